@@ -1,0 +1,43 @@
+import { mkdtempSync, readdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { beforeEach, expect, test } from 'vitest'
+import { writeFileAtomicSync } from './atomic-write'
+
+let folder: string
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'atomic-write-'))
+})
+
+test('creates the folder and gives the file exactly the asked mode, whatever the mask', () => {
+  const path = join(folder, 'new', 'settings.json')
+  const mask = process.umask(0o077)
+  try {
+    writeFileAtomicSync(path, 'é', 0o644)
+  } finally {
+    process.umask(mask)
+  }
+  expect(readFileSync(path, 'utf8')).toBe('é')
+  expect(statSync(path).mode & 0o777).toBe(0o644)
+  expect(readdirSync(join(folder, 'new'))).toEqual(['settings.json'])
+})
+
+test('a link at the target is replaced, and the file behind it stays', () => {
+  const behind = join(folder, 'behind')
+  const path = join(folder, 'target')
+  writeFileSync(behind, 'old')
+  symlinkSync(behind, path)
+  writeFileAtomicSync(path, 'new')
+  expect(readFileSync(behind, 'utf8')).toBe('old')
+  expect(readFileSync(path, 'utf8')).toBe('new')
+})
+
+test('a failed rename throws its own error and leaves no temporary file', () => {
+  // A folder that is not empty cannot be replaced by a file.
+  const path = join(folder, 'taken')
+  writeFileAtomicSync(join(path, 'inside'), 'kept')
+  expect(() => writeFileAtomicSync(path, 'new')).toThrow(expect.objectContaining({ syscall: 'rename' }))
+  expect(readdirSync(folder)).toEqual(['taken'])
+  expect(readFileSync(join(path, 'inside'), 'utf8')).toBe('kept')
+})

@@ -1,0 +1,77 @@
+/**
+ * The one writer of small files: a reader, or the next start after a crash, finds the complete old file or
+ * the complete new one, never a mixture.
+ */
+import { randomUUID } from 'node:crypto'
+import {
+  closeSync,
+  fchmodSync,
+  fsyncSync,
+  mkdirSync,
+  openSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
+import { dirname } from 'node:path'
+
+export type AtomicWriteOptions = {
+  /** Whether a folder that cannot be flushed fails the write, although the new file already stands. */
+  readonly folderFlushRequired?: boolean
+}
+
+/**
+ * Replaces the whole content of `path`. Creates missing folders. Throws the file system's own error; the
+ * file is then as it was.
+ */
+export function writeFileAtomicSync(
+  path: string,
+  content: string,
+  mode = 0o600,
+  options: AtomicWriteOptions = {},
+): void {
+  const folder = dirname(path)
+  mkdirSync(folder, { recursive: true })
+
+  // Beside the target, so that the rename stays on one file system. The clearing of all data finds what a
+  // crash leaves behind by the prefix "NAME.".
+  const temporary = `${path}.${process.pid}.${randomUUID()}.tmp`
+  try {
+    writeFlushed(temporary, content, mode)
+    renameSync(temporary, path)
+  } catch (error) {
+    try {
+      rmSync(temporary, { force: true })
+    } catch {
+      // The first error is the one that tells what went wrong.
+    }
+    throw error
+  }
+
+  try {
+    flushFolder(folder)
+  } catch (error) {
+    if (options.folderFlushRequired === true) throw error
+  }
+}
+
+function writeFlushed(path: string, content: string, mode: number): void {
+  const file = openSync(path, 'wx', mode)
+  try {
+    writeFileSync(file, content, 'utf8')
+    // The process's file-creation mask has taken bits from the mode that the file was opened with.
+    fchmodSync(file, mode)
+    fsyncSync(file)
+  } finally {
+    closeSync(file)
+  }
+}
+
+function flushFolder(folder: string): void {
+  const handle = openSync(folder, 'r')
+  try {
+    fsyncSync(handle)
+  } finally {
+    closeSync(handle)
+  }
+}
