@@ -1,0 +1,65 @@
+/** What the window may send on the question and folder channels. */
+import { z } from 'zod'
+import { chatMaterialsInputSchema } from '../../material-limits'
+import { LANGUAGES, QUESTION_KINDS, QUESTION_TIERS, SEAT_SLOTS } from '../../question'
+import { SEAT_ACCESS_MODES, SEAT_ENGINES, SEAT_VENDORS } from '../../seat-providers'
+import { emptyInput, questionIdField, questionInput } from './fields'
+import { chatFolderIpcSchemas } from './folders'
+
+/** The largest page of the question list. */
+export const PAGE_MAX_ITEMS = 500
+
+const questionText = z.string().trim().min(1).max(20_000)
+
+export const chatCursor = z.strictObject({ updatedAt: z.int().min(0), id: questionIdField })
+
+export const chatListPageInput = z.strictObject({
+  limit: z.int().min(1).max(PAGE_MAX_ITEMS),
+  before: chatCursor.optional(),
+})
+
+/** Whether vendor, access and engine go together is for the chat service to say. */
+const replacementSeat = z.strictObject({
+  vendor: z.enum(SEAT_VENDORS),
+  access: z.enum(SEAT_ACCESS_MODES),
+  engine: z.enum(SEAT_ENGINES),
+  model: z.string().trim().min(1).max(200),
+  effort: z.string().min(1).max(40).optional(),
+})
+
+export const chatIpcSchemas = {
+  'chat.list': emptyInput,
+  'chat.listPage': chatListPageInput,
+  'chat.get': questionInput,
+  'chat.ask': z.strictObject({
+    text: questionText,
+    tier: z.enum(QUESTION_TIERS),
+    kind: z.enum(QUESTION_KINDS).optional(),
+    language: z.enum(LANGUAGES).optional(),
+    userFacts: z.array(z.string().trim().min(1).max(2_000)).max(20).optional(),
+    materials: chatMaterialsInputSchema.optional(),
+  }),
+  'chat.interject': z.strictObject({
+    questionId: questionIdField,
+    text: questionText,
+    mode: z.enum(['soft', 'hard']).optional(),
+    materials: chatMaterialsInputSchema.optional(),
+  }),
+  'chat.interruptNow': questionInput,
+  'chat.switchSeat': z.strictObject({
+    questionId: questionIdField,
+    slot: z.enum(SEAT_SLOTS),
+    seat: replacementSeat,
+  }),
+  'chat.stop': questionInput,
+  'chat.continueCheck': questionInput,
+  'chat.wrapUp': questionInput,
+  'chat.delete': questionInput,
+  'chat.seats': emptyInput,
+  'chat.prepareMaterials': z.strictObject({ materials: chatMaterialsInputSchema }),
+  'chat.answerImages': z.strictObject({
+    questionId: questionIdField,
+    questionVersion: z.int().min(1).max(10_000),
+  }),
+  ...chatFolderIpcSchemas,
+} as const

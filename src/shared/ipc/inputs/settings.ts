@@ -1,0 +1,145 @@
+/** Which settings the window may read and write, and what it may store in them. */
+import { z } from 'zod'
+import {
+  CHAT_ORGANIZER_POLICIES,
+  chatSeatsSchema,
+  chatSingleSeatSchema,
+  seatProvidersSchema,
+} from '../../chat-seats'
+import { isRecord } from '../../is-record'
+import { LANGUAGES } from '../../question'
+import { isSeatVendor } from '../../seat-providers'
+import { validApiSpendCapUsd } from '../../settings'
+
+export const SETTINGS_GET_KEYS = [
+  'chatWebSources',
+  'experimentalVendors',
+  'apiSpendCapUsd',
+  'apiSpendCapUsdByVendor',
+  'chatSeats',
+  'chatSingleSeat',
+  'chatSeatWebSearch',
+  'defaultInterjectionMode',
+  'appearance',
+] as const
+
+export const SETTINGS_SET_KEYS = [
+  'chatWebSources',
+  'apiSpendCapUsd',
+  'apiSpendCapUsdByVendor',
+  'chatSeats',
+  'chatSingleSeat',
+  'chatSeatWebSearch',
+  'defaultInterjectionMode',
+] as const
+
+export const PROFILE_INSTRUCTION_MAX_LENGTH = 4_000
+
+const jsonValue = z.json()
+
+const instructions = z.string().max(PROFILE_INSTRUCTION_MAX_LENGTH).default('')
+
+export const profileSchema = z.strictObject({
+  fullName: z.string().default(''),
+  preferredName: z.string().default(''),
+  instructionsClaude: instructions,
+  instructionsCodex: instructions,
+})
+
+/**
+ * Checks a setting and its new value together. A key without a rule of its own takes any JSON value; which
+ * keys may be written at all is for the caller to add.
+ */
+export function createSettingsSetSchema(profile: z.ZodType) {
+  const valueRules = new Map<string, z.ZodType>([
+    flag('webSearchDefault'),
+    flag('telemetryOptIn'),
+    flag('modelCatalogAutoCheck'),
+    ['profile', profile],
+    [
+      'apiSpendCapUsd',
+      z.custom(validApiSpendCapUsd, { error: 'apiSpendCapUsd must be a number between 0 and 1000' }),
+    ],
+    [
+      'apiSpendCapUsdByVendor',
+      z.custom(isCapByVendor, {
+        error: 'apiSpendCapUsdByVendor must map seat vendors to numbers between 0 and 1000',
+      }),
+    ],
+    ['seatProviders', seatProvidersSchema],
+    ['chatSeats', chatSeatsSchema],
+    ['chatSingleSeat', chatSingleSeatSchema],
+    [
+      'chatOrganizerPolicy',
+      z.enum(CHAT_ORGANIZER_POLICIES, { error: 'chatOrganizerPolicy must be one of default, peer, A, B' }),
+    ],
+    flag('chatWebSources'),
+    flag('chatSeatWebSearch'),
+    flag('experimentalVendors'),
+  ])
+
+  return z.strictObject({ key: z.string().min(1), value: jsonValue }).check((input) => {
+    const { key, value } = input.value
+    const checked = valueRules.get(key)?.safeParse(value)
+    // A rule may tidy the value, such as blanks around a model's name.
+    if (checked?.success) input.value = { key, value: jsonValue.parse(checked.data) }
+    for (const { message, path } of checked?.error?.issues ?? []) {
+      // Checks that a caller adds run too, so that a refusal names everything that is wrong.
+      input.issues.push({ code: 'custom', message, path: ['value', ...path], input: value, continue: true })
+    }
+  })
+}
+
+const appearancePatch = z.strictObject({
+  theme: z.enum(['dark', 'light']).optional(),
+  language: z.enum(LANGUAGES).optional(),
+  fontSize: z.union([z.enum(['s', 'm', 'l']), z.number().min(11).max(16).multipleOf(0.5)]).optional(),
+  showPrompts: z.boolean().optional(),
+})
+
+const notificationsPatch = z.strictObject({
+  needsYou: z.boolean().optional(),
+  needsAnswer: z.boolean().optional(),
+  needsApproval: z.boolean().optional(),
+  rateLimit: z.boolean().optional(),
+  nameOnly: z.boolean().optional(),
+})
+
+const EMPTY_PATCH = 'settings patch must not be empty'
+
+export const settingsPatchSchema = z.discriminatedUnion('key', [
+  z.strictObject({
+    key: z.literal('appearance'),
+    patch: appearancePatch.refine(changesSomething, EMPTY_PATCH),
+  }),
+  z.strictObject({
+    key: z.literal('notifications'),
+    patch: notificationsPatch.refine(changesSomething, EMPTY_PATCH),
+  }),
+])
+
+const writableKeys: ReadonlySet<string> = new Set(SETTINGS_SET_KEYS)
+
+export const settingsIpcSchemas = {
+  'settings.get': z.strictObject({
+    key: z.enum(SETTINGS_GET_KEYS, { error: 'this settings key is not readable in this edition' }),
+  }),
+  'settings.set': createSettingsSetSchema(profileSchema).refine(({ key }) => writableKeys.has(key), {
+    error: 'this settings key is not writable in this edition',
+    path: ['key'],
+  }),
+  'settings.patch': settingsPatchSchema,
+} as const
+
+function flag(key: string): [string, z.ZodType] {
+  return [key, z.boolean({ error: `${key} must be boolean` })]
+}
+
+function isCapByVendor(value: unknown): boolean {
+  if (!isRecord(value)) return false
+  return Object.entries(value).every(([vendor, cap]) => isSeatVendor(vendor) && validApiSpendCapUsd(cap))
+}
+
+function changesSomething(patch: Readonly<Record<string, unknown>>): boolean {
+  return Object.values(patch).some((value) => value !== undefined)
+}
