@@ -112,6 +112,8 @@ export interface ShellWindows {
   open(options: ShellWindowOptions): ShellWindow
   /** Every window that was opened and is not destroyed, oldest first. */
   all(): readonly ShellWindow[]
+  /** The web storage that all pages share; also there, and clearable, while no window is open. */
+  readonly storage: ShellWebStorage
 }
 
 export interface ShellWindow {

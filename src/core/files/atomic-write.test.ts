@@ -1,8 +1,19 @@
 import { mkdtempSync, readdirSync, readFileSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { writeFileAtomicSync } from './atomic-write'
+
+const disk = vi.hoisted(() => ({ flushesFolders: true }))
+
+vi.mock('node:fs', async (importOriginal) => {
+  const fs = await importOriginal<typeof import('node:fs')>()
+  const fsyncSync = (handle: number) => {
+    if (!disk.flushesFolders && fs.fstatSync(handle).isDirectory()) throw new Error('not flushed')
+    fs.fsyncSync(handle)
+  }
+  return { ...fs, fsyncSync }
+})
 
 let folder: string
 
@@ -40,4 +51,18 @@ test('a failed rename throws its own error and leaves no temporary file', () => 
   expect(() => writeFileAtomicSync(path, 'new')).toThrow(expect.objectContaining({ syscall: 'rename' }))
   expect(readdirSync(folder)).toEqual(['taken'])
   expect(readFileSync(join(path, 'inside'), 'utf8')).toBe('kept')
+})
+
+test('a folder that cannot be flushed fails the write only for callers that need it', () => {
+  const path = join(folder, 'settings.json')
+  disk.flushesFolders = false
+  try {
+    writeFileAtomicSync(path, 'first')
+    expect(readFileSync(path, 'utf8')).toBe('first')
+    const strict = { folderFlushRequired: true }
+    expect(() => writeFileAtomicSync(path, 'second', 0o600, strict)).toThrow('not flushed')
+  } finally {
+    disk.flushesFolders = true
+  }
+  expect(readdirSync(folder)).toEqual(['settings.json'])
 })

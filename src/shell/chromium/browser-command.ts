@@ -1,0 +1,107 @@
+/** The command line and environment of the browser: one quiet window that talks to nobody but this process. */
+import { desktopEnvironment, type Environment } from './outside-program'
+
+export type BrowserLaunch = {
+  readonly program: string
+  /** The browser's own folder for its settings and the page's web data. */
+  readonly profile: string
+  readonly applicationName: string
+  readonly width: number
+  readonly height: number
+  readonly backgroundThrottling: boolean
+  readonly headless: boolean
+  /** A loopback port on which a test driver may connect. */
+  readonly debugPort: number | null
+  readonly asRoot: boolean
+}
+
+const QUIET = [
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--no-pings',
+  '--disable-background-networking',
+  '--disable-breakpad',
+  '--disable-client-side-phishing-detection',
+  '--disable-component-update',
+  '--disable-default-apps',
+  '--disable-domain-reliability',
+  '--disable-extensions',
+  '--disable-quic',
+  '--disable-search-engine-choice-screen',
+  '--disable-sync',
+  '--hide-crash-restore-bubble',
+  '--metrics-recording-only',
+  '--disable-features=AutofillServerCommunication,GlobalMediaControls,MediaRouter,OptimizationHints,Translate',
+  // Nothing in this profile is worth a question about the user's keychain.
+  '--password-store=basic',
+  '--use-mock-keychain',
+  // The page loads from this machine. Whatever else the browser would like to reach stays unreached.
+  '--host-resolver-rules=MAP * ~NOTFOUND , EXCLUDE localhost , EXCLUDE 127.0.0.1 , EXCLUDE [::1]',
+  '--no-proxy-server',
+] as const
+
+const UNTHROTTLED = [
+  '--disable-background-timer-throttling',
+  '--disable-backgrounding-occluded-windows',
+  '--disable-renderer-backgrounding',
+] as const
+
+export type QuietWindow = Pick<BrowserLaunch, 'profile' | 'applicationName' | 'width' | 'height' | 'asRoot'>
+
+/** One window that shows the given page and no part of a browser. */
+export function windowArguments(window: QuietWindow, html: string): readonly string[] {
+  return [
+    `--user-data-dir=${window.profile}`,
+    `--window-size=${window.width},${window.height}`,
+    `--class=${window.applicationName}`,
+    ...QUIET,
+    // The sandbox refuses to run for root; "test-type" takes away the warning about that.
+    ...(window.asRoot ? ['--no-sandbox', '--test-type'] : []),
+    // An address that application mode refuses, "about:blank" for one, would open an ordinary browser window.
+    `--app=data:text/html;charset=utf-8,${encodeURIComponent(html)}`,
+  ]
+}
+
+export function browserArguments(launch: BrowserLaunch): readonly string[] {
+  const { applicationName, debugPort } = launch
+  const empty = `<meta name="color-scheme" content="light dark"><title>${applicationName}</title>`
+  return [
+    '--remote-debugging-pipe',
+    ...(launch.backgroundThrottling ? [] : UNTHROTTLED),
+    ...(launch.headless ? ['--headless'] : []),
+    ...(debugPort === null
+      ? []
+      : [`--remote-debugging-port=${debugPort}`, '--remote-debugging-address=127.0.0.1']),
+    ...windowArguments(launch, empty),
+  ]
+}
+
+const INPUT_AND_SCALE = new Set([
+  'XMODIFIERS',
+  'GTK_IM_MODULE',
+  'QT_IM_MODULE',
+  'GDK_SCALE',
+  'GDK_DPI_SCALE',
+  'GTK_THEME',
+  'FONTCONFIG_FILE',
+  'FONTCONFIG_PATH',
+])
+
+/** What programs of the desktop get, and what typing and drawing need besides. */
+export function browserEnvironment(env: Environment): Record<string, string> {
+  const passed = desktopEnvironment(env)
+  for (const name of INPUT_AND_SCALE) {
+    const value = env[name]
+    if (value !== undefined) passed[name] = value
+  }
+  return passed
+}
+
+/** Written before the browser's first start. Typed keys must not be offered for keeping. */
+export const FIRST_PREFERENCES = {
+  credentials_enable_service: false,
+  profile: { password_manager_enabled: false },
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  search: { suggest_enabled: false },
+  translate: { enabled: false },
+} as const

@@ -1,0 +1,163 @@
+/**
+ * One browser process with one window: its start, the line to its page, and its end. The browser ends by itself
+ * when the pipe to this process breaks, however this process ended.
+ */
+import { type ChildProcess, spawn } from 'node:child_process'
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Readable, Writable } from 'node:stream'
+import { setTimeout as wait } from 'node:timers/promises'
+import {
+  type BrowserLaunch,
+  browserArguments,
+  browserEnvironment,
+  FIRST_PREFERENCES,
+} from './browser-command'
+import type { Environment } from './outside-program'
+import { type Connection, connect, type Session } from './protocol'
+
+export type BrowserPage = {
+  readonly browser: Session
+  readonly page: Session
+  readonly targetId: string
+}
+
+export type BrowserEnd =
+  /** The user or this process closed it. */
+  | { readonly kind: 'closed' }
+  | { readonly kind: 'crashed'; readonly exitCode: number | null }
+  /** Its window never came. */
+  | { readonly kind: 'not-started'; readonly message: string }
+
+export type Browser = {
+  /** Rejects when the browser ended before its page could be reached. */
+  readonly page: Promise<BrowserPage>
+  readonly ended: Promise<BrowserEnd>
+  /** Closes the browser; harmless when it has ended. */
+  close(): void
+}
+
+/** A browser of an earlier run may still be closing, and takes every new start on its profile for itself. */
+const START_TRIES = 40
+const NEXT_TRY_MS = 250
+
+/** A browser that does not follow its orderly end is ended by force. */
+const CLOSE_WITHIN_MS = 5_000
+
+const ERROR_TEXT_LENGTH = 2_000
+
+/** Starts once `profileFree` has settled: two browsers cannot share a profile. */
+export function startBrowser(
+  launch: BrowserLaunch,
+  env: Environment,
+  profileFree: Promise<unknown> | null,
+): Browser {
+  prepareProfile(launch.profile)
+  let current: Child | null = null
+  let closing = false
+
+  const start = async (): Promise<{ child: Child; page: BrowserPage }> => {
+    // Without a wait there is no pause either: every millisecond counts at the application's start.
+    if (profileFree !== null) await profileFree
+    for (let attempt = 1; ; attempt++) {
+      if (closing) throw new Error('The browser was closed before it started')
+      const child = spawnBrowser(launch, env)
+      current = child
+      const page = await Promise.race([firstPage(child.connection), child.exited.then(() => null)])
+      if (page !== null) return { child, page }
+      const takenByAnother = (await child.exited) === 0 && !closing
+      if (!takenByAnother || attempt === START_TRIES) {
+        throw new Error(`The browser did not start: ${child.errorText().trim() || 'it ended at once'}`)
+      }
+      await wait(NEXT_TRY_MS)
+    }
+  }
+
+  const endOf = async (child: Child): Promise<BrowserEnd> => {
+    const exitCode = await child.exited
+    return exitCode === 0 || closing ? { kind: 'closed' } : { kind: 'crashed', exitCode }
+  }
+
+  const started = start()
+  const page = started.then((reached) => reached.page)
+  // `ended` tells the failure to everybody; only who needs the page hears of it here.
+  page.catch(() => {})
+  return {
+    page,
+    ended: started.then(
+      ({ child }) => endOf(child),
+      (error: Error) => (closing ? { kind: 'closed' } : { kind: 'not-started', message: error.message }),
+    ),
+    close() {
+      if (closing) return
+      closing = true
+      current?.connection.browser.tell('Browser.close')
+      const child = current?.process
+      setTimeout(() => child?.kill('SIGKILL'), CLOSE_WITHIN_MS).unref()
+    },
+  }
+}
+
+function prepareProfile(profile: string): void {
+  // Some megabytes of usage figures for each start; the browser reads all of them at the next one.
+  rmSync(join(profile, 'BrowserMetrics'), { recursive: true, force: true })
+  const preferences = join(profile, 'Default', 'Preferences')
+  if (existsSync(preferences)) return
+  mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 })
+  writeFileSync(preferences, JSON.stringify(FIRST_PREFERENCES), { mode: 0o600 })
+}
+
+type Child = {
+  readonly process: ChildProcess
+  readonly connection: Connection
+  /** The exit code; null when a signal ended it, or when it could not be started. */
+  readonly exited: Promise<number | null>
+  errorText(): string
+}
+
+function spawnBrowser(launch: BrowserLaunch, env: Environment): Child {
+  const child = spawn(launch.program, browserArguments(launch), {
+    env: browserEnvironment(env),
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+    // A Ctrl+C in the terminal goes to the whole process group: the window must outlive it until the orderly quit.
+    detached: true,
+  })
+
+  let errorText = ''
+  child.stderr?.setEncoding('utf8').on('data', (text: string) => {
+    errorText = (errorText + text).slice(-ERROR_TEXT_LENGTH)
+  })
+
+  // Without this the window would stay for the second that the browser takes to notice the broken pipe.
+  const endWithUs = () => child.kill('SIGTERM')
+  process.once('exit', endWithUs)
+  const exited = new Promise<number | null>((resolve) => {
+    child.once('exit', resolve)
+    child.once('error', (error) => {
+      errorText = error.message
+      resolve(null)
+    })
+  })
+  exited.then(() => process.off('exit', endWithUs))
+
+  return {
+    process: child,
+    connection: connect(child.stdio[3] as Writable, child.stdio[4] as Readable),
+    exited,
+    errorText: () => errorText,
+  }
+}
+
+/** Never answers when the browser ends before. */
+async function firstPage({ browser, page }: Connection): Promise<BrowserPage> {
+  const found = new Promise<string>((resolve) => {
+    browser.on('Target.targetCreated', ({ targetInfo }) => {
+      if (targetInfo.type === 'page') resolve(targetInfo.targetId)
+    })
+  })
+  browser.tell('Target.setDiscoverTargets', { discover: true })
+  const targetId = await found
+  const attached = await browser.send('Target.attachToTarget', { targetId, flatten: true }).catch(() => null)
+  if (attached === null) return new Promise(() => {})
+  return { browser, page: page(attached.sessionId), targetId }
+}

@@ -1,0 +1,99 @@
+/** The desktop shell whose window is a Chromium-family browser in application mode, driven over a private pipe. */
+import { join } from 'node:path'
+import type { MenuSection, Shell } from '../shell'
+import { createApplication } from './application'
+import { runMenuItem, shownMenu } from './application-menu'
+import { BROWSER_MISSING, findBrowser } from './browser-path'
+import { createDialogs } from './dialogs'
+import { readDisplay } from './display'
+import { createEncryption } from './encryption'
+import { showErrorBox } from './error-box'
+import { createNetwork } from './network'
+import { createLocalNotifications, createNotifications } from './notifications'
+import { createOpenExternal } from './open-external'
+import type { ChromiumShellOptions } from './options'
+import { createRequestHandlers } from './requests'
+import type { ChromiumWindow } from './window'
+import { createWindows } from './windows'
+
+/** Ends the process with code 1 and one sentence on the standard error stream when there is no browser. */
+export function createChromiumShell(options: ChromiumShellOptions): Shell {
+  const { name, version, env } = options
+  const writeError = (text: string) => process.stderr.write(text)
+  const warn = (line: string) => writeError(`${line}\n`)
+
+  const program = findBrowser(env)
+  if (program === null) {
+    warn(BROWSER_MISSING)
+    process.exit(1)
+  }
+  const { headless, debugPort, notice } = readDisplay(options)
+  const asRoot = process.getuid?.() === 0
+  let menu: readonly MenuSection[] = []
+
+  const requests = createRequestHandlers()
+  const { app, raise } = createApplication(options, {
+    closeWindows: () => windows.closeAll(),
+    hasWindows: () => windows.shell.all().length > 0,
+  })
+  const windows = createWindows({
+    env,
+    launchSettings: () => ({
+      program,
+      profile: join(app.folder('userData'), 'browser'),
+      applicationName: name,
+      headless,
+      debugPort,
+      asRoot,
+    }),
+    answer: requests.answer,
+    chooseMenuItem: (place, window) => runMenuItem(menu, place, window, { app, showAbout }),
+    warn,
+    raise,
+  })
+  const dialogs = createDialogs({
+    overlayOf: (window) => windows.find(window)?.overlay ?? null,
+    showErrorBox: (title, body) =>
+      showErrorBox(title, body, {
+        headless,
+        env,
+        applicationName: name,
+        browser: program,
+        asRoot,
+        writeError,
+      }),
+  })
+  const showAbout = (window: ChromiumWindow) => {
+    void dialogs.showMessageBox(window, { type: 'info', message: name, detail: version, buttons: ['OK'] })
+  }
+
+  // Whoever holds the lock goes on to open a window; the browser starts while the services are built.
+  const requestLock = app.requestSingleInstanceLock
+  app.requestSingleInstanceLock = () => {
+    const obtained = requestLock()
+    if (obtained) {
+      if (notice !== undefined) warn(notice)
+      windows.prepare()
+    }
+    return obtained
+  }
+
+  const localNotifications = createLocalNotifications({ env })
+  return {
+    app,
+    windows: windows.shell,
+    ipc: requests.ipc,
+    menu: {
+      setApplicationMenu(sections) {
+        windows.showMenu(shownMenu(sections))
+        menu = sections
+      },
+    },
+    dialogs,
+    notifications: createNotifications({ env }),
+    encryption: createEncryption({ name, env }, warn),
+    network: createNetwork(options),
+    openExternal: createOpenExternal({ env }),
+    ...(localNotifications === undefined ? {} : { localNotifications }),
+  }
+}

@@ -1,0 +1,89 @@
+/// <reference lib="dom" />
+/**
+ * Keeps the window an application's window: the browser's own shortcuts, its context menu, links that would open
+ * a tab, and files dropped beside the page's drop places do nothing.
+ */
+import type { MenuView } from './menu'
+import type { FromOverlay } from './overlay-messages'
+import type { Surface } from './surface'
+
+export function guardWindow(surface: Surface, menu: MenuView, send: (message: FromOverlay) => void): void {
+  const isMac = navigator.platform.startsWith('Mac')
+  const resizePauseMs = 200
+  const typingKeys = new Set([
+    ...'acvxyz',
+    ...['arrowleft', 'arrowright', 'arrowup', 'arrowdown', 'home', 'end'],
+    ...['backspace', 'delete', 'insert', 'enter', ' '],
+    // The browser's own zoom.
+    ...'+=-_0',
+  ])
+
+  const isBrowserShortcut = (event: KeyboardEvent): boolean => {
+    const key = event.key.toLowerCase()
+    if (/^f\d+$/.test(key) || key.startsWith('browser')) return true
+    // On macOS, Option writes characters and Control moves the cursor; elsewhere AltGraph writes characters.
+    if (isMac) return event.metaKey && !typingKeys.has(key)
+    if (event.getModifierState('AltGraph')) return false
+    return event.altKey || (event.ctrlKey && !typingKeys.has(key))
+  }
+
+  const onKey = (event: KeyboardEvent) => {
+    if (!event.isTrusted) return
+    const isDown = event.type === 'keydown'
+    if (isDown && isBrowserShortcut(event)) event.preventDefault()
+    if (surface.offerKey(event)) return
+    if (isDown && menu.press(event)) {
+      event.preventDefault()
+      event.stopImmediatePropagation()
+    }
+  }
+  for (const type of ['keydown', 'keypress', 'keyup'] as const) addEventListener(type, onKey, true)
+
+  const isEditable = (target: EventTarget | undefined): boolean =>
+    target instanceof HTMLElement &&
+    (target.isContentEditable || target instanceof HTMLTextAreaElement || target instanceof HTMLInputElement)
+
+  const onLink = (event: MouseEvent) => {
+    const elsewhere = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey
+    const isLink = (node: EventTarget) => node instanceof Element && node.matches('a[href], area[href]')
+    if (elsewhere && event.composedPath().some(isLink)) event.preventDefault()
+  }
+  addEventListener('click', onLink, true)
+  addEventListener('auxclick', onLink, true)
+
+  addEventListener('contextmenu', (event) => {
+    // The page may have shown a menu of its own.
+    const isFree = !event.defaultPrevented
+    event.preventDefault()
+    const hasSelection = getSelection()?.isCollapsed === false
+    if (isFree && (hasSelection || isEditable(event.composedPath()[0]))) {
+      menu.openContext(event.clientX, event.clientY)
+    }
+  })
+
+  const onDrag = (event: DragEvent) => {
+    const carriesFiles = event.dataTransfer?.types.includes('Files') === true
+    if (event.defaultPrevented || (!carriesFiles && isEditable(event.composedPath()[0]))) return
+    event.preventDefault()
+    if (event.dataTransfer !== null) event.dataTransfer.dropEffect = 'none'
+  }
+  addEventListener('dragover', onDrag)
+  addEventListener('drop', onDrag)
+
+  // Documents without a request, which nobody else could hold back.
+  const { navigation } = window as unknown as { navigation?: EventTarget }
+  navigation?.addEventListener('navigate', (event) => {
+    const { destination } = event as unknown as { destination: { url: string; sameDocument: boolean } }
+    if (!destination.sameDocument && /^(about|blob|data):/.test(destination.url)) event.preventDefault()
+  })
+
+  let pause = 0
+  addEventListener('resize', () => {
+    clearTimeout(pause)
+    pause = window.setTimeout(
+      () => send({ kind: 'resized', width: outerWidth, height: outerHeight }),
+      resizePauseMs,
+    )
+  })
+  document.addEventListener('visibilitychange', () => send({ kind: 'visibility', hidden: document.hidden }))
+}
