@@ -1,0 +1,21 @@
+/** The closed sets of words that describe a claim: its kind and the part of a deep answer that it serves. */
+
+export const QUICK_CLAIM_KINDS = ['fact', 'calculation', 'assumption', 'recommendation'] as const
+export const CLAIM_KINDS = [...QUICK_CLAIM_KINDS, 'insight', 'proposal'] as const
+export type ClaimKind = (typeof CLAIM_KINDS)[number]
+
+export const DEPTH_DIMENSIONS = ['why', 'options', 'evidence', 'conditions', 'risks', 'next_steps'] as const
+export type DepthDimension = (typeof DEPTH_DIMENSIONS)[number]
+
+/** A fact is true or false by itself; a view is the seat's own and stands on its reasoning. */
+export function claimNature(kind: ClaimKind): 'fact' | 'view' {
+  return kind === 'fact' || kind === 'calculation' ? 'fact' : 'view'
+}
+
+/** The dimensions that no claim serves, in their own order. */
+export function missingDimensions(
+  claims: readonly { readonly dimension?: DepthDimension | null }[],
+): DepthDimension[] {
+  const served = new Set(claims.map((claim) => claim.dimension))
+  return DEPTH_DIMENSIONS.filter((dimension) => !served.has(dimension))
+}

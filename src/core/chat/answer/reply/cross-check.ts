@@ -1,0 +1,139 @@
+/** The replies in which a seat checks the other's answer, its own sources, and the other's statements from them. */
+import { z } from 'zod'
+import type { CheckVerdict, IssueType, Severity } from '../../check'
+import { filledText, sourceSupportReply, supportVerdictSchema, textList, textOrNull } from './pieces'
+
+const verdictSchema = z.enum([
+  'supported',
+  'incorrect',
+  'unsupported',
+  'conditional',
+  'not_checked',
+] satisfies CheckVerdict[])
+const issueTypeSchema = z.enum([
+  'calculation',
+  'fact',
+  'premise',
+  'missing_condition',
+  'scope',
+  'evidence',
+  'other',
+] satisfies IssueType[])
+const severitySchema = z.enum(['material', 'minor'] satisfies Severity[])
+const pointIndex = z.int().nonnegative().nullable().default(null)
+
+/** The older form, verdict and issue in one record. */
+export const findingReplySchema = z.object({
+  targetClaimId: z.string(),
+  pointIndex,
+  verdict: verdictSchema,
+  issueType: issueTypeSchema.nullable().default(null),
+  severity: severitySchema.nullable().default(null),
+  checkableReason: z.string().default(''),
+  evidenceIds: textList,
+  proposedCorrection: textOrNull,
+  requiresNewEvidence: z.boolean().default(false),
+  summary: textOrNull,
+})
+
+export const verdictReplySchema = z.object({
+  targetClaimId: z.string(),
+  verdict: verdictSchema,
+  reason: z.string().default(''),
+})
+
+export const issueReplySchema = z.object({
+  targetClaimId: z.string(),
+  pointIndex,
+  issueType: issueTypeSchema.nullable().default(null),
+  severity: severitySchema.nullable().default(null),
+  summary: textOrNull,
+  proposedCorrection: textOrNull,
+  requiresNewEvidence: z.boolean().default(false),
+  evidenceIds: textList,
+})
+
+/** Reads the cross-checks of every tier, without what is read apart from the raw reply. */
+export const crossCheckReplySchema = z.object({
+  findings: z.array(findingReplySchema).default([]),
+  verdicts: z.array(verdictReplySchema).default([]),
+  issues: z.array(issueReplySchema).default([]),
+  premiseIssue: textOrNull,
+  sourceSupport: sourceSupportReply,
+})
+
+const STATEMENT_TEXT_MAX_CHARS = 300
+const statementText = filledText.max(STATEMENT_TEXT_MAX_CHARS)
+
+/** One fact that the checking seat states from fetched pages. Read one by one from the raw reply. */
+export const sourceStatementReplySchema = z.object({
+  text: statementText,
+  replaces: z.string().nullable(),
+  quotes: z
+    .array(z.object({ sourceId: z.string(), text: statementText }))
+    .min(1)
+    .max(3),
+})
+
+export const crossCheckSeatSchema = z.object({
+  sourceStatements: z.array(sourceStatementReplySchema),
+  verdicts: z.array(verdictReplySchema),
+  issues: z.array(
+    issueReplySchema.extend({ issueType: issueTypeSchema, severity: severitySchema, summary: z.string() }),
+  ),
+  premiseIssue: textOrNull,
+  sourceSupport: sourceSupportReply,
+})
+
+export const peerHighlightReplySchema = z.object({
+  claimId: textOrNull,
+  text: filledText,
+  why: z.string().default(''),
+})
+
+export const mergeableReplySchema = z.object({
+  peerClaimId: z.string(),
+  ownClaimId: textOrNull,
+  with: z.string().default(''),
+  how: filledText,
+})
+
+export const deepCrossCheckSeatSchema = crossCheckSeatSchema.extend({
+  verdicts: z.array(verdictReplySchema.extend({ strengthening: textOrNull })),
+  strongestInsight: peerHighlightReplySchema.nullable().default(null),
+  weakestArgument: peerHighlightReplySchema.nullable().default(null),
+  missedAngles: textList,
+  mergeable: z.array(mergeableReplySchema).default([]),
+})
+
+/** A deep check's extras, read apart from the raw reply so that a fault in them costs nothing else. */
+export const challengeReplySchema = z.object({
+  strongestInsight: peerHighlightReplySchema.nullable().optional(),
+  weakestArgument: peerHighlightReplySchema.nullable().optional(),
+  missedAngles: z.array(z.string()).optional(),
+  mergeable: z.array(mergeableReplySchema).optional(),
+})
+
+/** The same for the stronger forms that a deep check proposes beside its verdicts. */
+export const strengtheningReplySchema = z.object({
+  verdicts: z
+    .array(z.object({ targetClaimId: z.string(), strengthening: z.string().nullable().optional() }))
+    .optional(),
+})
+
+export const evidenceReplySchema = z.object({ candidateUrls: textList, notes: textOrNull })
+
+/** A seat's judgement of the other's statements. Nothing may be left out: each verdict decides what users read. */
+export const sourceConfirmReplySchema = z.object({
+  verdicts: z.array(
+    z.object({
+      statementId: z.string(),
+      verdict: z.enum(['supported', 'incorrect', 'unsupported'] satisfies CheckVerdict[]),
+      reason: z.string(),
+      sameAs: z.string().nullable(),
+      conflictsWith: z.array(z.string()),
+      sourceSupport: z.array(z.object({ sourceId: z.string(), judgement: supportVerdictSchema })),
+    }),
+  ),
+  supersedes: z.array(z.string()),
+})

@@ -1,0 +1,84 @@
+/** What the cross-checks say about an answer: findings, their marks, and the checked claims made of them. */
+import type { SeatSlot } from '../../shared/question'
+import type { AnswerClaim } from './answer/first-answer'
+import type { StatementOrigin } from './answer/source-statements'
+
+export const CLAIM_MARKS = ['agreed', 'conditional', 'one_sided', 'unsupported', 'disputed'] as const
+export type ClaimMark = (typeof CLAIM_MARKS)[number]
+
+export type CheckVerdict = 'supported' | 'incorrect' | 'unsupported' | 'conditional' | 'not_checked'
+export type IssueType =
+  'calculation' | 'fact' | 'premise' | 'missing_condition' | 'scope' | 'evidence' | 'other'
+export type Severity = 'material' | 'minor'
+export type SupportVerdict = 'supports' | 'partial' | 'not_supported' | 'contradicts'
+
+export type CheckFinding = {
+  /** A claim id of the target's answer, one of its decision rows, or its conclusion. */
+  readonly targetClaimId: string
+  /** Absent, like `summary`, where no check made the finding but an accepted source statement. */
+  readonly pointIndex?: number | null
+  readonly verdict: CheckVerdict
+  readonly checkableReason: string
+  readonly issueType: IssueType | null
+  readonly severity: Severity | null
+  readonly evidenceIds: readonly string[]
+  readonly proposedCorrection: string | null
+  readonly requiresNewEvidence: boolean
+  readonly summary?: string | null
+  readonly questionVersion: number
+  readonly strengthening?: string
+}
+
+export type SourceSupport = {
+  readonly sourceId: string
+  readonly claimId: string
+  readonly judgement: SupportVerdict
+  readonly judge: SeatSlot
+}
+
+export type PeerHighlight = { readonly claimId: string | null; readonly text: string; readonly why: string }
+
+export type MergeablePair = {
+  readonly peerClaimId: string
+  readonly ownClaimId: string | null
+  readonly with: string
+  readonly how: string
+}
+
+/** One seat's check of the other's answer. */
+export type CrossCheckRecord = {
+  readonly reviewer: SeatSlot
+  readonly target: SeatSlot
+  readonly questionVersion: number
+  readonly findings: readonly CheckFinding[]
+  readonly premiseIssue: string | null
+  readonly sourceSupport: readonly SourceSupport[]
+  readonly unjudgedEssential: readonly string[]
+  readonly cappedTargets: readonly string[]
+  readonly conclusionFindings: readonly CheckFinding[]
+  readonly strongestInsight?: PeerHighlight | null
+  readonly weakestArgument?: PeerHighlight | null
+  readonly missedAngles?: readonly string[]
+  readonly mergeable?: readonly MergeablePair[]
+}
+
+/** One claim of a version as the cross-checks left it. */
+export type CheckedClaim = {
+  readonly claim: AnswerClaim
+  readonly owner: SeatSlot
+  readonly mark: ClaimMark
+  /** The finding that decided the mark; null for "one_sided". */
+  readonly finding: CheckFinding | null
+  /** Every finding of the other seat on this claim, gravest first. */
+  readonly findings: readonly CheckFinding[]
+  readonly evidence: 'cited' | 'none'
+  /** The statement that took this claim's place. */
+  readonly replacedBy?: string
+  readonly source?: StatementOrigin
+}
+
+export type DecisionRowCheck = {
+  readonly rowId: string
+  readonly mark: ClaimMark
+  readonly findings: readonly CheckFinding[]
+}

@@ -1,0 +1,53 @@
+/** The web searches that the seats of one question have made, against what the question may plan. */
+import type { SeatPhase } from '../phases'
+import { phaseSearchShare, type SeatSearchLimits } from './budget'
+
+/**
+ * Shared by both seats. A vendor's search is usually under way before the program sees it, so the question's
+ * number of searches is a plan, and a call is cut only above its ceiling, twice that number.
+ */
+export class SearchLedger {
+  private used: number
+
+  /** `used` is the count that a revived question starts from. */
+  constructor(
+    readonly limits: SeatSearchLimits,
+    used = 0,
+  ) {
+    this.used = Number.isFinite(used) ? Math.min(Math.max(Math.floor(used), 0), this.ceiling()) : 0
+  }
+
+  get spent(): number {
+    return this.used
+  }
+
+  remaining(): number {
+    return Math.max(0, this.limits.perQuestion - this.used)
+  }
+
+  ceiling(): number {
+    return 2 * this.limits.perQuestion
+  }
+
+  /** The searches that a call of this phase may be offered. */
+  allowance(phase: SeatPhase): number {
+    return Math.min(phaseSearchShare(this.limits, phase), this.remaining())
+  }
+
+  /** Counts a search that has not begun; false when the question has none left. */
+  claim(): boolean {
+    if (this.used >= this.limits.perQuestion) return false
+    this.used += 1
+    return true
+  }
+
+  /** Counts a search that is under way; answers whether the question is now above its ceiling. */
+  record(): boolean {
+    this.used += 1
+    return this.used > this.ceiling()
+  }
+
+  toJSON(): { readonly perQuestion: number; readonly used: number } {
+    return { perQuestion: this.limits.perQuestion, used: this.used }
+  }
+}

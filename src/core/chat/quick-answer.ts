@@ -1,0 +1,48 @@
+/** The laid-out answer of the quick tier: the checked claims themselves, in the groups of a plan. */
+import type { SeatSlot } from '../../shared/question'
+import type { DecisionConditions } from './answer/decision-conditions'
+import type { StatementOrigin } from './answer/source-statements'
+import type { CheckVerdict, ClaimMark, DecisionRowCheck } from './check'
+
+/** A claim of seat A and a claim of seat B that say the same thing. */
+export type EquivalentPair = readonly [a: string, b: string]
+
+export type QuickItem = {
+  readonly claimId: string
+  readonly owner: SeatSlot
+  readonly text: string
+  readonly scope: string
+  readonly uncertainty: string
+  readonly mark: ClaimMark
+  readonly evidenceIds: readonly string[]
+  readonly qualifier: string | null
+  readonly dispute: {
+    readonly reviewer: SeatSlot
+    readonly reason: string
+    readonly proposedCorrection: string | null
+  } | null
+  readonly otherFindings: readonly {
+    readonly verdict: CheckVerdict
+    readonly reason: string
+    readonly proposedCorrection: string | null
+  }[]
+  readonly equivalentClaimIds?: readonly string[]
+  readonly source?: StatementOrigin
+}
+
+export type QuickAnswer = {
+  readonly tier: 'quick'
+  readonly questionVersion: number
+  readonly organizer: SeatSlot
+  readonly planUsed: 'organizer' | 'host_default'
+  readonly sections: readonly { readonly items: readonly QuickItem[] }[]
+  readonly disagreements: readonly QuickItem[]
+  readonly omitted: readonly QuickItem[]
+  readonly citedSourceIds: readonly string[]
+  readonly decisionConditions: DecisionConditions | null
+  readonly decisionConditionsFrom: SeatSlot | null
+  readonly decisionChecks: readonly DecisionRowCheck[]
+  readonly modelProvidedLinks: readonly string[]
+  readonly equivalentClaims?: readonly EquivalentPair[]
+  readonly groups?: readonly { readonly title: string | null; readonly claimIds: readonly string[] }[]
+}

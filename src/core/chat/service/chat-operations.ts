@@ -1,0 +1,39 @@
+/** What the window's requests ask of the chat service, and so what every guard in front of it answers like. */
+
+import type { ChatSeatsView } from '../../../shared/chat-seats'
+import type { ChatListItem, ChatListPage, MaterialView, QuestionView } from '../../../shared/chat-view'
+import type { IpcInputs } from '../../../shared/ipc/inputs'
+import type { SeatSlot } from '../../../shared/question'
+
+type Awaitable<Value> = Value | Promise<Value>
+
+type Material = { readonly path: string }
+
+export interface ChatService {
+  list(): Awaitable<readonly ChatListItem[]>
+  listPage(input: IpcInputs['chat.listPage']): Awaitable<ChatListPage>
+  /** Answers at once, because a guard decides by it before an operation that answers at once. */
+  get(questionId: string): QuestionView | null
+  /** Resolves once the question is saved and running. */
+  ask(input: IpcInputs['chat.ask']): Promise<{ readonly questionId: string }>
+  interject(
+    questionId: string,
+    text: string,
+    mode: 'soft' | 'hard',
+    materials: readonly Material[],
+  ): Promise<{ readonly messageId: string; readonly questionVersion: number }>
+  interruptNow(questionId: string): Awaitable<{ readonly escalated: boolean; readonly reason: string | null }>
+  switchSeat(
+    questionId: string,
+    slot: SeatSlot,
+    seat: IpcInputs['chat.switchSeat']['seat'],
+  ): Promise<{ readonly switched: boolean; readonly reason: string | null; readonly resumed: boolean }>
+  stop(questionId: string): Awaitable<{ readonly stopped: boolean; readonly reason?: string }>
+  continueCheck(questionId: string): Awaitable<{ readonly started: boolean; readonly reason?: string }>
+  wrapUp(questionId: string): Awaitable<{ readonly wrapped: boolean; readonly reason?: string }>
+  remove(questionId: string): Promise<{ readonly deleted: boolean }>
+  seats(): ChatSeatsView
+  prepareMaterials(materials: readonly Material[]): Promise<{ readonly materials: readonly MaterialView[] }>
+  /** Stops every running question and writes it as interrupted; waits 3 s at most unless told otherwise. */
+  dispose(waitMs?: number): Promise<void>
+}
