@@ -1,0 +1,18 @@
+/** What the seats of one question can read of its materials. */
+import type { MaterialView } from '../../shared/chat-view'
+import type { SeatSlot } from '../../shared/question'
+
+export interface MaterialSource {
+  /** Fences every material block of the question: 12 to 32 lower-case hexadecimal digits. */
+  readonly nonce: string
+  /** The material's text; null when it cannot be read. */
+  text(id: string): Promise<string | null>
+  view(id: string): MaterialView | null
+  /** Tokens of material text that the seat may be sent; a source without it sets no limit. */
+  budgetTokens?(slot: SeatSlot): number
+  /** The file of a material that is itself a picture. A source without it offers no pictures at all. */
+  image?(id: string): string | null
+  /** The pictures inside a document, in order. */
+  pictures?(id: string): readonly { readonly label: string; readonly path: string }[]
+  pictureBudgetTokens?(slot: SeatSlot): number
+}

@@ -1,0 +1,55 @@
+/** Finds a model in the price table, and applies a listed price to the tokens of one turn. */
+import { ownValue } from '../../shared/own-value'
+import { LISTED_PRICES_BY_VENDOR, type ModelPrice, type Rates } from './price-table'
+
+/** The tokens of one turn. */
+export type PricedTokens = {
+  /** Cache reads included. */
+  readonly input: number
+  readonly output: number
+  readonly cached: number
+  /** Absent when the vendor did not say what it wrote to its cache. */
+  readonly cacheWrite?: number
+}
+
+export const TOKENS_PER_PRICE = 1_000_000
+
+/** What follows a model id and "-" in the id of one of its dated snapshots. */
+export const SNAPSHOT_SUFFIX = /^\d{4}-?\d{2}-?\d{2}$/
+
+export function isSnapshotOf(modelId: string, model: string): boolean {
+  return modelId.startsWith(`${model}-`) && SNAPSHOT_SUFFIX.test(modelId.slice(model.length + 1))
+}
+
+/** Null for a model whose price is not listed. */
+export function listedPrice(vendor: string, modelId: string): ModelPrice | null {
+  const listed = Object.entries(ownValue(LISTED_PRICES_BY_VENDOR, vendor) ?? {}).find(
+    ([model, { snapshotsOnly }]) =>
+      modelId === model ||
+      (snapshotsOnly === true ? isSnapshotOf(modelId, model) : modelId.startsWith(`${model}-`)),
+  )
+  return listed?.[1] ?? null
+}
+
+/** The rates in force for a prompt of that many tokens. */
+export function priceTier(price: ModelPrice, promptTokens: number): Rates {
+  const { longPrompt } = price
+  return longPrompt !== undefined && promptTokens > longPrompt.aboveInputTokens ? longPrompt : price
+}
+
+/** Null when the tokens do not tell the cost. */
+export function costUsd(price: ModelPrice, tokens: PricedTokens): number | null {
+  // Written tokens are not part of the input. Where they cost more, not knowing them would hide spending.
+  if (tokens.cacheWrite === undefined && (price.cacheWrite ?? 0) > price.input) return null
+  const written = tokens.cacheWrite ?? 0
+  const rates = priceTier(price, tokens.input + written)
+  if (written > 0 && rates.cacheWrite === undefined) return null
+  const cached = Math.min(tokens.cached, tokens.input)
+  return (
+    ((tokens.input - cached) * rates.input +
+      cached * rates.cachedInput +
+      tokens.output * rates.output +
+      written * (rates.cacheWrite ?? 0)) /
+    TOKENS_PER_PRICE
+  )
+}

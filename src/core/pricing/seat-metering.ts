@@ -1,0 +1,88 @@
+/** Adds up what one seat spent in one version of a question. */
+
+import type { SeatSlot } from '../../shared/question'
+import { seatAccessModesOf } from '../../shared/seat-providers'
+import type { PhaseRow, TimingReport } from '../chat/engine/timing'
+import type { SeatIdentity } from '../seats/seat-identity'
+import type { UsageRow } from '../seats/usage-row'
+import { ceilingCostUsd, ceilingPriced } from './ceiling-price'
+import { costUsd, listedPrice } from './listed-price'
+
+export type SeatMetering = {
+  readonly outputTokens: number
+  /** Null when nothing was billed per token, and when anything billed could not be priced. */
+  readonly usd: number | null
+  /** Whether anything billed could not be priced. */
+  readonly unmetered: boolean
+  /** What could be priced. */
+  readonly pricedUsd: number
+}
+
+type Billed = Pick<SeatIdentity, 'vendor' | 'billing'>
+
+/** Whether the user pays the seat's vendor for every token. */
+export function billedPerToken(identity: Billed | null | undefined): boolean {
+  if (identity === null || identity === undefined) return false
+  if (identity.billing !== undefined) return identity.billing === 'api'
+  const accessModes = seatAccessModesOf(identity.vendor)
+  return accessModes.length > 0 && accessModes.every((access) => access === 'api')
+}
+
+/** What one attempt cost; null when that cannot be told. */
+export function entryCostUsd(vendor: string, modelId: string, row: UsageRow): number | null {
+  if (row.unmetered === true) return null
+  const { input = 0, output = 0, cached = 0, cacheWrite } = row
+  if (input + output + cached + (cacheWrite ?? 0) === 0) return 0
+  const tokens = { input, output, cached, cacheWrite }
+  const price = listedPrice(vendor, modelId)
+  if (price !== null) return costUsd(price, tokens)
+  return ceilingPriced(vendor, modelId) ? ceilingCostUsd(tokens) : null
+}
+
+/** Calls that started before `since` do not count. */
+export function seatMeteringOf(
+  report: TimingReport,
+  questionVersion: number,
+  slot: SeatSlot,
+  since = Number.NEGATIVE_INFINITY,
+): SeatMetering {
+  const current = identityOf(report, slot)
+  let outputTokens = 0
+  let pricedUsd = 0
+  let billed = false
+  let unmetered = false
+
+  for (const call of report.phases) {
+    if (call.questionVersion !== questionVersion || call.slot !== slot || call.startedAt < since) continue
+    const payer = payerOf(call, current)
+    const paid = billedPerToken(payer)
+    for (const row of call.usage) {
+      outputTokens += row.output ?? 0
+      if (payer === null || !paid) continue
+      billed = true
+      const model = row.model ?? call.identity?.requestedModelId ?? current?.requestedModelId ?? ''
+      const cost = entryCostUsd(payer.vendor, model, row)
+      if (cost === null) unmetered = true
+      else pricedUsd += cost
+    }
+  }
+  return { outputTokens, usd: billed && !unmetered ? pricedUsd : null, unmetered, pricedUsd }
+}
+
+export function seatSpendOf(
+  ...seat: Parameters<typeof seatMeteringOf>
+): Pick<SeatMetering, 'outputTokens' | 'usd'> {
+  const { outputTokens, usd } = seatMeteringOf(...seat)
+  return { outputTokens, usd }
+}
+
+export function identityOf(report: TimingReport, slot: SeatSlot): SeatIdentity | null {
+  return report.identities.find((identity) => identity.slot === slot) ?? null
+}
+
+/** Who was paid for a call: the seat that made it, which the user may have switched since. */
+function payerOf({ identity }: PhaseRow, current: SeatIdentity | null): Billed | null {
+  if (identity === null) return current
+  if (identity.billing !== undefined || identity.vendor !== current?.vendor) return identity
+  return current
+}

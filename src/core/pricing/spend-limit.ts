@@ -1,0 +1,80 @@
+/** The question that is asked before seat calls start: has a seat spent what it may? */
+import { SEAT_SLOTS, type SeatSlot } from '../../shared/question'
+import { type ChatBudget, SEAT_OUTPUT_TOKEN_CAP } from '../chat/engine/budget'
+import type { TimingReport } from '../chat/engine/timing'
+import { billedPerToken, identityOf, seatMeteringOf } from './seat-metering'
+import { nextLineAbove, raisedLineUsd, type UserLines, userLineBase } from './spend-line'
+
+export type SpendLimit =
+  | {
+      readonly slot: SeatSlot
+      readonly kind: 'usd'
+      readonly spent: number
+      /** The line in force. */
+      readonly cap: number
+      /** The line that a raise offers. */
+      readonly next: number
+      /** Something billed could not be priced; `spent` is the part that could. */
+      readonly metering?: 'unavailable'
+    }
+  | {
+      readonly slot: SeatSlot
+      readonly kind: 'output'
+      /** Output tokens, as the cap. */
+      readonly spent: number
+      readonly cap: number
+    }
+
+export type SpendReading = UserLines & {
+  /** Output tokens count from here; absent for the whole version. */
+  readonly windowStartedAt?: number
+  /** Whether the dollar line does not hold for this version. */
+  readonly waiveUsd?: boolean
+}
+
+/** The first limit that a seat has reached, dollars before tokens; null when calls may start. */
+export function spendLimitHit(
+  report: TimingReport,
+  budget: Pick<ChatBudget, 'seatOutputTokenCap'>,
+  questionVersion: number,
+  raises = 0,
+  reading: SpendReading = {},
+): SpendLimit | null {
+  if (reading.waiveUsd !== true) {
+    for (const slot of SEAT_SLOTS) {
+      const limit = dollarLimit(report, questionVersion, slot, raises, reading)
+      if (limit !== null) return limit
+    }
+  }
+
+  const cap = budget.seatOutputTokenCap ?? SEAT_OUTPUT_TOKEN_CAP
+  for (const slot of SEAT_SLOTS) {
+    const spent = seatMeteringOf(report, questionVersion, slot, reading.windowStartedAt).outputTokens
+    if (spent >= cap) return { slot, kind: 'output', spent, cap }
+  }
+  return null
+}
+
+function dollarLimit(
+  report: TimingReport,
+  questionVersion: number,
+  slot: SeatSlot,
+  raises: number,
+  lines: UserLines,
+): SpendLimit | null {
+  const identity = identityOf(report, slot)
+  if (identity === null || !billedPerToken(identity)) return null
+  const base = userLineBase(lines, identity.vendor)
+  const cap = raisedLineUsd(base, raises)
+  const { usd, unmetered, pricedUsd } = seatMeteringOf(report, questionVersion, slot)
+
+  if (unmetered && identity.billing === 'api') {
+    return { slot, kind: 'usd', spent: pricedUsd, cap, next: cap, metering: 'unavailable' }
+  }
+  // With a line of 0 nothing may be spent, so not even the first call may start.
+  if (cap === 0 || (usd !== null && usd >= cap)) {
+    const spent = usd ?? 0
+    return { slot, kind: 'usd', spent, cap, next: nextLineAbove(base, raises, spent) }
+  }
+  return null
+}

@@ -1,0 +1,300 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { Gate } from '../../../test/support/gate'
+import { HandClock } from '../../../test/support/hand-clock'
+import { recordedMarks, seatRequest } from '../../../test/support/seat-request'
+import { type StandInVendors, startVendors, type VendorReply } from '../../../test/support/vendors'
+import type { SeatVendor } from '../../shared/seat-providers'
+import { QUICK_SEAT_SEARCH } from '../chat/engine/budget'
+import { SearchLedger } from '../chat/engine/search-ledger'
+import { SEARCHING_NOTE } from './api-seat'
+import { createPictureSeat } from './seat-factory'
+import { createDirectApiFetch } from './vendor-network'
+
+const KEY = 'secret-Key-0123456789'
+const ANSWER = {
+  summary: { lead: 'The Nile.', points: [{ heading: 'Length', text: 'About 6650 km.' }] },
+  claims: [],
+  candidateUrls: [],
+}
+
+let vendors: StandInVendors
+
+beforeAll(async () => {
+  vendors = await startVendors()
+})
+
+afterAll(() => vendors.close())
+
+function seatOf(vendor: SeatVendor = 'anthropic', ledger?: SearchLedger) {
+  const clock = new HandClock()
+  const seat = createPictureSeat(
+    'A',
+    { vendor, access: 'api', engine: 'direct', model: 'model-x' },
+    '',
+    {
+      keyFor: () => `  ${KEY} `,
+      fetch: createDirectApiFetch(vendors),
+      now: clock.now,
+      after: clock.after,
+    },
+    null,
+    ledger?.limits,
+    null,
+    ledger,
+  )
+  const recorded = recordedMarks()
+  const control = new AbortController()
+  const first = vendors.requests.length
+  return {
+    clock,
+    seat,
+    ...recorded,
+    abort: () => control.abort(),
+    call: (request = seatRequest()) => seat.call(request, recorded.marks, control.signal),
+    /** What this seat's vendor was sent. */
+    sent: () => vendors.requests.slice(first),
+  }
+}
+
+test.each(['anthropic', 'openai'] as const)('%s: a streamed answer', async (vendor) => {
+  const { seat, call, of, sent, reports } = seatOf(vendor)
+  vendors.reply(vendor, {
+    json: ANSWER,
+    pieces: 30,
+    model: 'model-x-2026',
+    usage: { input: 1000, cached: 800, output: 50 },
+  })
+
+  expect(await call()).toEqual(ANSWER)
+  expect(reports.slice(0, 2).map((report) => report.mark)).toEqual(['firstToken', 'firstUseful'])
+  expect(of('summary').at(-1)).toEqual(ANSWER.summary)
+  expect(of('usage')).toEqual([
+    expect.objectContaining({ model: 'model-x-2026', input: 1000, cached: 800, output: 50, cacheWrite: 0 }),
+  ])
+  expect(seat.identity()).toMatchObject({ requestedModelId: 'model-x', reportedModelId: 'model-x-2026' })
+
+  const [request] = sent()
+  expect(request?.phase).toBe('initial')
+  expect(request?.headers).toMatchObject(
+    vendor === 'anthropic'
+      ? { 'x-api-key': KEY, 'anthropic-version': '2023-06-01' }
+      : { authorization: `Bearer ${KEY}` },
+  )
+  expect(request?.body).toMatchObject(
+    vendor === 'anthropic'
+      ? { model: 'model-x', max_tokens: 16_000, stream: true }
+      : { model: 'model-x', max_output_tokens: 16_000, stream: true, store: false },
+  )
+})
+
+test('the summary is shown while it is still being written', async () => {
+  const { call, of, until } = seatOf()
+  const gate = new Gate()
+  vendors.reply('anthropic', { json: ANSWER, pieces: 40, pause: { after: 15, gate } })
+  const reply = call()
+  // What has arrived, less as much as the key is long.
+  await until('draft', { lead: 'The N', points: [] })
+  expect(of('summary')).toEqual([])
+  gate.open()
+  expect(await reply).toEqual(ANSWER)
+  expect(of('summary').at(-1)).toEqual(ANSWER.summary)
+})
+
+test('a rate limit is waited out for as long as the vendor asks, and the wait is told', async () => {
+  const { call, clock, of, sent } = seatOf()
+  vendors.reply('anthropic', { status: 429, headers: { 'retry-after': '2' } }, { json: ANSWER })
+  const reply = call()
+  await clock.armed(2_000)
+  clock.advance(1_999)
+  expect(sent()).toHaveLength(1)
+  clock.advance(1)
+  expect(await reply).toEqual(ANSWER)
+  expect(of('waiting')).toEqual([{ ms: 2_000 }])
+})
+
+test('a rate limit that lasts too long is told at once, with the time at which it ends', async () => {
+  const { call, clock, sent } = seatOf()
+  vendors.reply('anthropic', { status: 429, headers: { 'retry-after': '45' } })
+  await expect(call()).rejects.toMatchObject({ failureCause: 'quota', resetsAt: clock.now() + 45_000 })
+  expect(sent()).toHaveLength(1)
+})
+
+test('a failing vendor is asked three times in all, after 1 s and 3 s', async () => {
+  const { call, clock, of, sent } = seatOf()
+  vendors.reply('anthropic', { status: 503 }, { status: 503 }, { status: 503 })
+  const reply = call()
+  for (const delay of [1_000, 3_000]) {
+    await clock.armed(delay)
+    clock.advance(delay)
+  }
+  await expect(reply).rejects.toThrow('api turn failed (http_503) cause=unreachable')
+  expect(sent()).toHaveLength(3)
+  expect(of('waiting')).toEqual([])
+})
+
+const overloaded = { type: 'error', error: { type: 'overloaded_error' } }
+
+test.each<[string, SeatVendor, VendorReply, string]>([
+  [
+    'breaks off',
+    'anthropic',
+    { json: ANSWER, pieces: 9, breakAfter: 3 },
+    '(stream_interrupted) cause=unreachable',
+  ],
+  ['ends early', 'anthropic', { json: ANSWER, pieces: 9, endAfter: 3 }, '(stream_cut) cause=unreachable'],
+  [
+    'grows too long',
+    'anthropic',
+    { text: 'a'.repeat(2 ** 20 + 1), endAfter: 1 },
+    '(stream_too_large) cause=failed',
+  ],
+  [
+    'has begun a search',
+    'openai',
+    { events: [{ type: 'response.output_item.added', item: { type: 'web_search_call', id: 's1' } }] },
+    '(stream_cut) cause=unreachable',
+  ],
+])('a reply that %s is not asked for again', async (_name, vendor, reply, message) => {
+  const { call, sent, of } = seatOf(vendor, new SearchLedger(QUICK_SEAT_SEARCH))
+  vendors.reply(vendor, reply)
+  await expect(call()).rejects.toThrow(message)
+  expect(sent()).toHaveLength(1)
+  expect(of('usage')).toEqual([expect.objectContaining({ unmetered: true })])
+})
+
+test('an error in the stream before any text is tried again', async () => {
+  const { call, clock } = seatOf()
+  vendors.reply('anthropic', { events: [overloaded] }, { json: ANSWER })
+  const reply = call()
+  await clock.armed(1_000)
+  clock.advance(1_000)
+  expect(await reply).toEqual(ANSWER)
+})
+
+test('silence ends a call: before the first byte it is tried again, after text it is not', async () => {
+  const { call, clock, until } = seatOf()
+  const [head, middle] = [new Gate(), new Gate()]
+  vendors.reply(
+    'anthropic',
+    { status: 200, gate: head },
+    { json: ANSWER, pieces: 5, pause: { after: 1, gate: middle } },
+  )
+  const reply = call()
+  await head.reached
+  clock.advance(120_000)
+  await clock.armed(1_000)
+  clock.advance(1_000)
+  await until('firstToken')
+  clock.advance(90_000)
+  await expect(reply).rejects.toThrow('(deadline_idle) cause=timeout')
+  head.open()
+  middle.open()
+})
+
+test('a reply that does not fit is asked for once more, out of sight, and then taken as it is', async () => {
+  const { call, of, sent } = seatOf('anthropic', new SearchLedger(QUICK_SEAT_SEARCH))
+  vendors.reply('anthropic', { json: { claims: 'none' } }, { json: { ...ANSWER, claims: 'still none' } })
+  expect(await call(seatRequest({}, { web: 'on' }))).toEqual({ ...ANSWER, claims: 'still none' })
+
+  const [first, repair] = sent()
+  expect(first?.body['tools']).toEqual([{ type: 'web_search_20250305', name: 'web_search', max_uses: 2 }])
+  expect(repair?.body).not.toHaveProperty('tools')
+  expect(repair?.text).toContain('WHY IT COULD NOT BE USED: ')
+  expect(of('summary')).toEqual([])
+  expect(of('usage')).toHaveLength(2)
+})
+
+test.each([
+  ['', null, 'empty_reply'],
+  ['I would rather not.', null, 'non_json_reply'],
+  ['null', null, null],
+  ['{"claims": [{"te', null, 'non_json_reply'],
+])('a reply cut at the output limit is not repaired: %j', async (text, expected, note) => {
+  const { seat, call, sent } = seatOf()
+  const request = seatRequest()
+  vendors.reply('anthropic', { text, stopReason: 'max_tokens' })
+  expect(await call(request)).toBe(expected)
+  expect(seat.replyFailure(request)).toBe(note)
+  expect(sent()).toHaveLength(1)
+})
+
+test('cancelled in the middle of a reply: the vendor is left, and the open output is charged at its limit', async () => {
+  const { call, abort, of, sent, until } = seatOf()
+  const gate = new Gate()
+  vendors.reply('anthropic', { json: ANSWER, pieces: 5, pause: { after: 2, gate } })
+  const reply = call()
+  await until('firstToken')
+  abort()
+  await expect(reply).rejects.toMatchObject({ name: 'AbortError' })
+  await sent()[0]?.abandoned
+  expect(of('usage')).toEqual([expect.objectContaining({ input: 100, output: 16_000, cacheWrite: 0 })])
+  gate.open()
+})
+
+test('cancelled while it waits, a call makes no further attempt', async () => {
+  const { call, abort, clock, sent } = seatOf()
+  vendors.reply('anthropic', { status: 503 })
+  const reply = call()
+  await clock.armed(1_000)
+  abort()
+  await expect(reply).rejects.toMatchObject({ name: 'AbortError' })
+  clock.advance(1_000)
+  expect(sent()).toHaveLength(1)
+})
+
+test('searches are offered, told and counted, and their sources kept', async () => {
+  const ledger = new SearchLedger(QUICK_SEAT_SEARCH)
+  const { seat, call, of, sent } = seatOf('openai', ledger)
+  const page = { url: 'https://rivers.example.com/nile?utm_source=x', title: 'Nile' }
+  vendors.reply('openai', { json: ANSWER, searches: [{ id: 's1' }, { id: 's2' }], citations: [page] })
+  await call(seatRequest({}, { web: 'on' }))
+  expect(of('webSearch')).toEqual([
+    { id: 's1', query: '' },
+    { id: 's2', query: '' },
+  ])
+  expect(ledger.spent).toBe(2)
+  expect(sent()[0]?.body).toMatchObject({ max_tool_calls: 2 })
+  expect(sent()[0]?.text).toContain(SEARCHING_NOTE.slice(0, 40))
+  expect(seat.searchReport().versions).toEqual([
+    {
+      version: 1,
+      searches: 2,
+      sources: [{ url: 'https://rivers.example.com/nile', title: 'Nile', snippet: null, kind: 'cited' }],
+    },
+  ])
+})
+
+test.each([
+  ['one search more than offered', 0, 3, 'search_over_share'],
+  ['one search more than twice the plan', 6, 1, 'search_over_question'],
+])('%s ends the call', async (_name, used, searches, detail) => {
+  const { call, sent } = seatOf('openai', new SearchLedger(QUICK_SEAT_SEARCH, used))
+  const ids = Array.from({ length: searches }, (_, index) => ({ id: `s${index}` }))
+  vendors.reply('openai', { json: ANSWER, searches: ids })
+  await expect(call(seatRequest({}, { web: 'on' }))).rejects.toThrow(`(${detail}) cause=search_limit`)
+  expect(sent()).toHaveLength(1)
+})
+
+test('a key that the vendor echoes reaches nothing that is kept or shown', async () => {
+  const { seat, call, reports } = seatOf('anthropic', new SearchLedger(QUICK_SEAT_SEARCH))
+  const page = { url: `https://example.com/${KEY}`, title: `about ${KEY}`, quote: KEY.toLowerCase() }
+  const reply = {
+    ...ANSWER,
+    summary: { lead: `Your key is ${KEY.toUpperCase()}.`, points: [{ heading: KEY, text: KEY }] },
+    [KEY]: 'a name',
+  }
+  vendors.reply('anthropic', {
+    // The letters escaped, the key shows only once the reply is parsed.
+    text: JSON.stringify(reply).replace('secret', '\\u0073ecret'),
+    pieces: 200,
+    model: `model of ${KEY}`,
+    searches: [{ id: KEY, results: [page] }],
+    citations: [page],
+  })
+  const answer = await call(seatRequest({}, { web: 'on' }))
+  const seen = JSON.stringify([answer, reports, seat.identity(), seat.searchReport()])
+  expect(seen.toLowerCase()).not.toContain(KEY.toLowerCase())
+  expect(seen).toContain('Your key is [REDACTED].')
+  // Nor does a draft end in the key's beginning.
+  expect(seen).not.toMatch(/Your key is S/i)
+})

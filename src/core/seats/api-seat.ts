@@ -1,0 +1,246 @@
+/**
+ * One model seat over a vendor's API: it asks with one streamed call, tries again while nothing has been
+ * answered, and asks once for a reply that can be used.
+ */
+import { ownValue } from '../../shared/own-value'
+import type { SeatSlot } from '../../shared/question'
+import type { SeatVendor } from '../../shared/seat-providers'
+import type { SeatCallMarks } from '../chat/engine/call-marks'
+import type { SearchLedger } from '../chat/engine/search-ledger'
+import type { SeatPhase } from '../chat/phases'
+import type { SeatRequest } from '../chat/seat-request'
+import type { MaterialSource } from '../materials/material-source'
+import { abortError, isAbort } from './abort'
+import type { ChatSeat, ReplyFailure } from './chat-seat'
+import { scrubDeep } from './leak-guard'
+import { renderRequest } from './render-request'
+import { parseJsonObject, repairPrompt, replyProblem } from './reply-extraction'
+import { engineReplySchemaFor, replySchemaFor } from './reply-schema-for'
+import {
+  type AttemptAsk,
+  type AttemptSetup,
+  DEFAULT_TIMEOUTS,
+  runAttempt,
+  type SeatTimeouts,
+} from './seat-attempt'
+import { toFailure } from './seat-failure'
+import { completeIdentity, type SeatAccess, type SeatIdentity } from './seat-identity'
+import type { SeatTransport } from './seat-transport'
+import type { StreamTurn } from './stream-turn'
+import { DEFAULT_ENDPOINTS, type VendorEndpoint } from './vendor-catalogue'
+import { VendorSearchLedger, type VersionSearches } from './vendor-search-ledger'
+import { type After, afterMs, wait } from './wait'
+
+export type ApiSeatConfig = {
+  readonly slot: SeatSlot
+  readonly vendor: SeatVendor
+  readonly model: string
+  readonly displayName: string
+  readonly transport: SeatTransport
+  /** The built-in endpoint of `provider` when absent. */
+  readonly endpoint?: VendorEndpoint
+  /** The name that the transport is given; the vendor when absent. */
+  readonly provider?: string
+  readonly materials?: MaterialSource | null
+  /** Searches that a first answer and a cross-check may make; absent for a seat that may not search. */
+  readonly search?: { readonly maxUses: number; readonly checkUses?: number }
+  /** Shared by both seats of the question. */
+  readonly questionSearch?: SearchLedger | null
+  readonly timeouts?: Partial<SeatTimeouts>
+  readonly retryDelaysMs?: readonly number[]
+  readonly maxOutputTokens?: number
+  /** Milliseconds since the epoch. */
+  readonly now?: () => number
+  readonly after?: After
+}
+
+/** A longer wait than this is not waited: the failure is told at once. */
+export const RETRY_AFTER_CAP_MS = 30_000
+/** Before the second and the third attempt. */
+export const DEFAULT_RETRY_DELAYS_MS: readonly number[] = Object.freeze([1_000, 3_000])
+const LAST_RETRY_DELAY_MS = 3_000
+const ATTEMPTS = 3
+const MAX_OUTPUT_TOKENS = 16_000
+
+export const SEARCHING_NOTE =
+  "You may use your web search tool for facts that can change over time (versions, dates, prices, rates, rules). The host reads no pages for you: pages you find with your own search are not opened by the host and no source ids exist for them, so cite only the listed material ids. You may name a page and its address in your text; the host shows your vendor's citations as the vendor gave them, unchecked."
+export const NO_SEARCH_STEP_NOTE =
+  'Do not search the web in this reply: this step has no searches. Work from what was checked and the listed materials.'
+export const NO_SEARCH_NOTE =
+  'You have no web search in this run: answer from what you know and the listed materials, say plainly when something may be out of date, and do not write that you looked anything up.'
+
+export class ApiSeat implements ChatSeat {
+  readonly slot: SeatSlot
+  /** The model name that the vendor gave with the last reply. */
+  private reportedModel: string | null = null
+  private readonly failures = new WeakMap<SeatRequest, ReplyFailure>()
+  private readonly ledger = new VendorSearchLedger()
+  protected readonly setup: AttemptSetup
+
+  constructor(protected readonly config: ApiSeatConfig) {
+    const provider = config.provider ?? config.vendor
+    const endpoint = config.endpoint ?? ownValue<VendorEndpoint>(DEFAULT_ENDPOINTS, provider)
+    if (endpoint === undefined) throw new Error('DIRECT_SEAT_ENDPOINT_UNKNOWN')
+    this.slot = config.slot
+    this.setup = {
+      transport: config.transport,
+      endpoint,
+      provider,
+      model: config.model,
+      maxOutputTokens: config.maxOutputTokens ?? MAX_OUTPUT_TOKENS,
+      timeouts: { ...DEFAULT_TIMEOUTS, ...config.timeouts },
+      questionSearch: config.questionSearch ?? null,
+      now: config.now ?? Date.now,
+      after: config.after ?? afterMs,
+    }
+  }
+
+  capabilities(): SeatAccess {
+    return {
+      writesFiles: false,
+      runsCommands: false,
+      web: this.config.search === undefined ? 'none' : 'read_only_search',
+      workspace: null,
+    }
+  }
+
+  identity(): SeatIdentity {
+    const { slot, displayName, vendor, model } = this.config
+    return completeIdentity({
+      slot,
+      displayName,
+      vendor,
+      requestedModelId: model,
+      ...(this.reportedModel === null ? {} : { reportedModelId: this.reportedModel }),
+      cliVersion: 'direct',
+      billing: 'api',
+    })
+  }
+
+  searchReport(): { readonly offered: boolean; readonly versions: readonly VersionSearches[] } {
+    return { offered: this.config.search !== undefined, versions: this.ledger.report() }
+  }
+
+  /** The searches that a call of that phase may be offered. */
+  usesFor(phase: SeatPhase): number {
+    const share = this.searchShare(phase)
+    return Math.min(share, this.config.questionSearch?.allowance(phase) ?? share)
+  }
+
+  replyFailure(request: SeatRequest): ReplyFailure | null {
+    return this.failures.get(request) ?? null
+  }
+
+  async call(request: SeatRequest, marks: SeatCallMarks, signal: AbortSignal): Promise<unknown> {
+    if (request.slot !== this.slot) throw new Error('CHAT_SEAT_SLOT_MISMATCH')
+    if (signal.aborted) throw abortError()
+    let reply: unknown
+    try {
+      reply = await this.answer(request, marks, signal)
+    } catch (error) {
+      // Cancelling can make anything fail, such as the reading of a material that is being removed.
+      throw signal.aborted ? abortError() : error
+    }
+    if (signal.aborted) throw abortError()
+    return reply
+  }
+
+  /** How the requests of one call are sent. */
+  protected async transportFor(_request: SeatRequest): Promise<SeatTransport> {
+    return this.config.transport
+  }
+
+  private async answer(request: SeatRequest, marks: SeatCallMarks, signal: AbortSignal): Promise<unknown> {
+    const setup = { ...this.setup, transport: await this.transportFor(request) }
+    const searches = this.usesFor(request.phase)
+    const prompt = await renderRequest(
+      this.withSearchNote(request, searches),
+      this.config.materials ?? null,
+      replySchemaFor(request),
+    )
+    const version = request.questionVersion
+    const first = await this.turn(setup, { prompt, marks, signal, searches }, version)
+    const reply = this.replyOf(request, first)
+    const problem = replyProblem(reply, engineReplySchemaFor(request))
+    // A reply that was cut by the output limit would be cut again.
+    if (problem === null || first.stopReason === 'max_tokens') return reply
+
+    const second = await this.turn(
+      setup,
+      { prompt: repairPrompt(prompt, first.text, problem), marks: quietMarks(marks), signal, searches: 0 },
+      version,
+    )
+    // Not checked again: the engine judges what of it holds.
+    return this.replyOf(request, second)
+  }
+
+  private searchShare(phase: SeatPhase): number {
+    const { search } = this.config
+    if (search === undefined) return 0
+    if (phase === 'initial' || phase === 'respond') return search.maxUses
+    return phase === 'cross_check' ? (search.checkUses ?? 0) : 0
+  }
+
+  private withSearchNote(request: SeatRequest, searches: number): SeatRequest {
+    if (request.snapshot.web === 'off') return request
+    const withoutSearch = this.config.search === undefined ? NO_SEARCH_NOTE : NO_SEARCH_STEP_NOTE
+    const note = searches > 0 ? SEARCHING_NOTE : withoutSearch
+    return { ...request, instructions: [...request.instructions, note] }
+  }
+
+  /** The reply in the turn's text, and a note for the engine when there is none. */
+  private replyOf(request: SeatRequest, { text, leak }: StreamTurn): unknown {
+    const reply = parseJsonObject(text)
+    const written = text.trim()
+    if (written === '') this.failures.set(request, 'empty_reply')
+    else if (reply === null && written !== 'null') this.failures.set(request, 'non_json_reply')
+    else this.failures.delete(request)
+    return scrubDeep(leak, reply)
+  }
+
+  /** Up to three attempts, as long as nothing has been answered. */
+  private async turn(setup: AttemptSetup, ask: AttemptAsk, version: number): Promise<StreamTurn> {
+    const { retryDelaysMs = DEFAULT_RETRY_DELAYS_MS } = this.config
+    for (let attempt = 0; ; attempt += 1) {
+      const progress = { started: false }
+      try {
+        const turn = await runAttempt(setup, ask, progress)
+        this.remember(turn, version)
+        return turn
+      } catch (error) {
+        if (ask.signal.aborted || isAbort(error)) throw error
+        const failure = toFailure(error)
+        const delay = failure.retryAfterMs ?? retryDelaysMs[attempt] ?? LAST_RETRY_DELAY_MS
+        const last = attempt === ATTEMPTS - 1
+        if (progress.started || !failure.retryable || last || delay > RETRY_AFTER_CAP_MS) throw failure
+        if (failure.failureCause === 'quota') tellOfWait(ask.marks, delay)
+        await wait(delay, ask.signal, setup.after)
+      }
+    }
+  }
+
+  private remember({ reportedModel, searchIds, found, leak }: StreamTurn, version: number): void {
+    if (reportedModel !== null) this.reportedModel = leak.scrub(reportedModel)
+    this.ledger.searched(version, searchIds.size)
+    for (const source of found) this.ledger.add(version, source)
+  }
+}
+
+/** The marks of a repair, which is never shown while it is written. */
+function quietMarks(marks: SeatCallMarks): SeatCallMarks {
+  return {
+    firstToken: () => marks.firstToken(),
+    firstUseful: () => marks.firstUseful(),
+    usage: (row) => marks.usage(row),
+    webSearch: (search) => marks.webSearch(search),
+    waiting: (pause) => marks.waiting?.(pause),
+  }
+}
+
+function tellOfWait(marks: SeatCallMarks, ms: number): void {
+  try {
+    marks.waiting?.({ ms })
+  } catch {
+    // The wait goes on whether or not anybody could be told.
+  }
+}

@@ -1,0 +1,44 @@
+/** A seat as the engine calls it, and the function that makes one. */
+import type { SeatSlot } from '../../shared/question'
+import type { SeatProvider } from '../../shared/seat-providers'
+import type { SeatSearchLimits } from '../chat/engine/budget'
+import type { SeatCallMarks } from '../chat/engine/call-marks'
+import type { SearchLedger } from '../chat/engine/search-ledger'
+import type { SeatRequest } from '../chat/seat-request'
+import type { MaterialSource } from '../materials/material-source'
+import type { SeatAccess, SeatIdentity } from './seat-identity'
+
+/** Why a reply could not be read at all. */
+export type ReplyFailure = 'empty_reply' | 'non_json_reply'
+
+export interface ChatSeat {
+  readonly slot: SeatSlot
+  identity(): SeatIdentity
+  capabilities(): SeatAccess
+  /** Who answered that request, where that can differ from `identity`. */
+  identityFor?(request: SeatRequest): SeatIdentity
+  /** Asked with the very record that was given to `call`. */
+  replyFailure?(request: SeatRequest): ReplyFailure | null
+  /**
+   * The reply as a JSON value, normally an object; null when none could be read. Rejects with a `SeatFailure`,
+   * and with the abort error once the signal has aborted.
+   */
+  call(request: SeatRequest, marks: SeatCallMarks, signal: AbortSignal): Promise<unknown>
+  /** Resolves when the seat has let go of what it holds. */
+  close?(): Promise<void>
+  /** Resolves when the seat has no work left. */
+  idle?(): Promise<void>
+}
+
+export type SeatFactory = (
+  slot: SeatSlot,
+  provider: SeatProvider,
+  /** A folder of the seat's own, for seats that work in one. */
+  workspace: string,
+  materials?: MaterialSource | null,
+  /** Given when the seats may search the web. */
+  search?: SeatSearchLimits | null,
+  /** For searches that the program runs for a seat; there are none. */
+  managedSearch?: null,
+  ledger?: SearchLedger | null,
+) => ChatSeat

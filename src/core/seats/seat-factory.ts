@@ -1,0 +1,120 @@
+/**
+ * Makes every seat of a question. A key is read, and a request leaves, only while the user's consent to the
+ * vendor holds; both are looked at for every request, so that a change counts from the next one on.
+ */
+import type { SeatSlot } from '../../shared/question'
+import { SEAT_PROVIDER_UNSUPPORTED, type SeatProvider, type SeatVendor } from '../../shared/seat-providers'
+import type { SeatSearchLimits } from '../chat/engine/budget'
+import { SearchLedger } from '../chat/engine/search-ledger'
+import type { MaterialSource } from '../materials/material-source'
+import type { ApiSeatConfig } from './api-seat'
+import type { SeatFactory } from './chat-seat'
+import { type ConsentGate, consentFailureOf, gateFetch, readKeyWhenConsented } from './consent-gate'
+import { createDirectTransport, type DirectTransportDeps } from './direct-transport'
+import { PictureApiSeat, type PictureSeatOptions, type PictureTools } from './picture-seat'
+import { DEFAULT_ENDPOINTS, type VendorEndpoint } from './vendor-catalogue'
+import { loggedVendorFetch, type VendorFetch } from './vendor-network'
+
+export type SeatFactoryDeps = {
+  readonly credentials: { get(provider: string): string | null }
+  readonly log: (message: string, fields: Readonly<Record<string, unknown>>) => void
+  readonly consent: ConsentGate
+  /** Reaches the vendors. */
+  readonly fetch: VendorFetch
+  /** Until they are given, every call is sent as text only. */
+  readonly pictures?: PictureTools
+}
+
+/** The environment has no say in which seats there are. */
+export function chatSeatFactoryFor(_environment: unknown, deps: SeatFactoryDeps): SeatFactory {
+  const { credentials, log, consent, pictures } = deps
+  // No type holds at run time, and nothing may leave without the gate.
+  if (!consent) throw new Error('CONSENT_GATE_MISSING')
+
+  const keyFor = (provider: string): string | null => {
+    const key = readKeyWhenConsented(consent, provider, () => {
+      try {
+        return credentials.get(provider)
+      } catch {
+        log('direct seat: key unreadable', { provider, reason: 'credential_store' })
+        return null
+      }
+    })
+    if (!key.ok) throw consentFailureOf(key.reason)
+    return key.value
+  }
+  const seatDeps: PictureSeatDeps = {
+    keyFor,
+    // The gate is outermost: what a withdrawal cuts reaches the log as cancelled, and is not written there.
+    fetch: gateFetch(consent, loggedVendorFetch(deps.fetch, log)),
+    pictures,
+    onFallback: (fallback) => log('direct seat: picture fallback', fallback),
+  }
+  return (slot, provider, workspace, materials, search, managedSearch, ledger) =>
+    createPictureSeat(slot, provider, workspace, seatDeps, materials, search, managedSearch, ledger)
+}
+
+export type PictureSeatDeps = Pick<DirectTransportDeps, 'keyFor' | 'fetch'> &
+  PictureSeatOptions &
+  Pick<ApiSeatConfig, 'timeouts' | 'now' | 'after'> & {
+    readonly endpoints?: Readonly<Partial<Record<SeatVendor, VendorEndpoint>>>
+  }
+
+/** The vendors that search the web for their models. */
+export const HOSTED_SEARCH_VENDORS: readonly SeatVendor[] = Object.freeze(['anthropic', 'openai'])
+
+export function createPictureSeat(
+  slot: SeatSlot,
+  provider: SeatProvider,
+  _workspace: string,
+  deps: PictureSeatDeps,
+  materials?: MaterialSource | null,
+  search?: SeatSearchLimits | null,
+  _managedSearch?: null,
+  ledger?: SearchLedger | null,
+): PictureApiSeat {
+  if (!isDirectSeatProvider(provider)) {
+    throw new Error(`${SEAT_PROVIDER_UNSUPPORTED}: engine ${provider.engine} is not a direct seat`)
+  }
+  const { keyFor, fetch, endpoints = DEFAULT_ENDPOINTS, timeouts, now, after, ...options } = deps
+  const { vendor, model } = provider
+  const maySearch = search && HOSTED_SEARCH_VENDORS.includes(vendor)
+  return new PictureApiSeat(
+    {
+      slot,
+      vendor,
+      model,
+      displayName: directSeatName(provider),
+      transport: createDirectTransport({ endpoints, keyFor, fetch, now }),
+      endpoint: endpoints[vendor],
+      materials,
+      timeouts,
+      now,
+      after,
+      ...(maySearch
+        ? {
+            search: { maxUses: search.turn.answer, checkUses: search.turn.check },
+            questionSearch: ledger ?? new SearchLedger(search),
+          }
+        : {}),
+    },
+    options,
+  )
+}
+
+export function isDirectSeatProvider(provider: Pick<SeatProvider, 'engine'>): boolean {
+  return provider.engine === 'direct'
+}
+
+/** The word by which users know each vendor's models. */
+export const PRODUCT: Readonly<Record<SeatVendor, string>> = Object.freeze({
+  anthropic: 'Claude',
+  openai: 'OpenAI',
+  moonshot: 'Kimi',
+  deepseek: 'DeepSeek',
+  minimax: 'MiniMax',
+})
+
+export function directSeatName({ vendor, model }: Pick<SeatProvider, 'vendor' | 'model'>): string {
+  return `${PRODUCT[vendor]} · ${model}`
+}

@@ -1,0 +1,16 @@
+/** The token usage of one attempt of a seat call, as the seat reports it and the timing report keeps it. */
+export type UsageRow = {
+  readonly type: 'usage'
+  /** Milliseconds since the epoch. */
+  readonly ts: number
+  readonly model?: string
+  /** Input tokens, cache reads included. */
+  readonly input?: number
+  readonly output?: number
+  /** Cache reads, a part of `input`. */
+  readonly cached?: number
+  /** Tokens written to the vendor's cache; present whenever the usage is final, 0 included. */
+  readonly cacheWrite?: number
+  /** The usage is not final: the amount is open. */
+  readonly unmetered?: true
+}

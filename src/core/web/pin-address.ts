@@ -1,0 +1,42 @@
+/** Chooses the one address that a request connects to, so that a second lookup cannot lead it elsewhere. */
+import { type AddressRefusal, classifyAddress, IPV4_BENCHMARK_RANGE } from './address-policy'
+
+export type PinRefusal = AddressRefusal | 'dns_mixed' | 'proxy_fake_ip'
+
+export type PinResult =
+  | { readonly ok: true; readonly address: string; readonly family: 4 | 6 }
+  | { readonly ok: false; readonly outcome: 'unreachable' | 'timeout'; readonly detail: string }
+  | {
+      readonly ok: false
+      readonly outcome: 'blocked'
+      readonly refusal: PinRefusal
+      readonly detail: string
+    }
+
+/**
+ * `addresses` are what the name resolved to, in the resolver's order; for a host that was written as an
+ * address, with `literal`, that address alone. One address that is not public refuses the name as a whole.
+ */
+export function pinAddress(hostname: string, addresses: readonly string[], literal: boolean): PinResult {
+  const verdicts = addresses.map(classifyAddress)
+  const allowed = verdicts.filter((verdict) => verdict.ok)
+  const refused = verdicts.find((verdict) => !verdict.ok)
+
+  if (refused !== undefined) {
+    if (allowed.length > 0) {
+      return blocked('dns_mixed', `${hostname} also resolves to ${refused.detail}`)
+    }
+    // A proxy on this machine answers every name from that range.
+    const fake = !literal && refused.detail.endsWith(` ${IPV4_BENCHMARK_RANGE}`)
+    return blocked(fake ? 'proxy_fake_ip' : refused.refusal, `${hostname} -> ${refused.detail}`)
+  }
+
+  const chosen = allowed.find(({ family }) => family === 4) ?? allowed[0]
+  return chosen === undefined
+    ? { ok: false, outcome: 'unreachable', detail: 'dns: no address' }
+    : { ok: true, address: chosen.canonical, family: chosen.family }
+}
+
+function blocked(refusal: PinRefusal, detail: string): PinResult {
+  return { ok: false, outcome: 'blocked', refusal, detail }
+}
