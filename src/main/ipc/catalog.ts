@@ -1,0 +1,26 @@
+/** The requests about newly published models. */
+import type { ModelCatalogView } from '../../shared/model-catalog-view'
+import type { ModelDiscovery } from '../services-types'
+import type { HandleRequest } from './answer-channel'
+
+export function registerModelCatalogIpc(handle: HandleRequest, models: ModelDiscovery | undefined): void {
+  const view = (): ModelCatalogView => models?.view() ?? emptyModelCatalog()
+
+  handle('modelCatalog.state', view)
+  handle('modelCatalog.check', async () => {
+    await models?.refreshDue()
+    return view()
+  })
+  handle('modelCatalog.acknowledge', view)
+}
+
+export function emptyModelCatalog(): ModelCatalogView {
+  return {
+    checking: false,
+    sources: [],
+    diffs: [],
+    clis: [],
+    signed: { bundled: 'rejected', remote: 'disabled' },
+    notice: false,
+  }
+}

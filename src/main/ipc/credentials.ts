@@ -1,0 +1,69 @@
+/** The requests about API keys. A key goes in and never comes out: the window learns only which are stored. */
+import type { AgentKeyStatus, ByokCredentialStatus } from '../../shared/ipc/answer-types'
+import type { CredentialStatus, CredentialStore } from '../credentials'
+import type { ModelDiscovery } from '../services-types'
+import type { HandleRequest } from './answer-channel'
+
+export const CREDENTIAL_AGENT_KINDS = ['claude', 'codex'] as const
+export type CredentialAgentKind = (typeof CREDENTIAL_AGENT_KINDS)[number]
+
+/** Which keys are stored; a provider may be missing that no agent kind belongs to. */
+export type CredentialPresence = Pick<CredentialStatus, 'anthropic' | 'openai'> & Partial<CredentialStatus>
+
+export function registerCredentialsIpc(
+  handle: HandleRequest,
+  credentials: CredentialStore,
+  models: ModelDiscovery | undefined,
+): void {
+  handle('credentials.status', () => byokCredentialStatus(credentials.status()))
+  handle('credentials.set', ({ provider, value }) => {
+    credentials.set(provider, value)
+    void lookForModels(models, provider)
+    return { saved: true } as const
+  })
+  handle('credentials.clear', ({ provider }) => {
+    credentials.clear(provider)
+    void lookForModels(models, provider)
+    return { cleared: true } as const
+  })
+}
+
+export function credentialProviderOf(kind: CredentialAgentKind): 'anthropic' | 'openai' {
+  return kind === 'claude' ? 'anthropic' : 'openai'
+}
+
+export function byokCredentialStatus(presence: CredentialPresence): ByokCredentialStatus {
+  const { anthropic, openai, moonshot, deepseek, minimax } = presence
+  const missingProviders = CREDENTIAL_AGENT_KINDS.map(credentialProviderOf).filter((name) => !presence[name])
+  return {
+    anthropic,
+    openai,
+    source: 'byok',
+    moonshot,
+    deepseek,
+    minimax,
+    'minimax-subscription': presence['minimax-subscription'],
+    effectiveSource: missingProviders.length > 0 ? 'blocked' : 'byok',
+    missingProviders,
+    claude: agentStatus(anthropic),
+    codex: agentStatus(openai),
+  }
+}
+
+function agentStatus(keyPresent: boolean): AgentKeyStatus {
+  return {
+    source: 'byok',
+    effectiveSource: keyPresent ? 'byok' : 'blocked',
+    keyPresent,
+    blocked: !keyPresent,
+  }
+}
+
+/** Never rejects: the key is stored or gone, whatever the vendor says about its models. */
+async function lookForModels(models: ModelDiscovery | undefined, provider: string): Promise<void> {
+  try {
+    await models?.keyChanged(provider)
+  } catch {
+    // Model discovery logs its own failures.
+  }
+}

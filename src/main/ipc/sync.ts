@@ -1,0 +1,85 @@
+/** The requests about the cloud copy. Each answers how sync stands after it, whatever it did. */
+import { SYNC_VIEW_ERROR_KINDS, type SyncView, syncViewSchema } from '../../shared/ipc/answers'
+import { type IpcInputs, parseInput } from '../../shared/ipc/inputs'
+import { SYNC_ENABLED_SETTING_KEY } from '../../shared/settings'
+import type { Unsubscribe } from '../../shell/shell'
+import type { SyncCycleStatus, SyncHost, SyncHostStatus } from '../services-types'
+import type { SettingsService } from '../settings'
+import { answerChannel, type RequestFrame } from './answer-channel'
+
+type SyncChannel = 'sync.status' | 'sync.setEnabled' | 'sync.syncNow' | 'sync.acceptAccount'
+
+export type SyncHandlerParts = RequestFrame & {
+  readonly host: () => SyncHost | undefined
+  readonly settings: () => SettingsService
+}
+
+export function registerSyncHandlers({ host, settings, assertTrusted, run }: SyncHandlerParts): Unsubscribe {
+  const removers: Unsubscribe[] = []
+
+  function register<Channel extends SyncChannel>(
+    channel: Channel,
+    operation: (sync: SyncHost, input: IpcInputs[Channel]) => unknown,
+  ): void {
+    const answer = async (senderUrl: string | undefined, raw: unknown): Promise<SyncView> => {
+      assertTrusted(senderUrl)
+      const input = parseInput(channel, raw)
+      const sync = host()
+      if (sync === undefined) throw new Error('SyncUnavailable')
+      await operation(sync, input)
+      return syncViewSchema.parse(toSyncView(sync.status()))
+    }
+    removers.push(answerChannel(channel, ({ senderUrl }, raw) => run(channel, () => answer(senderUrl, raw))))
+  }
+
+  register('sync.status', () => undefined)
+  register('sync.setEnabled', (sync, { enabled }) => {
+    // The host follows the setting. A damaged or newer store must not be switched at all.
+    if (sync.status().degraded === null) settings().set(SYNC_ENABLED_SETTING_KEY, enabled)
+  })
+  register('sync.syncNow', async (sync) => {
+    if (sync.status().enabled) await sync.syncNow()
+  })
+  register('sync.acceptAccount', async (sync) => {
+    const { enabled, last } = sync.status()
+    if (enabled && last === 'accountChanged') await sync.resolveAccountChange({ uploadLocal: false })
+  })
+
+  return () => {
+    for (const remove of removers) remove()
+  }
+}
+
+/** What the window shows of a cycle that ended so. */
+export const STATE: Readonly<Record<SyncCycleStatus, SyncView['state']>> = Object.freeze({
+  ok: 'ok',
+  disabled: 'off',
+  busy: 'busy',
+  backoff: 'backoff',
+  noAccount: 'noAccount',
+  accountChanged: 'accountChanged',
+  error: 'error',
+  paused: 'paused',
+  held: 'paused',
+  zoneLost: 'zoneLost',
+})
+
+export function toSyncView(status: SyncHostStatus): SyncView {
+  const state = stateOf(status)
+  const failing = state === 'error' || state === 'backoff'
+  return {
+    enabled: status.enabled,
+    state,
+    errorKind: (failing && SYNC_VIEW_ERROR_KINDS.find((kind) => kind === status.errorKind)) || null,
+    degraded: status.degraded,
+    needsUpdate: status.needsUpdate,
+    pending: status.pending,
+    lastOkAtMs: status.lastOkAtMs,
+    tooLarge: status.tooLarge ?? 0,
+  }
+}
+
+function stateOf({ enabled, last }: SyncHostStatus): SyncView['state'] {
+  if (!enabled) return 'off'
+  return last === null ? 'waiting' : STATE[last]
+}

@@ -1,0 +1,143 @@
+/**
+ * The makers of the services that the composition root wires together. A service that does not exist yet has
+ * a stand-in here that answers honestly that there is nothing; the real one takes its place in this record.
+ */
+import type { Logger } from 'pino'
+import type { SeatFactory } from '../core/seats/chat-seat'
+import type { SourcePort } from '../core/web/source-record'
+import type { QuestionView } from '../shared/chat-view'
+import type { Language } from '../shared/question'
+import type { MessageBoxAnswer, MessageBoxOptions, ShellRequest } from '../shell/shell'
+import type { LogFunction } from './log-guards'
+import type { LastBreathWriter } from './observe/last-breath'
+import type {
+  ChatService,
+  DataControlHost,
+  FolderService,
+  MainServices,
+  SyncHostLinks,
+} from './services-types'
+import type { SettingsService } from './settings'
+import { noChatService } from './stand-ins/no-chat-service'
+import { noFolderService } from './stand-ins/no-folder-service'
+import { noSyncBridge, noSyncHost } from './stand-ins/no-sync'
+
+/** The list index of questions; everything works without one, only slower. */
+export type ListIndex = { readonly close: () => void }
+
+export type ListIndexResult = {
+  readonly state: 'ok' | 'absent' | 'quarantined' | 'failed'
+  readonly handle: ListIndex | null
+}
+
+/** What the chat service tells the windows. A view of null stands for a removed question. */
+export type ChatPush =
+  | [channel: 'chat.updated', payload: { readonly questionId: string; readonly view: QuestionView | null }]
+  | [channel: 'chat.event', payload: unknown]
+  | [channel: 'chat.stream', payload: unknown]
+
+export type ChatServiceDeps = {
+  readonly userData: string
+  readonly settings: SettingsService
+  /** Null while the program cannot read web pages itself. */
+  readonly sourcePort: SourcePort | null
+  readonly language: () => Language
+  readonly seatFactory: SeatFactory
+  /** The models of agent seats; there are none. */
+  readonly models: () => readonly string[]
+  readonly catalogModels: (vendor: string, access: string) => readonly string[] | undefined
+  readonly push: (...push: ChatPush) => void
+  readonly log: LogFunction
+  /** Whether a question is sent again without the user's doing. */
+  readonly autoResume: boolean
+  readonly isOnline: () => boolean
+  readonly keptTitle: (view: QuestionView) => string | null
+}
+
+export type SyncBridge = {
+  /** Lets the bridge switch the host on and off as the setting says. */
+  readonly attach: (host: SyncHostLinks) => void
+  /** Stops the host, runs `afterHostStopped`, ends the cloud helper; every caller shares one run. */
+  readonly dispose: () => Promise<void>
+}
+
+export type SyncHostDeps = {
+  readonly userData: string
+  readonly listIndex: ListIndex | null
+  readonly bridge: SyncBridge
+  readonly nowMs: () => number
+  readonly log: LogFunction
+  readonly removeQuestion: (questionId: string) => Promise<{ readonly deleted: boolean }>
+  readonly getQuestion: ChatService['get']
+  readonly folders: FolderService
+  /** Tells the windows of a question or of folders that the cloud changed. */
+  readonly pushUpdated: (payload: unknown) => void
+}
+
+/** Where the data lies that an export reads and a clearing removes. */
+export type DataLayout = {
+  readonly userData: string
+  readonly logDir: string
+  readonly crashDumpsDir: string
+  readonly homeDir: string
+  readonly logFilePrefix: string
+  readonly lastBreathPrefix: string
+  readonly chatDbFileName: string
+}
+
+export type PendingClearDeps = DataLayout & {
+  readonly clearWebStorage: () => Promise<void>
+  readonly now: () => number
+  readonly randomId: () => string
+  readonly say: (line: string) => void
+}
+
+export type DataWiringDeps = {
+  readonly layout: DataLayout
+  readonly services: MainServices
+  readonly chatStopStalled: () => boolean
+  readonly lastBreath: LastBreathWriter | null
+  readonly confirm: (options: MessageBoxOptions, request: ShellRequest) => Promise<MessageBoxAnswer>
+  readonly pickSavePath: (
+    options: { readonly title: string; readonly message: string; readonly defaultPath: string },
+    request: ShellRequest,
+  ) => Promise<string | null>
+  readonly clearWebStorage: () => Promise<void>
+  readonly relaunch: () => void
+  readonly quit: () => void
+  readonly now: () => number
+  readonly randomId: () => string
+  readonly stopSync: () => Promise<void>
+}
+
+export type ServiceMakers = {
+  readonly webSources: () => SourcePort | null
+  /** Never throws; without a handle the services go without an index. */
+  readonly openChatDb: (deps: { readonly userData: string; readonly logger: Logger }) => ListIndexResult
+  readonly folderService: (folder: string) => FolderService
+  readonly chatService: (deps: ChatServiceDeps, listIndex: ListIndex | null) => ChatService
+  readonly syncBridge: (deps: {
+    readonly settings: SettingsService
+    readonly log: LogFunction
+    readonly packaged: boolean
+    /** Whether the cloud helper runs inside this process. */
+    readonly inProcess: boolean
+    readonly afterHostStopped: () => void
+  }) => SyncBridge
+  readonly syncHost: (deps: SyncHostDeps) => SyncHostLinks
+  /** Carries out a clearing of all data that a crash interrupted. */
+  readonly recoverPendingClear: (deps: PendingClearDeps) => Promise<{ readonly status: string }>
+  /** Null where data can be neither exported nor cleared. */
+  readonly dataWiring: (deps: DataWiringDeps) => { readonly host: DataControlHost } | null
+}
+
+export const serviceMakers: ServiceMakers = {
+  webSources: () => null,
+  openChatDb: () => ({ state: 'failed', handle: null }),
+  folderService: noFolderService,
+  chatService: noChatService,
+  syncBridge: noSyncBridge,
+  syncHost: noSyncHost,
+  recoverPendingClear: async () => ({ status: 'none' }),
+  dataWiring: () => null,
+}

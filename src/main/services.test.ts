@@ -1,0 +1,107 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { loadFrame, settle } from '../../test/support/frame'
+import type { StandInOptions } from '../../test/support/stand-in-shell'
+import type { QuestionView } from '../shared/chat-view'
+import type { SeatVendor } from '../shared/seat-providers'
+import type { ChatServiceDeps, ServiceMakers } from './makers'
+
+const seat = (vendor: SeatVendor) =>
+  ({ provider: { vendor, access: 'api', engine: 'direct', model: 'm' } }) as const
+
+const VIEW: QuestionView = {
+  questionId: 'q1',
+  title: 'A question',
+  createdAt: 1,
+  updatedAt: 1,
+  language: 'en',
+  tier: 'deep',
+  web: 'on',
+  seats: { A: seat('anthropic'), B: seat('openai') },
+  run: { status: 'committed' },
+}
+
+async function load(options: StandInOptions = {}) {
+  const frame = await loadFrame(async () => {
+    const { serviceMakers } = await import('./makers')
+    const { currentServices, getServices } = await import('./services')
+    const build = (makers: Partial<ServiceMakers> = {}) => getServices({ ...serviceMakers, ...makers })
+    return { serviceMakers, currentServices, build }
+  }, options)
+  onTestFinished(async () => {
+    await frame.currentServices()?.closeLogger()
+  })
+  return frame
+}
+
+test('the services are built once, when the application is ready, and not kept unless all were made', async () => {
+  const { stand, build, currentServices } = await load({ ready: false })
+  expect(() => build()).toThrow('initialised application')
+  stand.becomeReady()
+  const broken = () => {
+    throw new Error('no folder')
+  }
+  expect(() => build({ folderService: broken })).toThrow('no folder')
+  expect(currentServices()).toBeNull()
+
+  const services = build()
+  expect(build({ folderService: broken })).toBe(services)
+  expect(currentServices()).toBe(services)
+})
+
+test('what the chat service pushes reaches every window, and sync learns of what was written', async () => {
+  const { stand, serviceMakers, build } = await load()
+  let push: ChatServiceDeps['push'] = () => {}
+  const onLocalPersist = vi.fn()
+  build({
+    chatService: (deps, index) => {
+      push = deps.push
+      return serviceMakers.chatService(deps, index)
+    },
+    syncHost: (deps) => ({ ...serviceMakers.syncHost(deps), onLocalPersist }),
+  })
+  for (let opened = 0; opened < 3; opened += 1) stand.openWindow()
+  stand.windows[0]?.close()
+
+  push('chat.stream', { text: 'so far' })
+  push('chat.updated', { questionId: 'q1', view: VIEW })
+  const pushes = [
+    { channel: 'chat.stream', payload: { text: 'so far' } },
+    { channel: 'chat.updated', payload: { questionId: 'q1', view: VIEW } },
+  ]
+  expect(stand.windows.map((window) => window.pushes)).toEqual([[], pushes, pushes])
+  expect(onLocalPersist.mock.calls).toEqual([['q1', 'committed']])
+})
+
+test('a request meets the check of consent before that of the owning device', async () => {
+  const { serviceMakers, build } = await load()
+  const { chat, consent } = build({
+    chatService: (deps, index) => ({ ...serviceMakers.chatService(deps, index), get: () => VIEW }),
+    syncHost: (deps) => ({ ...serviceMakers.syncHost(deps), isForeign: () => true }),
+  })
+  await expect(chat.interject('q1', 'more', 'soft', [])).rejects.toThrow('CONSENT_REQUIRED')
+  const { copyVersion } = consent.status({})
+  for (const provider of ['anthropic', 'openai'] as const) consent.accept({ provider, copyVersion, epoch: 0 })
+  await expect(chat.interject('q1', 'more', 'soft', [])).rejects.toThrow('foreign_owned')
+})
+
+test('the list index is closed once sync has stopped, which nobody waits for', async () => {
+  const { build } = await load()
+  const order: string[] = []
+  const { closeChatDb, logger } = build({
+    openChatDb: () => ({ state: 'ok', handle: { close: () => void order.push('index closed') } }),
+    syncBridge: ({ afterHostStopped }) => ({
+      attach: () => {},
+      dispose: async () => {
+        await settle(1)
+        afterHostStopped()
+        throw new Error('no helper')
+      },
+    }),
+  })
+  const info = vi.spyOn(logger, 'info')
+  closeChatDb()
+  order.push('returned')
+  await settle()
+  expect(order).toEqual(['returned', 'index closed'])
+  expect(info).toHaveBeenCalledWith({ error: 'Error: no helper' }, 'sync shutdown failed')
+})

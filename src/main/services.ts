@@ -1,0 +1,150 @@
+/**
+ * The composition root: builds every service of the main process once, in a fixed order, wires them to each
+ * other and to the windows, and keeps them until the process ends.
+ */
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import type { SeatFactory } from '../core/seats/chat-seat'
+import { createModelDiscovery } from '../core/seats/model-discovery'
+import { chatSeatFactoryFor } from '../core/seats/seat-factory'
+import { createDirectApiFetch, createDirectApiGet } from '../core/seats/vendor-network'
+import { IPC_PUSH_CHANNELS } from '../shared/ipc/channels'
+import { APPEARANCE_SETTING_KEY, notificationLanguage } from '../shared/settings'
+import { guardForeign } from '../sync/foreign-guard'
+import { CredentialStore } from './credentials'
+import { guardChatService } from './data/chat-guard'
+import { createConsentHost } from './data/consent-host'
+import { desktop } from './desktop'
+import { createChatStallWatch, type LogFunction, withSweepBrake } from './log-guards'
+import { type ServiceMakers, serviceMakers } from './makers'
+import { createMainLogger } from './observe/log'
+import { isolatedLogProfile, variantLogDirectory } from './profile'
+import { pushToWindows } from './push-to-windows'
+import type { MainServices, SyncHostLinks } from './services-types'
+import { applyFirstRunLanguage, SettingsService } from './settings'
+
+let singleton: MainServices | null = null
+const stallWatch = createChatStallWatch()
+
+/** The services, when they were built; never builds them. */
+export function currentServices(): MainServices | null {
+  return singleton
+}
+
+/** Whether the chat service once gave up waiting for a run when it was stopped. */
+export function chatStopStalled(): boolean {
+  return stallWatch.stalled()
+}
+
+/** The services; builds them at the first call. Throws what a constructor throws, and keeps nothing then. */
+export function getServices(makers: ServiceMakers = serviceMakers): MainServices {
+  if (singleton !== null) return singleton
+  const shell = desktop()
+  if (!shell.app.isReady()) throw new Error('The services need an initialised application')
+  const userData = shell.app.folder('userData')
+
+  const logDirectory = variantLogDirectory(
+    shell.app.name,
+    shell.app.folder('logs'),
+    shell.app.platform,
+    isolatedLogProfile(shell.app.isPackaged, process.env, shell.app.switchValue('user-data-dir')),
+  )
+  const { logger, closeLogger } = createMainLogger(join(logDirectory, `${shell.app.name}.log`))
+  const log: LogFunction = stallWatch.wrap((message, fields) => logger.info(fields ?? {}, message))
+
+  const settingsFile = join(userData, 'settings.json')
+  const settingsFileExisted = existsSync(settingsFile)
+  const settings = new SettingsService(settingsFile)
+  applyFirstRunLanguage({ settingsFileExisted, settings, locale: shell.app.locale() })
+  const credentials = new CredentialStore(join(userData, 'credentials.enc.json'), shell.encryption)
+
+  const sourcePort = makers.webSources()
+  const consent = createConsentHost({ userData, log: (event) => logger.info(event, 'consent') })
+  const seatFactory: SeatFactory = chatSeatFactoryFor(process.env, {
+    credentials,
+    log,
+    consent,
+    fetch: createDirectApiFetch(shell),
+  })
+
+  const listIndex = makers.openChatDb({ userData, logger }).handle
+
+  // The chat service tells the sync host of its writes, and is made before it.
+  let syncHost: SyncHostLinks | null = null
+
+  const models = createModelDiscovery({
+    userData,
+    key: (vendor) => credentials.get(vendor),
+    consent,
+    get: createDirectApiGet(shell),
+    now: Date.now,
+    log,
+    publish: (view) => pushToWindows(IPC_PUSH_CHANNELS.modelCatalogUpdated, view),
+  })
+  models.start()
+
+  const folders = makers.folderService(join(userData, 'chat'))
+  const chat = makers.chatService(
+    {
+      userData,
+      settings,
+      sourcePort,
+      language: () => notificationLanguage(settings.get(APPEARANCE_SETTING_KEY)),
+      seatFactory,
+      models: () => [],
+      catalogModels: models.catalogModels,
+      push: (channel, payload) => {
+        pushToWindows(channel, payload)
+        if (channel !== IPC_PUSH_CHANNELS.chatUpdated) return
+        syncHost?.onLocalPersist(payload.questionId, payload.view?.run.status)
+      },
+      log: withSweepBrake(log),
+      autoResume: false,
+      isOnline: () => shell.app.isOnline(),
+      keptTitle: (view) => syncHost?.keptTitle(view) ?? null,
+    },
+    listIndex,
+  )
+
+  const bridge = makers.syncBridge({
+    settings,
+    log,
+    packaged: shell.app.isPackaged,
+    inProcess: shell.app.isStoreBuild,
+    afterHostStopped: () => listIndex?.close(),
+  })
+  const sync = makers.syncHost({
+    userData,
+    listIndex,
+    bridge,
+    nowMs: Date.now,
+    log,
+    // The cloud removes a question whoever owns it, so this goes past the guards.
+    removeQuestion: (questionId) => chat.remove(questionId),
+    getQuestion: (questionId) => chat.get(questionId),
+    folders,
+    pushUpdated: (payload) => pushToWindows(IPC_PUSH_CHANNELS.chatUpdated, payload),
+  })
+  syncHost = sync
+  folders.onChanged(() => sync.onLocalFolders())
+  bridge.attach(sync)
+
+  const services: MainServices = {
+    logger,
+    closeLogger,
+    settings,
+    credentials,
+    chat: guardChatService(guardForeign(chat, sync), consent),
+    sync,
+    folders,
+    consent,
+    models,
+    logDirectory,
+    closeChatDb: () => {
+      bridge.dispose().catch((error: unknown) => log('sync shutdown failed', { error: String(error) }))
+    },
+  }
+  singleton = services
+  log('main services ready')
+  return services
+}
