@@ -1,0 +1,36 @@
+/** `npm test`: sets up what is missing, then runs the checks, the unit tests and the end-to-end tests. */
+import { spawnSync } from 'node:child_process'
+import { mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { ensureBrowser, ensureBuild, ensurePackages, root, run, say } from './steps.mjs'
+
+ensurePackages()
+ensureBrowser()
+
+say('Checking types and style …')
+run(process.execPath, ['node_modules/typescript/bin/tsc', '-b'])
+run(process.execPath, ['node_modules/@biomejs/biome/bin/biome', 'check', '--error-on-warnings', '.'])
+ensureBuild()
+
+const results = ['unit', 'e2e'].map(runTests)
+const sum = (count) => results.reduce((total, result) => total + result[count], 0)
+say(`${sum('passed')} passed, ${sum('failed')} failed`)
+process.exit(results.every(({ succeeded }) => succeeded) && sum('passed') > 0 ? 0 : 1)
+
+function runTests(project) {
+  const report = join(root, '.cache', `${project}.json`)
+  mkdirSync(join(root, '.cache'), { recursive: true })
+  rmSync(report, { force: true })
+  const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`]
+  const { status } = spawnSync(
+    process.execPath,
+    ['node_modules/vitest/vitest.mjs', 'run', '--project', project, ...reporters],
+    { cwd: root, stdio: 'inherit' },
+  )
+  try {
+    const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'))
+    return { succeeded: status === 0, passed: numPassedTests, failed: numFailedTests }
+  } catch {
+    return { succeeded: false, passed: 0, failed: 0 }
+  }
+}

@@ -1,0 +1,79 @@
+/** How the application starts and ends: once, in order, by force, on damaged settings, and as a packaged build. */
+import { cpSync, existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { applicationUnderTest, REPOSITORY } from '../support/application'
+import { freePort } from '../support/free-port'
+
+const ORDERLY = { code: 0, signal: null }
+
+const application = applicationUnderTest()
+const damaged = applicationUnderTest()
+const packaged = applicationUnderTest()
+
+test('a second launch ends and brings the window of the first one back, which quits in order', async () => {
+  const run = await application.start()
+  const browser = await run.page.context().newCDPSession(run.page)
+  const { windowId } = await browser.send('Browser.getWindowForTarget')
+  const windowState = async () =>
+    (await browser.send('Browser.getWindowBounds', { windowId })).bounds.windowState
+  await browser.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } })
+  // A page under a driver counts as visible, whatever becomes of its window, and does not raise this by itself.
+  await run.page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  expect(await windowState()).toBe('minimized')
+
+  expect(await application.launch().ended).toEqual(ORDERLY)
+  await expect.poll(windowState, { timeout: 10_000 }).toBe('normal')
+
+  expect(await run.quit()).toEqual(ORDERLY)
+  expect(await application.logged('app shutdown steps')).toMatchObject({ unfinished: [] })
+})
+
+test('a killed run takes its browser along, and the next start reports it', async () => {
+  const killed = await application.start()
+  expect(await application.browserProcesses()).not.toEqual([])
+  expect(await killed.kill()).toEqual({ code: null, signal: 'SIGKILL' })
+  await application.browserGone()
+
+  const next = await application.start()
+  expect(await application.logged('previous run last breath')).toMatchObject({
+    previousRun: { pid: killed.pid, verdict: 'unnarrated' },
+  })
+  await next.quit()
+})
+
+test('damaged settings end the start with a message, and stay as they are', async () => {
+  const settingsFile = join(damaged.profile, 'settings.json')
+  const content = '{ "appearance": { "theme": "dark" '
+  writeFileSync(settingsFile, content)
+
+  const failed = damaged.launch()
+  expect(await failed.ended).toEqual({ code: 1, signal: null })
+  expect(failed.stderr()).toContain(
+    `Kestrane could not start\nThe settings file could not be read (it may be damaged). Move or delete ${settingsFile}, then open Kestrane again`,
+  )
+  expect(readFileSync(settingsFile, 'utf8')).toBe(content)
+})
+
+test('a packaged build ignores what only tests may set', async () => {
+  // What people are given: the built files without those that they are built with.
+  const appPath = join(packaged.folder, 'installed')
+  mkdirSync(appPath)
+  for (const name of ['package.json', 'dist']) {
+    cpSync(join(REPOSITORY, name), join(appPath, name), { recursive: true })
+  }
+  symlinkSync(join(REPOSITORY, 'node_modules'), join(appPath, 'node_modules'))
+
+  const ignored = join(packaged.folder, 'ignored')
+  const run = packaged.launch({
+    appPath,
+    args: [`--user-data-dir=${packaged.profile}`],
+    env: { KESTRANE_E2E_USER_DATA: ignored, KESTRANE_E2E_DEBUG_PORT: String(await freePort()) },
+  })
+  expect(await packaged.logged('packaged env denylist applied')).toMatchObject({ deniedCount: 3 })
+  const browser = await packaged.browserProcesses()
+  expect(browser).not.toEqual([])
+  expect(browser.filter((command) => command.includes('--remote-debugging-port'))).toEqual([])
+  expect(await run.quit()).toEqual(ORDERLY)
+  expect(existsSync(ignored)).toBe(false)
+})

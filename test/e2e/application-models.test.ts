@@ -1,0 +1,44 @@
+/** From a stored key to a new model in the window: nothing reaches a vendor before the user's consent. */
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { WindowBridge } from '../../src/shared/ipc/window-bridge'
+import { applicationUnderTest, listenFor } from '../support/application'
+import { type StandInVendors, startVendors } from '../support/vendors'
+
+declare const kestrane: WindowBridge
+
+const KEY = 'sk-test-0123456789-abcdefghij'
+
+const application = applicationUnderTest()
+let vendors: StandInVendors
+beforeAll(async () => {
+  vendors = await startVendors()
+})
+afterAll(() => vendors.close())
+
+test('a vendor hears of the key with consent only, and its new model is shown', async () => {
+  vendors.on('openai', () => ({ status: 200, body: { data: [{ id: 'gpt-9' }] } }))
+  const env = { KESTRANE_E2E_VENDOR_ORIGIN: vendors.origin }
+
+  const first = await application.start(env)
+  await first.page.evaluate((value) => kestrane.invoke('credentials.set', { provider: 'openai', value }), KEY)
+  expect(await application.logged('consent')).toMatchObject({ event: 'consent.deny', provider: 'openai' })
+  await first.quit()
+
+  const { page } = await application.start(env)
+  const updated = await listenFor(page, 'modelCatalog.updated')
+  const view = await page.evaluate(async () => {
+    const { copyVersion, providers } = await kestrane.invoke('consent.status', {})
+    const epoch = providers.find(({ provider }) => provider === 'openai')?.epoch ?? -1
+    await kestrane.invoke('consent.accept', { provider: 'openai', copyVersion, epoch })
+    return await kestrane.invoke('modelCatalog.check', {})
+  })
+  expect(view).toMatchObject({
+    checking: false,
+    diffs: [{ key: 'openai:api', added: ['gpt-9'], removed: [] }],
+  })
+  expect(await updated()).toEqual(view)
+  // One request in all: none was sent while the consent was missing.
+  expect(vendors.requests.map(({ path, headers }) => [path, headers.authorization])).toEqual([
+    ['/v1/models', `Bearer ${KEY}`],
+  ])
+})

@@ -1,0 +1,166 @@
+/** What the shell draws over the page: message boxes, panels and the menu, by mouse and keyboard. */
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { MessageBoxOptions } from '../../src/shell/shell'
+import { type DrivenShell, startDrivenShell } from '../support/driven-shell'
+
+const BOX: MessageBoxOptions = {
+  type: 'warning',
+  message: 'Clear everything?',
+  detail: 'This cannot be undone.',
+  buttons: ['Clear', 'Export first', 'Cancel'],
+  defaultId: 1,
+  cancelId: 2,
+  checkboxLabel: 'Also the copy',
+}
+
+let driven: DrivenShell
+const clicked: string[] = []
+
+beforeAll(async () => {
+  driven = await startDrivenShell({ body: '<textarea id="text">one</textarea>' }, (shell) => {
+    shell.menu.setApplicationMenu([
+      {
+        label: 'Driven',
+        items: [
+          { type: 'role', role: 'about', label: 'About Driven' },
+          { type: 'separator' },
+          {
+            type: 'action',
+            id: 'settings',
+            label: 'Settings…',
+            accelerator: 'CmdOrCtrl+,',
+            click: () => clicked.push('settings'),
+          },
+        ],
+      },
+      { label: 'Edit', items: [{ type: 'role', role: 'selectAll', label: 'Select All' }] },
+    ])
+  })
+})
+afterAll(() => driven.stop())
+
+const showBox = (options: Partial<MessageBoxOptions> = {}) =>
+  driven.shell.dialogs.showMessageBox(driven.window, { ...BOX, ...options })
+
+test('a message box shows its texts and answers with the clicked button', async () => {
+  const answer = showBox()
+  expect(await driven.driver.messageBox()).toEqual({
+    message: 'Clear everything?',
+    detail: 'This cannot be undone.',
+    buttons: ['Clear', 'Export first', 'Cancel'],
+  })
+  await driven.driver.click('Also the copy')
+  await driven.driver.click('Clear')
+  expect(await answer).toEqual({ response: 0, checkboxChecked: true })
+  expect(await driven.driver.shows('Clear everything?')).toBe(false)
+})
+
+test.each([
+  ['Enter', 1],
+  ['Escape', 2],
+])('%s answers with its own button, and the page hears no key', async (key, response) => {
+  await driven.page.evaluate(() => {
+    const keys: string[] = []
+    addEventListener('keydown', (event) => keys.push(event.key), true)
+    Object.assign(window, { keys })
+  })
+  const answer = showBox()
+  await driven.driver.messageBox()
+  await driven.page.keyboard.press(key)
+  expect((await answer).response).toBe(response)
+  expect(await driven.page.evaluate('window.keys')).toEqual([])
+})
+
+test('boxes stay through a reload of the page, and end as cancelled by their signal', async () => {
+  const [first, second] = [new AbortController(), new AbortController()]
+  const answers = [
+    showBox({ message: 'First', signal: first.signal }),
+    showBox({ message: 'Second', signal: second.signal }),
+  ]
+  expect((await driven.driver.messageBox()).message).toBe('Second')
+  await driven.window.loadFile(join(driven.folder, 'page.html'))
+  expect((await driven.driver.messageBox()).message).toBe('Second')
+  second.abort()
+  first.abort()
+  expect((await Promise.all(answers)).map(({ response }) => response)).toEqual([2, 2])
+  await expect.poll(() => driven.driver.shows('First')).toBe(false)
+})
+
+test('the save panel goes to a folder, makes one, and asks before it replaces a file', async () => {
+  const folder = join(driven.folder, 'exports')
+  mkdirSync(folder)
+  writeFileSync(join(folder, 'taken.json'), '{}')
+  const save = () =>
+    driven.shell.dialogs.showSavePanel(driven.window, {
+      title: 'Export',
+      defaultPath: join(folder, 'taken.json'),
+      properties: ['createDirectory', 'showOverwriteConfirmation'],
+    })
+
+  const replaced = save()
+  await driven.driver.click('Save')
+  expect((await driven.driver.messageBox()).message).toBe(
+    '“taken.json” already exists. Do you want to replace it?',
+  )
+  await driven.driver.click('Replace')
+  expect(await replaced).toEqual({ canceled: false, filePath: join(folder, 'taken.json') })
+
+  const moved = save()
+  await driven.driver.click('New Folder')
+  await driven.driver.fill('Name of the new folder', 'inner')
+  await driven.driver.click('Create')
+  await expect.poll(() => existsSync(join(folder, 'inner'))).toBe(true)
+  await driven.driver.fill('Save as:', 'new.json')
+  await driven.driver.click('Save')
+  expect(await moved).toEqual({ canceled: false, filePath: join(folder, 'inner', 'new.json') })
+
+  const canceled = save()
+  await driven.driver.click('Cancel')
+  expect(await canceled).toEqual({ canceled: true })
+})
+
+test('folders are chosen in a list, one by one or several at once', async () => {
+  const home = join(driven.folder, 'folders')
+  for (const name of ['one', 'two', 'three']) mkdirSync(join(home, name), { recursive: true })
+  const chosen = driven.shell.dialogs.showOpenPanel(driven.window, {
+    properties: ['openDirectory', 'multiSelections'],
+  })
+  await driven.driver.fill('Where:', home)
+  await driven.page.keyboard.press('Enter')
+  await driven.driver.click('one')
+  await driven.page.keyboard.down('ControlOrMeta')
+  await driven.driver.click('two')
+  await driven.page.keyboard.up('ControlOrMeta')
+  await driven.driver.click('Choose')
+  expect(await chosen).toEqual({ canceled: false, filePaths: [join(home, 'one'), join(home, 'two')] })
+})
+
+test('the open panel is the file chooser of the browser, which a driver can answer', async () => {
+  const [a, b] = [join(driven.folder, 'a.txt'), join(driven.folder, 'b.txt')]
+  for (const path of [a, b]) writeFileSync(path, 'x')
+  const chosen = driven.shell.dialogs.showOpenPanel(driven.window, {
+    properties: ['openFile', 'multiSelections'],
+  })
+  await driven.driver.chooseFiles([a, b])
+  expect(await chosen).toEqual({ canceled: false, filePaths: [a, b] })
+})
+
+test('menu items answer to clicks, to the keyboard and to their shortcuts', async () => {
+  await driven.page.keyboard.press('ControlOrMeta+,')
+  await expect.poll(() => clicked).toEqual(['settings'])
+
+  await driven.driver.click('Menu')
+  await driven.driver.click('Settings…')
+  await expect.poll(() => clicked).toEqual(['settings', 'settings'])
+
+  await driven.page.focus('#text')
+  for (const key of ['F10', 'ArrowRight', 'Enter']) await driven.page.keyboard.press(key)
+  await expect.poll(() => driven.page.evaluate(() => String(getSelection()))).toBe('one')
+
+  await driven.driver.click('Menu')
+  await driven.driver.click('About Driven')
+  expect(await driven.driver.messageBox()).toMatchObject({ message: 'Driven', detail: '1.0.0' })
+  await driven.driver.click('OK')
+})

@@ -1,0 +1,69 @@
+/** A page whose scripts were taken over gets hold of nothing but the bridge's one object. */
+import { expect, test } from 'vitest'
+import { startShell } from '../support/driven-shell'
+
+/**
+ * Replaces whatever the bridge could call on the way, uses the bridge, and reports every node or event that
+ * passed through the replaced functions, or that was the window's current event meanwhile.
+ */
+const HOSTILE_SCRIPT = `
+  const { apply } = Reflect
+  const [RealEvent, RealTarget, RealPromise] = [Event, EventTarget, Promise]
+  let caught = 0
+  const inspect = (value) => {
+    if (value !== window && (value instanceof RealEvent || value instanceof RealTarget)) caught++
+  }
+  const spyOn = (object, name) => {
+    const real = object[name]
+    object[name] = function (...args) {
+      inspect(this)
+      for (let at = 0; at < args.length; at++) inspect(args[at])
+      return apply(real, this, args)
+    }
+  }
+  const whileRunning = () => inspect(window.event)
+
+  spyOn(RealTarget.prototype, 'dispatchEvent')
+  spyOn(RealTarget.prototype, 'addEventListener')
+  for (const name of ['push', 'map', 'forEach', 'shift', 'concat']) spyOn(Array.prototype, name)
+  for (const name of ['get', 'set', 'delete']) spyOn(Map.prototype, name)
+  for (const name of ['call', 'apply', 'bind']) spyOn(Function.prototype, name)
+  for (const name of ['parse', 'stringify']) spyOn(JSON, name)
+  for (const name of ['then', 'catch']) spyOn(RealPromise.prototype, name)
+  for (const name of ['freeze', 'create', 'defineProperty']) spyOn(Object, name)
+  spyOn(Reflect, 'apply')
+  spyOn(window, 'structuredClone')
+  for (const name of ['detail', 'bubbles', 'dataTransfer', 'value', 'call']) {
+    Object.defineProperty(Object.prototype, name, { __proto__: null, get() { inspect(this) }, set() {} })
+  }
+  for (const name of ['Promise', 'CustomEvent', 'MouseEvent', 'DragEvent', 'DataTransfer']) {
+    window[name] = class { constructor() { throw new Error('replaced') } }
+  }
+  Error.prepareStackTrace = (_, calls) => {
+    for (const call of calls) { inspect(call.getThis()); inspect(call.getFunction()) }
+  }
+
+  kestrane.on('push', (payload) => {
+    whileRunning()
+    new Error().stack
+    kestrane.invoke('report', { caught, pushed: payload.text })
+  })
+  const input = { get text() { whileRunning(); return 'asked' } }
+  kestrane.invoke('echo', input).then((answer) => kestrane.invoke('answered', answer))
+`
+
+test('replaced built-ins, getters and stack traces reveal no part of the line, and the line still works', async () => {
+  const heard: unknown[] = []
+  const running = await startShell({ script: HOSTILE_SCRIPT }, (shell, window) => {
+    shell.ipc.handle('echo', (_, input) => input)
+    shell.ipc.handle('answered', (_, input) => {
+      heard.push(input)
+      window.send('push', { text: 'told' })
+    })
+    shell.ipc.handle('report', (_, input) => {
+      heard.push(input)
+    })
+  })
+  await expect.poll(() => heard).toEqual([{ text: 'asked' }, { caught: 0, pushed: 'told' }])
+  await running.stop()
+})

@@ -1,0 +1,155 @@
+/** The window keeps to its page, and everything that the page asks for passes the application first. */
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { closeWindow, type DrivenShell, openTestWindow, startDrivenShell } from '../support/driven-shell'
+
+const BODY = `
+  <a id="link" href="other.html">other</a>
+  <a id="blank" href="other.html" target="_blank">other, in a new window</a>
+  <textarea id="text"></textarea>`
+
+let driven: DrivenShell
+let navigations: { url: string; isMainFrame: boolean }[] = []
+let requests: { url: string; resourceType: string }[] = []
+let refused: RegExp | null = null
+let reports = 0
+
+beforeAll(async () => {
+  driven = await startDrivenShell({ body: BODY, script: `kestrane.invoke('here')` }, (shell, window) => {
+    shell.ipc.handle('here', () => {
+      reports++
+    })
+    window.page.denyNewWindows()
+    window.page.on('will-navigate', (event) => {
+      navigations.push({ url: event.url, isMainFrame: event.isMainFrame })
+      event.preventDefault()
+    })
+    window.page.storage.filterRequests(({ url, resourceType, pageId }) => {
+      requests.push({ url, resourceType })
+      return refused?.test(url) === true && pageId === window.page.id ? 'cancel' : 'allow'
+    })
+  })
+  writeFileSync(join(driven.folder, 'other.html'), '<p>other')
+  writeFileSync(join(driven.folder, 'pixel.svg'), '<svg xmlns="http://www.w3.org/2000/svg"/>')
+})
+afterAll(() => driven.stop())
+beforeEach(() => {
+  navigations = []
+  requests = []
+  refused = null
+})
+
+const shownPage = () => driven.page.evaluate(() => `${location.pathname.split('/').pop()}${location.search}`)
+const openPages = () => driven.page.context().pages().length
+
+test('the load that the application asked for is not held up by its own rules', async () => {
+  expect(await shownPage()).toBe('page.html?theme=dark')
+  await expect(driven.window.loadFile(join(driven.folder, 'missing.html'))).rejects.toThrow(
+    'ERR_FILE_NOT_FOUND',
+  )
+  await driven.window.loadFile(join(driven.folder, 'page.html'), { theme: 'dark' })
+  expect(navigations).toEqual([])
+  expect(driven.window.page.mainFrame.url).toMatch(/page\.html\?theme=dark$/)
+})
+
+test.each([
+  ['a click on a link', `document.getElementById('link').click()`, /other\.html$/],
+  ['an address set by a script', `location.href = 'other.html'`, /other\.html$/],
+  ['the page loading itself again', `location.reload()`, /page\.html/],
+  // These load without a request; the page's side refuses them.
+  ['an empty document', `location.href = 'about:blank'`, null],
+  [
+    'a document made by the page',
+    `location.href = URL.createObjectURL(new Blob(['x'], { type: 'text/html' }))`,
+    null,
+  ],
+])('%s leaves the page where it is', async (_, script, asked) => {
+  await driven.page.evaluate(`window.still = 'here'; ${script}; 0`)
+  if (asked !== null) {
+    await expect.poll(() => navigations).toEqual([{ url: expect.stringMatching(asked), isMainFrame: true }])
+  }
+  // A round through the browser, which would have brought the new document.
+  await driven.page.screenshot()
+  expect(await driven.page.evaluate('window.still')).toBe('here')
+  expect(await shownPage()).toBe('page.html?theme=dark')
+})
+
+test('neither the page nor the user opens another window', async () => {
+  expect(await driven.page.evaluate(() => window.open('other.html') === null)).toBe(true)
+  await driven.page.click('#blank')
+  await driven.page.click('#link', { modifiers: ['ControlOrMeta'] })
+  await driven.page.click('#link', { button: 'middle' })
+  for (const keys of ['Control+n', 'Control+t', 'Control+u', 'F1']) await driven.page.keyboard.press(keys)
+  await driven.page.screenshot()
+  expect(openPages()).toBe(1)
+  expect(navigations).toEqual([])
+})
+
+test('a refused request fails in the page, and a frame is told from the page itself', async () => {
+  refused = /pixel\.svg|other\.html/
+  const load = (file: string) =>
+    driven.page.evaluate(
+      (source) =>
+        new Promise((resolve) => {
+          const image = new Image()
+          image.onload = () => resolve('loaded')
+          image.onerror = () => resolve('failed')
+          image.src = source
+        }),
+      file,
+    )
+  expect(await load('pixel.svg')).toBe('failed')
+  refused = /other\.html/
+  expect(await load('pixel.svg?again')).toBe('loaded')
+
+  await driven.page.evaluate(() => {
+    const frame = document.createElement('iframe')
+    frame.src = 'other.html'
+    document.body.append(frame)
+  })
+  await expect
+    .poll(() => navigations)
+    .toEqual([{ url: expect.stringMatching(/other\.html$/), isMainFrame: false }])
+  expect(driven.window.page.mainFrame.framesInSubtree).toHaveLength(2)
+  await driven.page.evaluate(() =>
+    document.querySelector('iframe')?.setAttribute('srcdoc', '<p>written in place'),
+  )
+  await expect.poll(() => navigations.at(-1)).toEqual({ url: 'about:srcdoc', isMainFrame: false })
+  await expect.poll(() => driven.window.page.mainFrame.framesInSubtree[1]?.url).toBe('about:blank')
+  await driven.page.evaluate(() => document.querySelector('iframe')?.remove())
+  await expect.poll(() => driven.window.page.mainFrame.framesInSubtree).toHaveLength(1)
+  expect(requests.filter(({ resourceType }) => resourceType === 'other')).toHaveLength(2)
+})
+
+test('web data is cleared while the window is open', async () => {
+  await driven.page.evaluate(() => localStorage.setItem('kept', 'x'))
+  await driven.window.page.storage.clear()
+  expect(await driven.page.evaluate(() => localStorage.getItem('kept'))).toBeNull()
+})
+
+test('a crash of the page is told, and the window shows its page again', async () => {
+  const before = reports
+  const gone = new Promise((resolve) => driven.shell.app.on('renderer-gone', resolve))
+  const crashing = driven.page.context().newCDPSession(driven.page)
+  void crashing.then((session) => session.send('Page.crash')).catch(() => {})
+  expect(await gone).toMatchObject({ reason: 'crashed' })
+  // The old page object is lost to the driver, so the page reports for itself.
+  await expect.poll(() => reports).toBeGreaterThan(before)
+})
+
+test('a closed window says so once, and another one opens on the same data', async () => {
+  const events: string[] = []
+  driven.window.onClosed(() => events.push('closed'))
+  driven.shell.app.on('window-all-closed', () => events.push('all closed'))
+  await closeWindow(driven.window)
+  expect(events).toEqual(['closed', 'all closed'])
+  expect(driven.window.isDestroyed()).toBe(true)
+  expect(driven.shell.windows.all()).toEqual([])
+  driven.window.send('nobody', 1)
+
+  const next = openTestWindow(driven.shell, driven.folder)
+  await next.loadFile(join(driven.folder, 'page.html'))
+  expect(driven.shell.windows.all()).toEqual([next])
+  await closeWindow(next)
+})

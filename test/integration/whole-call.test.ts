@@ -1,0 +1,182 @@
+/**
+ * Seat calls as the application makes them: its seat factory over its own key store, consent and network, up to
+ * a vendor that streams.
+ */
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { MaterialSource } from '../../src/core/materials/material-source'
+import { chatSeatFactoryFor } from '../../src/core/seats/seat-factory'
+import { createDirectApiFetch } from '../../src/core/seats/vendor-network'
+import { CredentialStore } from '../../src/main/credentials'
+import { createConsentHost } from '../../src/main/data/consent-host'
+import { SEAT_VENDORS, type SeatVendor } from '../../src/shared/seat-providers'
+import { Gate, Signal } from '../support/gate'
+import { recordedMarks, seatRequest } from '../support/seat-request'
+import { type StandInVendors, startVendors } from '../support/vendors'
+
+const ANSWER = {
+  summary: {
+    lead: 'The Nile is the longest river, if one counts from its most distant spring.',
+    points: [{ heading: 'Length', text: 'About 6650 km.' }],
+  },
+  claims: [],
+  candidateUrls: [],
+}
+
+let vendors: StandInVendors
+
+beforeAll(async () => {
+  vendors = await startVendors()
+})
+
+afterAll(() => vendors.close())
+
+const keyOf = (vendor: SeatVendor) => `key-of-${vendor}-0123456789`
+
+/** A profile with a key for every vendor, and the user's consent to those given. */
+function application(consented: readonly SeatVendor[] = SEAT_VENDORS) {
+  const userData = mkdtempSync(join(tmpdir(), 'whole-call-'))
+  const consent = createConsentHost({ userData, log: () => {}, windows: () => [] })
+  const credentials = new CredentialStore(join(userData, 'credentials.enc.json'), {
+    isAvailable: () => true,
+    encrypt: (text) => Buffer.from(text).reverse(),
+    decrypt: (bytes) => Buffer.from(bytes).reverse().toString(),
+  })
+  for (const vendor of SEAT_VENDORS) credentials.set(vendor, keyOf(vendor))
+  for (const provider of consented) consent.accept({ provider, copyVersion: '3', epoch: 0 })
+
+  const logged: unknown[] = []
+  const keysRead: string[] = []
+  const factory = chatSeatFactoryFor(process.env, {
+    credentials: {
+      get: (vendor) => {
+        keysRead.push(vendor)
+        return credentials.get(vendor)
+      },
+    },
+    log: (...line) => logged.push(line),
+    consent,
+    fetch: createDirectApiFetch(vendors),
+  })
+  const first = vendors.requests.length
+  return {
+    consent,
+    logged,
+    keysRead,
+    sent: () => vendors.requests.slice(first),
+    /** A call that has begun. */
+    call: (vendor: SeatVendor, materials: MaterialSource | null = null, control = new AbortController()) => {
+      const seat = factory('A', { vendor, access: 'api', engine: 'direct', model: 'm' }, userData, materials)
+      const recorded = recordedMarks()
+      const drafted = new Signal()
+      const marks = {
+        ...recorded.marks,
+        draft: (summary: unknown) => {
+          recorded.marks.draft(summary)
+          drafted.give()
+        },
+      }
+      const request = seatRequest({}, { materials: materials ? [{ id: 'M1', title: 'river.txt' }] : [] })
+      const reply = seat.call(request, marks, control.signal)
+      return { reply, of: recorded.of, drafted: drafted.given, cancel: () => control.abort() }
+    },
+  }
+}
+
+test.each<[SeatVendor, string, Readonly<Record<string, string>>]>([
+  ['anthropic', '/v1/messages', { 'x-api-key': keyOf('anthropic'), 'anthropic-version': '2023-06-01' }],
+  ['openai', '/v1/responses', { authorization: `Bearer ${keyOf('openai')}` }],
+  ['deepseek', '/anthropic/v1/messages', { 'x-api-key': keyOf('deepseek') }],
+  ['moonshot', '/anthropic/v1/messages', { authorization: `Bearer ${keyOf('moonshot')}` }],
+  ['minimax', '/anthropic/v1/messages', { authorization: `Bearer ${keyOf('minimax')}` }],
+])('%s answers, and its summary can be read while it is written', async (vendor, path, headers) => {
+  const { call, sent } = application()
+  const gate = new Gate()
+  vendors.reply(vendor, { json: ANSWER, pieces: 40, pause: { after: 15, gate } })
+  const { reply, of, drafted } = call(vendor)
+
+  await drafted
+  expect(of('draft')[0]).toEqual({ lead: expect.stringMatching(/^T[^.]*$/), points: [] })
+  expect(of('summary')).toEqual([])
+  gate.open()
+  expect(await reply).toEqual(ANSWER)
+  expect([of('draft').at(-1), of('summary').at(-1)]).toEqual([ANSWER.summary, ANSWER.summary])
+  expect(of('usage')).toEqual([expect.objectContaining({ input: 100, output: 50, cacheWrite: 0 })])
+  expect(sent()).toEqual([expect.objectContaining({ path, headers: expect.objectContaining(headers) })])
+})
+
+test('a rate limit passes, and a reply that does not fit is mended: two replies are paid for', async () => {
+  const { call, sent } = application()
+  vendors.reply(
+    'openai',
+    { status: 429, headers: { 'retry-after': '0' } },
+    { json: { ...ANSWER, claims: 'none' } },
+    { json: ANSWER },
+  )
+  const { reply, of } = call('openai')
+  expect(await reply).toEqual(ANSWER)
+  expect(sent()).toHaveLength(3)
+  expect([of('waiting'), of('usage').length]).toEqual([[{ ms: 0 }], 2])
+})
+
+test.each([
+  ['a refusal', { status: 401, body: { error: keyOf('anthropic') } }, '(http_401) cause=bad_key'],
+  [
+    'a redirect',
+    { status: 307, headers: { location: '/api.openai.com/v1/responses' } },
+    '(redirect_refused) cause=failed',
+  ],
+  ['a cut reply', { json: ANSWER, pieces: 9, breakAfter: 4 }, '(stream_interrupted) cause=unreachable'],
+])('%s ends the call', async (_name, answer, message) => {
+  const { call, sent } = application()
+  vendors.reply('anthropic', answer)
+  await expect(call('anthropic').reply).rejects.toThrow(`api turn failed ${message}`)
+  expect(sent()).toHaveLength(1)
+})
+
+test('a cancelled call leaves the vendor in the middle of its answer', async () => {
+  const { call, sent, logged } = application()
+  const gate = new Gate()
+  vendors.reply('openai', { json: ANSWER, pieces: 40, pause: { after: 15, gate } })
+  const { reply, drafted, cancel, of } = call('openai')
+  await drafted
+  cancel()
+  await expect(reply).rejects.toMatchObject({ name: 'AbortError', message: 'aborted' })
+  await sent()[0]?.abandoned
+  gate.open()
+  expect([of('usage').length, logged]).toEqual([1, []])
+})
+
+test('a call that is cancelled while its materials are read asks nobody, whatever became of them', async () => {
+  const { call, sent, keysRead } = application()
+  const control = new AbortController()
+  const removed: MaterialSource = {
+    nonce: '0123456789ab',
+    text: async () => {
+      control.abort()
+      throw new Error('no such file')
+    },
+    view: () => null,
+  }
+  await expect(call('anthropic', removed, control).reply).rejects.toMatchObject({ name: 'AbortError' })
+  expect([sent(), keysRead]).toEqual([[], []])
+})
+
+test('a withdrawn consent ends the answer at once; without consent no key is read and nothing is sent', async () => {
+  const { call, sent, consent, logged, keysRead } = application(['anthropic'])
+  const gate = new Gate()
+  vendors.reply('anthropic', { json: ANSWER, pieces: 40, pause: { after: 15, gate } })
+  const { reply, drafted } = call('anthropic')
+  await drafted
+  expect(consent.revoke('anthropic')).toEqual({ revoked: true, aborted: 1 })
+  await expect(reply).rejects.toThrow('(consent_revoked) cause=failed')
+  await sent()[0]?.abandoned
+  gate.open()
+
+  for (const vendor of ['anthropic', 'openai'] as const) {
+    await expect(call(vendor).reply).rejects.toThrow('(consent_required) cause=failed')
+  }
+  expect([sent().length, keysRead, logged]).toEqual([1, ['anthropic'], []])
+})

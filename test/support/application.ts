@@ -1,0 +1,196 @@
+/**
+ * The built application as its user runs it: a process of its own, a real browser, and a profile that nobody
+ * else uses. Its window is not shown, and is in the test's hand.
+ *
+ *     const application = applicationUnderTest()
+ *     const run = await application.start()
+ *     await run.page.evaluate(() => kestrane.invoke('settings.get', { key: 'appearance' }))
+ *     expect(await run.quit()).toEqual({ code: 0, signal: null })
+ */
+import { execFile, spawn } from 'node:child_process'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { promisify } from 'node:util'
+import type { Page } from 'playwright-core'
+import { afterAll, vi } from 'vitest'
+import type { IpcPushChannel } from '../../src/shared/ipc/channels'
+import type { WindowBridge } from '../../src/shared/ipc/window-bridge'
+import { freePort } from './free-port'
+import { type DrivenWindow, driveWindow } from './shell-driver'
+
+declare const kestrane: WindowBridge
+
+export type Ending = { readonly code: number | null; readonly signal: NodeJS.Signals | null }
+
+/** One launch of the application, with or without a window. */
+export type Launch = {
+  readonly pid: number | undefined
+  /** Resolves when the process has ended and everything it wrote is here. */
+  readonly ended: Promise<Ending>
+  stderr(): string
+  /** Asks the application to end, as the system does when the user logs out. */
+  quit(): Promise<Ending>
+  /** Ends the process without asking. */
+  kill(): Promise<Ending>
+}
+
+export type Run = Launch & Omit<DrivenWindow, 'disconnect'>
+
+export type LaunchOptions = {
+  readonly env?: Readonly<Record<string, string>>
+  readonly args?: readonly string[]
+  /** The folder of the application's package.json. */
+  readonly appPath?: string
+}
+
+export type LogRecord = Readonly<Record<string, unknown>>
+
+export type ApplicationUnderTest = {
+  /** Holds the profile and the home folder, so everything that the application and its browser write. */
+  readonly folder: string
+  readonly profile: string
+  launch(options?: LaunchOptions): Launch
+  /** Launches the application and waits for a page that can send requests. */
+  start(env?: LaunchOptions['env']): Promise<Run>
+  /** Every record of the main log so far, of all runs. */
+  logs(): readonly LogRecord[]
+  /** The newest record with that message; waits for one. */
+  logged(message: string): Promise<LogRecord>
+  /** The command lines of all browser processes that belong to this application. */
+  browserProcesses(): Promise<readonly string[]>
+  /** Waits until no browser process is left. */
+  browserGone(): Promise<void>
+}
+
+export const REPOSITORY = join(import.meta.dirname, '../..')
+const LOAD_MS = 20_000
+const WAIT_MS = 10_000
+
+/** To be called at the top of a test file. After its last test every run is ended and the folder removed. */
+export function applicationUnderTest(): ApplicationUnderTest {
+  const folder = mkdtempSync(join(tmpdir(), 'application-'))
+  const profile = join(folder, 'profile')
+  const home = join(folder, 'home')
+  for (const each of [profile, home]) mkdirSync(each)
+
+  const browserProcesses = async () => {
+    const { stdout } = await promisify(execFile)('ps', ['-axww', '-o', 'args='])
+    return stdout.split('\n').filter((line) => line.includes(join(profile, 'browser')))
+  }
+  const browserGone = () =>
+    vi.waitFor(async () => {
+      const left = await browserProcesses()
+      if (left.length > 0) throw new Error(`Still running:\n${left.join('\n')}`)
+    }, WAIT_MS)
+
+  const launches: Launch[] = []
+  afterAll(async () => {
+    await Promise.all(launches.map((each) => each.quit()))
+    await browserGone()
+    // The browser's crash reporter may take a moment longer.
+    await rm(folder, { recursive: true, force: true, maxRetries: 20 })
+  })
+
+  const launch = ({ env = {}, args = [], appPath = REPOSITORY }: LaunchOptions = {}): Launch => {
+    const started = launchProcess([join(appPath, 'dist/main/index.js'), ...args], {
+      ...ownEnvironment(home),
+      KESTRANE_E2E_USER_DATA: profile,
+      KESTRANE_E2E_HEADLESS: '1',
+      ...env,
+    })
+    launches.push(started)
+    return started
+  }
+
+  const logs = () => {
+    const logFolder = join(profile, 'logs')
+    const files = readdirSync(logFolder).filter((name) => name.endsWith('.log'))
+    return files.sort().flatMap((name) => recordsIn(readFileSync(join(logFolder, name), 'utf8')))
+  }
+
+  return {
+    folder,
+    profile,
+    launch,
+    logs,
+    browserProcesses,
+    browserGone,
+    async start(env = {}) {
+      const port = await freePort()
+      const started = launch({ env: { ...env, KESTRANE_E2E_DEBUG_PORT: String(port) } })
+      const endedEarly = started.ended.then(({ code, signal }): never => {
+        throw new Error(`The application ended at its start (${code ?? signal}):\n${started.stderr()}`)
+      })
+      const { page, driver } = await Promise.race([driveWindow(port), endedEarly])
+      // The window begins with an empty page of the shell's own.
+      const isLoaded = () => location.protocol === 'file:' && document.readyState === 'complete'
+      await page.waitForFunction(isLoaded, null, { timeout: LOAD_MS }).catch(() => {
+        throw new Error(`The page did not load:\n${started.stderr()}\n${JSON.stringify(logs(), null, 1)}`)
+      })
+      return { ...started, page, driver }
+    },
+    logged: (message) =>
+      vi.waitFor(() => {
+        const found = logs().findLast(({ msg }) => msg === message)
+        if (found === undefined) throw new Error(`"${message}" is not in the log`)
+        return found
+      }, WAIT_MS),
+  }
+}
+
+/** Listens on a push channel of the page; answers a function that waits for the first payload. */
+export async function listenFor(page: Page, channel: IpcPushChannel): Promise<() => Promise<unknown>> {
+  const heard = await page.evaluateHandle(
+    (name) => ({ payload: new Promise((resolve) => kestrane.on(name, resolve)) }),
+    channel,
+  )
+  return () => heard.evaluate(({ payload }) => payload)
+}
+
+function launchProcess(args: readonly string[], env: Readonly<Record<string, string>>): Launch {
+  const child = spawn(process.execPath, args, { env, stdio: ['ignore', 'ignore', 'pipe'] })
+  const killWithUs = () => child.kill('SIGKILL')
+  process.once('exit', killWithUs)
+  let stderr = ''
+  child.stderr.setEncoding('utf8').on('data', (text: string) => {
+    stderr += text
+  })
+  const ended = new Promise<Ending>((resolve, reject) => {
+    child.once('error', reject)
+    child.once('close', (code, signal) => {
+      process.off('exit', killWithUs)
+      resolve({ code, signal })
+    })
+  })
+  const end = (signal: NodeJS.Signals) => {
+    child.kill(signal)
+    return ended
+  }
+  return {
+    pid: child.pid,
+    ended,
+    stderr: () => stderr,
+    quit: () => end('SIGTERM'),
+    kill: () => end('SIGKILL'),
+  }
+}
+
+/** Nothing of the test runner's, and nothing that leads to the user's own files. */
+function ownEnvironment(home: string): Record<string, string> {
+  const { PATH = '', PALIMORE_BROWSER, HOME = home } = process.env
+  return {
+    PATH,
+    LANG: 'en_GB.UTF-8',
+    // macOS finds the user's keychain by it.
+    HOME: process.platform === 'darwin' ? HOME : home,
+    ...(PALIMORE_BROWSER !== undefined && { PALIMORE_BROWSER }),
+  }
+}
+
+/** The last line may still be on its way. */
+function recordsIn(text: string): readonly LogRecord[] {
+  const lines = text.split('\n').slice(0, -1)
+  return lines.map((line) => JSON.parse(line))
+}

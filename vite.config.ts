@@ -1,0 +1,70 @@
+/**
+ * One build for the three programs: the main process (a module for Node), the bridge script and the page
+ * (each one classic script, since module scripts do not load from a file address).
+ */
+import { defineConfig, type Plugin } from 'vite'
+
+/** Vite writes a module script into the page; from a file address only a plain classic one loads. */
+const classicPageScript: Plugin = {
+  name: 'classic-page-script',
+  apply: 'build',
+  transformIndexHtml: {
+    order: 'post',
+    handler: (html) =>
+      html.replaceAll(' crossorigin', '').replaceAll('<script type="module"', '<script defer'),
+  },
+}
+
+export default defineConfig({
+  root: 'src/renderer',
+  base: './',
+  publicDir: false,
+  plugins: [classicPageScript],
+  build: { emptyOutDir: true, reportCompressedSize: false },
+  environments: {
+    client: {
+      build: {
+        outDir: '../../dist/renderer',
+        target: 'chrome120',
+        modulePreload: false,
+        // A style sheet of its own; the page's content policy refuses styles written by a script.
+        cssCodeSplit: false,
+        rolldownOptions: {
+          input: 'src/renderer/index.html',
+          output: { format: 'iife', entryFileNames: 'page.js', assetFileNames: '[name][extname]' },
+        },
+      },
+    },
+    bridge: {
+      consumer: 'client',
+      build: {
+        outDir: '../../dist/bridge',
+        target: 'chrome120',
+        rolldownOptions: {
+          input: 'src/bridge/bridge.ts',
+          output: { format: 'iife', entryFileNames: 'bridge.js' },
+        },
+      },
+    },
+    main: {
+      consumer: 'server',
+      // Packages stay in node_modules: some bring native code, and the log's worker finds its own files there.
+      resolve: { external: true },
+      build: {
+        outDir: '../../dist/main',
+        target: 'node20',
+        sourcemap: true,
+        minify: false,
+        rolldownOptions: {
+          input: 'src/main/index.ts',
+          output: { format: 'esm', entryFileNames: '[name].js', chunkFileNames: '[name].js' },
+        },
+      },
+    },
+  },
+  builder: {
+    buildApp: async (builder) => {
+      await Promise.all(Object.values(builder.environments).map((environment) => builder.build(environment)))
+    },
+  },
+})
