@@ -23,7 +23,8 @@ const VIEW: QuestionView = {
 async function load(options: StandInOptions = {}) {
   const frame = await loadFrame(async () => {
     const { serviceMakers } = await import('./makers')
-    const { currentServices, getServices } = await import('./services')
+    const { currentServices } = await import('./state')
+    const { getServices } = await import('./services')
     const build = (makers: Partial<ServiceMakers> = {}) => getServices({ ...serviceMakers, ...makers })
     return { serviceMakers, currentServices, build }
   }, options)

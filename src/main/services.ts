@@ -22,14 +22,9 @@ import { isolatedLogProfile, variantLogDirectory } from './profile'
 import { pushToWindows } from './push-to-windows'
 import type { MainServices, SyncHostLinks } from './services-types'
 import { applyFirstRunLanguage, SettingsService } from './settings'
+import { mainState } from './state'
 
-let singleton: MainServices | null = null
 const stallWatch = createChatStallWatch()
-
-/** The services, when they were built; never builds them. */
-export function currentServices(): MainServices | null {
-  return singleton
-}
 
 /** Whether the chat service once gave up waiting for a run when it was stopped. */
 export function chatStopStalled(): boolean {
@@ -38,7 +33,7 @@ export function chatStopStalled(): boolean {
 
 /** The services; builds them at the first call. Throws what a constructor throws, and keeps nothing then. */
 export function getServices(makers: ServiceMakers = serviceMakers): MainServices {
-  if (singleton !== null) return singleton
+  if (mainState.services !== null) return mainState.services
   const shell = desktop()
   if (!shell.app.isReady()) throw new Error('The services need an initialised application')
   const userData = shell.app.folder('userData')
@@ -144,7 +139,7 @@ export function getServices(makers: ServiceMakers = serviceMakers): MainServices
       bridge.dispose().catch((error: unknown) => log('sync shutdown failed', { error: String(error) }))
     },
   }
-  singleton = services
+  mainState.services = services
   log('main services ready')
   return services
 }

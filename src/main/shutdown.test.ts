@@ -16,7 +16,8 @@ async function running(chat: Partial<ChatService> = {}) {
   const frame = await loadFrame(async () => {
     const { startMain } = await import('./startup')
     const { serviceMakers } = await import('./makers')
-    const { currentServices } = await import('./services')
+    const { currentServices } = await import('./state')
+    await import('./opening')
     const { showWindowMessageBox } = await import('./dialogs')
     const makers: ServiceMakers = {
       ...serviceMakers,

@@ -10,10 +10,9 @@ import { cancelPendingMessageBoxes } from './dialogs'
 import { drainIpcHandlers } from './ipc/frame'
 import { attempt } from './observe/attempt'
 import { logExitInitiator } from './observe/exit-path'
-import { currentServices } from './services'
 import type { MainServices } from './services-types'
 import { ShutdownTrace } from './shutdown-trace'
-import { mainState } from './state'
+import { currentServices, mainState } from './state'
 
 export const SHUTDOWN_WALL_TIMEOUT_MS = 16_000
 export const SHUTDOWN_FORCE_EXIT_GRACE_MS = 250

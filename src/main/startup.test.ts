@@ -12,7 +12,8 @@ async function start({ settingsFile, makers, ...options }: Run = {}) {
   const frame = await loadFrame(async () => {
     const { startMain } = await import('./startup')
     const { serviceMakers } = await import('./makers')
-    const { currentServices } = await import('./services')
+    const { currentServices } = await import('./state')
+    await import('./opening')
     return { startMain, serviceMakers, currentServices }
   }, options)
   const settingsPath = join(frame.stand.folders.userData, 'settings.json')

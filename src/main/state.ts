@@ -1,6 +1,7 @@
 /** What the start-up, the window, the shutdown and the exit observers know of each other's progress. */
 import type { ShellWindow } from '../shell/shell'
 import type { LastBreathWriter } from './observe/last-breath'
+import type { MainServices } from './services-types'
 
 export type MainState = {
   /** Set by the first quit request. */
@@ -11,8 +12,10 @@ export type MainState = {
   removeIpc: (() => void) | null
   /** The window made last, until it closes. */
   mainWindow: ShellWindow | null
-  /** Handlers and menu are in place, so a window can be made. */
-  mainUiReady: boolean
+  /** Makes a window; null until handlers and menu are in place. */
+  openWindow: (() => void) | null
+  /** Null until every service was built. */
+  services: MainServices | null
   /** This run's last-breath file, when it could be opened. */
   lastBreath: LastBreathWriter | null
 }
@@ -22,6 +25,12 @@ export const mainState: MainState = {
   shutdownComplete: false,
   removeIpc: null,
   mainWindow: null,
-  mainUiReady: false,
+  openWindow: null,
+  services: null,
   lastBreath: null,
+}
+
+/** The services, when they were built; never builds them. */
+export function currentServices(): MainServices | null {
+  return mainState.services
 }

@@ -79,9 +79,10 @@ test('boxes stay through a reload of the page, and end as cancelled by their sig
     showBox({ message: 'First', signal: first.signal }),
     showBox({ message: 'Second', signal: second.signal }),
   ]
-  expect((await driven.driver.messageBox()).message).toBe('Second')
+  const newest = async () => (await driven.driver.messageBox()).message
+  await expect.poll(newest).toBe('Second')
   await driven.window.loadFile(join(driven.folder, 'page.html'))
-  expect((await driven.driver.messageBox()).message).toBe('Second')
+  await expect.poll(newest).toBe('Second')
   second.abort()
   first.abort()
   expect((await Promise.all(answers)).map(({ response }) => response)).toEqual([2, 2])

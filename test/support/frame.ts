@@ -1,6 +1,7 @@
 /** Loads the main process's frame afresh over a stand-in shell: its modules keep state for a whole process. */
 import { vi } from 'vitest'
 // The first load takes seconds on a busy machine; here it does not count as a test's time.
+import '../../src/main/opening'
 import '../../src/main/startup'
 import { createStandInShell, type StandInOptions } from './stand-in-shell'
 

@@ -1,0 +1,141 @@
+/**
+ * Opens the application once it is ready and its libraries are loaded: services, request handlers, menu, window.
+ * The main script loads this module while the browser starts.
+ */
+import { randomUUID } from 'node:crypto'
+import { writeLogFallback } from '../core/processes/log-fallback'
+import { EDITION } from '../shared/product'
+import { APPEARANCE_SETTING_KEY, notificationLanguage } from '../shared/settings'
+import { desktop } from './desktop'
+import { pickSavePath, showSenderMessageBox } from './dialogs'
+import { registerIpc } from './ipc/register'
+import { type DataLayout, type ServiceMakers, serviceMakers } from './makers'
+import { installVelmarAppMenu } from './menu'
+import { LAST_BREATH_PREFIX } from './observe/last-breath'
+import { markStartup, startPerfProbe } from './observe/perf-probe'
+import { mergePreviousLastBreaths } from './observe/previous-runs'
+import { announceStartupComplete, reportPreviousGuardExits } from './observe/quit-guard'
+import { routeProcessSignalLogging } from './observe/signal-log'
+import { RELEASE_VARIANT } from './product'
+import { relaunchApp } from './relaunch'
+import { chatStopStalled, getServices } from './services'
+import type { MainServices } from './services-types'
+import { mainState } from './state'
+import { createWindow, RENDERER_FILE } from './window'
+
+/** What the load steps found out. */
+export type LoadedRun = {
+  /** How many environment variables a packaged build removed. */
+  readonly deniedCount: number
+  readonly breathDirectory: string
+  readonly makers?: ServiceMakers | undefined
+}
+
+/** Carries out a clearing of all data that a crash interrupted; whatever becomes of it, the start goes on. */
+export async function resumePendingClear({
+  breathDirectory,
+  makers = serviceMakers,
+}: LoadedRun): Promise<void> {
+  try {
+    const { status } = await makers.recoverPendingClear({
+      ...dataLayout(breathDirectory),
+      clearWebStorage,
+      now: Date.now,
+      randomId: randomUUID,
+      say: writeLogFallback,
+    })
+    if (status !== 'none' && status !== 'done') writeLogFallback(`clear recovery did not finish: ${status}`)
+  } catch {
+    writeLogFallback('clear recovery failed')
+  }
+}
+
+/** Nothing here waits, so no quit request can come between the steps. */
+export function openApplication({ deniedCount, breathDirectory, makers = serviceMakers }: LoadedRun): void {
+  const shell = desktop()
+  const services = getServices(makers)
+  const { logger } = services
+  markStartup('services_ready')
+  startPerfProbe({ logger, isShuttingDown: () => mainState.shutdownStarted })
+  logger.info({ edition: EDITION, releaseVariant: RELEASE_VARIANT }, 'main process started')
+  routeProcessSignalLogging(logger)
+  reportPreviousRuns(services, breathDirectory)
+  if (deniedCount > 0) logger.info({ deniedCount }, 'packaged env denylist applied')
+
+  const data = makers.dataWiring({
+    layout: dataLayout(services.logDirectory),
+    services,
+    chatStopStalled,
+    lastBreath: mainState.lastBreath,
+    confirm: showSenderMessageBox,
+    pickSavePath,
+    clearWebStorage,
+    relaunch: relaunchApp,
+    quit: () => shell.app.quit(),
+    now: Date.now,
+    randomId: randomUUID,
+    stopSync: () => services.sync.pauseForClear(),
+  })
+  mainState.removeIpc = registerIpc(services, RENDERER_FILE, {
+    showOpenDialog: (parent, options) => shell.dialogs.showOpenPanel(parent, options),
+    relaunchApp,
+    ...(data === null ? {} : { data: data.host }),
+  })
+  markStartup('ipc_registered')
+
+  try {
+    installVelmarAppMenu({
+      settings: services.settings,
+      logger,
+      packaged: shell.app.isPackaged,
+      mainWindow: () => mainState.mainWindow,
+    })
+  } catch {
+    logger.error('application menu update failed')
+  }
+  mainState.openWindow = createWindow
+  createWindow()
+  markStartup('window_created')
+  announceStartupComplete(shell)
+}
+
+/** Tells the log how earlier runs ended, and the user when the quit guard had to end one. */
+function reportPreviousRuns({ logger, settings }: MainServices, breathDirectory: string): void {
+  if (mainState.lastBreath === null) return
+  const runs = mergePreviousLastBreaths(
+    breathDirectory,
+    (previousRun) =>
+      logger.warn({ event: 'main.previous_run_last_breath', previousRun }, 'previous run last breath'),
+    mainState.lastBreath.file,
+  )
+  const { app, notifications } = desktop()
+  reportPreviousGuardExits(runs, {
+    log: (exit) =>
+      logger.warn(
+        { event: 'main.previous_run_native_quit_guard', ...exit },
+        'previous run was ended by the native quit guard',
+      ),
+    language: () => notificationLanguage(settings.get(APPEARANCE_SETTING_KEY)),
+    notify: (body) => {
+      if (notifications.isSupported()) notifications.show({ title: app.name, body })
+    },
+  })
+}
+
+/** Removes every kind of web data that the window's page stored. */
+async function clearWebStorage(): Promise<void> {
+  await desktop().windows.storage.clear()
+}
+
+function dataLayout(logDir: string): DataLayout {
+  const { app } = desktop()
+  return {
+    userData: app.folder('userData'),
+    logDir,
+    crashDumpsDir: app.folder('crashDumps'),
+    homeDir: app.folder('home'),
+    logFilePrefix: `${app.name}.`,
+    lastBreathPrefix: LAST_BREATH_PREFIX,
+    chatDbFileName: 'chat-index.sqlite3',
+  }
+}
