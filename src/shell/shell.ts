@@ -78,7 +78,10 @@ export interface ShellApp {
   whenReady(): Promise<void>
   /** Takes the lock of this user-data folder. When another process holds it, that process is told and this answers false. */
   requestSingleInstanceLock(): boolean
-  /** Raises "before-quit" and, unless prevented, closes the windows and ends the process with code 0. Replaceable. */
+  /**
+   * Raises "before-quit" and, unless prevented, closes the windows and ends the process; with code 0, unless no
+   * window could be shown. Replaceable.
+   */
   quit: () => void
   /** Ends the process at once, without any quit event. Replaceable. */
   exit: (code?: number) => void
@@ -288,6 +291,7 @@ export type MessageBoxOptions = {
   readonly title?: string
   readonly message: string
   readonly detail?: string
+  /** When empty, the shell adds one that says "OK" in the page's language. */
   readonly buttons: readonly string[]
   /** The button that Return presses. */
   readonly defaultId?: number

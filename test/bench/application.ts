@@ -92,9 +92,11 @@ async function bareBrowser(profile: string): Promise<Started> {
   const program = findBrowser(process.env)
   if (program === null) throw new Error(BROWSER_MISSING)
   const port = await freePort()
+  const crashDumps = join(profile, 'Crashpad')
   const args = browserArguments({
     program,
     profile,
+    crashDumps,
     applicationName: 'bare',
     width: 1440,
     height: 900,
@@ -109,7 +111,7 @@ async function bareBrowser(profile: string): Promise<Started> {
   return {
     at,
     port,
-    child: spawn(program, args, { env: browserEnvironment(process.env), stdio: [...stdio] }),
+    child: spawn(program, args, { env: browserEnvironment(process.env, crashDumps), stdio: [...stdio] }),
   }
 }
 

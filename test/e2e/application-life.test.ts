@@ -55,6 +55,12 @@ test('damaged settings end the start with a message, and stay as they are', asyn
   expect(readFileSync(settingsFile, 'utf8')).toBe(content)
 })
 
+test('a browser that does not start ends the application with the reason', async () => {
+  const failed = application.launch({ env: { PALIMORE_BROWSER: 'false' } })
+  expect(await failed.ended).toEqual({ code: 1, signal: null })
+  expect(failed.stderr()).toContain('Palimore cannot show its window\nThe browser did not start')
+})
+
 test('a packaged build ignores what only tests may set', async () => {
   // What people are given: the built files without those that they are built with.
   const appPath = join(packaged.folder, 'installed')

@@ -148,7 +148,7 @@ test('the open panel is the file chooser of the browser, which a driver can answ
   expect(await chosen).toEqual({ canceled: false, filePaths: [a, b] })
 })
 
-test('menu items answer to clicks, to the keyboard and to their shortcuts', async () => {
+test('menu items answer to clicks, to the keyboard and to their shortcuts, and follow the page’s language', async () => {
   await driven.page.keyboard.press('ControlOrMeta+,')
   await expect.poll(() => clicked).toEqual(['settings'])
 
@@ -160,8 +160,15 @@ test('menu items answer to clicks, to the keyboard and to their shortcuts', asyn
   for (const key of ['F10', 'ArrowRight', 'Enter']) await driven.page.keyboard.press(key)
   await expect.poll(() => driven.page.evaluate(() => String(getSelection()))).toBe('one')
 
-  await driven.driver.click('Menu')
+  await driven.page.evaluate(() => {
+    document.documentElement.lang = 'zh-CN'
+  })
+  await driven.driver.click('菜单')
   await driven.driver.click('About Driven')
-  expect(await driven.driver.messageBox()).toMatchObject({ message: 'Driven', detail: '1.0.0' })
-  await driven.driver.click('OK')
+  expect(await driven.driver.messageBox()).toMatchObject({
+    message: 'Driven',
+    detail: '1.0.0',
+    buttons: ['好'],
+  })
+  await driven.driver.click('好')
 })

@@ -1,6 +1,8 @@
 /** A page whose scripts were taken over gets hold of nothing but the bridge's one object. */
+import { createSocket } from 'node:dgram'
+import { once } from 'node:events'
 import { expect, test } from 'vitest'
-import { startShell } from '../support/driven-shell'
+import { startDrivenShell, startShell } from '../support/driven-shell'
 
 /**
  * Replaces whatever the bridge could call on the way, uses the bridge, and reports every node or event that
@@ -66,4 +68,27 @@ test('replaced built-ins, getters and stack traces reveal no part of the line, a
   })
   await expect.poll(() => heard).toEqual([{ text: 'asked' }, { caught: 0, pushed: 'told' }])
   await running.stop()
+})
+
+test('a direct connection carries nothing past the content policy', async () => {
+  const listener = createSocket('udp4').bind(0, '127.0.0.1')
+  await once(listener, 'listening')
+  let heard = 0
+  listener.on('message', () => heard++)
+
+  const driven = await startDrivenShell()
+  await driven.page.evaluate(async (port) => {
+    const connection = new RTCPeerConnection({ iceServers: [{ urls: `stun:127.0.0.1:${port}` }] })
+    connection.createDataChannel('out')
+    const gathered = new Promise<void>((resolve) => {
+      connection.onicegatheringstatechange = () => {
+        if (connection.iceGatheringState === 'complete') resolve()
+      }
+    })
+    await connection.setLocalDescription()
+    await gathered
+  }, listener.address().port)
+  expect(heard).toBe(0)
+  await driven.stop()
+  listener.close()
 })

@@ -1,9 +1,10 @@
 /** How the browser and the process that owns it end. */
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
 import { mkdtempSync, writeFileSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 
 const CHILD = join(import.meta.dirname, '../support/shell-child.ts')
 
@@ -14,6 +15,8 @@ beforeEach(() => {
   writeFileSync(join(folder, 'bridge.js'), '')
   writeFileSync(join(folder, 'page.html'), '<title>Page</title>')
 })
+// The browser still writes there while it ends.
+afterEach(() => rm(folder, { recursive: true, force: true, maxRetries: 20 }))
 
 type Started = { readonly child: ChildProcess; output: string; readonly ended: Promise<number | null> }
 

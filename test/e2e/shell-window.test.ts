@@ -1,5 +1,5 @@
 /** The window keeps to its page, and everything that the page asks for passes the application first. */
-import { writeFileSync } from 'node:fs'
+import { readdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { closeWindow, type DrivenShell, openTestWindow, startDrivenShell } from '../support/driven-shell'
@@ -41,6 +41,8 @@ beforeEach(() => {
 })
 
 const shownPage = () => driven.page.evaluate(() => `${location.pathname.split('/').pop()}${location.search}`)
+/** For what a browser does while it ends. */
+const soon = { timeout: 10_000 }
 const openPages = () => driven.page.context().pages().length
 
 test('the load that the application asked for is not held up by its own rules', async () => {
@@ -136,9 +138,23 @@ test('a crash of the page is told, and the window shows its page again', async (
   expect(await gone).toMatchObject({ reason: 'crashed' })
   // The old page object is lost to the driver, so the page reports for itself.
   await expect.poll(() => reports).toBeGreaterThan(before)
+  // What the browser remembers of the crash can hold a text of the page.
+  const dumps = join(driven.shell.app.folder('crashDumps'), 'pending')
+  await expect.poll(() => readdirSync(dumps).some((name) => name.endsWith('.dmp')), soon).toBe(true)
 })
 
-test('a closed window says so once, and another one opens on the same data', async () => {
+test('a crash of the browser is told and closes the window', async () => {
+  const crashing = await startDrivenShell()
+  const events: unknown[] = []
+  crashing.shell.app.on('child-process-gone', ({ reason }) => events.push(reason))
+  crashing.window.onClosed(() => events.push('closed'))
+  const browser = await crashing.page.context().browser()?.newBrowserCDPSession()
+  browser?.send('Browser.crash').catch(() => {})
+  await expect.poll(() => events, soon).toEqual(['crashed', 'closed'])
+  await crashing.stop()
+})
+
+test('a closed window says so once, and another one opens on the same data, also when that has moved', async () => {
   const events: string[] = []
   driven.window.onClosed(() => events.push('closed'))
   driven.shell.app.on('window-all-closed', () => events.push('all closed'))
@@ -148,6 +164,10 @@ test('a closed window says so once, and another one opens on the same data', asy
   expect(driven.shell.windows.all()).toEqual([])
   driven.window.send('nobody', 1)
 
+  // What a crash leaves behind, seen from another machine.
+  const lock = join(driven.shell.app.folder('userData'), 'browser', 'SingletonLock')
+  await expect.poll(() => readdirSync(join(lock, '..')).includes('SingletonLock'), soon).toBe(false)
+  symlinkSync('another-machine-1', lock)
   const next = openTestWindow(driven.shell, driven.folder)
   await next.loadFile(join(driven.folder, 'page.html'))
   expect(driven.shell.windows.all()).toEqual([next])

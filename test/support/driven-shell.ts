@@ -1,11 +1,11 @@
 /** A real shell over a real browser without a window, with a page and a bridge as small as a test needs. */
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
-import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createChromiumShell } from '../../src/shell/chromium/chromium-shell'
 import type { Shell, ShellWindow } from '../../src/shell/shell'
+import { freePort } from './free-port'
 import { type DrivenWindow, driveWindow } from './shell-driver'
 
 export type RunningShell = {
@@ -102,13 +102,4 @@ export type DrivenShell = RunningShell & DrivenWindow
 export async function startDrivenShell(page?: TestPage, prepare?: Prepare): Promise<DrivenShell> {
   const running = await startShell(page, prepare)
   return { ...running, ...(await driveWindow(running.port)) }
-}
-
-function freePort(): Promise<number> {
-  return new Promise((resolve) => {
-    const server = createServer().listen(0, '127.0.0.1', () => {
-      const address = server.address()
-      server.close(() => resolve(typeof address === 'object' && address !== null ? address.port : 0))
-    })
-  })
 }

@@ -1,8 +1,10 @@
 /** A process of its own with a shell in it, for tests of how such a process ends. */
-import { join } from 'node:path'
+import { isAbsolute, join } from 'node:path'
 import { createChromiumShell } from '../../src/shell/chromium/chromium-shell'
 
 const [folder = '', task] = process.argv.slice(-2)
+// The browser would put its profile wherever this process was started.
+if (!isAbsolute(folder)) throw new Error('The first argument must be an absolute folder')
 
 const shell = createChromiumShell({
   name: 'Child',

@@ -3,9 +3,9 @@
  * told about the machine.
  */
 import { dirname, join } from 'node:path'
-import type { Preventable, ShellApp, ShellAppEvents, ShellFolder } from '../shell'
+import type { ShellApp, ShellAppEvents, ShellFolder } from '../shell'
 import { isOnline } from './connectivity'
-import { createEvents } from './events'
+import { createEvents, preventable } from './events'
 import { systemFolders } from './folders'
 import { systemLocale } from './locale'
 import type { ChromiumShellOptions } from './options'
@@ -23,6 +23,8 @@ export type Application = {
   readonly app: ShellApp
   /** Raises an event of the application for the parts of the shell that notice it. */
   raise<Name extends keyof ShellAppEvents>(name: Name, ...details: ShellAppEvents[Name]): void
+  /** Quits in order like `app.quit`, but with code 1: the user was not served. */
+  fail(): void
 }
 
 /**
@@ -38,6 +40,7 @@ export function createApplication(options: ChromiumShellOptions, ports: Applicat
   let holdsLock = false
   let ready = false
   let ending = false
+  let exitCode = 0
 
   const folder = (which: ShellFolder): string => {
     const path = moved.get(which)
@@ -58,15 +61,10 @@ export function createApplication(options: ChromiumShellOptions, ports: Applicat
 
   const askToQuit = () => {
     if (ending) return
-    let prevented = false
-    const request: Preventable = {
-      preventDefault() {
-        prevented = true
-      },
-    }
+    const request = preventable({})
     events.raise('before-quit', request)
     // A listener may have asked again, and that request may have gone through.
-    if (prevented || ending) return
+    if (request.prevented || ending) return
     ending = true
     void end()
   }
@@ -76,9 +74,9 @@ export function createApplication(options: ChromiumShellOptions, ports: Applicat
       // A window that cannot be closed goes with the process.
       await ports.closeWindows().catch(() => {})
       events.raise('will-quit')
-      events.raise('quit', 0)
+      events.raise('quit', exitCode)
     } finally {
-      process.exit(0)
+      process.exit(exitCode)
     }
   }
 
@@ -122,6 +120,10 @@ export function createApplication(options: ChromiumShellOptions, ports: Applicat
       // The windows that close because of a quit are no reason to ask for another one.
       if (event === 'window-all-closed' && ending) return
       events.raise(event, ...details)
+    },
+    fail() {
+      exitCode = 1
+      app.quit()
     },
   }
 }

@@ -4,6 +4,7 @@ import { type BrowserLaunch, browserArguments, browserEnvironment } from './brow
 const LAUNCH: BrowserLaunch = {
   program: '/usr/bin/chromium',
   profile: '/data/browser',
+  crashDumps: '/data/crashes',
   applicationName: 'Palimore',
   width: 1440,
   height: 900,
@@ -33,5 +34,8 @@ test('the browser gets what its window needs, and no secret', () => {
     XMODIFIERS: '@im=fcitx',
   }
   const kept = { ANTHROPIC_API_KEY: 'k', KESTRANE_E2E_USER_DATA: '/x', HTTPS_PROXY: 'http://me:secret@proxy' }
-  expect(browserEnvironment({ ...needed, ...kept })).toEqual(needed)
+  expect(browserEnvironment({ ...needed, ...kept }, '/data/crashes')).toEqual({
+    ...needed,
+    BREAKPAD_DUMP_LOCATION: '/data/crashes',
+  })
 })

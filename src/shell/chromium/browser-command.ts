@@ -5,6 +5,8 @@ export type BrowserLaunch = {
   readonly program: string
   /** The browser's own folder for its settings and the page's web data. */
   readonly profile: string
+  /** Where the browser writes what it remembers of a crash, which can be any text of the page. */
+  readonly crashDumps: string
   readonly applicationName: string
   readonly width: number
   readonly height: number
@@ -20,7 +22,6 @@ const QUIET = [
   '--no-default-browser-check',
   '--no-pings',
   '--disable-background-networking',
-  '--disable-breakpad',
   '--disable-client-side-phishing-detection',
   '--disable-component-update',
   '--disable-default-apps',
@@ -38,6 +39,10 @@ const QUIET = [
   // The page loads from this machine. Whatever else the browser would like to reach stays unreached.
   '--host-resolver-rules=MAP * ~NOTFOUND , EXCLUDE localhost , EXCLUDE 127.0.0.1 , EXCLUDE [::1]',
   '--no-proxy-server',
+  // Direct connections between browsers keep to none of this, nor to the page's content policy.
+  '--webrtc-ip-handling-policy=disable_non_proxied_udp',
+  // Otherwise every window begins with a bar that calls the rules for the resolver a danger.
+  '--test-type',
 ] as const
 
 const UNTHROTTLED = [
@@ -52,11 +57,13 @@ export type QuietWindow = Pick<BrowserLaunch, 'profile' | 'applicationName' | 'w
 export function windowArguments(window: QuietWindow, html: string): readonly string[] {
   return [
     `--user-data-dir=${window.profile}`,
+    // Left to itself, the browser keeps its caches in the folder that all applications share.
+    `--disk-cache-dir=${window.profile}`,
     `--window-size=${window.width},${window.height}`,
     `--class=${window.applicationName}`,
     ...QUIET,
-    // The sandbox refuses to run for root; "test-type" takes away the warning about that.
-    ...(window.asRoot ? ['--no-sandbox', '--test-type'] : []),
+    // The sandbox refuses to run for root.
+    ...(window.asRoot ? ['--no-sandbox'] : []),
     // An address that application mode refuses, "about:blank" for one, would open an ordinary browser window.
     `--app=data:text/html;charset=utf-8,${encodeURIComponent(html)}`,
   ]
@@ -87,9 +94,10 @@ const INPUT_AND_SCALE = new Set([
   'FONTCONFIG_PATH',
 ])
 
-/** What programs of the desktop get, and what typing and drawing need besides. */
-export function browserEnvironment(env: Environment): Record<string, string> {
-  const passed = desktopEnvironment(env)
+/** What programs of the desktop get, and what typing, drawing and crashing need besides. */
+export function browserEnvironment(env: Environment, crashDumps: string): Record<string, string> {
+  // The crash reporter cannot be turned off, and by itself it writes to the folder of the user's own browser.
+  const passed: Record<string, string> = { ...desktopEnvironment(env), BREAKPAD_DUMP_LOCATION: crashDumps }
   for (const name of INPUT_AND_SCALE) {
     const value = env[name]
     if (value !== undefined) passed[name] = value

@@ -1,7 +1,6 @@
 /** Finds the Chromium-family browser that shows the window. */
-import { accessSync, constants, statSync } from 'node:fs'
-import { delimiter, isAbsolute, join } from 'node:path'
-import type { Environment } from './outside-program'
+import { isAbsolute, join } from 'node:path'
+import { type Environment, isProgram, placesInPath } from './outside-program'
 
 /** Names or paths a user can choose a browser with, before anything else is looked for. */
 const CHOICE = 'PALIMORE_BROWSER'
@@ -27,36 +26,21 @@ export const BROWSER_MISSING =
 export function findBrowser(
   env: Environment,
   platform = process.platform,
-  isProgram: (path: string) => boolean = isExecutableFile,
+  isThere: (path: string) => boolean = isProgram,
 ): string | null {
-  const inPath = (name: string): string[] =>
-    (env['PATH'] ?? '')
-      .split(delimiter)
-      .filter(isAbsolute)
-      .map((folder) => join(folder, name))
-
   const chosen = env[CHOICE]
   const candidates =
     chosen !== undefined && chosen !== ''
       ? isAbsolute(chosen)
         ? [chosen]
-        : inPath(chosen)
+        : placesInPath(chosen, env)
       : platform === 'darwin'
         ? MAC_APPLICATIONS.flatMap((name) => macPrograms(name, env['HOME']))
-        : PROGRAMS.flatMap(inPath)
-  return candidates.find(isProgram) ?? null
+        : PROGRAMS.flatMap((name) => placesInPath(name, env))
+  return candidates.find(isThere) ?? null
 }
 
 function macPrograms(name: string, home: string | undefined): readonly string[] {
   const program = join('Applications', `${name}.app`, 'Contents', 'MacOS', name)
   return [join('/', program), ...(home === undefined ? [] : [join(home, program)])]
-}
-
-function isExecutableFile(path: string): boolean {
-  try {
-    accessSync(path, constants.X_OK)
-    return statSync(path).isFile()
-  } catch {
-    return false
-  }
 }

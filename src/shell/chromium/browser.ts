@@ -3,7 +3,8 @@
  * when the pipe to this process breaks, however this process ended.
  */
 import { type ChildProcess, spawn } from 'node:child_process'
-import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readlinkSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { hostname } from 'node:os'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as wait } from 'node:timers/promises'
@@ -101,10 +102,25 @@ export function startBrowser(
 function prepareProfile(profile: string): void {
   // Some megabytes of usage figures for each start; the browser reads all of them at the next one.
   rmSync(join(profile, 'BrowserMetrics'), { recursive: true, force: true })
+  removeForeignLock(join(profile, 'SingletonLock'))
   const preferences = join(profile, 'Default', 'Preferences')
   if (existsSync(preferences)) return
   mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 })
-  writeFileSync(preferences, JSON.stringify(FIRST_PREFERENCES), { mode: 0o600 })
+  // Whole or not at all: the browser would take its usual preferences in place of a file that a full disk cut short.
+  writeFileSync(`${preferences}.new`, JSON.stringify(FIRST_PREFERENCES), { mode: 0o600 })
+  renameSync(`${preferences}.new`, preferences)
+}
+
+/**
+ * The browser refuses a profile that a machine of another name has locked. A crash leaves such a lock, and this
+ * machine may have another name since, or the data may have moved to another one.
+ */
+function removeForeignLock(lock: string): void {
+  try {
+    if (!readlinkSync(lock).startsWith(`${hostname()}-`)) rmSync(lock)
+  } catch {
+    // There is no lock.
+  }
 }
 
 type Child = {
@@ -117,7 +133,7 @@ type Child = {
 
 function spawnBrowser(launch: BrowserLaunch, env: Environment): Child {
   const child = spawn(launch.program, browserArguments(launch), {
-    env: browserEnvironment(env),
+    env: browserEnvironment(env, launch.crashDumps),
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
     // A Ctrl+C in the terminal goes to the whole process group: the window must outlive it until the orderly quit.
     detached: true,
@@ -144,7 +160,8 @@ function spawnBrowser(launch: BrowserLaunch, env: Environment): Child {
     process: child,
     connection: connect(child.stdio[3] as Writable, child.stdio[4] as Readable),
     exited,
-    errorText: () => errorText,
+    // Without the place in the browser's code that begins each line.
+    errorText: () => errorText.replace(/^\[.*?\] /gm, ''),
   }
 }
 

@@ -32,7 +32,7 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
   let menu: readonly MenuSection[] = []
 
   const requests = createRequestHandlers()
-  const { app, raise } = createApplication(options, {
+  const { app, raise, fail } = createApplication(options, {
     closeWindows: () => windows.closeAll(),
     hasWindows: () => windows.shell.all().length > 0,
   })
@@ -41,6 +41,7 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
     launchSettings: () => ({
       program,
       profile: join(app.folder('userData'), 'browser'),
+      crashDumps: app.folder('crashDumps'),
       applicationName: name,
       headless,
       debugPort,
@@ -49,6 +50,10 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
     answer: requests.answer,
     chooseMenuItem: (place, window) => runMenuItem(menu, place, window, { app, showAbout }),
     warn,
+    notStarted(reason) {
+      dialogs.showErrorBox(`${name} cannot show its window`, reason)
+      fail()
+    },
     raise,
   })
   const dialogs = createDialogs({
@@ -64,7 +69,7 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
       }),
   })
   const showAbout = (window: ChromiumWindow) => {
-    void dialogs.showMessageBox(window, { type: 'info', message: name, detail: version, buttons: ['OK'] })
+    void dialogs.showMessageBox(window, { type: 'info', message: name, detail: version, buttons: [] })
   }
 
   // Whoever holds the lock goes on to open a window; the browser starts while the services are built.

@@ -25,6 +25,7 @@ end run`
 
 const UNLIMITED = 0
 
+/** The texts also go to the standard error stream: no program tells whether its box could really be seen. */
 export function showErrorBox(
   title: string,
   body: string,
@@ -33,10 +34,8 @@ export function showErrorBox(
   run: (command: string, args: readonly string[]) => ProgramEnd = (command, args) =>
     runProgramSync(command, args, { env: ports.env, deadlineMs: UNLIMITED }),
 ): void {
-  if (ports.headless) {
-    ports.writeError(`${title}\n${body}\n`)
-    return
-  }
+  ports.writeError(`${title}\n${body}\n`)
+  if (ports.headless) return
   const boxes: readonly (readonly [command: string, args: readonly string[]])[] =
     platform === 'darwin'
       ? [['osascript', ['-e', MAC_BOX, 'show', title, body]]]
@@ -44,26 +43,21 @@ export function showErrorBox(
           ['zenity', ['--error', '--no-markup', `--title=${title}`, `--text=${body}`]],
           ['kdialog', ['--title', title, '--error', body]],
         ]
-  // A box that the user closed in whichever way has been seen.
-  const seen = boxes.some(([command, args]) => run(command, args).kind !== 'not-started')
-  if (!seen && !showInBrowser(title, body, ports)) ports.writeError(`${title}\n${body}\n`)
+  const shown = boxes.some(([command, args]) => run(command, args).kind !== 'not-started')
+  if (!shown) showInBrowser(title, body, ports)
 }
 
-function showInBrowser(title: string, body: string, ports: ErrorBoxPorts): boolean {
-  const profile = mkdtempSync(join(tmpdir(), 'error-box-'))
+function showInBrowser(title: string, body: string, ports: ErrorBoxPorts): void {
   try {
+    const profile = mkdtempSync(join(tmpdir(), 'error-box-'))
     const window = { ...ports, profile, width: 520, height: 300 }
-    const { status } = spawnSync(ports.browser, windowArguments(window, errorPage(title, body)), {
-      env: browserEnvironment(ports.env),
+    spawnSync(ports.browser, windowArguments(window, errorPage(title, body)), {
+      env: browserEnvironment(ports.env, join(profile, 'crashes')),
       stdio: 'ignore',
     })
-    return status === 0
-  } finally {
-    try {
-      rmSync(profile, { recursive: true, force: true })
-    } catch {
-      // Some process of the browser still writes there; the system clears its temporary folder.
-    }
+    rmSync(profile, { recursive: true, force: true, maxRetries: 5 })
+  } catch {
+    // No room for a folder, or some process of the browser still writes there; the system clears its temporary ones.
   }
 }
 

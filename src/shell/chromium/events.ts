@@ -1,5 +1,5 @@
 /** A set of named events: listeners run in the order of their subscription. */
-import type { Unsubscribe } from '../shell'
+import type { Preventable, Unsubscribe } from '../shell'
 
 export type Events<Table extends Record<string, readonly unknown[]>> = {
   on<Name extends keyof Table>(name: Name, listener: (...details: Table[Name]) => void): Unsubscribe
@@ -20,6 +20,22 @@ export function createEvents<Table extends Record<string, readonly unknown[]>>()
     },
     raise(name, ...details) {
       for (const listener of listeners[name] ?? []) listener(...details)
+    },
+  }
+}
+
+/** An event that remembers whether a listener has prevented its default action. */
+export function preventable<Details extends object>(
+  details: Details,
+): Details & Preventable & { readonly prevented: boolean } {
+  const state = { prevented: false }
+  return {
+    ...details,
+    get prevented() {
+      return state.prevented
+    },
+    preventDefault() {
+      state.prevented = true
     },
   }
 }

@@ -37,5 +37,9 @@ function openAndLock(path: string, env: Environment): number | null {
   if (end.kind === 'ended' && end.code === 0) return file
   closeSync(file)
   if (end.kind === 'ended' && end.code === 1) return null
-  throw new Error(`Could not lock ${path}: the program "flock" is missing or failed`)
+  throw new Error(
+    end.kind === 'not-started'
+      ? 'The program "flock" is missing. Please install the package "util-linux"'
+      : `The program "flock" could not lock ${path}`,
+  )
 }

@@ -23,7 +23,13 @@ export type HttpClient = (
  */
 export async function loadHttpClient(env: Environment, route: 'by-proxy' | 'direct'): Promise<HttpClient> {
   const undici = await import('undici')
-  const connect = { timeout: 0, autoSelectFamily: true, autoSelectFamilyAttemptTimeout: ADDRESS_ATTEMPT_MS }
+  const connect = {
+    timeout: 0,
+    autoSelectFamily: true,
+    autoSelectFamilyAttemptTimeout: ADDRESS_ATTEMPT_MS,
+    // Said aloud, because a variable that developers like to set (NODE_TLS_REJECT_UNAUTHORIZED) turns it off otherwise.
+    rejectUnauthorized: true,
+  }
   const untimed = { headersTimeout: 0, bodyTimeout: 0, connect }
   const dispatcher: Dispatcher =
     route === 'direct'

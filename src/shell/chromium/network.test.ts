@@ -1,7 +1,12 @@
+import { execFileSync } from 'node:child_process'
 import { once } from 'node:events'
+import { mkdtempSync, readFileSync } from 'node:fs'
 import { createServer, type IncomingMessage, type RequestListener, type ServerResponse } from 'node:http'
+import { createServer as createSecureServer } from 'node:https'
 import { type AddressInfo, connect, type Server, type Socket } from 'node:net'
-import { afterEach, expect, test } from 'vitest'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, expect, test, vi } from 'vitest'
 import type { PartitionRequest } from '../shell'
 import { createNetwork } from './network'
 
@@ -12,10 +17,13 @@ afterEach(async () => {
 })
 
 async function serve(answer: RequestListener): Promise<string> {
-  const server = createServer(answer).listen(0, '127.0.0.1')
-  servers.push(server)
+  return `http://127.0.0.1:${await listen(createServer(answer))}`
+}
+
+async function listen(server: Server): Promise<number> {
+  servers.push(server.listen(0, '127.0.0.1'))
   await once(server, 'listening')
-  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  return (server.address() as AddressInfo).port
 }
 
 /** A server whose replies the test writes itself. */
@@ -115,22 +123,50 @@ test('a failure is one fixed word, before and in the body', async () => {
   await expect(invalid).rejects.toEqual(new Error('net::ERR_FAILED'))
 })
 
-test('the proxy of the environment is used, also when it is given without a scheme', async () => {
-  const vendor = await serve((asked, reply) => reply.end(`${asked.headers.host}${asked.url}`))
-  const proxy = await serve(() => {})
+/** Lets every request through, and answers the addresses that were asked for. */
+async function tunnelTo(port: number) {
   const tunnels: (string | undefined)[] = []
-  servers.at(-1)?.on('connect', (asked: IncomingMessage, near: Socket) => {
+  const proxy = createServer().on('connect', (asked: IncomingMessage, near: Socket) => {
     tunnels.push(asked.url)
-    const far = connect(Number(new URL(vendor).port), '127.0.0.1', () => {
+    const far = connect(port, '127.0.0.1', () => {
       near.write('HTTP/1.1 200 OK\r\n\r\n')
       near.pipe(far).pipe(near)
     })
   })
-  const env = { HTTP_PROXY: proxy.replace('http://', ''), NO_PROXY: 'other.example' }
+  return { address: `127.0.0.1:${await listen(proxy)}`, tunnels }
+}
+
+test('the proxy of the environment is used, also when it is given without a scheme', async () => {
+  const vendor = await serve((asked, reply) => reply.end(`${asked.headers.host}${asked.url}`))
+  const proxy = await tunnelTo(Number(new URL(vendor).port))
+  const env = { HTTP_PROXY: proxy.address, NO_PROXY: 'other.example' }
   const partition = createNetwork({ isPackaged: true, env }).partition('vendors')
   const response = await partition.fetch('http://vendor.example/v1', request())
   expect(await response.text()).toBe('vendor.example/v1')
-  expect(tunnels).toEqual(['vendor.example:80'])
+  expect(proxy.tunnels).toEqual(['vendor.example:80'])
+})
+
+test('no variable of the environment makes a false certificate good, with or without a proxy', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'network-'))
+  const [key, cert] = [join(folder, 'key.pem'), join(folder, 'cert.pem')]
+  const make = 'req -x509 -newkey rsa:2048 -nodes -subj /CN=localhost'.split(' ')
+  execFileSync('openssl', [...make, '-keyout', key, '-out', cert], { stdio: 'ignore' })
+  const port = await listen(
+    createSecureServer({ key: readFileSync(key), cert: readFileSync(cert) }, (_, reply) =>
+      reply.end('false'),
+    ),
+  )
+  const proxy = await tunnelTo(port)
+
+  vi.stubEnv('NODE_TLS_REJECT_UNAUTHORIZED', '0')
+  for (const env of [{}, { HTTPS_PROXY: proxy.address }]) {
+    const partition = createNetwork({ isPackaged: true, env }).partition('vendors')
+    await expect(partition.fetch(`https://localhost:${port}/`, request())).rejects.toThrow(
+      'net::ERR_CERT_AUTHORITY_INVALID',
+    )
+  }
+  vi.unstubAllEnvs()
+  expect(proxy.tunnels).toEqual([`localhost:${port}`])
 })
 
 test('a stand-in for the vendors gets every request of a run that is not packaged', async () => {

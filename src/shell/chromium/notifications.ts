@@ -2,11 +2,9 @@
  * The system's notifications to the user, and the local notifications between programs of one machine. Both go
  * through the system's own programs. Texts are arguments of a fixed script, never a part of it.
  */
-import { accessSync, constants } from 'node:fs'
-import { delimiter, join } from 'node:path'
 import type { ShellLocalNotifications, ShellNotifications } from '../shell'
 import type { ChromiumShellOptions } from './options'
-import { type Environment, runProgram } from './outside-program'
+import { isProgram, placesInPath, runProgram } from './outside-program'
 
 const DEADLINE_MS = 10_000
 
@@ -26,7 +24,7 @@ const POST = `function run(argv) {
 export function createNotifications({ env }: Options, platform = process.platform): ShellNotifications {
   const mac = platform === 'darwin'
   return {
-    isSupported: () => mac || isInstalled('notify-send', env),
+    isSupported: () => mac || placesInPath('notify-send', env).some(isProgram),
     show({ title, body }) {
       // The first word ends the options of osascript, so that a text may begin with a hyphen.
       const shown = mac
@@ -56,14 +54,3 @@ export function createLocalNotifications(
 
 /** Nothing depends on a notification, and its sender cannot do anything about one that was not shown. */
 function ignoreFailure(): void {}
-
-function isInstalled(program: string, env: Environment): boolean {
-  return (env['PATH'] ?? '').split(delimiter).some((folder) => {
-    try {
-      accessSync(join(folder, program), constants.X_OK)
-      return true
-    } catch {
-      return false
-    }
-  })
-}

@@ -3,6 +3,8 @@
  * deadline, a cap on the output, and only the part of the environment that a desktop program needs.
  */
 import { execFile, spawnSync } from 'node:child_process'
+import { accessSync, constants, statSync } from 'node:fs'
+import { delimiter, isAbsolute, join } from 'node:path'
 
 export type Environment = Readonly<Record<string, string | undefined>>
 
@@ -35,6 +37,21 @@ export function desktopEnvironment(env: Environment): Record<string, string> {
     if (PASSED_ON.has(name) || name.startsWith('LC_') || name.startsWith('XDG_')) passed[name] = value
   }
   return passed
+}
+
+/** Where a program of that name can lie; what is found there may be no program. */
+export function placesInPath(name: string, env: Environment): readonly string[] {
+  const folders = (env['PATH'] ?? '').split(delimiter).filter(isAbsolute)
+  return folders.map((folder) => join(folder, name))
+}
+
+export function isProgram(path: string): boolean {
+  try {
+    accessSync(path, constants.X_OK)
+    return statSync(path).isFile()
+  } catch {
+    return false
+  }
 }
 
 export type ProgramRun = { readonly env: Environment; readonly deadlineMs: number }

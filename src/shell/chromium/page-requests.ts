@@ -2,7 +2,8 @@
  * Every request that the browser makes for a page waits here until the application has decided on it. The line
  * to the browser itself sees them all, also those of frames that run in a process of their own.
  */
-import type { PageRequest, Preventable, ShellFrame, ShellPageEvents } from '../shell'
+import type { PageRequest, ShellFrame, ShellPageEvents } from '../shell'
+import { preventable } from './events'
 import type { Header, PausedRequest, Session } from './protocol'
 
 /** What a page's document may do is the engine's to enforce: no new windows, no dialogs of the browser, no downloads. */
@@ -65,19 +66,4 @@ export function watchRequests(browser: Session, ports: RequestPorts): void {
     }
   })
   browser.tell('Fetch.enable', { patterns: [{ urlPattern: '*' }] })
-}
-
-export function preventable<Details extends object>(
-  details: Details,
-): Details & Preventable & { readonly prevented: boolean } {
-  const state = { prevented: false }
-  return {
-    ...details,
-    get prevented() {
-      return state.prevented
-    },
-    preventDefault() {
-      state.prevented = true
-    },
-  }
 }

@@ -4,9 +4,8 @@
  * it gets to look.
  */
 import { randomUUID } from 'node:crypto'
-import { chmodSync, mkdirSync, readdirSync, rmSync, statSync, watch, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, readdirSync, rmSync, watch, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { performance } from 'node:perf_hooks'
 import { lockFile } from './file-lock'
 import type { Environment } from './outside-program'
 
@@ -28,14 +27,19 @@ export function holdSingleInstance(userData: string, env: Environment, onLaunch:
   // another mode from a copy of the user's data.
   chmodSync(folder, 0o700)
 
+  // A notice that lies here before this process holds the lock was meant for an earlier run, which may have crashed.
+  const earlier = noticesIn(folder)
   if (lockFile(join(folder, LOCK), env) === null) {
     writeFileSync(join(folder, `${NOTICE_PREFIX}${randomUUID()}`), '', { flag: 'wx', mode: 0o600 })
     return false
   }
+  for (const notice of earlier) rmSync(notice, { force: true })
 
   const look = () => {
-    const launches = takeNotices(folder)
-    for (let launch = 0; launch < launches; launch++) onLaunch()
+    for (const notice of noticesIn(folder)) {
+      rmSync(notice, { force: true })
+      onLaunch()
+    }
   }
   watchFolder(folder, look)
   // A launch may have been refused between the lock and the watcher.
@@ -43,22 +47,10 @@ export function holdSingleInstance(userData: string, env: Environment, onLaunch:
   return true
 }
 
-/** Removes the notices and answers how many are of this run; a crash may have left older ones. */
-function takeNotices(folder: string): number {
-  let launches = 0
-  for (const name of namesIn(folder)) {
-    if (!name.startsWith(NOTICE_PREFIX)) continue
-    const notice = join(folder, name)
-    const left = statSync(notice, { throwIfNoEntry: false })
-    if (left !== undefined && left.mtimeMs >= performance.timeOrigin) launches++
-    rmSync(notice, { force: true })
-  }
-  return launches
-}
-
-function namesIn(folder: string): readonly string[] {
+function noticesIn(folder: string): readonly string[] {
   try {
-    return readdirSync(folder)
+    const names = readdirSync(folder).filter((name) => name.startsWith(NOTICE_PREFIX))
+    return names.map((name) => join(folder, name))
   } catch {
     // Somebody removed the folder under the running application: nobody can leave a notice there.
     return []

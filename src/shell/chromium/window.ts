@@ -12,12 +12,12 @@ import type {
 } from '../shell'
 import { createBridgeHost } from './bridge-host'
 import type { Browser, BrowserPage } from './browser'
-import { createEvents } from './events'
+import { createEvents, preventable } from './events'
 import { createFrameTree } from './frame-tree'
 import { createOverlayHost, type OverlayHost } from './overlay-host'
 import type { ItemPlace } from './page/overlay-messages'
 import { loadPage } from './page-load'
-import { preventable, watchRequests } from './page-requests'
+import { watchRequests } from './page-requests'
 import { facadeScript } from './page-scripts'
 import type { Bounds, Session, TargetInfo } from './protocol'
 import type { RequestHandlers } from './requests'
@@ -136,8 +136,9 @@ export function createWindow(
       async findFrame(frameId) {
         const known = frames.frame(frameId)
         if (known !== null || frameId === undefined) return known
-        // The request of a new frame can come before the news of the frame.
-        frames.learn((await page.send('Page.getFrameTree')).frameTree)
+        // The request of a new frame can come before the news of the frame, and the page can be gone by then.
+        const tree = await page.send('Page.getFrameTree').catch(() => null)
+        if (tree !== null) frames.learn(tree.frameTree)
         return frames.frame(frameId)
       },
       raise: pageEvents.raise,

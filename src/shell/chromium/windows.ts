@@ -25,6 +25,8 @@ export type WindowsPorts = {
   readonly answer: RequestHandlers['answer']
   chooseMenuItem(place: ItemPlace, window: ChromiumWindow): void
   warn(line: string): void
+  /** A browser ended before its window came. */
+  notStarted(reason: string): void
   raise<Name extends 'window-all-closed' | 'renderer-gone' | 'child-process-gone'>(
     name: Name,
     ...details: ShellAppEvents[Name]
@@ -68,7 +70,7 @@ export function createWindows(ports: WindowsPorts): Windows {
       ended.delete(gone)
       if (running === browser) running = null
       if (end.kind === 'closed') return
-      if (end.kind === 'not-started') ports.warn(end.message)
+      if (end.kind === 'not-started') ports.notStarted(end.message)
       const exitCode = end.kind === 'crashed' ? end.exitCode : null
       const details = { type: 'browser', reason: end.kind }
       ports.raise('child-process-gone', exitCode === null ? details : { ...details, exitCode })

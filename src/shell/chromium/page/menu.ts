@@ -32,6 +32,10 @@ export function createMenuView(surface: Surface, choose: (place: ItemPlace) => v
     },
   })
   opener.append(surface.icon('M2 4.5h12M2 8h12M2 11.5h12'))
+  const nameOpener = () => {
+    opener.ariaLabel = surface.texts.menu
+  }
+  const pageLanguage = new MutationObserver(nameOpener)
 
   const item = (shown: ShownItem, place: ItemPlace): HTMLElement | null => {
     if (shown.kind === 'absent') return null
@@ -165,7 +169,8 @@ export function createMenuView(surface: Surface, choose: (place: ItemPlace) => v
     show(shown) {
       close()
       menus = shown
-      opener.ariaLabel = surface.texts.menu
+      nameOpener()
+      pageLanguage.observe(document.documentElement, { attributeFilter: ['lang'] })
       if (shown.length === 0) opener.remove()
       else root.prepend(opener)
       surface.attach()

@@ -20,7 +20,8 @@ export function createMessageBoxes(surface: Surface): ShowMessageBox {
       close()
       onAnswer({ response, checkboxChecked: checkbox.checked })
     }
-    const buttons = box.buttons.map((label, response) =>
+    const labels = box.buttons.length === 0 ? [surface.texts.ok] : box.buttons
+    const buttons = labels.map((label, response) =>
       element('button', {
         type: 'button',
         className: response === defaultId ? 'button default' : 'button',

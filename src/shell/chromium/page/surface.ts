@@ -46,10 +46,8 @@ export function createSurface(style: string, overlayTexts: (language: string) =>
     const page = document.documentElement
     if (page === null) return
     if (!host.isConnected) page.append(host)
-    // The page may have chosen light or dark against the system.
-    const chosen = getComputedStyle(page).colorScheme
-    host.style.cssText = 'all: initial !important'
-    host.style.setProperty('color-scheme', chosen === 'normal' ? 'light dark' : chosen, 'important')
+    // Light or dark is the page's choice, which it may change at any time.
+    host.style.cssText = 'all: initial !important; color-scheme: inherit !important'
   }
 
   const takeKeys: Surface['takeKeys'] = (onKeyDown) => {
