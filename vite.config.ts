@@ -48,8 +48,9 @@ export default defineConfig({
     },
     main: {
       consumer: 'server',
-      // Packages stay in node_modules: some bring native code, and the log's worker finds its own files there.
-      resolve: { external: true },
+      // Packages stay in node_modules: some bring native code, and the log's worker finds its own files there. The
+      // schema library does neither, and loading its hundred files one by one would hold up the start.
+      resolve: { external: true, noExternal: ['zod'] },
       build: {
         outDir: '../../dist/main',
         target: 'node20',

@@ -60,8 +60,8 @@ export function ensureBrowser() {
 }
 
 export function ensureBuild() {
-  const built = modified(BUILT)
-  if (built > 0 && BUILD_INPUTS.every((path) => newest(path) < built)) return
+  const built = statSync(join(root, BUILT), { throwIfNoEntry: false })?.mtimeMs
+  if (built !== undefined && BUILD_INPUTS.every((path) => newest(path) < built)) return
   say('Building …')
   run(process.execPath, ['node_modules/vite/bin/vite.js', 'build', '--app', '--logLevel', 'warn'])
   writeFileSync(join(root, BUILT), '')
@@ -71,16 +71,10 @@ function onPath(command) {
   return (process.env.PATH ?? '').split(delimiter).some((folder) => existsSync(join(folder, command)))
 }
 
-function modified(path) {
-  return statSync(join(root, path), { throwIfNoEntry: false })?.mtimeMs ?? 0
-}
-
 /** The latest change of a file, or of a folder and everything in it. */
 function newest(path) {
-  const own = modified(path)
-  if (!statSync(join(root, path)).isDirectory()) return own
-  return readdirSync(join(root, path)).reduce(
-    (latest, name) => Math.max(latest, newest(join(path, name))),
-    own,
-  )
+  const found = statSync(join(root, path))
+  if (!found.isDirectory()) return found.mtimeMs
+  const names = readdirSync(join(root, path))
+  return Math.max(found.mtimeMs, ...names.map((name) => newest(join(path, name))))
 }

@@ -8,7 +8,12 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { WebSocket } from 'undici'
-import { browserArguments, browserEnvironment } from '../../src/shell/chromium/browser-command'
+import { prepareProfile } from '../../src/shell/chromium/browser'
+import {
+  type BrowserLaunch,
+  browserArguments,
+  browserEnvironment,
+} from '../../src/shell/chromium/browser-command'
 import { BROWSER_MISSING, findBrowser } from '../../src/shell/chromium/browser-path'
 import { freePort } from '../support/free-port'
 import { median, type Row } from './rows'
@@ -92,11 +97,10 @@ async function bareBrowser(profile: string): Promise<Started> {
   const program = findBrowser(process.env)
   if (program === null) throw new Error(BROWSER_MISSING)
   const port = await freePort()
-  const crashDumps = join(profile, 'Crashpad')
-  const args = browserArguments({
+  const launch: BrowserLaunch = {
     program,
     profile,
-    crashDumps,
+    crashDumps: join(profile, 'Crashpad'),
     applicationName: 'bare',
     width: 1440,
     height: 900,
@@ -104,14 +108,18 @@ async function bareBrowser(profile: string): Promise<Started> {
     headless: true,
     debugPort: port,
     asRoot: process.getuid?.() === 0,
-  })
+  }
+  prepareProfile(launch)
   const at = Date.now()
   // The browser takes its commands from two pipes, and ends when they close.
   const stdio = ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] as const
   return {
     at,
     port,
-    child: spawn(program, args, { env: browserEnvironment(process.env, crashDumps), stdio: [...stdio] }),
+    child: spawn(program, browserArguments(launch), {
+      env: browserEnvironment(process.env, launch.crashDumps),
+      stdio: [...stdio],
+    }),
   }
 }
 

@@ -1,5 +1,8 @@
 /** The window keeps to its page, and everything that the page asks for passes the application first. */
+import { once } from 'node:events'
 import { readdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { closeWindow, type DrivenShell, openTestWindow, startDrivenShell } from '../support/driven-shell'
@@ -172,4 +175,18 @@ test('a closed window says so once, and another one opens on the same data, also
   await next.loadFile(join(driven.folder, 'page.html'))
   expect(driven.shell.windows.all()).toEqual([next])
   await closeWindow(next)
+})
+
+test('a window whose first page comes from a server has the bridge ready for that page’s first script', async () => {
+  await closeWindow(driven.window)
+  const page = `<!doctype html><script>kestrane.invoke('here')</script>`
+  const server = createServer((_, response) => response.setHeader('content-type', 'text/html').end(page))
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+
+  const before = reports
+  const served = openTestWindow(driven.shell, driven.folder)
+  await served.loadAddress(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`)
+  await expect.poll(() => reports).toBe(before + 1)
+  await closeWindow(served)
+  server.close()
 })

@@ -125,7 +125,7 @@ export function applicationUnderTest(): ApplicationUnderTest {
       })
       const { page, driver } = await Promise.race([driveWindow(port), endedEarly])
       // The window begins with an empty page of the shell's own.
-      const isLoaded = () => location.protocol === 'file:' && document.readyState === 'complete'
+      const isLoaded = () => location.pathname.endsWith('/index.html') && document.readyState === 'complete'
       await page.waitForFunction(isLoaded, null, { timeout: LOAD_MS }).catch(() => {
         throw new Error(`The page did not load:\n${started.stderr()}\n${JSON.stringify(logs(), null, 1)}`)
       })

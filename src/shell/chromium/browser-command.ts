@@ -1,4 +1,6 @@
 /** The command line and environment of the browser: one quiet window that talks to nobody but this process. */
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
 import { desktopEnvironment, type Environment } from './outside-program'
 
 export type BrowserLaunch = {
@@ -17,6 +19,16 @@ export type BrowserLaunch = {
   readonly asRoot: boolean
 }
 
+const UNUSED_FEATURES = [
+  'AutofillServerCommunication',
+  'GlobalMediaControls',
+  'MediaRouter',
+  'OptimizationHints',
+  // A process for the page that comes next; here none does, and its start slows down that of the only one.
+  'SpareRendererForSitePerProcess',
+  'Translate',
+] as const
+
 const QUIET = [
   '--no-first-run',
   '--no-default-browser-check',
@@ -32,7 +44,7 @@ const QUIET = [
   '--disable-sync',
   '--hide-crash-restore-bubble',
   '--metrics-recording-only',
-  '--disable-features=AutofillServerCommunication,GlobalMediaControls,MediaRouter,OptimizationHints,Translate',
+  `--disable-features=${UNUSED_FEATURES}`,
   // Nothing in this profile is worth a question about the user's keychain.
   '--password-store=basic',
   '--use-mock-keychain',
@@ -53,8 +65,11 @@ const UNTHROTTLED = [
 
 export type QuietWindow = Pick<BrowserLaunch, 'profile' | 'applicationName' | 'width' | 'height' | 'asRoot'>
 
-/** One window that shows the given page and no part of a browser. */
-export function windowArguments(window: QuietWindow, html: string): readonly string[] {
+/**
+ * One window that shows the given page and no part of a browser. An address that application mode refuses,
+ * "about:blank" for one, would open an ordinary browser window.
+ */
+export function windowArguments(window: QuietWindow, address: string): readonly string[] {
   return [
     `--user-data-dir=${window.profile}`,
     // Left to itself, the browser keeps its caches in the folder that all applications share.
@@ -64,22 +79,28 @@ export function windowArguments(window: QuietWindow, html: string): readonly str
     ...QUIET,
     // The sandbox refuses to run for root.
     ...(window.asRoot ? ['--no-sandbox'] : []),
-    // An address that application mode refuses, "about:blank" for one, would open an ordinary browser window.
-    `--app=data:text/html;charset=utf-8,${encodeURIComponent(html)}`,
+    `--app=${address}`,
   ]
 }
 
+/**
+ * The empty page that the window begins with. It is a file since the application's page is one: the browser then
+ * shows both with the same process, and does not start a second one before the application's page can load.
+ */
+export const firstPageFile = (profile: string): string => join(profile, 'window.html')
+
+export const firstPageText = (applicationName: string): string =>
+  `<!doctype html><meta charset="utf-8"><meta name="color-scheme" content="light dark"><title>${applicationName}</title>`
+
 export function browserArguments(launch: BrowserLaunch): readonly string[] {
-  const { applicationName, debugPort } = launch
-  const empty = `<meta name="color-scheme" content="light dark"><title>${applicationName}</title>`
   return [
     '--remote-debugging-pipe',
     ...(launch.backgroundThrottling ? [] : UNTHROTTLED),
     ...(launch.headless ? ['--headless'] : []),
-    ...(debugPort === null
+    ...(launch.debugPort === null
       ? []
-      : [`--remote-debugging-port=${debugPort}`, '--remote-debugging-address=127.0.0.1']),
-    ...windowArguments(launch, empty),
+      : [`--remote-debugging-port=${launch.debugPort}`, '--remote-debugging-address=127.0.0.1']),
+    ...windowArguments(launch, pathToFileURL(firstPageFile(launch.profile)).href),
   ]
 }
 

@@ -5,7 +5,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { existsSync, mkdirSync, readlinkSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { hostname } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as wait } from 'node:timers/promises'
 import {
@@ -13,6 +13,8 @@ import {
   browserArguments,
   browserEnvironment,
   FIRST_PREFERENCES,
+  firstPageFile,
+  firstPageText,
 } from './browser-command'
 import type { Environment } from './outside-program'
 import { type Connection, connect, type Session } from './protocol'
@@ -53,7 +55,7 @@ export function startBrowser(
   env: Environment,
   profileFree: Promise<unknown> | null,
 ): Browser {
-  prepareProfile(launch.profile)
+  prepareProfile(launch)
   let current: Child | null = null
   let closing = false
 
@@ -99,16 +101,21 @@ export function startBrowser(
   }
 }
 
-function prepareProfile(profile: string): void {
+/** Makes the profile ready for a start. */
+export function prepareProfile({ profile, applicationName }: BrowserLaunch): void {
   // Some megabytes of usage figures for each start; the browser reads all of them at the next one.
   rmSync(join(profile, 'BrowserMetrics'), { recursive: true, force: true })
   removeForeignLock(join(profile, 'SingletonLock'))
-  const preferences = join(profile, 'Default', 'Preferences')
-  if (existsSync(preferences)) return
-  mkdirSync(join(profile, 'Default'), { recursive: true, mode: 0o700 })
-  // Whole or not at all: the browser would take its usual preferences in place of a file that a full disk cut short.
-  writeFileSync(`${preferences}.new`, JSON.stringify(FIRST_PREFERENCES), { mode: 0o600 })
-  renameSync(`${preferences}.new`, preferences)
+  writeOnce(firstPageFile(profile), firstPageText(applicationName))
+  writeOnce(join(profile, 'Default', 'Preferences'), JSON.stringify(FIRST_PREFERENCES))
+}
+
+/** Whole or not at all: the browser would take its usual preferences in place of a file that a full disk cut short. */
+function writeOnce(path: string, text: string): void {
+  if (existsSync(path)) return
+  mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
+  writeFileSync(`${path}.new`, text, { mode: 0o600 })
+  renameSync(`${path}.new`, path)
 }
 
 /**

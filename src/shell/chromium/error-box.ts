@@ -51,7 +51,8 @@ function showInBrowser(title: string, body: string, ports: ErrorBoxPorts): void 
   try {
     const profile = mkdtempSync(join(tmpdir(), 'error-box-'))
     const window = { ...ports, profile, width: 520, height: 300 }
-    spawnSync(ports.browser, windowArguments(window, errorPage(title, body)), {
+    const page = `data:text/html;charset=utf-8,${encodeURIComponent(errorPage(title, body))}`
+    spawnSync(ports.browser, windowArguments(window, page), {
       env: browserEnvironment(ports.env, join(profile, 'crashes')),
       stdio: 'ignore',
     })

@@ -19,6 +19,11 @@ export type RequestPorts = {
   readonly pageId: number
   readonly mainFrame: ShellFrame
   findFrame(browserId: string | undefined): Promise<ShellFrame | null>
+  /**
+   * Whether the shell's scripts come with every document from now on. A document gets those that the browser has
+   * confirmed when it hands the document over, so each one is held back until this settles.
+   */
+  readonly scriptsInstalled: Promise<boolean>
   /** Whether this process asked for the load that the main frame's document request belongs to. */
   isAskedLoad(): boolean
   raise<Name extends 'will-navigate' | 'will-redirect'>(name: Name, ...details: ShellPageEvents[Name]): void
@@ -57,7 +62,7 @@ export function watchRequests(browser: Session, ports: RequestPorts): void {
       return
     }
     const isDocument = resourceType === 'Document'
-    if ((await decide(paused)) === 'allow') {
+    if ((await decide(paused)) === 'allow' && (!isDocument || (await ports.scriptsInstalled))) {
       browser.tell('Fetch.continueRequest', { requestId, interceptResponse: isDocument })
     } else {
       // Any other reason would show the browser's own error page in place of the document that stands there.

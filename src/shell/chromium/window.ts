@@ -94,7 +94,7 @@ export function createWindow(
     }
   }, ports.warn)
 
-  const reached = browser.page.then(async (target) => {
+  const reached = browser.page.then((target) => {
     const { page, browser: whole, targetId } = target
     whole.on('Target.targetCrashed', ({ targetId: crashed, status, errorCode }) => {
       if (crashed !== targetId) return
@@ -129,9 +129,22 @@ export function createWindow(
     // A page's target and its main frame share one id.
     frames.learn({ frame: { id: targetId, url: '' } })
 
+    const scriptsInstalled = Promise.all([
+      page.send('Page.enable'),
+      page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
+      // The bridge's script finds the facade at work in the page's world.
+      page.send('Page.addScriptToEvaluateOnNewDocument', { source: facadeScript() }),
+      bridge.connect(page, isMainFrame),
+      overlay.connect(page, isMainFrame),
+      page.send('Runtime.enable'),
+    ]).then(
+      () => true,
+      () => false,
+    )
     watchRequests(whole, {
       pageId: id,
       mainFrame: frames.main,
+      scriptsInstalled,
       isAskedLoad: () => askedLoads > 0,
       async findFrame(frameId) {
         const known = frames.frame(frameId)
@@ -144,17 +157,6 @@ export function createWindow(
       raise: pageEvents.raise,
       decide: ports.decide,
     })
-
-    // The first load moves the page to another process, which gets only what has been answered by then.
-    await Promise.all([
-      page.send('Page.enable'),
-      page.send('Page.setLifecycleEventsEnabled', { enabled: true }),
-      // The bridge's script finds the facade at work in the page's world.
-      page.send('Page.addScriptToEvaluateOnNewDocument', { source: facadeScript() }),
-      bridge.connect(page, isMainFrame),
-      overlay.connect(page, isMainFrame),
-      page.send('Runtime.enable'),
-    ])
     return target
   })
   reached.catch(() => {})
