@@ -54,9 +54,13 @@ export function ensureBrowser() {
   if (process.platform !== 'linux' || process.env.PALIMORE_BROWSER || BROWSER_COMMANDS.some(onPath)) return
   if (process.getuid() !== 0 || !onPath('apt-get')) return
   say('Installing Chromium (a few minutes, once) …')
-  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
-  run('apt-get', ['update', '-qq'], { env })
-  run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium'], { env })
+  // Only errors are worth a line; the list of what is unpacked is not.
+  const quiet = {
+    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+    stdio: ['ignore', 'ignore', 'inherit'],
+  }
+  run('apt-get', ['update', '-qq'], quiet)
+  run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', 'chromium'], quiet)
 }
 
 export function ensureBuild() {
