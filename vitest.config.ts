@@ -8,6 +8,8 @@ export default defineConfig({
           name: 'unit',
           include: ['src/**/*.test.ts', 'test/{integration,support}/**/*.test.ts'],
           environment: 'node',
+          // Some tests start processes, which takes its time on a busy machine.
+          testTimeout: 20_000,
         },
       },
       {

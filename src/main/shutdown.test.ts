@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { eventually } from '../../test/support/eventually'
 import { loadFrame, settle } from '../../test/support/frame'
 import type { ServiceMakers } from './makers'
 import type { ChatService } from './services-types'
@@ -56,7 +57,7 @@ test('the first quit request is held back until everything is written, further o
   expect(stand.calls.quits).toBe(0)
 
   stopped()
-  await vi.waitFor(() => expect(stand.calls.quits).toBe(1))
+  await eventually(() => expect(stand.calls.quits).toBe(1))
   expect(recordOf(info, 'shutdown cancelled open message boxes')).toEqual({ cancelledSheets: 1 })
   const steps = [{ step: 'chat' }, { step: 'chatIndex' }, { step: 'ipcDrain' }]
   expect(recordOf(info, 'app shutdown steps')).toMatchObject({ steps, unfinished: [] })
@@ -70,7 +71,7 @@ test('a step that fails is logged, and the next ones run', async () => {
     },
   })
   stand.requestQuit()
-  await vi.waitFor(() => expect(stand.calls.quits).toBe(1))
+  await eventually(() => expect(stand.calls.quits).toBe(1))
   expect(error).toHaveBeenCalledWith('chat shutdown failed')
   expect(recordOf(info, 'app shutdown steps')).toMatchObject({
     steps: [{ step: 'chat', failed: true }, {}, {}],

@@ -3,6 +3,7 @@ import { cpSync, existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { applicationUnderTest, REPOSITORY } from '../support/application'
+import { eventually } from '../support/eventually'
 import { freePort } from '../support/free-port'
 
 const ORDERLY = { code: 0, signal: null }
@@ -36,9 +37,8 @@ test('a killed run takes its browser along, and the next start reports it', asyn
   await application.browserGone()
 
   const next = await application.start()
-  expect(await application.logged('previous run last breath')).toMatchObject({
-    previousRun: { pid: killed.pid, verdict: 'unnarrated' },
-  })
+  const report = { previousRun: expect.objectContaining({ pid: killed.pid, verdict: 'unnarrated' }) }
+  await eventually(() => expect(application.logs()).toContainEqual(expect.objectContaining(report)))
   await next.quit()
 })
 

@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { build } from 'vite'
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { eventually } from '../../../test/support/eventually'
 import { type ApplicationPorts, createApplication } from './application'
 
 const options = {
@@ -52,7 +53,7 @@ describe('in one process', () => {
     prevented = false
     app.quit()
     app.quit()
-    await vi.waitFor(() => expect(exit).toHaveBeenCalled())
+    await eventually(() => expect(exit).toHaveBeenCalled())
 
     expect(story).toEqual(['before-quit', 'before-quit', 'windows closed', 'will-quit', 'quit 0'])
     expect(exit.mock.calls).toEqual([[0]])
@@ -66,7 +67,7 @@ describe('in one process', () => {
     const quit = vi.fn()
     app.on('quit', quit)
     app.quit()
-    await vi.waitFor(() => expect(exit).toHaveBeenCalledWith(0))
+    await eventually(() => expect(exit).toHaveBeenCalledWith(0))
     expect(quit).toHaveBeenCalledWith(0)
   })
 
@@ -239,7 +240,7 @@ describe('between processes', () => {
     expect(await first.next()).toBe('asked')
     first.say('quit')
     expect(await first.ended).toBe(0)
-    const second = await vi.waitFor(() => JSON.parse(readFileSync(result, 'utf8')), { timeout: 10_000 })
+    const second = await eventually(() => JSON.parse(readFileSync(result, 'utf8')))
     expect(second).toEqual({ locked: true, argv: ['--window', "it's $HOME"] })
   })
 })

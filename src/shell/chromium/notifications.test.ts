@@ -1,7 +1,8 @@
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
+import { eventually } from '../../../test/support/eventually'
 import { fakeProgram } from '../../../test/support/fake-program'
 import { createLocalNotifications, createNotifications } from './notifications'
 
@@ -21,20 +22,20 @@ test('on Linux the texts go to notify-send, where there is one', async () => {
   const program = fakeProgram(folder, 'notify-send')
   expect(notifications.isSupported()).toBe(true)
   notifications.show(notice)
-  await vi.waitFor(() => expect(program.calls()).toHaveLength(1))
+  await eventually(() => expect(program.calls()).toHaveLength(1))
   expect(program.calls()[0]?.args).toEqual(['--', notice.title, notice.body])
 })
 
 test('on macOS texts stay outside the script, and local notifications keep their order', async () => {
   const program = fakeProgram(folder, 'osascript')
   createNotifications({ env: { PATH: folder } }, 'darwin').show(notice)
-  await vi.waitFor(() => expect(program.calls()).toHaveLength(1))
+  await eventually(() => expect(program.calls()).toHaveLength(1))
   expect(program.calls()[0]?.args.slice(2)).toEqual(['show', notice.title, notice.body])
 
   const local = createLocalNotifications({ env: { PATH: folder } }, 'darwin')
   local?.post('First', { path: "/it's" })
   local?.post('Second', {})
-  await vi.waitFor(() => expect(program.calls()).toHaveLength(3))
+  await eventually(() => expect(program.calls()).toHaveLength(3))
   expect(
     program
       .calls()

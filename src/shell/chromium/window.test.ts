@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { PassThrough } from 'node:stream'
 import { expect, test, vi } from 'vitest'
+import { eventually } from '../../../test/support/eventually'
 import { connect } from './protocol'
 import { createWindow } from './window'
 
@@ -49,5 +50,5 @@ test('a request whose page is gone by the time it is looked at harms nobody', as
   reading.write(`${JSON.stringify({ method: 'Fetch.requestPaused', params })}\0`)
   reading.end()
   const asked = { url: 'file:///a.html', resourceType: 'subFrame', frame: null }
-  await vi.waitFor(() => expect(decide.mock.calls).toEqual([[asked]]))
+  await eventually(() => expect(decide.mock.calls).toEqual([[asked]]))
 })
