@@ -19,6 +19,7 @@ export default defineConfig({
           environment: 'node',
           testTimeout: 60_000,
           hookTimeout: 60_000,
+          expect: { poll: { timeout: 20_000 } },
           // Each file drives a whole application with a browser of its own.
           maxWorkers: 4,
         },

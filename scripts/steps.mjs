@@ -12,7 +12,7 @@ const BUILT = 'dist/.built'
 const INSTALLED = 'node_modules/.installed'
 const BUILD_INPUTS = ['src', 'package.json', 'package-lock.json', 'vite.config.ts']
 
-/** What a browser of the Chromium family is called on the PATH of a Linux system. */
+/** What a browser of the Chromium family is called on the PATH of a Linux system, as the application knows it. */
 const BROWSER_COMMANDS = [
   'chromium',
   'chromium-browser',
@@ -21,6 +21,7 @@ const BROWSER_COMMANDS = [
   'microsoft-edge-stable',
   'microsoft-edge',
   'brave-browser',
+  'vivaldi-stable',
 ]
 
 export function say(line) {

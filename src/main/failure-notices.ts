@@ -2,9 +2,10 @@
  * The two boxes that tell the user why the application ends: it could not start, or it met an unexpected
  * error. They take the system's language, since the settings may be what failed.
  */
+
+import { messageOf } from '../shared/message-of'
 import type { Language } from '../shared/question'
 import { desktop } from './desktop'
-import { messageOf } from './message-of'
 import { FAILURE_NOTICE_NAME } from './product'
 
 const NAME = FAILURE_NOTICE_NAME

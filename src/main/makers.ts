@@ -3,6 +3,7 @@
  * a stand-in here that answers honestly that there is nothing; the real one takes its place in this record.
  */
 import type { Logger } from 'pino'
+import type { ChatService } from '../core/chat/service/chat-operations'
 import type { SeatFactory } from '../core/seats/chat-seat'
 import type { SourcePort } from '../core/web/source-record'
 import type { QuestionView } from '../shared/chat-view'
@@ -10,13 +11,7 @@ import type { Language } from '../shared/question'
 import type { MessageBoxAnswer, MessageBoxOptions, ShellRequest } from '../shell/shell'
 import type { LogFunction } from './log-guards'
 import type { LastBreathWriter } from './observe/last-breath'
-import type {
-  ChatService,
-  DataControlHost,
-  FolderService,
-  MainServices,
-  SyncHostLinks,
-} from './services-types'
+import type { DataControlHost, FolderService, MainServices, SyncHostLinks } from './services-types'
 import type { SettingsService } from './settings'
 import { noChatService } from './stand-ins/no-chat-service'
 import { noFolderService } from './stand-ins/no-folder-service'
@@ -25,7 +20,7 @@ import { noSyncBridge, noSyncHost } from './stand-ins/no-sync'
 /** The list index of questions; everything works without one, only slower. */
 export type ListIndex = { readonly close: () => void }
 
-export type ListIndexResult = {
+export type ListIndexOpening = {
   readonly state: 'ok' | 'absent' | 'quarantined' | 'failed'
   readonly handle: ListIndex | null
 }
@@ -113,7 +108,7 @@ export type DataWiringDeps = {
 export type ServiceMakers = {
   readonly webSources: () => SourcePort | null
   /** Never throws; without a handle the services go without an index. */
-  readonly openChatDb: (deps: { readonly userData: string; readonly logger: Logger }) => ListIndexResult
+  readonly openChatDb: (deps: { readonly userData: string; readonly logger: Logger }) => ListIndexOpening
   readonly folderService: (folder: string) => FolderService
   readonly chatService: (deps: ChatServiceDeps, listIndex: ListIndex | null) => ChatService
   readonly syncBridge: (deps: {

@@ -99,6 +99,3 @@ export interface DataControlHost {
 
 /** Reads the pictures of one answer version; a picture that cannot be fetched is left out. */
 export type AnswerImagesReader = (questionId: string, questionVersion: number) => Promise<AnswerImages>
-
-export type { ChatService } from '../core/chat/service/chat-operations'
-export type { ModelDiscovery } from '../core/seats/model-discovery'

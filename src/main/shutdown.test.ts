@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { eventually } from '../../test/support/eventually'
 import { loadFrame, settle } from '../../test/support/frame'
+import type { ChatService } from '../core/chat/service/chat-operations'
 import type { ServiceMakers } from './makers'
-import type { ChatService } from './services-types'
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })

@@ -6,10 +6,10 @@
  */
 import { join } from 'node:path'
 import { writeLogFallback } from '../core/processes/log-fallback'
+import { messageOf } from '../shared/message-of'
 import { desktop } from './desktop'
 import { type FailureNoticeDeps, reportFatalExit, reportStartupFailure } from './failure-notices'
 import type { ServiceMakers } from './makers'
-import { messageOf } from './message-of'
 import { installExitObservability } from './observe/exit'
 import { logExitInitiator } from './observe/exit-path'
 import { installExitTrap } from './observe/exit-trap'

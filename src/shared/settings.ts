@@ -2,7 +2,6 @@
  * The settings as both sides know them: keys, defaults, and how a stored value reads. A stored value may have
  * any form (the file can be edited by hand), so every reader decides for itself what a wrong form means.
  */
-
 import { isRecord } from './is-record'
 import { ownValue } from './own-value'
 import type { Language } from './question'

@@ -25,6 +25,12 @@ export interface Shell {
 
 export type Unsubscribe = () => void
 
+/** Listens to one of the events that the table names, each with what it tells. */
+export type Subscribe<Table extends Record<string, readonly unknown[]>> = <Name extends keyof Table>(
+  name: Name,
+  listener: (...details: Table[Name]) => void,
+) => Unsubscribe
+
 // ---------------------------------------------------------------------------------- application
 
 export type ShellFolder = 'userData' | 'logs' | 'crashDumps' | 'home'
@@ -90,10 +96,7 @@ export interface ShellApp {
   /** Shows the dock icon; absent on platforms without a dock. */
   readonly showDock?: () => Promise<void>
   isOnline(): boolean
-  on<Name extends keyof ShellAppEvents>(
-    name: Name,
-    listener: (...details: ShellAppEvents[Name]) => void,
-  ): Unsubscribe
+  readonly on: Subscribe<ShellAppEvents>
 }
 
 // -------------------------------------------------------------------------------------- windows
@@ -176,10 +179,7 @@ export interface ShellPage {
   readonly storage: ShellWebStorage
   /** Refuses every request of the page to open a window. */
   denyNewWindows(): void
-  on<Name extends keyof ShellPageEvents>(
-    name: Name,
-    listener: (...details: ShellPageEvents[Name]) => void,
-  ): Unsubscribe
+  readonly on: Subscribe<ShellPageEvents>
 }
 
 export type PageRequest = {

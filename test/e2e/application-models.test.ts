@@ -1,18 +1,15 @@
 /** From a stored key to a new model in the window: nothing reaches a vendor before the user's consent. */
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import type { WindowBridge } from '../../src/shared/ipc/window-bridge'
 import { applicationUnderTest, listenFor } from '../support/application'
-import { type StandInVendors, startVendors } from '../support/vendors'
+import { startVendors } from '../support/vendors'
 
 declare const kestrane: WindowBridge
 
 const KEY = 'sk-test-0123456789-abcdefghij'
 
 const application = applicationUnderTest()
-let vendors: StandInVendors
-beforeAll(async () => {
-  vendors = await startVendors()
-})
+const vendors = await startVendors()
 afterAll(() => vendors.close())
 
 test('a vendor hears of the key with consent only, and its new model is shown', async () => {

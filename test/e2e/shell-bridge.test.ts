@@ -102,10 +102,9 @@ test('requests overlap, and pushes arrive in order until the subscription ends',
     const end = kestrane.on('numbers', (payload) => {
       got.push(payload)
       if (payload === 2) end()
-      end.length
     })
     kestrane.on('numbers', (payload) => got.push(`again ${payload}`))
-    Object.assign(window, { got, end })
+    Object.assign(window, { got })
   })
   for (const number of [1, 2, 3]) driven.window.send('numbers', number)
   await driven.page.waitForFunction(() => (window as unknown as { got: unknown[] }).got.length >= 5)

@@ -47,23 +47,21 @@ function browserProcesses(): number {
   return all.filter((line) => line.includes(`--user-data-dir=${folder}`)).length
 }
 
-const soon = { timeout: 20_000 }
-
 test('the browser ends with its process, also when that is killed', async () => {
   const { child, ended } = start()
-  await expect.poll(browserProcesses, soon).toBeGreaterThan(0)
+  await expect.poll(browserProcesses).toBeGreaterThan(0)
   child.kill('SIGKILL')
   await ended
-  await expect.poll(browserProcesses, soon).toBe(0)
+  await expect.poll(browserProcesses).toBe(0)
 })
 
 test('an interrupt from the terminal leaves the window standing until the process closes it', async () => {
   const started = start()
-  await expect.poll(() => started.output, soon).toContain('loaded')
+  await expect.poll(() => started.output).toContain('loaded')
   const { pid = 0 } = started.child
   // The terminal sends it to the whole group.
   process.kill(-pid, 'SIGINT')
-  await expect.poll(() => started.output, soon).toContain('interrupted')
+  await expect.poll(() => started.output).toContain('interrupted')
   expect(browserProcesses()).toBeGreaterThan(0)
   expect(started.output).not.toContain('window closed')
   started.child.kill('SIGTERM')

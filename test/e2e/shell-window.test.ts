@@ -44,8 +44,6 @@ beforeEach(() => {
 })
 
 const shownPage = () => driven.page.evaluate(() => `${location.pathname.split('/').pop()}${location.search}`)
-/** For what a browser does while it ends. */
-const soon = { timeout: 10_000 }
 const openPages = () => driven.page.context().pages().length
 
 test('the load that the application asked for is not held up by its own rules', async () => {
@@ -143,7 +141,7 @@ test('a crash of the page is told, and the window shows its page again', async (
   await expect.poll(() => reports).toBeGreaterThan(before)
   // What the browser remembers of the crash can hold a text of the page.
   const dumps = join(driven.shell.app.folder('crashDumps'), 'pending')
-  await expect.poll(() => readdirSync(dumps).some((name) => name.endsWith('.dmp')), soon).toBe(true)
+  await expect.poll(() => readdirSync(dumps).some((name) => name.endsWith('.dmp'))).toBe(true)
 })
 
 test('a crash of the browser is told and closes the window', async () => {
@@ -153,7 +151,7 @@ test('a crash of the browser is told and closes the window', async () => {
   crashing.window.onClosed(() => events.push('closed'))
   const browser = await crashing.page.context().browser()?.newBrowserCDPSession()
   browser?.send('Browser.crash').catch(() => {})
-  await expect.poll(() => events, soon).toEqual(['crashed', 'closed'])
+  await expect.poll(() => events).toEqual(['crashed', 'closed'])
   await crashing.stop()
 })
 
@@ -169,7 +167,7 @@ test('a closed window says so once, and another one opens on the same data, also
 
   // What a crash leaves behind, seen from another machine.
   const lock = join(driven.shell.app.folder('userData'), 'browser', 'SingletonLock')
-  await expect.poll(() => readdirSync(join(lock, '..')).includes('SingletonLock'), soon).toBe(false)
+  await expect.poll(() => readdirSync(join(lock, '..')).includes('SingletonLock')).toBe(false)
   symlinkSync('another-machine-1', lock)
   const next = openTestWindow(driven.shell, driven.folder)
   await next.loadFile(join(driven.folder, 'page.html'))

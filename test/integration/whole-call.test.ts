@@ -5,7 +5,7 @@
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import type { MaterialSource } from '../../src/core/materials/material-source'
 import { chatSeatFactoryFor } from '../../src/core/seats/seat-factory'
 import { createDirectApiFetch } from '../../src/core/seats/vendor-network'
@@ -14,7 +14,7 @@ import { createConsentHost } from '../../src/main/data/consent-host'
 import { SEAT_VENDORS, type SeatVendor } from '../../src/shared/seat-providers'
 import { Gate, Signal } from '../support/gate'
 import { recordedMarks, seatRequest } from '../support/seat-request'
-import { type StandInVendors, startVendors } from '../support/vendors'
+import { startVendors } from '../support/vendors'
 
 const ANSWER = {
   summary: {
@@ -25,12 +25,7 @@ const ANSWER = {
   candidateUrls: [],
 }
 
-let vendors: StandInVendors
-
-beforeAll(async () => {
-  vendors = await startVendors()
-})
-
+const vendors = await startVendors()
 afterAll(() => vendors.close())
 
 const keyOf = (vendor: SeatVendor) => `key-of-${vendor}-0123456789`

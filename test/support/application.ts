@@ -14,9 +14,10 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import type { Page } from 'playwright-core'
-import { afterAll, vi } from 'vitest'
+import { afterAll } from 'vitest'
 import type { IpcPushChannel } from '../../src/shared/ipc/channels'
 import type { WindowBridge } from '../../src/shared/ipc/window-bridge'
+import { eventually } from './eventually'
 import { freePort } from './free-port'
 import { type DrivenWindow, driveWindow } from './shell-driver'
 
@@ -36,7 +37,7 @@ export type Launch = {
   kill(): Promise<Ending>
 }
 
-export type Run = Launch & Omit<DrivenWindow, 'disconnect'>
+export type Run = Launch & DrivenWindow
 
 export type LaunchOptions = {
   readonly env?: Readonly<Record<string, string>>
@@ -66,7 +67,6 @@ export type ApplicationUnderTest = {
 
 export const REPOSITORY = join(import.meta.dirname, '../..')
 const LOAD_MS = 20_000
-const WAIT_MS = 10_000
 
 /** To be called at the top of a test file. After its last test every run is ended and the folder removed. */
 export function applicationUnderTest(): ApplicationUnderTest {
@@ -80,10 +80,10 @@ export function applicationUnderTest(): ApplicationUnderTest {
     return stdout.split('\n').filter((line) => line.includes(join(profile, 'browser')))
   }
   const browserGone = () =>
-    vi.waitFor(async () => {
+    eventually(async () => {
       const left = await browserProcesses()
       if (left.length > 0) throw new Error(`Still running:\n${left.join('\n')}`)
-    }, WAIT_MS)
+    })
 
   const launches: Launch[] = []
   afterAll(async () => {
@@ -132,11 +132,11 @@ export function applicationUnderTest(): ApplicationUnderTest {
       return { ...started, page, driver }
     },
     logged: (message) =>
-      vi.waitFor(() => {
+      eventually(() => {
         const found = logs().findLast(({ msg }) => msg === message)
         if (found === undefined) throw new Error(`"${message}" is not in the log`)
         return found
-      }, WAIT_MS),
+      }),
   }
 }
 

@@ -8,7 +8,6 @@ import { chromium, type Page } from 'playwright-core'
 export type DrivenWindow = {
   readonly page: Page
   readonly driver: ShellDriver
-  disconnect(): Promise<void>
 }
 
 export type ShownBox = {
@@ -44,7 +43,7 @@ const LOOK_AGAIN_MS = 25
 export async function driveWindow(port: number): Promise<DrivenWindow> {
   const browser = await until(() => chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => null))
   const page = await until(async () => browser.contexts()[0]?.pages()[0] ?? null)
-  return { page, driver: await createShellDriver(page), disconnect: () => browser.close() }
+  return { page, driver: await createShellDriver(page) }
 }
 
 async function createShellDriver(page: Page): Promise<ShellDriver> {
@@ -82,15 +81,15 @@ async function createShellDriver(page: Page): Promise<ShellDriver> {
 
   return {
     click,
-    async messageBox() {
-      const box = await until(
-        async () => (await look()).findLast(({ role }) => role === 'alertdialog') ?? null,
-      )
-      const found = await look()
-      const inside = found.slice(found.findIndex(({ id }) => id === box.id))
-      const buttons = inside.filter(({ role }) => role === 'button').map(({ name }) => name)
-      return { message: box.name, detail: box.description, buttons }
-    },
+    messageBox: () =>
+      until(async () => {
+        const found = await look()
+        const at = found.findLastIndex(({ role }) => role === 'alertdialog')
+        const box = found[at]
+        if (box === undefined) return null
+        const inside = found.slice(at).filter(({ role }) => role === 'button')
+        return { message: box.name, detail: box.description, buttons: inside.map(({ name }) => name) }
+      }, 'a message box'),
     async fill(name, text) {
       await click(name)
       await page.keyboard.press('ControlOrMeta+A')

@@ -5,6 +5,7 @@
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { createEvents, preventable } from '../../src/shell/chromium/events'
 import type {
   FrameCommit,
   FrameNavigation,
@@ -12,9 +13,7 @@ import type {
   MenuSection,
   MessageBoxAnswer,
   MessageBoxOptions,
-  OpenPanelOptions,
   PageRequest,
-  SavePanelOptions,
   Shell,
   ShellAppEvents,
   ShellFolder,
@@ -25,39 +24,6 @@ import type {
   ShellWindowOptions,
 } from '../../src/shell/shell'
 
-type Listener<Details extends unknown[]> = (...details: Details) => void
-
-/** Listeners by event name, called in the order of subscription. */
-class Events<Map extends Record<keyof Map, unknown[]>> {
-  private readonly listeners: { name: keyof Map; listener: unknown }[] = []
-
-  on<Name extends keyof Map>(name: Name, listener: Listener<Map[Name]>): () => void {
-    const entry = { name, listener }
-    this.listeners.push(entry)
-    return () => {
-      const at = this.listeners.indexOf(entry)
-      if (at >= 0) this.listeners.splice(at, 1)
-    }
-  }
-
-  raise<Name extends keyof Map>(name: Name, ...details: Map[Name]): void {
-    for (const entry of [...this.listeners]) {
-      if (entry.name === name) (entry.listener as Listener<Map[Name]>)(...details)
-    }
-  }
-}
-
-/** An event whose default action can be prevented, and whether it was. */
-export function preventable<Extra extends object>(extra: Extra) {
-  return {
-    ...extra,
-    prevented: false,
-    preventDefault() {
-      this.prevented = true
-    },
-  }
-}
-
 export class StandInWindow implements ShellWindow {
   readonly pushes: { channel: string; payload: unknown }[] = []
   readonly loads: { target: string; query?: Readonly<Record<string, string>> }[] = []
@@ -65,8 +31,8 @@ export class StandInWindow implements ShellWindow {
   minimized = false
   newWindowsDenied = false
   private destroyed = false
-  private readonly closed: (() => void)[] = []
-  readonly pageEvents = new Events<ShellPageEvents>()
+  private readonly events = createEvents<{ closed: [] }>()
+  private readonly pageEvents = createEvents<ShellPageEvents>()
   mainFrame: ShellFrame = standInFrame({ frameTreeNodeId: 1 })
   readonly page: ShellWindow['page']
 
@@ -86,7 +52,7 @@ export class StandInWindow implements ShellWindow {
       denyNewWindows: () => {
         this.newWindowsDenied = true
       },
-      on: (name, listener) => this.pageEvents.on(name, listener),
+      on: this.pageEvents.on,
     }
   }
 
@@ -124,17 +90,13 @@ export class StandInWindow implements ShellWindow {
   }
 
   onClosed(listener: () => void): () => void {
-    this.closed.push(listener)
-    return () => {
-      const at = this.closed.indexOf(listener)
-      if (at >= 0) this.closed.splice(at, 1)
-    }
+    return this.events.on('closed', listener)
   }
 
   /** The user closes the window. */
   close(): void {
     this.destroyed = true
-    for (const listener of [...this.closed]) listener()
+    this.events.raise('closed')
   }
 
   /** A frame is about to leave its document; answers whether that was prevented. */
@@ -193,7 +155,7 @@ export function createStandInShell(options: StandInOptions = {}) {
     crashDumps: join(root, 'Crashpad'),
     home: join(root, 'home'),
   }
-  const events = new Events<ShellAppEvents>()
+  const events = createEvents<ShellAppEvents>()
   const windows: StandInWindow[] = []
   const handlers = new Map<string, (request: ShellRequest, input: unknown) => unknown>()
   const calls = {
@@ -203,12 +165,8 @@ export function createStandInShell(options: StandInOptions = {}) {
     opened: [] as string[],
     errorBoxes: [] as { title: string; body: string }[],
     messageBoxes: [] as { parent: ShellWindow; options: MessageBoxOptions }[],
-    openPanels: [] as { parent: ShellWindow; options: OpenPanelOptions }[],
-    savePanels: [] as { parent: ShellWindow; options: SavePanelOptions }[],
-    notifications: [] as { title: string; body: string }[],
     localNotifications: [] as { name: string; userInfo: Readonly<Record<string, string>> }[],
     menus: [] as (readonly MenuSection[])[],
-    cleared: 0,
   }
   /** What the desktop answers; a test sets these before the call. */
   const answers = {
@@ -219,8 +177,6 @@ export function createStandInShell(options: StandInOptions = {}) {
     loadFailure: null as Error | null,
     menuFailure: null as Error | null,
     openFailure: null as Error | null,
-    encryptionAvailable: true,
-    online: true,
   }
   let ready = options.ready ?? true
   let filter: ((request: PageRequest) => 'allow' | 'cancel') | null = null
@@ -230,9 +186,7 @@ export function createStandInShell(options: StandInOptions = {}) {
     filterRequests: (decide: (request: PageRequest) => 'allow' | 'cancel') => {
       filter = decide
     },
-    clear: async () => {
-      calls.cleared += 1
-    },
+    clear: async () => {},
   }
 
   const open = (windowOptions: ShellWindowOptions): StandInWindow => {
@@ -271,8 +225,8 @@ export function createStandInShell(options: StandInOptions = {}) {
         calls.relaunches += 1
       },
       ...(options.dock === undefined ? {} : { showDock: options.dock }),
-      isOnline: () => answers.online,
-      on: (name, listener) => events.on(name, listener),
+      isOnline: () => true,
+      on: events.on,
     },
     windows: {
       open,
@@ -302,23 +256,15 @@ export function createStandInShell(options: StandInOptions = {}) {
       showErrorBox: (title, body) => {
         calls.errorBoxes.push({ title, body })
       },
-      showOpenPanel: async (parent, panelOptions) => {
-        calls.openPanels.push({ parent, options: panelOptions })
-        return answers.openPanel
-      },
-      showSavePanel: async (parent, panelOptions) => {
-        calls.savePanels.push({ parent, options: panelOptions })
-        return answers.savePanel
-      },
+      showOpenPanel: async () => answers.openPanel,
+      showSavePanel: async () => answers.savePanel,
     },
     notifications: {
       isSupported: () => true,
-      show: (notification) => {
-        calls.notifications.push(notification)
-      },
+      show: () => {},
     },
     encryption: {
-      isAvailable: () => answers.encryptionAvailable,
+      isAvailable: () => true,
       encrypt: (text) => Buffer.from(text, 'utf8').reverse(),
       decrypt: (bytes) => Buffer.from(bytes).reverse().toString('utf8'),
     },
@@ -343,7 +289,7 @@ export function createStandInShell(options: StandInOptions = {}) {
     windows,
     folders,
     handlers,
-    raise: events.raise.bind(events) as (typeof events)['raise'],
+    raise: events.raise,
     /** A window whose options play no part. */
     openWindow: (): StandInWindow =>
       open({

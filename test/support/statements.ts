@@ -1,5 +1,4 @@
 /** Source statements as two seats make and confirm them. */
-
 import {
   type SourceStatement,
   type StatementConfirmation,
@@ -7,8 +6,7 @@ import {
   statementKey,
 } from '../../src/core/chat/answer/source-statements'
 import type { CheckedClaim } from '../../src/core/chat/check'
-import type { SeatSlot } from '../../src/shared/question'
-import { otherSlot } from '../../src/shared/question'
+import { otherSlot, type SeatSlot } from '../../src/shared/question'
 
 export function sourceStatement(statementId: string, more: Partial<SourceStatement> = {}): SourceStatement {
   return {

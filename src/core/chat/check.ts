@@ -1,16 +1,16 @@
 /** What the cross-checks say about an answer: findings, their marks, and the checked claims made of them. */
 import type { SeatSlot } from '../../shared/question'
+import type { SupportJudgement } from '../web/source-record'
 import type { AnswerClaim } from './answer/first-answer'
 import type { StatementOrigin } from './answer/source-statements'
 
-export const CLAIM_MARKS = ['agreed', 'conditional', 'one_sided', 'unsupported', 'disputed'] as const
-export type ClaimMark = (typeof CLAIM_MARKS)[number]
+export type ClaimMark = 'agreed' | 'conditional' | 'one_sided' | 'unsupported' | 'disputed'
 
 export type CheckVerdict = 'supported' | 'incorrect' | 'unsupported' | 'conditional' | 'not_checked'
 export type IssueType =
   'calculation' | 'fact' | 'premise' | 'missing_condition' | 'scope' | 'evidence' | 'other'
 export type Severity = 'material' | 'minor'
-export type SupportVerdict = 'supports' | 'partial' | 'not_supported' | 'contradicts'
+export type SupportVerdict = SupportJudgement['verdict']
 
 export type CheckFinding = {
   /** A claim id of the target's answer, one of its decision rows, or its conclusion. */

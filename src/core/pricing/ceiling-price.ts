@@ -8,7 +8,6 @@ import { isSnapshotOf, type PricedTokens, TOKENS_PER_PRICE } from './listed-pric
 export const UNLISTED_MODEL_CEILING = Object.freeze({ input: 60, output: 270 })
 
 export const CEILING_VENDORS = ['anthropic', 'openai', 'deepseek', 'moonshot'] as const
-export type CeilingVendor = (typeof CEILING_VENDORS)[number]
 
 /** Of the whole process. Nothing is ever removed: a model may have been used before its vendor dropped it. */
 const ceilingPricedModels = new Map<string, Set<string>>()

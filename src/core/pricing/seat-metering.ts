@@ -1,5 +1,4 @@
 /** Adds up what one seat spent in one version of a question. */
-
 import type { SeatSlot } from '../../shared/question'
 import { seatAccessModesOf } from '../../shared/seat-providers'
 import type { PhaseRow, TimingReport } from '../chat/engine/timing'

@@ -2,7 +2,6 @@
  * The user's dollar line for a seat, and its raises: a version that was held at its line and is continued goes on
  * under the next higher one.
  */
-
 import type { SeatVendor } from '../../shared/seat-providers'
 import { DEFAULT_API_SPEND_CAP_USD, MAX_API_SPEND_CAP_USD, validApiSpendCapUsd } from '../../shared/settings'
 

@@ -1,8 +1,8 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { Gate } from '../../../test/support/gate'
 import { HandClock } from '../../../test/support/hand-clock'
 import { recordedMarks, seatRequest } from '../../../test/support/seat-request'
-import { type StandInVendors, startVendors, type VendorReply } from '../../../test/support/vendors'
+import { startVendors, type VendorReply } from '../../../test/support/vendors'
 import type { SeatVendor } from '../../shared/seat-providers'
 import { QUICK_SEAT_SEARCH } from '../chat/engine/budget'
 import { SearchLedger } from '../chat/engine/search-ledger'
@@ -17,12 +17,7 @@ const ANSWER = {
   candidateUrls: [],
 }
 
-let vendors: StandInVendors
-
-beforeAll(async () => {
-  vendors = await startVendors()
-})
-
+const vendors = await startVendors()
 afterAll(() => vendors.close())
 
 function seatOf(vendor: SeatVendor = 'anthropic', ledger?: SearchLedger) {

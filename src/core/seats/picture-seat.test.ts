@@ -1,6 +1,7 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
+import { HandClock } from '../../../test/support/hand-clock'
 import { recordedMarks, seatRequest } from '../../../test/support/seat-request'
-import { type StandInVendors, startVendors } from '../../../test/support/vendors'
+import { startVendors } from '../../../test/support/vendors'
 import type { SeatVendor } from '../../shared/seat-providers'
 import type { MaterialSource } from '../materials/material-source'
 import type { PicturePlan } from '../materials/picture-plan-types'
@@ -21,12 +22,7 @@ const PICTURES_REFUSED = {
   body: { error: { type: 'invalid_request_error', message: 'could not process image' } },
 }
 
-let vendors: StandInVendors
-
-beforeAll(async () => {
-  vendors = await startVendors()
-})
-
+const vendors = await startVendors()
 afterAll(() => vendors.close())
 
 const materials: MaterialSource = {
@@ -38,7 +34,7 @@ const materials: MaterialSource = {
 const request = () => seatRequest({}, { materials: [{ id: 'M1', title: 'cat.png' }] })
 
 function seatWith(model: string, plan: () => PicturePlan, vendor: SeatVendor = 'anthropic') {
-  let now = 1_800_000_000_000
+  const clock = new HandClock()
   const fallbacks: PictureFallback[] = []
   const deps = {
     keyFor: () => 'key-0123456789',
@@ -49,15 +45,13 @@ function seatWith(model: string, plan: () => PicturePlan, vendor: SeatVendor = '
       pictureTokens: () => 1,
     },
     onFallback: (fallback: PictureFallback) => fallbacks.push(fallback),
-    now: () => now,
+    now: clock.now,
   }
   const seat = createPictureSeat('A', { vendor, access: 'api', engine: 'direct', model }, '', deps, materials)
   const first = vendors.requests.length
   return {
     fallbacks,
-    pass: (ms: number) => {
-      now += ms
-    },
+    pass: (ms: number) => clock.advance(ms),
     call: () => seat.call(request(), recordedMarks().marks, new AbortController().signal),
     /** Whether each request so far carried the picture. */
     pictures: () => vendors.requests.slice(first).map(({ text }) => text.includes('QUJD')),

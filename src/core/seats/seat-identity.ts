@@ -1,5 +1,4 @@
 /** What a seat reports about itself; kept per call and per slot. */
-
 import type { SeatSlot } from '../../shared/question'
 import type { SeatVendor } from '../../shared/seat-providers'
 

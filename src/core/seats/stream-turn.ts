@@ -2,7 +2,6 @@
  * What one attempt of a seat call has read from its vendor's stream so far. The readers of the two dialects
  * fill it, event by event.
  */
-
 import type { SeatFailureCause } from '../../shared/seat-failure-detail'
 import type { FoundSource } from './found-sources'
 import { type LeakGuard, NO_GUARD } from './leak-guard'

@@ -1,6 +1,6 @@
 /** The requests about newly published models. */
+import type { ModelDiscovery } from '../../core/seats/model-discovery'
 import type { ModelCatalogView } from '../../shared/model-catalog-view'
-import type { ModelDiscovery } from '../services-types'
 import type { HandleRequest } from './answer-channel'
 
 export function registerModelCatalogIpc(handle: HandleRequest, models: ModelDiscovery | undefined): void {

@@ -5,6 +5,7 @@
 import { fileURLToPath } from 'node:url'
 import { AttachmentValidationError, WorkspacePathError } from '../../core/materials/attachment-errors'
 import { writeLogFallback } from '../../core/processes/log-fallback'
+import { parseUrl } from '../../shared/parse-url'
 import { IPC_SLOW_MS, noteIpcResult, noteIpcSync, perfClock } from '../observe/perf-probe'
 
 export type FailureLog = { error(fields: object, message: string): void }
@@ -145,8 +146,8 @@ export function assertTrustedSenderFrame(
   development: DevelopmentPages = { packaged: false },
 ): void {
   if (value === undefined || value === '') throw new Error('IPC rejected: missing sender frame')
-  if (!URL.canParse(value)) throw new Error('IPC rejected: invalid sender URL')
-  const sender = new URL(value)
+  const sender = parseUrl(value)
+  if (sender === null) throw new Error('IPC rejected: invalid sender URL')
   if (isDevelopmentPage(sender, development) || filePathOf(sender) === rendererFile) return
   throw new Error('IPC rejected: untrusted sender')
 }
@@ -156,7 +157,7 @@ function isDevelopmentPage(sender: URL, { packaged, pageServer }: DevelopmentPag
     return false
   }
   if (pageServer === undefined || pageServer === '') return true
-  return URL.canParse(pageServer) && new URL(pageServer).origin === sender.origin
+  return parseUrl(pageServer)?.origin === sender.origin
 }
 
 function filePathOf(address: URL): string | null {

@@ -1,5 +1,4 @@
 /** Registers the handler of every request that the window can send. */
-import { parseInput } from '../../shared/ipc/inputs'
 import type { Unsubscribe } from '../../shell/shell'
 import { registerConsentHandlers } from '../data/consent-handlers'
 import { desktop } from '../desktop'
@@ -46,13 +45,7 @@ export function registerIpc(
 
   const removers: Unsubscribe[] = []
   const handle: HandleRequest = (channel, operation) => {
-    const remove = answerChannel(channel, (request, raw) =>
-      frame.run(channel, () => {
-        frame.assertTrusted(request.senderUrl)
-        return operation(parseInput(channel, raw), request)
-      }),
-    )
-    removers.push(remove)
+    removers.push(answerChannel(frame, channel, operation))
   }
 
   const { settings, credentials, models, consent, sync } = services

@@ -1,6 +1,6 @@
 /** The requests about the cloud copy. Each answers how sync stands after it, whatever it did. */
 import { SYNC_VIEW_ERROR_KINDS, type SyncView, syncViewSchema } from '../../shared/ipc/answers'
-import { type IpcInputs, parseInput } from '../../shared/ipc/inputs'
+import type { IpcInputs } from '../../shared/ipc/inputs'
 import { SYNC_ENABLED_SETTING_KEY } from '../../shared/settings'
 import type { Unsubscribe } from '../../shell/shell'
 import type { SyncCycleStatus, SyncHost, SyncHostStatus } from '../services-types'
@@ -14,37 +14,33 @@ export type SyncHandlerParts = RequestFrame & {
   readonly settings: () => SettingsService
 }
 
-export function registerSyncHandlers({ host, settings, assertTrusted, run }: SyncHandlerParts): Unsubscribe {
-  const removers: Unsubscribe[] = []
-
+export function registerSyncHandlers({ host, settings, ...frame }: SyncHandlerParts): Unsubscribe {
   function register<Channel extends SyncChannel>(
     channel: Channel,
     operation: (sync: SyncHost, input: IpcInputs[Channel]) => unknown,
-  ): void {
-    const answer = async (senderUrl: string | undefined, raw: unknown): Promise<SyncView> => {
-      assertTrusted(senderUrl)
-      const input = parseInput(channel, raw)
+  ): Unsubscribe {
+    return answerChannel(frame, channel, async (input): Promise<SyncView> => {
       const sync = host()
       if (sync === undefined) throw new Error('SyncUnavailable')
       await operation(sync, input)
       return syncViewSchema.parse(toSyncView(sync.status()))
-    }
-    removers.push(answerChannel(channel, ({ senderUrl }, raw) => run(channel, () => answer(senderUrl, raw))))
+    })
   }
 
-  register('sync.status', () => undefined)
-  register('sync.setEnabled', (sync, { enabled }) => {
-    // The host follows the setting. A damaged or newer store must not be switched at all.
-    if (sync.status().degraded === null) settings().set(SYNC_ENABLED_SETTING_KEY, enabled)
-  })
-  register('sync.syncNow', async (sync) => {
-    if (sync.status().enabled) await sync.syncNow()
-  })
-  register('sync.acceptAccount', async (sync) => {
-    const { enabled, last } = sync.status()
-    if (enabled && last === 'accountChanged') await sync.resolveAccountChange({ uploadLocal: false })
-  })
-
+  const removers = [
+    register('sync.status', () => undefined),
+    register('sync.setEnabled', (sync, { enabled }) => {
+      // The host follows the setting. A damaged or newer store must not be switched at all.
+      if (sync.status().degraded === null) settings().set(SYNC_ENABLED_SETTING_KEY, enabled)
+    }),
+    register('sync.syncNow', async (sync) => {
+      if (sync.status().enabled) await sync.syncNow()
+    }),
+    register('sync.acceptAccount', async (sync) => {
+      const { enabled, last } = sync.status()
+      if (enabled && last === 'accountChanged') await sync.resolveAccountChange({ uploadLocal: false })
+    }),
+  ]
   return () => {
     for (const remove of removers) remove()
   }

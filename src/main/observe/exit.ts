@@ -1,7 +1,7 @@
 /** The hooks that let the main process tell its own end: signals, fatal errors, quit events, the exit itself. */
 import { writeLogFallback } from '../../core/processes/log-fallback'
+import { messageOf } from '../../shared/message-of'
 import type { ProcessGone, ShellApp } from '../../shell/shell'
-import { messageOf } from '../message-of'
 import { attempt } from './attempt'
 import { currentStack, cutStack, type ExitPathTargets, setExitPathTargets, write } from './exit-path'
 

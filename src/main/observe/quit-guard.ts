@@ -2,7 +2,6 @@
  * The native quit guard is a program beside this one that ends the main process when it hangs. It learns from
  * notifications where to write its exit record; the next start reads that record and tells the user.
  */
-
 import { ownValue } from '../../shared/own-value'
 import type { Language } from '../../shared/question'
 import type { Shell } from '../../shell/shell'

@@ -23,7 +23,6 @@ export function noSyncHost(): SyncHostLinks {
       needsUpdate: false,
       errorKind: null,
       lastOkAtMs: null,
-      tooLarge: 0,
     }),
     syncNow: async () => {},
     resolveAccountChange: async () => {},

@@ -1,8 +1,8 @@
 /** A set of named events: listeners run in the order of their subscription. */
-import type { Preventable, Unsubscribe } from '../shell'
+import type { Preventable, Subscribe } from '../shell'
 
 export type Events<Table extends Record<string, readonly unknown[]>> = {
-  on<Name extends keyof Table>(name: Name, listener: (...details: Table[Name]) => void): Unsubscribe
+  readonly on: Subscribe<Table>
   /** A listener's failure reaches the caller; the listeners after it then don't run. */
   raise<Name extends keyof Table>(name: Name, ...details: Table[Name]): void
 }

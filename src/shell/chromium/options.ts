@@ -1,4 +1,6 @@
 /** What the application tells its desktop layer about itself. */
+import type { Environment } from './outside-program'
+
 export type ChromiumShellOptions = {
   readonly name: string
   readonly version: string
@@ -9,5 +11,5 @@ export type ChromiumShellOptions = {
   readonly isStoreBuild: boolean
   /** The command line of the process, as in `process.argv`. */
   readonly argv: readonly string[]
-  readonly env: Readonly<Record<string, string | undefined>>
+  readonly env: Environment
 }

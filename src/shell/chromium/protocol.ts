@@ -3,7 +3,7 @@
  * hold the commands and events that this shell uses, with the fields it reads.
  */
 import type { Readable, Writable } from 'node:stream'
-import type { Unsubscribe } from '../shell'
+import type { Subscribe } from '../shell'
 import { createEvents, type Events } from './events'
 
 export type FrameInfo = { readonly id: string; readonly parentId?: string; readonly url: string }
@@ -143,10 +143,7 @@ export type Session = {
   ): Promise<ReturnType<Commands[Name]>>
   /** Sends a command whose failure means no more than that the page, or the browser, is gone. */
   tell<Name extends keyof Commands>(name: Name, ...params: Parameters<Commands[Name]>): void
-  on<Name extends keyof ProtocolEvents>(
-    name: Name,
-    listener: (...details: ProtocolEvents[Name]) => void,
-  ): Unsubscribe
+  readonly on: Subscribe<ProtocolEvents>
 }
 
 export type Connection = {
@@ -223,7 +220,7 @@ export function connect(writing: Writable, reading: Readable): Connection {
 }
 
 /** A character may be cut in two by the end of a chunk, so texts are decoded whole. */
-export function splitAtZeroBytes(reading: Readable, take: (text: string) => void): void {
+function splitAtZeroBytes(reading: Readable, take: (text: string) => void): void {
   let parts: Buffer[] = []
   reading.on('data', (chunk: Buffer) => {
     let from = 0

@@ -54,6 +54,10 @@ const FIRST_WINDOW: Pick<BrowserLaunch, WindowShape> = {
 
 export function createWindows(ports: WindowsPorts): Windows {
   const open: ChromiumWindow[] = []
+  /**
+   * Each settles when its browser has ended. Two browsers cannot share a profile, so a window that is opened
+   * beside another one comes when that has closed.
+   */
   const ended = new Set<Promise<unknown>>()
   let prepared: Browser | null = null
   /** The browser started last, as long as it runs. */

@@ -1,4 +1,5 @@
 /** What accepted source statements change: the version's checked claims, its sources and the register. */
+import { messageOf } from '../../../shared/message-of'
 import type { SeatSlot } from '../../../shared/question'
 import type { CheckedClaim, CheckFinding } from '../check'
 import type { Diagnostic } from '../diagnostic'
@@ -21,7 +22,11 @@ export function quotesOf(decision: ConfirmedDecision): StatementQuote[] {
 
 /** The pages that the decision rests on, each once. */
 export function sourceIdsOf(decision: ConfirmedDecision): string[] {
-  return [...new Set(quotesOf(decision).map((quote) => quote.sourceId))]
+  return quotedSources(quotesOf(decision))
+}
+
+function quotedSources(quotes: readonly StatementQuote[]): string[] {
+  return [...new Set(quotes.map((quote) => quote.sourceId))]
 }
 
 /** The confirmers' own claims that gave way to the decision's statements. */
@@ -46,7 +51,7 @@ export function replacedIds(decision: ConfirmedDecision, checked: readonly Check
 
 /** What the confirmer found in the pages that the statement quotes. */
 function supportOf({ statement, confirmation }: StatementMember): readonly StatementSupport[] {
-  const quoted = [...new Set(statement.quotes.map((quote) => quote.sourceId))]
+  const quoted = quotedSources(statement.quotes)
   if (confirmation.sourceSupport !== undefined) {
     return confirmation.sourceSupport.filter((row) => quoted.includes(row.sourceId))
   }
@@ -86,7 +91,7 @@ function contributionOf(member: StatementMember): StatementContribution {
     text: statement.text,
     reason: confirmation.reason,
     ...identitiesOf(member),
-    sourceIds: [...new Set(statement.quotes.map((quote) => quote.sourceId))],
+    sourceIds: quotedSources(statement.quotes),
   }
 }
 
@@ -209,7 +214,7 @@ export async function recordStatementSupportWithDiagnostics(
             active,
           )
         } catch (error) {
-          const detail = error instanceof Error ? error.message : String(error)
+          const detail = messageOf(error)
           diagnostics.push({ code: 'source_ledger_failed', slot: null, detail })
         }
       }

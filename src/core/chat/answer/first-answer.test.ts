@@ -2,18 +2,12 @@ import { expect, test } from 'vitest'
 import { mangledValue, seededRandom } from '../../../../test/support/mangle'
 import { budgetFor } from '../engine/budget'
 import { decisionRowIds } from './decision-conditions'
-import { type CitationContext, parseInitialAnswer } from './first-answer'
+import { parseInitialAnswer } from './first-answer'
+import { SYNTHESIS_CONTEXT } from './fixtures/checked-version'
 import { REPLIES } from './fixtures/replies'
 
-const citations: CitationContext = {
-  citable: new Set(['M1', 'S1', 'S2']),
-  registeredIds: new Set(['S1', 'S2', 'S3']),
-  isFetchedUrl: (address) => address.startsWith('https://ovens.example'),
-  userText: 'We bake 1,200 loaves a week. Buy or rent a second oven?',
-}
-
 function read(tier: string, reply: unknown) {
-  const { answer, diagnostics } = parseInitialAnswer(reply, 'B', 3, budgetFor(tier), citations)
+  const { answer, diagnostics } = parseInitialAnswer(reply, 'B', 3, budgetFor(tier), SYNTHESIS_CONTEXT)
   return { answer, notes: diagnostics.map(({ code, detail }) => `${code}: ${detail}`) }
 }
 

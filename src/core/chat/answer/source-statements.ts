@@ -9,6 +9,9 @@ import type { QuoteKind, QuoteMatch } from '../../web/source-record'
 import type { SupportVerdict } from '../check'
 import type { NumberCoverage } from './statement-lexing'
 
+/** How much one statement may hold. `textMaxChars` is also the most of each quote. */
+export const STATEMENT_LIMITS = Object.freeze({ textMaxChars: 300, quotesMax: 3 })
+
 export type StatementQuote = {
   readonly sourceId: string
   readonly text: string

@@ -6,18 +6,17 @@ import { otherSlot, type WebAccess } from '../../../shared/question'
 import type { QuoteMatch } from '../../web/source-record'
 import type { CheckedClaim, CrossCheckRecord } from '../check'
 import type { SourceRegistry } from './source-registry'
-import type {
-  SourceStatement,
-  StatementDecision,
-  StatementQuote,
-  StatementRefusal,
+import {
+  type SourceStatement,
+  STATEMENT_LIMITS,
+  type StatementDecision,
+  type StatementQuote,
+  type StatementRefusal,
 } from './source-statements'
 import { numberCoverage } from './statement-lexing'
 import { statementIdOf } from './statement-reading'
 
 const POSITIONS = [1, 2, 3]
-const TEXT_MAX_CHARS = 300
-const QUOTES_MAX = 3
 
 export type StatementCheckContext = {
   readonly questionId: string
@@ -72,8 +71,8 @@ function flawOf(statement: SourceStatement, context: StatementCheckContext): Sta
   const hasOwnId = POSITIONS.some(
     (at) => statement.statementId === statementIdOf(author, at, questionVersion),
   )
-  const isText = text.trim() !== '' && text.length <= TEXT_MAX_CHARS
-  if (!hasOwnId || !isText || quotes.length > QUOTES_MAX) return 'invalid_statement'
+  const isText = text.trim() !== '' && text.length <= STATEMENT_LIMITS.textMaxChars
+  if (!hasOwnId || !isText || quotes.length > STATEMENT_LIMITS.quotesMax) return 'invalid_statement'
 
   if (context.web === 'off' || quotes.length === 0) return 'no_quote'
   return replaces === null || mayReplace(statement, replaces, context) ? null : 'target_invalid'

@@ -1,4 +1,5 @@
 /** Reads the source statements out of a raw cross-check reply, each for itself. */
+import { isRecord } from '../../../shared/is-record'
 import type { QuestionTier, SeatSlot } from '../../../shared/question'
 import type { Diagnostic } from '../diagnostic'
 import { sourceStatementReplySchema } from './reply/cross-check'
@@ -16,8 +17,8 @@ export function parseSourceStatements(
   tier: QuestionTier,
   diagnostics: Diagnostic[],
 ): SourceStatement[] {
-  if (typeof reply !== 'object' || reply === null || !('sourceStatements' in reply)) return []
-  const entries = reply.sourceStatements
+  if (!isRecord(reply) || !('sourceStatements' in reply)) return []
+  const entries = reply['sourceStatements']
   const note = (code: string, detail: string) => diagnostics.push({ code, slot: author, detail })
   if (!Array.isArray(entries)) {
     note('source_statement_invalid', 'sourceStatements must be an array')

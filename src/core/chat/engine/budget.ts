@@ -2,6 +2,7 @@
  * What a question of each tier may use: time, claims, pages, the seats' own web searches. The chosen budget
  * is saved with the question, so its field names are part of the stored form.
  */
+import { ownValue } from '../../../shared/own-value'
 import type { QuestionTier } from '../../../shared/question'
 import type { SeatPhase } from '../phases'
 
@@ -118,9 +119,7 @@ export function budgetFor(tier: string): ChatBudget {
 
 /** The length of one time window: the budget's own cap, never above its tier's. */
 export function hardCapOf(budget: ChatBudget): number {
-  const tierCap = Object.hasOwn(TIER_HARD_CAP_MS, budget.tier)
-    ? TIER_HARD_CAP_MS[budget.tier]
-    : TIER_HARD_CAP_MS.quick
+  const tierCap = ownValue(TIER_HARD_CAP_MS, budget.tier) ?? TIER_HARD_CAP_MS.quick
   const own = budget.hardCapMs
   return Number.isFinite(own) && own > 0 ? Math.min(own, tierCap) : tierCap
 }

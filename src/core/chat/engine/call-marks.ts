@@ -1,5 +1,4 @@
 /** What a seat reports while a call runs. None of them throws in normal use. */
-
 import type { UsageRow } from '../../seats/usage-row'
 import type { Summary } from '../answer/first-answer'
 

@@ -1,5 +1,4 @@
 /** What the window's requests ask of the chat service, and so what every guard in front of it answers like. */
-
 import type { ChatSeatsView } from '../../../shared/chat-seats'
 import type { ChatListItem, ChatListPage, MaterialView, QuestionView } from '../../../shared/chat-view'
 import type { IpcInputs } from '../../../shared/ipc/inputs'

@@ -1,5 +1,4 @@
 /** Which model ids of a vendor's list can be new: the rest are built in, old, dated, or made for another task. */
-
 import { seatCatalogModels } from '../../../shared/static-models'
 import { CEILING_VENDORS } from '../../pricing/ceiling-price'
 import { LISTED_PRICES_BY_VENDOR } from '../../pricing/price-table'

@@ -3,6 +3,7 @@ import { isAbort } from '../abort'
 import { ANTHROPIC_VERSION } from '../direct-transport'
 import { createLeakGuard } from '../leak-guard'
 import { decoded } from '../reply-body'
+import { parseJson } from '../reply-extraction'
 import { SeatFailure } from '../seat-failure'
 import { SeatBridgeError } from '../seat-transport'
 import { loadVendorCatalogue } from '../vendor-catalogue'
@@ -86,11 +87,7 @@ async function limitedJson(pieces: AsyncIterable<string>): Promise<unknown> {
     text += piece
     if (text.length > DISCOVERY_BODY_LIMIT) return undefined
   }
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
+  return parseJson(text)
 }
 
 /** A vendor may echo the key. A model with the key in its id is dropped, one with the key in its name loses that. */

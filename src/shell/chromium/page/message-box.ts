@@ -22,12 +22,7 @@ export function createMessageBoxes(surface: Surface): ShowMessageBox {
     }
     const labels = box.buttons.length === 0 ? [surface.texts.ok] : box.buttons
     const buttons = labels.map((label, response) =>
-      element('button', {
-        type: 'button',
-        className: response === defaultId ? 'button default' : 'button',
-        textContent: label,
-        onclick: () => answer(response),
-      }),
+      surface.button(label, () => answer(response), response === defaultId ? 'default' : undefined),
     )
 
     const dialog = element(

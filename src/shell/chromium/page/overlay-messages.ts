@@ -94,4 +94,4 @@ export type FromOverlay =
   /** The chosen files are in `shellChosenFiles`. */
   | { readonly kind: 'files'; readonly id: number }
   | { readonly kind: 'resized'; readonly width: number; readonly height: number }
-  | { readonly kind: 'visibility'; readonly hidden: boolean }
+  | { readonly kind: 'visibility' }

@@ -18,7 +18,7 @@ export function createPathPanels(
   showMessageBox: ShowMessageBox,
   send: (message: FromOverlay) => void,
 ): OpenPathPanel {
-  const { element } = surface
+  const { element, button } = surface
   const folderIcon = 'M1.8 12.5v-9h4l1.6 1.8h6.8v7.2z'
   const fileIcon = 'M3.8 1.8h5.4l3 3v9.4H3.8z'
 
@@ -124,18 +124,8 @@ export function createPathPanels(
         element(
           'div',
           { className: 'buttons' },
-          element('button', {
-            type: 'button',
-            className: 'button default',
-            textContent: texts.create,
-            onclick: make,
-          }),
-          element('button', {
-            type: 'button',
-            className: 'button',
-            textContent: texts.cancel,
-            onclick: stop,
-          }),
+          button(texts.create, make, 'default'),
+          button(texts.cancel, stop),
         ),
       )
       const close = surface.openDialog(question, make, stop)
@@ -160,26 +150,9 @@ export function createPathPanels(
       element(
         'div',
         { className: 'buttons' },
-        element('button', {
-          type: 'button',
-          className: 'button default',
-          textContent: saves ? texts.save : texts.choose,
-          onclick: confirm,
-        }),
-        element('button', {
-          type: 'button',
-          className: 'button',
-          textContent: texts.cancel,
-          onclick: cancel,
-        }),
-        panel.canCreateFolder
-          ? element('button', {
-              type: 'button',
-              className: 'button apart',
-              textContent: texts.newFolder,
-              onclick: createFolder,
-            })
-          : null,
+        button(saves ? texts.save : texts.choose, confirm, 'default'),
+        button(texts.cancel, cancel),
+        panel.canCreateFolder ? button(texts.newFolder, createFolder, 'apart') : null,
       ),
     )
 

@@ -15,6 +15,8 @@ export type Surface = {
     properties: Partial<HTMLElementTagNameMap[Tag]>,
     ...children: readonly Child[]
   ): HTMLElementTagNameMap[Tag]
+  /** One of a dialog's buttons. "default" looks like the one that Return presses, "apart" stands at the other end. */
+  button(label: string, onPress: () => void, kind?: 'default' | 'apart'): HTMLButtonElement
   icon(path: string): SVGElement
   /** Puts the surface over the page, again if the page has removed it. */
   attach(): void
@@ -64,6 +66,13 @@ export function createSurface(style: string, overlayTexts: (language: string) =>
       return overlayTexts(document.documentElement?.lang ?? '')
     },
     element,
+    button: (label, onPress, kind) =>
+      element('button', {
+        type: 'button',
+        className: kind === undefined ? 'button' : `button ${kind}`,
+        textContent: label,
+        onclick: onPress,
+      }),
     icon(path) {
       const space = 'http://www.w3.org/2000/svg'
       const icon = document.createElementNS(space, 'svg')

@@ -85,5 +85,5 @@ export function guardWindow(surface: Surface, menu: MenuView, send: (message: Fr
       resizePauseMs,
     )
   })
-  document.addEventListener('visibilitychange', () => send({ kind: 'visibility', hidden: document.hidden }))
+  document.addEventListener('visibilitychange', () => send({ kind: 'visibility' }))
 }

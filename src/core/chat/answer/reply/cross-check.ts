@@ -1,6 +1,7 @@
 /** The replies in which a seat checks the other's answer, its own sources, and the other's statements from them. */
 import { z } from 'zod'
 import type { CheckVerdict, IssueType, Severity } from '../../check'
+import { STATEMENT_LIMITS } from '../source-statements'
 import { filledText, sourceSupportReply, supportVerdictSchema, textList, textOrNull } from './pieces'
 
 const verdictSchema = z.enum([
@@ -62,8 +63,7 @@ export const crossCheckReplySchema = z.object({
   sourceSupport: sourceSupportReply,
 })
 
-const STATEMENT_TEXT_MAX_CHARS = 300
-const statementText = filledText.max(STATEMENT_TEXT_MAX_CHARS)
+const statementText = filledText.max(STATEMENT_LIMITS.textMaxChars)
 
 /** One fact that the checking seat states from fetched pages. Read one by one from the raw reply. */
 export const sourceStatementReplySchema = z.object({
@@ -72,7 +72,7 @@ export const sourceStatementReplySchema = z.object({
   quotes: z
     .array(z.object({ sourceId: z.string(), text: statementText }))
     .min(1)
-    .max(3),
+    .max(STATEMENT_LIMITS.quotesMax),
 })
 
 export const crossCheckSeatSchema = z.object({
