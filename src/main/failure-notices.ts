@@ -4,7 +4,7 @@
  */
 
 import { messageOf } from '../shared/message-of'
-import type { Language } from '../shared/question'
+import type { Language } from '../shared/question/vocabulary'
 import { desktop } from './desktop'
 import { FAILURE_NOTICE_NAME } from './product'
 

@@ -1,5 +1,5 @@
 /** The application menu as data: which menus there are, and which items in which order. */
-import type { Language } from '../shared/question'
+import type { Language } from '../shared/question/vocabulary'
 import type { MenuItem, MenuRole, MenuSection } from '../shell/shell'
 import type { LegalPage } from './legal-links'
 import { type MenuTextKey, menuText } from './menu-texts'

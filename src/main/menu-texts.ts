@@ -1,5 +1,5 @@
 /** The words of the application menu. */
-import type { Language } from '../shared/question'
+import type { Language } from '../shared/question/vocabulary'
 
 const EN = {
   about: 'About {{name}}',

@@ -2,7 +2,7 @@
 import type { Logger } from 'pino'
 import { IPC_PUSH_CHANNELS } from '../shared/ipc/channels'
 import { PRODUCT_NAME } from '../shared/product'
-import type { Language } from '../shared/question'
+import type { Language } from '../shared/question/vocabulary'
 import { APPEARANCE_SETTING_KEY, notificationLanguage } from '../shared/settings'
 import type { ShellWindow } from '../shell/shell'
 import { desktop } from './desktop'

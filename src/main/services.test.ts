@@ -1,24 +1,10 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { loadFrame, settle } from '../../test/support/frame'
+import { bareView } from '../../test/support/question-view'
 import type { StandInOptions } from '../../test/support/stand-in-shell'
-import type { QuestionView } from '../shared/chat-view'
-import type { SeatVendor } from '../shared/seat-providers'
 import type { ChatServiceDeps, ServiceMakers } from './makers'
 
-const seat = (vendor: SeatVendor) =>
-  ({ provider: { vendor, access: 'api', engine: 'direct', model: 'm' } }) as const
-
-const VIEW: QuestionView = {
-  questionId: 'q1',
-  title: 'A question',
-  createdAt: 1,
-  updatedAt: 1,
-  language: 'en',
-  tier: 'deep',
-  web: 'on',
-  seats: { A: seat('anthropic'), B: seat('openai') },
-  run: { status: 'committed' },
-}
+const VIEW = bareView()
 
 async function load(options: StandInOptions = {}) {
   const frame = await loadFrame(async () => {

@@ -6,7 +6,7 @@ import { writeFileAtomicSync } from '../core/files/atomic-write'
 import { readTextIfExistsSync } from '../core/files/read-text'
 import { isRecord } from '../shared/is-record'
 import { ownValue } from '../shared/own-value'
-import type { Language } from '../shared/question'
+import type { Language } from '../shared/question/vocabulary'
 import { APPEARANCE_SETTING_KEY, DEFAULT_SETTINGS, firstRunLanguage } from '../shared/settings'
 
 export type SettingsRecord = Readonly<Record<string, unknown>>

@@ -2,7 +2,7 @@
 import type { IpcAnswers } from '../shared/ipc/answer-types'
 import type { WindowBridge } from '../shared/ipc/window-bridge'
 import { isRecord } from '../shared/is-record'
-import type { Language } from '../shared/question'
+import type { Language } from '../shared/question/vocabulary'
 import type { SeatProvider, SeatVendor } from '../shared/seat-providers'
 import { notificationLanguage } from '../shared/settings'
 import { persistedRendererTheme, RENDERER_THEME_QUERY_KEY, type Theme } from '../shared/theme'

@@ -1,6 +1,6 @@
 /** The page is written in English; this is what it says in Chinese. */
 import { ownValue } from '../shared/own-value'
-import type { Language } from '../shared/question'
+import type { Language } from '../shared/question/vocabulary'
 
 const CHINESE: Readonly<Record<string, string>> = {
   Hello: '你好',

@@ -3,7 +3,7 @@
  * out the answer. A missing or broken setting never fails: the defaults stand in.
  */
 import { z } from 'zod'
-import { otherSlot, SEAT_SLOTS, type SeatSlot } from './question'
+import { otherSlot, SEAT_SLOTS, type SeatSlot } from './question/vocabulary'
 import {
   SEAT_VENDOR_DUPLICATE,
   type SeatProvider,

@@ -4,7 +4,7 @@
  */
 import { isRecord } from './is-record'
 import { ownValue } from './own-value'
-import type { Language } from './question'
+import type { Language } from './question/vocabulary'
 
 export const APPEARANCE_SETTING_KEY = 'appearance'
 export const CHAT_WEB_SOURCES_SETTING_KEY = 'chatWebSources'

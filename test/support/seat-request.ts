@@ -2,7 +2,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { SeatCallMarks } from '../../src/core/chat/engine/call-marks'
 import type { SeatRequest } from '../../src/core/chat/seat-request'
-import type { QuestionSnapshot } from '../../src/core/chat/snapshot'
+import type { QuestionSnapshot } from '../../src/shared/question/snapshot'
 
 export function seatRequest(
   fields: Partial<SeatRequest> = {},

@@ -1,12 +1,12 @@
 /** A source service over pages in memory. It finds a quote only where the page has it letter by letter. */
 import { createHash } from 'node:crypto'
+import type { SourcePort } from '../../src/core/web/source-record'
 import type {
   QuoteMatch,
   SourceFetchStatus,
-  SourcePort,
   SourceRecord,
   SupportJudgement,
-} from '../../src/core/web/source-record'
+} from '../../src/shared/question/sources'
 
 export function sourceRecord(more: Partial<SourceRecord> & Pick<SourceRecord, 'sourceId'>): SourceRecord {
   return {

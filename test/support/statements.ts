@@ -1,12 +1,13 @@
 /** Source statements as two seats make and confirm them. */
-import {
-  type SourceStatement,
-  type StatementConfirmation,
-  type StatementDecision,
-  statementKey,
-} from '../../src/core/chat/answer/source-statements'
-import type { CheckedClaim } from '../../src/core/chat/check'
-import { otherSlot, type SeatSlot } from '../../src/shared/question'
+
+import { statementKey } from '../../src/core/chat/answer/source-statements'
+import type { CheckedClaim } from '../../src/shared/question/checks'
+import type {
+  SourceStatement,
+  StatementConfirmation,
+  StatementDecision,
+} from '../../src/shared/question/statements'
+import { otherSlot, type SeatSlot } from '../../src/shared/question/vocabulary'
 
 export function sourceStatement(statementId: string, more: Partial<SourceStatement> = {}): SourceStatement {
   return {

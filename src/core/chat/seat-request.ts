@@ -1,12 +1,12 @@
 /** The request of one seat call: a plain record that the prompt builders make and the seats only read. */
-import type { SeatSlot } from '../../shared/question'
-import type { DeepSynthesis, SynthesisReview } from './answer/deep-synthesis'
-import type { FirstAnswer, Summary } from './answer/first-answer'
+
+import type { DeepSynthesis, SynthesisReview } from '../../shared/question/answer/deep-synthesis'
+import type { FirstAnswer, Summary } from '../../shared/question/answer/first-answer'
+import type { CheckedClaim, CrossCheckRecord } from '../../shared/question/checks'
+import type { QuestionSnapshot, UserMessage } from '../../shared/question/snapshot'
+import type { SourceStatement } from '../../shared/question/statements'
+import type { SeatPhase, SeatSlot } from '../../shared/question/vocabulary'
 import type { SeatSourceEntry } from './answer/source-registry'
-import type { SourceStatement } from './answer/source-statements'
-import type { CheckedClaim, CrossCheckRecord } from './check'
-import type { SeatPhase } from './phases'
-import type { QuestionSnapshot, UserMessage } from './snapshot'
 
 export type SeatAnalysis = {
   readonly slot: SeatSlot

@@ -1,6 +1,6 @@
 /** The errors of attached files and workspace paths, told apart by a code word that is safe to log. */
 import { basename } from 'node:path'
-import type { MaterialView } from '../../shared/chat-view'
+import type { MaterialView } from '../../shared/question/materials'
 
 /** A file that cannot be taken. The message names the file, never the folders it lies in. */
 export class AttachmentValidationError extends Error {

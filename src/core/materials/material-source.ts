@@ -1,6 +1,6 @@
 /** What the seats of one question can read of its materials. */
-import type { MaterialView } from '../../shared/chat-view'
-import type { SeatSlot } from '../../shared/question'
+import type { MaterialView } from '../../shared/question/materials'
+import type { SeatSlot } from '../../shared/question/vocabulary'
 
 export interface MaterialSource {
   /** Fences every material block of the question: 12 to 32 lower-case hexadecimal digits. */

@@ -3,9 +3,10 @@
  * a text that does not fit, and the fence that keeps anything inside a file from passing for an instruction.
  * Lengths and positions are UTF-16 units.
  */
-import type { MaterialView } from '../../shared/chat-view'
+
 import { CHAT_MATERIAL_LIMITS } from '../../shared/material-limits'
-import { SEAT_SLOTS, type SeatSlot } from '../../shared/question'
+import type { MaterialView } from '../../shared/question/materials'
+import { SEAT_SLOTS, type SeatSlot } from '../../shared/question/vocabulary'
 import { defuseFenceLike } from '../chat/answer/fence-defusing'
 import { NONCE_PATTERN, sourceFenceLine } from '../chat/answer/source-fence'
 

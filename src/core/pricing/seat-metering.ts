@@ -1,9 +1,10 @@
 /** Adds up what one seat spent in one version of a question. */
-import type { SeatSlot } from '../../shared/question'
+
+import type { SeatIdentity } from '../../shared/question/identity'
+import type { PhaseRow, TimingReport } from '../../shared/question/timing'
+import type { UsageRow } from '../../shared/question/usage'
+import type { SeatSlot } from '../../shared/question/vocabulary'
 import { seatAccessModesOf } from '../../shared/seat-providers'
-import type { PhaseRow, TimingReport } from '../chat/engine/timing'
-import type { SeatIdentity } from '../seats/seat-identity'
-import type { UsageRow } from '../seats/usage-row'
 import { ceilingCostUsd, ceilingPriced } from './ceiling-price'
 import { costUsd, listedPrice } from './listed-price'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import type { PhaseRow, TimingReport } from '../../shared/question/timing'
 import { QUICK_BUDGET } from '../chat/engine/budget'
-import type { PhaseRow, TimingReport } from '../chat/engine/timing'
 import { SECOND_WINDOW, savedTiming } from './fixtures/saved-timing'
 import { seatMeteringOf } from './seat-metering'
 import { type SpendReading, spendLimitHit } from './spend-limit'

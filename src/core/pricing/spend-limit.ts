@@ -1,7 +1,9 @@
 /** The question that is asked before seat calls start: has a seat spent what it may? */
-import { SEAT_SLOTS, type SeatSlot } from '../../shared/question'
-import { type ChatBudget, SEAT_OUTPUT_TOKEN_CAP } from '../chat/engine/budget'
-import type { TimingReport } from '../chat/engine/timing'
+
+import type { ChatBudget } from '../../shared/question/budget'
+import type { TimingReport } from '../../shared/question/timing'
+import { SEAT_SLOTS, type SeatSlot } from '../../shared/question/vocabulary'
+import { SEAT_OUTPUT_TOKEN_CAP } from '../chat/engine/budget'
 import { billedPerToken, identityOf, seatMeteringOf } from './seat-metering'
 import { nextLineAbove, raisedLineUsd, type UserLines, userLineBase } from './spend-line'
 

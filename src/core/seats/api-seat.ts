@@ -3,11 +3,11 @@
  * answered, and asks once for a reply that can be used.
  */
 import { ownValue } from '../../shared/own-value'
-import type { SeatSlot } from '../../shared/question'
+import type { SeatAccess, SeatIdentity } from '../../shared/question/identity'
+import type { SeatPhase, SeatSlot } from '../../shared/question/vocabulary'
 import type { SeatVendor } from '../../shared/seat-providers'
 import type { SeatCallMarks } from '../chat/engine/call-marks'
 import type { SearchLedger } from '../chat/engine/search-ledger'
-import type { SeatPhase } from '../chat/phases'
 import type { SeatRequest } from '../chat/seat-request'
 import type { MaterialSource } from '../materials/material-source'
 import { abortError, isAbort } from './abort'
@@ -24,7 +24,7 @@ import {
   type SeatTimeouts,
 } from './seat-attempt'
 import { toFailure } from './seat-failure'
-import { completeIdentity, type SeatAccess, type SeatIdentity } from './seat-identity'
+import { completeIdentity } from './seat-identity'
 import type { SeatTransport } from './seat-transport'
 import type { StreamTurn } from './stream-turn'
 import { DEFAULT_ENDPOINTS, type VendorEndpoint } from './vendor-catalogue'

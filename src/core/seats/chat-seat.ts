@@ -1,12 +1,13 @@
 /** A seat as the engine calls it, and the function that makes one. */
-import type { SeatSlot } from '../../shared/question'
+
+import type { SeatAccess, SeatIdentity } from '../../shared/question/identity'
+import type { SeatSlot } from '../../shared/question/vocabulary'
 import type { SeatProvider } from '../../shared/seat-providers'
-import type { SeatSearchLimits } from '../chat/engine/budget'
+import type { SeatSearchLimits } from '../../shared/seat-search'
 import type { SeatCallMarks } from '../chat/engine/call-marks'
 import type { SearchLedger } from '../chat/engine/search-ledger'
 import type { SeatRequest } from '../chat/seat-request'
 import type { MaterialSource } from '../materials/material-source'
-import type { SeatAccess, SeatIdentity } from './seat-identity'
 
 /** Why a reply could not be read at all. */
 export type ReplyFailure = 'empty_reply' | 'non_json_reply'

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { seatRequest } from '../../../test/support/seat-request'
-import type { MaterialView } from '../../shared/chat-view'
-import type { DeepSynthesis } from '../chat/answer/deep-synthesis'
-import type { SourceStatement } from '../chat/answer/source-statements'
+import type { DeepSynthesis } from '../../shared/question/answer/deep-synthesis'
+import type { MaterialView } from '../../shared/question/materials'
+import type { SourceStatement } from '../../shared/question/statements'
 import type { MaterialSource } from '../materials/material-source'
 import { picturesLines, renderRequest, seatSynthesis } from './render-request'
 

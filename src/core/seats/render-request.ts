@@ -4,8 +4,8 @@
  * the reply.
  */
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import type { MaterialView } from '../../shared/chat-view'
-import type { DeepSynthesis } from '../chat/answer/deep-synthesis'
+import type { DeepSynthesis } from '../../shared/question/answer/deep-synthesis'
+import type { MaterialView } from '../../shared/question/materials'
 import type { SeatRequest } from '../chat/seat-request'
 import type { MaterialSource } from '../materials/material-source'
 import type { PictureCandidate } from '../materials/picture-plan-types'

@@ -1,5 +1,5 @@
 /** Takes the pieces of one streamed reply: into the turn, and to the marks of the call. */
-import type { Summary } from '../chat/answer/first-answer'
+import type { Summary } from '../../shared/question/answer/first-answer'
 import type { SeatCallMarks } from '../chat/engine/call-marks'
 import type { SearchLedger } from '../chat/engine/search-ledger'
 import { DataLines } from './data-lines'

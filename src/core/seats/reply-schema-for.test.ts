@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { z } from 'zod'
 import { seatRequest } from '../../../test/support/seat-request'
-import type { QuestionTier } from '../../shared/question'
-import type { DeepSynthesis } from '../chat/answer/deep-synthesis'
+import type { DeepSynthesis } from '../../shared/question/answer/deep-synthesis'
+import type { QuestionTier } from '../../shared/question/vocabulary'
 import type { SeatRequest } from '../chat/seat-request'
 import { engineReplySchemaFor, replySchemaFor, strictJsonSchema } from './reply-schema-for'
 

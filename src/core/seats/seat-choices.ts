@@ -13,7 +13,7 @@ import {
   organizerOf,
   type PairTier,
 } from '../../shared/chat-seats'
-import type { SeatSlot } from '../../shared/question'
+import type { SeatSlot } from '../../shared/question/vocabulary'
 import {
   isLegalSeatCombination,
   type SeatAccessMode,

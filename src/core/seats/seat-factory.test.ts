@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { recordedMarks, seatRequest } from '../../../test/support/seat-request'
 import type { SeatVendor } from '../../shared/seat-providers'
-import { QUICK_SEAT_SEARCH } from '../chat/engine/budget'
+import { QUICK_SEAT_SEARCH } from '../../shared/seat-search'
 import type { ConsentGate } from './consent-gate'
 import { chatSeatFactoryFor } from './seat-factory'
 

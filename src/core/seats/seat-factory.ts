@@ -2,9 +2,9 @@
  * Makes every seat of a question. A key is read, and a request leaves, only while the user's consent to the
  * vendor holds; both are looked at for every request, so that a change counts from the next one on.
  */
-import type { SeatSlot } from '../../shared/question'
+import type { SeatSlot } from '../../shared/question/vocabulary'
 import { SEAT_PROVIDER_UNSUPPORTED, type SeatProvider, type SeatVendor } from '../../shared/seat-providers'
-import type { SeatSearchLimits } from '../chat/engine/budget'
+import type { SeatSearchLimits } from '../../shared/seat-search'
 import { SearchLedger } from '../chat/engine/search-ledger'
 import type { MaterialSource } from '../materials/material-source'
 import type { ApiSeatConfig } from './api-seat'

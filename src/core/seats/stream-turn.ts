@@ -2,11 +2,12 @@
  * What one attempt of a seat call has read from its vendor's stream so far. The readers of the two dialects
  * fill it, event by event.
  */
+
+import type { UsageRow } from '../../shared/question/usage'
 import type { SeatFailureCause } from '../../shared/seat-failure-detail'
 import type { FoundSource } from './found-sources'
 import { type LeakGuard, NO_GUARD } from './leak-guard'
 import { SeatFailure } from './seat-failure'
-import type { UsageRow } from './usage-row'
 
 /** Texts are measured in UTF-16 units of the decoded reply. */
 export const STREAM_LIMITS = Object.freeze({

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Summary } from '../chat/answer/first-answer'
+import type { Summary } from '../../shared/question/answer/first-answer'
 import { SummaryStream } from './streamed-summary'
 
 /** What is reported while the pieces come in. */

@@ -3,7 +3,7 @@
  * once, however small the pieces are in which it comes.
  */
 import { isRecord } from '../../shared/is-record'
-import type { Summary } from '../chat/answer/first-answer'
+import type { Summary } from '../../shared/question/answer/first-answer'
 import { OpenString } from './open-string'
 import { parseJson } from './reply-extraction'
 

@@ -1,6 +1,7 @@
 /** The requests about questions. */
 import { ChatMaterialsRefusedError } from '../../core/materials/attachment-errors'
-import type { MaterialsRejected, QuestionView } from '../../shared/chat-view'
+import type { MaterialsRejected } from '../../shared/question/materials'
+import type { QuestionView } from '../../shared/question/view'
 import { CHAT_WEB_SOURCES_SETTING_KEY, chatWebSourcesEnabled } from '../../shared/settings'
 import { forgetFiling } from '../../sync/forget-filing'
 import type { AnswerImagesReader, MainServices } from '../services-types'

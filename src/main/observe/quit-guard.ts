@@ -3,7 +3,7 @@
  * notifications where to write its exit record; the next start reads that record and tells the user.
  */
 import { ownValue } from '../../shared/own-value'
-import type { Language } from '../../shared/question'
+import type { Language } from '../../shared/question/vocabulary'
 import type { Shell } from '../../shell/shell'
 import { FAILURE_NOTICE_NAME } from '../product'
 import { attempt } from './attempt'

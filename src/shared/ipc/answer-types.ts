@@ -1,16 +1,10 @@
 /** What each request channel answers. */
 import type { ChatSeatsView } from '../chat-seats'
-import type {
-  AnswerImages,
-  ChatFolder,
-  ChatListItem,
-  ChatListPage,
-  FolderListView,
-  MaterialsRejected,
-  MaterialView,
-  QuestionView,
-} from '../chat-view'
+import type { ChatFolder, ChatListItem, ChatListPage, FolderListView } from '../library'
 import type { ModelCatalogView } from '../model-catalog-view'
+import type { MaterialsRejected, MaterialView } from '../question/materials'
+import type { AnswerImages } from '../question/sources'
+import type { QuestionView } from '../question/view'
 import type { SeatVendor } from '../seat-providers'
 import type { ClearResult, ExportResult, SyncView } from './answers'
 

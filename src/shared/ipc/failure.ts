@@ -2,7 +2,7 @@
  * What the window is told about a request that failed: a text from a fixed table and, when there is one, a
  * code word. The text of the failure itself never reaches the page.
  */
-import type { Language } from '../question'
+import type { Language } from '../question/vocabulary'
 
 export const IPC_USER_FAILURE_KIND = 'app.ipc-failure'
 

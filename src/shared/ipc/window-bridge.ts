@@ -2,6 +2,7 @@
 import type { IpcAnswers } from './answer-types'
 import type { IpcInvokeChannel, IpcPushChannel } from './channels'
 import type { IpcInputs } from './inputs'
+import type { IpcPushes } from './pushes'
 
 export interface WindowBridge {
   /** Resolves with the main process's answer; rejects with an `IpcUserFailure`, never with an error object. */
@@ -13,7 +14,10 @@ export interface WindowBridge {
    * Calls the listener with the payload of each push. Returns the function that ends this subscription. Throws
    * for a channel that nothing is pushed on.
    */
-  on(channel: IpcPushChannel, listener: (payload: unknown) => void): () => void
+  on<Channel extends IpcPushChannel>(
+    channel: Channel,
+    listener: (payload: IpcPushes[Channel]) => void,
+  ): () => void
   /** The path of a file that the user dropped or chose; the empty text for anything else. */
   pathForFile(file: unknown): string
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { acceptedDecision, checkedClaim } from '../../../../test/support/statements'
-import type { Diagnostic } from '../diagnostic'
+import type { Diagnostic } from '../../../shared/question/diagnostic'
+import type { StatementDecision } from '../../../shared/question/statements'
 import {
   acceptedStatementContext,
   recordStatementSupportWithDiagnostics,
@@ -8,7 +9,7 @@ import {
   statementLayers,
 } from './accepted-statements'
 import { SourceRegistry } from './source-registry'
-import { type StatementDecision, statementKey } from './source-statements'
+import { statementKey } from './source-statements'
 
 const checked = ['A.c1.v1', 'A.c2.v1', 'B.c1.v1', 'B.c2.v1'].map((claimId) => checkedClaim(claimId))
 const onS2 = [{ sourceId: 'S2', text: 'other', kind: 'verbatim' }] as const

@@ -1,9 +1,7 @@
 /** What accepted source statements change: the version's checked claims, its sources and the register. */
 import { messageOf } from '../../../shared/message-of'
-import type { SeatSlot } from '../../../shared/question'
-import type { CheckedClaim, CheckFinding } from '../check'
-import type { Diagnostic } from '../diagnostic'
-import type { StatementLayers } from './source-layers'
+import type { CheckedClaim, CheckFinding } from '../../../shared/question/checks'
+import type { Diagnostic } from '../../../shared/question/diagnostic'
 import type {
   StatementContribution,
   StatementDecision,
@@ -11,7 +9,9 @@ import type {
   StatementOrigin,
   StatementQuote,
   StatementSupport,
-} from './source-statements'
+} from '../../../shared/question/statements'
+import type { SeatSlot } from '../../../shared/question/vocabulary'
+import type { StatementLayers } from './source-layers'
 import { adopted, type ConfirmedDecision, membersOf } from './statement-merge'
 import type { StatementCheckContext } from './statement-preflight'
 

@@ -1,11 +1,9 @@
 /** The closed sets of words that describe a claim: its kind and the part of a deep answer that it serves. */
-
-export const QUICK_CLAIM_KINDS = ['fact', 'calculation', 'assumption', 'recommendation'] as const
-export const CLAIM_KINDS = [...QUICK_CLAIM_KINDS, 'insight', 'proposal'] as const
-export type ClaimKind = (typeof CLAIM_KINDS)[number]
-
-export const DEPTH_DIMENSIONS = ['why', 'options', 'evidence', 'conditions', 'risks', 'next_steps'] as const
-export type DepthDimension = (typeof DEPTH_DIMENSIONS)[number]
+import {
+  type ClaimKind,
+  DEPTH_DIMENSIONS,
+  type DepthDimension,
+} from '../../../shared/question/answer/first-answer'
 
 /** A fact is true or false by itself; a view is the seat's own and stands on its reasoning. */
 export function claimNature(kind: ClaimKind): 'fact' | 'view' {

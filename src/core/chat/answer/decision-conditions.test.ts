@@ -1,11 +1,10 @@
 import { expect, test } from 'vitest'
-import {
-  type DecisionConditions,
-  type DecisionFact,
-  type DecisionThreshold,
-  decisionSectionApplies,
-  validateDecisionConditions,
-} from './decision-conditions'
+import type {
+  DecisionConditions,
+  DecisionFact,
+  DecisionThreshold,
+} from '../../../shared/question/answer/decision-conditions'
+import { decisionSectionApplies, validateDecisionConditions } from './decision-conditions'
 
 const citable = new Set(['M1', 'S1'])
 const userText =

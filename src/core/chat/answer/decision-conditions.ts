@@ -3,64 +3,19 @@
  * The host marks the facts that show no ground and masks the threshold numbers that nobody backs; it drops
  * nothing.
  */
-import type { SeatSlot } from '../../../shared/question'
-import type { Diagnostic } from '../diagnostic'
-import type { QuestionSnapshot } from '../snapshot'
-import type { AnswerClaim } from './first-answer'
+
+import type {
+  DecisionConditions,
+  DecisionFact,
+  DecisionThreshold,
+  FactBasis,
+} from '../../../shared/question/answer/decision-conditions'
+import type { AnswerClaim } from '../../../shared/question/answer/first-answer'
+import type { Diagnostic } from '../../../shared/question/diagnostic'
+import type { QuestionSnapshot } from '../../../shared/question/snapshot'
+import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { maskNumbers, numbersIn } from './numbers'
 import { echoesUserText, echoRuns } from './user-text'
-
-/** What a seat may rest a fact on. */
-export const FACT_BASES = ['source', 'user_material', 'user_stated', 'calculation'] as const
-export type FactBasis = (typeof FACT_BASES)[number]
-
-export const ASSUMPTION_ORIGINS = ['user', 'for_comparison', 'no_evidence'] as const
-export type AssumptionOrigin = (typeof ASSUMPTION_ORIGINS)[number]
-
-export type DecisionFact = {
-  readonly text: string
-  readonly basis: FactBasis | 'unsupported'
-  readonly evidenceIds: readonly string[]
-  /** What the seat declared; only on a fact whose basis became "unsupported". */
-  readonly declaredBasis?: FactBasis
-  /** Given to the rows of first answers only, as in the other parts of the section. */
-  readonly rowId?: string
-}
-
-export type DecisionAssumption = {
-  readonly text: string
-  readonly origin: AssumptionOrigin
-  readonly whyItMatters: string
-  readonly rowId?: string
-}
-
-export type DecisionRecommendation = {
-  readonly text: string
-  readonly goal: string
-  readonly reasons: readonly string[]
-  readonly rowId?: string
-}
-
-export type DecisionThreshold = {
-  readonly condition: string
-  readonly change: string
-  readonly basis: string
-  readonly precise: boolean
-  readonly calculationEvidenceIds: readonly string[]
-  /** Whether the numbers that nothing backs are masked in `condition` and `change`. Absent before the check. */
-  readonly thresholdWithoutBasis?: boolean
-  /** The seat's own texts. Absent before the check. */
-  readonly original?: { readonly condition: string; readonly change: string }
-  readonly rowId?: string
-}
-
-export type DecisionConditions = {
-  readonly facts: readonly DecisionFact[]
-  readonly assumptions: readonly DecisionAssumption[]
-  readonly recommendation: DecisionRecommendation
-  readonly whenToChange: readonly DecisionThreshold[]
-  readonly stillToConfirm: readonly string[]
-}
 
 /**
  * Checks a section that a seat wrote, or one that was checked before, which gives the same result again.

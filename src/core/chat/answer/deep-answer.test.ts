@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import type { DeepSynthesis } from '../../../shared/question/answer/deep-synthesis'
 import { deepAnswer } from './deep-answer'
-import type { DeepSynthesis } from './deep-synthesis'
 import { CHECKED, SYNTHESIS_CONTEXT } from './fixtures/checked-version'
 import { REPLIES } from './fixtures/replies'
 import { applyStructurePatch } from './structure-patch'

@@ -1,6 +1,11 @@
 /** The answer that a version gives in the deep tier: its last synthesis, and what the other seat said of it. */
-import type { SeatSlot } from '../../../shared/question'
-import type { DeepAnswer, DeepSynthesis, SynthesisReview } from './deep-synthesis'
+
+import type {
+  DeepAnswer,
+  DeepSynthesis,
+  SynthesisReview,
+} from '../../../shared/question/answer/deep-synthesis'
+import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { synthesisHash } from './synthesis-hash'
 import { openItems, reviewIsClean } from './synthesis-review'
 

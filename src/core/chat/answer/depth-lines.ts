@@ -2,8 +2,9 @@
  * What seats are told about depth: how far an answer of the tier goes, and how a deep answer is checked. Each
  * line is one item of a request's instructions. The wording decides how good the answers are.
  */
-import type { QuestionTier } from '../../../shared/question'
-import { DEPTH_DIMENSIONS, type DepthDimension } from './claim-vocabulary'
+
+import { DEPTH_DIMENSIONS, type DepthDimension } from '../../../shared/question/answer/first-answer'
+import type { QuestionTier } from '../../../shared/question/vocabulary'
 
 /** What a claim of each dimension carries. */
 export const DIMENSION_LINES: Readonly<Record<DepthDimension, string>> = Object.freeze({

@@ -1,56 +1,18 @@
 /** A seat's first answer to a version: its reply with the ids and the evidence that the host grants its claims. */
-import type { SeatSlot } from '../../../shared/question'
-import type { QuoteKind } from '../../web/source-record'
-import type { Diagnostic } from '../diagnostic'
-import type { ChatBudget } from '../engine/budget'
-import { type ClaimKind, type DepthDimension, missingDimensions } from './claim-vocabulary'
-import {
-  type DecisionConditions,
-  decisionTexts,
-  validateDecisionConditions,
-  withRowIds,
-} from './decision-conditions'
+
+import type { DecisionConditions } from '../../../shared/question/answer/decision-conditions'
+import type { AnswerClaim, ClaimQuote, FirstAnswer } from '../../../shared/question/answer/first-answer'
+import type { ChatBudget } from '../../../shared/question/budget'
+import type { Diagnostic } from '../../../shared/question/diagnostic'
+import type { SeatSlot } from '../../../shared/question/vocabulary'
+import { missingDimensions } from './claim-vocabulary'
+import { decisionTexts, validateDecisionConditions, withRowIds } from './decision-conditions'
 import { DEPTH_LIMITS } from './depth-limits'
 import { type InitialReply, initialReplySchema } from './reply/initial'
 import { invalidReply } from './reply/invalid-reply'
 import { readReply } from './reply/read-reply'
 import { summaryDiagnostics, summaryText } from './summary'
 import { extractUrls } from './web-addresses'
-
-export type Summary = {
-  readonly lead: string
-  readonly points: readonly { readonly heading: string; readonly text: string }[]
-}
-
-export type ClaimQuote = { readonly sourceId: string; readonly text: string; readonly kind: QuoteKind }
-
-export type AnswerClaim = {
-  /** The slot, ".c", the position from 1, ".v" and the question version. */
-  readonly claimId: string
-  readonly text: string
-  readonly kind: ClaimKind
-  readonly scope: string
-  /** Materials and fetched sources only. */
-  readonly evidenceIds: readonly string[]
-  /** Quotes of registered sources; whether they stand there is checked later. */
-  readonly quotes: readonly ClaimQuote[]
-  readonly uncertainty: string
-  readonly essential: boolean
-  readonly dimension?: DepthDimension
-}
-
-export type FirstAnswer = {
-  readonly slot: SeatSlot
-  readonly questionVersion: number
-  readonly conclusion: string
-  readonly summary?: Summary
-  readonly claims: readonly AnswerClaim[]
-  readonly candidateUrls: readonly string[]
-  /** Addresses that the answer writes and the host did not fetch. */
-  readonly modelProvidedLinks: readonly string[]
-  readonly decisionConditions: DecisionConditions | null
-  readonly analysis?: string
-}
 
 /** What a reader of replies knows about the material that may be cited. */
 export type CitationContext = {

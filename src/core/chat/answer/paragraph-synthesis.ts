@@ -1,8 +1,10 @@
 /** Reads a deep synthesis that came as paragraphs, each with the claims and sources it rests on. */
-import type { SeatSlot } from '../../../shared/question'
-import type { CheckedClaim } from '../check'
-import type { Diagnostic } from '../diagnostic'
-import type { DeepSynthesis, SynthesisContext, SynthesisParagraph } from './deep-synthesis'
+
+import type { DeepSynthesis, SynthesisParagraph } from '../../../shared/question/answer/deep-synthesis'
+import type { CheckedClaim } from '../../../shared/question/checks'
+import type { Diagnostic } from '../../../shared/question/diagnostic'
+import type { SeatSlot } from '../../../shared/question/vocabulary'
+import type { SynthesisContext } from './deep-synthesis'
 import { invalidReply } from './reply/invalid-reply'
 import { deepSynthesisReplySchema } from './reply/organize'
 import { readReply } from './reply/read-reply'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { acceptedDecision, checkedClaim } from '../../../../test/support/statements'
-import type { QuickAnswer, QuickItem } from '../quick-answer'
+import type { QuickAnswer, QuickItem } from '../../../shared/question/answer/quick-answer'
 import { applyQuickSourceStatements } from './quick-statements'
 
 const CLAIMS = ['A.c1.v1', 'A.c2.v1', 'A.c3.v1', 'B.c1.v1', 'B.c2.v1', 'B.c3.v1']

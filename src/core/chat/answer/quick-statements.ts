@@ -1,8 +1,9 @@
 /** Works the accepted source statements into a quick answer that was laid out from the seats' claims. */
-import type { CheckedClaim } from '../check'
-import type { QuickAnswer, QuickItem } from '../quick-answer'
+
+import type { QuickAnswer, QuickItem } from '../../../shared/question/answer/quick-answer'
+import type { CheckedClaim } from '../../../shared/question/checks'
+import type { StatementDecision } from '../../../shared/question/statements'
 import { origin, replacedIds, sourceIdsOf, supersededIds } from './accepted-statements'
-import type { StatementDecision } from './source-statements'
 import { adopted, type ConfirmedDecision, membersOf } from './statement-merge'
 
 /**

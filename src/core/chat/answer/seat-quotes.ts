@@ -1,5 +1,5 @@
 /** Whether the words that a reply puts in the seats' mouths stand in what the seats wrote. */
-import { SEAT_SLOTS, type SeatSlot } from '../../../shared/question'
+import { SEAT_SLOTS, type SeatSlot } from '../../../shared/question/vocabulary'
 import type { SeatTexts } from './deep-synthesis'
 import { quotesWithin } from './quote-search'
 import { foldSpace, HAN } from './user-text'

@@ -3,7 +3,7 @@
  * page can know, and a notice says that what stands between them is data.
  */
 import { randomBytes } from 'node:crypto'
-import type { SourceRecord } from '../../web/source-record'
+import type { SourceRecord } from '../../../shared/question/sources'
 import { defuseFenceLike } from './fence-defusing'
 import { foldSpace } from './user-text'
 

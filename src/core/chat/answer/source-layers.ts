@@ -1,7 +1,9 @@
 /** The sources of a version as the window shows them: what each page came to mean for the answer. */
-import type { SeatSlot } from '../../../shared/question'
-import type { CheckedClaim, CrossCheckRecord, SourceSupport } from '../check'
-import type { QuoteCheck, SourceLayer, SourceRegistry } from './source-registry'
+
+import type { CheckedClaim, CrossCheckRecord } from '../../../shared/question/checks'
+import type { QuoteCheck, SourceLayer, SourceSupport } from '../../../shared/question/sources'
+import type { SeatSlot } from '../../../shared/question/vocabulary'
+import type { SourceRegistry } from './source-registry'
 
 /** What accepted source statements add to the layers. */
 export type StatementLayers = {

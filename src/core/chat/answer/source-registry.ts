@@ -2,21 +2,21 @@
  * The engine's view of a question's web pages: which addresses were asked for, what each request shows of the
  * pages, and what may be cited. Fetching, finding quotes and keeping the register on disk are the port's.
  */
-import type { SeatSlot, WebAccess } from '../../../shared/question'
-import {
-  type QuoteMatch,
-  type QuoteMatchStatus,
-  RETRY_WHEN_POSSIBLE,
-  type SourceFetchStatus,
-  type SourcePort,
-  type SourceQuestionRef,
-  type SourceRecord,
-} from '../../web/source-record'
-import type { SourceSupport, SupportVerdict } from '../check'
+
+import type { AnswerClaim } from '../../../shared/question/answer/first-answer'
+import type {
+  QuoteCheck,
+  QuoteMatch,
+  SourceFetchStatus,
+  SourceRecord,
+  SourceSupport,
+  SupportVerdict,
+} from '../../../shared/question/sources'
+import type { StatementDecision, StatementQuote } from '../../../shared/question/statements'
+import type { SeatSlot, WebAccess } from '../../../shared/question/vocabulary'
+import { RETRY_WHEN_POSSIBLE, type SourcePort, type SourceQuestionRef } from '../../web/source-record'
 import { AskedAddresses } from './asked-addresses'
-import type { AnswerClaim } from './first-answer'
 import { clipTitle, newSourceFenceNonce, SOURCE_TEXT_SHARE_MAX, sourceTextShare } from './source-fence'
-import type { StatementDecision, StatementQuote } from './source-statements'
 import { TaskSlots } from './task-slots'
 import { extractUrls, normalizeUrl } from './web-addresses'
 
@@ -30,25 +30,6 @@ export type SeatSourceEntry = {
   readonly trimmed?: { readonly shown: number; readonly total: number }
   /** The user wrote the page's address. */
   readonly fromUser?: true
-}
-
-/** One quote of a claim, looked up in its page. */
-export type QuoteCheck = {
-  readonly claimId: string
-  readonly sourceId: string
-  readonly status: QuoteMatchStatus
-}
-
-/** What a version made of one page: who cites it, which quotes stand in it, what it was found to support. */
-export type SourceLayer = {
-  readonly sourceId: string
-  readonly fetch: SourceFetchStatus
-  readonly refusal?: string
-  readonly httpStatus?: number
-  readonly quotes: readonly { readonly claimId: string; readonly status: QuoteMatchStatus }[]
-  readonly support: readonly SourceSupport[]
-  /** In the order of their first citation. */
-  readonly citedBy: readonly SeatSlot[]
 }
 
 /** What became of the addresses that were asked for. */

@@ -2,10 +2,7 @@
  * Whether every number and date that a statement writes stands in the passages it quotes. The check is
  * strict: numbers are compared as written, and a form that cannot be read with certainty fails the statement.
  */
-
-export type NumberCoverage =
-  /** The statement writes no number and no date. */
-  'none' | 'ok' | 'mismatch' | 'unparsed'
+import type { NumberCoverage } from '../../../shared/question/statements'
 
 export type NumberScan = {
   /** As written. */

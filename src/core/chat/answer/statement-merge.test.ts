@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { acceptedDecision } from '../../../../test/support/statements'
-import type { StatementDecision } from './source-statements'
+import type { StatementDecision } from '../../../shared/question/statements'
 import { adopted, resolveStatementConflicts } from './statement-merge'
 
 const A1 = 'A.s1.v1'

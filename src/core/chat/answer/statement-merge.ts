@@ -1,10 +1,10 @@
 /** Unites accepted statements that say the same, and drops those that contradict each other. */
-import {
-  type StatementConfirmation,
-  type StatementDecision,
-  type StatementMember,
-  statementKey,
-} from './source-statements'
+import type {
+  StatementConfirmation,
+  StatementDecision,
+  StatementMember,
+} from '../../../shared/question/statements'
+import { statementKey } from './source-statements'
 
 export type ConfirmedDecision = StatementDecision & { readonly confirmation: StatementConfirmation }
 

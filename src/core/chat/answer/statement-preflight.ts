@@ -2,17 +2,18 @@
  * What the host itself can test of a source statement before it asks the other seat: its form, what it
  * corrects, its quotes in the fetched pages, and its numbers in those quotes.
  */
-import { otherSlot, type WebAccess } from '../../../shared/question'
-import type { QuoteMatch } from '../../web/source-record'
-import type { CheckedClaim, CrossCheckRecord } from '../check'
+
+import type { CheckedClaim, CrossCheckRecord } from '../../../shared/question/checks'
+import type { QuoteMatch } from '../../../shared/question/sources'
+import type {
+  SourceStatement,
+  StatementDecision,
+  StatementQuote,
+  StatementRefusal,
+} from '../../../shared/question/statements'
+import { otherSlot, type WebAccess } from '../../../shared/question/vocabulary'
 import type { SourceRegistry } from './source-registry'
-import {
-  type SourceStatement,
-  STATEMENT_LIMITS,
-  type StatementDecision,
-  type StatementQuote,
-  type StatementRefusal,
-} from './source-statements'
+import { STATEMENT_LIMITS } from './source-statements'
 import { numberCoverage } from './statement-lexing'
 import { statementIdOf } from './statement-reading'
 

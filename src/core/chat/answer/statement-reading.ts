@@ -1,9 +1,9 @@
 /** Reads the source statements out of a raw cross-check reply, each for itself. */
 import { isRecord } from '../../../shared/is-record'
-import type { QuestionTier, SeatSlot } from '../../../shared/question'
-import type { Diagnostic } from '../diagnostic'
+import type { Diagnostic } from '../../../shared/question/diagnostic'
+import type { SourceStatement } from '../../../shared/question/statements'
+import type { QuestionTier, SeatSlot } from '../../../shared/question/vocabulary'
 import { sourceStatementReplySchema } from './reply/cross-check'
-import type { SourceStatement } from './source-statements'
 
 /** How many statements one cross-check may make. */
 const STATEMENT_CAP: Readonly<Record<QuestionTier, number>> = Object.freeze({ quick: 2, deep: 3, single: 3 })

@@ -3,10 +3,6 @@
  * against what the host knows: who proposed it, what it rests on, and whether it is a fact.
  */
 import type { z } from 'zod'
-import type { SeatSlot } from '../../../shared/question'
-import type { CheckedClaim } from '../check'
-import type { Diagnostic } from '../diagnostic'
-import { claimNature } from './claim-vocabulary'
 import type {
   ItemHead,
   ItemOrigin,
@@ -15,7 +11,11 @@ import type {
   StructureProposal,
   StructureStep,
   TopPick,
-} from './deep-structure'
+} from '../../../shared/question/answer/deep-structure'
+import type { CheckedClaim } from '../../../shared/question/checks'
+import type { Diagnostic } from '../../../shared/question/diagnostic'
+import type { SeatSlot } from '../../../shared/question/vocabulary'
+import { claimNature } from './claim-vocabulary'
 import type { SynthesisContext } from './deep-synthesis'
 import { DEPTH_LIMITS } from './depth-limits'
 import type {

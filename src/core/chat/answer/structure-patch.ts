@@ -3,11 +3,17 @@
  * replaced whole. A patch that names something wrong is refused as a whole. What it does not touch is carried over.
  */
 import type { z } from 'zod'
-import type { SeatSlot } from '../../../shared/question'
-import type { CheckedClaim } from '../check'
-import type { Diagnostic } from '../diagnostic'
-import { type DeepStructure, KINDS, type StructureStep, type TopPick } from './deep-structure'
-import type { DeepSynthesis, RevisionOutcome, SynthesisContext } from './deep-synthesis'
+import {
+  type DeepStructure,
+  KINDS,
+  type StructureStep,
+  type TopPick,
+} from '../../../shared/question/answer/deep-structure'
+import type { DeepSynthesis } from '../../../shared/question/answer/deep-synthesis'
+import type { CheckedClaim } from '../../../shared/question/checks'
+import type { Diagnostic } from '../../../shared/question/diagnostic'
+import type { SeatSlot } from '../../../shared/question/vocabulary'
+import type { RevisionOutcome, SynthesisContext } from './deep-synthesis'
 import { invalidPatch } from './reply/invalid-reply'
 import { readReply } from './reply/read-reply'
 import { structurePatchSeatSchema } from './reply/revise'

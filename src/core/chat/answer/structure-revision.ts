@@ -1,6 +1,6 @@
 /** Tells what a revision changed in a structured synthesis. */
-import { type DeepStructure, KINDS } from './deep-structure'
-import type { DeepSynthesis, SynthesisRevision } from './deep-synthesis'
+import { type DeepStructure, KINDS } from '../../../shared/question/answer/deep-structure'
+import type { DeepSynthesis, SynthesisRevision } from '../../../shared/question/answer/deep-synthesis'
 import { synthesisHash } from './synthesis-hash'
 
 /** `reasons` are the organiser's own, by the id of the item. */

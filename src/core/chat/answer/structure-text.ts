@@ -1,7 +1,12 @@
 /** Writes a structured synthesis as the paragraphs and the summary that every deep synthesis has. */
-import type { DeepStructure, ItemHead, StructureDisagreement, StructureProposal } from './deep-structure'
-import type { SynthesisParagraph } from './deep-synthesis'
-import type { Summary } from './first-answer'
+import type {
+  DeepStructure,
+  ItemHead,
+  StructureDisagreement,
+  StructureProposal,
+} from '../../../shared/question/answer/deep-structure'
+import type { SynthesisParagraph } from '../../../shared/question/answer/deep-synthesis'
+import type { Summary } from '../../../shared/question/answer/first-answer'
 import { joinParagraphs } from './paragraph-synthesis'
 
 export function deriveLegacy(structure: DeepStructure): {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { mangledValue, seededRandom } from '../../../../test/support/mangle'
+import type { DeepStructure } from '../../../shared/question/answer/deep-structure'
 import { deepAnswer } from './deep-answer'
-import type { DeepStructure } from './deep-structure'
 import { CHECKED, SYNTHESIS_CONTEXT } from './fixtures/checked-version'
 import { REPLIES } from './fixtures/replies'
 import { applyStructurePatch } from './structure-patch'

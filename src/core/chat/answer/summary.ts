@@ -1,7 +1,8 @@
 /** What the readers of answers and syntheses do alike with a summary. */
-import type { SeatSlot } from '../../../shared/question'
-import type { Diagnostic } from '../diagnostic'
-import type { Summary } from './first-answer'
+
+import type { Summary } from '../../../shared/question/answer/first-answer'
+import type { Diagnostic } from '../../../shared/question/diagnostic'
+import type { SeatSlot } from '../../../shared/question/vocabulary'
 
 /** What a summary should keep to; a longer one is noted, never cut. */
 export const SUMMARY_LIMITS = Object.freeze({ leadMaxChars: 150, maxPoints: 5 })

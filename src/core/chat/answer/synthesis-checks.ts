@@ -1,11 +1,14 @@
 /** What every reader and reviser of a deep synthesis checks, whatever its form: the host knows what it cites. */
-import type { SeatSlot } from '../../../shared/question'
-import type { CheckedClaim } from '../check'
-import type { Diagnostic } from '../diagnostic'
-import type { EquivalentPair } from '../quick-answer'
-import { type DecisionConditions, decisionTexts, validateDecisionConditions } from './decision-conditions'
+
+import type { DecisionConditions } from '../../../shared/question/answer/decision-conditions'
+import type { Summary } from '../../../shared/question/answer/first-answer'
+import type { EquivalentPair } from '../../../shared/question/answer/quick-answer'
+import type { CheckedClaim } from '../../../shared/question/checks'
+import type { Diagnostic } from '../../../shared/question/diagnostic'
+import type { SeatSlot } from '../../../shared/question/vocabulary'
+import { decisionTexts, validateDecisionConditions } from './decision-conditions'
 import type { SynthesisContext } from './deep-synthesis'
-import { type CitationContext, type Summary, unfetchedLinks } from './first-answer'
+import { type CitationContext, unfetchedLinks } from './first-answer'
 import { summaryText } from './summary'
 
 export function claimOwners(checked: readonly CheckedClaim[]): Map<string, SeatSlot> {

@@ -1,6 +1,6 @@
 /** The hash that binds a review, an approval and a revision to one exact deep synthesis. */
 import { createHash } from 'node:crypto'
-import type { DeepSynthesis } from './deep-synthesis'
+import type { DeepSynthesis } from '../../../shared/question/answer/deep-synthesis'
 
 type ReviewedContent = Pick<
   DeepSynthesis,

@@ -1,5 +1,5 @@
 /** What the organiser is told about writing a deep synthesis: its sections, what each holds, length and voice. */
-import type { QuestionTier } from '../../../shared/question'
+import type { QuestionTier } from '../../../shared/question/vocabulary'
 import { DEPTH_LINES } from './depth-lines'
 
 /** The heads of the sections, in their order. */

@@ -1,7 +1,8 @@
 /** Reads the other seat's review of a deep synthesis. A review belongs to the one synthesis whose hash it echoes. */
-import type { SeatSlot } from '../../../shared/question'
-import type { Diagnostic } from '../diagnostic'
-import type { DeepSynthesis, SynthesisReview } from './deep-synthesis'
+
+import type { DeepSynthesis, SynthesisReview } from '../../../shared/question/answer/deep-synthesis'
+import type { Diagnostic } from '../../../shared/question/diagnostic'
+import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { invalidReply } from './reply/invalid-reply'
 import { readReply } from './reply/read-reply'
 import { depthLostReplySchema, incrementalReviewReplySchema } from './reply/revise'

@@ -1,6 +1,6 @@
 /** Which of the web addresses that the user wrote are read for the question. */
-import { SOURCE_LIMITS } from '../../web/source-record'
-import type { QuestionSnapshot } from '../snapshot'
+
+import type { QuestionSnapshot } from '../../../shared/question/snapshot'
 import { extractUrls, normalizeUrl } from './web-addresses'
 
 /** The most addresses of the user's own text that one version reads. */
@@ -15,7 +15,7 @@ export function userWrittenTexts(snapshot: QuestionSnapshot): string[] {
 
 export function userUrlCap(pageAllowance?: number): number {
   const named = pageAllowance !== undefined && Number.isFinite(pageAllowance) && pageAllowance > 0
-  return Math.min(MAX_USER_URLS, named ? Math.floor(pageAllowance) : SOURCE_LIMITS.perQuestion)
+  return named ? Math.min(MAX_USER_URLS, Math.floor(pageAllowance)) : MAX_USER_URLS
 }
 
 /** The addresses in the user's texts, each once in normal form: those that are read, and the rest. */

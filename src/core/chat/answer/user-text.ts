@@ -1,5 +1,5 @@
 /** The user's own text of a question, and whether another text repeats it. */
-import type { QuestionSnapshot } from '../snapshot'
+import type { QuestionSnapshot } from '../../../shared/question/snapshot'
 import { numbersIn } from './numbers'
 import { userWrittenTexts } from './user-addresses'
 

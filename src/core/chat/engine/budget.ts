@@ -3,41 +3,8 @@
  * is saved with the question, so its field names are part of the stored form.
  */
 import { ownValue } from '../../../shared/own-value'
-import type { QuestionTier } from '../../../shared/question'
-import type { SeatPhase } from '../phases'
-
-/** Times are milliseconds. */
-export type ChatBudget = {
-  readonly tier: QuestionTier
-  readonly firstUsefulTargetMs: number
-  readonly firstUsefulP95Ms: number
-  readonly finalP50Ms: number
-  readonly finalP95Ms: number
-  /** When the window says that the answer takes longer; cuts nothing. */
-  readonly stopAfterMs: number
-  /** The length of one time window; see `hardCapOf`. */
-  readonly hardCapMs: number
-  readonly phaseTargetMs: {
-    readonly initial: number
-    readonly cross_check: number
-    readonly organize: number
-    readonly incremental_review: number
-    readonly tail: number
-  }
-  /** How many claims a first answer should have. */
-  readonly claims: { readonly min: number; readonly max: number }
-  readonly maxIssuesPerSeat: number
-  readonly maxRevisions: number
-  /** Pages the question may read; absent where the source service's own limit applies. */
-  readonly sourcesPerQuestion?: number
-  /** Output tokens of one seat in one window; absent where `SEAT_OUTPUT_TOKEN_CAP` applies. */
-  readonly seatOutputTokenCap?: number
-  readonly organizerShares?: OrganizerShares
-  readonly organizerMinAttemptMs?: number
-}
-
-/** Shares of the time left that the deep organiser's first attempt and its retry may use. */
-export type OrganizerShares = { readonly first: number; readonly retry: number }
+import type { ChatBudget, OrganizerShares } from '../../../shared/question/budget'
+import type { QuestionTier } from '../../../shared/question/vocabulary'
 
 export const SEAT_OUTPUT_TOKEN_CAP = 600_000
 export const ORGANIZER_SHARES: OrganizerShares = Object.freeze({ first: 0.5, retry: 0.2 })
@@ -126,47 +93,4 @@ export function hardCapOf(budget: ChatBudget): number {
 
 export function withBoundaries(budget: ChatBudget, stopAfterMs: number, hardCapMs: number): ChatBudget {
   return { ...budget, stopAfterMs, hardCapMs }
-}
-
-/** The web searches that the seats of a question may make with their vendors' own search tools. */
-export type SeatSearchLimits = {
-  /** Both seats together, for the whole question. */
-  readonly perQuestion: number
-  /** The share of one call. */
-  readonly turn: { readonly answer: number; readonly check: number; readonly evidence: number }
-}
-
-export const QUICK_SEAT_SEARCH: SeatSearchLimits = Object.freeze({
-  perQuestion: 3,
-  turn: Object.freeze({ answer: 2, check: 1, evidence: 0 }),
-})
-
-export const DEEP_SEAT_SEARCH: SeatSearchLimits = Object.freeze({
-  perQuestion: 24,
-  turn: Object.freeze({ answer: 8, check: 3, evidence: 4 }),
-})
-
-export const SINGLE_SEAT_SEARCH: SeatSearchLimits = Object.freeze({
-  perQuestion: 3,
-  turn: Object.freeze({ answer: 3, check: 0, evidence: 0 }),
-})
-
-export function seatSearchLimits(tier: string): SeatSearchLimits {
-  const limits =
-    tier === 'deep' ? DEEP_SEAT_SEARCH : tier === 'single' ? SINGLE_SEAT_SEARCH : QUICK_SEAT_SEARCH
-  return { ...limits, turn: { ...limits.turn } }
-}
-
-export function phaseSearchShare(limits: SeatSearchLimits, phase: SeatPhase): number {
-  switch (phase) {
-    case 'initial':
-    case 'respond':
-      return limits.turn.answer
-    case 'cross_check':
-      return limits.turn.check
-    case 'evidence':
-      return limits.turn.evidence
-    default:
-      return 0
-  }
 }

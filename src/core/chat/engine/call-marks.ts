@@ -1,6 +1,7 @@
 /** What a seat reports while a call runs. None of them throws in normal use. */
-import type { UsageRow } from '../../seats/usage-row'
-import type { Summary } from '../answer/first-answer'
+
+import type { Summary } from '../../../shared/question/answer/first-answer'
+import type { UsageRow } from '../../../shared/question/usage'
 
 export interface SeatCallMarks {
   firstToken(): void

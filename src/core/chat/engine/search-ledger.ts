@@ -1,6 +1,6 @@
 /** The web searches that the seats of one question have made, against what the question may plan. */
-import type { SeatPhase } from '../phases'
-import { phaseSearchShare, type SeatSearchLimits } from './budget'
+import type { SeatPhase } from '../../../shared/question/vocabulary'
+import { phaseSearchShare, type SeatSearchLimits } from '../../../shared/seat-search'
 
 /**
  * Shared by both seats. A vendor's search is usually under way before the program sees it, so the question's

@@ -1,8 +1,10 @@
 /** What the window's requests ask of the chat service, and so what every guard in front of it answers like. */
 import type { ChatSeatsView } from '../../../shared/chat-seats'
-import type { ChatListItem, ChatListPage, MaterialView, QuestionView } from '../../../shared/chat-view'
 import type { IpcInputs } from '../../../shared/ipc/inputs'
-import type { SeatSlot } from '../../../shared/question'
+import type { ChatListItem, ChatListPage } from '../../../shared/library'
+import type { MaterialView } from '../../../shared/question/materials'
+import type { QuestionView } from '../../../shared/question/view'
+import type { SeatSlot } from '../../../shared/question/vocabulary'
 
 type Awaitable<Value> = Value | Promise<Value>
 

@@ -1,7 +1,7 @@
 /** What the window may send on the question and folder channels. */
 import { z } from 'zod'
 import { chatMaterialsInputSchema } from '../../material-limits'
-import { LANGUAGES, QUESTION_KINDS, QUESTION_TIERS, SEAT_SLOTS } from '../../question'
+import { LANGUAGES, QUESTION_KINDS, QUESTION_TIERS, SEAT_SLOTS } from '../../question/vocabulary'
 import { SEAT_ACCESS_MODES, SEAT_ENGINES, SEAT_VENDORS } from '../../seat-providers'
 import { emptyInput, questionIdField, questionInput } from './fields'
 import { chatFolderIpcSchemas } from './folders'

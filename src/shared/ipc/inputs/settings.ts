@@ -7,7 +7,7 @@ import {
   seatProvidersSchema,
 } from '../../chat-seats'
 import { isRecord } from '../../is-record'
-import { LANGUAGES } from '../../question'
+import { LANGUAGES } from '../../question/vocabulary'
 import { isSeatVendor } from '../../seat-providers'
 import { validApiSpendCapUsd } from '../../settings'
 

@@ -1,5 +1,5 @@
 /** The structured form of a deep synthesis: a thesis, and the items that carry it. */
-import type { SeatSlot } from '../../../shared/question'
+import type { SeatSlot } from '../vocabulary'
 
 /** The lists whose items a patch can change one by one, in the order in which changes are told. */
 export const KINDS = ['insights', 'proposals', 'risks', 'disagreements'] as const

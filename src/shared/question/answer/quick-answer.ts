@@ -1,8 +1,9 @@
 /** The laid-out answer of the quick tier: the checked claims themselves, in the groups of a plan. */
-import type { SeatSlot } from '../../shared/question'
-import type { DecisionConditions } from './answer/decision-conditions'
-import type { StatementOrigin } from './answer/source-statements'
-import type { CheckVerdict, ClaimMark, DecisionRowCheck } from './check'
+
+import type { CheckVerdict, ClaimMark, DecisionRowCheck } from '../checks'
+import type { StatementOrigin } from '../statements'
+import type { SeatSlot } from '../vocabulary'
+import type { DecisionConditions } from './decision-conditions'
 
 /** A claim of seat A and a claim of seat B that say the same thing. */
 export type EquivalentPair = readonly [a: string, b: string]

@@ -1,8 +1,8 @@
 /** The records of a question's time, usage and searches: a row per seat call, and the windows of a version. */
-import type { SeatSlot } from '../../../shared/question'
-import type { SeatIdentity } from '../../seats/seat-identity'
-import type { UsageRow } from '../../seats/usage-row'
-import type { SeatPhase } from '../phases'
+
+import type { SeatIdentity } from './identity'
+import type { UsageRow } from './usage'
+import type { SeatPhase, SeatSlot } from './vocabulary'
 
 export type WebSearchRow = { readonly id: string; readonly query: string }
 

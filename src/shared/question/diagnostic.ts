@@ -1,4 +1,4 @@
-import type { SeatSlot } from '../../shared/question'
+import type { SeatSlot } from './vocabulary'
 
 /** What a step dropped of a reply or could not do. Kept per version, in order; never thrown. */
 export type Diagnostic = {

@@ -1,8 +1,9 @@
 /** What the cross-checks say about an answer: findings, their marks, and the checked claims made of them. */
-import type { SeatSlot } from '../../shared/question'
-import type { SupportJudgement } from '../web/source-record'
+
 import type { AnswerClaim } from './answer/first-answer'
-import type { StatementOrigin } from './answer/source-statements'
+import type { SourceSupport } from './sources'
+import type { StatementOrigin } from './statements'
+import type { SeatSlot } from './vocabulary'
 
 export type ClaimMark = 'agreed' | 'conditional' | 'one_sided' | 'unsupported' | 'disputed'
 
@@ -10,7 +11,6 @@ export type CheckVerdict = 'supported' | 'incorrect' | 'unsupported' | 'conditio
 export type IssueType =
   'calculation' | 'fact' | 'premise' | 'missing_condition' | 'scope' | 'evidence' | 'other'
 export type Severity = 'material' | 'minor'
-export type SupportVerdict = SupportJudgement['verdict']
 
 export type CheckFinding = {
   /** A claim id of the target's answer, one of its decision rows, or its conclusion. */
@@ -27,13 +27,6 @@ export type CheckFinding = {
   readonly summary?: string | null
   readonly questionVersion: number
   readonly strengthening?: string
-}
-
-export type SourceSupport = {
-  readonly sourceId: string
-  readonly claimId: string
-  readonly judgement: SupportVerdict
-  readonly judge: SeatSlot
 }
 
 export type PeerHighlight = { readonly claimId: string | null; readonly text: string; readonly why: string }

@@ -2,16 +2,17 @@
  * The working record of one question version. The engine makes it when the version opens, every step of the
  * version changes it in place, and it is saved whole with the question.
  */
-import type { SeatSlot } from '../../shared/question'
+
 import type { DeepAnswer, DeepSynthesis, SynthesisReview } from './answer/deep-synthesis'
-import type { AnswerClaim, FirstAnswer, Summary } from './answer/first-answer'
-import type { QuoteCheck, SourceLayer } from './answer/source-registry'
-import type { SourceStatement, StatementConfirmation, StatementDecision } from './answer/source-statements'
-import type { CheckedClaim, CheckFinding, ClaimMark, CrossCheckRecord } from './check'
+import type { FirstAnswer, Summary } from './answer/first-answer'
+import type { QuickAnswer } from './answer/quick-answer'
+import type { SingleAnswer } from './answer/single-answer'
+import type { CheckedClaim, CheckFinding, ClaimMark, CrossCheckRecord } from './checks'
 import type { Diagnostic } from './diagnostic'
-import type { SeatPhase } from './phases'
-import type { QuickAnswer } from './quick-answer'
 import type { QuestionSnapshot } from './snapshot'
+import type { QuoteCheck, SourceLayer } from './sources'
+import type { SourceStatement, StatementConfirmation, StatementDecision } from './statements'
+import type { SeatPhase, SeatSlot } from './vocabulary'
 
 export type NoticeCode =
   | 'offline_no_realtime_verification'
@@ -65,20 +66,6 @@ export type ConclusionCheck = {
 export type EvidenceProposal = {
   readonly candidateUrls: readonly string[]
   readonly notes: string | null
-}
-
-/** The laid-out answer of the single tier: the seat's own. */
-export type SingleAnswer = {
-  readonly tier: 'single'
-  readonly questionVersion: number
-  readonly organizer: SeatSlot
-  readonly conclusion: string
-  readonly summary?: Summary
-  readonly claims: readonly AnswerClaim[]
-  readonly citedSourceIds: readonly string[]
-  readonly decisionConditions: null
-  readonly modelProvidedLinks: readonly string[]
-  readonly analysis?: string
 }
 
 /** The hold at the user's dollar line. */

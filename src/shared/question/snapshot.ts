@@ -1,5 +1,5 @@
 /** The question as it is frozen for one version; every seat request of the version carries it. */
-import type { Language, QuestionKind, QuestionTier, WebAccess } from '../../shared/question'
+import type { Language, QuestionKind, QuestionTier, WebAccess } from './vocabulary'
 
 /** A message the user added; the n-th has the id "u" followed by n. */
 export type UserMessage = {

@@ -1,0 +1,15 @@
+/** What each push channel carries. */
+import type { ModelCatalogView } from '../model-catalog-view'
+import type { ChatEventEnvelope, DraftFrame, WaitingFrame } from '../question/events'
+import type { QuestionView } from '../question/view'
+import type { SeatVendor } from '../seat-providers'
+
+export type IpcPushes = {
+  'modelCatalog.updated': ModelCatalogView
+  'chat.event': ChatEventEnvelope
+  /** A view of null stands for a removed question. */
+  'chat.updated': { readonly questionId: string; readonly view: QuestionView | null }
+  'chat.stream': DraftFrame | WaitingFrame
+  'appMenu.openSettings': Readonly<Record<string, never>>
+  'consent.required': { readonly providers: readonly SeatVendor[] }
+}
