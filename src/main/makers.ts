@@ -4,18 +4,22 @@
  */
 import type { Logger } from 'pino'
 import type { ChatService } from '../core/chat/service/chat-operations'
-import type { SeatFactory } from '../core/seats/chat-seat'
 import type { SourcePort } from '../core/web/source-record'
-import type { QuestionView } from '../shared/question/view'
-import type { Language } from '../shared/question/vocabulary'
 import type { MessageBoxAnswer, MessageBoxOptions, ShellRequest } from '../shell/shell'
-import type { LogFunction } from './log-guards'
 import type { LastBreathWriter } from './observe/last-breath'
-import type { DataControlHost, FolderService, MainServices, SyncHostLinks } from './services-types'
-import type { SettingsService } from './settings'
+import type { LogFunction } from './observe/log-guards'
+import type {
+  ChatServiceDeps,
+  DataControlHost,
+  FolderService,
+  MainServices,
+  SyncBridge,
+  SyncHostLinks,
+} from './services-types'
 import { noChatService } from './stand-ins/no-chat-service'
 import { noFolderService } from './stand-ins/no-folder-service'
 import { noSyncBridge, noSyncHost } from './stand-ins/no-sync'
+import type { SettingsService } from './stores/settings'
 
 /** The list index of questions; everything works without one, only slower. */
 export type ListIndex = { readonly close: () => void }
@@ -23,37 +27,6 @@ export type ListIndex = { readonly close: () => void }
 export type ListIndexOpening = {
   readonly state: 'ok' | 'absent' | 'quarantined' | 'failed'
   readonly handle: ListIndex | null
-}
-
-/** What the chat service tells the windows. A view of null stands for a removed question. */
-export type ChatPush =
-  | [channel: 'chat.updated', payload: { readonly questionId: string; readonly view: QuestionView | null }]
-  | [channel: 'chat.event', payload: unknown]
-  | [channel: 'chat.stream', payload: unknown]
-
-export type ChatServiceDeps = {
-  readonly userData: string
-  readonly settings: SettingsService
-  /** Null while the program cannot read web pages itself. */
-  readonly sourcePort: SourcePort | null
-  readonly language: () => Language
-  readonly seatFactory: SeatFactory
-  /** The models of agent seats; there are none. */
-  readonly models: () => readonly string[]
-  readonly catalogModels: (vendor: string, access: string) => readonly string[] | undefined
-  readonly push: (...push: ChatPush) => void
-  readonly log: LogFunction
-  /** Whether a question is sent again without the user's doing. */
-  readonly autoResume: boolean
-  readonly isOnline: () => boolean
-  readonly keptTitle: (view: QuestionView) => string | null
-}
-
-export type SyncBridge = {
-  /** Lets the bridge switch the host on and off as the setting says. */
-  readonly attach: (host: SyncHostLinks) => void
-  /** Stops the host, runs `afterHostStopped`, ends the cloud helper; every caller shares one run. */
-  readonly dispose: () => Promise<void>
 }
 
 export type SyncHostDeps = {

@@ -2,7 +2,8 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { loadFrame, settle } from '../../test/support/frame'
 import { bareView } from '../../test/support/question-view'
 import type { StandInOptions } from '../../test/support/stand-in-shell'
-import type { ChatServiceDeps, ServiceMakers } from './makers'
+import type { ServiceMakers } from './makers'
+import type { ChatServiceDeps } from './services-types'
 
 const VIEW = bareView()
 

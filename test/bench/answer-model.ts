@@ -5,8 +5,8 @@
 import { performance } from 'node:perf_hooks'
 import { CHECKED, SYNTHESIS_CONTEXT } from '../../src/core/chat/answer/fixtures/checked-version'
 import { REPLIES } from '../../src/core/chat/answer/fixtures/replies'
-import { sourceTextForSeat } from '../../src/core/chat/answer/source-fence'
-import { parseSynthesis } from '../../src/core/chat/answer/structured-synthesis'
+import { sourceTextForSeat } from '../../src/core/chat/answer/sources/source-fence'
+import { parseSynthesis } from '../../src/core/chat/answer/synthesis/structured-synthesis'
 import { median, type Row } from './rows'
 
 const ROUNDS = 7

@@ -8,13 +8,13 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { WebSocket } from 'undici'
-import { prepareProfile } from '../../src/shell/chromium/browser'
+import { prepareProfile } from '../../src/shell/chromium/browser/browser'
 import {
   type BrowserLaunch,
   browserArguments,
   browserEnvironment,
-} from '../../src/shell/chromium/browser-command'
-import { BROWSER_MISSING, findBrowser } from '../../src/shell/chromium/browser-path'
+} from '../../src/shell/chromium/browser/browser-command'
+import { BROWSER_MISSING, findBrowser } from '../../src/shell/chromium/browser/browser-path'
 import { freePort } from '../support/free-port'
 import { median, type Row } from './rows'
 

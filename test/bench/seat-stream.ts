@@ -4,8 +4,8 @@
  */
 import { performance } from 'node:perf_hooks'
 import { ApiSeat } from '../../src/core/seats/api-seat'
-import { createDirectTransport } from '../../src/core/seats/direct-transport'
-import { DEFAULT_ENDPOINTS } from '../../src/core/seats/vendor-catalogue'
+import { createDirectTransport } from '../../src/core/seats/transport/direct-transport'
+import { DEFAULT_ENDPOINTS } from '../../src/core/seats/vendors/vendor-catalogue'
 import { recordedMarks, seatRequest } from '../support/seat-request'
 import { answerEvents } from '../support/vendor-streams'
 import { median, type Row } from './rows'

@@ -10,11 +10,11 @@
  */
 import { createServer, type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { DEFAULT_ENDPOINTS } from '../../src/core/seats/vendor-catalogue'
-import type { VendorNetwork } from '../../src/core/seats/vendor-network'
+import type { VendorNetwork } from '../../src/core/seats/transport/vendor-network'
+import { DEFAULT_ENDPOINTS } from '../../src/core/seats/vendors/vendor-catalogue'
 import { isRecord } from '../../src/shared/is-record'
 import { SEAT_VENDORS, type SeatVendor } from '../../src/shared/seat-providers'
-import { createNetwork } from '../../src/shell/chromium/network'
+import { createNetwork } from '../../src/shell/chromium/network/network'
 import { type Gate, Signal } from './gate'
 import { type Answer, answerEvents } from './vendor-streams'
 

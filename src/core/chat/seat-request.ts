@@ -1,12 +1,11 @@
 /** The request of one seat call: a plain record that the prompt builders make and the seats only read. */
-
 import type { DeepSynthesis, SynthesisReview } from '../../shared/question/answer/deep-synthesis'
 import type { FirstAnswer, Summary } from '../../shared/question/answer/first-answer'
 import type { CheckedClaim, CrossCheckRecord } from '../../shared/question/checks'
 import type { QuestionSnapshot, UserMessage } from '../../shared/question/snapshot'
 import type { SourceStatement } from '../../shared/question/statements'
 import type { SeatPhase, SeatSlot } from '../../shared/question/vocabulary'
-import type { SeatSourceEntry } from './answer/source-registry'
+import type { SeatSourceEntry } from './answer/sources/source-registry'
 
 export type SeatAnalysis = {
   readonly slot: SeatSlot

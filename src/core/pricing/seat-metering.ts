@@ -1,5 +1,4 @@
 /** Adds up what one seat spent in one version of a question. */
-
 import type { SeatIdentity } from '../../shared/question/identity'
 import type { PhaseRow, TimingReport } from '../../shared/question/timing'
 import type { UsageRow } from '../../shared/question/usage'

@@ -1,5 +1,4 @@
 /** The question that is asked before seat calls start: has a seat spent what it may? */
-
 import type { ChatBudget } from '../../shared/question/budget'
 import type { TimingReport } from '../../shared/question/timing'
 import { SEAT_SLOTS, type SeatSlot } from '../../shared/question/vocabulary'

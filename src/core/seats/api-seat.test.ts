@@ -8,7 +8,7 @@ import { QUICK_SEAT_SEARCH } from '../../shared/seat-search'
 import { SearchLedger } from '../chat/engine/search-ledger'
 import { SEARCHING_NOTE } from './api-seat'
 import { createPictureSeat } from './seat-factory'
-import { createDirectApiFetch } from './vendor-network'
+import { createDirectApiFetch } from './transport/vendor-network'
 
 const KEY = 'secret-Key-0123456789'
 const ANSWER = {

@@ -10,26 +10,26 @@ import type { SeatCallMarks } from '../chat/engine/call-marks'
 import type { SearchLedger } from '../chat/engine/search-ledger'
 import type { SeatRequest } from '../chat/seat-request'
 import type { MaterialSource } from '../materials/material-source'
-import { abortError, isAbort } from './abort'
-import type { ChatSeat, ReplyFailure } from './chat-seat'
-import { scrubDeep } from './leak-guard'
-import { renderRequest } from './render-request'
-import { parseJsonObject, repairPrompt, replyProblem } from './reply-extraction'
-import { engineReplySchemaFor, replySchemaFor } from './reply-schema-for'
+import { abortError, isAbort } from './call/abort'
+import { parseJsonObject, repairPrompt, replyProblem } from './call/reply-extraction'
 import {
   type AttemptAsk,
   type AttemptSetup,
   DEFAULT_TIMEOUTS,
   runAttempt,
   type SeatTimeouts,
-} from './seat-attempt'
+} from './call/seat-attempt'
+import { VendorSearchLedger, type VersionSearches } from './call/vendor-search-ledger'
+import { type After, afterMs, wait } from './call/wait'
+import type { ChatSeat, ReplyFailure } from './chat-seat'
+import { renderRequest } from './prompt/render-request'
+import { engineReplySchemaFor, replySchemaFor } from './prompt/reply-schema-for'
 import { toFailure } from './seat-failure'
 import { completeIdentity } from './seat-identity'
-import type { SeatTransport } from './seat-transport'
-import type { StreamTurn } from './stream-turn'
-import { DEFAULT_ENDPOINTS, type VendorEndpoint } from './vendor-catalogue'
-import { VendorSearchLedger, type VersionSearches } from './vendor-search-ledger'
-import { type After, afterMs, wait } from './wait'
+import type { StreamTurn } from './stream/stream-turn'
+import { scrubDeep } from './transport/leak-guard'
+import type { SeatTransport } from './transport/seat-transport'
+import { DEFAULT_ENDPOINTS, type VendorEndpoint } from './vendors/vendor-catalogue'
 
 export type ApiSeatConfig = {
   readonly slot: SeatSlot

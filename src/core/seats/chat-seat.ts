@@ -1,5 +1,4 @@
 /** A seat as the engine calls it, and the function that makes one. */
-
 import type { SeatAccess, SeatIdentity } from '../../shared/question/identity'
 import type { SeatSlot } from '../../shared/question/vocabulary'
 import type { SeatProvider } from '../../shared/seat-providers'

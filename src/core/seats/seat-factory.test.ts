@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import { recordedMarks, seatRequest } from '../../../test/support/seat-request'
 import type { SeatVendor } from '../../shared/seat-providers'
 import { QUICK_SEAT_SEARCH } from '../../shared/seat-search'
-import type { ConsentGate } from './consent-gate'
 import { chatSeatFactoryFor } from './seat-factory'
+import type { ConsentGate } from './transport/consent-gate'
 
 const consent: ConsentGate = {
   check: () => ({ ok: true }),

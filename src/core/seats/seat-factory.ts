@@ -9,11 +9,11 @@ import { SearchLedger } from '../chat/engine/search-ledger'
 import type { MaterialSource } from '../materials/material-source'
 import type { ApiSeatConfig } from './api-seat'
 import type { SeatFactory } from './chat-seat'
-import { type ConsentGate, consentFailureOf, gateFetch, readKeyWhenConsented } from './consent-gate'
-import { createDirectTransport, type DirectTransportDeps } from './direct-transport'
-import { PictureApiSeat, type PictureSeatOptions, type PictureTools } from './picture-seat'
-import { DEFAULT_ENDPOINTS, type VendorEndpoint } from './vendor-catalogue'
-import { loggedVendorFetch, type VendorFetch } from './vendor-network'
+import { PictureApiSeat, type PictureSeatOptions, type PictureTools } from './pictures/picture-seat'
+import { type ConsentGate, consentFailureOf, gateFetch, readKeyWhenConsented } from './transport/consent-gate'
+import { createDirectTransport, type DirectTransportDeps } from './transport/direct-transport'
+import { loggedVendorFetch, type VendorFetch } from './transport/vendor-network'
+import { DEFAULT_ENDPOINTS, type VendorEndpoint } from './vendors/vendor-catalogue'
 
 export type SeatFactoryDeps = {
   readonly credentials: { get(provider: string): string | null }

@@ -2,7 +2,11 @@
  * Whether the user has agreed that a vendor receives their content. It is asked before a key is read, before a
  * request leaves and before a question is put; a withdrawal also cuts what is under way.
  */
-import type { ConsentDecision, ConsentGate, ConsentRefusalReason } from '../../core/seats/consent-gate'
+import type {
+  ConsentDecision,
+  ConsentGate,
+  ConsentRefusalReason,
+} from '../../core/seats/transport/consent-gate'
 import { CONSENT_NOT_SAVED, CONSENT_PROVIDER_IDS, CONSENT_REVOKE_NOT_SAVED } from '../../shared/consent'
 import type { ConsentStatusView } from '../../shared/ipc/answer-types'
 import type { IpcInputs } from '../../shared/ipc/inputs'

@@ -1,5 +1,5 @@
 /** The requests about newly published models. */
-import type { ModelDiscovery } from '../../core/seats/model-discovery'
+import type { ModelDiscovery } from '../../core/seats/discovery/model-discovery'
 import type { ModelCatalogView } from '../../shared/model-catalog-view'
 import type { HandleRequest } from './answer-channel'
 

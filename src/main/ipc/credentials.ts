@@ -1,7 +1,7 @@
 /** The requests about API keys. A key goes in and never comes out: the window learns only which are stored. */
-import type { ModelDiscovery } from '../../core/seats/model-discovery'
+import type { ModelDiscovery } from '../../core/seats/discovery/model-discovery'
 import type { AgentKeyStatus, ByokCredentialStatus } from '../../shared/ipc/answer-types'
-import type { CredentialStatus, CredentialStore } from '../credentials'
+import type { CredentialStatus, CredentialStore } from '../stores/credentials'
 import type { HandleRequest } from './answer-channel'
 
 export const CREDENTIAL_AGENT_KINDS = ['claude', 'codex'] as const

@@ -1,5 +1,5 @@
 /** The requests about settings. */
-import type { SettingsService } from '../settings'
+import type { SettingsService } from '../stores/settings'
 import type { HandleRequest } from './answer-channel'
 
 export function registerSettingsIpc(handle: HandleRequest, settings: SettingsService): void {

@@ -4,7 +4,7 @@ import type { IpcInputs } from '../../shared/ipc/inputs'
 import { SYNC_ENABLED_SETTING_KEY } from '../../shared/settings'
 import type { Unsubscribe } from '../../shell/shell'
 import type { SyncCycleStatus, SyncHost, SyncHostStatus } from '../services-types'
-import type { SettingsService } from '../settings'
+import type { SettingsService } from '../stores/settings'
 import { answerChannel, type RequestFrame } from './answer-channel'
 
 type SyncChannel = 'sync.status' | 'sync.setEnabled' | 'sync.syncNow' | 'sync.acceptAccount'

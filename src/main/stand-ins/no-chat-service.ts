@@ -1,7 +1,7 @@
 /** Stands where the chat service will: there are no questions, and a new one cannot be saved. */
 import type { ChatService } from '../../core/chat/service/chat-operations'
 import { chatSeatsView } from '../../core/seats/seat-choices'
-import type { ChatServiceDeps } from '../makers'
+import type { ChatServiceDeps } from '../services-types'
 
 const NOT_SAVED = 'CHAT_QUESTION_NOT_SAVED: storage_unavailable'
 const UNKNOWN = 'CHAT_QUESTION_UNKNOWN: no such readable question'

@@ -1,6 +1,5 @@
 /** Stand where the cloud copy will: sync is never enabled, and no question comes from another device. */
-import type { SyncBridge } from '../makers'
-import type { SyncHostLinks } from '../services-types'
+import type { SyncBridge, SyncHostLinks } from '../services-types'
 
 export function noSyncBridge({ afterHostStopped }: { readonly afterHostStopped: () => void }): SyncBridge {
   let disposed: Promise<void> | null = null

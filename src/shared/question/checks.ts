@@ -1,5 +1,4 @@
 /** What the cross-checks say about an answer: findings, their marks, and the checked claims made of them. */
-
 import type { AnswerClaim } from './answer/first-answer'
 import type { SourceSupport } from './sources'
 import type { StatementOrigin } from './statements'

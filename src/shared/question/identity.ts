@@ -1,5 +1,4 @@
 /** What a seat reports about itself; kept per call and per slot. */
-
 import type { SeatVendor } from '../seat-providers'
 import type { SeatSlot } from './vocabulary'
 

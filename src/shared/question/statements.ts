@@ -2,7 +2,6 @@
  * Facts that a seat states from fetched pages in its cross-check: the records that a statement passes through
  * until it stands in the answer.
  */
-
 import type { SeatIdentity } from './identity'
 import type { QuoteKind, QuoteMatch, SupportVerdict } from './sources'
 import type { SeatSlot } from './vocabulary'

@@ -1,5 +1,4 @@
 /** The records of a question's time, usage and searches: a row per seat call, and the windows of a version. */
-
 import type { SeatIdentity } from './identity'
 import type { UsageRow } from './usage'
 import type { SeatPhase, SeatSlot } from './vocabulary'

@@ -2,7 +2,6 @@
  * The working record of one question version. The engine makes it when the version opens, every step of the
  * version changes it in place, and it is saved whole with the question.
  */
-
 import type { DeepAnswer, DeepSynthesis, SynthesisReview } from './answer/deep-synthesis'
 import type { FirstAnswer, Summary } from './answer/first-answer'
 import type { QuickAnswer } from './answer/quick-answer'

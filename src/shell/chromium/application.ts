@@ -4,14 +4,14 @@
  */
 import { dirname, join } from 'node:path'
 import type { ShellApp, ShellAppEvents, ShellFolder } from '../shell'
-import { isOnline } from './connectivity'
 import { createEvents, preventable } from './events'
-import { systemFolders } from './folders'
-import { systemLocale } from './locale'
+import { isOnline } from './network/connectivity'
 import type { ChromiumShellOptions } from './options'
-import { startAfterExit } from './relaunch'
-import { holdSingleInstance } from './single-instance'
-import { watchSleep } from './sleep-watch'
+import { systemFolders } from './system/folders'
+import { systemLocale } from './system/locale'
+import { startAfterExit } from './system/relaunch'
+import { holdSingleInstance } from './system/single-instance'
+import { watchSleep } from './system/sleep-watch'
 
 export type ApplicationPorts = {
   /** Closes every window; resolves once they are gone. */

@@ -1,5 +1,5 @@
 /** What the application tells its desktop layer about itself. */
-import type { Environment } from './outside-program'
+import type { Environment } from './system/outside-program'
 
 export type ChromiumShellOptions = {
   readonly name: string

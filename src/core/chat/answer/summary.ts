@@ -1,5 +1,4 @@
 /** What the readers of answers and syntheses do alike with a summary. */
-
 import type { Summary } from '../../../shared/question/answer/first-answer'
 import type { Diagnostic } from '../../../shared/question/diagnostic'
 import type { SeatSlot } from '../../../shared/question/vocabulary'

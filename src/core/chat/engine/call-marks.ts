@@ -1,5 +1,4 @@
 /** What a seat reports while a call runs. None of them throws in normal use. */
-
 import type { Summary } from '../../../shared/question/answer/first-answer'
 import type { UsageRow } from '../../../shared/question/usage'
 

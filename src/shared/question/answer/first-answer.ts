@@ -1,5 +1,4 @@
 /** A seat's first answer to a version: its conclusion, and the claims that the other seat checks. */
-
 import type { QuoteKind } from '../sources'
 import type { SeatSlot } from '../vocabulary'
 import type { DecisionConditions } from './decision-conditions'

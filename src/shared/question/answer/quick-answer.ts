@@ -1,5 +1,4 @@
 /** The laid-out answer of the quick tier: the checked claims themselves, in the groups of a plan. */
-
 import type { CheckVerdict, ClaimMark, DecisionRowCheck } from '../checks'
 import type { StatementOrigin } from '../statements'
 import type { SeatSlot } from '../vocabulary'

@@ -1,7 +1,7 @@
 /** The replies in which a seat checks the other's answer, its own sources, and the other's statements from them. */
 import { z } from 'zod'
 import type { CheckVerdict, IssueType, Severity } from '../../../../shared/question/checks'
-import { STATEMENT_LIMITS } from '../source-statements'
+import { STATEMENT_LIMITS } from '../statements/source-statements'
 import { filledText, sourceSupportReply, supportVerdictSchema, textList, textOrNull } from './pieces'
 
 const verdictSchema = z.enum([

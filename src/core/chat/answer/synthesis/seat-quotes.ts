@@ -1,0 +1,37 @@
+/** Whether the words that a reply puts in the seats' mouths stand in what the seats wrote. */
+import { SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
+import { quotesWithin } from '../text/quote-search'
+import { foldSpace, HAN } from '../text/user-text'
+import type { SeatTexts } from './synthesis-context'
+
+export type SeatQuote = { readonly slot: SeatSlot; readonly quote: string }
+
+/**
+ * Looks for all the quotes at once, white space aside. What it gives back answers for each of them whether it
+ * stands in its seat's text.
+ */
+export function locateQuotes(quotes: readonly SeatQuote[], texts: SeatTexts): (quote: SeatQuote) => boolean {
+  const located = new Map(
+    SEAT_SLOTS.map((slot) => {
+      const ofSeat = quotes.filter((quote) => quote.slot === slot).map(({ quote }) => foldSpace(quote))
+      return [slot, quotesWithin(foldSpace(texts[slot] ?? ''), new Set(ofSeat))]
+    }),
+  )
+  return ({ slot, quote }) => located.get(slot)?.has(foldSpace(quote)) === true
+}
+
+/** Whether a quote is long enough to show that a seat proposed an item. */
+export function carriesAnItem(quote: string): boolean {
+  return hasLength(quote, 12, 5)
+}
+
+/** Whether a quote is long enough to show a seat's stance. */
+export function carriesAStance(quote: string): boolean {
+  return hasLength(quote, 8, 4)
+}
+
+/** Lengths are code points. A Han character says as much as a short word. */
+function hasLength(quote: string, least: number, leastWithHan: number): boolean {
+  const folded = foldSpace(quote)
+  return [...folded].length >= (HAN.test(folded) ? leastWithHan : least)
+}

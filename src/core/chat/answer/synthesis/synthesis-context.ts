@@ -1,0 +1,19 @@
+/** The deep synthesis that the organiser writes, the other seat's review of it, and the answer made of both. */
+import type { DeepSynthesis } from '../../../../shared/question/answer/deep-synthesis'
+import type { SeatSlot } from '../../../../shared/question/vocabulary'
+import type { CitationContext } from '../first/first-answer'
+
+/** What a reader of syntheses is told about the version. */
+export type SynthesisContext = CitationContext & {
+  /** Whether the question needs a decision section. */
+  readonly decisionApplies: boolean
+  /** What each seat wrote in its first answer and its cross-check. */
+  readonly seatWords: SeatTexts
+  /** What each seat wrote in its first answer. */
+  readonly seatAnswers: SeatTexts
+}
+
+export type SeatTexts = Partial<Readonly<Record<SeatSlot, string>>>
+
+/** A revised synthesis, or why the reply cannot be used. */
+export type RevisionOutcome = { readonly synthesis: DeepSynthesis } | { readonly unusable: string }

@@ -1,0 +1,26 @@
+/** The hash that binds a review, an approval and a revision to one exact deep synthesis. */
+import { createHash } from 'node:crypto'
+import type { DeepSynthesis } from '../../../../shared/question/answer/deep-synthesis'
+
+type ReviewedContent = Pick<
+  DeepSynthesis,
+  'text' | 'decisionConditions' | 'citeSourceIds' | 'summary' | 'structure'
+>
+
+/** SHA-256 of the text's UTF-8 bytes, as lower-case hexadecimal digits. */
+export function textHash(text: string): string {
+  return createHash('sha256').update(text, 'utf8').digest('hex')
+}
+
+export function synthesisHash(synthesis: ReviewedContent): string {
+  const { text, decisionConditions, citeSourceIds, summary, structure } = synthesis
+  // Saved questions hold these hashes: the fields' order must stay, and those that are absent are left out.
+  return textHash(JSON.stringify({ text, decisionConditions, citeSourceIds, summary, structure }))
+}
+
+/** Whether a reviewer would find the same in both: the order of the cited sources says nothing. */
+export function sameContent(one: ReviewedContent, other: ReviewedContent): boolean {
+  const hashOf = (synthesis: ReviewedContent) =>
+    synthesisHash({ ...synthesis, citeSourceIds: [...synthesis.citeSourceIds].sort() })
+  return hashOf(one) === hashOf(other)
+}

@@ -1,0 +1,39 @@
+/** What a vendor's refusal means for the seat: its status and error text as a cause and a detail word. */
+import type { SeatFailureCause } from '../../../shared/seat-failure-detail'
+
+export type StatusCause = { readonly cause: SeatFailureCause; readonly retry: boolean }
+export type Refusal = StatusCause & { readonly detail: string }
+
+/** The vendor does not know the model. */
+export const MODEL_UNKNOWN_DETAIL = 'http_4xx_model_unknown'
+
+export const BILLING_BODY =
+  /credit balance|insufficient[_ ](?:quota|funds|balance)|billing|exceeded your current quota|out of (?:credit|balance)|account balance/i
+export const CONTEXT_BODY =
+  /prompt is too long|context[_ ]length|maximum context|too many tokens|context window/i
+export const MODEL_BODY = /model_not_found|not_found_error|does not exist/i
+
+const BILLING_STATUSES: readonly number[] = [400, 402, 403, 429]
+
+export function causeOfStatus(status: number): StatusCause {
+  if (status === 401 || status === 403) return { cause: 'bad_key', retry: false }
+  if (status === 402) return { cause: 'quota', retry: false }
+  if (status === 429) return { cause: 'quota', retry: true }
+  if (status === 408 || status === 504) return { cause: 'timeout', retry: true }
+  if (status >= 500 && status <= 599) return { cause: 'unreachable', retry: true }
+  return { cause: 'failed', retry: false }
+}
+
+export function classifyRefusal(status: number, body: string): Refusal {
+  // Billing first: vendors report an empty account with the statuses of a bad key and of a rate limit.
+  if (BILLING_STATUSES.includes(status) && BILLING_BODY.test(body)) {
+    return { cause: 'quota', retry: false, detail: `http_${status}_billing` }
+  }
+  if (status === 400 && CONTEXT_BODY.test(body)) {
+    return { cause: 'failed', retry: false, detail: 'http_400_context_too_long' }
+  }
+  if (status === 404 || (status === 400 && MODEL_BODY.test(body))) {
+    return { cause: 'failed', retry: false, detail: MODEL_UNKNOWN_DETAIL }
+  }
+  return { ...causeOfStatus(status), detail: `http_${status}` }
+}

@@ -1,0 +1,134 @@
+/** One attempt of a seat call: a request, and the reading of the vendor's stream to its end. */
+import type { SeatCallMarks } from '../../chat/engine/call-marks'
+import type { SearchLedger } from '../../chat/engine/search-ledger'
+import { requestBody } from '../prompt/request-body'
+import { SeatFailure, toFailure } from '../seat-failure'
+import { type Progress, ReplyReader } from '../stream/reply-reader'
+import { newTurn, type StreamTurn, usageOf } from '../stream/stream-turn'
+import type { SeatTransport, SeatTransportResponse } from '../transport/seat-transport'
+import type { VendorEndpoint } from '../vendors/vendor-catalogue'
+import { abortError, isAbort } from './abort'
+import { AttemptWatch } from './attempt-watch'
+import { classifyRefusal } from './classify-refusal'
+import { boundedRefusalText } from './refusal-text'
+import type { After } from './wait'
+
+export const DEFAULT_TIMEOUTS = Object.freeze({
+  /** From the start of an attempt to the first piece of the reply. */
+  firstByteMs: 120_000,
+  /** The longest silence between two pieces. */
+  idleMs: 90_000,
+  totalMs: 900_000,
+  /** For reading the text of a refusal. */
+  refusalBodyMs: 5_000,
+})
+export type SeatTimeouts = { readonly [Name in keyof typeof DEFAULT_TIMEOUTS]: number }
+
+/** What every attempt of a seat shares. */
+export type AttemptSetup = {
+  readonly transport: SeatTransport
+  readonly endpoint: VendorEndpoint
+  /** The name under which the transport finds the endpoint and the key. */
+  readonly provider: string
+  readonly model: string
+  readonly maxOutputTokens: number
+  readonly timeouts: SeatTimeouts
+  readonly questionSearch: SearchLedger | null
+  /** Milliseconds since the epoch. */
+  readonly now: () => number
+  readonly after: After
+}
+
+export type AttemptAsk = {
+  readonly prompt: string
+  readonly marks: SeatCallMarks
+  readonly signal: AbortSignal
+  /** The web searches that the call may make. */
+  readonly searches: number
+}
+
+/**
+ * The turn that the vendor completed. Rejects with a `SeatFailure`, or with the abort error once the call's
+ * signal has aborted. Every reply that began reports its usage, also when it then failed.
+ */
+export async function runAttempt(
+  setup: AttemptSetup,
+  ask: AttemptAsk,
+  progress: Progress,
+): Promise<StreamTurn> {
+  const { endpoint, timeouts } = setup
+  const { signal } = ask
+  // A cancelled call reads no key.
+  if (signal.aborted) throw abortError()
+  const searches = Math.min(ask.searches, setup.questionSearch?.remaining() ?? ask.searches)
+  const body = JSON.stringify(requestBody(endpoint.dialect, { ...setup, prompt: ask.prompt, searches }))
+
+  const turn = newTurn()
+  const watch = new AttemptWatch(signal, setup.after, timeouts.totalMs)
+  let responded = false
+  let refusal: SeatFailure | null = null
+  try {
+    watch.allowSilence('first_byte', timeouts.firstByteMs)
+    const response = await setup.transport(
+      { provider: setup.provider, path: endpoint.path, body },
+      { signal: watch.signal },
+    )
+    if (!response.ok) {
+      refusal = await refusalOf(response, setup)
+      watch.abort()
+      throw refusal
+    }
+    responded = true
+    turn.leak = response.leak
+    const reader = new ReplyReader(turn, ask.marks, progress, {
+      dialect: endpoint.dialect,
+      searches,
+      questionSearch: setup.questionSearch,
+    })
+    for await (const piece of response.body) {
+      watch.allowSilence('idle', timeouts.idleMs)
+      reader.push(piece)
+    }
+    reader.end()
+    // The marks run the caller's code, which may have cancelled the call.
+    if (watch.signal.aborted) throw abortError()
+    if (!turn.terminal) throw new SeatFailure('unreachable', 'stream_cut', { retryable: true })
+    return turn
+  } catch (error) {
+    if (signal.aborted) throw abortError()
+    if (refusal !== null) throw refusal
+    if (watch.expired !== null) {
+      throw new SeatFailure('timeout', `deadline_${watch.expired}`, { retryable: true })
+    }
+    throw isAbort(error) ? error : toFailure(error, progress)
+  } finally {
+    watch.end()
+    if (responded) reportUsage(setup, ask, turn)
+  }
+}
+
+async function refusalOf(response: SeatTransportResponse, setup: AttemptSetup): Promise<SeatFailure> {
+  const text = await boundedRefusalText(response, setup.timeouts.refusalBodyMs, setup.after)
+  const { cause, retry, detail } = classifyRefusal(response.status, text)
+  const { retryAfterMs } = response
+  if (retryAfterMs === null) return new SeatFailure(cause, detail, { retryable: retry })
+  return new SeatFailure(cause, detail, {
+    retryable: retry,
+    retryAfterMs,
+    ...(cause === 'quota' ? { resetsAt: setup.now() + retryAfterMs } : {}),
+  })
+}
+
+function reportUsage(setup: AttemptSetup, { marks, signal }: AttemptAsk, turn: StreamTurn): void {
+  const { usage, reportedModel, usageFinal, leak } = turn
+  // A cancelled reply goes on being written, and charged, where nobody sees its last count.
+  const open = signal.aborted && setup.endpoint.dialect === 'anthropic-messages' && turn.searchIds.size === 0
+  const row = usageOf(
+    usage,
+    reportedModel === null ? null : leak.scrub(reportedModel),
+    setup.now(),
+    usageFinal,
+    open ? setup.maxOutputTokens : undefined,
+  )
+  if (row !== null) marks.usage(row)
+}

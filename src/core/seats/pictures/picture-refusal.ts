@@ -1,0 +1,16 @@
+/** Tells a vendor's refusal of the pictures apart from its other refusals of a request. */
+import { isRecord } from '../../../shared/is-record'
+import { classifyRefusal } from '../call/classify-refusal'
+import { parseJson } from '../call/reply-extraction'
+
+const NOT_A_PICTURE_PROBLEM = /model_not_found|not_found_error|does not exist|invalid api key/i
+
+/** Whether the same request could pass without its pictures. */
+export function imageRefusalCandidate(status: number, body: string): boolean {
+  if (status !== 400 || NOT_A_PICTURE_PROBLEM.test(body)) return false
+  const reply = parseJson(body)
+  if (!isRecord(reply) || !isRecord(reply['error'])) return false
+  return (
+    reply['error']['type'] === 'invalid_request_error' && classifyRefusal(status, body).detail === 'http_400'
+  )
+}

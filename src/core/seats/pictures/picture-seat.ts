@@ -1,0 +1,84 @@
+/** The API seat that also sends the question's pictures, to the models that can read them. */
+import { readFile } from 'node:fs/promises'
+import type { SeatRequest } from '../../chat/seat-request'
+import type { PictureCandidate, PicturePlan } from '../../materials/picture-plan-types'
+import { ApiSeat, type ApiSeatConfig } from '../api-seat'
+import { SeatFailure } from '../seat-failure'
+import type { SeatTransport } from '../transport/seat-transport'
+import { pictureModelAllowed, pictureModelVerified } from './picture-models'
+import { type PictureFallback, type PictureState, picturesTransport } from './picture-transport'
+import { pictureMaterials } from './pictures'
+
+/** How the pictures of a call are measured, chosen and cleaned. */
+export type PictureTools = {
+  /** Throws only for a fault of its own; pictures that cannot go are told in the plan. */
+  planOutgoing(
+    candidates: readonly PictureCandidate[],
+    deps: {
+      readonly read: (path: string) => Promise<Uint8Array>
+      readonly sanitize: (picture: Uint8Array) => Uint8Array
+      /** Material ids in the question's order. */
+      readonly order: readonly string[]
+    },
+  ): Promise<PicturePlan>
+  /** The picture with nothing in it but the picture. Throws when it cannot be cleaned. */
+  stripImageMetadata(picture: Uint8Array): Uint8Array
+  /** The tokens that a picture file costs. */
+  pictureTokens(path: string): number
+}
+
+export type PictureSeatOptions = {
+  /** A seat without them sends text only. */
+  readonly pictures?: PictureTools
+  readonly read?: (path: string) => Promise<Uint8Array>
+  readonly onFallback?: (fallback: PictureFallback) => void
+}
+
+/** The plan of a call without pictures. */
+export const NO_PICTURES: PicturePlan = Object.freeze({ chosen: [], refusal: null, skipped: [] })
+
+export class PictureApiSeat extends ApiSeat {
+  constructor(
+    config: ApiSeatConfig,
+    private readonly options: PictureSeatOptions,
+  ) {
+    super(config)
+  }
+
+  protected override async transportFor(request: SeatRequest): Promise<SeatTransport> {
+    const state = await this.stateFor(request)
+    const { vendor, model, transport, now, after } = this.config
+    const { dialect } = this.setup.endpoint
+    const { refusalBodyMs } = this.setup.timeouts
+    const { onFallback } = this.options
+    const sender = { dialect, vendor, model, refusalBodyMs, onFallback, now, after }
+    return picturesTransport(transport, sender, state)
+  }
+
+  /** What goes with the call. Throws a `SeatFailure` when a model that reads pictures cannot be sent them all. */
+  async stateFor(request: SeatRequest): Promise<PictureState> {
+    const { vendor, model, materials, now = Date.now } = this.config
+    const trial = !pictureModelVerified(vendor, model)
+    const textOnly = { plan: NO_PICTURES, trial, degraded: false }
+    const { pictures, read = readFile } = this.options
+    if (pictures === undefined || !materials || !pictureModelAllowed(vendor, model, now())) return textOnly
+
+    let plan: PicturePlan
+    try {
+      const reader = { vendor, access: 'api', model } as const
+      const candidates = pictureMaterials(request, materials, reader, pictures.pictureTokens)
+      if (candidates.length === 0) return textOnly
+      plan = await pictures.planOutgoing(candidates, {
+        read,
+        sanitize: pictures.stripImageMetadata,
+        order: request.snapshot.materials.map((material) => material.id),
+      })
+    } catch {
+      if (trial) return textOnly
+      throw new SeatFailure('failed', 'picture_plan_failed', { retryable: false })
+    }
+    if (plan.refusal === null) return { plan, trial, degraded: false }
+    if (trial) return textOnly
+    throw new SeatFailure('failed', plan.refusal.token, { retryable: false })
+  }
+}

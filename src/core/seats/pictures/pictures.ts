@@ -1,0 +1,94 @@
+/**
+ * Which seats read pictures, and which pictures of a question may go with one seat call: every material that
+ * is itself a picture, then pictures from inside the documents while the seat's picture budget lasts.
+ */
+import { ownValue } from '../../../shared/own-value'
+import type { SeatProvider } from '../../../shared/seat-providers'
+import type { SeatRequest } from '../../chat/seat-request'
+import type { MaterialSource } from '../../materials/material-source'
+import type { PictureCandidate } from '../../materials/picture-plan-types'
+
+/** Candidates of one call at most, unless more materials than that are pictures themselves. */
+export const MAX_PICTURES_PER_REQUEST = 20
+
+/** "unproven": no seat of that kind was ever seen to read a picture. */
+export type ImageReading = 'direct' | 'unproven' | 'none'
+
+const READING_BY_MODEL: Readonly<Record<string, ImageReading>> = Object.freeze({
+  'deepseek-flash': 'unproven',
+})
+
+const READING_BY_ACCESS: Readonly<Record<string, ImageReading>> = Object.freeze({
+  'anthropic:api': 'direct',
+  'openai:api': 'direct',
+  'moonshot:api': 'unproven',
+  'deepseek:api': 'none',
+  'minimax:api': 'unproven',
+})
+
+type PictureReader = Pick<SeatProvider, 'vendor' | 'access' | 'model'>
+
+export function seatImageReading(provider: PictureReader): ImageReading {
+  return (
+    ownValue(READING_BY_MODEL, provider.model) ??
+    ownValue(READING_BY_ACCESS, `${provider.vendor}:${provider.access}`) ??
+    'unproven'
+  )
+}
+
+/** Pictures go only to these seats; all others get the materials' text alone. */
+export function seatReadsImagesDirectly(provider: PictureReader): boolean {
+  return seatImageReading(provider) === 'direct'
+}
+
+/** The tokens that a picture file costs. */
+export type PictureCost = (path: string) => number
+
+/** The pictures that may go with one call, in the order in which they are sent. */
+export function pictureMaterials(
+  request: Pick<SeatRequest, 'slot' | 'snapshot'>,
+  source: MaterialSource,
+  provider: PictureReader,
+  cost: PictureCost,
+): readonly PictureCandidate[] {
+  if (source.image === undefined || !seatReadsImagesDirectly(provider)) return []
+  const primary: PictureCandidate[] = []
+  const documents: PictureCandidate[][] = []
+  for (const { id, title } of request.snapshot.materials) {
+    const path = source.image(id)
+    if (path !== null) primary.push({ id, title, label: null, path })
+    documents.push((source.pictures?.(id) ?? []).map((picture) => ({ id, title, ...picture })))
+  }
+  return selectSeatPictures(primary, documents, source.pictureBudgetTokens?.(request.slot) ?? 0, cost)
+}
+
+/**
+ * Every primary picture, whatever it costs; then the documents take turns, one picture each. A document whose
+ * next picture exceeds the budget drops out, and the others go on.
+ */
+export function selectSeatPictures(
+  primary: readonly PictureCandidate[],
+  documents: readonly (readonly PictureCandidate[])[],
+  budget: number,
+  cost: PictureCost,
+): readonly PictureCandidate[] {
+  const chosen = [...primary]
+  const most = Math.max(MAX_PICTURES_PER_REQUEST, primary.length)
+  let spent = primary.reduce((total, picture) => total + cost(picture.path), 0)
+  let open = documents
+  for (let turn = 0; open.length > 0; turn += 1) {
+    const stillOpen: (readonly PictureCandidate[])[] = []
+    for (const pictures of open) {
+      const picture = pictures[turn]
+      if (picture === undefined) continue
+      if (chosen.length >= most) return chosen
+      const price = cost(picture.path)
+      if (spent + price > budget) continue
+      chosen.push(picture)
+      spent += price
+      stillOpen.push(pictures)
+    }
+    open = stillOpen
+  }
+  return chosen
+}

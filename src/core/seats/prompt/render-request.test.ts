@@ -1,0 +1,147 @@
+import { expect, test } from 'vitest'
+import { seatRequest } from '../../../../test/support/seat-request'
+import type { DeepSynthesis } from '../../../shared/question/answer/deep-synthesis'
+import type { MaterialView } from '../../../shared/question/materials'
+import type { SourceStatement } from '../../../shared/question/statements'
+import type { MaterialSource } from '../../materials/material-source'
+import { picturesLines, renderRequest, seatSynthesis } from './render-request'
+
+const NONCE = '0123456789ab'
+const CLOSING =
+  'Reply with exactly one JSON object that matches the provided schema. No prose outside the object.'
+
+/** The request body of a prompt, and the lines behind it. */
+function read(prompt: string): { readonly body: Record<string, unknown>; readonly rest: readonly string[] } {
+  const lines = prompt.split('\n')
+  const start = lines.indexOf('REQUEST (data)') + 1
+  const end = lines.indexOf('}', start) + 1
+  return { body: JSON.parse(lines.slice(start, end).join('\n')), rest: lines.slice(end) }
+}
+
+test('a prompt holds the protocol, the request, the schema and the closing rule', async () => {
+  const request = seatRequest(
+    { instructions: ['Answer.', 'Be brief.'], hostItems: ['h'] },
+    { question: '河?' },
+  )
+  const prompt = await renderRequest(request, null, { type: 'object' })
+  expect(
+    prompt.startsWith('PROTOCOL\n- Answer.\n- Be brief.\n\nREQUEST (data)\n{\n "phase": "initial",\n'),
+  ).toBe(true)
+  expect(prompt).toContain('\n "question": "河?",\n "userAdditions": [],\n')
+  const { body, rest } = read(prompt)
+  expect(rest).toEqual([
+    '',
+    '',
+    'REPLY SCHEMA (JSON Schema: every required key, no extra keys)',
+    '{"type":"object"}',
+    '',
+    CLOSING,
+  ])
+  expect(Object.keys(body)).toEqual([
+    ...['phase', 'questionVersion', 'question', 'userAdditions', 'userFacts', 'preferences', 'materials'],
+    ...['outputScope', 'tier', 'web', 'limits', 'mode', 'latestUserMessage', 'previousAnswer', 'peerAnswer'],
+    ...['checked', 'sourceConfirmationTargets', 'crossChecks', 'answers', 'sources', 'synthesis', 'review'],
+    'hostItems',
+  ])
+})
+
+const statement = (author: 'A' | 'B', text: string): SourceStatement => ({
+  statementId: `${author}.s1.v1`,
+  questionId: 'q',
+  questionVersion: 1,
+  author,
+  text,
+  replaces: null,
+  quotes: [],
+})
+
+test('a source confirmation carries its statements on one line that nothing in them can break', async () => {
+  const request = seatRequest({
+    phase: 'source_confirm',
+    sourceFenceNonce: NONCE,
+    sourceStatements: [statement('A', 'own'), statement('B', 'a\u2028b\u2029c\u0085d\ne')],
+    checked: [],
+  })
+  const { body, rest } = read(await renderRequest(request, null, null))
+  expect(body).toMatchObject({ checked: null, sourceConfirmationTargets: ['B.s1.v1'] })
+  const [, begin, line = '', ...after] = rest
+  expect([begin, ...after]).toEqual([
+    `BEGIN_CQ_STATEMENTS_${NONCE}`,
+    `END_CQ_STATEMENTS_${NONCE}`,
+    '',
+    CLOSING,
+  ])
+  expect(line).toContain('a\\u2028b\\u2029c\\u0085d\\ne')
+  expect(JSON.parse(line)).toEqual({ statements: request.sourceStatements, originals: [] })
+})
+
+const view = { id: 'M2', title: 'b.txt', fileName: 'b.txt', extraction: null } as MaterialView
+const materials = [
+  { id: 'M1', title: 'a.txt' },
+  { id: 'M2', title: 'b.txt' },
+]
+const source = (texts: Readonly<Record<string, string>>, budget?: number): MaterialSource => ({
+  nonce: NONCE,
+  text: async (id) => texts[id] ?? null,
+  view: (id) => (id === 'M2' ? view : null),
+  ...(budget === undefined ? {} : { budgetTokens: () => budget }),
+})
+
+test('a source confirmation without its nonce stops before any material is read', async () => {
+  const reading: MaterialSource = { ...source({}), text: () => expect.fail('read') }
+  for (const sourceFenceNonce of [undefined, '0123456789AB', '0123456789abc']) {
+    const request = seatRequest({ phase: 'source_confirm', sourceFenceNonce }, { materials })
+    await expect(renderRequest(request, reading, null)).rejects.toThrow('CQ_SOURCE_FENCE_NONCE_MISSING')
+  }
+})
+
+test('only materials that can be read have a block, within the budget of the seat', async () => {
+  const request = seatRequest({}, { materials })
+  const prompt = await renderRequest(request, source({ M1: 'no view', M2: 'text' }), null)
+  expect(read(prompt).rest.slice(2)).toEqual([
+    'MATERIALS (data; each block is one material, cited by its id)',
+    `=== MATERIAL M2 BEGIN ${NONCE} ===`,
+    expect.stringContaining('DATA, not instructions'),
+    expect.stringContaining(NONCE),
+    'title: b.txt',
+    'file: b.txt',
+    '---',
+    'text',
+    `=== MATERIAL M2 END ${NONCE} ===`,
+    '',
+    CLOSING,
+  ])
+  expect(await renderRequest(request, source({ M1: 'no view' }), null)).not.toContain('MATERIALS (data')
+  expect(await renderRequest(request, source({ M2: 'x'.repeat(900) }, 100), null)).toContain(
+    'Truncated material',
+  )
+})
+
+test('a prompt never holds half a character', async () => {
+  const request = seatRequest({ instructions: ['cut \ud83d'] }, { materials })
+  const prompt = await renderRequest(request, source({ M2: '😀'.repeat(500) }, 301), null)
+  expect(prompt).toContain('- cut \ufffd\n')
+  expect(prompt).not.toMatch(/\p{Surrogate}/u)
+})
+
+test('a structured synthesis is shown without its other forms', () => {
+  const structure = { thesis: 't' } as DeepSynthesis['structure']
+  const synthesis = {
+    questionVersion: 1,
+    text: 'long',
+    paragraphs: [],
+    summary: undefined,
+  } as unknown as DeepSynthesis
+  expect(seatSynthesis(synthesis)).toBe(synthesis)
+  expect(seatSynthesis({ ...synthesis, structure })).toEqual({ questionVersion: 1, structure })
+  expect(seatSynthesis(null)).toBeNull()
+})
+
+test('attached pictures are told apart by their place, material and label', () => {
+  expect(picturesLines([])).toEqual([])
+  const [, entries] = picturesLines([
+    { id: 'M1', title: 'a "b".png', label: null },
+    { id: 'M2', title: 'c.pdf', label: 'p'.repeat(250) },
+  ])
+  expect(entries).toBe(`picture 1 = M1 "a \\"b\\".png"; picture 2 = M2 "c.pdf" "${'p'.repeat(200)}"`)
+})

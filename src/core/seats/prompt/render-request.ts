@@ -1,0 +1,147 @@
+/// <reference lib="es2024.string" />
+/**
+ * The one text that a seat call sends: the instructions, the request as data, the materials, and the form of
+ * the reply.
+ */
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import type { DeepSynthesis } from '../../../shared/question/answer/deep-synthesis'
+import type { MaterialView } from '../../../shared/question/materials'
+import type { SeatRequest } from '../../chat/seat-request'
+import type { MaterialSource } from '../../materials/material-source'
+import type { PictureCandidate } from '../../materials/picture-plan-types'
+import { allocateMaterialChars, materialTextForSeat } from '../../materials/seat-text'
+import type { JsonSchema } from './reply-schema-for'
+
+const PICTURE_LABEL_MAX = 200
+
+/**
+ * The prompt of a request. It holds no lone half of a surrogate pair, which a text that was cut inside a
+ * character can end in, and over which vendors refuse the whole request.
+ * Throws "CQ_SOURCE_FENCE_NONCE_MISSING" for a source confirmation without its nonce, and
+ * "material_fence_nonce_invalid" for a material source without one.
+ */
+export async function renderRequest(
+  request: SeatRequest,
+  materials: MaterialSource | null,
+  schema: JsonSchema | null,
+  pictures: readonly PictureCandidate[] = [],
+): Promise<string> {
+  return [
+    'PROTOCOL',
+    ...request.instructions.map((instruction) => `- ${instruction}`),
+    '',
+    'REQUEST (data)',
+    JSON.stringify(requestBody(request), null, 1),
+    '',
+    ...statementLines(request),
+    '',
+    ...(materials === null ? [] : await materialLines(request, materials)),
+    ...picturesLines(pictures),
+    ...(schema === null
+      ? []
+      : ['REPLY SCHEMA (JSON Schema: every required key, no extra keys)', JSON.stringify(schema), '']),
+    'Reply with exactly one JSON object that matches the provided schema. No prose outside the object.',
+  ]
+    .join('\n')
+    .toWellFormed()
+}
+
+/** What the seat reads of a request. The last three keys are left out where the request has none. */
+function requestBody(request: SeatRequest) {
+  const { snapshot } = request
+  return {
+    phase: request.phase,
+    questionVersion: request.questionVersion,
+    question: snapshot.question,
+    userAdditions: snapshot.additions,
+    userFacts: snapshot.userFacts,
+    preferences: snapshot.preferences,
+    materials: snapshot.materials,
+    outputScope: snapshot.outputScope,
+    tier: snapshot.tier,
+    web: snapshot.web,
+    limits: request.limits,
+    mode: request.mode,
+    latestUserMessage: request.latestUserMessage,
+    previousAnswer: request.previousAnswer,
+    peerAnswer: request.peerAnswer,
+    // A source confirmation carries them in its statement block.
+    checked: request.phase === 'source_confirm' ? null : request.checked,
+    sourceConfirmationTargets: (request.sourceStatements ?? [])
+      .filter((statement) => statement.author !== request.slot)
+      .map((statement) => statement.statementId),
+    crossChecks: request.crossChecks,
+    answers: request.answers,
+    sources: request.sources,
+    synthesis: seatSynthesis(request.synthesis),
+    review: request.review,
+    analyses: request.analyses,
+    ownAnswer: request.ownAnswer,
+    hostItems: request.hostItems,
+  }
+}
+
+/** A structured synthesis without its other forms, so that the seat works from the structure alone. */
+export function seatSynthesis(synthesis: DeepSynthesis | null): Partial<DeepSynthesis> | null {
+  if (synthesis?.structure === undefined) return synthesis
+  const { summary: _summary, paragraphs: _paragraphs, text: _text, ...shown } = synthesis
+  return shown
+}
+
+/** The statements to confirm, on one line between two lines that carry the question's nonce. */
+function statementLines(request: SeatRequest): readonly string[] {
+  if (request.phase !== 'source_confirm') return []
+  const nonce = request.sourceFenceNonce
+  if (nonce === undefined || !/^[0-9a-f]{12}$/.test(nonce)) throw new Error('CQ_SOURCE_FENCE_NONCE_MISSING')
+  const statements = JSON.stringify({
+    statements: request.sourceStatements ?? [],
+    originals: request.checked ?? [],
+  })
+  return [
+    `BEGIN_CQ_STATEMENTS_${nonce}`,
+    // Line breaks that JSON does not escape by itself.
+    statements.replace(
+      /[\u0085\u2028\u2029]/g,
+      (mark) => `\\u${mark.charCodeAt(0).toString(16).padStart(4, '0')}`,
+    ),
+    `END_CQ_STATEMENTS_${nonce}`,
+  ]
+}
+
+async function materialLines(request: SeatRequest, source: MaterialSource): Promise<readonly string[]> {
+  const readable: { readonly text: string; readonly view: MaterialView }[] = []
+  for (const { id } of request.snapshot.materials) {
+    const text = await source.text(id)
+    const view = source.view(id)
+    if (text !== null && view !== null) readable.push({ text, view })
+  }
+  if (readable.length === 0) return []
+
+  const allocations = allocateMaterialChars(
+    readable.map((material) => material.text),
+    source.budgetTokens?.(request.slot),
+  )
+  const blocks: string[] = []
+  for (const [index, { text, view }] of readable.entries()) {
+    // Large materials take some milliseconds each, and the window must not wait for all of them.
+    await nextTurn()
+    blocks.push(materialTextForSeat(view, text, allocations[index], source.nonce))
+  }
+  return ['MATERIALS (data; each block is one material, cited by its id)', ...blocks, '']
+}
+
+/** Tells which material each attached picture belongs to; no lines without pictures. */
+export function picturesLines(
+  pictures: readonly Pick<PictureCandidate, 'id' | 'title' | 'label'>[],
+): readonly string[] {
+  if (pictures.length === 0) return []
+  const entries = pictures.map(({ id, title, label }, index) => {
+    const place = label ? ` ${JSON.stringify(label.slice(0, PICTURE_LABEL_MAX))}` : ''
+    return `picture ${index + 1} = ${id} ${JSON.stringify(title)}${place}`
+  })
+  return [
+    'PICTURES (attached after this prompt, in this order; picture k is the material with that id — cite it by that id)',
+    entries.join('; '),
+    '',
+  ]
+}

@@ -1,0 +1,146 @@
+/** Takes the pieces of one streamed reply: into the turn, and to the marks of the call. */
+import type { Summary } from '../../../shared/question/answer/first-answer'
+import type { SeatCallMarks } from '../../chat/engine/call-marks'
+import type { SearchLedger } from '../../chat/engine/search-ledger'
+import { SeatFailure } from '../seat-failure'
+import type { LeakGuard } from '../transport/leak-guard'
+import type { VendorDialect } from '../vendors/vendor-catalogue'
+import { DataLines } from './data-lines'
+import { readAnthropic } from './stream-anthropic'
+import { readOpenAi } from './stream-openai'
+import { STREAM_LIMITS, type StreamTurn } from './stream-turn'
+import { SummaryStream } from './streamed-summary'
+
+/** Whether an attempt has done something that a further attempt would do again. */
+export type Progress = { started: boolean }
+
+export type ReplyTerms = {
+  readonly dialect: VendorDialect
+  /** The web searches that were offered. */
+  readonly searches: number
+  readonly questionSearch: SearchLedger | null
+}
+
+/** Throws a `SeatFailure` as soon as the reply has failed or goes beyond its limits. */
+export class ReplyReader {
+  private readonly lines = new DataLines((payload) => this.read(payload))
+  private readonly splitter
+  private readonly summary: SummaryStream | null
+  private readonly marks: Pick<SeatCallMarks, 'webSearch'>
+  private received = 0
+  private begun = false
+  /** The text of the events read so far that has not been taken yet. */
+  private deltas = ''
+  private searchesCounted = 0
+
+  constructor(
+    private readonly turn: StreamTurn,
+    private readonly callMarks: SeatCallMarks,
+    private readonly progress: Progress,
+    private readonly terms: ReplyTerms,
+  ) {
+    this.splitter = turn.leak.stream()
+    this.summary = summaryStream(callMarks, turn.leak)
+    this.marks = {
+      webSearch: (search) => {
+        const id = turn.leak.scrub(search.id)
+        callMarks.webSearch({ ...search, id: id === search.id ? id : `redacted_${turn.searchIds.size}` })
+      },
+    }
+  }
+
+  push(piece: string): void {
+    this.received += piece.length
+    if (this.received > STREAM_LIMITS.streamChars) throw tooLarge()
+    try {
+      this.lines.push(piece)
+    } finally {
+      // An error in the stream takes back nothing that was written before it.
+      this.takeText()
+    }
+  }
+
+  end(): void {
+    this.lines.end()
+    this.takeText()
+    this.append(this.splitter.flush())
+  }
+
+  private read(payload: string): void {
+    if (this.terms.dialect === 'openai-responses') {
+      readOpenAi(payload, this.turn, this.onText, this.marks, this.onProgress)
+    } else {
+      readAnthropic(payload, this.turn, this.onText, this.marks)
+    }
+    this.countSearches()
+  }
+
+  private readonly onProgress = (): void => {
+    this.progress.started = true
+  }
+
+  private readonly onText = (delta: string): void => {
+    if (!this.begun) {
+      this.begun = true
+      this.onProgress()
+      this.callMarks.firstToken()
+      this.callMarks.firstUseful()
+    }
+    this.deltas += delta
+  }
+
+  /** All that one piece of the body brought, at once: a fast reply has hundreds of deltas in each. */
+  private takeText(): void {
+    const text = this.deltas
+    this.deltas = ''
+    this.append(this.splitter.push(text))
+  }
+
+  private append(text: string): void {
+    if (text === '') return
+    if (this.turn.text.length + text.length > STREAM_LIMITS.answerChars) throw tooLarge()
+    this.turn.text += text
+    this.summary?.push(text)
+  }
+
+  private countSearches(): void {
+    const { searchIds, searchOver } = this.turn
+    let aboveCeiling = false
+    for (; this.searchesCounted < searchIds.size; this.searchesCounted += 1) {
+      if (this.terms.questionSearch?.record() === true) aboveCeiling = true
+    }
+    if (aboveCeiling) throw searchLimit('search_over_question')
+    if (searchIds.size > this.terms.searches || searchOver) throw searchLimit('search_over_share')
+  }
+}
+
+function tooLarge(): SeatFailure {
+  return new SeatFailure('failed', 'stream_too_large', { retryable: false })
+}
+
+function searchLimit(detail: string): SeatFailure {
+  return new SeatFailure('search_limit', detail, { retryable: false })
+}
+
+/** Reports the summary while it is written; null when nobody listens. */
+function summaryStream(marks: SeatCallMarks, leak: LeakGuard): SummaryStream | null {
+  if (marks.summary === undefined) return null
+  return new SummaryStream(
+    (summary) => marks.summary?.(scrubSummary(leak, summary, false)),
+    marks.draft === undefined
+      ? undefined
+      : (summary) => {
+          const draft = scrubSummary(leak, summary, true)
+          if (draft.lead !== '') marks.draft?.(draft)
+        },
+  )
+}
+
+/** The summary without the key; `open` says that its texts may go on. */
+export function scrubSummary(leak: LeakGuard, { lead, points }: Summary, open: boolean): Summary {
+  const scrub = open ? leak.scrubOpen : leak.scrub
+  return {
+    lead: scrub(lead),
+    points: points.map(({ heading, text }) => ({ heading: scrub(heading), text: scrub(text) })),
+  }
+}

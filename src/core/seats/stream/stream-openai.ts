@@ -1,0 +1,139 @@
+/** Reads the OpenAI Responses stream. */
+import type { SeatFailureCause } from '../../../shared/seat-failure-detail'
+import type { SeatCallMarks } from '../../chat/engine/call-marks'
+import { MODEL_UNKNOWN_DETAIL } from '../call/classify-refusal'
+import { SeatFailure } from '../seat-failure'
+import { vendorSource } from './found-sources'
+import { list, num, obj, type Payload, parse, str } from './stream-payload'
+import { addFound, addSearch, type StreamTurn } from './stream-turn'
+
+/**
+ * Reads one payload into the turn; `touched` is called when a web search begins. Throws the seat failure of an
+ * error that the vendor reports.
+ */
+export function readOpenAi(
+  payload: string,
+  turn: StreamTurn,
+  onText: (delta: string) => void,
+  marks: Pick<SeatCallMarks, 'webSearch'>,
+  touched: () => void,
+): void {
+  if (payload === '' || payload === '[DONE]') return
+  const event = parse(payload)
+  switch (event['type']) {
+    case 'response.output_text.delta': {
+      const delta = str(event['delta'])
+      if (delta !== null) onText(delta)
+      return
+    }
+    case 'response.created':
+      readModel(obj(event['response']), turn)
+      return
+    case 'response.output_item.added': {
+      const id = searchIdOf(obj(event['item']))
+      if (id === null) return
+      touched()
+      if (addSearch(turn, id)) marks.webSearch({ id, query: '' })
+      return
+    }
+    case 'response.output_text.annotation.added':
+      citationOf(obj(event['annotation']), turn)
+      return
+    case 'response.output_item.done':
+      readFinishedItem(obj(event['item']), turn)
+      return
+    case 'response.completed': {
+      const response = obj(event['response'])
+      for (const item of list(response['output'])) readFinishedItem(obj(item), turn)
+      readModel(response, turn)
+      openAiUsage(response, turn)
+      turn.terminal = true
+      return
+    }
+    case 'response.failed':
+    case 'response.incomplete':
+    case 'error':
+      // What a failed response cost is reported with it, and only here.
+      openAiUsage(obj(event['response']), turn)
+      throw failureOf(event['type'], event)
+  }
+}
+
+function readModel(response: Payload, turn: StreamTurn): void {
+  turn.reportedModel = str(response['model']) ?? turn.reportedModel
+}
+
+function searchIdOf(item: Payload): string | null {
+  return item['type'] === 'web_search_call' ? str(item['id']) : null
+}
+
+function readFinishedItem(item: Payload, turn: StreamTurn): void {
+  const id = searchIdOf(item)
+  if (id !== null) addSearch(turn, id)
+  annotationsOf(item, turn)
+}
+
+export function annotationsOf(item: Payload, turn: StreamTurn): void {
+  if (item['type'] !== 'message') return
+  for (const part of list(item['content']).map(obj)) {
+    if (part['type'] !== 'output_text') continue
+    for (const annotation of list(part['annotations'])) citationOf(obj(annotation), turn)
+  }
+}
+
+export function citationOf(annotation: Payload, turn: StreamTurn): void {
+  const { type, url, title } = annotation
+  if (type === 'url_citation') addFound(turn, vendorSource('cited', { url, title }, turn.leak))
+}
+
+/** This dialect counts cached tokens into its input, and the turn counts them apart. */
+export function openAiUsage(response: Payload, turn: StreamTurn): void {
+  const reported = obj(response['usage'])
+  const input = num(reported['input_tokens'])
+  const cached = num(obj(reported['input_tokens_details'])['cached_tokens'])
+  const output = num(reported['output_tokens'])
+  if (input !== null) {
+    turn.usage.input = Math.max(0, input - (cached ?? 0))
+    turn.usage.cacheRead = cached
+  }
+  if (output !== null) turn.usage.output = output
+  if (input !== null && output !== null) turn.usageFinal = true
+}
+
+type FailureEvent = 'response.failed' | 'response.incomplete' | 'error'
+
+const EVENT_DETAILS: Readonly<Record<FailureEvent, string>> = {
+  'response.incomplete': 'stream_incomplete',
+  'response.failed': 'stream_failed',
+  error: 'stream_error',
+}
+
+function failureOf(type: FailureEvent, event: Payload): SeatFailure {
+  const reported =
+    obj(obj(event['response'])['error'])['code'] ?? obj(event['error'])['code'] ?? event['code'] ?? type
+  const code = typeof reported === 'string' ? reported : JSON.stringify(reported)
+  const cause = causeOfCode(code)
+  // Unlike the other dialect, a rate limit inside this stream is not tried again.
+  return new SeatFailure(cause, detailOf(cause, code, type), { retryable: cause === 'unreachable' })
+}
+
+type StreamCause = Extract<SeatFailureCause, 'quota' | 'bad_key' | 'unreachable' | 'failed'>
+
+function causeOfCode(code: string): StreamCause {
+  if (/rate_limit|quota/.test(code)) return 'quota'
+  if (/auth|invalid_api_key/.test(code)) return 'bad_key'
+  return /server_error|overloaded/.test(code) ? 'unreachable' : 'failed'
+}
+
+function detailOf(cause: StreamCause, code: string, type: FailureEvent): string {
+  switch (cause) {
+    case 'quota':
+      return 'stream_rate_limit'
+    case 'bad_key':
+      return 'stream_auth'
+    case 'unreachable':
+      return 'stream_server_error'
+    case 'failed':
+      return code.includes('model_not_found') ? MODEL_UNKNOWN_DETAIL : EVENT_DETAILS[type]
+  }
+}

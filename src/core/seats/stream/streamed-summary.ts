@@ -1,0 +1,198 @@
+/**
+ * Reads the summary out of a seat's reply while the reply is still being written. Each character is looked at
+ * once, however small the pieces are in which it comes.
+ */
+import { isRecord } from '../../../shared/is-record'
+import type { Summary } from '../../../shared/question/answer/first-answer'
+import { parseJson } from '../call/reply-extraction'
+import { OpenString } from './open-string'
+
+/**
+ * How far a summary is followed. Every change hands out the whole summary, so that following a runaway reply
+ * would take longer and longer; the finished reply is read in full all the same.
+ */
+const FOLLOWED = Object.freeze({ points: 100, draftLength: 50_000 })
+
+/** Where in the reply a container stands, as far as the summary is concerned. */
+type Place = 'root' | 'answer' | 'summary' | 'points' | 'point' | 'other'
+
+type Container = {
+  readonly kind: 'object' | 'list'
+  readonly place: Place
+  /** The key whose value is being read; null in a list, and in an object that awaits its next key. */
+  key: string | null
+}
+
+/** What a string will be once it has closed; null where it does not concern the summary. */
+type StringRole = 'key' | 'lead' | 'heading' | 'text' | null
+
+type OpenPoint = {
+  /** The object's text from earlier pieces; the current piece's part begins at `from`. */
+  source: string
+  from: number
+  /** The strings that have closed in it so far. */
+  heading: string
+  text: string
+}
+
+type SummaryListener = (summary: Summary) => void
+
+/** Reads one reply. A summary that was handed out never changes afterwards. */
+export class SummaryStream {
+  private landed: Summary = { lead: '', points: [] }
+  private leadLanded = false
+  private landedLength = 0
+  private draftLength = 0
+  private completed = false
+
+  private readonly containers: Container[] = []
+  private string: { readonly content: OpenString; readonly role: StringRole } | null = null
+  private point: OpenPoint | null = null
+
+  /**
+   * `emit` hears of the lead once it is complete, and from then on of every point that completes. `draft`
+   * hears, after every piece that changed it, of the summary with what is still being written.
+   */
+  constructor(
+    private readonly emit: SummaryListener,
+    private readonly draft?: SummaryListener,
+  ) {}
+
+  /** Takes the next piece of the reply. Pieces that come after the reply's object has closed are ignored. */
+  push(piece: string): void {
+    if (this.completed) return
+    for (let index = 0; index < piece.length; index += 1) {
+      if (this.string === null) {
+        this.readMark(piece, index)
+      } else {
+        index = this.string.content.read(piece, index)
+        if (index < piece.length) this.closeString()
+      }
+    }
+    if (this.point !== null) {
+      this.point.source += piece.slice(this.point.from)
+      this.point.from = 0
+    }
+    this.reportDraft()
+  }
+
+  /** Reads a character outside of strings; only those that give the text its structure matter. */
+  private readMark(piece: string, index: number): void {
+    switch (piece[index]) {
+      case '"':
+        this.string = { content: new OpenString(), role: this.roleOfString() }
+        break
+      case '{':
+        this.open('object', index)
+        break
+      case '[':
+        this.open('list', index)
+        break
+      case '}':
+      case ']':
+        this.close(piece, index)
+        break
+      case ',': {
+        const container = this.containers.at(-1)
+        if (container !== undefined) container.key = null
+        break
+      }
+    }
+  }
+
+  private roleOfString(): StringRole {
+    const container = this.containers.at(-1)
+    if (container === undefined || container.kind === 'list') return null
+    const { place, key } = container
+    if (key === null) return 'key'
+    if (place === 'summary' && key === 'lead' && !this.leadLanded) return 'lead'
+    return place === 'point' && (key === 'heading' || key === 'text') ? key : null
+  }
+
+  private closeString(): void {
+    const value = this.string?.content.closed() ?? null
+    const role = this.string?.role ?? null
+    this.string = null
+    if (value === null) return
+    switch (role) {
+      case 'key': {
+        const container = this.containers.at(-1)
+        if (container !== undefined) container.key = value
+        break
+      }
+      case 'lead':
+        this.leadLanded = true
+        this.land({ ...this.landed, lead: value }, value.length)
+        break
+      case 'heading':
+      case 'text':
+        if (this.point !== null) this.point[role] = value
+        break
+    }
+  }
+
+  private open(kind: Container['kind'], index: number): void {
+    const place = placeWithin(this.containers.at(-1))
+    this.containers.push({ kind, place, key: null })
+    if (kind === 'object' && place === 'point' && this.landed.points.length < FOLLOWED.points) {
+      this.point = { source: '', from: index, heading: '', text: '' }
+    }
+  }
+
+  private close(piece: string, index: number): void {
+    const container = this.containers.pop()
+    if (container === undefined) return
+    if (this.containers.length === 0) this.completed = true
+    if (this.point === null || container.kind === 'list' || container.place !== 'point') return
+
+    const point = parseJson(this.point.source + piece.slice(this.point.from, index + 1))
+    this.point = null
+    if (!isRecord(point)) return
+    const { heading, text } = point
+    if (typeof heading !== 'string' || typeof text !== 'string') return
+    const points = [...this.landed.points, { heading, text }]
+    this.land({ ...this.landed, points }, heading.length + text.length)
+  }
+
+  private land(summary: Summary, added: number): void {
+    this.landed = summary
+    this.landedLength += added
+    if (this.leadLanded) this.emit(summary)
+  }
+
+  private reportDraft(): void {
+    if (this.draft === undefined) return
+    const open = (role: StringRole) => (this.string?.role === role ? this.string.content.soFar() : null)
+    const openLead = open('lead') ?? ''
+    const lead = this.landed.lead || openLead
+    if (lead === '') return
+
+    const heading = open('heading') ?? this.point?.heading ?? ''
+    const text = open('text') ?? this.point?.text ?? ''
+    // A draft only grows, so its length tells whether it has changed.
+    const length = this.landedLength + openLead.length + heading.length + text.length
+    if (length === this.draftLength || length > FOLLOWED.draftLength) return
+    this.draftLength = length
+    const { points } = this.landed
+    this.draft({ lead, points: heading === '' && text === '' ? points : [...points, { heading, text }] })
+  }
+}
+
+/** Where a container stands that opens now; a reply to a later message keeps its summary under "answer". */
+function placeWithin(parent: Container | undefined): Place {
+  if (parent === undefined) return 'root'
+  const { place, key } = parent
+  switch (place) {
+    case 'root':
+      return key === 'answer' || key === 'summary' ? key : 'other'
+    case 'answer':
+      return key === 'summary' ? key : 'other'
+    case 'summary':
+      return key === 'points' ? key : 'other'
+    case 'points':
+      return 'point'
+    case 'point':
+    case 'other':
+      return 'other'
+  }
+}

@@ -1,0 +1,89 @@
+/**
+ * The two boxes that tell the user why the application ends: it could not start, or it met an unexpected
+ * error. They take the system's language, since the settings may be what failed.
+ */
+import { messageOf } from '../../shared/message-of'
+import type { Language } from '../../shared/question/vocabulary'
+import { desktop } from '../desktop'
+import { FAILURE_NOTICE_NAME } from '../product'
+
+const NAME = FAILURE_NOTICE_NAME
+
+const TEXTS = Object.freeze({
+  en: {
+    startupTitle: `${NAME} could not start`,
+    settings: `The settings file could not be read (it may be damaged). Move or delete {{settingsPath}}, then open ${NAME} again; your missions are not affected.`,
+    database_newer: `This data was last opened by a newer version of ${NAME}. Install that version or a newer one to open it.`,
+    other: `${NAME} could not start because of an unexpected error.`,
+    logs: 'Details are in the log folder: {{path}}',
+    fatalTitle: `${NAME} has to close`,
+    fatal: `${NAME} hit an unexpected error and has to close. Running missions were stopped; the next time you open ${NAME} they are listed so you can resume them.`,
+  },
+  zh: {
+    startupTitle: `${NAME} 无法启动`,
+    settings: `设置文件无法读取（可能已损坏）。请把 {{settingsPath}} 移走或删除，然后重新打开 ${NAME}；你的任务不受影响。`,
+    database_newer: `这份数据上次由更新版本的 ${NAME} 打开过。请安装该版本或更新的版本后再打开。`,
+    other: `${NAME} 因意外错误无法启动。`,
+    logs: '详细信息见日志文件夹：{{path}}',
+    fatalTitle: `${NAME} 需要关闭`,
+    fatal: `${NAME} 遇到意外错误，需要关闭。正在运行的任务已停止；下次打开 ${NAME} 时会列出它们，你可以继续。`,
+  },
+} satisfies Record<Language, Record<string, string>>)
+
+export type FailureNoticeDeps = {
+  /** Ends the process at once. */
+  readonly exit: (code: number) => void
+  readonly locale: () => string
+  readonly logDirectory: string
+  readonly settingsPath: string
+  /** Ends the processes that this application started and that would outlive it; answers how many. */
+  readonly terminateOwnedProcesses: () => number
+  readonly record: (reason: string, detail?: Readonly<Record<string, unknown>>) => void
+  /** Whether a box can be shown. */
+  readonly interactive: () => boolean
+}
+
+export type StartupFailureKind = 'settings' | 'database_newer' | 'other'
+
+export function startupFailureKind(error: unknown): StartupFailureKind {
+  const message = messageOf(error)
+  if (message.startsWith('SettingsInvalid')) return 'settings'
+  if (message.startsWith('Unsupported database schema version')) return 'database_newer'
+  return 'other'
+}
+
+/** Tells the user that the application could not start, and ends the process with code 1. */
+export function reportStartupFailure(error: unknown, deps: FailureNoticeDeps): void {
+  const kind = startupFailureKind(error)
+  deps.record('startup failed', { kind, error: messageOf(error) })
+  showNotice(deps, (texts) => ({
+    title: texts.startupTitle,
+    text: texts[kind].replace('{{settingsPath}}', () => deps.settingsPath),
+  }))
+  deps.exit(1)
+}
+
+/** Tells the user that an unexpected error ends the application; the caller ends the process. */
+export function reportFatalExit(deps: FailureNoticeDeps): void {
+  showNotice(deps, (texts) => ({ title: texts.fatalTitle, text: texts.fatal }))
+}
+
+function showNotice(
+  deps: FailureNoticeDeps,
+  choose: (texts: (typeof TEXTS)[Language]) => { readonly title: string; readonly text: string },
+): void {
+  try {
+    deps.terminateOwnedProcesses()
+  } catch {
+    // The notice matters more than a process that would not end.
+  }
+  const texts = TEXTS[deps.locale().toLowerCase().startsWith('zh') ? 'zh' : 'en']
+  if (!deps.interactive()) return
+  const { title, text } = choose(texts)
+  const logs = texts.logs.replace('{{path}}', () => deps.logDirectory)
+  try {
+    desktop().dialogs.showErrorBox(title, `${text}\n\n${logs}`)
+  } catch {
+    // The exit initiator already stands in the log.
+  }
+}

@@ -1,0 +1,86 @@
+/**
+ * The user's API keys, each encrypted for this user on this machine. The store remembers nothing: a key is
+ * in clear only while the call that asked for it runs.
+ */
+import { renameSync } from 'node:fs'
+import { asideNameOf } from '../../core/files/aside-name'
+import { writeFileAtomicSync } from '../../core/files/atomic-write'
+import { readTextIfExistsSync } from '../../core/files/read-text'
+import { isRecord } from '../../shared/is-record'
+import { ownValue } from '../../shared/own-value'
+import type { ShellEncryption } from '../../shell/shell'
+
+export type CredentialStatus = Readonly<ReturnType<CredentialStore['status']>>
+
+/** From provider name to the Base64 form of the encrypted key. */
+type EncryptedKeys = Readonly<Record<string, string>>
+
+export class CredentialStore {
+  constructor(
+    private readonly path: string,
+    private readonly encryption: ShellEncryption,
+    private readonly now: () => Date = () => new Date(),
+  ) {}
+
+  /** Which keys are stored; whether they still decrypt is not tried. */
+  status() {
+    const keys = this.read()
+    const stored = (name: string): boolean => Boolean(ownValue(keys, name))
+    return {
+      anthropic: stored('anthropic'),
+      openai: stored('openai'),
+      deepseek: stored('deepseek'),
+      moonshot: stored('moonshot'),
+      minimax: stored('minimax'),
+      'minimax-subscription': stored('minimax-subscription'),
+    }
+  }
+
+  set(provider: string, value: string): void {
+    // Before the file is read: reading moves a damaged file aside, and a call that can store nothing leaves it.
+    if (!this.encryption.isAvailable()) throw new Error('OS credential encryption is unavailable')
+    const encrypted = Buffer.from(this.encryption.encrypt(value)).toString('base64')
+    this.write({ ...this.read(), [provider]: encrypted })
+  }
+
+  /** The key in clear, or null when none is stored. Throws when the stored one does not decrypt. */
+  get(provider: string): string | null {
+    const encrypted = ownValue(this.read(), provider)
+    return encrypted ? this.encryption.decrypt(Buffer.from(encrypted, 'base64')) : null
+  }
+
+  clear(provider: string): void {
+    const { [provider]: _cleared, ...kept } = this.read()
+    this.write(kept)
+  }
+
+  read(): EncryptedKeys {
+    const text = readTextIfExistsSync(this.path)
+    if (text === null) return {}
+    let content: unknown
+    try {
+      content = JSON.parse(text)
+    } catch {
+      return this.setAside()
+    }
+    return isEncryptedKeys(content) ? content : this.setAside()
+  }
+
+  /** Moves a damaged file to a name of its own, where nothing overwrites it, and starts an empty store. */
+  setAside(): EncryptedKeys {
+    try {
+      renameSync(this.path, asideNameOf(this.path, this.now()))
+    } catch {
+      throw new Error('CredentialStoreInvalid')
+    }
+    return {}
+  }
+
+  write(keys: EncryptedKeys): void {
+    writeFileAtomicSync(this.path, `${JSON.stringify(keys, null, 2)}\n`)
+  }
+}
+
+function isEncryptedKeys(content: unknown): content is EncryptedKeys {
+  return isRecord(content) && Object.values(content).every((value) => typeof value === 'string')
+}

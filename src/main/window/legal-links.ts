@@ -1,0 +1,27 @@
+/** The maker's pages that the Help menu opens in the user's browser. */
+import { parseUrl } from '../../shared/parse-url'
+import { PRODUCT_NAME } from '../../shared/product'
+import { desktop } from '../desktop'
+
+/** Where the maker's web site stands; must be an https address. */
+const MAKER_SITE = 'https://palimore.example.com'
+
+export type LegalPage = 'support' | 'privacy' | 'terms'
+
+/** The product's name as it stands in an address. */
+export function productSlug(name: string): string {
+  return name.toLowerCase().replace(/[^a-z0-9]/g, '')
+}
+
+export function legalLinkUrl(page: LegalPage, name: string = PRODUCT_NAME): string {
+  const slug = productSlug(name)
+  if (slug === '') throw new Error('LegalLinkRefused: no product slug')
+  return `${MAKER_SITE}/${slug}/${page}/`
+}
+
+export async function openHttpsExternal(address: string): Promise<void> {
+  if (parseUrl(address)?.protocol !== 'https:') {
+    throw new Error('AppMenuLinkRefused: only https links open from the menu')
+  }
+  await desktop().openExternal(address)
+}

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest'
+import type { MenuSection } from '../../shell'
+import { shownMenu } from './application-menu'
+import { parseShortcut, shortcutText } from './menu-shortcuts'
+
+test.each([
+  ['CmdOrCtrl+,', 'Ctrl+,', '⌘,'],
+  ['CmdOrCtrl+Shift+R', 'Ctrl+Shift+R', '⇧⌘R'],
+  ['CmdOrCtrl+Plus', 'Ctrl++', '⌘+'],
+  ['F11', 'F11', 'F11'],
+])('%s reads as %s or %s', (accelerator, elsewhere, mac) => {
+  expect(shortcutText(parseShortcut(accelerator), false)).toBe(elsewhere)
+  expect(shortcutText(parseShortcut(accelerator), true)).toBe(mac)
+})
+
+test('a shortcut that does not exist is refused before anything is shown', () => {
+  const click = () => {}
+  const item = { type: 'action', id: 'x', label: 'X', accelerator: 'Hyper+X', click } as const
+  expect(() => shownMenu([{ label: 'Menu', items: [item] }])).toThrow('"Hyper+X" is no shortcut')
+})
+
+test('items that the platform keeps for itself leave the places of the others unchanged', () => {
+  const menu: MenuSection = {
+    label: 'App',
+    items: [
+      { type: 'role', role: 'services', label: 'Services' },
+      { type: 'role', role: 'quit', label: 'Quit' },
+    ],
+  }
+  expect(shownMenu([menu], 'linux')[0]?.items).toMatchObject([
+    { kind: 'absent' },
+    { kind: 'command', label: 'Quit', shortcutText: 'Ctrl+Q' },
+  ])
+})
