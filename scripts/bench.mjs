@@ -1,4 +1,5 @@
-/** `npm run bench`: measures speed and memory, and says where an aim is missed. */
+/** `npm run bench [subject …]`: measures speed and memory, and says where an aim is missed. */
+import { readdirSync } from 'node:fs'
 import { ensureBrowser, ensureBuild, ensurePackages, root, say } from './steps.mjs'
 
 ensurePackages()
@@ -6,8 +7,10 @@ ensureBrowser()
 ensureBuild()
 
 const { runnerImport } = await import('vite')
-for (const subject of ['application', 'seat-stream', 'answer-model']) {
-  const { module } = await runnerImport(`${root}/test/bench/${subject}.ts`, { configFile: false, root })
+const all = readdirSync(`${root}/test/bench`).flatMap((name) => /^(.+)\.bench\.ts$/.exec(name)?.[1] ?? [])
+const named = process.argv.slice(2)
+for (const subject of named.length > 0 ? named : all) {
+  const { module } = await runnerImport(`${root}/test/bench/${subject}.bench.ts`, { configFile: false, root })
   say(`\n${subject}`)
   for (const row of await module.run()) say(`  ${line(row)}`)
 }

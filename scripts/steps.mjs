@@ -45,7 +45,7 @@ export function ensurePackages() {
   const lock = readFileSync(join(root, 'package-lock.json'), 'utf8')
   const stamp = join(root, INSTALLED)
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return
-  say('Installing packages (about a minute the first time) …')
+  say('Installing packages (once; where SQLite has to be compiled this takes a minute or two) …')
   run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])
   writeFileSync(stamp, lock)
 }

@@ -12,7 +12,7 @@ run(process.execPath, ['node_modules/typescript/bin/tsc', '-b'])
 run(process.execPath, ['node_modules/@biomejs/biome/bin/biome', 'check', '--error-on-warnings', '.'])
 ensureBuild()
 
-const results = ['unit', 'e2e'].map(runTests)
+const results = ['unit', 'components', 'e2e'].map(runTests)
 const sum = (count) => results.reduce((total, result) => total + result[count], 0)
 say(`${sum('passed')} passed, ${sum('failed')} failed`)
 process.exit(results.every(({ succeeded }) => succeeded) && sum('passed') > 0 ? 0 : 1)
