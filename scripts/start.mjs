@@ -1,7 +1,9 @@
-/** `npm start`: sets up what is missing and opens the application in this process. */
-import { ensureBrowser, ensureBuild, ensurePackages } from './steps.mjs'
+/** `npm start`: sets up what is missing and opens the application. */
+import { join } from 'node:path'
+import { runQuietly } from './run-quietly.mjs'
+import { ensureBrowser, ensureBuild, ensurePackages, root } from './steps.mjs'
 
 ensurePackages()
 ensureBrowser()
 ensureBuild()
-await import('../dist/main/index.js')
+process.exitCode = await runQuietly(join(root, 'dist/main/index.js'), process.argv.slice(2))

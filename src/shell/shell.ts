@@ -56,6 +56,8 @@ export type ShellAppEvents = {
   quit: [exitCode: number]
   'renderer-gone': [details: ProcessGone]
   'child-process-gone': [details: ProcessGone & { readonly type?: string }]
+  /** The shell has written a line to the standard error stream that belongs in the log; it holds no secret. */
+  warning: [line: string]
   /** The machine woke from sleep. */
   resume: []
   /** The user unlocked the screen. */
@@ -86,7 +88,7 @@ export interface ShellApp {
   requestSingleInstanceLock(): boolean
   /**
    * Raises "before-quit" and, unless prevented, closes the windows and ends the process; with code 0, unless no
-   * window could be shown. Replaceable.
+   * window could be shown or one was lost in a crash. Replaceable.
    */
   quit: () => void
   /** Ends the process at once, without any quit event. Replaceable. */
@@ -118,7 +120,7 @@ export interface ShellWindows {
   open(options: ShellWindowOptions): ShellWindow
   /** Every window that was opened and is not destroyed, oldest first. */
   all(): readonly ShellWindow[]
-  /** The web storage that all pages share; also there, and clearable, while no window is open. */
+  /** The web storage of the pages; also there, and clearable, while no window is open. */
   readonly storage: ShellWebStorage
 }
 
@@ -132,7 +134,10 @@ export interface ShellWindow {
   focus(): void
   /** Pushes a payload to the page's bridge, in order. Dropped when the window is destroyed. */
   send(channel: string, payload: unknown): void
-  /** Loads a page file; resolves when the page has loaded, rejects when it could not. */
+  /**
+   * Loads a page file; resolves when the page has loaded, rejects when it could not. The page can load nothing from
+   * outside its own folder.
+   */
   loadFile(path: string, query?: Readonly<Record<string, string>>): Promise<void>
   loadAddress(address: string): Promise<void>
   onClosed(listener: () => void): Unsubscribe
@@ -190,7 +195,7 @@ export type PageRequest = {
   readonly frame?: ShellFrame | null
 }
 
-/** Web data and requests of the pages; all windows share one. */
+/** Web data and requests of the pages. The data is never written to the disk, and ends with its window. */
 export interface ShellWebStorage {
   /** Decides each request before it starts; a later filter takes the place of the one before it. */
   filterRequests(decide: (request: PageRequest) => 'allow' | 'cancel'): void

@@ -16,7 +16,10 @@ let driven: DrivenShell
 const requests: { request: ShellRequest; input: unknown }[] = []
 
 beforeAll(async () => {
-  driven = await startDrivenShell({ body: '<p id="drop" style="height: 300px">Drop here</p>' }, (shell) => {
+  const body = '<p id="drop" style="height: 300px">Drop here</p>'
+  // A locale that no machine has installed.
+  const env = { LANG: 'xx_XX.UTF-8', LC_ALL: undefined, LC_CTYPE: undefined }
+  driven = await startDrivenShell({ body, env }, (shell) => {
     shell.ipc.handle('echo', (request, input) => {
       requests.push({ request, input })
       return input
@@ -126,8 +129,24 @@ test('requests overlap, and pushes arrive in order until the subscription ends',
   ).toBe('Unknown push channel')
 })
 
+test('a long message arrives whole, wherever it is cut, and the short ones behind it wait their turn', async () => {
+  const received = await driven.page.evaluateHandle(() => {
+    const payloads: unknown[] = []
+    kestrane.on('long', (payload) => payloads.push(payload))
+    return payloads
+  })
+  // Between them, the two have a surrogate pair across every place.
+  const pairs = '😀'.repeat(200_000)
+  const sent = ['first', pairs, `a${pairs}`, 'between', '"\\\n\0文\ud800'.repeat(50_000), 'last']
+  for (const payload of sent) driven.window.send('long', payload)
+  await expect.poll(() => received.evaluate((payloads) => payloads.includes('last'))).toBe(true)
+  const arrived = await received.evaluate((payloads) => JSON.stringify(payloads))
+  // A failure would otherwise print megabytes.
+  expect(arrived === JSON.stringify(sent)).toBe(true)
+})
+
 test('dropped files and folders have their paths; an object that the page made has none', async () => {
-  const file = join(driven.folder, 'dropped "1".txt')
+  const file = join(driven.folder, 'dropped "1" 中.txt')
   writeFileSync(file, 'text')
   await driven.page.evaluate(() => {
     const drops: unknown[] = []

@@ -127,8 +127,11 @@ test('a refused request fails in the page, and a frame is told from the page its
 
 test('web data is cleared while the window is open', async () => {
   await driven.page.evaluate(() => localStorage.setItem('kept', 'x'))
+  const session = await driven.page.context().newCDPSession(driven.page)
+  await session.send('Network.setCookie', { url: 'http://localhost/', name: 'kept', value: 'x' })
   await driven.window.page.storage.clear()
   expect(await driven.page.evaluate(() => localStorage.getItem('kept'))).toBeNull()
+  expect(await session.send('Network.getCookies', { urls: ['http://localhost/'] })).toEqual({ cookies: [] })
 })
 
 test('a crash of the page is told, and the window shows its page again', async () => {

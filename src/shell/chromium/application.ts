@@ -119,6 +119,8 @@ export function createApplication(options: ChromiumShellOptions, ports: Applicat
     raise(event, ...details) {
       // The windows that close because of a quit are no reason to ask for another one.
       if (event === 'window-all-closed' && ending) return
+      // The quit that follows the loss of the window must not pass for a good end.
+      if (event === 'child-process-gone') exitCode = 1
       events.raise(event, ...details)
     },
     fail() {

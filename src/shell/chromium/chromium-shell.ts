@@ -1,4 +1,5 @@
 /** The desktop shell whose window is a Chromium-family browser in application mode, driven over a private pipe. */
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { MenuSection, Shell } from '../shell'
 import { createApplication } from './application'
@@ -19,12 +20,10 @@ import { createWindows } from './window/windows'
 /** Ends the process with code 1 and one sentence on the standard error stream when there is no browser. */
 export function createChromiumShell(options: ChromiumShellOptions): Shell {
   const { name, version, env } = options
-  const writeError = (text: string) => process.stderr.write(text)
-  const warn = (line: string) => writeError(`${line}\n`)
 
   const program = findBrowser(env)
   if (program === null) {
-    warn(BROWSER_MISSING)
+    writeError(`${BROWSER_MISSING}\n`)
     process.exit(1)
   }
   const { headless, debugPort, notice } = readDisplay(options)
@@ -36,6 +35,10 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
     closeWindows: () => windows.closeAll(),
     hasWindows: () => windows.shell.all().length > 0,
   })
+  const warn = (line: string) => {
+    writeError(`${line}\n`)
+    raise('warning', line)
+  }
   const windows = createWindows({
     env,
     launchSettings: () => ({
@@ -100,5 +103,14 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
     network: createNetwork(options),
     openExternal: createOpenExternal({ env }),
     ...(localNotifications === undefined ? {} : { localNotifications }),
+  }
+}
+
+/** Not through `process.stderr`, which answers a closed stream with an uncaught exception. */
+function writeError(text: string): void {
+  try {
+    writeFileSync(2, text)
+  } catch {
+    // Nobody reads there any more.
   }
 }

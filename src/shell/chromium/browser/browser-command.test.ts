@@ -30,7 +30,8 @@ test('the browser gets what its window needs, and no secret', () => {
   const needed = {
     DISPLAY: ':0',
     XDG_RUNTIME_DIR: '/run/user/1',
-    LC_ALL: 'zh_CN.UTF-8',
+    LC_ALL: 'C.UTF-8',
+    LANGUAGE: 'zh_CN',
     XMODIFIERS: '@im=fcitx',
   }
   const kept = { ANTHROPIC_API_KEY: 'k', KESTRANE_E2E_USER_DATA: '/x', HTTPS_PROXY: 'http://me:secret@proxy' }

@@ -2,10 +2,12 @@
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { desktopEnvironment, type Environment } from '../system/outside-program'
+import { utf8Locale } from './browser-locale'
+import { WINDOW_ICON } from './window-icon'
 
 export type BrowserLaunch = {
   readonly program: string
-  /** The browser's own folder for its settings and the page's web data. */
+  /** The browser's own folder for its settings. */
   readonly profile: string
   /** Where the browser writes what it remembers of a crash, which can be any text of the page. */
   readonly crashDumps: string
@@ -57,6 +59,15 @@ const QUIET = [
   '--test-type',
 ] as const
 
+/** For the application's own window, into which the user types. */
+const PRIVATE = [
+  // Otherwise the browser saves the text of every field, to restore the session with. Web data stays in memory.
+  '--incognito',
+  // Takes away the bubble that shows a link's address, the task manager and most other commands of a browser.
+  '--force-app-mode',
+  '--deny-permission-prompts',
+] as const
+
 const UNTHROTTLED = [
   '--disable-background-timer-throttling',
   '--disable-backgrounding-occluded-windows',
@@ -90,11 +101,13 @@ export function windowArguments(window: QuietWindow, address: string): readonly 
 export const firstPageFile = (profile: string): string => join(profile, 'window.html')
 
 export const firstPageText = (applicationName: string): string =>
-  `<!doctype html><meta charset="utf-8"><meta name="color-scheme" content="light dark"><title>${applicationName}</title>`
+  `<!doctype html><meta charset="utf-8"><meta name="color-scheme" content="light dark"><title>${applicationName}</title>
+<link rel="icon" href="${WINDOW_ICON}">`
 
 export function browserArguments(launch: BrowserLaunch): readonly string[] {
   return [
     '--remote-debugging-pipe',
+    ...PRIVATE,
     ...(launch.backgroundThrottling ? [] : UNTHROTTLED),
     ...(launch.headless ? ['--headless'] : []),
     ...(launch.debugPort === null
@@ -123,7 +136,7 @@ export function browserEnvironment(env: Environment, crashDumps: string): Record
     const value = env[name]
     if (value !== undefined) passed[name] = value
   }
-  return passed
+  return process.platform === 'linux' ? { ...passed, ...utf8Locale(env) } : passed
 }
 
 /** Written before the browser's first start. Typed keys must not be offered for keeping. */

@@ -105,6 +105,8 @@ export function startBrowser(
 export function prepareProfile({ profile, applicationName }: BrowserLaunch): void {
   // Some megabytes of usage figures for each start; the browser reads all of them at the next one.
   rmSync(join(profile, 'BrowserMetrics'), { recursive: true, force: true })
+  // A run that was not private has left there what the user typed.
+  rmSync(join(profile, 'Default', 'Sessions'), { recursive: true, force: true })
   removeForeignLock(join(profile, 'SingletonLock'))
   writeOnce(firstPageFile(profile), firstPageText(applicationName))
   writeOnce(join(profile, 'Default', 'Preferences'), JSON.stringify(FIRST_PREFERENCES))

@@ -10,14 +10,18 @@ export type Line<Sent, Received> = {
 export function openLine<Sent, Received>(): Line<Sent, Received> {
   const world = globalThis as unknown as {
     shellSend?: (text: string) => void
-    shellReceive?: (text: string) => void
+    shellReceive?: (slice: string, isLast: boolean) => void
   }
   const { shellSend } = world
   delete world.shellSend
   return {
     send: (message) => shellSend?.(JSON.stringify(message)),
     receive(listener) {
-      world.shellReceive = (text) => listener(JSON.parse(text))
+      const slices: string[] = []
+      world.shellReceive = (slice, isLast) => {
+        slices.push(slice)
+        if (isLast) listener(JSON.parse(slices.splice(0).join('')))
+      }
     },
   }
 }

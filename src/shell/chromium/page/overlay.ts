@@ -13,6 +13,7 @@ export function startOverlay(
   openLine: () => Line<FromOverlay, ToOverlay>,
   makeSurface: typeof createSurface,
   style: string,
+  icon: string,
   texts: typeof overlayTexts,
   makeMessageBoxes: typeof createMessageBoxes,
   makePathPanels: typeof createPathPanels,
@@ -77,7 +78,11 @@ export function startOverlay(
   })
 
   guard(surface, menu, send)
-  const ready = () => send({ kind: 'ready' })
+  const ready = () => {
+    // The window takes its icon from its document.
+    document.head?.append(surface.element('link', { rel: 'icon', href: icon }))
+    send({ kind: 'ready' })
+  }
   if (document.readyState === 'loading') document.addEventListener('DOMContentLoaded', ready, { once: true })
   else ready()
 }

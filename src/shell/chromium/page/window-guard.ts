@@ -10,21 +10,25 @@ import type { Surface } from './surface'
 export function guardWindow(surface: Surface, menu: MenuView, send: (message: FromOverlay) => void): void {
   const isMac = navigator.platform.startsWith('Mac')
   const resizePauseMs = 200
-  const typingKeys = new Set([
-    ...'acvxyz',
+  const shiftedTypingKeys = new Set([
+    ...'vz',
     ...['arrowleft', 'arrowright', 'arrowup', 'arrowdown', 'home', 'end'],
-    ...['backspace', 'delete', 'insert', 'enter', ' '],
+    ...['insert', 'enter', ' '],
     // The browser's own zoom.
     ...'+=-_0',
   ])
+  // With Shift, these open the developer tools, the search of tabs or the browser's settings.
+  const typingKeys = new Set([...shiftedTypingKeys, ...'acxy', 'backspace', 'delete'])
 
   const isBrowserShortcut = (event: KeyboardEvent): boolean => {
     const key = event.key.toLowerCase()
     if (/^f\d+$/.test(key) || key.startsWith('browser')) return true
+    if (key === 'escape' && event.shiftKey) return true
+    const types = !event.altKey && (event.shiftKey ? shiftedTypingKeys : typingKeys).has(key)
     // On macOS, Option writes characters and Control moves the cursor; elsewhere AltGraph writes characters.
-    if (isMac) return event.metaKey && !typingKeys.has(key)
+    if (isMac) return event.metaKey && !types
     if (event.getModifierState('AltGraph')) return false
-    return event.altKey || (event.ctrlKey && !typingKeys.has(key))
+    return event.altKey || (event.ctrlKey && !types)
   }
 
   const onKey = (event: KeyboardEvent) => {
@@ -70,11 +74,11 @@ export function guardWindow(surface: Surface, menu: MenuView, send: (message: Fr
   addEventListener('dragover', onDrag)
   addEventListener('drop', onDrag)
 
-  // Documents without a request, which nobody else could hold back.
+  // Nobody else could hold these back: documents without a request, and addresses that start another program.
   const { navigation } = window as unknown as { navigation?: EventTarget }
   navigation?.addEventListener('navigate', (event) => {
     const { destination } = event as unknown as { destination: { url: string; sameDocument: boolean } }
-    if (!destination.sameDocument && /^(about|blob|data):/.test(destination.url)) event.preventDefault()
+    if (!destination.sameDocument && !/^(file|https?):/.test(destination.url)) event.preventDefault()
   })
 
   let pause = 0

@@ -56,6 +56,7 @@ export function createBridgeHost(ports: BridgePorts): BridgeHost {
           case 'files': {
             const paths = await world.filePaths(from, 'shellHeldFiles').catch(() => [])
             reply({ kind: 'paths', paths })
+            await world.sent(from)
             if (message.drop !== undefined) dropAgain(page, message.drop, paths)
             return
           }

@@ -2,6 +2,7 @@
  * Every request that the browser makes for a page waits here until the application has decided on it. The line
  * to the browser itself sees them all, also those of frames that run in a process of their own.
  */
+import { fileURLToPath } from 'node:url'
 import type { PageRequest, ShellFrame, ShellPageEvents } from '../../shell'
 import type { Header, PausedRequest, Session } from '../browser/protocol'
 import { preventable } from '../events'
@@ -26,8 +27,28 @@ export type RequestPorts = {
   readonly scriptsInstalled: Promise<boolean>
   /** Whether this process asked for the load that the main frame's document request belongs to. */
   isAskedLoad(): boolean
+  /** The address that this process had the window load; null before the first. */
+  pageAddress(): string | null
   raise<Name extends 'will-navigate' | 'will-redirect'>(name: Name, ...details: ShellPageEvents[Name]): void
   decide(request: PageRequest): 'allow' | 'cancel'
+}
+
+/**
+ * Whether a page may load the address: from its own folder, or from its own server, or what it has made itself. A
+ * content policy cannot say this, since its 'self' matches every file of the machine.
+ */
+function belongsToPage(address: string, pageAddress: string | null): boolean {
+  const url = new URL(address)
+  if (url.protocol === 'data:' || url.protocol === 'blob:') return true
+  if (pageAddress === null) return false
+  const page = new URL(pageAddress)
+  if (page.protocol !== 'file:') return url.origin === page.origin
+  try {
+    return fileURLToPath(url).startsWith(fileURLToPath(new URL('.', page)))
+  } catch {
+    // No file of this machine, or a path with a disguised slash.
+    return false
+  }
 }
 
 export function watchRequests(browser: Session, ports: RequestPorts): void {
@@ -43,6 +64,7 @@ export function watchRequests(browser: Session, ports: RequestPorts): void {
       if (event.prevented) return 'cancel'
     }
     const resourceType = isDocument ? (isMainFrame ? 'mainFrame' : 'subFrame') : 'other'
+    if (resourceType !== 'mainFrame' && !belongsToPage(url, ports.pageAddress())) return 'cancel'
     return ports.decide({ url, resourceType, frame, ...(frame === null ? {} : { pageId: ports.pageId }) })
   }
 

@@ -1,4 +1,5 @@
 /** The scripts that run in the browser, put together from the functions in `page/`. */
+import { WINDOW_ICON } from '../browser/window-icon'
 import { installBridge } from '../page/bridge'
 import { installFacade } from '../page/facade'
 import { openLine } from '../page/line'
@@ -28,6 +29,7 @@ export const overlayScript = (): string =>
     openLine,
     createSurface,
     OVERLAY_STYLE,
+    WINDOW_ICON,
     overlayTexts,
     createMessageBoxes,
     createPathPanels,

@@ -3,6 +3,7 @@
  * values, and the page sees nothing of it. `page/line.ts` is the other end of the line.
  */
 import type { Session } from '../browser/protocol'
+import { createOutbox } from './outbox'
 
 /** One document's copy of the world. A message to a copy that is gone reaches nobody. */
 export type WorldCopy = string
@@ -10,9 +11,12 @@ export type WorldCopy = string
 export type ScriptWorld<Sent> = {
   /** Settles once every later document gets its copy. */
   readonly installed: Promise<unknown>
+  /** Messages arrive in order. Throws when the message holds something that is no data. */
   send(to: WorldCopy, message: Sent): void
   /** The same, with the rights of a user's click: the file chooser, for one, opens for nothing less. */
   sendAsUser(to: WorldCopy, message: Sent): void
+  /** Settles once every message so far has left; a long one takes its time. */
+  sent(to: WorldCopy): Promise<void>
   /** Evaluates an expression there and answers the paths of the files in the list that it gives. */
   filePaths(from: WorldCopy, expression: string): Promise<readonly string[]>
 }
@@ -58,17 +62,13 @@ export function openScriptWorld<Received, Sent>(
     }),
   ])
 
-  const send = (to: WorldCopy, message: Sent, userGesture: boolean) => {
-    // As a text inside the expression: this is the fastest of the protocol's ways in, and unlike a literal it
-    // leaves a "__proto__" field what it is.
-    const expression = `shellReceive(${JSON.stringify(JSON.stringify(message))})`
-    session.tell('Runtime.evaluate', { expression, uniqueContextId: to, userGesture })
-  }
+  const outbox = createOutbox(session)
 
   return {
     installed,
-    send: (to, message) => send(to, message, false),
-    sendAsUser: (to, message) => send(to, message, true),
+    send: (to, message) => outbox.post(to, JSON.stringify(message), false),
+    sendAsUser: (to, message) => outbox.post(to, JSON.stringify(message), true),
+    sent: outbox.posted,
     async filePaths(from, expression) {
       const { result } = await session.send('Runtime.evaluate', { expression, uniqueContextId: from })
       if (result.objectId === undefined) return []

@@ -43,12 +43,12 @@ test('a request whose page is gone by the time it is looked at harms nobody', as
 
   const params = {
     requestId: 'R',
-    request: { url: 'file:///a.html' },
+    request: { url: 'data:text/html,a' },
     frameId: 'F',
     resourceType: 'Document',
   }
   reading.write(`${JSON.stringify({ method: 'Fetch.requestPaused', params })}\0`)
   reading.end()
-  const asked = { url: 'file:///a.html', resourceType: 'subFrame', frame: null }
+  const asked = { url: 'data:text/html,a', resourceType: 'subFrame', frame: null }
   await eventually(() => expect(decide.mock.calls).toEqual([[asked]]))
 })

@@ -67,6 +67,7 @@ export function createWindow(
   let devTools: string | null = null
   /** Loads that this process asked for and that have not replaced the document yet. */
   let askedLoads = 0
+  let pageAddress: string | null = null
   let lastCrash = Number.NEGATIVE_INFINITY
 
   const bridge = createBridgeHost({
@@ -146,6 +147,7 @@ export function createWindow(
       mainFrame: frames.main,
       scriptsInstalled,
       isAskedLoad: () => askedLoads > 0,
+      pageAddress: () => pageAddress,
       async findFrame(frameId) {
         const known = frames.frame(frameId)
         if (known !== null || frameId === undefined) return known
@@ -194,6 +196,7 @@ export function createWindow(
 
   const load = async (url: string): Promise<void> => {
     const { page } = await reached
+    pageAddress = url
     await loadPage(page, url, {
       began: () => askedLoads++,
       committed: () => askedLoads--,

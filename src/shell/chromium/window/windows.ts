@@ -106,11 +106,12 @@ export function createWindows(ports: WindowsPorts): Windows {
         await rm(ports.launchSettings().profile, { recursive: true, force: true })
         return
       }
-      const { browser, page } = await running.page
+      // Asked on the page's line: that of the browser would clear its ordinary profile, not the private one.
+      const { page } = await running.page
       await Promise.all([
         page.send('Storage.clearDataForOrigin', { origin: '*', storageTypes: 'all' }),
         page.send('Network.clearBrowserCache'),
-        browser.send('Storage.clearCookies'),
+        page.send('Storage.clearCookies'),
       ])
     },
   }

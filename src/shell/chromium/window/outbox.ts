@@ -1,0 +1,69 @@
+/**
+ * Takes texts to a script world, in order. A long one goes in slices, each on a turn of its own and no faster
+ * than the page takes them, so that neither this process nor the page is held up by it.
+ */
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import type { Session } from '../browser/protocol'
+
+const SLICE_LENGTH = 128 * 1024
+
+export type Outbox = {
+  /** `to` is the unique id of one document's copy of the world. */
+  post(to: string, text: string, userGesture: boolean): void
+  /** Settles once a later command reaches the browser after everything posted so far. */
+  posted(to: string): Promise<void>
+}
+
+export function createOutbox(session: Session): Outbox {
+  /** One for each document: a page that hangs must not hold up the one that takes its place. */
+  const queues = new Map<string, Promise<void>>()
+
+  const hand = (to: string, slice: string, isLast: boolean, userGesture: boolean) =>
+    session
+      .send('Runtime.callFunctionOn', {
+        functionDeclaration: '(slice, isLast) => { shellReceive(slice, isLast) }',
+        arguments: [{ value: slice }, { value: isLast }],
+        uniqueContextId: to,
+        userGesture,
+      })
+      .then(
+        () => 'taken' as const,
+        () => 'gone' as const,
+      )
+
+  const handInSlices = async (to: string, text: string, userGesture: boolean) => {
+    // Making the text has used up this turn.
+    await nextTurn()
+    let previous: Promise<'taken' | 'gone'> | null = null
+    for (let from = 0; from < text.length; ) {
+      const end = sliceEnd(text, from)
+      // One slice travels while the page reads the one before it.
+      const current = hand(to, text.slice(from, end), end === text.length, userGesture)
+      if ((await (previous ?? nextTurn())) === 'gone') return
+      previous = current
+      from = end
+    }
+  }
+
+  return {
+    post(to, text, userGesture) {
+      const before = queues.get(to)
+      if (before === undefined && text.length <= SLICE_LENGTH) {
+        void hand(to, text, true, userGesture)
+        return
+      }
+      const queue = Promise.resolve(before).then(async () => {
+        await handInSlices(to, text, userGesture)
+        if (queues.get(to) === queue) queues.delete(to)
+      })
+      queues.set(to, queue)
+    },
+    posted: async (to) => queues.get(to),
+  }
+}
+
+/** Half of a surrogate pair would not survive the way. */
+function sliceEnd(text: string, from: number): number {
+  const end = Math.min(from + SLICE_LENGTH, text.length)
+  return (text.codePointAt(end - 1) ?? 0) > 0xffff ? end + 1 : end
+}
