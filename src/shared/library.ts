@@ -13,6 +13,9 @@ export type ChatListItem = {
   readonly versionCount: number
 }
 
+/** The largest page of the question list. */
+export const PAGE_MAX_ITEMS = 500
+
 export type ChatListCursor = { readonly updatedAt: number; readonly id: string }
 
 export type ChatListPage = {

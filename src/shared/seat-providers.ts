@@ -2,11 +2,22 @@
  * Who can take a seat: a vendor, the way it is reached, and a model. The window offers seats by the same
  * tables by which the main process accepts them.
  */
+
 import { z } from 'zod'
+import { boundedText } from './bounded-text'
 import { ownValue } from './own-value'
 
 export const SEAT_VENDORS = ['anthropic', 'openai', 'moonshot', 'deepseek', 'minimax'] as const
 export type SeatVendor = (typeof SEAT_VENDORS)[number]
+
+/** The company word names a vendor; the product word names its seat. */
+export const SEAT_VENDOR_LABELS = Object.freeze({
+  anthropic: { company: 'Anthropic', product: 'Claude' },
+  openai: { company: 'OpenAI', product: 'GPT' },
+  moonshot: { company: 'Moonshot', product: 'Kimi' },
+  deepseek: { company: 'DeepSeek', product: 'DeepSeek' },
+  minimax: { company: 'MiniMax', product: 'MiniMax' },
+} as const satisfies Record<SeatVendor, { company: string; product: string }>)
 
 export const SEAT_ACCESS_MODES = ['api'] as const
 export type SeatAccessMode = (typeof SEAT_ACCESS_MODES)[number]
@@ -16,6 +27,10 @@ export type SeatEngine = (typeof SEAT_ENGINES)[number]
 
 /** The word under which the window finds what an engine is capable of. */
 export const ENGINE_KIND = Object.freeze({ direct: 'direct' } as const satisfies Record<SeatEngine, string>)
+
+export function engineKindOf(engine: string): string | undefined {
+  return ownValue(ENGINE_KIND, engine)
+}
 
 export type SeatCombination = {
   readonly vendor: SeatVendor
@@ -143,7 +158,7 @@ export function seatProviderObject<Model extends z.ZodType<string>>(model: Model
       access: z.enum(SEAT_ACCESS_MODES),
       engine: z.enum(SEAT_ENGINES),
       model,
-      effort: z.string().min(1).max(40).optional(),
+      effort: boundedText({ min: 1, max: 40 }).optional(),
       credentialRef: credentialRefSchema.optional(),
     })
     .superRefine((provider, context) => {
@@ -153,13 +168,11 @@ export function seatProviderObject<Model extends z.ZodType<string>>(model: Model
 }
 
 /** A seat that names its model. */
-export const seatProviderSchema = seatProviderObject(z.string().trim().min(1).max(200))
+export const seatProviderSchema = seatProviderObject(boundedText({ min: 1, max: 200 }, z.string().trim()))
 
 /** A seat as the settings hold it: an empty model means the vendor's first listed one. */
 export const seatSettingProviderSchema = seatProviderObject(
-  z
-    .string()
-    .max(200)
+  boundedText({ max: 200 })
     .refine(
       (model) => model === '' || model.trim() !== '',
       `${SEAT_PROVIDER_UNSUPPORTED}: a model must be a name, not blank padding`,

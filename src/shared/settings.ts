@@ -4,7 +4,7 @@
  */
 import { isRecord } from './is-record'
 import { ownValue } from './own-value'
-import type { Language } from './question/vocabulary'
+import type { InterjectionMode, Language } from './question/vocabulary'
 
 export const APPEARANCE_SETTING_KEY = 'appearance'
 export const CHAT_WEB_SOURCES_SETTING_KEY = 'chatWebSources'
@@ -62,6 +62,10 @@ export function chatWebSourcesEnabled(stored: unknown): boolean {
 
 export function chatSeatWebSearchEnabled(stored: unknown): boolean {
   return typeof stored === 'boolean' ? stored : true
+}
+
+export function interjectionModeFrom(stored: unknown): InterjectionMode {
+  return stored === 'hard' ? 'hard' : 'soft'
 }
 
 export function validApiSpendCapUsd(value: unknown): value is number {

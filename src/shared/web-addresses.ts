@@ -1,13 +1,16 @@
 /** Web addresses in text, and the one form in which two of them are compared. */
 import { parseUrl } from './parse-url'
 
+/** More than any server takes. The time to parse a host name grows with the square of its length. */
+const ADDRESS_MAX_CHARS = 16_384
+
 /** The web addresses written in a text, in order, repeats included. */
 export function extractUrls(text: string): string[] {
   return (text.match(/https?:\/\/[A-Za-z0-9\-._~:/?#!$&*+,;=%@]+/g) ?? []).map(withoutClosingMarks)
 }
 
 /** A sentence's own punctuation after an address. A regular expression would take quadratic time here. */
-function withoutClosingMarks(address: string): string {
+export function withoutClosingMarks(address: string): string {
   let end = address.length
   while (end > 0 && '.,;:!?'.includes(address.charAt(end - 1))) end -= 1
   return address.slice(0, end)
@@ -15,6 +18,7 @@ function withoutClosingMarks(address: string): string {
 
 /** The address without its fragment, as the URL standard writes it; null for anything but http and https. */
 export function normalizeUrl(address: string): string | null {
+  if (address.length > ADDRESS_MAX_CHARS) return null
   const url = parseUrl(address.trim())
   if (url?.protocol !== 'http:' && url?.protocol !== 'https:') return null
   url.hash = ''

@@ -4,12 +4,13 @@ import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { writeFileAtomicSync } from './atomic-write'
 
-const disk = vi.hoisted(() => ({ flushesFolders: true }))
+const disk = vi.hoisted(() => ({ flushesFolders: true, flushesFiles: true }))
 
 vi.mock('node:fs', async (importOriginal) => {
   const fs = await importOriginal<typeof import('node:fs')>()
   const fsyncSync = (handle: number) => {
-    if (!disk.flushesFolders && fs.fstatSync(handle).isDirectory()) throw new Error('not flushed')
+    const flushes = fs.fstatSync(handle).isDirectory() ? disk.flushesFolders : disk.flushesFiles
+    if (!flushes) throw new Error('not flushed')
     fs.fsyncSync(handle)
   }
   return { ...fs, fsyncSync }
@@ -51,6 +52,19 @@ test('a failed rename throws its own error and leaves no temporary file', () => 
   expect(() => writeFileAtomicSync(path, 'new')).toThrow(expect.objectContaining({ syscall: 'rename' }))
   expect(readdirSync(folder)).toEqual(['taken'])
   expect(readFileSync(join(path, 'inside'), 'utf8')).toBe('kept')
+})
+
+test('content that has not reached the disk never takes the place of the old', () => {
+  const path = join(folder, 'settings.json')
+  writeFileAtomicSync(path, 'old')
+  disk.flushesFiles = false
+  try {
+    expect(() => writeFileAtomicSync(path, 'new')).toThrow('not flushed')
+  } finally {
+    disk.flushesFiles = true
+  }
+  expect(readFileSync(path, 'utf8')).toBe('old')
+  expect(readdirSync(folder)).toEqual(['settings.json'])
 })
 
 test('a folder that cannot be flushed fails the write only for callers that need it', () => {

@@ -15,6 +15,20 @@ import {
 } from 'node:fs'
 import { dirname } from 'node:path'
 
+/** The steps of a write, apart so that each can be made to fail. */
+export type FileOperations = {
+  /** Creates the file, which must not exist. */
+  readonly writeFlushed: (path: string, content: string, mode: number) => void
+  readonly rename: (from: string, to: string) => void
+  readonly flushFolder: (folder: string) => void
+}
+
+export const fileOperations: FileOperations = {
+  writeFlushed,
+  rename: (from, to) => renameSync(from, to),
+  flushFolder,
+}
+
 export type AtomicWriteOptions = {
   /** Whether a folder that cannot be flushed fails the write, although the new file already stands. */
   readonly folderFlushRequired?: boolean
@@ -32,13 +46,23 @@ export function writeFileAtomicSync(
 ): void {
   const folder = dirname(path)
   mkdirSync(folder, { recursive: true })
+  replaceFileSync(path, content, mode)
 
+  try {
+    flushFolder(folder)
+  } catch (error) {
+    if (options.folderFlushRequired === true) throw error
+  }
+}
+
+/** Puts the new file in place. It survives a loss of power only once its folder has been flushed as well. */
+export function replaceFileSync(path: string, content: string, mode: number, files = fileOperations): void {
   // Beside the target, so that the rename stays on one file system. The clearing of all data finds what a
   // crash leaves behind by the prefix "NAME.".
   const temporary = `${path}.${process.pid}.${randomUUID()}.tmp`
   try {
-    writeFlushed(temporary, content, mode)
-    renameSync(temporary, path)
+    files.writeFlushed(temporary, content, mode)
+    files.rename(temporary, path)
   } catch (error) {
     try {
       rmSync(temporary, { force: true })
@@ -46,12 +70,6 @@ export function writeFileAtomicSync(
       // The first error is the one that tells what went wrong.
     }
     throw error
-  }
-
-  try {
-    flushFolder(folder)
-  } catch (error) {
-    if (options.folderFlushRequired === true) throw error
   }
 }
 

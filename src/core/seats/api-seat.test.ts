@@ -20,14 +20,14 @@ const ANSWER = {
 const vendors = await startVendors()
 afterAll(() => vendors.close())
 
-function seatOf(vendor: SeatVendor = 'anthropic', ledger?: SearchLedger) {
+function seatOf(vendor: SeatVendor = 'anthropic', ledger?: SearchLedger, key = KEY) {
   const clock = new HandClock()
   const seat = createPictureSeat(
     'A',
     { vendor, access: 'api', engine: 'direct', model: 'model-x' },
     '',
     {
-      keyFor: () => `  ${KEY} `,
+      keyFor: () => `  ${key} `,
       fetch: createDirectApiFetch(vendors),
       now: clock.now,
       after: clock.after,
@@ -292,4 +292,23 @@ test('a key that the vendor echoes reaches nothing that is kept or shown', async
   expect(seen).toContain('Your key is [REDACTED].')
   // Nor does a draft end in the key's beginning.
   expect(seen).not.toMatch(/Your key is S/i)
+})
+
+test('a search that the vendor refused does not count, and the answer after it stands', async () => {
+  const { call, of } = seatOf('anthropic', new SearchLedger(QUICK_SEAT_SEARCH))
+  const made = [{ id: 's1' }, { id: 's2' }]
+  vendors.reply('anthropic', { json: ANSWER, searches: [...made, { id: 's3', refused: true }] })
+  expect(await call(seatRequest({}, { web: 'on' }))).toEqual(ANSWER)
+  expect(of('webSearch')).toMatchObject(made)
+  expect(of('usage')).toEqual([expect.not.objectContaining({ unmetered: true })])
+
+  const second = seatOf('anthropic', new SearchLedger(QUICK_SEAT_SEARCH))
+  vendors.reply('anthropic', { json: ANSWER, searches: [...made, { id: 's3' }] })
+  await expect(second.call(seatRequest({}, { web: 'on' }))).rejects.toThrow('search_over_share')
+})
+
+test.each(['sk-first\u200bsecond', 'sk-first\nsecond'])('the key %j is bad at once', async (key) => {
+  const { call, sent } = seatOf('anthropic', undefined, key)
+  await expect(call()).rejects.toMatchObject({ failureCause: 'bad_key', retryable: false })
+  expect(sent()).toEqual([])
 })

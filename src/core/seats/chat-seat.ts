@@ -7,6 +7,7 @@ import type { SeatCallMarks } from '../chat/engine/call-marks'
 import type { SearchLedger } from '../chat/engine/search-ledger'
 import type { SeatRequest } from '../chat/seat-request'
 import type { MaterialSource } from '../materials/material-source'
+import type { ManagedSearchState } from './managed-search'
 
 /** Why a reply could not be read at all. */
 export type ReplyFailure = 'empty_reply' | 'non_json_reply'
@@ -38,7 +39,7 @@ export type SeatFactory = (
   materials?: MaterialSource | null,
   /** Given when the seats may search the web. */
   search?: SeatSearchLimits | null,
-  /** For searches that the program runs for a seat; there are none. */
-  managedSearch?: null,
+  /** For searches that the program runs for a seat; the API seats have no use for it. */
+  managedSearch?: ManagedSearchState | null,
   ledger?: SearchLedger | null,
 ) => ChatSeat

@@ -9,6 +9,7 @@ import { SearchLedger } from '../chat/engine/search-ledger'
 import type { MaterialSource } from '../materials/material-source'
 import type { ApiSeatConfig } from './api-seat'
 import type { SeatFactory } from './chat-seat'
+import type { ManagedSearchState } from './managed-search'
 import { PictureApiSeat, type PictureSeatOptions, type PictureTools } from './pictures/picture-seat'
 import { type ConsentGate, consentFailureOf, gateFetch, readKeyWhenConsented } from './transport/consent-gate'
 import { createDirectTransport, type DirectTransportDeps } from './transport/direct-transport'
@@ -70,7 +71,7 @@ export function createPictureSeat(
   deps: PictureSeatDeps,
   materials?: MaterialSource | null,
   search?: SeatSearchLimits | null,
-  _managedSearch?: null,
+  _managedSearch?: ManagedSearchState | null,
   ledger?: SearchLedger | null,
 ): PictureApiSeat {
   if (!isDirectSeatProvider(provider)) {

@@ -56,7 +56,8 @@ const REQUEST_FAULTS: readonly unknown[] = [
 export function toFailure(error: unknown, progress?: { readonly started: boolean }): SeatFailure {
   if (error instanceof SeatFailure) return error
   const code = fieldOf(error, 'code')
-  if (code === 'key_missing') return new SeatFailure('bad_key', 'key_missing', { retryable: false })
+  if (code === 'key_missing' || code === 'key_malformed')
+    return new SeatFailure('bad_key', code, { retryable: false })
   if (typeof code === 'string' && REQUEST_FAULTS.includes(code)) {
     return new SeatFailure('failed', code, { retryable: false })
   }

@@ -159,3 +159,11 @@ describe('a refusal is a JSON list of issues that says what is wrong and where',
     expect(JSON.parse(failure)).toContainEqual(expect.objectContaining({ message, path }))
   })
 })
+
+test('texts are measured in UTF-16 units', () => {
+  const passes = (channel: IpcInvokeChannel, more: object) =>
+    ipcInvokeSchemas[channel].safeParse({ ...accepted[channel], ...more }).success
+  expect(passes('chat.ask', { text: ` ${'😀'.repeat(10_000)} ` })).toBe(true)
+  expect(passes('chat.ask', { text: '😀'.repeat(10_001) })).toBe(false)
+  expect(passes('credentials.set', { value: '😀'.repeat(4) })).toBe(true)
+})

@@ -46,8 +46,9 @@ export type CrossCheckRecord = {
   readonly premiseIssue: string | null
   readonly sourceSupport: readonly SourceSupport[]
   readonly unjudgedEssential: readonly string[]
-  readonly cappedTargets: readonly string[]
-  readonly conclusionFindings: readonly CheckFinding[]
+  /** Absent in older files, like `conclusionFindings`. */
+  readonly cappedTargets?: readonly string[]
+  readonly conclusionFindings?: readonly CheckFinding[]
   readonly strongestInsight?: PeerHighlight | null
   readonly weakestArgument?: PeerHighlight | null
   readonly missedAngles?: readonly string[]

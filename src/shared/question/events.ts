@@ -4,7 +4,7 @@ import type { Summary } from './answer/first-answer'
 import type { SourceFetchStatus } from './sources'
 import type { AnswerPhase, InterjectionMode, OutcomeStatus, SeatPhase, SeatSlot } from './vocabulary'
 
-type EventBody =
+export type EventBody =
   | { readonly type: 'version_opened' }
   | { readonly type: 'interjection_received'; readonly messageId: string; readonly mode: InterjectionMode }
   | { readonly type: 'interjection_escalated' }

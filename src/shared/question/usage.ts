@@ -11,6 +11,8 @@ export type UsageRow = {
   readonly cached?: number
   /** Tokens written to the vendor's cache; present whenever the usage is final, 0 included. */
   readonly cacheWrite?: number
+  /** The cost as the vendor reported it. No seat writes it; a stored question may carry it. */
+  readonly costUsd?: number
   /** The usage is not final: the amount is open. */
   readonly unmetered?: true
 }

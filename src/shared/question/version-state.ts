@@ -48,7 +48,8 @@ export type ResponseRecord = {
   /** Claims of the seat's previous answer that the message touches. */
   readonly affectedClaimIds: readonly string[]
   readonly unresolved: string | null
-  readonly changes: readonly ClaimChange[]
+  /** Absent in older files. */
+  readonly changes?: readonly ClaimChange[]
 }
 
 /** A seat's conclusion as the other seat's check marks it. */

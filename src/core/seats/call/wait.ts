@@ -9,6 +9,12 @@ export const afterMs: After = (ms, action) => {
   return () => clearTimeout(timer)
 }
 
+/** The same for work that must not keep the process alive. */
+export const afterMsInBackground: After = (ms, action) => {
+  const timer = setTimeout(action, ms).unref()
+  return () => clearTimeout(timer)
+}
+
 /** Resolves after that time; rejects with the abort error as soon as the signal aborts. */
 export function wait(ms: number, signal: AbortSignal, after: After = afterMs): Promise<void> {
   return new Promise((resolve, reject) => {

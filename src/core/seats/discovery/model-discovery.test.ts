@@ -310,3 +310,19 @@ test.each([
   expect(view.diffs[0]?.added).toEqual(added)
   expect(view.checkedAt).toBeUndefined()
 })
+
+test('the last view never says that a check is running, also when the last check had no news', async () => {
+  const reading = new Signal()
+  const models = discovery(async (_address, { signal }) => {
+    reading.give()
+    await new Promise((resolve) => signal?.addEventListener('abort', resolve))
+    throw signal?.reason
+  })
+  const first = models.keyChanged('openai')
+  await reading.given
+  keys.delete('openai')
+  const second = models.keyChanged('openai')
+  withdraw('openai')
+  await Promise.all([first, second])
+  expect(published.map(({ checking }) => checking)).toEqual([true, false])
+})

@@ -70,6 +70,13 @@ export function createModelDiscovery(deps: ModelDiscoveryDeps): ModelDiscovery {
 
   const view = () => catalogView(state, checks.size > 0)
 
+  /** What the windows were told last; a check that ends without news must still take that back. */
+  let shownAsChecking = false
+  const publish = () => {
+    shownAsChecking = checks.size > 0
+    deps.publish(view())
+  }
+
   const readKey = (vendor: DiscoveryVendor) => readKeyWhenConsented(consent, vendor, () => deps.key(vendor))
 
   const save = () => {
@@ -119,7 +126,7 @@ export function createModelDiscovery(deps: ModelDiscoveryDeps): ModelDiscovery {
         if (checks.get(vendor) === run) checks.delete(vendor)
       })
       .then((changed) => {
-        if (changed) deps.publish(view())
+        if (changed || (shownAsChecking && checks.size === 0)) publish()
       })
       .catch((error: unknown) => log('model discovery: failed', { vendor, error: className(error) }))
       .catch(() => {

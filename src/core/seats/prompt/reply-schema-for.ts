@@ -27,7 +27,7 @@ import {
   structurePatchSeatSchema,
 } from '../../chat/answer/reply/revise'
 import { deepStructuredSeatSchema } from '../../chat/answer/reply/structure'
-import type { SeatAnalysis, SeatRequest } from '../../chat/seat-request'
+import { hasAnalysis, type SeatRequest } from '../../chat/seat-request'
 
 /** A JSON Schema document. */
 export type JsonSchema = Readonly<Record<string, unknown>>
@@ -94,11 +94,6 @@ function firstAnswerSchema({ snapshot, replyShape }: SeatRequest): z.ZodType {
 
 function wholeSynthesisSchema(request: SeatRequest): z.ZodType {
   return request.synthesisShape === 'paragraphs' ? deepSeatSchema : deepStructuredSeatSchema
-}
-
-/** Whether any seat gave an analysis beside its summary. */
-export function hasAnalysis(analyses: readonly SeatAnalysis[] | null | undefined): boolean {
-  return analyses?.some((entry) => entry.analysis !== null) ?? false
 }
 
 /** The answer to a later message, around a first answer in the form of the tier. */

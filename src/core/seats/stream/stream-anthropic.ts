@@ -4,7 +4,7 @@ import type { SeatCallMarks } from '../../chat/engine/call-marks'
 import type { SeatFailure } from '../seat-failure'
 import { vendorSource } from './found-sources'
 import { list, num, obj, type Payload, parse, str } from './stream-payload'
-import { addFound, addSearch, type StreamTurn, streamFailure } from './stream-turn'
+import { addFound, addSearch, askSearch, type StreamTurn, streamFailure } from './stream-turn'
 
 /** Reads one payload into the turn. Throws the seat failure of an error that the vendor reports. */
 export function readAnthropic(
@@ -57,8 +57,12 @@ function readDelta(delta: Payload, turn: StreamTurn, onText: (delta: string) => 
 function readBlock(block: Payload, turn: StreamTurn, marks: Pick<SeatCallMarks, 'webSearch'>): void {
   if (block['type'] === 'server_tool_use' && block['name'] === 'web_search') {
     const id = str(block['id'])
-    if (id !== null && addSearch(turn, id)) marks.webSearch({ id, query: '' })
+    if (id !== null) askSearch(turn, id)
   } else if (block['type'] === 'web_search_tool_result') {
+    // The vendor refuses a search beyond `max_uses` by itself, and the answer goes on without it.
+    if (obj(block['content'])['error_code'] === 'max_uses_exceeded') return
+    const id = str(block['tool_use_id'])
+    if (id !== null && addSearch(turn, id)) marks.webSearch({ id, query: '' })
     for (const result of list(block['content']).map(obj)) {
       if (result['type'] === 'web_search_result') addFound(turn, vendorSource('retrieved', result, turn.leak))
     }

@@ -101,11 +101,12 @@ test('what says nothing changes nothing', () => {
 test('only the vendor’s own web search counts, each search once, and fifty at most', () => {
   const block = (content_block: object) => ({ type: 'content_block_start', content_block })
   const search = (id: unknown, name = 'web_search') => block({ type: 'server_tool_use', name, id })
+  const result = (id: string) => block({ type: 'web_search_tool_result', tool_use_id: id, content: [] })
   const { turn, searches } = read('anthropic', [
     search('other', 'code'),
     search(null),
-    ...Array.from({ length: 50 }, (_, index) => search(`s${index}`)),
-    search('s0'),
+    ...Array.from({ length: 50 }, (_, index) => [search(`s${index}`), result(`s${index}`)]).flat(),
+    result('s0'),
   ])
   expect([turn.searchIds.size, turn.searchOver, searches.length]).toEqual([50, false, 51])
   read('anthropic', [search('s50')], turn)

@@ -36,6 +36,9 @@ export type StreamTurn = {
   /** Why the model stopped; the Anthropic dialect only. */
   stopReason: string | null
   usageFinal: boolean
+  /** The searches that the model asked for, made or not. */
+  readonly askedSearchIds: Set<string>
+  /** The searches that count as made. */
   readonly searchIds: Set<string>
   /** Without the key, in the order of arrival, repeats included. */
   readonly found: FoundSource[]
@@ -52,6 +55,7 @@ export function newTurn(): StreamTurn {
     terminal: false,
     stopReason: null,
     usageFinal: false,
+    askedSearchIds: new Set(),
     searchIds: new Set(),
     found: [],
     searchOver: false,
@@ -64,12 +68,19 @@ export function addFound(turn: StreamTurn, source: FoundSource | null): void {
   if (source !== null && turn.found.length < STREAM_LIMITS.sources) turn.found.push(source)
 }
 
-/** Counts a search once; answers whether the turn holds its id. */
-export function addSearch(turn: StreamTurn, id: string): boolean {
-  if (turn.searchIds.size >= STREAM_LIMITS.searches && !turn.searchIds.has(id)) {
+/** Notes that the model asks for a search; answers whether the turn has room for it. */
+export function askSearch(turn: StreamTurn, id: string): boolean {
+  if (turn.askedSearchIds.size >= STREAM_LIMITS.searches && !turn.askedSearchIds.has(id)) {
     turn.searchOver = true
     return false
   }
+  turn.askedSearchIds.add(id)
+  return true
+}
+
+/** Counts a search as made, once; answers whether the turn holds its id. */
+export function addSearch(turn: StreamTurn, id: string): boolean {
+  if (!askSearch(turn, id)) return false
   turn.searchIds.add(id)
   return true
 }

@@ -29,6 +29,9 @@ export type DirectTransportDeps = {
   readonly allowLoopbackHttp?: boolean
 }
 
+/** What a header can carry. A pasted key may hold a line break or an invisible character. */
+const HEADER_VALUE = /^[\t\x20-\x7e\x80-\xff]*$/
+
 export function createDirectTransport(deps: DirectTransportDeps): SeatTransport {
   const { endpoints, keyFor, fetch, maxBodyBytes = DIRECT_MAX_BODY_BYTES, now = Date.now } = deps
 
@@ -44,6 +47,7 @@ export function createDirectTransport(deps: DirectTransportDeps): SeatTransport 
     if (Buffer.byteLength(body) > maxBodyBytes) throw new SeatBridgeError('body_too_large')
     const key = keyFor(provider)?.trim() ?? ''
     if (key === '') throw new SeatBridgeError('key_missing')
+    if (!HEADER_VALUE.test(key)) throw new SeatBridgeError('key_malformed')
 
     let response: VendorResponse
     try {

@@ -1,15 +1,15 @@
 /** What the window may send on the question and folder channels. */
+
 import { z } from 'zod'
+import { boundedText } from '../../bounded-text'
+import { PAGE_MAX_ITEMS } from '../../library'
 import { chatMaterialsInputSchema } from '../../material-limits'
 import { LANGUAGES, QUESTION_KINDS, QUESTION_TIERS, SEAT_SLOTS } from '../../question/vocabulary'
 import { SEAT_ACCESS_MODES, SEAT_ENGINES, SEAT_VENDORS } from '../../seat-providers'
 import { emptyInput, questionIdField, questionInput } from './fields'
 import { chatFolderIpcSchemas } from './folders'
 
-/** The largest page of the question list. */
-export const PAGE_MAX_ITEMS = 500
-
-const questionText = z.string().trim().min(1).max(20_000)
+const questionText = boundedText({ min: 1, max: 20_000 }, z.string().trim())
 
 export const chatCursor = z.strictObject({ updatedAt: z.int().min(0), id: questionIdField })
 
@@ -23,8 +23,8 @@ const replacementSeat = z.strictObject({
   vendor: z.enum(SEAT_VENDORS),
   access: z.enum(SEAT_ACCESS_MODES),
   engine: z.enum(SEAT_ENGINES),
-  model: z.string().trim().min(1).max(200),
-  effort: z.string().min(1).max(40).optional(),
+  model: boundedText({ min: 1, max: 200 }, z.string().trim()),
+  effort: boundedText({ min: 1, max: 40 }).optional(),
 })
 
 export const chatIpcSchemas = {
@@ -36,7 +36,10 @@ export const chatIpcSchemas = {
     tier: z.enum(QUESTION_TIERS),
     kind: z.enum(QUESTION_KINDS).optional(),
     language: z.enum(LANGUAGES).optional(),
-    userFacts: z.array(z.string().trim().min(1).max(2_000)).max(20).optional(),
+    userFacts: z
+      .array(boundedText({ min: 1, max: 2_000 }, z.string().trim()))
+      .max(20)
+      .optional(),
     materials: chatMaterialsInputSchema.optional(),
   }),
   'chat.interject': z.strictObject({

@@ -1,21 +1,30 @@
 /** What the window may send on the channels of the API keys. */
+
 import { z } from 'zod'
+import { boundedText } from '../../bounded-text'
 import { emptyInput } from './fields'
 
 export const CREDENTIAL_KEY_MIN_LENGTH = 8
 export const CREDENTIAL_KEY_MAX_LENGTH = 1_000
 
-export const API_CREDENTIAL_PROVIDER_NAMES = [
-  'anthropic',
-  'openai',
-  'deepseek',
-  'moonshot',
-  'minimax',
+export const CREDENTIAL_PROVIDER_NAMES = ['anthropic', 'openai', 'deepseek', 'moonshot'] as const
+export const MINIMAX_API_CREDENTIAL = 'minimax'
+export const MINIMAX_SUBSCRIPTION_CREDENTIAL = 'minimax-subscription'
+
+/** Whether such a key is stored is unknown for as long as the key status does not mention it. */
+export const EXPERIMENTAL_CREDENTIAL_PROVIDER_NAMES = [
+  MINIMAX_API_CREDENTIAL,
+  MINIMAX_SUBSCRIPTION_CREDENTIAL,
 ] as const
+
+export const API_CREDENTIAL_PROVIDER_NAMES = [...CREDENTIAL_PROVIDER_NAMES, MINIMAX_API_CREDENTIAL] as const
 
 export const credentialProviderSchema = z.enum(API_CREDENTIAL_PROVIDER_NAMES)
 
-const apiKey = z.string().trim().min(CREDENTIAL_KEY_MIN_LENGTH).max(CREDENTIAL_KEY_MAX_LENGTH)
+const apiKey = boundedText(
+  { min: CREDENTIAL_KEY_MIN_LENGTH, max: CREDENTIAL_KEY_MAX_LENGTH },
+  z.string().trim(),
+)
 
 export const credentialIpcSchemas = {
   'credentials.status': emptyInput,

@@ -1,9 +1,14 @@
 /** What the window may send on the channels that reach the desktop: files, addresses, start-up marks. */
+
 import { z } from 'zod'
+import { boundedText } from '../../bounded-text'
 import { parseUrl } from '../../parse-url'
 import { emptyInput } from './fields'
 
-const webAddress = z.string().max(2_048).refine(isWebAddress, 'Only http(s) URLs may be opened externally')
+const webAddress = boundedText({ max: 2_048 }).refine(
+  isWebAddress,
+  'Only http(s) URLs may be opened externally',
+)
 
 export const desktopIpcSchemas = {
   'attachments.pick': z.strictObject({

@@ -1,5 +1,7 @@
 /** Which settings the window may read and write, and what it may store in them. */
+
 import { z } from 'zod'
+import { boundedText } from '../../bounded-text'
 import {
   CHAT_ORGANIZER_POLICIES,
   chatSeatsSchema,
@@ -37,7 +39,7 @@ export const PROFILE_INSTRUCTION_MAX_LENGTH = 4_000
 
 const jsonValue = z.json()
 
-const instructions = z.string().max(PROFILE_INSTRUCTION_MAX_LENGTH).default('')
+const instructions = boundedText({ max: PROFILE_INSTRUCTION_MAX_LENGTH }).default('')
 
 export const profileSchema = z.strictObject({
   fullName: z.string().default(''),

@@ -1,5 +1,7 @@
 /** The replies in which a seat checks the other's answer, its own sources, and the other's statements from them. */
+
 import { z } from 'zod'
+import { boundedText } from '../../../../shared/bounded-text'
 import type { CheckVerdict, IssueType, Severity } from '../../../../shared/question/checks'
 import { STATEMENT_LIMITS } from '../statements/source-statements'
 import { filledText, sourceSupportReply, supportVerdictSchema, textList, textOrNull } from './pieces'
@@ -63,7 +65,7 @@ export const crossCheckReplySchema = z.object({
   sourceSupport: sourceSupportReply,
 })
 
-const statementText = filledText.max(STATEMENT_LIMITS.textMaxChars)
+const statementText = boundedText({ min: 1, max: STATEMENT_LIMITS.textMaxChars })
 
 /** One fact that the checking seat states from fetched pages. Read one by one from the raw reply. */
 export const sourceStatementReplySchema = z.object({

@@ -284,3 +284,11 @@ test('a confirmer sees the quoted passages of a page in the place of the page', 
   ])
   expect(others).toEqual([])
 })
+
+test('a listener that throws costs no page', async () => {
+  const pages = { 'https://a.example/': 'A', 'https://b.example/': 'B' }
+  const { registered } = await registryOver(new StandInSources(pages)).register(Object.keys(pages), 1, () => {
+    throw new Error('not listening')
+  })
+  expect(registered).toHaveLength(2)
+})

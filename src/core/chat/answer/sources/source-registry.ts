@@ -14,10 +14,10 @@ import type {
 import type { StatementDecision, StatementQuote } from '../../../../shared/question/statements'
 import type { SeatSlot, WebAccess } from '../../../../shared/question/vocabulary'
 import { extractUrls, normalizeUrl } from '../../../../shared/web-addresses'
+import { TaskSlots } from '../../../tasks/task-slots'
 import { RETRY_WHEN_POSSIBLE, type SourcePort, type SourceQuestionRef } from '../../../web/source-record'
 import { AskedAddresses } from './asked-addresses'
 import { clipTitle, newSourceFenceNonce, SOURCE_TEXT_SHARE_MAX, sourceTextShare } from './source-fence'
-import { TaskSlots } from './task-slots'
 
 /** One page as a seat request carries it. */
 export type SeatSourceEntry = {
@@ -184,7 +184,11 @@ export class SourceRegistry {
     // Another address may have led to a page that is known already.
     const isKnown = this.#pages.has(record.sourceId)
     this.#keep(record, version)
-    if (active()) onRecord(record)
+    try {
+      if (active()) onRecord(record)
+    } catch {
+      // The page is registered whether or not anybody could be told, and the next addresses are still due.
+    }
     return isKnown ? 'duplicate' : record
   }
 

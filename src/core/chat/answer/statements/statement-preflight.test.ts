@@ -178,3 +178,24 @@ test('no reply makes the reading or the check throw', async () => {
     }
   }
 })
+
+test('a statement is measured in UTF-16 units', () => {
+  const entries = [150, 151].map((count) => entry('😀'.repeat(count), [COUNTED]))
+  expect(read(entries).statements).toHaveLength(1)
+})
+
+test('a quote found in another text than the registered one does not count', async () => {
+  const context = await contextWith()
+  const { registry } = context
+  const [statement] = read([entry('12.5% closed.', [COUNTED])]).statements
+  const changed: StatementCheckContext['registry'] = {
+    get: (sourceId) => registry.get(sourceId),
+    recordStatementSupport: (...all) => registry.recordStatementSupport(...all),
+    locateStatementQuote: async (...all) => ({
+      ...(await registry.locateStatementQuote(...all)),
+      snapshotSha256: 'f'.repeat(64),
+    }),
+  }
+  const decision = statement && (await checkSourceStatement(statement, { ...context, registry: changed }))
+  expect(decision?.reason).toBe('quote_not_located')
+})

@@ -6,7 +6,11 @@ import type { QuestionTier, SeatSlot } from '../../../../shared/question/vocabul
 import { sourceStatementReplySchema } from '../reply/cross-check'
 
 /** How many statements one cross-check may make. */
-const STATEMENT_CAP: Readonly<Record<QuestionTier, number>> = Object.freeze({ quick: 2, deep: 3, single: 3 })
+export const STATEMENT_CAP: Readonly<Record<QuestionTier, number>> = Object.freeze({
+  quick: 2,
+  deep: 3,
+  single: 3,
+})
 
 /** What does not fit is noted and dropped; a statement keeps the number of its place in the reply. */
 export function parseSourceStatements(

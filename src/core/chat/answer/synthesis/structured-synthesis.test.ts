@@ -6,6 +6,7 @@ import { REPLIES } from '../fixtures/replies'
 import { deepAnswer } from './deep-answer'
 import { applyStructurePatch } from './structure/structure-patch'
 import { parseSynthesis } from './structured-synthesis'
+import { synthesisHash } from './synthesis-hash'
 import { parseIncrementalReview } from './synthesis-review'
 
 function read(structure: object) {
@@ -154,4 +155,11 @@ test('no reader throws, whatever became of a reply', () => {
     expect(parseIncrementalReview(mangledValue(review, random), 'B', reviewed).review).toBeNull()
   }
   expect(Math.min(...Object.values(outcomes))).toBeGreaterThan(30)
+})
+
+test('a review is bound to what only the structure says, too', () => {
+  const { synthesis } = parseSynthesis(REPLIES.structuredSynthesis, 'A', 1, CHECKED, SYNTHESIS_CONTEXT)
+  if (synthesis?.structure === undefined) throw new Error('The reply was not read')
+  const other = { ...synthesis, structure: { ...synthesis.structure, topThree: [] } }
+  expect(synthesisHash(other)).not.toBe(synthesisHash(synthesis))
 })

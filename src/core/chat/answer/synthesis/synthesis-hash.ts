@@ -1,6 +1,6 @@
 /** The hash that binds a review, an approval and a revision to one exact deep synthesis. */
-import { createHash } from 'node:crypto'
 import type { DeepSynthesis } from '../../../../shared/question/answer/deep-synthesis'
+import { sha256Hex } from '../../../files/sha256'
 
 type ReviewedContent = Pick<
   DeepSynthesis,
@@ -9,7 +9,7 @@ type ReviewedContent = Pick<
 
 /** SHA-256 of the text's UTF-8 bytes, as lower-case hexadecimal digits. */
 export function textHash(text: string): string {
-  return createHash('sha256').update(text, 'utf8').digest('hex')
+  return sha256Hex(text)
 }
 
 export function synthesisHash(synthesis: ReviewedContent): string {

@@ -19,8 +19,8 @@ test('finds exactly the quotes that stand in the text', () => {
 
 test('takes no longer for quotes that nearly match everywhere', () => {
   const text = 'a'.repeat(300_000)
-  const long = new Set([`b${'a'.repeat(150_000)}`, `${'a'.repeat(150_000)}b`])
+  const long = new Set([`b${'a'.repeat(90_000)}`, `${'a'.repeat(90_000)}b${'a'.repeat(300)}`])
   const many = new Set(Array.from({ length: 5_000 }, (_, index) => `${'a'.repeat(24)}${index}`))
-  // Searching for one quote after the other would compare thousands of millions of characters.
+  // An unbounded search would compare thousands of millions of characters.
   expect(quotesWithin(text, long).size + quotesWithin(text, many).size).toBe(0)
 })

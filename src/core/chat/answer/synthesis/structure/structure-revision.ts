@@ -45,6 +45,6 @@ function changedItems(
   ]
 }
 
-function differ(one: unknown, other: unknown): boolean {
+export function differ(one: unknown, other: unknown): boolean {
   return JSON.stringify(one) !== JSON.stringify(other)
 }
