@@ -13,6 +13,11 @@ export type SeatAnalysis = {
   readonly analysis: string | null
 }
 
+/** Whether any seat gave an analysis beside its summary. */
+export function hasAnalysis(analyses: readonly SeatAnalysis[] | null | undefined): boolean {
+  return analyses?.some((entry) => entry.analysis !== null) ?? false
+}
+
 export type SeatRequest = {
   readonly phase: SeatPhase
   /** The seat that must answer. */

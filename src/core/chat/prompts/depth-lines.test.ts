@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { answerDepthLines, crossCheckDepthLines } from './depth-lines'
+import { answerDepthLines, crossCheckDepthLines, DEPTH_LINES } from './depth-lines'
 import { synthesisDepthLines } from './synthesis-lines'
 
 test('a seat without the strengthening field is not told of it', () => {
@@ -14,4 +14,10 @@ test('every line stays one item of the instructions', () => {
     ...synthesisDepthLines('deep'),
   ]
   expect(lines.join(' ')).not.toMatch(/[\r\n]/)
+})
+
+test.each(['quick', 'single'] as const)('a %s seat is not asked for the work of a deep one', (tier) => {
+  expect(answerDepthLines(tier)).toEqual([DEPTH_LINES.quickAnswer])
+  expect(crossCheckDepthLines(tier, false)).toEqual([])
+  expect(answerDepthLines('deep')).not.toContain(DEPTH_LINES.quickAnswer)
 })

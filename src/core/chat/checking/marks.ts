@@ -1,0 +1,62 @@
+/** Marks an answer's claims, decision rows and conclusion by the other seat's check: the gravest finding decides. */
+
+import { gravestFirst } from '../../../shared/check-verdicts'
+import type { FirstAnswer } from '../../../shared/question/answer/first-answer'
+import type {
+  CheckedClaim,
+  CheckFinding,
+  CheckVerdict,
+  ClaimMark,
+  CrossCheckRecord,
+  DecisionRowCheck,
+} from '../../../shared/question/checks'
+import type { ConclusionCheck } from '../../../shared/question/version-state'
+import { decisionRowIds } from '../answer/first/decision-conditions'
+
+export const MARK_BY_VERDICT: Readonly<Record<CheckVerdict, ClaimMark>> = Object.freeze({
+  supported: 'agreed',
+  incorrect: 'disputed',
+  unsupported: 'unsupported',
+  conditional: 'conditional',
+  not_checked: 'one_sided',
+})
+
+/** Whether the other seat speaks against the claim. */
+export function isContested(mark: ClaimMark): boolean {
+  return mark === 'disputed' || mark === 'unsupported'
+}
+
+/** The findings on a claim or a decision row, gravest first. */
+export function findingsOn(check: CrossCheckRecord | null, targetId: string): CheckFinding[] {
+  return gravestFirst(check?.findings.filter((finding) => finding.targetClaimId === targetId) ?? [])
+}
+
+/** The mark that findings give, which must stand gravest first, and the finding that decides it. */
+export function markOf(findings: readonly CheckFinding[]): { mark: ClaimMark; finding: CheckFinding | null } {
+  const [gravest = null] = findings
+  const mark = MARK_BY_VERDICT[gravest?.verdict ?? 'not_checked']
+  return { mark, finding: mark === 'one_sided' ? null : gravest }
+}
+
+export function markClaims(answer: FirstAnswer, peerCheck: CrossCheckRecord | null): CheckedClaim[] {
+  return answer.claims.map((claim) => {
+    const findings = findingsOn(peerCheck, claim.claimId)
+    const evidence = claim.evidenceIds.length > 0 ? 'cited' : 'none'
+    return { claim, owner: answer.slot, ...markOf(findings), findings, evidence }
+  })
+}
+
+export function markDecisionRows(
+  answer: FirstAnswer,
+  peerCheck: CrossCheckRecord | null,
+): DecisionRowCheck[] {
+  return decisionRowIds(answer.decisionConditions).map((rowId) => {
+    const findings = findingsOn(peerCheck, rowId)
+    return { rowId, mark: markOf(findings).mark, findings }
+  })
+}
+
+export function checkConclusion(answer: FirstAnswer, peerCheck: CrossCheckRecord | null): ConclusionCheck {
+  const findings = peerCheck?.conclusionFindings ?? []
+  return { slot: answer.slot, text: answer.conclusion, ...markOf(findings), findings }
+}

@@ -1,0 +1,27 @@
+/** What a cross-check can pass a verdict on: an answer's claims, the rows of its decision section, its conclusion. */
+import type { FirstAnswer } from '../../../shared/question/answer/first-answer'
+import type { SeatSlot } from '../../../shared/question/vocabulary'
+import { decisionRowIds } from '../answer/first/decision-conditions'
+import { claimIds } from '../answer/first/first-answer'
+import { foldSpace } from '../answer/text/user-text'
+
+export function conclusionTargetId(slot: SeatSlot, questionVersion: number): string {
+  return `${slot}.conclusion.v${questionVersion}`
+}
+
+/** Every target of the answer; its own seat may judge none of them. */
+export function ownIds(answer: FirstAnswer): Set<string> {
+  return new Set([
+    ...claimIds(answer),
+    ...decisionRowIds(answer.decisionConditions),
+    conclusionTargetId(answer.slot, answer.questionVersion),
+  ])
+}
+
+/** Whether both seats concluded in the same words, white space and letter case aside. */
+export function conclusionsCoincide(
+  one: Pick<FirstAnswer, 'conclusion'>,
+  other: Pick<FirstAnswer, 'conclusion'>,
+): boolean {
+  return foldSpace(one.conclusion).toLowerCase() === foldSpace(other.conclusion).toLowerCase()
+}

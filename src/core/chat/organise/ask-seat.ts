@@ -1,0 +1,32 @@
+/** The organisers ask one seat at a time. */
+import type { Diagnostic } from '../../../shared/question/diagnostic'
+import type { VersionState } from '../../../shared/question/version-state'
+import type { SeatRequest } from '../seat-request'
+import type { OrganizeContext } from './organize-context'
+
+/** A deadline inside the window, in milliseconds since the epoch, and what is noted when it falls. */
+export type OwnDeadline = { readonly at: number; readonly cut: Diagnostic }
+
+/** What `parse` made of the reply; null when the call failed or the reply was of no use. */
+export async function askSeat<Value extends object>(
+  runner: OrganizeContext['runner'],
+  state: VersionState,
+  request: SeatRequest,
+  parse: (reply: unknown) => Value | null,
+  deadline: OwnDeadline | null = null,
+): Promise<Value | null | 'interrupted'> {
+  const calls = [{ slot: request.slot, phase: request.phase, request, parse }]
+  const { results, interrupted } = await (deadline === null
+    ? runner.run(state, calls)
+    : runner.runOptional(state, calls, deadline.at, deadline.cut))
+  return interrupted ? 'interrupted' : (results[request.slot] ?? null)
+}
+
+/** Enters what a reader noted into the version, and hands its reading on. */
+export function recorded<Reading extends { readonly diagnostics: readonly Diagnostic[] }>(
+  state: VersionState,
+  reading: Reading,
+): Reading {
+  for (const diagnostic of reading.diagnostics) state.diagnostics.push(diagnostic)
+  return reading
+}

@@ -1,0 +1,243 @@
+import { describe, expect, test } from 'vitest'
+import {
+  checkedVersion,
+  type DeskOptions,
+  noted,
+  organiserDesk,
+  SILENCE,
+} from '../../../../../test/support/organiser-desk'
+import { REPLIES } from '../../answer/fixtures/replies'
+import type { SeatRequest } from '../../seat-request'
+import { COMPACT_ASK_LINE, organizeDeep } from './organize-deep'
+
+const { structuredSynthesis: STRUCTURE, paragraphSynthesis: PARAGRAPHS, structurePatch: PATCH } = REPLIES
+const [WRITE, REVIEW, REVISE] = ['A organize structure', 'B incremental_review', 'A revise patch']
+
+/** Echoes the hash as a seat does, from the prompt. */
+const reviewing = (newFacts: string[]) => (request: SeatRequest) => ({
+  textHash: /hash ([0-9a-f]{64})/.exec(request.instructions.join())?.[1],
+  newFacts,
+})
+const CLEAN = reviewing([])
+const OPEN = reviewing(['A price that no claim gives'])
+const withThesis = (thesis: string) => ({ ...STRUCTURE, structure: { ...STRUCTURE.structure, thesis } })
+
+function start(replies: readonly unknown[], options: DeskOptions = {}, state = checkedVersion('deep')) {
+  const desk = organiserDesk(state, replies, options)
+  return { ...desk, state, result: organizeDeep(desk.context, state) }
+}
+
+describe('review and revision', () => {
+  test.each([
+    {
+      name: 'a clean review',
+      replies: [STRUCTURE, CLEAN],
+      asked: [],
+      review: 'approved',
+      revisions: 0,
+      notices: [],
+    },
+    {
+      name: 'one revision',
+      replies: [STRUCTURE, OPEN, PATCH, CLEAN],
+      asked: [REVISE, REVIEW],
+      review: 'approved',
+      revisions: 1,
+      notices: [],
+    },
+    {
+      name: 'no second revision',
+      replies: [STRUCTURE, OPEN, PATCH, OPEN],
+      asked: [REVISE, REVIEW],
+      review: 'open_items',
+      revisions: 1,
+      notices: ['final_review_open_items'],
+    },
+    {
+      name: 'a review of another text',
+      replies: [STRUCTURE, REPLIES.review],
+      asked: [],
+      review: 'missing',
+      revisions: 0,
+      notices: ['final_review_missing'],
+    },
+    {
+      name: 'the earlier review does not carry over',
+      replies: [STRUCTURE, OPEN, PATCH, new Error('down')],
+      asked: [REVISE, REVIEW],
+      review: 'missing',
+      revisions: 1,
+      notices: ['final_review_missing'],
+    },
+    {
+      name: 'an unusable patch',
+      replies: [STRUCTURE, OPEN, { removeIds: ['i9'] }, withThesis('Buy.'), CLEAN],
+      asked: [REVISE, 'A revise full structure', REVIEW],
+      review: 'approved',
+      revisions: 1,
+      notices: [],
+    },
+    {
+      name: 'a failed revision',
+      replies: [STRUCTURE, OPEN, new Error('down')],
+      asked: [REVISE],
+      review: 'open_items',
+      revisions: 0,
+      notices: ['revision_not_done', 'final_review_open_items'],
+    },
+  ])('$name', async ({ replies, asked, review, revisions, notices }) => {
+    const run = start(replies)
+    expect(await run.result).toBe('done')
+    expect(run.asked()).toEqual([WRITE, REVIEW, ...asked])
+    expect(run.state).toMatchObject({ answer: { review, revisions }, notices })
+  })
+
+  test('mending the thesis does not use up the revision', async () => {
+    const run = start([
+      withThesis('x'.repeat(151)),
+      CLEAN,
+      { thesis: 'Rent.', removeIds: [] },
+      OPEN,
+      PATCH,
+      CLEAN,
+    ])
+    await run.result
+    expect(run.asked()).toEqual([WRITE, REVIEW, REVISE, REVIEW, REVISE, REVIEW])
+    expect(run.requests[2]?.hostItems).toEqual(['thesis is 151 characters; the limit is 150'])
+    expect(run.state.answer).toMatchObject({ review: 'approved', revisions: 1, summary: { lead: 'Rent.' } })
+  })
+
+  test('a thesis that stays unfit is raised once and then kept', async () => {
+    const run = start([withThesis('See www.a.example'), CLEAN, withThesis('See www.b.example'), CLEAN])
+    await run.result
+    expect(run.requests).toHaveLength(4)
+    expect(noted(run.state, 'thesis')).toEqual(['thesis_unfit has_link', 'thesis_kept_unfit has_link'])
+  })
+})
+
+describe('a later window', () => {
+  async function stoppedInRevision() {
+    const first = start([STRUCTURE, OPEN, SILENCE])
+    await first.stop()
+    expect(await first.result).toBe('interrupted')
+    return JSON.parse(JSON.stringify(first.state))
+  }
+
+  test('after a revive, with a new nonce around the same pages, asks only for what is missing', async () => {
+    const run = start([PATCH, CLEAN], { nonce: 'ba9876543210' }, await stoppedInRevision())
+    await run.result
+    expect(run.asked()).toEqual([REVISE, REVIEW])
+
+    const again = start([], { nonce: 'aaaaaaaaaaaa' }, { ...run.state, answer: null })
+    await again.result
+    expect(again.requests).toEqual([])
+    expect(again.state).toMatchObject({
+      answer: { review: 'approved' },
+      synthesisInputKey: expect.stringMatching(/^[0-9a-f]{64}$/),
+    })
+  })
+
+  test('accepts the key of the earlier stored form', async () => {
+    const state = await stoppedInRevision()
+    const sources = await organiserDesk(state, []).context.registry.seatSources(1)
+    state.synthesisInputKey = JSON.stringify([state.checked, [state.crossChecks.A], sources])
+    const run = start([PATCH, CLEAN], {}, state)
+    await run.result
+    expect(run.asked()).toEqual([REVISE, REVIEW])
+  })
+
+  test('writes afresh when a page changed', async () => {
+    const run = start([STRUCTURE, CLEAN], { page: 'Ovens from 300 a month.' }, await stoppedInRevision())
+    await run.result
+    expect(run.asked()).toEqual([WRITE, REVIEW])
+    expect(run.state.supersededSynthesis).toHaveLength(1)
+  })
+})
+
+describe('writing', () => {
+  test('a slow organiser gets half of the window, then a fifth for a compact try; then the seats change places', async () => {
+    const run = start([SILENCE, SILENCE, STRUCTURE, CLEAN])
+    for (const [ms, calls] of [
+      [299_999, 1],
+      [1, 2],
+      [119_999, 2],
+      [1, 4],
+    ] as const) {
+      await run.pass(ms)
+      expect(run.requests).toHaveLength(calls)
+    }
+    expect(await run.result).toBe('done')
+    expect(run.asked()).toEqual([
+      WRITE,
+      'A organize paragraphs',
+      'B organize structure',
+      'A incremental_review',
+    ])
+    expect(run.state).toMatchObject({
+      organizer: 'B',
+      stoppedIn: null,
+      answer: { organizer: 'B', reviewer: 'A' },
+    })
+    expect(noted(run.state, 'organizer')).toEqual([
+      'organizer_attempt_cut full',
+      'organizer_retry compact',
+      'organizer_attempt_cut compact',
+      'organizer_switched from A',
+    ])
+    const [full, compact] = run.requests
+    expect(full?.analyses).toHaveLength(2)
+    expect(compact).toMatchObject({ sources: [{ sourceId: 'S1', seatText: null }] })
+    expect(compact).not.toHaveProperty('analyses')
+    expect(compact?.instructions.at(-1)).toBe(COMPACT_ASK_LINE)
+  })
+
+  test('in a window too short to split, only its end cuts the first attempt', async () => {
+    const run = start([SILENCE], { windowMs: 200_000 })
+    await run.pass(200_000)
+    expect(await run.result).toBe('interrupted')
+    expect(run.state).toMatchObject({
+      stoppedIn: 'organize',
+      stoppedBy: 'boundary',
+      answer: null,
+      diagnostics: [],
+    })
+  })
+
+  test('a stop is followed by neither retry nor switch', async () => {
+    const run = start([SILENCE])
+    await run.stop()
+    expect(await run.result).toBe('interrupted')
+    expect(run.state).toMatchObject({ stoppedBy: 'user', diagnostics: [] })
+  })
+
+  test('a structure that does not read is asked for as paragraphs within the attempt', async () => {
+    const run = start([{ structure: {} }, PARAGRAPHS, CLEAN])
+    await run.result
+    expect(run.asked()).toEqual([WRITE, 'A organize paragraphs', REVIEW])
+    expect(noted(run.state, 'organizer')).toEqual([])
+  })
+
+  test('once a seat fell back to the earlier reply shape, no structure is asked for', async () => {
+    const state = checkedVersion('deep')
+    state.diagnostics.push({ code: 'reply_shape_fallback', slot: 'B', detail: 'initial' })
+    const run = start([PARAGRAPHS, CLEAN], {}, state)
+    await run.result
+    expect(run.asked()).toEqual(['A organize paragraphs', REVIEW])
+  })
+
+  test.each([
+    ['bad_key', 600_000, [WRITE, 'B organize structure']],
+    ['timeout', 600_000, [WRITE, 'A organize paragraphs', 'B organize structure']],
+    ['timeout', 119_999, [WRITE, 'B organize structure']],
+    ['timeout', 59_999, [WRITE]],
+  ])('when every call fails (%s, %i ms) the host lays out the claims', async (cause, windowMs, asked) => {
+    const run = start(Array(3).fill(new Error(`failed cause=${cause}`)), { windowMs })
+    expect(await run.result).toBe('done')
+    expect(run.asked()).toEqual(asked)
+    expect(run.state).toMatchObject({
+      synthesis: null,
+      notices: ['organizer_unfinished'],
+      answer: { review: 'missing' },
+    })
+  })
+})

@@ -1,0 +1,66 @@
+/** The organise step of the deep tier: a synthesis is written, reviewed, revised, and becomes the answer. */
+import type { DeepSynthesis } from '../../../../shared/question/answer/deep-synthesis'
+import type { VersionState } from '../../../../shared/question/version-state'
+import type { SeatSlot } from '../../../../shared/question/vocabulary'
+import { parseSynthesis } from '../../answer/synthesis/structured-synthesis'
+import { organizeRequest } from '../../prompts/requests/organize'
+import type { SynthesisShape } from '../../prompts/requests/synthesis-writing'
+import type { SeatRequest } from '../../seat-request'
+import { recorded } from '../ask-seat'
+import type { OrganizeContext, OrganizeResult } from '../organize-context'
+import { layOutDeepDefault, layOutSynthesis } from './deep-layout'
+import { reviewAndRevise } from './review-loop'
+import { bindToInputs, type DeepWork, gatherInputs } from './synthesis-inputs'
+import { noteUnfitThesis } from './thesis'
+import { writeSynthesis } from './write-synthesis'
+
+export const COMPACT_ASK_LINE =
+  'An earlier attempt at this synthesis did not finish. Write the answer now: keep your own reasoning short, begin the reply with the first paragraph, and keep the whole reply under about 1500 words.'
+
+export async function organizeDeep(context: OrganizeContext, state: VersionState): Promise<OrganizeResult> {
+  const work = await gatherInputs(context, state)
+  bindToInputs(work, context.registry.fenceNonce)
+
+  const written = state.synthesis ?? (await write(work))
+  if (written === 'interrupted') return 'interrupted'
+  if (written === 'unfinished') {
+    layOutDeepDefault(state, work.reading.citable, 'organizer_unfinished')
+    return 'done'
+  }
+
+  const synthesis = await reviewAndRevise(work, written)
+  if (synthesis === 'interrupted') return 'interrupted'
+  noteUnfitThesis(state, synthesis)
+  layOutSynthesis(state, synthesis)
+  return 'done'
+}
+
+/** Whoever wrote the synthesis is the version's organiser from then on, so that no seat reviews its own text. */
+async function write(work: DeepWork): Promise<DeepSynthesis | 'interrupted' | 'unfinished'> {
+  const { runner, budget, state, checked, reading } = work
+  const result = await writeSynthesis({
+    runner,
+    budget,
+    state,
+    request: (slot, shape, compact) => (compact ? compactRequest : fullRequest)(work, slot, shape),
+    parse: (slot, reply) =>
+      recorded(state, parseSynthesis(reply, slot, state.snapshot.questionVersion, checked, reading))
+        .synthesis,
+  })
+  if (result.kind !== 'written') return result.kind
+  state.synthesis = result.synthesis
+  state.organizer = result.organizer
+  return result.synthesis
+}
+
+function fullRequest(work: DeepWork, slot: SeatSlot, shape: SynthesisShape): SeatRequest {
+  const { state, checked, crossChecks, sources, budget, analyses } = work
+  return organizeRequest(state.snapshot, slot, checked, crossChecks, sources, budget, { analyses, shape })
+}
+
+/** Without the long texts, the pages and the analyses, for a seat that did not get through them. */
+function compactRequest(work: DeepWork, slot: SeatSlot, shape: SynthesisShape): SeatRequest {
+  const sources = work.sources.map((source) => ({ ...source, seatText: null }))
+  const request = fullRequest({ ...work, sources, analyses: null }, slot, shape)
+  return { ...request, instructions: [...request.instructions, COMPACT_ASK_LINE] }
+}

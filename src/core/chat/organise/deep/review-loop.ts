@@ -1,0 +1,135 @@
+/**
+ * The other seat reviews the synthesis and the organiser revises it, until nothing more is due. A review counts for
+ * the exact text that it read, so every revision is reviewed again. Each result goes into the version at once: a
+ * later window asks only for what is missing.
+ */
+import type { DeepSynthesis, SynthesisReview } from '../../../../shared/question/answer/deep-synthesis'
+import { otherSlot } from '../../../../shared/question/vocabulary'
+import { synthesisHash } from '../../answer/synthesis/synthesis-hash'
+import { parseIncrementalReview, reviewIsClean } from '../../answer/synthesis/synthesis-review'
+import { type RevisionMode, reviseRequest, revisionModeFor } from '../../prompts/requests/organize'
+import { incrementalReviewRequest } from '../../prompts/requests/review'
+import { boundReview } from '../../version/synthesis-state'
+import { note } from '../../version/version-state'
+import { askSeat, recorded } from '../ask-seat'
+import { parseRevision } from './revision'
+import type { DeepWork } from './synthesis-inputs'
+import { raiseThesis, thesisItems } from './thesis'
+
+/** What the organiser is asked to mend. */
+type RevisionTask = {
+  readonly synthesis: DeepSynthesis
+  readonly review: SynthesisReview
+  readonly hostItems: readonly string[]
+}
+
+/** The synthesis that stands at the end. It ends: revisions are counted, and the thesis is raised only once. */
+export async function reviewAndRevise(
+  work: DeepWork,
+  synthesis: DeepSynthesis,
+): Promise<DeepSynthesis | 'interrupted'> {
+  const { state, budget } = work
+  const review = boundReview(state, synthesis) ?? (await askForReview(work, synthesis))
+  if (review === 'interrupted') return 'interrupted'
+  if (review === null) return synthesis
+
+  const isDue = !reviewIsClean(review) && state.revisions < budget.maxRevisions
+  const { problems, items: hostItems } = thesisItems(synthesis, state)
+  if (!isDue && problems.length === 0) return synthesis
+  if (problems.length > 0) raiseThesis(state, state.organizer, problems)
+
+  const task = { synthesis, review: isDue ? review : withoutItems(review), hostItems }
+  const mode = revisionModeFor(synthesis)
+  let revised = await askForRevision(work, task, mode)
+  if (revised === 'unusable' && isDue && mode === 'patch') revised = await askForRevision(work, task, 'full')
+  if (revised === 'interrupted') return 'interrupted'
+  if (revised === 'unusable' || revised === 'failed') {
+    if (isDue) note(state, 'revision_not_done')
+    return synthesis
+  }
+
+  state.synthesis = revised
+  // Mending the thesis alone does not use up the revision that a review may still call for.
+  if (isDue) state.revisions += 1
+  return reviewAndRevise(work, revised)
+}
+
+async function askForReview(
+  work: DeepWork,
+  synthesis: DeepSynthesis,
+): Promise<SynthesisReview | null | 'interrupted'> {
+  const { runner, state, checked, crossChecks, sources, budget, analyses } = work
+  const reviewer = otherSlot(state.organizer)
+  const hash = synthesisHash(synthesis)
+  const request = incrementalReviewRequest(
+    state.snapshot,
+    reviewer,
+    synthesis,
+    hash,
+    checked,
+    crossChecks,
+    sources,
+    budget,
+    { analyses },
+  )
+  const review = await askSeat(
+    runner,
+    state,
+    request,
+    (reply) => recorded(state, parseIncrementalReview(reply, reviewer, synthesis)).review,
+  )
+  if (review !== null && review !== 'interrupted') state.reviews.push(review)
+  return review
+}
+
+/** "unusable": the seat replied with something that cannot be applied. "failed": it did not reply. */
+async function askForRevision(
+  work: DeepWork,
+  { synthesis, review, hostItems }: RevisionTask,
+  mode: RevisionMode,
+): Promise<DeepSynthesis | 'unusable' | 'failed' | 'interrupted'> {
+  const { runner, state, checked, crossChecks, sources, budget, analyses, reading } = work
+  const { snapshot, organizer } = state
+  const shape = synthesis.structure === undefined ? 'paragraphs' : 'structure'
+  const request = reviseRequest(
+    snapshot,
+    organizer,
+    synthesis,
+    review,
+    checked,
+    crossChecks,
+    sources,
+    budget,
+    mode,
+    { analyses, shape, hostItems },
+  )
+
+  let replied = false
+  const revised = await askSeat(runner, state, request, (reply) => {
+    replied = true
+    const { outcome } = recorded(
+      state,
+      parseRevision(reply, organizer, snapshot.questionVersion, checked, reading, synthesis),
+    )
+    if ('synthesis' in outcome) return outcome.synthesis
+    state.diagnostics.push({
+      code: 'revision_patch_unusable',
+      slot: organizer,
+      detail: `${mode}: ${outcome.unusable}`,
+    })
+    return null
+  })
+  return revised ?? (replied ? 'unusable' : 'failed')
+}
+
+/** For a revision of the thesis alone: the organiser must change nothing else. */
+function withoutItems({ reviewer, questionVersion, textHash }: SynthesisReview): SynthesisReview {
+  return {
+    reviewer,
+    questionVersion,
+    textHash,
+    newFacts: [],
+    changedConditions: [],
+    disagreementAsConsensus: [],
+  }
+}

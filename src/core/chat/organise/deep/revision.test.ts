@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest'
+import { noted } from '../../../../../test/support/organiser-desk'
+import { CHECKED, SYNTHESIS_CONTEXT } from '../../answer/fixtures/checked-version'
+import { REPLIES } from '../../answer/fixtures/replies'
+import { parseSynthesis } from '../../answer/synthesis/structured-synthesis'
+import { parseRevision } from './revision'
+
+const { paragraphSynthesis: PARAGRAPHS } = REPLIES
+
+function revise(reply: unknown, written: unknown = PARAGRAPHS) {
+  const { synthesis } = parseSynthesis(written, 'A', 1, CHECKED, SYNTHESIS_CONTEXT)
+  if (synthesis === null) throw new Error('the fixture does not read')
+  return parseRevision(reply, 'A', 1, CHECKED, SYNTHESIS_CONTEXT, synthesis)
+}
+
+const patchOf = (...changedParagraphs: unknown[]) => ({ changedParagraphs })
+
+test('a patch replaces what it names, and the lists of ids follow the paragraphs', () => {
+  const result = revise({
+    ...patchOf({ index: 1, text: 'Mind the line [S2].', claimIds: ['A.c5.v1', 'X'], reason: 'No price.' }),
+    summary: { lead: 'Rent [S3].', points: [] },
+  })
+  expect(result.outcome).toMatchObject({
+    synthesis: {
+      text: 'Mind the line [S2].\n\n# Sequence\n\nAsk the landlord first.',
+      usedClaimIds: ['B.c1.v1', 'A.c6.v1', 'A.c5.v1'],
+      citeSourceIds: ['S2'],
+      decisionConditions: { recommendation: { text: 'Rent for a year.' } },
+      equivalentClaims: [['A.c1.v1', 'B.c1.v1']],
+      revision: { paragraphs: [{ index: 1, reason: 'No price.' }], summary: true, decisionConditions: false },
+    },
+  })
+  expect(JSON.stringify(result.outcome)).not.toContain('"index":1,"text"')
+  expect(noted(result)).toEqual(['synthesis_unknown_claim X', 'synthesis_placeholder_unknown S3'])
+})
+
+test.each([
+  [patchOf({ index: 3, text: 'x' }), PARAGRAPHS, 'out_of_range: 3 of 2'],
+  [patchOf({ index: 0, text: 'x' }), PARAGRAPHS, 'out_of_range: 0 of 2'],
+  [patchOf({ index: 1, text: 'x' }, { index: 1, text: 'y' }), PARAGRAPHS, 'duplicate: 1'],
+  [patchOf({ index: 2, text: ' ' }), PARAGRAPHS, 'empty_text: 2'],
+  [patchOf({ index: 1, ...PARAGRAPHS.paragraphs[0] }), PARAGRAPHS, 'empty: the patch changes nothing'],
+  [patchOf({ text: 'x' }), PARAGRAPHS, 'invalid: changedParagraphs.0.index '],
+  [patchOf(), REPLIES.structuredSynthesis, 'structured: '],
+  [patchOf(), { text: 'One text.' }, 'no_paragraphs: '],
+  [null, PARAGRAPHS, 'invalid: no usable patch or whole synthesis'],
+])('an unusable revision is refused with its reason (%#)', (reply, written, reason) => {
+  expect(revise(reply, written).outcome).toEqual({ unusable: expect.stringContaining(reason) })
+})
+
+test('a whole synthesis is compared with the reviewed one by position', () => {
+  const { outcome } = revise({ ...PARAGRAPHS, paragraphs: [...PARAGRAPHS.paragraphs, { text: 'More.' }] })
+  expect(outcome).toMatchObject({
+    synthesis: { revision: { paragraphs: [{ index: 3, reason: '' }], summary: false } },
+  })
+})

@@ -1,0 +1,172 @@
+/** Reads the organiser's revision of a synthesis: a patch of its structure or its paragraphs, or a whole new one. */
+import { isRecord } from '../../../../shared/is-record'
+import type {
+  DeepSynthesis,
+  SynthesisParagraph,
+  SynthesisRevision,
+} from '../../../../shared/question/answer/deep-synthesis'
+import type { CheckedClaim } from '../../../../shared/question/checks'
+import type { Diagnostic } from '../../../../shared/question/diagnostic'
+import type { SeatSlot } from '../../../../shared/question/vocabulary'
+import { invalidPatch } from '../../answer/reply/invalid-reply'
+import { readReply } from '../../answer/reply/read-reply'
+import { isStructurePatch } from '../../answer/reply/reply-shape'
+import { revisionPatchSeatSchema } from '../../answer/reply/revise'
+import { summaryText } from '../../answer/summary'
+import { checkParagraph, joinParagraphs } from '../../answer/synthesis/paragraph-synthesis'
+import { applyStructurePatch } from '../../answer/synthesis/structure/structure-patch'
+import { differ, structureRevision } from '../../answer/synthesis/structure/structure-revision'
+import { parseSynthesis } from '../../answer/synthesis/structured-synthesis'
+import {
+  checkedDecision,
+  citedSources,
+  claimOwners,
+  correctedClaims,
+  unfetchedLinksOf,
+} from '../../answer/synthesis/synthesis-checks'
+import type { RevisionOutcome, SynthesisContext } from '../../answer/synthesis/synthesis-context'
+import { sameContent, synthesisHash } from '../../answer/synthesis/synthesis-hash'
+
+type RevisionReading = { outcome: RevisionOutcome; diagnostics: Diagnostic[] }
+
+/** The reply's own keys tell its form, whichever form was asked for. Never throws. */
+export function parseRevision(
+  reply: unknown,
+  organizer: SeatSlot,
+  questionVersion: number,
+  checked: readonly CheckedClaim[],
+  context: SynthesisContext,
+  reviewed: DeepSynthesis,
+): RevisionReading {
+  if (isStructurePatch(reply)) return applyStructurePatch(reply, organizer, checked, context, reviewed)
+  if (isPatch(reply)) return applyPatch(reply, organizer, checked, context, reviewed)
+  const { synthesis, diagnostics } = parseSynthesis(reply, organizer, questionVersion, checked, context)
+  if (synthesis === null) return refused('invalid: no usable patch or whole synthesis', diagnostics)
+  const revision = wholeRevision(reviewed, synthesis)
+  return { outcome: { synthesis: { ...synthesis, ...(revision && { revision }) } }, diagnostics }
+}
+
+/** None for a synthesis that is one text: it has no parts to name. */
+function wholeRevision(reviewed: DeepSynthesis, revised: DeepSynthesis): SynthesisRevision | null {
+  if (revised.structure !== undefined) return structureRevision(reviewed, revised, new Map())
+  return revised.paragraphs?.length ? revisionOf(reviewed, revised, new Map()) : null
+}
+
+export function isPatch(reply: unknown): boolean {
+  return isRecord(reply) && 'changedParagraphs' in reply
+}
+
+/** Replaces the paragraphs that the patch names and keeps the others. One faulty entry refuses the whole patch. */
+export function applyPatch(
+  reply: unknown,
+  organizer: SeatSlot,
+  checked: readonly CheckedClaim[],
+  context: SynthesisContext,
+  reviewed: DeepSynthesis,
+): RevisionReading {
+  const read = readReply(revisionPatchSeatSchema, reply)
+  if (!read.success) return refused(invalidPatch(read.issues))
+  const { changedParagraphs } = read.data
+  const fault = patchFault(changedParagraphs, reviewed)
+  if (fault !== null) return refused(fault)
+
+  const diagnostics: Diagnostic[] = []
+  const { citable } = context
+  const known = claimOwners(checked)
+  const corrected = correctedClaims(checked)
+  const before = reviewed.paragraphs ?? []
+  const paragraphs = before.map((kept, position) => {
+    const changed = changedParagraphs.find(({ index }) => index === position + 1)
+    return changed ? checkParagraph(changed, known, citable, organizer, diagnostics, corrected) : kept
+  })
+  const carry = (listed: readonly string[], field: 'claimIds' | 'sourceIds') => {
+    const idsOf = (paragraph: SynthesisParagraph) => paragraph[field]
+    return carried(listed, before.map(idsOf), paragraphs.map(idsOf))
+  }
+
+  const text = joinParagraphs(paragraphs)
+  const decisionConditions =
+    checkedDecision(read.data.decisionConditions, context, organizer, diagnostics) ??
+    reviewed.decisionConditions
+  const summary = read.data.summary ?? reviewed.summary
+  const modelProvidedLinks = unfetchedLinksOf(
+    text,
+    decisionConditions,
+    context,
+    organizer,
+    diagnostics,
+    summary,
+  )
+  const citedInSummary = summary
+    ? citedSources([], [summaryText(summary)], citable, organizer, diagnostics)
+    : []
+  const revised: DeepSynthesis = {
+    questionVersion: reviewed.questionVersion,
+    text,
+    decisionConditions,
+    ...(summary && { summary }),
+    usedClaimIds: carry(reviewed.usedClaimIds, 'claimIds'),
+    citeSourceIds: [...new Set([...carry(reviewed.citeSourceIds, 'sourceIds'), ...citedInSummary])],
+    modelProvidedLinks,
+    paragraphs,
+    ...(reviewed.equivalentClaims && { equivalentClaims: structuredClone(reviewed.equivalentClaims) }),
+  }
+  if (sameContent(reviewed, revised)) return refused('empty: the patch changes nothing')
+  const reasons = new Map(changedParagraphs.map(({ index, reason }) => [index, reason]))
+  return {
+    outcome: { synthesis: { ...revised, revision: revisionOf(reviewed, revised, reasons) } },
+    diagnostics,
+  }
+}
+
+/** Why the entries cannot be applied to the synthesis, or null when they can. */
+function patchFault(
+  entries: readonly { readonly index: number; readonly text: string }[],
+  reviewed: DeepSynthesis,
+): string | null {
+  if (reviewed.structure !== undefined)
+    return 'structured: a paragraph patch cannot change a structured synthesis'
+  const count = reviewed.paragraphs?.length ?? 0
+  if (count === 0) return 'no_paragraphs: the reviewed synthesis is one text'
+  const named = new Set<number>()
+  for (const { index, text } of entries) {
+    if (index < 1 || index > count) return `out_of_range: ${index} of ${count}`
+    if (named.has(index)) return `duplicate: ${index}`
+    if (text.trim() === '') return `empty_text: ${index}`
+    named.add(index)
+  }
+  return null
+}
+
+function refused(unusable: string, diagnostics: Diagnostic[] = []): RevisionReading {
+  return { outcome: { unusable }, diagnostics }
+}
+
+/** A list of ids after a patch: what only the old paragraphs named leaves it, what the new ones name joins it. */
+export function carried(
+  listed: readonly string[],
+  oldParagraphs: readonly (readonly string[])[],
+  newParagraphs: readonly (readonly string[])[],
+): string[] {
+  const before = new Set(oldParagraphs.flat())
+  const after = new Set(newParagraphs.flat())
+  return [...new Set([...listed.filter((id) => !before.has(id) || after.has(id)), ...after])]
+}
+
+/** What changed in a synthesis in paragraphs. `reasons` are the organiser's own, by position from 1. */
+export function revisionOf(
+  reviewed: DeepSynthesis,
+  revised: DeepSynthesis,
+  reasons: ReadonlyMap<number, string>,
+): SynthesisRevision {
+  const paragraphs = (revised.paragraphs ?? []).flatMap(({ text }, position) => {
+    const index = position + 1
+    return text === reviewed.paragraphs?.[position]?.text ? [] : [{ index, reason: reasons.get(index) ?? '' }]
+  })
+  return {
+    of: synthesisHash(reviewed),
+    paragraphs,
+    ...((reviewed.summary ?? revised.summary) && { summary: differ(reviewed.summary, revised.summary) }),
+    decisionConditions: differ(reviewed.decisionConditions, revised.decisionConditions),
+  }
+}

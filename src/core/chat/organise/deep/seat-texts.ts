@@ -1,0 +1,67 @@
+/** What each seat wrote: to write a synthesis from, and to hold its quotes of the seats against. */
+
+import { allFindings } from '../../../../shared/check-verdicts'
+import type { FirstAnswer } from '../../../../shared/question/answer/first-answer'
+import type { CrossCheckRecord } from '../../../../shared/question/checks'
+import type { VersionState } from '../../../../shared/question/version-state'
+import { SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
+import { answerTexts } from '../../answer/first/first-answer'
+import type { SeatTexts } from '../../answer/synthesis/synthesis-context'
+import { filledTexts, type MaybeText } from '../../answer/text/filled-texts'
+import { challengeTexts } from '../../checking/challenge'
+import type { SeatAnalysis } from '../../seat-request'
+import { present } from '../../version/version-state'
+
+/** Null when neither seat answered. */
+export function seatAnalyses(initial: VersionState['initial']): SeatAnalysis[] | null {
+  const analyses = present(initial).map(({ slot, summary, conclusion, analysis }) => ({
+    slot,
+    summary: summary ?? { lead: conclusion, points: [] },
+    analysis: analysis ?? null,
+  }))
+  return analyses.length === 0 ? null : analyses
+}
+
+/** Each seat's first answer as one text. */
+export function seatAnswers(initial: VersionState['initial']): SeatTexts {
+  const texts: Partial<Record<SeatSlot, string>> = {}
+  for (const answer of present(initial))
+    texts[answer.slot] = joined([...answerTexts(answer), ...summaryParts(answer)])
+  return texts
+}
+
+/** Each seat's first answer and its own check as one text; none for a seat that wrote nothing. */
+export function seatWords(
+  initial: VersionState['initial'],
+  crossChecks: VersionState['crossChecks'],
+): SeatTexts {
+  const texts: Partial<Record<SeatSlot, string>> = {}
+  for (const slot of SEAT_SLOTS) {
+    const answer = initial[slot]
+    const check = crossChecks[slot]
+    const text = joined([...(answer ? answerTexts(answer) : []), ...(check ? reviewerWords(check) : [])])
+    if (text !== '') texts[slot] = text
+  }
+  return texts
+}
+
+function summaryParts({ summary }: FirstAnswer): string[] {
+  return summary ? [summary.lead, ...summary.points.flatMap((point) => [point.heading, point.text])] : []
+}
+
+function reviewerWords(check: CrossCheckRecord): MaybeText[] {
+  return [
+    check.premiseIssue,
+    ...allFindings(check).flatMap((finding) => [
+      finding.checkableReason,
+      finding.proposedCorrection,
+      finding.summary,
+      finding.strengthening,
+    ]),
+    ...challengeTexts(check),
+  ]
+}
+
+function joined(texts: readonly MaybeText[]): string {
+  return filledTexts(texts).join('\n')
+}

@@ -1,0 +1,53 @@
+/** What a deep synthesis is written, reviewed and revised from, and the key that ties it to that. */
+import type { VersionState } from '../../../../shared/question/version-state'
+import { decisionSectionApplies } from '../../answer/first/decision-conditions'
+import type { SeatSourceEntry } from '../../answer/sources/source-registry'
+import type { SynthesisContext } from '../../answer/synthesis/synthesis-context'
+import { textHash } from '../../answer/synthesis/synthesis-hash'
+import type { SeatAnalysis } from '../../seat-request'
+import { invalidateSynthesisInputs } from '../../version/synthesis-state'
+import { present } from '../../version/version-state'
+import type { CheckContext, OrganizeContext } from '../organize-context'
+import { seatAnalyses, seatAnswers, seatWords } from './seat-texts'
+
+/** Stands for the fence nonce in the key. Saved keys depend on it. */
+const NONCE_WORD = 'NONCE'
+
+/** One run of the deep organise step. */
+export type DeepWork = CheckContext &
+  Pick<OrganizeContext, 'runner' | 'budget'> & {
+    readonly state: VersionState
+    readonly sources: readonly SeatSourceEntry[]
+    readonly analyses: readonly SeatAnalysis[] | null
+    /** What the organiser's replies are checked against. */
+    readonly reading: SynthesisContext
+  }
+
+export async function gatherInputs(context: OrganizeContext, state: VersionState): Promise<DeepWork> {
+  const { snapshot, initial } = state
+  return {
+    runner: context.runner,
+    budget: context.budget,
+    state,
+    ...context.context(state),
+    sources: await context.registry.seatSources(snapshot.questionVersion),
+    analyses: seatAnalyses(initial),
+    reading: {
+      ...context.citations(state),
+      decisionApplies: decisionSectionApplies(snapshot, present(initial)),
+      seatWords: seatWords(initial, state.crossChecks),
+      seatAnswers: seatAnswers(initial),
+    },
+  }
+}
+
+/** Sets aside a synthesis that was written from other inputs, and stores the key of these. */
+export function bindToInputs({ state, checked, crossChecks, sources }: DeepWork, fenceNonce: string): void {
+  const text = JSON.stringify([checked, crossChecks, sources])
+  // A revived question fences the same pages with a new nonce, which must not cost it a synthesis it paid for.
+  const key = textHash(text.replaceAll(fenceNonce, NONCE_WORD))
+  // An earlier stored form kept the text itself.
+  const stored = state.synthesisInputKey
+  if (stored !== undefined && stored !== key && stored !== text) invalidateSynthesisInputs(state)
+  state.synthesisInputKey = key
+}

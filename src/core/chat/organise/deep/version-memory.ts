@@ -1,0 +1,36 @@
+/**
+ * What the deep organiser knows of earlier attempts. It is read back from the version's diagnostics, so a later
+ * window, or a version restored from disk, goes on with the same knowledge.
+ */
+import type { VersionState } from '../../../../shared/question/version-state'
+import type { SeatSlot } from '../../../../shared/question/vocabulary'
+import { failureCauseOf } from '../../engine/runner/seat-call'
+
+const UNUSABLE_REPLY_CODES: readonly string[] = Object.freeze([
+  'reply_invalid',
+  'reply_empty',
+  'reply_non_json',
+])
+
+export function hasNoted(state: VersionState, code: string): boolean {
+  return state.diagnostics.some((diagnostic) => diagnostic.code === code)
+}
+
+/** Why the slot's latest failed call failed; undefined when none did. */
+export function lastFailureCause(state: VersionState, slot: SeatSlot): string | undefined {
+  const failure = state.diagnostics.findLast(
+    (entry) => entry.code === 'seat_call_failed' && entry.slot === slot,
+  )
+  return failure && failureCauseOf(failure.detail)
+}
+
+/** How many of the slot's replies could not be read. */
+export function unusableBy(state: VersionState, slot: SeatSlot): number {
+  return state.diagnostics.filter((entry) => entry.slot === slot && UNUSABLE_REPLY_CODES.includes(entry.code))
+    .length
+}
+
+/** How many attempts ran into their own deadline. */
+export function cutsOf(state: VersionState): number {
+  return state.diagnostics.filter(({ code }) => code === 'organizer_attempt_cut').length
+}

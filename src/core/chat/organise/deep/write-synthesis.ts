@@ -1,0 +1,108 @@
+/**
+ * Gets a synthesis written inside the version's window. One slow seat must not use the window up: the organiser
+ * has half of the time, then a shorter try at a shorter text, and what is left goes to the other seat.
+ */
+import type { DeepSynthesis } from '../../../../shared/question/answer/deep-synthesis'
+import type { ChatBudget } from '../../../../shared/question/budget'
+import type { VersionState } from '../../../../shared/question/version-state'
+import { otherSlot, type SeatSlot } from '../../../../shared/question/vocabulary'
+import { ORGANIZER_MIN_ATTEMPT_MS, ORGANIZER_SHARES } from '../../engine/budget'
+import type { SynthesisShape } from '../../prompts/requests/synthesis-writing'
+import type { SeatRequest } from '../../seat-request'
+import { askSeat } from '../ask-seat'
+import type { OrganizeContext } from '../organize-context'
+import { cutsOf, hasNoted, lastFailureCause, unusableBy } from './version-memory'
+
+/** Failures that asking the same seat again cannot mend. */
+export const NOT_WORTH_RETRYING: readonly string[] = Object.freeze([
+  'quota',
+  'signed_out',
+  'bad_key',
+  'cli_too_old',
+])
+
+export type OrganizerTimePlan = { readonly firstMs: number; readonly retryMs: number; readonly minMs: number }
+
+export type SynthesisWriteInput = {
+  readonly runner: OrganizeContext['runner']
+  readonly budget: ChatBudget
+  readonly state: VersionState
+  readonly parse: (slot: SeatSlot, reply: unknown) => DeepSynthesis | null
+  readonly request: (slot: SeatSlot, shape: SynthesisShape, compact: boolean) => SeatRequest
+}
+
+export type AttemptResult = {
+  readonly value: DeepSynthesis | null
+  /** The whole run was cut, not just this attempt at its own deadline. */
+  readonly stopped: boolean
+}
+
+export type SynthesisWriteResult =
+  | { readonly kind: 'written'; readonly synthesis: DeepSynthesis; readonly organizer: SeatSlot }
+  | { readonly kind: 'interrupted' }
+  | { readonly kind: 'unfinished' }
+
+/** Null when the time left is too short to split among three attempts. */
+export function organizerPlanOf(budget: ChatBudget, remainingMs: number): OrganizerTimePlan | null {
+  const { first, retry } = budget.organizerShares ?? ORGANIZER_SHARES
+  const minMs = minAttemptMs(budget)
+  const firstMs = Math.max(minMs, Math.floor(remainingMs * first))
+  const retryMs = Math.max(minMs, Math.floor(remainingMs * retry))
+  return remainingMs >= firstMs + retryMs + minMs ? { firstMs, retryMs, minMs } : null
+}
+
+function minAttemptMs(budget: ChatBudget): number {
+  return budget.organizerMinAttemptMs ?? ORGANIZER_MIN_ATTEMPT_MS
+}
+
+export async function writeSynthesis(input: SynthesisWriteInput): Promise<SynthesisWriteResult> {
+  const { runner, budget, state } = input
+  const first = state.organizer
+  const second = otherSlot(first)
+  const minMs = minAttemptMs(budget)
+  const plan = organizerPlanOf(budget, runner.remainingMs())
+
+  const full = endOfWriting(first, await attempt(input, first, false, plan?.firstMs ?? null))
+  if (full !== null) return full
+
+  const leftMs = runner.remainingMs()
+  if (leftMs >= 2 * minMs && !NOT_WORTH_RETRYING.includes(lastFailureCause(state, first) ?? '')) {
+    state.diagnostics.push({ code: 'organizer_retry', slot: first, detail: 'compact' })
+    const retryMs = Math.min(plan?.retryMs ?? Math.floor(leftMs / 2), leftMs - minMs)
+    const compact = endOfWriting(first, await attempt(input, first, true, Math.max(minMs, retryMs)))
+    if (compact !== null) return compact
+  }
+
+  if (runner.remainingMs() < minMs) return { kind: 'unfinished' }
+  state.diagnostics.push({ code: 'organizer_switched', slot: second, detail: `from ${first}` })
+  return endOfWriting(second, await attempt(input, second, false, null)) ?? { kind: 'unfinished' }
+}
+
+/** Null when the attempt leaves room for another. */
+function endOfWriting(organizer: SeatSlot, { value, stopped }: AttemptResult): SynthesisWriteResult | null {
+  if (value !== null) return { kind: 'written', synthesis: value, organizer }
+  return stopped ? { kind: 'interrupted' } : null
+}
+
+/** One seat's try. A seat that cannot fill the structure is asked for paragraphs, within the same deadline. */
+export async function attempt(
+  input: SynthesisWriteInput,
+  slot: SeatSlot,
+  compact: boolean,
+  deadlineMs: number | null,
+): Promise<AttemptResult> {
+  const { runner, state } = input
+  const cut = { code: 'organizer_attempt_cut', slot, detail: compact ? 'compact' : 'full' }
+  const deadline = deadlineMs === null ? null : { at: runner.deadlineAfter(deadlineMs), cut }
+  const ask = (shape: SynthesisShape) =>
+    askSeat(runner, state, input.request(slot, shape, compact), (reply) => input.parse(slot, reply), deadline)
+  const unusableBefore = unusableBy(state, slot)
+  const cutsBefore = cutsOf(state)
+  const degraded = compact || hasNoted(state, 'reply_shape_fallback')
+
+  let result = await ask(degraded ? 'paragraphs' : 'structure')
+  if (result === null && !degraded && unusableBy(state, slot) > unusableBefore)
+    result = await ask('paragraphs')
+  if (result === 'interrupted') return { value: null, stopped: cutsOf(state) === cutsBefore }
+  return { value: result, stopped: false }
+}

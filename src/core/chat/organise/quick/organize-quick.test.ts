@@ -1,0 +1,127 @@
+import { expect, test } from 'vitest'
+import {
+  bakeryAnswer,
+  bakerySnapshot,
+  checkedVersion,
+  noted,
+  organiserDesk,
+  SILENCE,
+} from '../../../../../test/support/organiser-desk'
+import { acceptedDecision } from '../../../../../test/support/statements'
+import type { QuickAnswer, QuickItem } from '../../../../shared/question/answer/quick-answer'
+import type { VersionState } from '../../../../shared/question/version-state'
+import { organizeQuick } from './organize-quick'
+import { pickDecisionSection } from './quick-assembly'
+import { groupTitle, hostDefaultPlan } from './quick-plan'
+
+async function organised(reply: unknown, state = checkedVersion('quick')) {
+  expect(await organizeQuick(organiserDesk(state, [reply]).context, state)).toBe('done')
+  return { state, answer: quickAnswerOf(state) }
+}
+
+function quickAnswerOf({ answer }: VersionState): QuickAnswer {
+  if (answer?.tier !== 'quick') throw new Error('no quick answer')
+  return answer
+}
+
+function layoutOf({ sections, disagreements, omitted }: QuickAnswer) {
+  const ids = (items: readonly QuickItem[]) => items.map((item) => item.claimId.slice(0, 4)).join(' ')
+  return {
+    sections: sections.map((section) => ids(section.items)),
+    disagreements: ids(disagreements),
+    omitted: ids(omitted),
+  }
+}
+
+test.each([
+  [[], ['A.c1 B.c1']],
+  [['B.c2.v1'], ['A.c1 B.c1', 'B.c2']],
+])(
+  'a disputed claim always stands under the disagreements, and inline only when kept (%j)',
+  async (keepDisagreements, sections) => {
+    const { state, answer } = await organised({
+      sections: [
+        { title: ' Cost ', claimIds: ['A.c1.v1', 'X', 'B.c1.v1'] },
+        { title: 'Over 3 years', claimIds: ['A.c1.v1', 'B.c2.v1'] },
+      ],
+      keepDisagreements,
+      citeSourceIds: ['S2', 'S3'],
+      equivalentClaims: [{ a: 'B.c1.v1', b: 'A.c1.v1' }],
+    })
+    expect(layoutOf(answer)).toEqual({ sections, disagreements: 'B.c2', omitted: 'A.c2' })
+    expect(answer).toMatchObject({
+      planUsed: 'organizer',
+      citedSourceIds: ['S2'],
+      groups: [{ title: 'Cost' }, { title: null, claimIds: ['B.c2.v1'] }],
+      disagreements: [{ dispute: { reviewer: 'A', reason: '9,000 / 250 is 36.' }, otherFindings: [] }],
+    })
+    expect(answer.sections[0]?.items.map((item) => item.equivalentClaimIds)).toEqual([
+      ['B.c1.v1'],
+      ['A.c1.v1'],
+    ])
+    expect(noted(state)).toEqual([
+      'organizer_unknown_claim X',
+      'organizer_unknown_source S3',
+      'organizer_title_dropped 12 characters',
+    ])
+  },
+)
+
+test.each([
+  ['reply_invalid', { sections: [] }],
+  ['organizer_plan_invalid', { sections: [{ claimIds: ['X'] }] }],
+  ['seat_call_failed', new Error('cause=timeout')],
+])('after %s the host lays out every claim, also of a restored version', async (code, reply) => {
+  const { state, answer } = await organised(reply, JSON.parse(JSON.stringify(checkedVersion('quick'))))
+  expect(layoutOf(answer)).toEqual({ sections: ['B.c1 A.c1 A.c2 B.c2'], disagreements: 'B.c2', omitted: '' })
+  expect(answer).toMatchObject({
+    planUsed: 'host_default',
+    citedSourceIds: ['S1', 'M1'],
+    disagreements: [{ otherFindings: [] }],
+  })
+  expect(state.diagnostics.at(-1)?.code).toBe(code)
+})
+
+test("in the host's order a disputed essential claim comes before every claim that is not essential", () => {
+  const order = hostDefaultPlan(checkedVersion('deep').checked ?? [], 1).sections[0]?.claimIds
+  expect(order?.slice(-5)).toEqual(['B.c2.v1', 'A.c3.v1', 'A.c5.v1', 'B.c3.v1', 'B.c5.v1'])
+})
+
+test('an early plan asks no seat, cites the evidence of what it places, and takes the accepted statements in', async () => {
+  const state = checkedVersion('quick')
+  state.sourceDecisions = [acceptedDecision('A.s1.v1', { replaces: 'B.c2.v1' })]
+  const desk = organiserDesk(state, [])
+  await organizeQuick(desk.context, state, { sections: [{ claimIds: ['A.c2.v1'] }] })
+  const answer = quickAnswerOf(state)
+  expect(desk.requests).toEqual([])
+  expect(layoutOf(answer)).toMatchObject({ sections: ['A.s1', 'A.c2'], disagreements: '' })
+  expect(answer.citedSourceIds).toEqual(['S1', 'M1'])
+  expect(answer).not.toHaveProperty('groups')
+})
+
+test('a stop leaves the version without an answer', async () => {
+  const state = checkedVersion('quick')
+  const desk = organiserDesk(state, [SILENCE])
+  const result = organizeQuick(desk.context, state)
+  await desk.stop()
+  expect(await result).toBe('interrupted')
+  expect(state.answer).toBeNull()
+})
+
+test.each(['a\nb', '第３点', 'ftp://x', 'WWW.x', 'As [S]', '😀'.repeat(41)])(
+  'the title %j could state something',
+  (title) => {
+    expect(groupTitle(title)).toBeNull()
+  },
+)
+
+test.each([
+  ['deep', 'deep', 'B'],
+  ['deep', 'quick', 'A'],
+  ['quick', 'quick', null],
+] as const)("B's decision section is preferred where it has one (%s, %s)", (ofA, ofB, from) => {
+  const initial = { A: bakeryAnswer('A', ofA), B: bakeryAnswer('B', ofB) }
+  const pick = pickDecisionSection(bakerySnapshot('quick', { kind: 'choice' }), initial, {}, 'B')
+  expect(pick.from).toBe(from)
+  expect(pick.checks).toHaveLength(from === null ? 0 : 5)
+})

@@ -1,0 +1,82 @@
+/** The frame that every seat request starts from, with the lines that open all of them. */
+import type { ChatBudget } from '../../../../shared/question/budget'
+import type { QuestionSnapshot } from '../../../../shared/question/snapshot'
+import type { SeatPhase, SeatSlot } from '../../../../shared/question/vocabulary'
+import type { SeatSourceEntry } from '../../answer/sources/source-registry'
+import type { SeatRequest } from '../../seat-request'
+import { LINES } from '../lines'
+
+/** In the deep tier these may rest a fact on general knowledge, when they say so. */
+export const DEEP_ANSWER_PHASES: readonly SeatPhase[] = Object.freeze(['initial', 'respond', 'cross_check'])
+/** These take facts only from what was checked or can be cited. */
+export const DEEP_SYNTHESIS_PHASES: readonly SeatPhase[] = Object.freeze([
+  'organize',
+  'incremental_review',
+  'revise',
+])
+
+/** A request that holds no data of its phase yet. The phase's `instructions` follow the common lines. */
+export function base(
+  snapshot: QuestionSnapshot,
+  slot: SeatSlot,
+  phase: SeatPhase,
+  budget: ChatBudget,
+  sources: readonly SeatSourceEntry[],
+  instructions: readonly string[],
+): SeatRequest {
+  return {
+    phase,
+    slot,
+    questionVersion: snapshot.questionVersion,
+    snapshot,
+    instructions: [
+      noSideEffectsLine(snapshot, phase),
+      LINES.dataNotInstructions,
+      snapshot.web === 'on' ? LINES.webOn : LINES.webOff,
+      languageLine(snapshot),
+      ...sourceLines(sources),
+      ...instructions,
+    ],
+    limits: {
+      minClaims: budget.claims.min,
+      maxClaims: budget.claims.max,
+      maxIssues: budget.maxIssuesPerSeat,
+    },
+    peerAnswer: null,
+    previousAnswer: null,
+    latestUserMessage: null,
+    checked: null,
+    crossChecks: null,
+    answers: null,
+    sources: sources.map((source) => ({ ...source })),
+    synthesis: null,
+    review: null,
+    mode: null,
+  }
+}
+
+/** The lines, or none of them. */
+export function when(condition: boolean, ...lines: string[]): string[] {
+  return condition ? lines : []
+}
+
+export function noSideEffectsLine(snapshot: QuestionSnapshot, phase: SeatPhase): string {
+  if (snapshot.tier !== 'deep') return LINES.noSideEffects
+  if (DEEP_ANSWER_PHASES.includes(phase)) return LINES.noSideEffectsDeep
+  return DEEP_SYNTHESIS_PHASES.includes(phase) ? LINES.noSideEffectsDeepSynthesis : LINES.noSideEffects
+}
+
+export function languageLine(snapshot: QuestionSnapshot): string {
+  const language = snapshot.outputScope.language === 'zh' ? 'Chinese' : 'English'
+  return `Write every human-facing field in ${language}; keep identifiers, claim ids, source ids and addresses exactly as given.`
+}
+
+function sourceLines(sources: readonly SeatSourceEntry[]): string[] {
+  const anyTrimmed = sources.some((source) => source.trimmed !== undefined)
+  const anyFromUser = sources.some((source) => source.fromUser)
+  return [
+    ...when(sources.length > 0, LINES.sourcesAreData),
+    ...when(anyTrimmed, LINES.sourcesTrimmed),
+    ...when(anyFromUser, LINES.userAddresses, LINES.cannotReadPage),
+  ]
+}

@@ -1,0 +1,25 @@
+/** A user who numbered the parts of a question gets them answered under the same numbers. */
+import { numberedParts } from '../../../../shared/numbered-parts'
+import type { QuestionSnapshot } from '../../../../shared/question/snapshot'
+import { latestUserMessage } from '../../version/snapshot'
+
+/** The markers of the latest user message; when it has none, those of the question. */
+export function userNumbering(snapshot: QuestionSnapshot): string[] {
+  const ofMessage = numberedParts(latestUserMessage(snapshot)?.text ?? '')
+  return ofMessage.length > 0 ? ofMessage : numberedParts(snapshot.question)
+}
+
+/** One line, or none where nothing is numbered. `where` is the field of the reply that holds the parts. */
+export function numberedPartsLines(
+  snapshot: QuestionSnapshot,
+  where: 'summary' | 'structure' = 'summary',
+): string[] {
+  const markers = userNumbering(snapshot)
+  if (markers.length === 0) return []
+  const example = `for example "${markers[0]} ..."`
+  const rule =
+    where === 'structure'
+      ? `In structure.insights, answer every numbered part as its own insight, in the user's order, each title beginning with the user's own number exactly as written (${example}); never fold the numbered parts into the thesis.`
+      : `In summary, answer every numbered part as its own point, in the user's order, each heading beginning with the user's own number exactly as written (${example}); never fold the numbered parts into one sentence of the lead.`
+  return [`The user numbered the parts of the question (${markers.join(' ')}). ${rule}`]
+}

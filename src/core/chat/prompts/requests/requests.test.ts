@@ -1,0 +1,220 @@
+import { describe, expect, test } from 'vitest'
+import { bakeryAnswer, bakerySnapshot, checkedVersion } from '../../../../../test/support/organiser-desk'
+import { acceptedDecision } from '../../../../../test/support/statements'
+import type { DeepSynthesis } from '../../../../shared/question/answer/deep-synthesis'
+import { CHECKED, SYNTHESIS_CONTEXT } from '../../answer/fixtures/checked-version'
+import { REPLIES } from '../../answer/fixtures/replies'
+import type { SeatSourceEntry } from '../../answer/sources/source-registry'
+import { statementCheckedClaims } from '../../answer/statements/accepted-statements'
+import { parseSynthesis } from '../../answer/synthesis/structured-synthesis'
+import { budgetFor, DEEP_BUDGET, QUICK_BUDGET } from '../../engine/budget'
+import { seatAnalyses } from '../../organise/deep/seat-texts'
+import type { SeatRequest } from '../../seat-request'
+import { nextSnapshot } from '../../version/snapshot'
+import { DEPTH_B1_LINES } from '../analysis-lines'
+import { DEEP_SOURCE_FLOOR_LINE, DEPTH_LINES } from '../depth-lines'
+import { LINES } from '../lines'
+import { initialRequest, respondRequest } from './answer'
+import { crossCheckRequest } from './cross-check'
+import { organizeEarlyRequest, organizeRequest, reviseRequest } from './organize'
+import { incrementalReviewRequest } from './review'
+import { evidenceRequest, sourceConfirmRequest } from './sources'
+
+const deep = bakerySnapshot('deep')
+const quick = bakerySnapshot('quick')
+const page: SeatSourceEntry = { sourceId: 'S1', status: 'fetched', seatText: 'Ovens from 250.' }
+const analyses = seatAnalyses(checkedVersion('deep').initial)
+const review = { ...REPLIES.review, reviewer: 'B', questionVersion: 1 } as const
+const [structured, inParagraphs] = [
+  synthesisOf(REPLIES.structuredSynthesis),
+  synthesisOf(REPLIES.paragraphSynthesis),
+]
+
+function synthesisOf(reply: unknown): DeepSynthesis {
+  const { synthesis } = parseSynthesis(reply, 'A', 1, CHECKED, SYNTHESIS_CONTEXT)
+  if (synthesis === null) throw new Error('the fixture does not read')
+  return synthesis
+}
+
+const TABLES = {
+  ...LINES,
+  ...DEPTH_B1_LINES,
+  sourceFloor: DEEP_SOURCE_FLOOR_LINE,
+  decisionScope: DEPTH_LINES.deepDecisionScope,
+}
+
+/** The keys of the table lines that the request carries, in its order. */
+function keysOf(request: SeatRequest): string {
+  const keys = new Map<string, string>(Object.entries(TABLES).map(([key, line]) => [line, key]))
+  return request.instructions.flatMap((line) => keys.get(line) ?? []).join(' ')
+}
+
+const textOf = (request: SeatRequest) => request.instructions.join('\n')
+
+describe('the lines of each request', () => {
+  const ANSWERING = 'noSideEffectsDeep dataNotInstructions webOn'
+  const WRITING = 'noSideEffectsDeepSynthesis dataNotInstructions webOn'
+  const PLAIN = 'noSideEffects dataNotInstructions webOn'
+  const peer = bakeryAnswer('B')
+  const cutUserPage = { ...page, trimmed: { shown: 1, total: 2 }, fromUser: true } as const
+  const message = { id: 'u1', text: 'And used?', at: 1 }
+  const reviewing = (synthesis: DeepSynthesis, writing = {}) =>
+    incrementalReviewRequest(deep, 'B', synthesis, 'hash', [], [], [], DEEP_BUDGET, writing)
+  const revising = (synthesis: DeepSynthesis, mode: 'patch' | 'full', writing = {}) =>
+    reviseRequest(deep, 'A', synthesis, review, [], [], [], DEEP_BUDGET, mode, writing)
+
+  test.each([
+    [
+      'quick, web off',
+      initialRequest(bakerySnapshot('quick', { web: 'off' }), 'A', QUICK_BUDGET),
+      'noSideEffects dataNotInstructions webOff independent',
+    ],
+    [
+      'quick, with pages',
+      initialRequest(quick, 'A', QUICK_BUDGET, [cutUserPage]),
+      `${PLAIN} sourcesAreData sourcesTrimmed userAddresses cannotReadPage independent searchLead`,
+    ],
+    ['single', initialRequest(bakerySnapshot('single'), 'A', budgetFor('single')), `${PLAIN} searchLead`],
+    [
+      'single, legacy',
+      initialRequest(bakerySnapshot('single'), 'A', budgetFor('single'), [], 'legacy'),
+      `${PLAIN} independent searchLead`,
+    ],
+    [
+      'deep',
+      initialRequest(deep, 'A', DEEP_BUDGET),
+      `${ANSWERING} independent analysis decisionSection decisionScope sourceFloor searchedFirst`,
+    ],
+    [
+      'respond, legacy',
+      respondRequest(deep, 'A', DEEP_BUDGET, null, message, [], 'legacy'),
+      `${ANSWERING} userFactIsCondition changes independent decisionSection decisionScope sourceFloor`,
+    ],
+    [
+      'brief deep check',
+      crossCheckRequest(deep, 'A', peer, [], DEEP_BUDGET, 'brief_counter_check'),
+      `${ANSWERING} briefCounterCheck challenge`,
+    ],
+    ['evidence', evidenceRequest(deep, 'A', [], [], DEEP_BUDGET), PLAIN],
+    [
+      'early plan',
+      organizeEarlyRequest(quick, 'A', [], [], QUICK_BUDGET),
+      `${PLAIN} organizeQuickEarly groupTitles equivalentClaims`,
+    ],
+    [
+      'plan',
+      organizeRequest(quick, 'A', [], [], [], QUICK_BUDGET, { analyses }),
+      `${PLAIN} organizeQuick groupTitles equivalentClaims`,
+    ],
+    [
+      'structure',
+      organizeRequest(deep, 'A', [], [], [], DEEP_BUDGET, { analyses }),
+      `${WRITING} organizeDeepStructure synthesisInputs structure structureTags equivalentClaims decisionSection decisionScope searchedStructure`,
+    ],
+    [
+      'review of a structure',
+      reviewing(structured, { analyses }),
+      `${WRITING} changedConditionsScope depthLost rowsCheck`,
+    ],
+    ['review of paragraphs', reviewing(inParagraphs), WRITING],
+    [
+      'structure patch',
+      revising(structured, 'patch', { analyses, hostItems: ['too long'] }),
+      `${WRITING} revise structurePatch revisionInputs decisionScope hostItems`,
+    ],
+    [
+      'paragraph patch',
+      revising(inParagraphs, 'patch', { hostItems: [] }),
+      `${WRITING} revise revisePatch decisionScope`,
+    ],
+    [
+      'whole revision',
+      revising(inParagraphs, 'full', { shape: 'paragraphs' }),
+      `${WRITING} revise organizeDeep paragraphs equivalentClaims decisionScope searchedHeaded`,
+    ],
+  ])('%s', (_name, request, keys) => {
+    expect(keysOf(request)).toBe(keys)
+    expect(request.instructions.join(' ')).not.toMatch(/\n|undefined/)
+  })
+})
+
+test.each([
+  ['Also: (1) used (2) leased (3) shared', '(1) 2) 3))'],
+  ['And a used one?', '(1. 2.)'],
+])('after the message %j the parts are numbered %s', (text, markers) => {
+  const asked = bakerySnapshot('deep', { question: '1. Buy? 2. Rent?', language: 'zh' })
+  const lines = textOf(
+    organizeRequest(nextSnapshot(asked, { id: 'u1', text, at: 1 }), 'A', [], [], [], DEEP_BUDGET),
+  )
+  expect(lines).toContain(`The user numbered the parts of the question ${markers}. In structure.insights`)
+  expect(lines).toContain('every human-facing field in Chinese')
+})
+
+describe('a cross-check', () => {
+  test.each([
+    [quick, [page], 'sourceStatements (at most 2)'],
+    [deep, [page], 'sourceStatements (at most 3)'],
+    [quick, [{ ...page, seatText: null }], 'Return sourceStatements: []'],
+    [bakerySnapshot('quick', { web: 'off' }), [page], 'Return sourceStatements: []'],
+  ])('asks for statements only from pages that it shows (%#)', (snapshot, sources, line) => {
+    const request = crossCheckRequest(
+      snapshot,
+      'A',
+      bakeryAnswer('B'),
+      sources,
+      budgetFor(snapshot.tier),
+      'full',
+    )
+    expect(textOf(request)).toContain(line)
+  })
+
+  test('names the essential claims and the conclusion; the earlier shape is told of no field it lacks', () => {
+    const check = (shape?: 'legacy') =>
+      crossCheckRequest(deep, 'A', bakeryAnswer('B'), [], DEEP_BUDGET, 'full', bakeryAnswer('A'), shape)
+    expect(textOf(check())).toContain('left out: B.c1.v1, B.c2.v1, B.c4.v1, B.c6.v1, B.conclusion.v1.')
+    expect(check().ownAnswer?.slot).toBe('A')
+    expect(check('legacy')).not.toHaveProperty('ownAnswer')
+    expect(textOf(check('legacy'))).not.toMatch(/strengthening|make it stronger|strongestInsight/)
+  })
+})
+
+test('a confirmer sees its own claims and the replaced ones, but no row that a statement made', () => {
+  const decision = acceptedDecision('A.s1.v1', { replaces: 'B.c2.v1' })
+  const checked = [...(checkedVersion('quick').checked ?? []), ...statementCheckedClaims([decision])]
+  const request = sourceConfirmRequest(
+    quick,
+    'A',
+    [decision.statement],
+    [],
+    QUICK_BUDGET,
+    '0123456789ab',
+    checked,
+  )
+  expect(checked).toHaveLength(5)
+  expect(request.checked?.map((row) => row.claim.claimId)).toEqual(['A.c1.v1', 'A.c2.v1', 'B.c2.v1'])
+})
+
+test('the review of a revision names what changed, by numbers that only the request holds', () => {
+  const revision = {
+    of: 'old',
+    paragraphs: [{ index: 2, reason: '' }],
+    summary: true,
+    decisionConditions: false,
+  }
+  const summariesOnly = analyses?.map((entry) => ({ ...entry, analysis: null })) ?? null
+  const request = incrementalReviewRequest(
+    deep,
+    'B',
+    { ...inParagraphs, revision },
+    'hash',
+    [],
+    [],
+    [],
+    DEEP_BUDGET,
+    { analyses: summariesOnly },
+  )
+  expect(textOf(request)).toContain('(paragraph 2, summary; paragraphs numbered by their index)')
+  expect(textOf(request)).toContain('Check exactly three things')
+  expect(request.synthesis?.paragraphs).toMatchObject([{ index: 1 }, { index: 2 }])
+  expect(inParagraphs.paragraphs?.[0]).not.toHaveProperty('index')
+})

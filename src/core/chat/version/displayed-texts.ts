@@ -1,0 +1,94 @@
+/** Every text of a version that a model wrote and the window shows: where a link could reach the user. */
+import type { DeepSynthesis, SynthesisReview } from '../../../shared/question/answer/deep-synthesis'
+import type { QuickAnswer, QuickItem } from '../../../shared/question/answer/quick-answer'
+import type { CrossCheckRecord } from '../../../shared/question/checks'
+import type { VersionState } from '../../../shared/question/version-state'
+import { decisionTexts } from '../answer/first/decision-conditions'
+import { answerTexts } from '../answer/first/first-answer'
+import { summaryText } from '../answer/summary'
+import { filledTexts, type MaybeText } from '../answer/text/filled-texts'
+import { challengeTexts } from '../checking/challenge'
+import { present } from './version-state'
+
+export function displayedTexts(state: VersionState): string[] {
+  return filledTexts([
+    ...(state.answer === null ? [] : finalTexts(state.answer)),
+    ...(state.synthesis === null ? [] : synthesisTexts(state.synthesis)),
+    ...present(state.initial).flatMap(answerTexts),
+    ...Object.values(state.crossChecks).flatMap(checkTexts),
+    ...state.responses.flatMap((response) => [
+      response.understanding,
+      response.handling,
+      response.unresolved,
+    ]),
+    ...state.reviews.flatMap(reviewTexts),
+  ])
+}
+
+export function finalTexts(answer: NonNullable<VersionState['answer']>): string[] {
+  switch (answer.tier) {
+    case 'quick':
+      return quickDisplayedTexts(answer)
+    case 'single':
+      return filledTexts([
+        answer.conclusion,
+        ...answer.claims.flatMap((claim) => [claim.text, claim.scope, claim.uncertainty]),
+        answer.analysis,
+      ])
+    case 'deep':
+      return filledTexts([
+        answer.text,
+        answer.summary && summaryText(answer.summary),
+        ...answer.reservations,
+        ...decisionTexts(answer.decisionConditions),
+      ])
+  }
+}
+
+export function quickDisplayedTexts(answer: QuickAnswer): string[] {
+  const items = [
+    ...answer.sections.flatMap((section) => section.items),
+    ...answer.disagreements,
+    ...answer.omitted,
+  ]
+  const rowFindings = answer.decisionChecks.flatMap((row) => row.findings)
+  return filledTexts([
+    ...items.flatMap(itemTexts),
+    ...decisionTexts(answer.decisionConditions),
+    ...rowFindings.flatMap((finding) => [finding.checkableReason, finding.proposedCorrection]),
+  ])
+}
+
+export function synthesisTexts({ text, summary, decisionConditions }: DeepSynthesis): string[] {
+  return filledTexts([text, summary && summaryText(summary), ...decisionTexts(decisionConditions)])
+}
+
+function itemTexts(item: QuickItem): MaybeText[] {
+  return [
+    item.text,
+    item.scope,
+    item.uncertainty,
+    item.source?.originalText,
+    item.source?.reason,
+    item.qualifier,
+    item.dispute?.reason,
+    item.dispute?.proposedCorrection,
+    ...item.otherFindings.flatMap((finding) => [finding.reason, finding.proposedCorrection]),
+  ]
+}
+
+function checkTexts(check: CrossCheckRecord): MaybeText[] {
+  return [
+    check.premiseIssue,
+    ...check.findings.flatMap((finding) => [
+      finding.checkableReason,
+      finding.proposedCorrection,
+      finding.strengthening,
+    ]),
+    ...challengeTexts(check),
+  ]
+}
+
+function reviewTexts(review: SynthesisReview): string[] {
+  return [...review.newFacts, ...review.changedConditions, ...review.disagreementAsConsensus]
+}

@@ -1,0 +1,45 @@
+/** Where a version's deep synthesis stands: whether it has its review, and its retirement. */
+import type { DeepSynthesis, SynthesisReview } from '../../../shared/question/answer/deep-synthesis'
+import type { VersionState } from '../../../shared/question/version-state'
+import { synthesisHash, textHash } from '../answer/synthesis/synthesis-hash'
+import { reviewIsClean } from '../answer/synthesis/synthesis-review'
+
+const HASH_PATTERN = /^[0-9a-f]{64}$/
+
+/** The review of exactly this synthesis. */
+export function boundReview(state: VersionState, synthesis: DeepSynthesis): SynthesisReview | null {
+  const hash = synthesisHash(synthesis)
+  return state.reviews.find((review) => review.textHash === hash) ?? null
+}
+
+/** What the user must know of a synthesis that has not become the answer yet. */
+export function synthesisReviewNotice(
+  state: VersionState,
+): 'final_review_missing' | 'final_review_open_items' | null {
+  if (state.synthesis === null || state.answer !== null) return null
+  const review = boundReview(state, state.synthesis)
+  if (review === null) return 'final_review_missing'
+  return reviewIsClean(review) ? null : 'final_review_open_items'
+}
+
+/** Sets aside a synthesis whose inputs changed, with all that rests on it. Revisions used stay used. */
+export function invalidateSynthesisInputs(state: VersionState): void {
+  const { synthesis, reviews, synthesisInputKey: key } = state
+  if (synthesis !== null || reviews.length > 0) {
+    state.supersededSynthesis ??= []
+    state.supersededSynthesis.push({
+      synthesis,
+      reviews,
+      ...(key !== undefined && { inputKey: asHash(key) }),
+    })
+  }
+  state.synthesis = null
+  state.reviews = []
+  delete state.synthesisInputKey
+  if (state.answer?.tier === 'deep') state.answer = null
+}
+
+/** An earlier stored form kept the whole input text as the key. */
+function asHash(key: string): string {
+  return HASH_PATTERN.test(key) ? key : textHash(key)
+}

@@ -1,0 +1,149 @@
+import { describe, expect, test } from 'vitest'
+import { bakeryAnswer, bakerySnapshot, checkedVersion, noted } from '../../../../test/support/organiser-desk'
+import type { DeepSynthesis } from '../../../shared/question/answer/deep-synthesis'
+import type { VersionState } from '../../../shared/question/version-state'
+import { extractUrls } from '../../../shared/web-addresses'
+import { deepAnswer } from '../answer/synthesis/deep-answer'
+import { synthesisHash, textHash } from '../answer/synthesis/synthesis-hash'
+import { labelLinks } from './label-links'
+import { nextSnapshot, responseCoverage } from './snapshot'
+import { invalidateSynthesisInputs, synthesisReviewNotice } from './synthesis-state'
+import { archive, newVersionState, note, previousAnswerFor, reopen } from './version-state'
+
+const first = bakerySnapshot('deep', { web: 'off', materials: [{ id: 'M1', title: 'Costs' }] })
+const second = nextSnapshot(first, { id: 'u1', text: 'And used?', at: 1 })
+const third = nextSnapshot(second, { id: 'u2', text: 'See this.', at: 2 }, [{ id: 'M2', title: 'Offer' }])
+
+const synthesis: DeepSynthesis = {
+  questionVersion: 1,
+  text: 'Rent, says https://synthesis.example/a.',
+  decisionConditions: null,
+  modelProvidedLinks: [],
+  usedClaimIds: [],
+  citeSourceIds: [],
+}
+const reviewOf = (hash: string, newFacts: string[] = []) => ({
+  reviewer: 'B' as const,
+  questionVersion: 1,
+  textHash: hash,
+  newFacts,
+  changedConditions: [],
+  disagreementAsConsensus: [],
+})
+
+test('each message makes a new frozen snapshot and leaves the earlier ones alone', () => {
+  expect(third).toMatchObject({
+    questionVersion: 3,
+    additions: [{ id: 'u1' }, { id: 'u2' }],
+    materials: [{ id: 'M1' }, { id: 'M2' }],
+  })
+  expect(first).toMatchObject({ additions: [], materials: [{ id: 'M1' }], outputScope: { kind: 'answer' } })
+  expect(
+    [third, third.additions, third.materials, third.userFacts, third.outputScope].every(Object.isFrozen),
+  ).toBe(true)
+})
+
+test('only a response of this version to the latest message counts', () => {
+  const responses = [
+    { slot: 'A', questionVersion: 3, respondedToUserMessageId: 'u2' },
+    { slot: 'B', questionVersion: 3, respondedToUserMessageId: 'u1' },
+    { slot: 'B', questionVersion: 2, respondedToUserMessageId: 'u2' },
+  ] as const
+  expect(responseCoverage(third, responses)).toEqual({ complete: false, missing: ['B'] })
+  expect(responseCoverage(third, responses, ['A']).complete).toBe(true)
+  expect(responseCoverage(first, []).complete).toBe(true)
+})
+
+test.each([
+  [false, ['offline_no_realtime_verification', 'findings_capped']],
+  [true, ['offline_no_realtime_verification', 'app_restarted', 'findings_capped']],
+])('reopening clears how the run ended, unless the version is committed (%s)', (committed, notices) => {
+  const state = { ...newVersionState(first, 'A'), committed }
+  for (const code of ['app_restarted', 'findings_capped', 'findings_capped'] as const) note(state, code)
+  reopen(state)
+  expect(state.notices).toEqual(notices)
+})
+
+test('the previous answer is the one the user last saw finished, else the newest', () => {
+  const [x, y] = [bakeryAnswer('A'), bakeryAnswer('A', 'quick')]
+  const history: VersionState[] = []
+  archive(history, newVersionState(second, 'A'))
+  archive(history, { ...newVersionState(second, 'A'), initial: { A: y }, closedAs: 'superseded' })
+  expect(previousAnswerFor(history, 'A')).toBe(y)
+  archive(history, { ...newVersionState(first, 'A'), initial: { A: x }, closedAs: 'committed' })
+  expect(history.map((entry) => entry.snapshot.questionVersion)).toEqual([1, 2])
+  expect(previousAnswerFor(history, 'A')).toBe(x)
+  expect(previousAnswerFor(history, 'B')).toBeNull()
+})
+
+describe('labelling links', () => {
+  const having = (...fetched: string[]) => ({
+    isFetchedUrl: (address: string) => fetched.includes(address),
+    unfetchedLinks: (texts: readonly string[]) =>
+      [...new Set(texts.flatMap(extractUrls))].filter((address) => !fetched.includes(address)),
+  })
+
+  test('the answer lists every shown address that was not fetched, and a page that arrives loses its label', () => {
+    const state = checkedVersion('deep')
+    state.initial.A = { ...bakeryAnswer('A'), analysis: 'See https://answer.example/a.' }
+    state.synthesis = synthesis
+    state.reviews = [reviewOf('other', ['Not on https://review.example/a'])]
+    state.answer = deepAnswer(synthesis, 'A', 'B', null, 0)
+    labelLinks(state, having())
+    expect(state.answer.modelProvidedLinks).toEqual([
+      'https://synthesis.example/a',
+      'https://answer.example/a',
+      'https://review.example/a',
+    ])
+    expect(state.initial.A.modelProvidedLinks).toEqual(['https://answer.example/a'])
+
+    labelLinks(state, having('https://answer.example/a'))
+    expect(state.initial.A.modelProvidedLinks).toEqual([])
+    expect(state.synthesis.modelProvidedLinks).toEqual(['https://synthesis.example/a'])
+    expect(noted(state)).toEqual([
+      'model_provided_link_not_fetched https://synthesis.example/a',
+      'model_provided_link_not_fetched https://review.example/a',
+    ])
+  })
+
+  test("a switched seat's start moves with the diagnostics that are removed before it", () => {
+    const state = newVersionState(first, 'A')
+    state.diagnostics.push(
+      { code: 'seat_call_failed', slot: 'A', detail: '' },
+      { code: 'model_provided_link_not_fetched', slot: 'A', detail: 'https://late.example/' },
+      { code: 'seat_call_failed', slot: 'B', detail: '' },
+    )
+    state.seatDiagnosticStarts = { A: 1, B: 3 }
+    labelLinks(state, having('https://late.example/'))
+    expect(state.diagnostics).toHaveLength(2)
+    expect(state.seatDiagnosticStarts).toEqual({ A: 1, B: 2 })
+  })
+})
+
+test.each([
+  [reviewOf('of the text before its revision'), 'final_review_missing'],
+  [reviewOf(synthesisHash(synthesis), ['A new price']), 'final_review_open_items'],
+  [reviewOf(synthesisHash(synthesis)), null],
+])('the notice of a synthesis that is not the answer yet (%#)', (review, notice) => {
+  expect(synthesisReviewNotice({ ...newVersionState(first, 'A'), synthesis, reviews: [review] })).toBe(notice)
+})
+
+test('a retired synthesis is kept with its reviews and a hashed key, and its answer goes', () => {
+  const reviews = [reviewOf(synthesisHash(synthesis))]
+  const answer = deepAnswer(synthesis, 'A', 'B', null, 1)
+  const state = {
+    ...newVersionState(first, 'A'),
+    synthesis,
+    reviews,
+    answer,
+    revisions: 1,
+    synthesisInputKey: 'abc',
+  }
+  invalidateSynthesisInputs(state)
+  invalidateSynthesisInputs(state)
+  expect(state).toEqual({
+    ...newVersionState(first, 'A'),
+    revisions: 1,
+    supersededSynthesis: [{ synthesis, reviews, inputKey: textHash('abc') }],
+  })
+})
