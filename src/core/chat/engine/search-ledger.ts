@@ -1,4 +1,5 @@
 /** The web searches that the seats of one question have made, against what the question may plan. */
+import type { TimingReport } from '../../../shared/question/timing'
 import type { SeatPhase } from '../../../shared/question/vocabulary'
 import { phaseSearchShare, type SeatSearchLimits } from '../../../shared/seat-search'
 
@@ -50,4 +51,9 @@ export class SearchLedger {
   toJSON(): { readonly perQuestion: number; readonly used: number } {
     return { perQuestion: this.limits.perQuestion, used: this.used }
   }
+}
+
+/** The searches that a stored question has made. */
+export function seededUsed(timing?: TimingReport): number {
+  return (timing?.phases ?? []).reduce((sum, row) => sum + (row.webSearches?.length ?? 0), 0)
 }

@@ -1,0 +1,127 @@
+/** Seat calls that run side by side and end together. A landing value may add further calls to its group. */
+import { messageOf } from '../../../../shared/message-of'
+import type { VersionState } from '../../../../shared/question/version-state'
+import { PHASE_ORDER, type SeatPhase, type SeatSlot } from '../../../../shared/question/vocabulary'
+import type { PhaseCall, PhaseGroup, PhaseRunnerDeps, PhaseRunOptions } from './phase-call'
+import { SeatCall } from './seat-call'
+import type { LiveRow } from './timing-recorder'
+
+/** What a group needs of the runner that waits for it. */
+export type GroupHost = {
+  readonly deps: PhaseRunnerDeps
+  readonly halted: () => boolean
+  /** Whether the window has the time, and the version the money, for another call. */
+  readonly mayStart: () => boolean
+  /** Whether the group's own deadline has passed. */
+  readonly isOverdue: () => boolean
+  /** Numbers a new call of the slot, and gives the test of whether it is still the slot's newest. */
+  readonly enrol: (slot: SeatSlot) => { readonly number: number; readonly isNewest: () => boolean }
+}
+
+export class CallGroup<Value> implements PhaseGroup<Value> {
+  readonly results: Partial<Record<SeatSlot, Value>> = {}
+  readonly #controller = new AbortController()
+  /** A call stays here until its value has landed. */
+  readonly #running = new Set<SeatCall<Value>>()
+  readonly #tasks: Promise<void>[] = []
+  #cutIn: SeatPhase | null = null
+  #detached = false
+  #onDetach = () => {}
+
+  readonly whenDetached = new Promise<void>((resolve) => {
+    this.#onDetach = resolve
+  })
+
+  constructor(
+    private readonly host: GroupHost,
+    private readonly state: VersionState,
+    private readonly options: PhaseRunOptions<Value>,
+  ) {}
+
+  get signal(): AbortSignal {
+    return this.#controller.signal
+  }
+
+  get isDetached(): boolean {
+    return this.#detached
+  }
+
+  /** The earliest phase among the calls that ran when the group was aborted. */
+  get cutPhase(): SeatPhase | null {
+    return this.#cutIn
+  }
+
+  get runningRows(): LiveRow[] {
+    return [...this.#running].map((call) => call.row)
+  }
+
+  /** Resolves when the calls have ended, and those that were added meanwhile. Never rejects. */
+  run(calls: readonly PhaseCall<Value>[]): Promise<void> {
+    for (const call of calls) this.#launch(call)
+    return this.#allEnded()
+  }
+
+  spawn(call: PhaseCall<Value>): boolean {
+    if (!this.#isWatched() || !this.host.mayStart()) return false
+    this.#launch(call)
+    return true
+  }
+
+  abort(): void {
+    if (this.signal.aborted) return
+    // Read now: aborted calls are gone before the runner comes to ask.
+    const phases = this.runningRows.map((row) => row.phase)
+    this.#cutIn = PHASE_ORDER.find((phase) => phases.includes(phase)) ?? null
+    this.#controller.abort()
+    for (const call of this.#running) call.abort()
+  }
+
+  detachWhenAllowed(): void {
+    if (this.signal.aborted || this.options.detach?.() !== true) return
+    this.#detached = true
+    this.#onDetach()
+  }
+
+  async #allEnded(): Promise<void> {
+    // The loop also meets the tasks that are added while it waits.
+    for (const task of this.#tasks) await task
+  }
+
+  #isWatched(): boolean {
+    return !this.signal.aborted && !this.#detached && !this.host.halted()
+  }
+
+  #launch(call: PhaseCall<Value>): void {
+    const { deps } = this.host
+    const { slot } = call
+    const seat = deps.seats[slot]
+    // A listener of the event that an earlier launch emitted may have stopped the run.
+    if (this.signal.aborted) return
+    if (seat === undefined) {
+      this.state.diagnostics.push({ code: 'seat_call_failed', slot, detail: `chat_seat_missing: ${slot}` })
+      return
+    }
+    const seatCall = new SeatCall(deps, this.state, call, seat, {
+      ...this.host.enrol(slot),
+      isWatched: () => this.#isWatched(),
+      isLate: () => this.signal.aborted || this.host.isOverdue(),
+    })
+    this.#running.add(seatCall)
+    this.#tasks.push(this.#follow(seatCall))
+  }
+
+  async #follow(call: SeatCall<Value>): Promise<void> {
+    const { slot } = call.row
+    try {
+      const value = await call.run()
+      if (value === null) return
+      this.results[slot] = value
+      await this.options.after?.(slot, value, this, call.identity)
+    } catch (error) {
+      this.state.diagnostics.push({ code: 'source_ledger_failed', slot, detail: messageOf(error) })
+    } finally {
+      this.#running.delete(call)
+      this.detachWhenAllowed()
+    }
+  }
+}

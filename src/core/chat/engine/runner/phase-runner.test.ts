@@ -1,0 +1,139 @@
+import { setImmediate } from 'node:timers/promises'
+import { expect, test } from 'vitest'
+import { Gate } from '../../../../../test/support/gate'
+import { HandClock } from '../../../../../test/support/hand-clock'
+import { Script } from '../../../../../test/support/scripted/seats'
+import type { ChatSeat } from '../../../seats/chat-seat'
+import { initialRequest } from '../../prompts/requests/answer'
+import { createSnapshot } from '../../version/snapshot'
+import { newVersionState } from '../../version/version-state'
+import { QUICK_BUDGET } from '../budget'
+import type { SeatCallMarks } from '../call-marks'
+import type { PhaseCall, PhaseRunnerDeps } from './phase-call'
+import { PhaseRunner } from './phase-runner'
+import { TimingRecorder } from './timing-recorder'
+import { sleepOn } from './waiting'
+
+const snapshot = createSnapshot({ question: 'Why?', language: 'en', tier: 'quick', web: 'off' })
+const CAP = QUICK_BUDGET.hardCapMs
+
+/** Seat A answers when the gate opens, and is deaf to any abort. */
+function runnerWith(deps: Partial<PhaseRunnerDeps> = {}, seat: Partial<ChatSeat> = {}) {
+  const clock = new HandClock()
+  const gate = new Gate()
+  const timing = new TimingRecorder(clock.now)
+  const marks: SeatCallMarks[] = []
+  const read: string[] = []
+  const answer: ChatSeat['call'] = (_request, given) => {
+    marks.push(given)
+    return gate.pass().then(() => 'reply')
+  }
+  const seats = { A: { ...new Script().seat('A'), call: answer, ...seat } }
+  const runner = new PhaseRunner({
+    seats,
+    timing,
+    budget: QUICK_BUDGET,
+    now: clock.now,
+    sleep: sleepOn(clock.after),
+    interjected: () => false,
+    stopped: () => false,
+    captureIdentity: (_slot, producer) => () => producer.identity(),
+    emit: () => {},
+    ...deps,
+  })
+  runner.openWindow()
+  const call: PhaseCall<unknown> = {
+    slot: 'A',
+    phase: 'initial',
+    request: initialRequest(snapshot, 'A', QUICK_BUDGET),
+    parse: () => read.push('parsed'),
+    onLate: () => read.push('late'),
+  }
+  const pass = (ms: number) => {
+    clock.advance(ms)
+    return setImmediate()
+  }
+  const rows = () => timing.report().phases
+  return { runner, state: newVersionState(snapshot, 'A'), call, gate, pass, read, rows, timing, seats, marks }
+}
+
+test('a cut group is waited for 200 ms, and what comes after the cut is never read', async () => {
+  const { runner, state, call, gate, pass, read, rows } = runnerWith()
+  const result = runner.run(state, [call])
+  await pass(CAP)
+  await pass(199)
+  expect(runner.inFlight()).toBe(true)
+  await pass(1)
+  expect(await result).toEqual({ results: {}, interrupted: true })
+  expect(state).toMatchObject({ stoppedBy: 'boundary', stoppedIn: 'initial' })
+
+  gate.open()
+  await pass(0)
+  expect(read).toEqual(['late'])
+  expect(rows()).toMatchObject([{ outcome: 'aborted', consumedAfterAbortMs: 200 }])
+})
+
+const softCut = { code: 'own_deadline', slot: null, detail: '' }
+test.each([
+  { deadline: CAP - 1, cut: softCut, stoppedBy: undefined, noted: ['own_deadline'] },
+  { deadline: CAP + 1, cut: softCut, stoppedBy: 'boundary', noted: [] },
+  { deadline: CAP + 1, cut: undefined, stoppedBy: undefined, noted: ['source_confirm_soft_deadline'] },
+])(
+  'an optional group with $deadline ms leaves $stoppedBy and $noted',
+  async ({ deadline, cut, stoppedBy, noted }) => {
+    const { runner, state, call, gate, pass } = runnerWith()
+    const result = runner.runOptional(state, [call], runner.deadlineAfter(deadline), cut)
+    await pass(Math.min(deadline, CAP))
+    gate.open()
+    expect((await result).interrupted).toBe(true)
+    expect(state.stoppedBy).toBe(stoppedBy)
+    expect(state.diagnostics.map(({ code }) => code)).toEqual(noted)
+  },
+)
+
+test('nothing starts at a limit, and only a group that the version needs holds it', async () => {
+  const limitHit = () =>
+    ({ slot: 'A', kind: 'usd', spent: 1, cap: 2, next: 2, metering: 'unavailable' }) as const
+  const { runner, state, call, rows } = runnerWith({ limitHit })
+  expect((await runner.run(state, [])).interrupted).toBe(false)
+  expect((await runner.runOptional(state, [call], runner.deadlineAfter(10))).interrupted).toBe(true)
+  expect(state.stoppedIn).toBeNull()
+  await runner.run(state, [call])
+  expect(state.spendHold).toEqual({ slot: 'A', spentUsd: 1, capUsd: 2, nextUsd: 2, metering: 'unavailable' })
+  expect(rows()).toEqual([])
+})
+
+test('a missing seat, a landing that throws and a reply that was empty are noted, never thrown', async () => {
+  const { runner, state, call, gate } = runnerWith({}, { replyFailure: () => 'empty_reply' })
+  const unusable = () => {
+    state.diagnostics.push({ code: 'reply_invalid', slot: 'A', detail: 'expected an object' })
+    return null
+  }
+  gate.open()
+  const calls = [{ ...call, slot: 'B' as const }, call, { ...call, parse: unusable }]
+  const result = await runner.run(state, calls, () => Promise.reject(new Error('disk full')))
+  expect(result).toEqual({ results: { A: 1 }, interrupted: false })
+  expect(state.diagnostics).toEqual([
+    { code: 'seat_call_failed', slot: 'B', detail: 'chat_seat_missing: B' },
+    { code: 'reply_empty', slot: 'A', detail: 'reply_empty cause=empty_reply' },
+    { code: 'source_ledger_failed', slot: 'A', detail: 'disk full' },
+  ])
+})
+
+test('a seat that was replaced tells the user nothing more, and does not speak for its slot', async () => {
+  const waits: number[] = []
+  const { runner, state, call, gate, rows, timing, seats, marks } = runnerWith({
+    waiting: ({ ms }) => waits.push(ms),
+  })
+  const result = runner.run(state, [call])
+  marks[0]?.waiting?.({ ms: 1 })
+  seats.A = new Script().seat('A')
+  marks[0]?.waiting?.({ ms: 2 })
+  marks[0]?.summary?.({ lead: 'Stale.', points: [] })
+  gate.open()
+  await result
+  expect(waits).toEqual([1])
+  expect(state.summaryStreams).toBeUndefined()
+  expect(rows()).toMatchObject([{ outcome: 'completed', identity: { vendor: 'anthropic' } }])
+  expect(timing.report().identities).toEqual([])
+})

@@ -1,0 +1,293 @@
+/**
+ * Runs the seat calls and the waits of a version inside its time window, and writes on the version what cut
+ * them: the window's cap, the user's stop, or the dollar line.
+ */
+import type { Diagnostic } from '../../../../shared/question/diagnostic'
+import type { VersionState } from '../../../../shared/question/version-state'
+import type { InterjectionMode, SeatPhase, SeatSlot } from '../../../../shared/question/vocabulary'
+import type { SpendLimit } from '../../../pricing/spend-limit'
+import { hardCapOf } from '../budget'
+import { CallGroup, type GroupHost } from './call-group'
+import type { Landing, PhaseCall, PhaseRunnerDeps, PhaseRunOptions, PhaseRunResult } from './phase-call'
+import { settledWithin } from './waiting'
+
+/** How long a cut group is given to end its rows. */
+export const ABORT_GRACE_MS = 200
+
+const CONFIRMATION_CUT: Diagnostic = Object.freeze({
+  code: 'source_confirm_soft_deadline',
+  slot: null,
+  detail: 'optional confirmation retained original answer',
+})
+
+/** The terms on which a group runs. */
+type Terms = {
+  /** Of an optional group, in milliseconds since the epoch. */
+  readonly deadline: number | undefined
+  readonly softCut: Diagnostic | undefined
+  /** The version needs the group, so the window's end and the spend limits stop the version with it. */
+  readonly owned: boolean
+  readonly firstPhase: SeatPhase
+}
+
+type Controls = Pick<CallGroup<unknown>, 'abort' | 'detachWhenAllowed'>
+
+export class PhaseRunner {
+  readonly #deps: PhaseRunnerDeps
+  #windowStartedAt = 0
+  #window = new AbortController()
+  /** The groups that a step waits for. */
+  readonly #inflight = new Map<Controls, Terms>()
+  /** The groups that finish by themselves for a superseded version. */
+  readonly #detached = new Set<Controls>()
+  readonly #latestCalls = new Map<SeatSlot, number>()
+  #calls = 0
+
+  constructor(deps: PhaseRunnerDeps) {
+    this.#deps = deps
+  }
+
+  openWindow(): void {
+    this.#windowStartedAt = this.#deps.now()
+    this.#window = new AbortController()
+  }
+
+  get windowStartedAt(): number {
+    return this.#windowStartedAt
+  }
+
+  /** Aborts on any user message or stop. Each window has its own. */
+  get windowSignal(): AbortSignal {
+    return this.#window.signal
+  }
+
+  /** Negative once the window's cap has passed. */
+  remainingMs(): number {
+    return this.#windowStartedAt + hardCapOf(this.#deps.budget) - this.#deps.now()
+  }
+
+  deadlineAfter(ms: number): number {
+    return this.#deps.now() + ms
+  }
+
+  inFlight(): boolean {
+    return this.#inflight.size > 0
+  }
+
+  halted(): boolean {
+    return this.#deps.interjected() || this.#deps.stopped()
+  }
+
+  /** A user message ends every wait. A soft one lets the calls that the version needs go on. */
+  interrupt(mode: InterjectionMode): void {
+    if (mode === 'hard') {
+      this.stop()
+      return
+    }
+    this.#window.abort()
+    for (const [group, { owned }] of this.#inflight) {
+      if (owned) group.detachWhenAllowed()
+      else group.abort()
+    }
+  }
+
+  stop(): void {
+    this.#window.abort()
+    this.#deps.timing.abortRunning()
+    for (const group of [...this.#inflight.keys(), ...this.#detached]) group.abort()
+  }
+
+  /** Runs the calls side by side. A seat's failure is noted on the version and never thrown. */
+  async run<Value>(
+    state: VersionState,
+    calls: readonly PhaseCall<Value>[],
+    options: PhaseRunOptions<Value> | Landing<Value> = {},
+    deadline?: number,
+    softCut?: Diagnostic,
+  ): Promise<PhaseRunResult<Value>> {
+    const [first] = calls
+    if (first === undefined) return { results: {}, interrupted: false }
+    const owned = deadline === undefined || softCut !== undefined
+    const terms: Terms = { deadline, softCut, owned, firstPhase: first.phase }
+    if (!this.#admit(state, terms)) return { results: {}, interrupted: true }
+
+    const host = this.#hostOf(state, terms)
+    const group = new CallGroup(host, state, typeof options === 'function' ? { after: options } : options)
+    this.#inflight.set(group, terms)
+    try {
+      const interrupted = await this.#watch(state, group, group.run(calls), terms)
+      return { results: group.results, interrupted }
+    } catch (fault) {
+      // One call could not be launched; nobody would be left to stop those before it.
+      group.abort()
+      throw fault
+    } finally {
+      this.#inflight.delete(group)
+    }
+  }
+
+  /**
+   * Runs calls under a deadline of their own; `softCut` is noted when that falls before the window's cap. Without
+   * one the version can do without the calls: they give way to any message, and no limit stops the version.
+   */
+  runOptional<Value>(
+    state: VersionState,
+    calls: readonly PhaseCall<Value>[],
+    deadline: number,
+    softCut?: Diagnostic,
+  ): Promise<PhaseRunResult<Value>> {
+    return this.run(state, calls, {}, deadline, softCut)
+  }
+
+  /** Waits for the version's pages. False when the window ended first, or the run was halted. */
+  async settle(
+    state: VersionState,
+    pending: readonly Promise<unknown>[],
+    phase: SeatPhase,
+  ): Promise<boolean> {
+    if (pending.length === 0) return !this.halted()
+    if (!this.#mayWait()) return false
+    if (this.remainingMs() <= 0) {
+      this.boundary(state, phase)
+      return false
+    }
+    this.#deps.emit({ type: 'sources_settling', pending: pending.length, ...this.#stamp(state) })
+    const end = await this.#within(Promise.allSettled(pending), this.remainingMs())
+    if (end === 'deadline') this.boundary(state, phase)
+    if (end === 'aborted' && this.#deps.stopped()) this.userStop(state, phase)
+    return end === 'settled' && !this.halted()
+  }
+
+  /** Waits a while for pages that the version can do without. False when the run was halted. */
+  async settleOptional(
+    _state: VersionState,
+    pending: readonly Promise<unknown>[],
+    longestMs: number,
+  ): Promise<boolean> {
+    if (!this.#mayWait()) return false
+    const ms = Math.max(0, Math.min(longestMs, this.remainingMs() - 1))
+    return (await this.#within(Promise.allSettled(pending), ms)) !== 'aborted' && !this.halted()
+  }
+
+  /** The work's value; null when it fails, is not done by the deadline, or the run is halted first. */
+  async optionalWork<Value>(work: () => Promise<Value>, deadline: number): Promise<Value | null> {
+    const ms = deadline - this.#deps.now()
+    if (!this.#mayWait() || ms <= 0) return null
+    const value = work().catch(() => null)
+    return (await this.#within(value, ms)) === 'settled' ? value : null
+  }
+
+  boundary(state: VersionState, phase: SeatPhase): void {
+    state.stoppedIn = phase
+    state.stoppedBy = 'boundary'
+    this.#deps.emit({ type: 'boundary_reached', phase, ...this.#stamp(state) })
+  }
+
+  userStop(state: VersionState, phase: SeatPhase): void {
+    state.stoppedIn = phase
+    state.stoppedBy = 'user'
+  }
+
+  spendStop(state: VersionState, phase: SeatPhase, limit: Extract<SpendLimit, { kind: 'usd' }>): void {
+    const { slot, spent, cap, next, metering } = limit
+    state.stoppedIn = phase
+    state.stoppedBy = 'spend'
+    state.spendHold = {
+      slot,
+      spentUsd: spent,
+      capUsd: cap,
+      nextUsd: next,
+      ...(metering === undefined ? {} : { metering }),
+    }
+    this.#deps.emit({ type: 'boundary_reached', phase, cause: 'spend', ...this.#stamp(state) })
+  }
+
+  /** Whether a group may start. When it may not, the version is told why. */
+  #admit(state: VersionState, terms: Terms): boolean {
+    const { owned, firstPhase } = terms
+    if (this.#deps.interjected()) return false
+    if (this.#deps.stopped()) {
+      this.userStop(state, firstPhase)
+      return false
+    }
+    if (this.#timeLeft(terms) <= 0) {
+      if (owned) this.#noteDeadline(state, terms, firstPhase)
+      return false
+    }
+    const limit = this.#deps.limitHit?.(state) ?? null
+    if (limit === null) return true
+    if (owned && limit.kind === 'usd') this.spendStop(state, firstPhase, limit)
+    else if (owned) this.boundary(state, firstPhase)
+    return false
+  }
+
+  /** Waits for the group until it ends, detaches or is cut. Answers whether it was interrupted. */
+  async #watch<Value>(
+    state: VersionState,
+    group: CallGroup<Value>,
+    work: Promise<void>,
+    terms: Terms,
+  ): Promise<boolean> {
+    const { sleep, timing } = this.#deps
+    const over = Promise.race([work, group.whenDetached])
+    const end = await settledWithin(over, this.#timeLeft(terms), group.signal, sleep)
+
+    if (!group.signal.aborted && group.isDetached) {
+      this.#detached.add(group)
+      void work.then(() => this.#detached.delete(group))
+      return true
+    }
+    if (!group.signal.aborted && end === 'settled') return false
+
+    timing.abortRunning(terms.deadline === undefined ? undefined : group.runningRows)
+    group.abort()
+    await settledWithin(work, ABORT_GRACE_MS, null, sleep)
+    const phase = group.cutPhase ?? terms.firstPhase
+    if (end === 'deadline') this.#noteDeadline(state, terms, phase)
+    else if (this.#deps.stopped()) this.userStop(state, phase)
+    return true
+  }
+
+  #noteDeadline(state: VersionState, terms: Terms, phase: SeatPhase): void {
+    const { deadline = Number.POSITIVE_INFINITY, softCut = CONFIRMATION_CUT } = terms
+    // A timer may fire a millisecond before the clock shows its time, so the two ends are compared as well.
+    const windowEnd = this.#windowStartedAt + hardCapOf(this.#deps.budget)
+    const isWindowOver = windowEnd <= Math.max(deadline, this.#deps.now())
+    if (terms.owned && isWindowOver) this.boundary(state, phase)
+    else state.diagnostics.push({ ...softCut })
+  }
+
+  #timeLeft({ deadline = Number.POSITIVE_INFINITY }: Terms): number {
+    return Math.min(this.remainingMs(), deadline - this.#deps.now())
+  }
+
+  #hostOf(state: VersionState, { deadline = Number.POSITIVE_INFINITY }: Terms): GroupHost {
+    const deps = this.#deps
+    const window = this.windowSignal
+    return {
+      deps,
+      halted: () => this.halted(),
+      mayStart: () => this.remainingMs() > 0 && (deps.limitHit?.(state) ?? null) === null,
+      isOverdue: () => deps.now() > deadline,
+      enrol: (slot) => {
+        this.#calls += 1
+        const number = this.#calls
+        this.#latestCalls.set(slot, number)
+        const isOpen = () => window === this.windowSignal && !window.aborted
+        return { number, isNewest: () => isOpen() && this.#latestCalls.get(slot) === number }
+      },
+    }
+  }
+
+  #mayWait(): boolean {
+    return !this.halted() && !this.windowSignal.aborted
+  }
+
+  #within(work: Promise<unknown>, ms: number) {
+    return settledWithin(work, ms, this.windowSignal, this.#deps.sleep)
+  }
+
+  #stamp(state: VersionState) {
+    return { questionVersion: state.snapshot.questionVersion, at: this.#deps.now() }
+  }
+}

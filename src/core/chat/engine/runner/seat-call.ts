@@ -1,0 +1,167 @@
+/** One call of a seat: its row in the timing report, its events, what it streams, and the reading of its reply. */
+import { messageOf } from '../../../../shared/message-of'
+import type { Summary } from '../../../../shared/question/answer/first-answer'
+import type { SeatIdentity } from '../../../../shared/question/identity'
+import type { VersionState } from '../../../../shared/question/version-state'
+import { chatSeatFailureCause, type SeatFailureCause } from '../../../../shared/seat-failure-detail'
+import type { ChatSeat, ReplyFailure } from '../../../seats/chat-seat'
+import type { SeatRequest } from '../../seat-request'
+import type { SeatCallMarks } from '../call-marks'
+import type { PhaseCall, PhaseRunnerDeps } from './phase-call'
+import type { CallOutcome, LiveRow } from './timing-recorder'
+
+/** Where a call stands among the others. All of it can change while the seat works. */
+export type CallStanding = {
+  /** Counts the question's calls from 1. */
+  readonly number: number
+  /** Whether the user still watches what the call's group writes. */
+  readonly isWatched: () => boolean
+  /** Whether a reply that arrived now would come too late. */
+  readonly isLate: () => boolean
+  /** Whether it is the slot's newest call in the window that is open now. */
+  readonly isNewest: () => boolean
+}
+
+const UNREADABLE_CODES: Readonly<Record<ReplyFailure, string>> = Object.freeze({
+  empty_reply: 'reply_empty',
+  non_json_reply: 'reply_non_json',
+})
+
+export function failureCauseOf(detail: string): SeatFailureCause {
+  return chatSeatFailureCause(detail)?.cause ?? 'failed'
+}
+
+export class SeatCall<Value> {
+  readonly row: LiveRow
+  readonly #controller = new AbortController()
+  readonly #request: SeatRequest
+  readonly #marks: SeatCallMarks
+  readonly #seatIdentity: () => SeatIdentity
+  /** Who answered this very call. A seat's own identity may tell of another call that ran beside it. */
+  #reported: SeatIdentity
+
+  constructor(
+    private readonly deps: PhaseRunnerDeps,
+    private readonly state: VersionState,
+    private readonly call: PhaseCall<Value>,
+    private readonly seat: ChatSeat,
+    private readonly standing: CallStanding,
+  ) {
+    this.#request = deps.adapt?.(call.request, state) ?? call.request
+    this.#seatIdentity = deps.captureIdentity(call.slot, seat)
+    this.#reported = { ...this.#seatIdentity(), reportedModelId: 'not_reported', fallback: null }
+    const { row, marks } = deps.timing.begin(call.slot, call.phase, state.snapshot.questionVersion)
+    this.row = row
+    this.#marks = { ...marks, ...this.#answerMarks(), ...this.#waitingMark() }
+  }
+
+  readonly identity = (): SeatIdentity =>
+    this.seat.identityFor !== undefined || this.call.phase === 'source_confirm'
+      ? this.#reported
+      : this.#seatIdentity()
+
+  abort(): void {
+    this.#controller.abort()
+  }
+
+  /** What was read of the reply; null for a call that failed, was cut or gave nothing usable. Never rejects. */
+  async run(): Promise<Value | null> {
+    const { slot, phase, questionVersion, startedAt } = this.row
+    if (phase === 'initial' || phase === 'respond') delete this.state.summaryStreams?.[slot]
+    this.deps.emit({ type: 'phase_started', slot, phase, questionVersion, at: startedAt })
+    try {
+      return this.#receive(await this.seat.call(this.#request, this.#marks, this.#controller.signal))
+    } catch (error) {
+      if (this.#controller.signal.aborted) this.#end('aborted')
+      else this.#fail(messageOf(error))
+      return null
+    }
+  }
+
+  #receive(reply: unknown): Value | null {
+    const served = this.seat.identityFor?.(this.#request)
+    if (served !== undefined)
+      this.#reported = { ...served, slot: this.call.slot, access: this.#reported.access }
+    if (this.standing.isLate()) {
+      this.call.onLate?.(reply, this.deps.now(), this.#reported)
+      this.#end('aborted')
+      return null
+    }
+    const notedBefore = this.state.diagnostics.length
+    const value = this.call.parse(reply, this.#reported)
+    if (value === null) this.#tellWhyUnreadable(notedBefore)
+    this.#end('completed')
+    return value
+  }
+
+  /** A reader sees only that a reply does not fit; the seat may know that it was empty, or no JSON at all. */
+  #tellWhyUnreadable(notedBefore: number): void {
+    const failure = this.seat.replyFailure?.(this.#request) ?? null
+    if (failure === null) return
+    const { slot } = this.call
+    const code = UNREADABLE_CODES[failure]
+    const { diagnostics } = this.state
+    for (const [offset, noted] of diagnostics.slice(notedBefore).entries()) {
+      if (noted.code !== 'reply_invalid' || noted.slot !== slot) continue
+      diagnostics[notedBefore + offset] = { code, slot, detail: `${code} cause=${failure}` }
+    }
+  }
+
+  #fail(detail: string): void {
+    this.state.diagnostics.push({ code: 'seat_call_failed', slot: this.call.slot, detail })
+    this.#end('failed', failureCauseOf(detail))
+  }
+
+  #end(outcome: CallOutcome, cause?: SeatFailureCause): void {
+    const speaksForSlot = outcome === 'completed' && this.#isSeated() && this.standing.isNewest()
+    this.deps.timing.end(this.row, outcome, this.identity(), speaksForSlot)
+    const { slot, phase, questionVersion, endedAt } = this.row
+    this.deps.emit({
+      type: 'phase_ended',
+      slot,
+      phase,
+      questionVersion,
+      outcome,
+      at: endedAt ?? this.deps.now(),
+      ...(cause === undefined ? {} : { cause }),
+    })
+  }
+
+  #isSeated(): boolean {
+    return this.deps.seats[this.call.slot] === this.seat
+  }
+
+  #streams(): boolean {
+    return this.standing.isWatched() && this.#isSeated()
+  }
+
+  #answerMarks(): Pick<SeatCallMarks, 'summary' | 'draft'> {
+    const { deps, state } = this
+    const { slot, phase, questionVersion } = this.row
+    if (phase !== 'initial' && phase !== 'respond') return {}
+    const whileStreaming = (tell: (summary: Summary) => void) => (summary: Summary) => {
+      if (this.#streams()) tell(structuredClone(summary))
+    }
+    return {
+      summary: whileStreaming((summary) => {
+        state.summaryStreams = { ...state.summaryStreams, [slot]: summary }
+        deps.emit({ type: 'summary_streamed', slot, summary, questionVersion, at: deps.now() })
+      }),
+      draft: whileStreaming((summary) => {
+        deps.draft?.({ slot, questionVersion, phase, call: this.standing.number, summary, at: deps.now() })
+      }),
+    }
+  }
+
+  #waitingMark(): Pick<SeatCallMarks, 'waiting'> {
+    const { waiting, now } = this.deps
+    const { slot, phase, questionVersion } = this.row
+    if (waiting === undefined) return {}
+    return {
+      waiting: ({ ms }) => {
+        if (this.#streams())
+          waiting({ slot, questionVersion, phase, call: this.standing.number, ms, at: now() })
+      },
+    }
+  }
+}

@@ -1,0 +1,88 @@
+/** The calls that ask the seats for their answer to a version: to the question, or to the user's latest message. */
+import type { FirstAnswer } from '../../../../../shared/question/answer/first-answer'
+import type { Diagnostic } from '../../../../../shared/question/diagnostic'
+import type { VersionState } from '../../../../../shared/question/version-state'
+import type { AnswerPhase, SeatSlot } from '../../../../../shared/question/vocabulary'
+import { parseInitialAnswer } from '../../../answer/first/first-answer'
+import type { SeatSourceEntry, SeatSourceOptions } from '../../../answer/sources/source-registry'
+import { initialRequest, respondRequest } from '../../../prompts/requests/answer'
+import { latestUserMessage } from '../../../version/snapshot'
+import { previousAnswerFor } from '../../../version/version-state'
+import type { PhaseCall } from '../../runner/phase-call'
+import type { Landed } from '../landed'
+import { noteFormatFailure, replyShapeOf } from '../legacy-shape'
+import { citationsFor, type Stage } from '../stage'
+import { parseResponse } from './response'
+
+export function answerPhaseOf(state: VersionState): AnswerPhase {
+  return latestUserMessage(state.snapshot) === null ? 'initial' : 'respond'
+}
+
+/** One call for each of the slots that has no answer yet. */
+export async function answerCalls(
+  stage: Stage,
+  state: VersionState,
+  only: readonly SeatSlot[] = stage.seating.slots,
+): Promise<PhaseCall<Landed>[]> {
+  const slots = only.filter((slot) => state.initial[slot] === undefined)
+  if (slots.length === 0) return []
+  const pages = await stage.registry.seatSources(state.snapshot.questionVersion, shownPages(stage, state))
+  return slots.map((slot) => answerCall(stage, state, slot, pages))
+}
+
+/** A seat is not shown what the other one found for this version, so that the two answers stay independent. */
+function shownPages(stage: Stage, state: VersionState): SeatSourceOptions {
+  const { questionVersion } = state.snapshot
+  if (questionVersion === stage.singleRestartVersion) return {}
+  if (answerPhaseOf(state) === 'initial') return { userSources: 'only' }
+  return { registeredBefore: questionVersion, userSources: 'always' }
+}
+
+function answerCall(
+  stage: Stage,
+  state: VersionState,
+  slot: SeatSlot,
+  pages: readonly SeatSourceEntry[],
+): PhaseCall<Landed> {
+  const { budget, registry } = stage
+  const { snapshot } = state
+  const version = snapshot.questionVersion
+  const phase = answerPhaseOf(state)
+  const shape = replyShapeOf(state, slot, phase)
+  const landed = (read: { answer: FirstAnswer | null; diagnostics: Diagnostic[] }): Landed | null => {
+    state.diagnostics.push(...read.diagnostics)
+    if (read.answer !== null) return { kind: 'answer', answer: read.answer }
+    noteFormatFailure(stage, state, slot, 'answer', read.diagnostics)
+    return null
+  }
+
+  const message = latestUserMessage(snapshot)
+  if (message === null) {
+    return {
+      slot,
+      phase,
+      request: initialRequest(snapshot, slot, budget, pages, shape),
+      parse: (reply) =>
+        landed(parseInitialAnswer(reply, slot, version, budget, citationsFor(registry, state))),
+    }
+  }
+  const previous = previousAnswerFor(stage.history, slot)
+  return {
+    slot,
+    phase,
+    request: respondRequest(snapshot, slot, budget, previous, message, pages, shape),
+    parse: (reply) => {
+      const read = parseResponse(
+        reply,
+        slot,
+        version,
+        message,
+        previous,
+        budget,
+        citationsFor(registry, state),
+      )
+      if (read.record !== null) state.responses.push(read.record)
+      return landed(read)
+    },
+  }
+}

@@ -1,0 +1,105 @@
+/**
+ * What happens the moment an answer arrives: its pages are fetched and the other seat starts to check it, even
+ * while that seat still writes its own.
+ */
+import type { FirstAnswer } from '../../../../../shared/question/answer/first-answer'
+import type { SeatIdentity } from '../../../../../shared/question/identity'
+import type { VersionState } from '../../../../../shared/question/version-state'
+import { otherSlot, type SeatSlot } from '../../../../../shared/question/vocabulary'
+import type { SeatSourceEntry } from '../../../answer/sources/source-registry'
+import { organizeEarlyRequest } from '../../../prompts/requests/organize'
+import { responseCoverage } from '../../../version/snapshot'
+import { note, present } from '../../../version/version-state'
+import type { PhaseCall, PhaseGroup } from '../../runner/phase-call'
+import { checkCall, checkMode } from '../checks/check-call'
+import { recordCheck } from '../checks/finish-checks'
+import type { Landed } from '../landed'
+import { historyLayOut } from '../layout'
+import { registerPages } from '../pages'
+import type { Stage } from '../stage'
+import { answerPhaseOf } from './answer-calls'
+import { affectedClaims, responseChanges } from './response'
+
+/** How long the check of an answer waits for the pages that the answer names. */
+export const OWN_SOURCES_WAIT_MS = 20_000
+
+export async function onStageLanding(
+  stage: Stage,
+  state: VersionState,
+  slot: SeatSlot,
+  value: Landed,
+  group: PhaseGroup<Landed>,
+  producer: () => SeatIdentity,
+): Promise<void> {
+  switch (value.kind) {
+    case 'answer':
+      return landAnswer(stage, state, slot, value.answer, group)
+    case 'check':
+      return recordCheck(stage, state, value.check, producer())
+    case 'plan':
+      stage.earlyPlans.set(state, value.raw)
+      return historyLayOut(stage, state)
+  }
+}
+
+/** Once every seat has answered: what the user's message changed, and whether each seat spoke to it. */
+export function sumUpResponses(stage: Stage, state: VersionState): void {
+  state.affectedClaimIds = affectedClaims(state.responses)
+  state.changes = responseChanges(state.responses)
+  if (!responseCoverage(state.snapshot, state.responses, stage.seating.slots).complete) {
+    note(state, 'interjection_response_incomplete')
+  }
+}
+
+async function landAnswer(
+  stage: Stage,
+  state: VersionState,
+  slot: SeatSlot,
+  answer: FirstAnswer,
+  group: PhaseGroup<Landed>,
+): Promise<void> {
+  const { registry, seating } = stage
+  const peer = otherSlot(slot)
+  const first = state.initial[peer] === undefined
+  state.initial[slot] = answer
+  if (first && fasterSeatOrganizes(stage)) state.organizer = slot
+  stage.tell(state, { type: 'initial_landed', slot, phase: answerPhaseOf(state), first })
+
+  const ownPages =
+    answer.candidateUrls.length > 0
+      ? registerPages(stage, state, answer.candidateUrls, { keepLate: true })
+      : null
+  if (!first || !seating.isPair) sumUpResponses(stage, state)
+  if (!seating.isPair) return
+  if (ownPages !== null && registry.fetchesPages) {
+    await stage.runner.settleOptional(state, [ownPages], OWN_SOURCES_WAIT_MS)
+  }
+
+  // A call that the group refuses is asked for by a later step.
+  const pages = await registry.seatSources(state.snapshot.questionVersion)
+  const check = checkCall(stage, state, peer, pages, first ? 'full' : checkMode(state))
+  if (check !== null && state.crossChecks[peer] === undefined) group.spawn(check)
+  if (state.snapshot.tier === 'quick' && !first && state.answer === null) {
+    group.spawn(earlyPlanCall(stage, state, pages))
+  }
+}
+
+function fasterSeatOrganizes({ seating, organizerOverride }: Stage): boolean {
+  const hasUsualOrganizer = seating.slots.some((slot) => seating.vendorOf(slot) === 'anthropic')
+  return seating.isPair && organizerOverride === null && !hasUsualOrganizer
+}
+
+/** The plan is read only when the checks are in. */
+function earlyPlanCall(
+  stage: Stage,
+  state: VersionState,
+  pages: readonly SeatSourceEntry[],
+): PhaseCall<Landed> {
+  const { snapshot, organizer } = state
+  return {
+    slot: organizer,
+    phase: 'organize',
+    request: organizeEarlyRequest(snapshot, organizer, present(state.initial), pages, stage.budget),
+    parse: (raw) => ({ kind: 'plan', raw }),
+  }
+}

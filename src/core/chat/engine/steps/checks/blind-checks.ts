@@ -1,0 +1,50 @@
+/**
+ * A quick check starts so early that it may have seen no page at all. What it then calls unsupported must not
+ * stand once there are pages.
+ */
+
+import { hasNoSupportVerdict, holdBlindVerdicts } from '../../../../../shared/check-verdicts'
+import type { CrossCheckRecord } from '../../../../../shared/question/checks'
+import type { VersionState } from '../../../../../shared/question/version-state'
+import type { SeatSlot } from '../../../../../shared/question/vocabulary'
+import type { SeatSourceEntry } from '../../../answer/sources/source-registry'
+import { present } from '../../../version/version-state'
+import { pendingPages } from '../pages'
+import type { Stage } from '../stage'
+
+const pagesSeen = new WeakMap<CrossCheckRecord, boolean>()
+
+export function notePagesSeen(check: CrossCheckRecord, pages: readonly SeatSourceEntry[]): void {
+  pagesSeen.set(
+    check,
+    pages.some((page) => page.status === 'fetched'),
+  )
+}
+
+/** Null for a check that was read back from disk. */
+export function checkSawPages(check: CrossCheckRecord): boolean | null {
+  return pagesSeen.get(check) ?? null
+}
+
+/** The reviewers who found something unsupported without a page, in a version that has or expects pages. */
+export function blindChecks(stage: Stage, state: VersionState): SeatSlot[] {
+  const { registry } = stage
+  if (state.snapshot.tier !== 'quick' || !registry.fetchesPages || !stage.isCurrent(state)) return []
+  if (registry.fetched().length === 0 && pendingPages(stage, state).length === 0) return []
+  return judgedWithoutPages(state).map((check) => check.reviewer)
+}
+
+/** Turns what was called unsupported without a page into "not checked". */
+export function holdBlindChecks(state: VersionState): void {
+  for (const check of judgedWithoutPages(state)) {
+    const held = holdBlindVerdicts(check)
+    pagesSeen.set(held, false)
+    state.crossChecks[check.reviewer] = held
+  }
+}
+
+function judgedWithoutPages(state: VersionState): CrossCheckRecord[] {
+  return present(state.crossChecks).filter(
+    (check) => checkSawPages(check) === false && hasNoSupportVerdict(check),
+  )
+}

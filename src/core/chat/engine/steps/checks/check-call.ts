@@ -1,0 +1,98 @@
+/** The call in which a seat checks the other's answer, and the reading of its reply. */
+import type { FirstAnswer } from '../../../../../shared/question/answer/first-answer'
+import type { CrossCheckRecord } from '../../../../../shared/question/checks'
+import type { SeatIdentity } from '../../../../../shared/question/identity'
+import type { VersionState } from '../../../../../shared/question/version-state'
+import { otherSlot, type SeatSlot } from '../../../../../shared/question/vocabulary'
+import { decisionRowIds } from '../../../answer/first/decision-conditions'
+import type { SeatSourceEntry } from '../../../answer/sources/source-registry'
+import { parseSourceStatements } from '../../../answer/statements/statement-reading'
+import { parseCrossCheck } from '../../../checking/cross-check'
+import { conclusionsCoincide, ownIds } from '../../../checking/targets'
+import { crossCheckRequest } from '../../../prompts/requests/cross-check'
+import type { PhaseCall } from '../../runner/phase-call'
+import type { Landed } from '../landed'
+import { noteFormatFailure } from '../legacy-shape'
+import type { Stage } from '../stage'
+import { notePagesSeen } from './blind-checks'
+
+type CheckMode = 'full' | 'brief_counter_check'
+
+/** Seats that came to the same conclusion are asked only for what speaks against it. */
+export function checkMode({ initial: { A, B } }: VersionState): CheckMode {
+  return A !== undefined && B !== undefined && conclusionsCoincide(A, B) ? 'brief_counter_check' : 'full'
+}
+
+/** Null while the other seat has no answer to check. */
+export function checkCall(
+  stage: Stage,
+  state: VersionState,
+  reviewer: SeatSlot,
+  pages: readonly SeatSourceEntry[],
+  mode: CheckMode,
+  shape?: 'legacy',
+): PhaseCall<Landed> | null {
+  const target = state.initial[otherSlot(reviewer)]
+  if (target === undefined) return null
+  const own = state.initial[reviewer] ?? null
+  return {
+    slot: reviewer,
+    phase: 'cross_check',
+    request: crossCheckRequest(state.snapshot, reviewer, target, pages, stage.budget, mode, own, shape),
+    parse: (reply, producer) => {
+      const check = readCheck(stage, state, reviewer, target, reply)
+      if (check === null) return null
+      takeStatements(stage, state, reviewer, reply, producer)
+      notePagesSeen(check, pages)
+      return { kind: 'check', check }
+    },
+  }
+}
+
+function readCheck(
+  stage: Stage,
+  state: VersionState,
+  reviewer: SeatSlot,
+  target: FirstAnswer,
+  reply: unknown,
+): CrossCheckRecord | null {
+  const { registry } = stage
+  // The reviewer's own answer may have landed while it checked.
+  const own = state.initial[reviewer]
+  const { check, diagnostics } = parseCrossCheck(
+    reply,
+    reviewer,
+    target.slot,
+    state.snapshot.questionVersion,
+    target.claims,
+    own === undefined ? new Set() : ownIds(own),
+    stage.budget,
+    registry.citable(state.snapshot.materials),
+    {
+      fetchedIds: registry.fetchedIds(),
+      peerRowIds: decisionRowIds(target.decisionConditions),
+      summaryPointCount: target.summary?.points.length ?? 0,
+    },
+  )
+  state.diagnostics.push(...diagnostics)
+  if (check === null) noteFormatFailure(stage, state, reviewer, 'check', diagnostics)
+  return check
+}
+
+/** The statements of this reply take the place of the author's earlier ones. */
+function takeStatements(
+  { questionId }: Stage,
+  state: VersionState,
+  author: SeatSlot,
+  reply: unknown,
+  producer: SeatIdentity,
+): void {
+  // Without pages no statement can hold, and one saved without its question's id would make the file unreadable.
+  if (questionId === null) return
+  const { questionVersion, tier } = state.snapshot
+  const stated = parseSourceStatements(reply, questionId, questionVersion, author, tier, state.diagnostics)
+  state.sourceStatements = [
+    ...(state.sourceStatements ?? []).filter((statement) => statement.author !== author),
+    ...stated.map((statement) => ({ ...statement, producer })),
+  ]
+}

@@ -1,0 +1,61 @@
+/** The second step of a pair: asks for the checks that the landing answers did not bring about. */
+import type { CrossCheckRecord } from '../../../../../shared/question/checks'
+import type { VersionState } from '../../../../../shared/question/version-state'
+import { SEAT_SLOTS, type SeatSlot } from '../../../../../shared/question/vocabulary'
+import { present } from '../../../version/version-state'
+import type { StepResult } from '../../runner/phase-call'
+import { runLanding } from '../answers/first-answers'
+import { replyShapeOf, takeFormatFailures } from '../legacy-shape'
+import { pendingPages } from '../pages'
+import type { Stage } from '../stage'
+import { blindChecks } from './blind-checks'
+import { checkCall, checkMode } from './check-call'
+import { finishChecks } from './finish-checks'
+
+export async function crossCheckStep(stage: Stage, state: VersionState): Promise<StepResult> {
+  if (state.checked !== null) return 'done'
+  if (present(state.initial).length < SEAT_SLOTS.length) return 'failed'
+
+  const blind = blindChecks(stage, state)
+  if (blind.length > 0 && !(await stage.runner.settle(state, pendingPages(stage, state), 'cross_check'))) {
+    return 'interrupted'
+  }
+  const setAside = stage.registry.fetched().length > 0 ? takeChecks(state, blind) : []
+  try {
+    if ((await askMissingChecks(stage, state)) === 'interrupted') return 'interrupted'
+  } finally {
+    for (const check of setAside) state.crossChecks[check.reviewer] ??= check
+  }
+
+  if (withoutCheck(state, SEAT_SLOTS).length > 0) return 'failed'
+  await finishChecks(stage, state, setAside.length > 0 ? 'hold' : 'keep')
+  return 'done'
+}
+
+function takeChecks(state: VersionState, reviewers: readonly SeatSlot[]): CrossCheckRecord[] {
+  const taken = present(state.crossChecks).filter((check) => reviewers.includes(check.reviewer))
+  for (const { reviewer } of taken) delete state.crossChecks[reviewer]
+  return taken
+}
+
+async function askMissingChecks(stage: Stage, state: VersionState): Promise<'done' | 'interrupted'> {
+  const pages = await stage.registry.seatSources(state.snapshot.questionVersion)
+  const mode = checkMode(state)
+  const fallBack = () =>
+    state.snapshot.tier === 'deep' ? takeFormatFailures(stage, state, 'check', 'cross_check') : []
+  const ask = (reviewers: readonly SeatSlot[]) => {
+    const calls = withoutCheck(state, reviewers).flatMap(
+      (slot) => checkCall(stage, state, slot, pages, mode, replyShapeOf(state, slot, 'cross_check')) ?? [],
+    )
+    return runLanding(stage, state, calls)
+  }
+
+  // For a reply that was unusable in the first step, the first round here is the retry already.
+  fallBack()
+  if ((await ask(SEAT_SLOTS)).interrupted) return 'interrupted'
+  return (await ask(fallBack())).interrupted ? 'interrupted' : 'done'
+}
+
+function withoutCheck(state: VersionState, reviewers: readonly SeatSlot[]): SeatSlot[] {
+  return reviewers.filter((slot) => state.crossChecks[slot] === undefined)
+}

@@ -1,0 +1,59 @@
+/** Lands a check and, when both are in, marks every claim of the version and tests its quotes. */
+
+import { substantiveFindings } from '../../../../../shared/check-verdicts'
+import type { CrossCheckRecord } from '../../../../../shared/question/checks'
+import type { SeatIdentity } from '../../../../../shared/question/identity'
+import type { VersionState } from '../../../../../shared/question/version-state'
+import { sourceLayers } from '../../../answer/sources/source-layers'
+import { checkConclusion, markClaims } from '../../../checking/marks'
+import { note } from '../../../version/version-state'
+import { historyLayOut } from '../layout'
+import type { Stage } from '../stage'
+import { blindChecks, holdBlindChecks } from './blind-checks'
+
+export async function recordCheck(
+  stage: Stage,
+  state: VersionState,
+  check: CrossCheckRecord,
+  producer: SeatIdentity,
+): Promise<void> {
+  const { reviewer, findings, sourceSupport, questionVersion } = check
+  state.crossChecks[reviewer] = check
+  stage.tell(state, {
+    type: 'cross_check_landed',
+    reviewer,
+    findings: findings.length,
+    substantive: substantiveFindings(check),
+  })
+  await stage.registry.recordSupport(sourceSupport, (judge) => `${judge}:${producer.vendor}`, questionVersion)
+  await finishChecks(stage, state)
+  historyLayOut(stage, state)
+}
+
+/** `blind` says what to do about checks that saw no page: leave them to the cross-check step, hold or keep them. */
+export async function finishChecks(
+  stage: Stage,
+  state: VersionState,
+  blind: 'defer' | 'hold' | 'keep' = 'defer',
+): Promise<void> {
+  if (state.checked !== null) return
+  if (blind === 'defer' && blindChecks(stage, state).length > 0) return
+  if (blind === 'hold') holdBlindChecks(state)
+  const { A: answerOfA, B: answerOfB } = state.initial
+  const { A: checkByA, B: checkByB } = state.crossChecks
+  if (!answerOfA || !answerOfB || !checkByA || !checkByB) return
+
+  const checks = [checkByA, checkByB]
+  const checked = [...markClaims(answerOfA, checkByB), ...markClaims(answerOfB, checkByA)]
+  state.checked = checked
+  state.conclusionChecks = {
+    A: checkConclusion(answerOfA, checkByB),
+    B: checkConclusion(answerOfB, checkByA),
+  }
+  if (checks.some((check) => check.unjudgedEssential.length > 0)) note(state, 'essential_claims_unjudged')
+  if (checks.some((check) => (check.cappedTargets ?? []).length > 0)) note(state, 'findings_capped')
+
+  const claims = [...answerOfA.claims, ...answerOfB.claims]
+  state.quoteChecks = await stage.registry.quoteChecks(claims, state.snapshot.questionVersion)
+  state.sources = sourceLayers(checked, checks, state.quoteChecks, stage.registry)
+}

@@ -1,0 +1,87 @@
+/**
+ * The deep tier's third step: the seats propose pages for the claims that still lack one. It never fails, and
+ * leaves the wait for those pages to the organise step.
+ */
+import { parseUrl } from '../../../../shared/parse-url'
+import type { CheckedClaim } from '../../../../shared/question/checks'
+import type { EvidenceProposal, VersionState } from '../../../../shared/question/version-state'
+import { evidenceReplySchema } from '../../answer/reply/cross-check'
+import { readReply } from '../../answer/reply/read-reply'
+import { EVIDENCE_URLS_MAX, type EvidenceTarget, evidenceRequest } from '../../prompts/requests/sources'
+import { present } from '../../version/version-state'
+import type { PhaseCall, StepResult } from '../runner/phase-call'
+import { registerPages } from './pages'
+import type { Stage } from './stage'
+
+const EVIDENCE_TARGETS_MAX = 8
+const HOSTS_MAX = 20
+
+export async function evidenceStep(stage: Stage, state: VersionState): Promise<StepResult> {
+  const { registry, budget } = stage
+  const { snapshot, checked } = state
+  if (snapshot.tier !== 'deep' || checked === null || !registry.fetchesPages) return 'done'
+  if (state.sourceConfirmationDone === true || state.synthesis !== null || state.answer !== null)
+    return 'done'
+
+  const fetchPages = ({ candidateUrls }: EvidenceProposal) => {
+    if (candidateUrls.length > 0) void registerPages(stage, state, candidateUrls, { keepLate: true })
+  }
+  // An earlier window may have ended before it had fetched them.
+  for (const proposal of present(state.evidence ?? {})) fetchPages(proposal)
+
+  const materialIds = new Set(snapshot.materials.map((material) => material.id))
+  const targets = evidenceTargets(checked, registry.fetchedIds(), materialIds)
+  if (targets.length === 0) return 'done'
+  const hosts = fetchedHosts(stage)
+  const calls = stage.seating.slots
+    .filter((slot) => state.evidence?.[slot] === undefined)
+    .map(
+      (slot): PhaseCall<EvidenceProposal> => ({
+        slot,
+        phase: 'evidence',
+        request: evidenceRequest(snapshot, slot, targets, hosts, budget),
+        parse: parseEvidence,
+      }),
+    )
+  const { interrupted } = await stage.runner.run(state, calls, (slot, proposal) => {
+    state.evidence = { ...state.evidence, [slot]: proposal }
+    fetchPages(proposal)
+  })
+  return interrupted ? 'interrupted' : 'done'
+}
+
+/** First the claims that a check wants a source for, then those that offer evidence and cite none. */
+export function evidenceTargets(
+  checked: readonly CheckedClaim[],
+  fetchedIds: ReadonlySet<string>,
+  materialIds: ReadonlySet<string>,
+): EvidenceTarget[] {
+  const live = checked.filter((row) => row.replacedBy === undefined && row.source === undefined)
+  const isChallenged = (row: CheckedClaim) => row.findings.some((finding) => finding.requiresNewEvidence)
+  const isUnsourced = ({ claim }: CheckedClaim) =>
+    claim.dimension === 'evidence' &&
+    !claim.evidenceIds.some((id) => fetchedIds.has(id) || materialIds.has(id))
+  const challenged = live.filter(isChallenged)
+  const unsourced = live.filter((row) => !isChallenged(row) && isUnsourced(row))
+  return [
+    ...challenged.map((claim): EvidenceTarget => ({ claim, reason: 'challenged' })),
+    ...unsourced.map((claim): EvidenceTarget => ({ claim, reason: 'unsourced' })),
+  ].slice(0, EVIDENCE_TARGETS_MAX)
+}
+
+export function parseEvidence(reply: unknown): EvidenceProposal | null {
+  const read = readReply(evidenceReplySchema, reply)
+  if (!read.success) return null
+  const addresses = read.data.candidateUrls
+    .map((address) => address.trim())
+    .filter((address) => address !== '')
+  return { candidateUrls: addresses.slice(0, EVIDENCE_URLS_MAX), notes: read.data.notes }
+}
+
+/** The sites that the question has pages of already. */
+export function fetchedHosts({ registry }: Pick<Stage, 'registry'>): string[] {
+  const hosts = registry
+    .fetched()
+    .flatMap((page) => parseUrl(page.finalUrl ?? page.requestUrl)?.hostname ?? [])
+  return [...new Set(hosts)].slice(0, HOSTS_MAX)
+}

@@ -1,0 +1,42 @@
+/** What the organisers are handed, and what follows every layout of an answer. */
+import type { VersionState } from '../../../../shared/question/version-state'
+import { sourceLayers } from '../../answer/sources/source-layers'
+import type { SourceRegistry } from '../../answer/sources/source-registry'
+import { statementLayers } from '../../answer/statements/accepted-statements'
+import { checkContext, type OrganizeContext } from '../../organise/organize-context'
+import { organizeQuick } from '../../organise/quick/organize-quick'
+import { present } from '../../version/version-state'
+import { citationsFor, type Stage } from './stage'
+
+export function organizeContextFor({ runner, registry, budget }: Stage): OrganizeContext {
+  return {
+    runner,
+    registry,
+    budget,
+    citations: (state) => citationsFor(registry, state),
+    context: checkContext,
+  }
+}
+
+/** Adds to the version's sources what its answer and its accepted statements make of the pages. */
+export function refreshLayers(registry: SourceRegistry, state: VersionState): void {
+  if (state.answer === null || state.checked === null) return
+  state.sources = sourceLayers(
+    state.checked,
+    present(state.crossChecks),
+    state.quoteChecks,
+    registry,
+    { slot: state.organizer, sourceIds: state.answer.citedSourceIds },
+    statementLayers(state.sourceDecisions ?? []),
+  )
+}
+
+/** Gives a superseded quick version the answer that its finished calls have paid for. No seat is asked. */
+export function historyLayOut(stage: Stage, state: VersionState): void {
+  const plan = stage.earlyPlans.get(state) ?? null
+  if (plan === null || state.answer !== null || state.checked === null || stage.isCurrent(state)) return
+  organizeQuick(organizeContextFor(stage), state, plan)
+    .then(() => refreshLayers(stage.registry, state))
+    // The version then stays in the history with its first answers, like any other that was superseded.
+    .catch(() => {})
+}

@@ -1,0 +1,43 @@
+/** The single tier's last step: the one seat's answer becomes the version's, with its quotes tested. */
+import type { FirstAnswer } from '../../../../shared/question/answer/first-answer'
+import type { SingleAnswer } from '../../../../shared/question/answer/single-answer'
+import type { VersionState } from '../../../../shared/question/version-state'
+import { sourceLayers } from '../../answer/sources/source-layers'
+import type { StepResult } from '../runner/phase-call'
+import { pendingPages } from './pages'
+import type { Stage } from './stage'
+
+export async function singleStep(stage: Stage, state: VersionState): Promise<StepResult> {
+  const { runner, registry } = stage
+  if (state.answer !== null) return 'done'
+  const first = state.initial.A
+  if (first === undefined) return 'failed'
+  if (!(await runner.settle(state, pendingPages(stage, state), 'initial'))) return 'interrupted'
+
+  state.quoteChecks = await registry.quoteChecks(first.claims, first.questionVersion)
+  if (runner.halted()) return 'interrupted'
+  const answer = singleAnswer(first, registry.registeredIds())
+  state.answer = answer
+  state.sources = sourceLayers([], [], state.quoteChecks, registry, {
+    slot: first.slot,
+    sourceIds: answer.citedSourceIds,
+  })
+  return 'done'
+}
+
+export function singleAnswer(first: FirstAnswer, registeredIds: ReadonlySet<string>): SingleAnswer {
+  const { summary, analysis } = first
+  const cited = new Set(first.claims.flatMap((claim) => claim.evidenceIds))
+  return {
+    tier: 'single',
+    questionVersion: first.questionVersion,
+    organizer: first.slot,
+    conclusion: first.conclusion,
+    ...(summary === undefined ? {} : { summary }),
+    claims: structuredClone(first.claims),
+    citedSourceIds: [...cited].filter((id) => registeredIds.has(id)),
+    decisionConditions: null,
+    modelProvidedLinks: [],
+    ...(analysis === undefined ? {} : { analysis }),
+  }
+}

@@ -1,0 +1,47 @@
+/** The engine as its steps see it. Every member reads the engine live, so a message or a new seat shows at once. */
+import type { ChatBudget } from '../../../../shared/question/budget'
+import type { EventBody } from '../../../../shared/question/events'
+import type { VersionState } from '../../../../shared/question/version-state'
+import type { SeatSlot } from '../../../../shared/question/vocabulary'
+import type { CitationContext } from '../../answer/first/first-answer'
+import type { SourceRegistry } from '../../answer/sources/source-registry'
+import { userTextOf } from '../../answer/text/user-text'
+import type { PhaseRunner } from '../runner/phase-runner'
+import type { Sleep } from '../runner/waiting'
+import type { Seating } from '../seating'
+
+export interface Stage {
+  readonly runner: PhaseRunner
+  readonly registry: SourceRegistry
+  readonly budget: ChatBudget
+  readonly seating: Seating
+  readonly history: readonly VersionState[]
+  /** Null for a question that can have no pages. */
+  readonly questionId: string | null
+  readonly organizerOverride: SeatSlot | null
+  /** The single-tier version that started over: its new answer is shown every page. */
+  readonly singleRestartVersion: number | null
+  /** By question version, every fetch of pages that this engine started for it. */
+  readonly registrations: Map<number, Promise<unknown>[]>
+  /** The quick organiser's raw reply from while the checks ran. Never saved. */
+  readonly earlyPlans: WeakMap<VersionState, unknown>
+  /** The seats whose reply did not fit its form, and for what. Never saved. */
+  readonly formatFailures: WeakMap<VersionState, Set<`${SeatSlot}:${'answer' | 'check'}`>>
+  readonly now: () => number
+  readonly sleep: Sleep
+  /** Tells that this happened to the version just now. */
+  tell(state: VersionState, event: EventBody): void
+  /** Whether no user message came after the version's. */
+  isCurrent(state: VersionState): boolean
+  /** Whether the version's running calls may be left to finish while the next version opens. */
+  detach(state: VersionState): boolean
+}
+
+export function citationsFor(registry: SourceRegistry, state: VersionState): CitationContext {
+  return {
+    citable: registry.citable(state.snapshot.materials),
+    registeredIds: registry.registeredIds(),
+    isFetchedUrl: (address) => registry.isFetchedUrl(address),
+    userText: userTextOf(state.snapshot),
+  }
+}

@@ -1,0 +1,290 @@
+import { describe, expect, test } from 'vitest'
+import { QuestionRun, type RunSetup } from '../../../../../test/support/question-run'
+import { storyIn } from '../../../../../test/support/scripted/story'
+import { DEFAULT_CHAT_SEATS } from '../../../../shared/chat-seats'
+import { DEEP_BUDGET, QUICK_BUDGET } from '../budget'
+import { evidenceTargets, parseEvidence } from './evidence'
+
+const story = storyIn('en')
+const [trials, prices] = story.pages
+const noted = (run: QuestionRun) =>
+  run
+    .view()
+    .versions.at(-1)
+    ?.diagnostics.map(({ code, detail }) => (code === 'reply_invalid' ? code : `${code}: ${detail}`))
+const shownTo = (run: QuestionRun, phase: string) =>
+  run.script.calls.filter((call) => call.phase === phase).map((call) => call.pages.map(({ url }) => url))
+
+describe('first answers', () => {
+  test("wait 12 s at most for the user's first four pages", async () => {
+    const addresses = [1, 2, 3, 4, 5].map((n) => `https://site${n}.example/`)
+    const run = new QuestionRun({ tier: 'single', question: addresses.join(' ') })
+    const pages = run.sources.hold()
+    await run.start()
+    await run.pass(11_999)
+    expect(run.calls).toEqual([])
+    await run.pass(1)
+    expect(run.calls).toEqual(['A initial'])
+
+    pages.open()
+    await run.pass(0)
+    expect(run.sources.asked).toEqual(addresses.slice(0, 4))
+    expect(run.view().run.status).toBe('committed')
+  })
+
+  test("see the user's pages and those of earlier versions; checks see all", async () => {
+    const own = 'https://mine.example/'
+    const run = new QuestionRun({
+      question: `See ${trials.url}`,
+      staging: { pages: true },
+      pages: { [own]: 'What the user found.' },
+    })
+    await run.engine.run()
+    run.engine.interject(`And ${own}`)
+    await run.engine.run()
+    expect(shownTo(run, 'initial')).toEqual(Array(2).fill([trials.url]))
+    expect(shownTo(run, 'cross_check')[0]).toEqual([trials.url, prices.url])
+    expect(shownTo(run, 'respond')).toEqual(Array(2).fill([trials.url, prices.url, own]))
+    expect(run.view().sources[0]?.record.support).toContainEqual(
+      expect.objectContaining({ claimId: 'A.c1.v1', judgedBy: 'B:openai' }),
+    )
+  })
+
+  test('that agree get a brief second check', async () => {
+    const run = new QuestionRun()
+    const summary = { ...story.summaries.A, lead: story.summaries.A.lead.toUpperCase() }
+    run.script.rewrite({ slot: 'B', phase: 'initial' }, (reply) => ({ ...reply, summary }))
+    await run.engine.run()
+    const checks = run.script.calls.filter((call) => call.phase === 'cross_check')
+    expect(checks.map(({ prompt }) => prompt.includes('"brief_counter_check"'))).toEqual([false, true])
+  })
+
+  test('decide who organises only where nobody else does', async () => {
+    const run = new QuestionRun({ options: { organizer: undefined } })
+    run.switchSeat('A', { ...DEFAULT_CHAT_SEATS.quick.A, vendor: 'deepseek', model: 'deepseek-v4-pro' })
+    const slower = run.script.hold({ slot: 'A', phase: 'initial' })
+    await run.start()
+    slower.open()
+    await run.pass(0)
+    expect(run.version).toMatchObject({ committed: true, organizer: 'B' })
+  })
+
+  test.each<[object, string[], number]>([
+    [{ respondedToUserMessageId: 'u0' }, ['response_wrong_message: u0 != u1'], 1],
+    [
+      {
+        affectedClaimIds: ['B.c1.v1'],
+        changes: [0, 9].map((newClaimIndex) => ({ claimId: 'A.c2.v1', newClaimIndex })),
+      },
+      [
+        'response_unknown_claim: B.c1.v1',
+        'response_change_index_invalid: A.c2.v1 -> 0',
+        'response_change_index_invalid: A.c2.v1 -> 9',
+      ],
+      2,
+    ],
+  ])('to a message stand although their account is wrong: %j', async (wrong, diagnostics, records) => {
+    const run = new QuestionRun()
+    run.script.rewrite({ slot: 'A', phase: 'respond' }, (reply) => ({ ...reply, ...wrong }))
+    await run.engine.run()
+    run.engine.interject('More.')
+    expect((await run.engine.run()).status).toBe('committed')
+    expect(noted(run)).toEqual(diagnostics)
+    expect(run.version.responses).toHaveLength(records)
+    expect(run.version.notices).toEqual(records === 2 ? [] : ['interjection_response_incomplete'])
+  })
+})
+
+describe('a reply that does not fit its form', () => {
+  test.each([
+    { tier: 'deep', phase: 'initial', faults: 1, asked: 2, status: 'committed' },
+    { tier: 'single', phase: 'initial', faults: 9, asked: 2, status: 'failed' },
+    { tier: 'quick', phase: 'initial', faults: 1, asked: 1, status: 'failed' },
+    { tier: 'deep', phase: 'cross_check', faults: 1, asked: 2, status: 'committed' },
+    { tier: 'deep', phase: 'cross_check', faults: 9, asked: 2, status: 'failed' },
+  ] as const)('$tier $phase, $faults times: $status', async ({ tier, phase, faults, asked, status }) => {
+    const run = new QuestionRun({ tier })
+    run.script.rewrite({ slot: 'A', phase, times: faults }, () => null)
+    expect((await run.engine.run()).status).toBe(status)
+    expect(run.calls.filter((call) => call === `A ${phase}`)).toHaveLength(asked)
+    expect(noted(run)?.filter((entry) => entry === `reply_shape_fallback: ${phase}`)).toHaveLength(asked - 1)
+  })
+
+  test('gets the earlier form from then on, also after a restart', async () => {
+    const run = new QuestionRun({ tier: 'deep' })
+    run.script.rewrite({ slot: 'A', phase: 'initial' }, () => ({}))
+    await run.engine.run()
+    const asksForAnalysis = () =>
+      run.script.calls
+        .filter(({ slot, phase }) => slot === 'A' && phase === 'initial')
+        .map(({ replyKeys }) => replyKeys.includes('analysis'))
+    expect(asksForAnalysis()).toEqual([true, false])
+    run.restart()
+    await run.engine.continueCheck()
+    expect(asksForAnalysis()).toEqual([false])
+    expect(run.view().run.status).toBe('committed')
+  })
+})
+
+describe('a quick check that called a claim unsupported without seeing a page', () => {
+  async function blindCheck(setup: RunSetup = { staging: { pages: true } }) {
+    const run = new QuestionRun(setup)
+    const pages = run.sources.hold()
+    const verdicts = [{ targetClaimId: 'A.c1.v1', verdict: 'unsupported', reason: 'No source.' }]
+    run.script.rewrite({ slot: 'B', phase: 'cross_check', times: 1 }, (reply) => ({ ...reply, verdicts }))
+    await run.start()
+    await run.pass(20_000)
+    expect(run.version.checked).toBeNull()
+    run.script.reset()
+    const arrive = () => {
+      pages.open()
+      return run.pass(0)
+    }
+    return { run, arrive, finding: () => run.view().versions[0]?.crossChecks.B?.findings[0] }
+  }
+
+  test('is asked again with the pages', async () => {
+    const { run, arrive, finding } = await blindCheck()
+    await arrive()
+    expect(shownTo(run, 'cross_check')).toEqual([[trials.url, prices.url]])
+    expect(finding()?.verdict).toBe('supported')
+    expect(run.version.checked?.[0]?.mark).toBe('agreed')
+  })
+
+  test('counts as not checked when that fails', async () => {
+    const { run, arrive, finding } = await blindCheck()
+    run.script.fail({ phase: 'cross_check' })
+    await arrive()
+    expect(finding()).toMatchObject({ verdict: 'not_checked', requiresNewEvidence: true })
+    expect(run.version.committed).toBe(true)
+  })
+
+  test('is put back when that is stopped', async () => {
+    const { run, arrive, finding } = await blindCheck()
+    run.script.hold({ phase: 'cross_check' })
+    await arrive()
+    expect(finding()).toBeUndefined()
+    run.engine.stop()
+    await run.pass(0)
+    expect(finding()?.verdict).toBe('unsupported')
+  })
+
+  test('stands when no page ever came', async () => {
+    const { run, arrive } = await blindCheck({ staging: { pages: ['https://gone.example/'] } })
+    await arrive()
+    expect(run.calls).toEqual([])
+    expect(run.view().versions[0]?.checked?.[0]?.mark).toBe('unsupported')
+  })
+})
+
+describe('evidence', () => {
+  test('pages are fetched before the organiser is asked, and a seat that fails costs nothing else', async () => {
+    const run = new QuestionRun({ tier: 'deep' })
+    run.script.rewrite({ slot: 'A', phase: 'evidence' }, () => ({ candidateUrls: [prices.url] }))
+    run.script.fail({ slot: 'B', phase: 'evidence' })
+    await run.engine.run()
+    expect(shownTo(run, 'organize')).toEqual([[prices.url]])
+    expect(run.view().versions[0]).toMatchObject({ committed: true, evidence: { A: { notes: null } } })
+  })
+
+  test('is not asked for when every claim has its page', async () => {
+    const run = new QuestionRun({ tier: 'deep', question: trials.url })
+    await run.engine.run()
+    expect(run.calls).not.toContain('A evidence')
+  })
+
+  test('is sought for eight claims at most, the challenged ones first, on four pages a seat', async () => {
+    const run = new QuestionRun({ tier: 'deep', staging: { disagreement: true } })
+    await run.engine.run()
+    const checked = (run.version.checked ?? []).map((row) => ({
+      ...row,
+      claim: { ...row.claim, dimension: 'evidence' as const },
+    }))
+    const targets = evidenceTargets(checked, new Set(), new Set())
+    expect(targets.map(({ reason }) => reason)).toEqual(['challenged', ...Array(7).fill('unsourced')])
+    expect(targets[0]?.claim.claim.claimId).toBe('B.c2.v1')
+    expect(parseEvidence({ candidateUrls: [' a ', ' ', 'b', 'c', 'd', 'e'] })?.candidateUrls).toEqual([
+      ...'abcd',
+    ])
+  })
+})
+
+describe('a source statement', () => {
+  const staging = { pages: true, disagreement: true, statement: true }
+  const reasons = (run: QuestionRun) => run.view().versions[0]?.sourceDecisions?.map(({ reason }) => reason)
+
+  test.each(['quick', 'deep'] as const)('that is confirmed takes the place of a %s claim', async (tier) => {
+    const run = new QuestionRun({ tier, staging })
+    await run.engine.run()
+    const { checked, answer } = run.version
+    expect(reasons(run)).toEqual([null])
+    expect(checked?.find(({ claim }) => claim.claimId === 'B.c2.v1')?.replacedBy).toBe('A.s1.v1')
+    expect(checked?.at(-1)?.source).toMatchObject({ confirmer: 'B', authorIdentity: { vendor: 'anthropic' } })
+    if (answer?.tier === 'quick') {
+      const shown = answer.sections.flatMap(({ items }) => items.map((item) => item.claimId))
+      expect(shown.filter((id) => id === 'A.s1.v1' || id === 'B.c2.v1')).toEqual(['A.s1.v1'])
+    }
+    const page = run.view().sources[1]
+    expect(page?.record.support.at(-1)).toMatchObject({ claimId: 'A.s1.v1', judgedBy: 'B:openai' })
+    expect(page?.layers?.quotes).toContainEqual({ claimId: 'A.s1.v1', status: 'verbatim' })
+  })
+
+  test.each([
+    { budget: { ...QUICK_BUDGET, hardCapMs: 5_999 }, reason: 'confirm_missing' },
+    { budget: { ...QUICK_BUDGET, hardCapMs: 6_000 }, reason: null },
+    { budget: { ...DEEP_BUDGET, hardCapMs: 44_999 }, reason: 'confirm_missing' },
+    { budget: { ...DEEP_BUDGET, hardCapMs: 45_000 }, reason: null },
+  ])('with $budget.hardCapMs ms left is decided $reason', async ({ budget, reason }) => {
+    const run = new QuestionRun({ tier: budget.tier, staging, options: { budget } })
+    expect((await run.engine.run()).status).toBe('committed')
+    expect(reasons(run)).toEqual([reason])
+  })
+
+  test('stays out when its confirmation misses the deadline, which never cuts the version', async () => {
+    const run = new QuestionRun({ staging })
+    run.script.hold({ phase: 'source_confirm' })
+    await run.start()
+    await run.pass(12_000)
+    expect(run.version).toMatchObject({ committed: true, sourceConfirmationDone: false })
+    expect(noted(run)).toEqual([
+      'source_confirm_soft_deadline: optional confirmation retained original answer',
+      'source_statement_rejected: A.s1.v1: confirm_missing',
+    ])
+  })
+
+  test('enters a quick answer that was laid out in an earlier window, once', async () => {
+    const run = new QuestionRun({ staging })
+    run.script.fail({ phase: 'organize', times: 1 })
+    const confirmation = run.script.hold({ phase: 'source_confirm' })
+    await run.start()
+    run.engine.stop()
+    await run.pass(0)
+    expect(run.version).toMatchObject({ stoppedIn: 'source_confirm', answer: { tier: 'quick' } })
+    confirmation.open()
+    await run.engine.continueCheck()
+    expect(JSON.stringify(run.version.answer).match(/"claimId":"A\.s1\.v1"/g)).toHaveLength(1)
+  })
+
+  test('that is confirmed only in a later window sets aside the synthesis written without it', async () => {
+    const run = new QuestionRun({ tier: 'deep', staging })
+    run.script.fail({ phase: 'source_confirm' })
+    run.script.hold({ phase: 'incremental_review' })
+    await run.start()
+    run.engine.stop()
+    await run.pass(0)
+    run.script.reset()
+    await run.engine.continueCheck()
+    expect(run.calls).toEqual(['B source_confirm', 'A organize', 'B incremental_review'])
+    expect(run.view().versions[0]?.supersededSynthesis).toHaveLength(1)
+  })
+
+  test('in a question without pages leaves the saved question readable', async () => {
+    const run = new QuestionRun({ web: 'off' })
+    const sourceStatements = [
+      { text: 'Made up.', replaces: null, quotes: [{ sourceId: 'S1', text: 'Made up.' }] },
+    ]
+    run.script.rewrite({ phase: 'cross_check' }, (reply) => ({ ...reply, sourceStatements }))
+    await run.engine.run()
+    expect(run.view().run.status).toBe('committed')
+  })
+})
