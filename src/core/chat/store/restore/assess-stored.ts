@@ -1,0 +1,57 @@
+/** What the user may do with a question that is read from disk: take it up again, or only look at it. */
+import type { QuestionRun, QuestionView, RestoreRefusalReason } from '../../../../shared/question/view'
+import { waitingOffers } from '../../organise/fallback'
+import { refusalDetail } from '../validation/refusal'
+import { validateCommonSaved } from '../validation/saved-question'
+import { degradedView } from './degraded-view'
+import { validateLocalMaterials } from './local-files'
+import type { NoteRefusal } from './refusal-notes'
+import type { RestorePolicy } from './restore-policy'
+
+export type StoredAssessHost = {
+  /** The question's folder; throws when it is not the question's own. */
+  readonly directory: () => string
+  readonly policy: RestorePolicy
+  /** Whether the service is shutting down, or the question is being removed. */
+  readonly closed: () => boolean
+  readonly note: NoteRefusal
+}
+
+export function assessStored(view: QuestionView, host: StoredAssessHost): QuestionView {
+  const reason = refusalOf(view, host)
+  if (reason === null) return { ...view, run: resumableRun(view) }
+
+  const refused = { ...view, run: { ...view.run, notResumableReason: reason, offers: [], resumable: false } }
+  // With every other reason the state itself is sound, and is shown as it is.
+  if (reason !== 'state_unreadable' && reason !== 'seat_pair_invalid') return refused
+
+  const degraded = degradedView(view)
+  if (degraded !== null) return { ...refused, degraded }
+  host.note({
+    questionId: view.questionId,
+    stage: 'degraded',
+    reason: 'state_unreadable',
+    code: 'degraded_unreadable',
+  })
+  return refused
+}
+
+function refusalOf(view: QuestionView, host: StoredAssessHost): RestoreRefusalReason | null {
+  try {
+    validateCommonSaved(view)
+    const directory = host.directory()
+    validateLocalMaterials(view, directory)
+    const reason = host.policy.binding ? host.policy.assess(view, directory) : 'dependency_unfrozen'
+    return reason ?? (host.closed() ? 'dependency_unfrozen' : null)
+  } catch (error) {
+    const detail = refusalDetail(error)
+    host.note({ questionId: view.questionId, stage: 'get', ...detail })
+    return detail.reason
+  }
+}
+
+function resumableRun(view: QuestionView): QuestionRun {
+  const { notResumableReason: _, ...run } = view.run
+  const offers = run.status === 'committed' ? [] : waitingOffers(view.versions.at(-1))
+  return { ...run, offers, resumable: true }
+}

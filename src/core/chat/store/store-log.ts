@@ -1,0 +1,1 @@
+export type StoreLog = (message: string, fields: Readonly<Record<string, unknown>>) => void

@@ -1,0 +1,41 @@
+/** The error with which a stored question is refused a new run. */
+import type { RestoreRefusalReason } from '../../../../shared/question/view'
+import { errorCode } from '../../../files/error-code'
+
+export const REASONS = [
+  'state_unreadable',
+  'materials_missing',
+  'format_newer',
+  'seat_pair_invalid',
+  'dependency_unfrozen',
+] as const satisfies readonly RestoreRefusalReason[]
+
+/** It keeps the name "Error": behind any other name the window would not find the code word of its message. */
+export class RestoreRefusal extends Error {
+  constructor(
+    readonly reason: RestoreRefusalReason,
+    /** The code word of the rule that failed. */
+    readonly check: string | null = null,
+  ) {
+    super(`CHAT_QUESTION_NOT_RESUMABLE: ${reason}`)
+  }
+}
+
+export function refuseRestore(reason: RestoreRefusalReason, check: string | null = null): never {
+  throw new RestoreRefusal(reason, check)
+}
+
+export type RefusalDetail = { readonly reason: RestoreRefusalReason; readonly code: string }
+
+/** What may be logged of anything thrown while a question was checked: code words, never its content. */
+export function refusalDetail(thrown: unknown): RefusalDetail {
+  if (thrown instanceof RestoreRefusal) return { reason: thrown.reason, code: thrown.check ?? 'unspecified' }
+  if (!(thrown instanceof Error)) return { reason: 'state_unreadable', code: 'exception_unknown' }
+
+  const lastWords = thrown.message.split(': ').at(-1)
+  const code = errorCode(thrown)
+  return {
+    reason: REASONS.find((reason) => reason === lastWords) ?? 'state_unreadable',
+    code: `exception_${thrown.constructor.name}${code === undefined ? '' : `_${code}`}`,
+  }
+}
