@@ -22,11 +22,22 @@ export const SOURCE_LIMITS = Object.freeze({
   perQuestion: 8,
 })
 
+export type SourceLimits = Readonly<Record<keyof typeof SOURCE_LIMITS, number>>
+
 /** The largest fetch limit of any tier. */
 export const TIER_FETCH_LIMIT_MAX = 20
 
 /** A question's own fetch limit is held between these. */
 export const QUESTION_FETCH_LIMIT_BOUNDS = Object.freeze({ min: 1, max: 50 })
+
+/** The folder inside a question's folder that holds its pages, and the register's file in it. */
+export const SOURCES_DIRECTORY = 'sources'
+export const REGISTRY_FILE = 'registry.json'
+
+/** Where a page's text lies, from the question's folder. */
+export function snapshotPathOf(sourceId: string): string {
+  return `${SOURCES_DIRECTORY}/${sourceId}.txt`
+}
 
 export type SourceQuestionRef = {
   readonly questionId: string
@@ -37,7 +48,7 @@ export type SourceQuestionRef = {
   readonly perQuestion?: number
 }
 
-/** The source service as the engine uses it. */
+/** The source service, as the engine and the chat service use it. */
 export interface SourcePort {
   /** Never rejects for a page that cannot be read; a fault of the register or the disk is thrown. */
   fetchSource(address: string, question: SourceQuestionRef): Promise<SourceRecord>
@@ -47,6 +58,8 @@ export interface SourcePort {
     quote: string,
     kind?: QuoteKind,
   ): Promise<QuoteMatch>
+  /** The records registered at the question's version or earlier, in the register's order. */
+  listSources(question: SourceQuestionRef): Promise<SourceRecord[]>
   recordSupport(
     question: SourceQuestionRef,
     sourceId: string,
@@ -54,4 +67,9 @@ export interface SourcePort {
   ): Promise<SourceRecord>
   /** The page's text, or null when the source has none that still matches its registered hash. */
   sourceText(question: SourceQuestionRef, sourceId: string): Promise<string | null>
+  /**
+   * Ends all work in a question's folder for this run, and resolves when nothing more is written there. Every
+   * later call for the folder fails with "source_question_removed".
+   */
+  invalidateQuestion(directory: string): Promise<void>
 }

@@ -1,0 +1,142 @@
+import { expect, test } from 'vitest'
+import { EXTRACT_LIMITS, extractHtml, extractHtmlSteps, extractPlain, isSignInTitle } from './extract'
+import { pageImageUrls } from './pictures/picture-addresses'
+import { wholePageText } from './whole-page-text'
+
+const [A, B] = ['a'.repeat(80), 'b'.repeat(80)]
+
+test.each([
+  ['the longest article', `<article>${A}</article><article>${B}b</article>`, `${B}b`],
+  ['the first of equal articles', `<article>${A}</article><article>${B}</article>`, A],
+  ['nested articles as one', `x<article>${A}<article>b</article></article>`, `${A}\nb`],
+  [
+    'main before a short article, even empty',
+    `<article>${A.slice(1)}</article><main></main><main>b</main>`,
+    '',
+  ],
+  ['the body when an article is never closed', `x<body>y<article>${A}</body>z`, `y\n${A}`],
+  ['nothing dropped', 'a<nav>x<nav>x</nav>x</nav><svg/>b<template>x</template><script>x</script>', 'ab'],
+  ['a head left open', '<head><title>x</title><p>a', 'a'],
+  ['a nav left open', 'a<nav>x<p>x', 'a'],
+  ['table rows', '<tr><td>a</td><td>b</td></tr>', '| a | b'],
+  ['tidy lines', '<b>a</b>b &nbsp;\tc\u3000d \r\n e<p><p><p>f', 'ab c\u3000d\ne\n\nf'],
+])('the text: %s', (_, html, text) => expect(extractHtml(html).text).toBe(text))
+
+test('a long text reads the same wherever it is cut into slices', () => {
+  expect(extractHtml('a&amp;b \r\n\r\n '.repeat(30_000)).text).toBe(Array(30_000).fill('a&b').join('\n\n'))
+})
+
+test.each([
+  ['<title> </title><title>A &amp;\n B</title><title>C</title>', { title: 'A & B' }],
+  [
+    '<meta name=author content=A><meta property=og:site_name content=B><meta name=og:site_name content=C>',
+    { publisher: 'B' },
+  ],
+  ['<meta property="" name=author content=A>', { publisher: null }],
+  ['<time pubdate datetime=2020><meta name=DC.date content=2021>', { publishedAt: '2021' }],
+  [
+    '<time pubdate><time itemprop=datePublished datetime=2020>"datePublished":"1999"',
+    { publishedAt: '2020' },
+  ],
+  [
+    '<script>"datePublished":"199","datePublished" : "1999"</script>',
+    { publishedAt: '1999', hadScripts: true },
+  ],
+  [`<title>Sign in</title><body>${'a'.repeat(599)}`, { signInWall: true }],
+  [`<title>Sign in</title><body>${'a'.repeat(600)}`, { signInWall: false }],
+])('what a page says of itself (%#)', (html, facts) => expect(extractHtml(html)).toMatchObject(facts))
+
+test('sign-in titles are told by whole words', () => {
+  const titles = ['Log-In | Shop', 'SignUp', '请登录', 'Design in Europe', 'Blogin', 'Log up']
+  expect(titles.filter(isSignInTitle)).toEqual(titles.slice(0, 3))
+})
+
+test('limits of size and time; a pause is not counted', () => {
+  const small = { ...EXTRACT_LIMITS, maxChars: 3 }
+  expect(extractHtml('abc', small).text).toBe('abc')
+  expect(() => extractHtml('abcd', small)).toThrow('extraction limit: too_long')
+  expect(() => extractPlain('abcd', small)).toThrow('extraction limit: too_long')
+
+  let time = 0
+  const racing = () => {
+    time += 2001
+    return time
+  }
+  expect(() => extractHtml('a', { ...EXTRACT_LIMITS, now: racing })).toThrow('extraction limit: too_slow')
+  const steps = extractHtmlSteps('<p>a'.repeat(50_000), { ...EXTRACT_LIMITS, now: () => time })
+  let pauses = 0
+  for (; !steps.next().done; pauses += 1) time += 5000
+  expect(pauses).toBeGreaterThan(3)
+})
+
+const share = (address: string) => `<meta property="og:image" content="${address}">`
+const article = (inside: string) =>
+  `<title>Ærø harbours 港口建设 - Seaweek</title><article>${inside}</article>`
+
+test.each([
+  [
+    'share pictures need no subject',
+    `${share('/1x2.jpg')}<meta name=twitter:image content=/b.jpg>`,
+    ['/1x2.jpg', '/b.jpg'],
+  ],
+  [
+    'no logo or generic share picture',
+    `${share('/brand-assets/x.png')}<meta name=twitter:image content=/ShareImage.png>`,
+    [],
+  ],
+  [
+    'one size of a picture',
+    `${share('/lighthouse-large.jpg')}<meta name=twitter:image content=/lighthouse_small.jpg>`,
+    ['/lighthouse-large.jpg'],
+  ],
+  [
+    'pictures of the subject',
+    article(
+      '<img src=/cat.jpg><img src=/1.jpg alt=Aero><img src="data:x" data-src=/oldHarbour2.jpg><img src=/3.jpg alt=港口><img src=/aero.jpg>',
+    ),
+    ['/1.jpg', '/oldHarbour2.jpg', '/3.jpg'],
+  ],
+  [
+    'not by credit or site name',
+    `<link rel=canonical href=https://seaweek.com/a>${article('<img src=/1.jpg alt="Credit: harbours"><img src=/seaweek.jpg>')}`,
+    [],
+  ],
+  [
+    'not small, drawn or a teaser',
+    article(
+      '<img src=/aero.jpg width=100%><img src=/aero.SVG?x><a href=/next><img src=/aero1.jpg></a><a href=/big.JPG><img src=/aero2.jpg></a>',
+    ),
+    ['/aero2.jpg'],
+  ],
+  [
+    'a teaser under a relative canonical address',
+    `<link rel=canonical href=/a>${article('<a href=/next><img src=/aero.jpg></a>')}`,
+    [],
+  ],
+  ['not of the next story', article('<h1>a</h1><h1>b</h1><img src=/aero.jpg>'), []],
+  ['none of a list of articles', share('/a.jpg') + '<article></article>'.repeat(10), []],
+  ['none of a declared list', `${share('/a.jpg')}<script>"@type": ["Thing", "collectionPage"]</script>`, []],
+  [
+    'an article is no list',
+    `${share('/a.jpg')}<meta property=og:type content=Article>"@type":"CollectionPage"`,
+    ['/a.jpg'],
+  ],
+])('pictures: %s', (_, html, images) => expect(extractHtml(html).images).toEqual(images))
+
+test('picture addresses become absolute https, and a front page has none', () => {
+  const images = ['a.jpg#1', 'a.jpg#2', 'http://c.com/b.jpg', 'https://u@c.com/c.jpg', 'ftp://c.com/d.jpg']
+  expect(pageImageUrls(images, 'https://s.com/news/')).toEqual([
+    'https://s.com/news/a.jpg',
+    'https://c.com/b.jpg',
+  ])
+  for (const page of ['http://s.com/news/', 'https://s.com/', 'https://s.com/en-US/index.html']) {
+    expect(pageImageUrls(images, page)).toEqual([])
+  }
+})
+
+test('plain text is tidied, and the whole text of a document leaves out templates only', () => {
+  expect(extractPlain('\r\n a  b \r\n\r\n\r\nc\rd\n\n').text).toBe('a b\n\nc\nd')
+  expect(wholePageText('<head><title>T</title></head>a<nav>n</nav><template><p>x</template>&lt;')).toBe(
+    'T\na\nn\n<',
+  )
+})

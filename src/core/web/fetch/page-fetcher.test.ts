@@ -1,0 +1,274 @@
+import type { ServerResponse } from 'node:http'
+import { brotliCompressSync, constants, gzipSync } from 'node:zlib'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { Gate } from '../../../../test/support/gate'
+import {
+  articlePage,
+  redirectTo,
+  type SiteReply,
+  type StandInSites,
+  startSites,
+} from '../../../../test/support/sites'
+import { sha256Hex } from '../../files/sha256'
+import type { FetchDeps } from '../network/fetch-deps'
+import { SOURCE_LIMITS, type SourceLimits } from '../source-record'
+import { createFetcher } from './page-fetcher'
+
+const SITE = 'https://news.example.com'
+const PAGE = `${SITE}/page`
+const TEXT = 'Rents in the old town rose by a tenth last year, and the council expects them to rise further.'
+const ARTICLE = articlePage({ title: 'Rents', paragraphs: [TEXT], picture: '/chart.png' })
+const refreshTo = (address: string, delay = 0) =>
+  `<meta http-equiv=refresh content="${delay};url=${address}">`
+
+let sites: StandInSites
+beforeEach(async () => {
+  sites = await startSites()
+})
+afterEach(() => sites.close())
+
+function fetcher(deps: Partial<FetchDeps> = {}, limits: Partial<SourceLimits> = {}) {
+  return createFetcher({ ...sites.deps, sleep: async () => {}, ...deps }, { ...SOURCE_LIMITS, ...limits })
+}
+
+test('a page is read through redirects and a refresh, and the way there is recorded', async () => {
+  sites.serve(PAGE, redirectTo('http://news.example.com/b', 301))
+  sites.serve(`${SITE}/b`, { body: refreshTo('https://example.com/story', 5) })
+  sites.serve('https://example.com/story', ARTICLE)
+  expect(await fetcher({ now: () => 0 })(` ${PAGE}#top `)).toEqual({
+    requestUrl: `${PAGE}#top`,
+    finalUrl: 'https://example.com/story',
+    status: 'fetched',
+    title: 'Rents',
+    publisher: null,
+    publishedAt: null,
+    fetchedAt: '1970-01-01T00:00:00.000Z',
+    elapsedMs: 0,
+    contentType: 'text/html',
+    httpStatus: 200,
+    text: TEXT,
+    snapshotSha256: sha256Hex(TEXT),
+    snapshotChars: TEXT.length,
+    truncated: false,
+    redirects: [
+      { from: PAGE, to: 'http://news.example.com/b', status: 301 },
+      { from: 'http://news.example.com/b', to: 'https://example.com/story', status: 200 },
+    ],
+    protocolDowngraded: true,
+    networkTouched: true,
+    imageUrls: ['https://example.com/chart.png'],
+  })
+})
+
+test.each([
+  ...[
+    '127.0.0.1',
+    '127.1',
+    '0x7f.1',
+    '0177.0.0.1',
+    '2130706433',
+    '１２７。0。0。1',
+    '%31%32%37.0.0.1',
+    '127.0.0.1.',
+    '[::1]',
+  ].map((host) => [`http://${host}/`, 'ip_loopback']),
+  ['http:\\\\10.0.0.1\\@example.com/', 'ip_private'],
+  ['http://[fd00::1]/', 'ip_private'],
+  ['http://169.254.169.254/latest', 'ip_link_local'],
+  ['http://[::ffff:127.0.0.1]/', 'ip_transition'],
+  ['http://0/', 'ip_unspecified'],
+  ['http://LOCALHOST./', 'hostname_local'],
+  ['http://router/', 'hostname_single_label'],
+  ['http://example.com@example.org/', 'credentials'],
+  ['https://example.com:8443/', 'port'],
+  ['file:///etc/passwd', 'scheme'],
+])('%s is refused with nothing sent: asked for, by a redirect, by a refresh', async (address, refusal) => {
+  const resolve = vi.fn(sites.deps.resolve)
+  const fetchPage = fetcher({ resolve })
+  expect(await fetchPage(address)).toMatchObject({
+    status: 'blocked',
+    refusal,
+    networkTouched: false,
+    finalUrl: null,
+  })
+  expect(resolve).not.toHaveBeenCalled()
+
+  sites.serve(PAGE, redirectTo(address.replace('１２７。0。0。1', '127.1')), { body: refreshTo(address) })
+  expect(await fetchPage(PAGE)).toMatchObject({ status: 'blocked', refusal, finalUrl: PAGE })
+  expect(await fetchPage(PAGE)).toMatchObject({
+    status: 'extraction_failed',
+    detail: 'meta refresh not followed',
+  })
+  expect(sites.requests).toEqual([PAGE, PAGE])
+})
+
+test('every hop is looked up anew, and a name that has turned private gets nothing', async () => {
+  sites.serve(PAGE, redirectTo('/b'))
+  const resolve = vi.fn(async () => [{ address: '192.168.1.1', family: 4 }])
+  resolve.mockResolvedValueOnce([{ address: '8.8.8.8', family: 4 }])
+  expect(await fetcher({ resolve })(PAGE)).toMatchObject({
+    status: 'blocked',
+    refusal: 'ip_private',
+    finalUrl: null,
+  })
+  expect(sites.requests).toEqual([PAGE])
+})
+
+test.each<[string, Partial<FetchDeps>, object]>([
+  ['no network', { hasNetwork: () => false }, { status: 'offline', networkTouched: false }],
+  [
+    'an unknown name',
+    { resolve: () => Promise.reject(Object.assign(new Error(), { code: 'ENOTFOUND' })) },
+    { status: 'unreachable', detail: 'dns: ENOTFOUND' },
+  ],
+  ['a lookup without end', { resolve: () => new Promise(() => {}) }, { status: 'timeout', detail: 'lookup' }],
+  [
+    'a robots file without end',
+    { robots: () => new Promise(() => {}) },
+    { status: 'timeout', detail: 'lookup' },
+  ],
+])('%s', async (_, deps, outcome) => {
+  expect(await fetcher(deps, { timeoutMs: 20 })(PAGE)).toMatchObject(outcome)
+  expect(sites.requests).toEqual([])
+})
+
+test('an answer from another address than the pinned one is not read', async () => {
+  sites.serve(PAGE, ARTICLE)
+  const connect: FetchDeps['connect'] = async (request) => ({
+    ...(await sites.deps.connect(request)),
+    remoteAddress: '8.8.8.8',
+  })
+  expect(await fetcher({ connect })(PAGE)).toMatchObject({
+    status: 'blocked',
+    refusal: 'peer_mismatch',
+    text: null,
+  })
+})
+
+const encoded = (encoding: string, body: Buffer) => ({ headers: { 'content-encoding': encoding }, body })
+const typed = (type: string | undefined, body: string) => ({ headers: { 'content-type': type }, body })
+const BOMB = Buffer.alloc(50_000_000)
+
+test.each<[SiteReply, string, string?]>([
+  [encoded('gzip', gzipSync(TEXT)), 'fetched'],
+  [encoded('BR', brotliCompressSync(TEXT)), 'fetched'],
+  [typed('text/plain', `<title>Just a moment</title> g-recaptcha ${TEXT}`), 'fetched'],
+  [typed(undefined, TEXT), 'fetched'],
+  [{ body: `<script></script>${TEXT}` }, 'fetched', 'thin page with scripts'],
+  [{ body: `<div class=g-recaptcha>${TEXT.repeat(20)}` }, 'fetched'],
+  [{ body: `<title>Please solve the captcha</title>${TEXT}` }, 'fetched'],
+  [{ body: refreshTo('https://example.org/') + TEXT }, 'fetched'],
+  [{ body: refreshTo('/b', 6) + TEXT }, 'fetched'],
+  [{ body: refreshTo('#top') + TEXT }, 'fetched'],
+  [{ body: '<script></script>Loading' }, 'extraction_failed', 'script shell'],
+  [{ body: 'Nothing' }, 'extraction_failed', 'no readable text'],
+  [{ body: `<title>Log in</title>${TEXT}` }, 'login_required', 'sign-in page'],
+  [{ body: `<script>"isAccessibleForFree":false</script>${TEXT}` }, 'paywalled', 'isAccessibleForFree false'],
+  [{ body: `<div class=g-recaptcha>${TEXT}` }, 'blocked_by_site', 'challenge page'],
+  [{ status: 403, headers: { 'cf-mitigated': 'Challenge' } }, 'blocked_by_site', 'challenge page'],
+  [{ status: 503, body: '<title>安全验证</title>' }, 'blocked_by_site', 'challenge page'],
+  [{ status: 404, body: '<title>Just a moment…</title>' }, 'blocked_by_site', 'refusal disguised as 404'],
+  [{ status: 403, body: TEXT }, 'blocked_by_site', 'http 403'],
+  [{ status: 429 }, 'blocked_by_site', 'http 429 rate limited'],
+  [{ status: 503 }, 'http_error', 'http 503'],
+  [{ status: 404, body: TEXT }, 'http_error'],
+  [{ status: 401 }, 'login_required'],
+  [{ status: 302 }, 'http_error', 'redirect without location'],
+  [redirectTo('http://['), 'blocked', 'unparseable location'],
+  [redirectTo(PAGE), 'blocked', '5 redirects'],
+  [typed('application/pdf', '%PDF'), 'unsupported_format', 'application/pdf'],
+  [typed('what is this', TEXT), 'unsupported_format', 'content-type invalid'],
+  [typed(undefined, `\0${TEXT}`), 'unsupported_format', 'binary without content-type'],
+  [encoded('zstd', Buffer.from(TEXT)), 'unsupported_format', 'content-encoding zstd'],
+  [encoded('gzip', Buffer.from(TEXT)), 'unsupported_format', 'content-encoding gzip'],
+  [encoded('gzip', gzipSync(BOMB)), 'too_large', 'decompressed body'],
+  [
+    encoded('br', brotliCompressSync(BOMB, { params: { [constants.BROTLI_PARAM_QUALITY]: 2 } })),
+    'too_large',
+    'decompressed body',
+  ],
+  [
+    (response) => response.writeHead(200, { 'content-length': 5_000_001 }).flushHeaders(),
+    'too_large',
+    'content-length 5000001',
+  ],
+  [
+    (response) => response.writeHead(200, { 'content-length': 999 }).write(TEXT, () => response.destroy()),
+    'unreachable',
+    'unreachable: ECONNRESET: aborted',
+  ],
+  [
+    (response) => response.writeHead(101, { connection: 'upgrade', upgrade: 'x' }).end(),
+    'unreachable',
+    'unreachable: Error: the server switched protocols',
+  ],
+])('answer %#: $1, $2', async (reply, status, detail = undefined) => {
+  sites.serve(PAGE, reply)
+  const outcome = await fetcher()(PAGE)
+  expect([outcome.status, outcome.detail, outcome.text !== null]).toEqual([
+    status,
+    detail,
+    status === 'fetched',
+  ])
+})
+
+test('an endless body is cut at the cap and its connection dropped', async () => {
+  const dropped = vi.fn()
+  sites.serve(PAGE, (response: ServerResponse) => {
+    const pour = () => response.write(`<p>${TEXT}`.repeat(1000))
+    response.on('drain', pour).on('close', dropped)
+    pour()
+  })
+  const outcome = await fetcher()(PAGE)
+  expect(outcome).toMatchObject({ status: 'fetched', truncated: true })
+  expect(outcome.snapshotChars).toBeLessThanOrEqual(SOURCE_LIMITS.maxBytes)
+  await vi.waitFor(() => expect(dropped).toHaveBeenCalled())
+})
+
+test('a body that trickles ends at the deadline', async () => {
+  sites.serve(PAGE, (response) => {
+    const drip = setInterval(() => response.write('a'), 5)
+    response.on('close', () => clearInterval(drip))
+  })
+  const outcome = await fetcher({}, { timeoutMs: 300 })(PAGE)
+  expect(outcome).toMatchObject({ status: 'timeout', detail: 'timeout: deadline reached', finalUrl: PAGE })
+})
+
+test.each([
+  ['2', 10_000, [2000]],
+  ['10', 60_000, []],
+  ['2', 2500, []],
+])('asked to wait %s s with %i ms left, it waits %j', async (wait, timeoutMs, waits) => {
+  const sleep = vi.fn(async (_ms: number) => {})
+  sites.serve(PAGE, { status: 429, headers: { 'retry-after': wait } })
+  await fetcher({ sleep, now: () => 0 }, { timeoutMs, maxRedirects: 0 })(PAGE)
+  expect([sleep.mock.calls.flat(), sites.requests.length]).toEqual([waits, 1 + waits.length])
+})
+
+test('a PDF is read by the reader that is given, but never half of one', async () => {
+  const readPdf = vi.fn(async () => TEXT).mockRejectedValueOnce(new Error('locked'))
+  sites.serve(PAGE, (response) =>
+    response.writeHead(200, { 'content-type': 'application/pdf' }).end('%PDF-1.7'),
+  )
+  expect(await fetcher({ readPdf })(PAGE)).toMatchObject({
+    status: 'extraction_failed',
+    detail: 'pdf not readable',
+  })
+  expect(await fetcher({ readPdf })(PAGE)).toMatchObject({ status: 'fetched', text: TEXT })
+  expect(await fetcher({ readPdf }, { maxBytes: 4 })(PAGE)).toMatchObject({ detail: 'pdf over the byte cap' })
+})
+
+test('a page waits for a slot and has its whole time from then on; a refused address waits for nothing', async () => {
+  let time = 0
+  const gate = new Gate()
+  sites.serve(`${SITE}/slow`, (response) => gate.pass().then(() => response.end()))
+  sites.serve(PAGE, ARTICLE)
+  const fetchPage = fetcher({ now: () => time }, { maxConcurrent: 1 })
+  const both = Promise.all([fetchPage(`${SITE}/slow`), fetchPage(PAGE)])
+  await gate.reached
+  expect((await fetchPage('http://10.0.0.1/')).status).toBe('blocked')
+  expect(sites.requests).toEqual([`${SITE}/slow`])
+  time = 60_000
+  gate.open()
+  expect((await both)[1]).toMatchObject({ status: 'fetched', elapsedMs: 60_000 })
+})

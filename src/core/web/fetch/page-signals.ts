@@ -1,0 +1,111 @@
+/** What the start of a page gives away: a test for humans, a paywall, a refresh, its feeds. */
+import { parseUrl } from '../../../shared/parse-url'
+import { decodeField } from '../../html/entities'
+import { scanTags } from '../../html/tag-scanner'
+import { CHALLENGE_HOSTS } from '../hosts'
+import { resolveLink } from '../source-url'
+
+export type MetaRefresh = { readonly delaySeconds: number; readonly url: string }
+
+const SIGNAL_SCAN_CHARS = 262_144
+const MAX_FEEDS = 3
+const FEED_TYPES = ['application/rss+xml', 'application/atom+xml']
+
+/** A shorter marker counts only at the start of a title. */
+const LONG_MARKER = 8
+const CHALLENGE_TITLES = [
+  'just a moment',
+  'attention required! | cloudflare',
+  'robot check',
+  'are you a robot',
+  'are you a human',
+  'access denied',
+  'pardon our interruption',
+  'human verification',
+  'verify you are human',
+  'please verify you are a human',
+  'security check',
+  'captcha',
+  'bot verification',
+  'one more step',
+  '安全验证',
+  '验证码',
+  '人机验证',
+]
+
+const CHALLENGE_MARKUP = [
+  'cf-browser-verification',
+  'cf-challenge',
+  '/cdn-cgi/challenge-platform/h/',
+  '_incapsula_resource',
+  'px-captcha',
+  '/errors/validatecaptcha',
+  'g-recaptcha',
+  'h-captcha',
+  'geetest',
+  'nc_1_wrapper',
+  ...CHALLENGE_HOSTS,
+  // No cookies are kept, so a page that demands them can never be passed.
+  'cookies must be enabled',
+  'enable cookies for',
+  // Refusals worded as a policy.
+  'automated access',
+  'automation tools',
+  '自动访问',
+]
+
+/** The colon must stand within 16 characters of the key, and "false" right after that reach at the latest. */
+const NOT_FREE = /isaccessibleforfree(?=["' \t\r\n:]{0,16}:?false)["' \t\r\n]*:["' \t\r\n]*false/i
+
+export function challengeTitle(title: string | null): boolean {
+  const text = title?.trim().toLowerCase() ?? ''
+  return CHALLENGE_TITLES.some((marker) =>
+    marker.length >= LONG_MARKER ? text.includes(marker) : text.startsWith(marker),
+  )
+}
+
+export function challengeMarkup(html: string): boolean {
+  const start = html.slice(0, SIGNAL_SCAN_CHARS).toLowerCase()
+  return CHALLENGE_MARKUP.some((marker) => start.includes(marker))
+}
+
+export function declaresPaywall(html: string): boolean {
+  return NOT_FREE.test(html.slice(0, 4 * SIGNAL_SCAN_CHARS))
+}
+
+/** The first refresh of the page that names an address. */
+export function metaRefresh(html: string, baseHref: string): MetaRefresh | null {
+  let refresh: MetaRefresh | null = null
+  scanTags(html.slice(0, SIGNAL_SCAN_CHARS), ({ name, attributes }) => {
+    if (name !== 'meta' || attributes.get('http-equiv')?.trim().toLowerCase() !== 'refresh') return false
+    refresh = parseRefresh(decodeField(attributes.get('content') ?? ''), baseHref)
+    return refresh !== null
+  })
+  return refresh
+}
+
+export function parseRefresh(content: string, baseHref: string): MetaRefresh | null {
+  const [, delay, rest = ''] = /^([\d.]+)\s*[;,]?\s*(.*)$/s.exec(content.trim()) ?? []
+  const delaySeconds = Number(delay)
+  const written = /^url/i.test(rest) ? /^url\s*=\s*(.*)$/is.exec(rest)?.[1] : rest
+  const quote = /^["']/.exec(written ?? '')?.[0]
+  const address = quote === undefined ? written : written?.split(quote, 2)[1]
+  const url = address && Number.isFinite(delaySeconds) ? resolveLink(address, baseHref) : null
+  return url === null ? null : { delaySeconds, url: url.href }
+}
+
+/** The feeds that the page names on its own origin. */
+export function feedLinks(html: string, baseHref: string): string[] {
+  const origin = parseUrl(baseHref)?.origin
+  const feeds: string[] = []
+  scanTags(html.slice(0, SIGNAL_SCAN_CHARS), ({ name, attributes }) => {
+    if (name !== 'link') return false
+    const isAlternate = attributes.get('rel')?.toLowerCase().split(/\s+/).includes('alternate')
+    const isFeed = FEED_TYPES.includes(attributes.get('type')?.trim().toLowerCase() ?? '')
+    const href = attributes.get('href')
+    const url = isAlternate && isFeed && href ? resolveLink(decodeField(href), baseHref) : null
+    if (url !== null && url.origin === origin) feeds.push(url.href)
+    return feeds.length === MAX_FEEDS
+  })
+  return feeds
+}

@@ -1,0 +1,79 @@
+import { execFileSync } from 'node:child_process'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { createServer } from 'node:https'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import tls, { type TLSSocket } from 'node:tls'
+import { afterAll, afterEach, expect, test, vi } from 'vitest'
+import { createFetcher } from '../fetch/page-fetcher'
+import { SOURCE_LIMITS } from '../source-record'
+import { pinnedConnector, systemFetchDeps } from './system-deps'
+
+const HOST = 'pinned.example.com'
+
+const folder = mkdtempSync(join(tmpdir(), 'certificate-'))
+const selfSigned = `req -x509 -newkey rsa:2048 -nodes -keyout key -out cert -days 1 -subj /CN=${HOST}`
+execFileSync('openssl', selfSigned.split(' '), { cwd: folder, stdio: 'ignore' })
+const [key, cert] = ['key', 'cert'].map((name) => readFileSync(join(folder, name)))
+rmSync(folder, { recursive: true })
+
+const seen: { host: unknown; servername: unknown; socket: TLSSocket }[] = []
+const server = createServer({ key, cert }, (request, response) => {
+  const socket = request.socket as TLSSocket
+  seen.push({ host: request.headers.host, servername: socket.servername, socket })
+  response.end('0123456789')
+})
+await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+const { port } = server.address() as AddressInfo
+
+afterAll(() => server.close())
+afterEach(() => {
+  seen.length = 0
+  vi.restoreAllMocks()
+  vi.unstubAllEnvs()
+})
+
+function trustOurCertificate(): void {
+  const create = tls.createSecureContext
+  vi.spyOn(tls, 'createSecureContext').mockImplementation((options) => create({ ...options, ca: cert }))
+}
+
+function get(hostname: string, maxBytes = 100) {
+  return pinnedConnector({
+    target: { href: `https://${hostname}/`, protocol: 'https:', hostname, port, path: '/' },
+    address: '127.0.0.1',
+    family: 4,
+    headers: {},
+    deadlineAt: Date.now() + 10_000,
+    now: Date.now,
+    maxBytes,
+    acceptBody: () => true,
+  })
+}
+
+test('the connection goes to the pinned address under the name of the site, and is used once', async () => {
+  trustOurCertificate()
+  const [whole, cut] = [await get(HOST), await get(HOST, 4)]
+  expect(whole).toMatchObject({ status: 200, truncated: false, remoteAddress: '127.0.0.1' })
+  expect([String(whole.body), String(cut.body), cut.truncated]).toEqual(['0123456789', '0123', true])
+  expect(seen[0]).toMatchObject({ host: `${HOST}:${port}`, servername: HOST })
+  expect(seen[0]?.socket).not.toBe(seen[1]?.socket)
+})
+
+test('a certificate for another name gets no request', async () => {
+  trustOurCertificate()
+  await expect(get('other.example.com')).rejects.toThrow(/^unreachable: ERR_TLS_CERT_ALTNAME_INVALID/)
+  expect(seen).toEqual([])
+})
+
+test('a certificate that nobody vouches for makes the page unreachable, whatever the environment says', async () => {
+  vi.stubEnv('NODE_TLS_REJECT_UNAUTHORIZED', '0')
+  vi.spyOn(process, 'emitWarning').mockImplementation(() => {})
+  const deps = { ...systemFetchDeps, hasNetwork: () => true, connect: () => get(HOST) }
+  expect(await createFetcher(deps, SOURCE_LIMITS)('https://8.8.8.8/')).toMatchObject({
+    status: 'unreachable',
+    detail: expect.stringContaining('DEPTH_ZERO_SELF_SIGNED_CERT'),
+  })
+  expect(seen).toEqual([])
+})

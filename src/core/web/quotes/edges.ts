@@ -1,0 +1,83 @@
+/**
+ * Whether a quote that occurs in a page really stands there. Cut out of a longer word, a larger number or a
+ * negation, it would say something that the page does not.
+ */
+import { isCjk } from './characters'
+import type { MatchText } from './match-text'
+
+const CJK_NEGATION = /[不未非无無没沒否别別勿莫毋弗]/
+const CJK_MULTIPLIER = /[十百千万萬亿億兆]/
+const SEPARATORS = /[.,]/
+const SIGNS = /[-+±]/
+const PER_UNIT = /[%‰‱]/
+const COMPARATORS = /[<>~≤≥≦≧⩽⩾∼≃≅≈≲≳]/
+
+/** The characters at one end of an occurrence: its own, the one beside it, and the one beyond. Empty for none. */
+type Edge = { readonly own: string; readonly beside: string; readonly beyond: string }
+
+export function edgesHold({ text, map }: MatchText, found: number, needle: string): boolean {
+  const end = found + needle.length
+  const splitsCluster = map[found - 1] === map[found] || map[end] === map[end - 1]
+  if (splitsCluster) return false
+
+  const before = codePointBefore(text, found)
+  const after = characterAt(text, end)
+  const start = {
+    own: characterAt(needle, 0),
+    beside: before,
+    beyond: codePointBefore(text, found - before.length),
+  }
+  const finish = {
+    own: codePointBefore(needle, needle.length),
+    beside: after,
+    beyond: characterAt(text, end + 1),
+  }
+  const endsInsideNumber = SEPARATORS.test(finish.own) && isNumber(needle.at(-2) ?? '') && isNumber(after)
+  return !cutsStart(start) && !cutsFinish(finish) && !endsInsideNumber
+}
+
+function cutsStart(edge: Edge): boolean {
+  const { own, beside, beyond } = edge
+  if (isCjkCharacter(own)) return isNumber(beside) || CJK_NEGATION.test(beside)
+  if (cutsWord(edge)) return true
+  if (!isNumber(own)) return false
+  return SIGNS.test(beside) || SEPARATORS.test(beside) || COMPARATORS.test(beside === ' ' ? beyond : beside)
+}
+
+function cutsFinish(edge: Edge): boolean {
+  const { own, beside, beyond } = edge
+  if (cutsWord(edge)) return true
+  if (!isNumber(own)) return false
+  return PER_UNIT.test(beside) || CJK_MULTIPLIER.test(beside) || (SEPARATORS.test(beside) && isNumber(beyond))
+}
+
+function cutsWord({ own, beside, beyond }: Edge): boolean {
+  return (isWordPart(own) && isWordPart(beside)) || (isLetter(own) && beside === '-' && isLetter(beyond))
+}
+
+/** The whole character that ends just before `at`; empty at the start. */
+export function codePointBefore(text: string, at: number): string {
+  const pair = characterAt(text, at - 2)
+  return pair.length === 2 ? pair : text.charAt(at - 1)
+}
+
+function characterAt(text: string, at: number): string {
+  const codePoint = text.codePointAt(at)
+  return codePoint === undefined ? '' : String.fromCodePoint(codePoint)
+}
+
+function isCjkCharacter(character: string): boolean {
+  return isCjk(character.codePointAt(0) ?? 0)
+}
+
+function isWordPart(character: string): boolean {
+  return /[\p{L}\p{N}\p{M}]/u.test(character) && !isCjkCharacter(character)
+}
+
+function isLetter(character: string): boolean {
+  return /\p{L}/u.test(character) && !isCjkCharacter(character)
+}
+
+function isNumber(character: string): boolean {
+  return /\p{N}/u.test(character)
+}

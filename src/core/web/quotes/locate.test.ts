@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest'
+import { locateInText } from './locate'
+import { foldCaseAsync, normalizeForMatch, normalizeForMatchAsync } from './match-text'
+
+test.each([
+  ['the ﬁnal results are in', 'final results', 'ﬁnal results'],
+  ['he said “well—done”\u00a0ＯＫ.', '"well-done" OK', '“well—done”\u00a0ＯＫ'],
+  ['a hy\u00adphen \u200b\n here', ' hyphen here ', 'hy\u00adphen \u200b\n here'],
+  ['a little cafe\u0301.', 'little café', 'little cafe\u0301'],
+  ['据说 租金 上涨了 很多呢', '租金上涨了很多', '租金 上涨了 很多'],
+  ['使用Node runtime的', 'Node runtime', 'Node runtime'],
+  ['it grew by 5.', 'grew by 5', 'grew by 5'],
+  ['it grew by 5, then', 'grew by 5', 'grew by 5'],
+  ['about 5 percent rise', '5 percent rise', '5 percent rise'],
+])('%j holds %j', (page, quote, matched) => {
+  const start = page.indexOf(matched)
+  const end = start + matched.length
+  expect(locateInText(page, quote)).toEqual({
+    status: 'verbatim',
+    quote,
+    start,
+    end,
+    matched,
+    before: page.slice(0, start),
+    after: page.slice(end),
+  })
+})
+
+test.each([
+  ['ﬁnal results', 'inal results'],
+  ['supermarket share', 'market share'],
+  ['market shares', 'market share'],
+  ['𐐀market share', 'market share'],
+  ['non-trivial cases', 'trivial cases'],
+  ['it is sugar-free', 'it is sugar'],
+  ...['5%', '5‰', '5万', '5.5', '5,000', '50'].map((number) => [`grew by ${number}`, 'grew by 5']),
+  ['grew by 5.5', 'grew by 5.'],
+  ...['−', '+', '±', '<', '≥', '1.', '> '].map((sign) => [`${sign}5 percent rise`, '5 percent rise']),
+  ['不支持这个新方案', '支持这个新方案'],
+  ['3万元的年度预算', '万元的年度预算'],
+  ['「quoted words」', '｢quoted words｣'],
+  ["a 'quoted' word", 'a `quoted` word'],
+  ['die Straße', 'die strasse'],
+])('%j does not hold %j', (page, quote) => expect(locateInText(page, quote).status).toBe('not_found'))
+
+test('case counts for the status, and short quotes are not looked for', () => {
+  expect(locateInText('İstanbul ΟΔΟΣ', 'istanbul οδος')).toMatchObject({
+    status: 'verbatim_case_insensitive',
+    matched: 'İstanbul ΟΔΟΣ',
+  })
+  expect(locateInText('THE RESULTS', 'the results', undefined, null).status).toBe('not_found')
+  expect(locateInText('at 42 km/h', 'at 42 km/h').status).toBe('quote_too_short')
+})
+
+test('a pass gives up after 64 places that do not stand', () => {
+  const after = (refused: number) => locateInText(`${'supermarket '.repeat(refused)}market`, 'market').status
+  expect([after(63), after(64)]).toEqual(['verbatim', 'not_found'])
+})
+
+test('a long quote is found wherever the search pauses, with bounded context', () => {
+  const quote = 'q'.repeat(20_000)
+  for (let start = 195; start < 210; start += 1) {
+    const { before, ...found } = locateInText(`${'.'.repeat(start)}${quote}${'.'.repeat(200)}`, quote)
+    expect([found.start, before?.length, found.after?.length]).toEqual([start, 160, 160])
+  }
+})
+
+test('the map keeps the last space of a run and grows with the text; slices change nothing', async () => {
+  expect([...normalizeForMatch(' a \n\tﬁ ').map]).toEqual([1, 4, 5, 5])
+  const { text, map } = await normalizeForMatchAsync('ﬃ😀e\u0301 '.repeat(10_000))
+  expect(text).toBe('ffi😀é '.repeat(10_000).trim())
+  expect([map.length, map.at(-1)]).toEqual([text.length, 59_997])
+  expect(await foldCaseAsync('A𐐀𐐀', 2)).toBe('a𐐨𐐨')
+})

@@ -1,0 +1,92 @@
+/** Looks for a quote in the text of a page, and tells where it stands in the page's own characters. */
+import type { QuoteMatch } from '../../../shared/question/sources'
+import { runSteps, type Steps } from '../../tasks/steps'
+import { clusterEnd } from './characters'
+import { edgesHold } from './edges'
+import { foldCase, type MatchText, normalizeForMatch, normalizeSteps } from './match-text'
+
+export type QuoteLocation = Omit<QuoteMatch, 'sourceId' | 'snapshotSha256'>
+
+const MIN_QUOTE_LETTERS = 6
+const CONTEXT_CHARS = 160
+/** After so many occurrences that do not stand, a pass gives up. */
+const MAX_CANDIDATES = 64
+/** A page made to resemble the quote everywhere costs the product of both lengths; this much of it between pauses. */
+const COMPARISONS_PER_STEP = 2_000_000
+
+/** `folded` is the case fold of the haystack, made here when absent; with null, only the exact pass runs. */
+export function locateInText(
+  snapshot: string,
+  quote: string,
+  haystack: MatchText = normalizeForMatch(snapshot),
+  folded?: string | null,
+): QuoteLocation {
+  return runSteps(locateSteps(snapshot, quote, haystack, folded))
+}
+
+export function* locateSteps(
+  snapshot: string,
+  quote: string,
+  haystack: MatchText,
+  folded: string | null | undefined,
+): Steps<QuoteLocation> {
+  const needle = (yield* normalizeSteps(quote)).text
+  if (letterCount(needle) < MIN_QUOTE_LETTERS) return { status: 'quote_too_short', quote }
+
+  const exact = yield* standingIndex(haystack, needle)
+  if (exact !== null) return located('verbatim', snapshot, quote, haystack, exact, needle.length)
+
+  const caseless = folded === undefined ? foldCase(haystack.text) : folded
+  const caselessNeedle = foldCase(needle)
+  if (caseless?.length !== haystack.text.length || caselessNeedle === null)
+    return { status: 'not_found', quote }
+  const found = yield* standingIndex({ text: caseless, map: haystack.map }, caselessNeedle)
+  return found === null
+    ? { status: 'not_found', quote }
+    : located('verbatim_case_insensitive', snapshot, quote, haystack, found, needle.length)
+}
+
+export function letterCount(text: string): number {
+  return text.match(/\p{L}/gu)?.length ?? 0
+}
+
+/** The first occurrence whose edges hold. */
+export function* standingIndex(haystack: MatchText, needle: string): Steps<number | null> {
+  const reach = Math.ceil(COMPARISONS_PER_STEP / needle.length)
+  let refused = 0
+  let from = 0
+  while (from + needle.length <= haystack.text.length && refused < MAX_CANDIDATES) {
+    const offset = haystack.text.slice(from, from + reach + needle.length).indexOf(needle)
+    if (offset === -1) {
+      from += reach + 1
+    } else {
+      if (edgesHold(haystack, from + offset, needle)) return from + offset
+      refused += 1
+      from += offset + 1
+    }
+    yield
+  }
+  return null
+}
+
+/** Maps an occurrence in the folded page back to whole clusters of the stored one. */
+export function located(
+  status: 'verbatim' | 'verbatim_case_insensitive',
+  snapshot: string,
+  quote: string,
+  { map }: MatchText,
+  found: number,
+  length: number,
+): QuoteLocation {
+  const start = map[found] ?? 0
+  const end = clusterEnd(snapshot, map[found + length - 1] ?? 0)
+  return {
+    status,
+    quote,
+    start,
+    end,
+    matched: snapshot.slice(start, end),
+    before: snapshot.slice(Math.max(0, start - CONTEXT_CHARS), start),
+    after: snapshot.slice(end, end + CONTEXT_CHARS),
+  }
+}

@@ -1,0 +1,112 @@
+/** Folds a page or a quote into the form in which the two are compared, and keeps the way back to the original. */
+import { runInSlices, runSteps, type Steps } from '../../tasks/steps'
+import { clusterEnd, foldChar, isCjkUnit } from './characters'
+
+export type MatchText = {
+  readonly text: string
+  /** For each unit of `text`, where its cluster starts in the original; for a space, the last cluster of its run. */
+  readonly map: Uint32Array
+}
+
+const NORMALIZE_SLICE_UNITS = 65_536
+/** Folding costs more for each unit than a change of case, so it pauses more often. */
+const FOLD_SLICE_UNITS = 8192
+
+export function normalizeForMatch(text: string): MatchText {
+  return runSteps(normalizeSteps(text))
+}
+
+export function normalizeForMatchAsync(text: string): Promise<MatchText> {
+  return runInSlices(normalizeSteps(text))
+}
+
+/** A run of white space becomes one space, or nothing at either end and beside a CJK character. */
+export function* normalizeSteps(input: string, sliceUnits = FOLD_SLICE_UNITS): Steps<MatchText> {
+  const output = new MatchTextWriter(input.length)
+  for (let at = 0; at < input.length; ) {
+    if (at > 0) yield
+    at = foldSlice(input, at, Math.min(input.length, at + sliceUnits), output)
+  }
+  return output.finish()
+}
+
+/** Folds the clusters that start before `to`, and answers where the next one does. */
+function foldSlice(input: string, from: number, to: number, output: MatchTextWriter): number {
+  let at = from
+  while (at < to) {
+    const end = clusterEnd(input, at)
+    output.add(foldChar(input.slice(at, end)), at)
+    at = end
+  }
+  return at
+}
+
+class MatchTextWriter {
+  #units: Uint16Array
+  #map: Uint32Array
+  #length = 0
+  #pendingSpace = -1
+
+  constructor(inputLength: number) {
+    this.#units = new Uint16Array(inputLength + 16)
+    this.#map = new Uint32Array(inputLength + 16)
+  }
+
+  add(folded: string, origin: number): void {
+    if (folded === ' ') this.#pendingSpace = this.#length > 0 ? origin : -1
+    if (folded === ' ' || folded === '') return
+    if (this.#pendingSpace !== -1) {
+      const besideCjk = isCjkUnit(this.#units[this.#length - 1] ?? 0) || isCjkUnit(folded.charCodeAt(0))
+      if (!besideCjk) this.#put(0x20, this.#pendingSpace)
+      this.#pendingSpace = -1
+    }
+    for (let at = 0; at < folded.length; at += 1) this.#put(folded.charCodeAt(at), origin)
+  }
+
+  finish(): MatchText {
+    // Unlike a text decoder, this keeps half a surrogate pair as it is.
+    const text = Buffer.from(this.#units.buffer, 0, 2 * this.#length).toString('utf16le')
+    return { text, map: this.#map.subarray(0, this.#length) }
+  }
+
+  #put(unit: number, origin: number): void {
+    if (this.#length === this.#units.length) this.#grow()
+    this.#units[this.#length] = unit
+    this.#map[this.#length] = origin
+    this.#length += 1
+  }
+
+  /** Ligatures make a text longer. */
+  #grow(): void {
+    const units = new Uint16Array(2 * this.#length)
+    const map = new Uint32Array(2 * this.#length)
+    units.set(this.#units)
+    map.set(this.#map)
+    this.#units = units
+    this.#map = map
+  }
+}
+
+/** The text in lower case; null when that has another length, so that the text's map would not fit it. */
+export function foldCase(text: string): string | null {
+  const folded = text.replaceAll('İ', 'i').toLowerCase().replaceAll('ς', 'σ')
+  return folded.length === text.length ? folded : null
+}
+
+export function foldCaseAsync(text: string, sliceUnits = NORMALIZE_SLICE_UNITS): Promise<string | null> {
+  return runInSlices(foldCaseSteps(text, sliceUnits))
+}
+
+function* foldCaseSteps(text: string, sliceUnits: number): Steps<string | null> {
+  const parts: string[] = []
+  for (let from = 0; from < text.length; ) {
+    const splitsPair = (text.codePointAt(from + sliceUnits - 1) ?? 0) > 0xffff
+    const to = from + sliceUnits + (splitsPair ? 1 : 0)
+    const part = foldCase(text.slice(from, to))
+    if (part === null) return null
+    parts.push(part)
+    from = to
+    yield
+  }
+  return parts.join('')
+}

@@ -1,0 +1,82 @@
+/** The pictures under an answer: taken from the pages that it cites, and handed to the window ready to draw. */
+import { RecentResults } from '../../core/tasks/recent-results'
+import { TaskSlots } from '../../core/tasks/task-slots'
+import { USER_POSTED_HOSTS } from '../../core/web/hosts'
+import { withinDomain } from '../../core/web/source-url'
+import { answerCitedSourceIds, pageAddressOf } from '../../shared/chat-answer-media'
+import { parseUrl } from '../../shared/parse-url'
+import type { SourceRecord } from '../../shared/question/sources'
+import type { QuestionView } from '../../shared/question/view'
+import type { AnswerImageSources } from '../ipc/chat'
+import type { AnswerImagesReader } from '../services-types'
+import type { ImageFetcher, ImageFetchResult, ImageLimits } from './image-fetcher'
+import {
+  logoLikeAddress,
+  type PageOffer,
+  type PagePicture,
+  PictureStrip,
+  worthShowing,
+} from './picture-strip'
+
+export type AnswerImagesDeps = AnswerImageSources & { readonly fetchImage: ImageFetcher }
+
+const ANSWER_IMAGE_LIMITS = Object.freeze({ quick: 3, single: 3, deep: 6 })
+const FETCH_LIMITS: ImageLimits = Object.freeze({ maxBytes: 5_000_000, timeoutMs: 8000, maxRedirects: 5 })
+const CACHE_ENTRIES = 64
+const FETCH_CONCURRENCY = 4
+
+/** A picture that cannot be had is left out, and tried again at the next request. */
+export function createAnswerImages({ view, webAllowed, fetchImage }: AnswerImagesDeps): AnswerImagesReader {
+  const cache = new RecentResults<ImageFetchResult>(CACHE_ENTRIES, (result) => result.ok)
+
+  const offerOf = async (page: SourceRecord): Promise<PageOffer> => {
+    const pictures: PagePicture[] = []
+    for (const address of page.imageUrls ?? []) {
+      if (logoLikeAddress(address)) continue
+      // A picture is an ornament; not even a fault in fetching one may cost the others.
+      const image = await cache.get(address, () => fetchImage(address, FETCH_LIMITS)).catch(() => null)
+      if (image?.ok) pictures.push({ address, image })
+    }
+    return { page, pictures: worthShowing(pictures) }
+  }
+
+  return async (questionId, questionVersion) => {
+    const question = await view(questionId)
+    const version = question?.versions.find(({ snapshot }) => snapshot.questionVersion === questionVersion)
+    if (!question || !version?.answer || version.snapshot.web !== 'on' || !webAllowed()) {
+      return { questionId, questionVersion, images: [] }
+    }
+
+    const limit = ANSWER_IMAGE_LIMITS[version.answer.tier]
+    const strip = new PictureStrip(limit)
+    const slots = new TaskSlots(FETCH_CONCURRENCY)
+    for (const group of pageGroups(question, questionVersion, answerCitedSourceIds(version))) {
+      if (strip.isFull) break
+      const pages = group.filter(mayGivePictures).slice(0, 2 * limit)
+      strip.fill(await Promise.all(pages.map((page) => slots.run(() => offerOf(page)))))
+    }
+    return { questionId, questionVersion, images: strip.images }
+  }
+}
+
+/** The cited pages, and after them the others that the version read. An answer that cites nothing has neither. */
+function pageGroups(
+  { sources }: QuestionView,
+  questionVersion: number,
+  cited: readonly string[],
+): SourceRecord[][] {
+  if (cited.length === 0) return []
+  const records = sources.map(({ record }) => record)
+  return [
+    cited.flatMap((id) => records.find(({ sourceId }) => sourceId === id) ?? []),
+    records.filter(
+      (record) => record.registeredAtVersion === questionVersion && !cited.includes(record.sourceId),
+    ),
+  ]
+}
+
+function mayGivePictures(record: SourceRecord): boolean {
+  if (record.status !== 'fetched' || !record.imageUrls?.length) return false
+  const host = parseUrl(pageAddressOf(record))?.hostname ?? ''
+  return !USER_POSTED_HOSTS.some((domain) => withinDomain(host, domain))
+}

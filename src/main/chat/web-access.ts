@@ -1,0 +1,48 @@
+/** The composition root's way to the web. Nothing behind it is loaded before its first use, so the start is not held up. */
+import type { SourcePort } from '../../core/web/source-record'
+import { parseUrl } from '../../shared/parse-url'
+import { desktop } from '../desktop'
+import type { AnswerImageSources } from '../ipc/chat'
+import type { AnswerImagesReader } from '../services-types'
+
+const WEB_ORIGIN_VARIABLE = 'KESTRANE_E2E_WEB_ORIGIN'
+const LOOPBACK_HOSTS = ['127.0.0.1', 'localhost', '[::1]']
+
+/** The server on this machine that stands in for the whole web in a test; never in a packaged application. */
+export function standInWebOrigin(packaged: boolean, env: NodeJS.ProcessEnv): string | null {
+  const value = env[WEB_ORIGIN_VARIABLE]
+  if (packaged || !value) return null
+  const url = parseUrl(value)
+  if (url?.protocol !== 'http:' || !LOOPBACK_HOSTS.includes(url.hostname)) {
+    throw new Error(`${WEB_ORIGIN_VARIABLE} must be an http address on this machine`)
+  }
+  return url.origin
+}
+
+export function makeWebSources(): SourcePort {
+  const port = atFirstUse((web, origin) => web.webSourcesAt(origin))
+  return {
+    fetchSource: async (...call) => (await port()).fetchSource(...call),
+    locateQuote: async (...call) => (await port()).locateQuote(...call),
+    listSources: async (...call) => (await port()).listSources(...call),
+    recordSupport: async (...call) => (await port()).recordSupport(...call),
+    sourceText: async (...call) => (await port()).sourceText(...call),
+    invalidateQuestion: async (...call) => (await port()).invalidateQuestion(...call),
+  }
+}
+
+export function makeAnswerImages(sources: AnswerImageSources): AnswerImagesReader {
+  const reader = atFirstUse((web, origin) => web.answerImagesAt(origin, sources))
+  return async (...call) => (await reader())(...call)
+}
+
+function atFirstUse<Service>(
+  make: (web: typeof import('./web-services'), origin: string | null) => Service,
+): () => Promise<Service> {
+  const origin = standInWebOrigin(desktop().app.isPackaged, process.env)
+  let service: Promise<Service> | undefined
+  return () => {
+    service ??= import('./web-services').then((web) => make(web, origin))
+    return service
+  }
+}
