@@ -2,36 +2,31 @@
  * The makers of the services that the composition root wires together. A service that does not exist yet has
  * a stand-in here that answers honestly that there is nothing; the real one takes its place in this record.
  */
-import type { Logger } from 'pino'
 import type { ChatService } from '../core/chat/service/chat-operations'
+import { createChatService } from '../core/chat/service/chat-service'
+import type { ChatServiceDeps } from '../core/chat/service/deps'
+import type { ChatListIndex } from '../core/chat/store/list-index'
 import type { SourcePort } from '../core/web/source-record'
+import type { IpcPushes } from '../shared/ipc/pushes'
 import type { MessageBoxAnswer, MessageBoxOptions, ShellRequest } from '../shell/shell'
+import { makeWebSources } from './chat/web-access'
+import { openChatDb } from './data/index/open-chat-db'
 import type { LastBreathWriter } from './observe/last-breath'
 import type { LogFunction } from './observe/log-guards'
 import type {
-  ChatServiceDeps,
   DataControlHost,
   FolderService,
   MainServices,
   SyncBridge,
   SyncHostLinks,
 } from './services-types'
-import { noChatService } from './stand-ins/no-chat-service'
 import { noFolderService } from './stand-ins/no-folder-service'
 import { noSyncBridge, noSyncHost } from './stand-ins/no-sync'
 import type { SettingsService } from './stores/settings'
 
-/** The list index of questions; everything works without one, only slower. */
-export type ListIndex = { readonly close: () => void }
-
-export type ListIndexOpening = {
-  readonly state: 'ok' | 'absent' | 'quarantined' | 'failed'
-  readonly handle: ListIndex | null
-}
-
 export type SyncHostDeps = {
   readonly userData: string
-  readonly listIndex: ListIndex | null
+  readonly listIndex: ChatListIndex | null
   readonly bridge: SyncBridge
   readonly nowMs: () => number
   readonly log: LogFunction
@@ -39,7 +34,7 @@ export type SyncHostDeps = {
   readonly getQuestion: ChatService['get']
   readonly folders: FolderService
   /** Tells the windows of a question or of folders that the cloud changed. */
-  readonly pushUpdated: (payload: unknown) => void
+  readonly pushUpdated: (payload: IpcPushes['chat.updated']) => void
 }
 
 /** Where the data lies that an export reads and a clearing removes. */
@@ -81,9 +76,9 @@ export type DataWiringDeps = {
 export type ServiceMakers = {
   readonly webSources: () => SourcePort | null
   /** Never throws; without a handle the services go without an index. */
-  readonly openChatDb: (deps: { readonly userData: string; readonly logger: Logger }) => ListIndexOpening
+  readonly openChatDb: typeof openChatDb
   readonly folderService: (folder: string) => FolderService
-  readonly chatService: (deps: ChatServiceDeps, listIndex: ListIndex | null) => ChatService
+  readonly chatService: (deps: ChatServiceDeps, listIndex: ChatListIndex | null) => ChatService
   readonly syncBridge: (deps: {
     readonly settings: SettingsService
     readonly log: LogFunction
@@ -100,10 +95,10 @@ export type ServiceMakers = {
 }
 
 export const serviceMakers: ServiceMakers = {
-  webSources: () => null,
-  openChatDb: () => ({ state: 'failed', handle: null }),
+  webSources: makeWebSources,
+  openChatDb,
   folderService: noFolderService,
-  chatService: noChatService,
+  chatService: createChatService,
   syncBridge: noSyncBridge,
   syncHost: noSyncHost,
   recoverPendingClear: async () => ({ status: 'none' }),

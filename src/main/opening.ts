@@ -6,6 +6,7 @@ import { randomUUID } from 'node:crypto'
 import { writeLogFallback } from '../core/processes/log-fallback'
 import { EDITION } from '../shared/product'
 import { APPEARANCE_SETTING_KEY, notificationLanguage } from '../shared/settings'
+import { makeAnswerImages } from './chat/web-access'
 import { desktop } from './desktop'
 import { registerIpc } from './ipc/register'
 import { relaunchApp } from './life/relaunch'
@@ -59,6 +60,7 @@ export function openApplication({ deniedCount, breathDirectory, makers = service
   startPerfProbe({ logger, isShuttingDown: () => mainState.shutdownStarted })
   logger.info({ edition: EDITION, releaseVariant: RELEASE_VARIANT }, 'main process started')
   routeProcessSignalLogging(logger)
+  shell.app.on('warning', (line) => logger.warn(line))
   reportPreviousRuns(services, breathDirectory)
   if (deniedCount > 0) logger.info({ deniedCount }, 'packaged env denylist applied')
 
@@ -79,6 +81,7 @@ export function openApplication({ deniedCount, breathDirectory, makers = service
   mainState.removeIpc = registerIpc(services, RENDERER_FILE, {
     showOpenDialog: (parent, options) => shell.dialogs.showOpenPanel(parent, options),
     relaunchApp,
+    makeAnswerImages,
     ...(data === null ? {} : { data: data.host }),
   })
   markStartup('ipc_registered')

@@ -4,17 +4,13 @@
  */
 import type { Logger } from 'pino'
 import type { ChatService } from '../core/chat/service/chat-operations'
-import type { SeatFactory } from '../core/seats/chat-seat'
 import type { ModelDiscovery } from '../core/seats/discovery/model-discovery'
-import type { SourcePort } from '../core/web/source-record'
 import type { ClearResult, ExportResult } from '../shared/ipc/answers'
 import type { ChatFolder, FolderListView } from '../shared/library'
 import type { AnswerImages } from '../shared/question/sources'
 import type { QuestionView } from '../shared/question/view'
-import type { Language } from '../shared/question/vocabulary'
 import type { ShellRequest } from '../shell/shell'
 import type { ConsentHost } from './data/consent-host'
-import type { LogFunction } from './observe/log-guards'
 import type { CredentialStore } from './stores/credentials'
 import type { SettingsService } from './stores/settings'
 
@@ -105,30 +101,6 @@ export interface DataControlHost {
 
 /** Reads the pictures of one answer version; a picture that cannot be fetched is left out. */
 export type AnswerImagesReader = (questionId: string, questionVersion: number) => Promise<AnswerImages>
-
-/** What the chat service tells the windows. A view of null stands for a removed question. */
-export type ChatPush =
-  | [channel: 'chat.updated', payload: { readonly questionId: string; readonly view: QuestionView | null }]
-  | [channel: 'chat.event', payload: unknown]
-  | [channel: 'chat.stream', payload: unknown]
-
-export type ChatServiceDeps = {
-  readonly userData: string
-  readonly settings: SettingsService
-  /** Null while the program cannot read web pages itself. */
-  readonly sourcePort: SourcePort | null
-  readonly language: () => Language
-  readonly seatFactory: SeatFactory
-  /** The models of agent seats; there are none. */
-  readonly models: () => readonly string[]
-  readonly catalogModels: (vendor: string, access: string) => readonly string[] | undefined
-  readonly push: (...push: ChatPush) => void
-  readonly log: LogFunction
-  /** Whether a question is sent again without the user's doing. */
-  readonly autoResume: boolean
-  readonly isOnline: () => boolean
-  readonly keptTitle: (view: QuestionView) => string | null
-}
 
 export type SyncBridge = {
   /** Lets the bridge switch the host on and off as the setting says. */

@@ -2,10 +2,20 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { loadFrame, settle } from '../../test/support/frame'
 import { bareView } from '../../test/support/question-view'
 import type { StandInOptions } from '../../test/support/stand-in-shell'
+import type { ChatServiceDeps } from '../core/chat/service/deps'
 import type { ServiceMakers } from './makers'
-import type { ChatServiceDeps } from './services-types'
 
 const VIEW = bareView()
+const WAITING = {
+  kind: 'waiting',
+  questionId: 'q1',
+  slot: 'A',
+  questionVersion: 1,
+  phase: 'initial',
+  call: 1,
+  ms: 500,
+  at: 1,
+} as const
 
 async function load(options: StandInOptions = {}) {
   const frame = await loadFrame(async () => {
@@ -50,11 +60,15 @@ test('what the chat service pushes reaches every window, and sync learns of what
   for (let opened = 0; opened < 3; opened += 1) stand.openWindow()
   stand.windows[0]?.close()
 
-  push('chat.stream', { text: 'so far' })
+  const run = { ...VIEW.run, status: 'interrupted', notResumableReason: 'storage_unavailable' } as const
+  const unsaved = { questionId: 'q1', view: { ...VIEW, run } }
+  push('chat.stream', WAITING)
   push('chat.updated', { questionId: 'q1', view: VIEW })
+  push('chat.updated', unsaved)
   const pushes = [
-    { channel: 'chat.stream', payload: { text: 'so far' } },
+    { channel: 'chat.stream', payload: WAITING },
     { channel: 'chat.updated', payload: { questionId: 'q1', view: VIEW } },
+    { channel: 'chat.updated', payload: unsaved },
   ]
   expect(stand.windows.map((window) => window.pushes)).toEqual([[], pushes, pushes])
   expect(onLocalPersist.mock.calls).toEqual([['q1', 'committed']])
@@ -73,10 +87,18 @@ test('a request meets the check of consent before that of the owning device', as
 })
 
 test('the list index is closed once sync has stopped, which nobody waits for', async () => {
-  const { build } = await load()
+  const { build, serviceMakers } = await load()
   const order: string[] = []
   const { closeChatDb, logger } = build({
-    openChatDb: () => ({ state: 'ok', handle: { close: () => void order.push('index closed') } }),
+    openChatDb: (deps) => {
+      const { handle } = serviceMakers.openChatDb(deps)
+      if (handle === null) throw new Error('no index')
+      const close = () => {
+        handle.close()
+        order.push('index closed')
+      }
+      return { state: 'ok', handle: { ...handle, close } }
+    },
     syncBridge: ({ afterHostStopped }) => ({
       attach: () => {},
       dispose: async () => {

@@ -4,6 +4,7 @@
  */
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
+import { createChatWaitGate } from '../core/chat/service/wait-gate'
 import type { SeatFactory } from '../core/seats/chat-seat'
 import { createModelDiscovery } from '../core/seats/discovery/model-discovery'
 import { chatSeatFactoryFor } from '../core/seats/seat-factory'
@@ -62,7 +63,8 @@ export function getServices(makers: ServiceMakers = serviceMakers): MainServices
     fetch: createDirectApiFetch(shell),
   })
 
-  const listIndex = makers.openChatDb({ userData, logger }).handle
+  const chatDb = makers.openChatDb({ userData, logger }).handle
+  const listIndex = chatDb?.index ?? null
 
   // The chat service tells the sync host of its writes, and is made before it.
   let syncHost: SyncHostLinks | null = null
@@ -86,16 +88,17 @@ export function getServices(makers: ServiceMakers = serviceMakers): MainServices
       sourcePort,
       language: () => notificationLanguage(settings.get(APPEARANCE_SETTING_KEY)),
       seatFactory,
-      models: () => [],
       catalogModels: models.catalogModels,
       push: (channel, payload) => {
         pushToWindows(channel, payload)
         if (channel !== IPC_PUSH_CHANNELS.chatUpdated) return
+        // Told of a write that failed: the file is still the one that sync knows.
+        if (payload.view?.run.notResumableReason === 'storage_unavailable') return
         syncHost?.onLocalPersist(payload.questionId, payload.view?.run.status)
       },
       log: withSweepBrake(log),
       autoResume: false,
-      isOnline: () => shell.app.isOnline(),
+      waitGate: createChatWaitGate({ online: () => shell.app.isOnline() }),
       keptTitle: (view) => syncHost?.keptTitle(view) ?? null,
     },
     listIndex,
@@ -106,7 +109,7 @@ export function getServices(makers: ServiceMakers = serviceMakers): MainServices
     log,
     packaged: shell.app.isPackaged,
     inProcess: shell.app.isStoreBuild,
-    afterHostStopped: () => listIndex?.close(),
+    afterHostStopped: () => chatDb?.close(),
   })
   const sync = makers.syncHost({
     userData,

@@ -22,6 +22,7 @@ async function start({ settingsFile, makers, ...options }: Run = {}) {
     await frame.currentServices()?.closeLogger()
   })
   frame.startMain({ observed: false, makers: { ...frame.serviceMakers, ...makers } })
+  await vi.dynamicImportSettled()
   await settle()
   return { ...frame, settingsPath }
 }
@@ -35,6 +36,7 @@ test('a start ends with one window, whose page can ask', async () => {
   expect(
     window?.navigate('will-navigate', { url: 'https://example.com', isMainFrame: true, frame: null }),
   ).toBe(true)
+  expect(stand.filterRequest({ url: 'https://example.com', resourceType: 'subFrame' })).toBe('cancel')
 
   const page = `file://${window?.loads[0]?.target}`
   await expect(
@@ -44,6 +46,17 @@ test('a start ends with one window, whose page can ask', async () => {
     stand.request('settings.get', { key: 'apiSpendCapUsd' }, { senderUrl: 'https://example.com' }),
   ).rejects.toThrow('IPC rejected: untrusted sender')
   expect(stand.calls.localNotifications.map(({ name }) => name)).toEqual(['KestraneQuitGuardStartupComplete'])
+})
+
+test('the log tells how the start went, once the page has painted', async () => {
+  const { currentServices } = await start()
+  const logger = currentServices()?.logger
+  if (logger === undefined) throw new Error('no log')
+  const info = vi.spyOn(logger, 'info')
+  const { markStartup } = await import('./observe/perf-probe')
+  markStartup('renderer_dom_ready')
+  markStartup('first_list_painted')
+  expect(info.mock.calls.map(([record]) => record)).toMatchObject([{ event: 'main.startup_timeline' }])
 })
 
 test('a relaunch ends the process at once, without the steps of a shutdown', async () => {
@@ -166,6 +179,31 @@ test.each([
   // The steps had nothing to do, so the application asked to quit, and that goes through.
   expect(stand.calls.quits).toBe(1)
   expect(stand.requestQuit()).toBe(false)
+})
+
+test('a quit while the libraries load does not begin an interrupted clearing', async () => {
+  const recoverPendingClear = vi.fn(async () => ({ status: 'done' }))
+  let load = () => {}
+  const loading = new Promise<void>((resolve) => {
+    load = resolve
+  })
+  vi.doMock('./opening', async (importOriginal) => {
+    await loading
+    return importOriginal()
+  })
+  onTestFinished(() => vi.doUnmock('./opening'))
+  const { stand, startMain, serviceMakers } = await loadFrame(async () => ({
+    ...(await import('./startup')),
+    ...(await import('./makers')),
+  }))
+  startMain({ observed: false, makers: { ...serviceMakers, recoverPendingClear } })
+  await settle()
+  stand.requestQuit()
+  load()
+  await import('./opening')
+  await settle()
+  expect(recoverPendingClear).not.toHaveBeenCalled()
+  expect(stand.windows).toHaveLength(0)
 })
 
 test('a dock icon that cannot be shown ends the start without a box', async () => {

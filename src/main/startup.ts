@@ -98,6 +98,7 @@ async function whenReady(run: LoadedRun, opening: Promise<typeof import('./openi
   if (mainState.shutdownStarted) return
   try {
     const { resumePendingClear, openApplication } = await opening
+    if (mainState.shutdownStarted) return
     await resumePendingClear(run)
     if (!mainState.shutdownStarted) openApplication(run)
   } catch (error) {

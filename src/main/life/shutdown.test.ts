@@ -42,12 +42,13 @@ function recordOf(log: { mock: { calls: unknown[][] } }, message: string): unkno
 
 test('the first quit request is held back until everything is written, further ones are absorbed', async () => {
   let stopped = () => {}
-  const { stand, info, showWindowMessageBox } = await running({
+  const { stand, stderr, services, info, showWindowMessageBox } = await running({
     dispose: () =>
       new Promise((resolve) => {
         stopped = resolve
       }),
   })
+  const closeChatDb = vi.spyOn(services, 'closeChatDb')
   stand.answers.messageBox = () => new Promise(() => {})
   void showWindowMessageBox(stand.openWindow(), { message: 'Sure?', buttons: ['Clear', 'Keep'] })
   expect(stand.requestQuit()).toBe(true)
@@ -55,6 +56,7 @@ test('the first quit request is held back until everything is written, further o
   expect(stand.handlers.size).toBe(0)
   await settle()
   expect(stand.calls.quits).toBe(0)
+  expect(closeChatDb).not.toHaveBeenCalled()
 
   stopped()
   await eventually(() => expect(stand.calls.quits).toBe(1))
@@ -62,6 +64,9 @@ test('the first quit request is held back until everything is written, further o
   const steps = [{ step: 'chat' }, { step: 'chatIndex' }, { step: 'ipcDrain' }]
   expect(recordOf(info, 'app shutdown steps')).toMatchObject({ steps, unfinished: [] })
   expect(stand.requestQuit()).toBe(false)
+  expect(closeChatDb).toHaveBeenCalledOnce()
+  services.logger.info('after the log has closed')
+  expect(stderr.at(-1)).toContain('after the log has closed')
 })
 
 test('a step that fails is logged, and the next ones run', async () => {

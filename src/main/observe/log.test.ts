@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
@@ -24,6 +24,7 @@ test('records reach a file of the day, with keys masked', async () => {
   logger.info({ apiKey: 'x', nested: { key: 'y', deeper: { key: 'q' } }, key: 'z' }, 'hello')
   await closeLogger()
   expect(readdirSync(folder)).toEqual([expect.stringMatching(/^Palimore\.\d{4}-\d\d-\d\d\.1\.log$/)])
+  expect(readdirSync(folder).map((name) => statSync(join(folder, name)).mode & 0o777)).toEqual([0o600])
   expect(records()).toEqual([
     {
       level: 30,
@@ -47,6 +48,14 @@ test('the end of the process leaves every record in the file', async () => {
   expect(records()).toHaveLength(1_000)
   await closeLogger()
   expect(process.listeners('exit')).toEqual(before)
+})
+
+test('a flush that nobody waits for has written the records when it returns, also right after the start', async () => {
+  const { logger, closeLogger } = createMainLogger(join(folder, 'Palimore.log'))
+  logger.error('last words')
+  logger.flush()
+  expect(records()).toMatchObject([{ msg: 'last words' }])
+  await closeLogger()
 })
 
 test('only the newest files of the log are kept', async () => {

@@ -14,6 +14,7 @@ export interface MainLog {
   info(record: object, message: string): void
   warn(record: object, message: string): void
   error(record: object, message: string): void
+  /** Returns once the file holds every record. It holds the event loop, so it is for the way out only. */
   flush(): void
 }
 
@@ -39,6 +40,7 @@ export function createMainLogger(logFile: string): { logger: Logger; closeLogger
       dateFormat: 'yyyy-MM-dd',
       limit: { count: KEPT_FILES, removeOtherLogFiles: true },
       mkdir: true,
+      mode: 0o600,
       // The worker writes synchronously: a line it has taken is in the file, whenever the process ends.
       sync: true,
     },
@@ -53,6 +55,8 @@ export function createMainLogger(logFile: string): { logger: Logger; closeLogger
   transport.once('ready', () => void removeOldLogFiles(logFile))
 
   const logger = pino({ name: LOG_RECORD_NAME, base: {}, redact: REDACTION }, destination)
+  // Whoever does not wait for a callback is about to block or to end the process.
+  logger.flush = (done) => (done === undefined ? destination.flushSync() : destination.flush(done))
   return { logger, closeLogger: destination.close }
 }
 

@@ -1,10 +1,7 @@
 /** The maker's pages that the Help menu opens in the user's browser. */
 import { parseUrl } from '../../shared/parse-url'
-import { PRODUCT_NAME } from '../../shared/product'
+import { PALIMORE_SITE, PRODUCT_NAME } from '../../shared/product'
 import { desktop } from '../desktop'
-
-/** Where the maker's web site stands; must be an https address. */
-const MAKER_SITE = 'https://palimore.example.com'
 
 export type LegalPage = 'support' | 'privacy' | 'terms'
 
@@ -16,7 +13,7 @@ export function productSlug(name: string): string {
 export function legalLinkUrl(page: LegalPage, name: string = PRODUCT_NAME): string {
   const slug = productSlug(name)
   if (slug === '') throw new Error('LegalLinkRefused: no product slug')
-  return `${MAKER_SITE}/${slug}/${page}/`
+  return `${PALIMORE_SITE}/${slug}/${page}/`
 }
 
 export async function openHttpsExternal(address: string): Promise<void> {

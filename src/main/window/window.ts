@@ -26,7 +26,8 @@ const WINDOW_OPTIONS: ShellWindowOptions = Object.freeze({
 export function createWindow(): ShellWindow {
   const window = desktop().windows.open(WINDOW_OPTIONS)
   window.page.on('will-navigate', (navigation) => {
-    if (navigation.isMainFrame) navigation.preventDefault()
+    // The page may load itself again, which is the way out of its error screen, and may go nowhere else.
+    if (navigation.isMainFrame && navigation.url !== window.page.mainFrame.url) navigation.preventDefault()
   })
   window.page.denyNewWindows()
   installArtifactPreviewSecurity(window.page)

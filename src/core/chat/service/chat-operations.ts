@@ -4,11 +4,10 @@ import type { IpcInputs } from '../../../shared/ipc/inputs'
 import type { ChatListItem, ChatListPage } from '../../../shared/library'
 import type { MaterialView } from '../../../shared/question/materials'
 import type { QuestionView } from '../../../shared/question/view'
-import type { SeatSlot } from '../../../shared/question/vocabulary'
+import type { InterjectionMode, SeatSlot } from '../../../shared/question/vocabulary'
+import type { MaterialInput } from '../../materials/intake/reading'
 
 type Awaitable<Value> = Value | Promise<Value>
-
-type Material = { readonly path: string }
 
 export interface ChatService {
   list(): Awaitable<readonly ChatListItem[]>
@@ -20,8 +19,8 @@ export interface ChatService {
   interject(
     questionId: string,
     text: string,
-    mode: 'soft' | 'hard',
-    materials: readonly Material[],
+    mode: InterjectionMode,
+    materials: readonly MaterialInput[],
   ): Promise<{ readonly messageId: string; readonly questionVersion: number }>
   interruptNow(questionId: string): Awaitable<{ readonly escalated: boolean; readonly reason: string | null }>
   switchSeat(
@@ -34,7 +33,9 @@ export interface ChatService {
   wrapUp(questionId: string): Awaitable<{ readonly wrapped: boolean; readonly reason?: string }>
   remove(questionId: string): Promise<{ readonly deleted: boolean }>
   seats(): ChatSeatsView
-  prepareMaterials(materials: readonly Material[]): Promise<{ readonly materials: readonly MaterialView[] }>
+  prepareMaterials(
+    materials: readonly MaterialInput[],
+  ): Promise<{ readonly materials: readonly MaterialView[] }>
   /** Stops every running question and writes it as interrupted; waits 3 s at most unless told otherwise. */
   dispose(waitMs?: number): Promise<void>
 }

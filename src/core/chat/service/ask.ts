@@ -1,0 +1,114 @@
+/** A new question. It is on disk before the ask resolves, and an ask that fails leaves nothing behind. */
+import { realpathSync } from 'node:fs'
+import type { IpcInputs } from '../../../shared/ipc/inputs'
+import type { QuestionTier } from '../../../shared/question/vocabulary'
+import { errorCode } from '../../files/error-code'
+import { discardQuestionDirectory } from '../../materials/intake/read-materials'
+import { type ResolvedSeatPair, resolveSeatPair, resolveSingleSeat } from '../../seats/seat-choices'
+import { newSourceFenceNonce } from '../answer/sources/source-fence'
+import { removeSeatWorkspaces, removeUnsavedQuestionDirectory } from '../store/question-folders'
+import { createSnapshot } from '../version/snapshot'
+import type { ChatServiceDeps } from './deps'
+import { type LiveQuestion, type QuestionFacts, seatingOf } from './live/live-question'
+import { openQuestion } from './live/open-question'
+import { startRun } from './live/run'
+import { refreshLive } from './live/write'
+import { takeMaterials } from './materials'
+import { budget, webAccessFrom } from './question-settings'
+import { NOT_SAVED, type ServiceHost } from './service-host'
+import { removeQuestion } from './upkeep/remove'
+
+export async function askQuestion(
+  input: IpcInputs['chat.ask'],
+  host: ServiceHost,
+): Promise<{ readonly questionId: string }> {
+  host.assertServing()
+  const { deps } = host
+  const { text, tier, kind = 'answer', language = deps.language(), userFacts = [] } = input
+  const seats = resolveSeats(deps, tier)
+  const facts = newQuestion(host, tier, seats)
+  const { questionId } = facts
+  try {
+    const { accepted, materials, forgetReadings } = await takeMaterials(host, facts, input.materials ?? [], 1)
+    host.assertMayRun(questionId)
+    const web = webAccessFrom(deps.settings)
+    const snapshot = createSnapshot({
+      question: text,
+      userFacts,
+      language,
+      kind,
+      tier,
+      web,
+      materials: accepted,
+    })
+    const live = openQuestion(
+      host,
+      { ...facts, materials, materialCount: accepted.length },
+      { snapshot, organizer: seats.organizer },
+    )
+    startRun(host, live, () => live.engine.run())
+    await refreshLive(host, live)
+    if (neverWritten(host, live)) throw new Error(NOT_SAVED)
+    forgetReadings()
+    return { questionId }
+  } catch (error) {
+    await abandonUnsaved(host, facts)
+    throw error
+  }
+}
+
+function resolveSeats(deps: ChatServiceDeps, tier: QuestionTier): ResolvedSeatPair {
+  if (tier !== 'single') return resolveSeatPair(tier, deps)
+  const seat = resolveSingleSeat(deps)
+  return { A: seat, B: seat, organizer: 'A' }
+}
+
+/** Makes the question's folder. */
+function newQuestion(
+  { store, deps, now }: ServiceHost,
+  tier: QuestionTier,
+  seats: ResolvedSeatPair,
+): QuestionFacts {
+  const questionId = store.newQuestionId()
+  return {
+    questionId,
+    directory: realpathSync(store.questionDirectory(questionId)),
+    createdAt: now(),
+    tier,
+    budget: budget(deps, tier),
+    searchMode: 'new',
+    ...seatingOf(seats.A, seats.B),
+    materials: [],
+    materialCount: 0,
+    seatSwitches: [],
+    status: 'running',
+    offers: [],
+    failure: null,
+    seq: 0,
+    epoch: newSourceFenceNonce(),
+    view: null,
+  }
+}
+
+/** A write can fail with the file in place; such a question is kept. */
+function neverWritten({ store }: ServiceHost, { questionId, persistenceError }: LiveQuestion): boolean {
+  return persistenceError && store.read(questionId) === null
+}
+
+/** The folder may hold copies of the user's files, and no list would ever show it. Each step is tried. */
+async function abandonUnsaved(host: ServiceHost, { questionId, directory }: QuestionFacts): Promise<void> {
+  const steps = [
+    () =>
+      host.live.has(questionId) ? removeQuestion(host, questionId) : discardQuestionDirectory(directory),
+    () => removeUnsavedQuestionDirectory(host.store.root, questionId, directory),
+    () => removeSeatWorkspaces(host.deps.userData, questionId),
+  ]
+  for (const step of steps) {
+    try {
+      await step()
+    } catch (error) {
+      const cause = errorCode(error) ?? (error instanceof Error ? error.constructor.name : 'unknown')
+      host.deps.log('chat unsaved question cleanup failed', { questionId, cause })
+    }
+  }
+}

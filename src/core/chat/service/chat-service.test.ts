@@ -1,0 +1,214 @@
+import { renameSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { library } from '../../../../test/support/chat-service'
+import { settle } from '../../../../test/support/frame'
+import { Gate } from '../../../../test/support/gate'
+import type { SeatFactory } from '../../seats/chat-seat'
+import { validateCommonSaved } from '../store/validation/saved-question'
+import type { ChatServiceDeps } from './deps'
+
+const DEEPSEEK = { vendor: 'deepseek', access: 'api', engine: 'direct', model: 'deepseek-v4-pro' } as const
+
+/** A disk that takes that many writes. */
+function fullAfter(writes: number): NonNullable<ChatServiceDeps['files']> {
+  let left = writes
+  return {
+    rename: (from, to) => {
+      if (left-- <= 0) throw Object.assign(new Error('disk full'), { code: 'ENOSPC' })
+      renameSync(from, to)
+    },
+  }
+}
+
+test('every push finds its write on disk, and every write but the first can be taken up again', async () => {
+  const { open, onDisk, script } = library()
+  const faults: unknown[] = []
+  let pushed = 0
+  const { chat, ask, finished } = open({
+    push: (channel, payload) => {
+      if (channel === 'chat.stream') return
+      pushed += 1
+      try {
+        const saved = onDisk(payload.questionId)
+        if (channel === 'chat.event') expect(saved.eventSeq).toBe(payload.seq)
+        else expect(saved).toEqual(payload.view)
+        if (saved.eventSeq > 0) validateCommonSaved(saved)
+      } catch (error) {
+        faults.push(error)
+      }
+    },
+  })
+  script.fail({ vendor: 'openai' })
+  const questionId = await ask({ tier: 'deep' })
+  await finished(questionId)
+  await chat.switchSeat(questionId, 'B', DEEPSEEK)
+  await finished(questionId)
+  await chat.interject(questionId, 'And with a dog?', 'soft', [])
+  expect((await finished(questionId)).run).toMatchObject({ status: 'committed', questionVersion: 2 })
+  expect(faults).toEqual([])
+  expect(pushed).toBeGreaterThan(2 * onDisk(questionId).eventSeq)
+})
+
+test.each<[string, (factory: SeatFactory) => Partial<ChatServiceDeps>, string]>([
+  [
+    'a second seat that cannot be made',
+    (factory) => ({
+      seatFactory: (slot, ...rest) => {
+        if (slot === 'B') throw new Error('no seat')
+        return factory(slot, ...rest)
+      },
+    }),
+    'no seat',
+  ],
+  [
+    'a seat that the engine refuses',
+    (factory) => ({ seatFactory: (_, ...rest) => factory('A', ...rest) }),
+    'slot_mismatch',
+  ],
+  [
+    'a first write that fails',
+    () => ({ files: fullAfter(0) }),
+    'CHAT_QUESTION_NOT_SAVED: storage_unavailable',
+  ],
+])('an ask with %s leaves nothing behind', async (_, deps, message) => {
+  const { open, script, folders } = library()
+  const { chat, ask, pushes } = open(deps(script.factory))
+  await expect(ask()).rejects.toThrow(message)
+  await settle()
+  expect([folders(), chat.list(), pushes]).toEqual([[], [], []])
+})
+
+test('a refused file leaves no question, and an existing one as it was', async () => {
+  const { open, folders, onDisk } = library()
+  const { chat, ask, finished } = open()
+  const materials = [{ path: '/somewhere/program.exe' }]
+  const refusal = { message: 'CHAT_MATERIALS_REJECTED', materials: [{ reason: 'unsupported_type' }] }
+  await expect(ask({ materials })).rejects.toMatchObject(refusal)
+  expect(folders()).toEqual([])
+
+  const { questionId } = await finished(await ask())
+  const before = onDisk(questionId)
+  await expect(chat.interject(questionId, 'See this', 'soft', materials)).rejects.toMatchObject(refusal)
+  expect(onDisk(questionId)).toEqual(before)
+})
+
+test('a failed write ends the run, and the windows are told once', async () => {
+  const { open, onDisk, script } = library()
+  script.hold({})
+  const { chat, ask, pushes, logged } = open({ files: fullAfter(2) })
+  const questionId = await ask()
+  await settle()
+
+  const run = {
+    status: 'interrupted',
+    phase: null,
+    offers: [],
+    resumable: false,
+    notResumableReason: 'storage_unavailable',
+  }
+  expect(pushes).toMatchObject([
+    ['chat.updated', { view: { eventSeq: 0 } }],
+    ['chat.event', { seq: 1 }],
+    ['chat.updated', { view: { eventSeq: 1 } }],
+    ['chat.updated', { view: { eventSeq: 1, run } }],
+  ])
+  expect(onDisk(questionId)).toMatchObject({ eventSeq: 1, run: { status: 'running' } })
+  expect(chat.get(questionId)?.run).toMatchObject(run)
+  expect(chat.list()).toMatchObject([{ status: 'interrupted' }])
+  expect(chat.listPage({ limit: 1 })).toMatchObject({ items: [{ status: 'interrupted' }] })
+  expect(logged).toEqual(expect.arrayContaining(['chat question write failed', 'chat outcome']))
+  expect(() => chat.continueCheck(questionId)).toThrow('CHAT_QUESTION_NOT_RESUMABLE: storage_unavailable')
+})
+
+test('a first write that is in place but not flushed keeps the question', async () => {
+  const flushFolder = () => {
+    throw new Error('no flush')
+  }
+  const { chat, ask } = library().open({ files: { flushFolder } })
+  expect(chat.get(await ask())?.run).toMatchObject({ notResumableReason: 'storage_unavailable' })
+})
+
+test('a clock that goes back during a call leaves a file that holds', async () => {
+  const { open, script, onDisk } = library()
+  let now = 1_800_000_000_000
+  const { ask, finished } = open({ now: () => now })
+  const gate = script.hold({ phase: 'initial' })
+  const questionId = await ask()
+  await gate.reached
+  now -= 5_000
+  gate.open()
+  await finished(questionId)
+  expect(() => validateCommonSaved(onDisk(questionId))).not.toThrow()
+})
+
+test('a message that arrives while the run makes its last write is run', async () => {
+  const { open, script } = library()
+  const idle = new Gate()
+  const { chat, ask, finished } = open({
+    seatFactory: (...args) => ({ ...script.factory(...args), idle: () => idle.pass() }),
+  })
+  const questionId = await ask()
+  await idle.reached
+  const sent = chat.interject(questionId, 'One more thing', 'soft', [])
+  await settle(200)
+  idle.open()
+  await sent
+  expect((await finished(questionId)).versions).toMatchObject([{ committed: true }, { committed: true }])
+})
+
+test('a waiting message can be hurried, once', async () => {
+  const { open, script } = library()
+  const { chat, ask, finished } = open()
+  const gate = script.hold({ questionVersion: 1 })
+  const questionId = await ask()
+  await gate.reached
+  expect(chat.interruptNow(questionId)).toEqual({ escalated: false, reason: 'no_pending_interjection' })
+  await chat.interject(questionId, 'Now', 'soft', [])
+  expect(chat.interruptNow(questionId)).toEqual({ escalated: true, reason: null })
+  expect(chat.interruptNow(questionId)).toEqual({ escalated: false, reason: 'already_escalated' })
+  expect((await finished(questionId)).run).toMatchObject({ status: 'committed', questionVersion: 2 })
+  expect(chat.interruptNow(questionId)).toEqual({ escalated: false, reason: 'not_running' })
+})
+
+test('the title from another device is shown at once, and kept by the next write', async () => {
+  const { open, onDisk } = library()
+  let title: string | null = null
+  const { chat, ask, finished } = open({ keptTitle: () => title })
+  const { questionId } = await finished(await ask())
+  title = 'Renamed'
+  expect([chat.get(questionId), chat.list()]).toMatchObject([{ title }, [{ title }]])
+  await chat.interject(questionId, 'More', 'soft', [])
+  expect(onDisk(questionId).title).toBe(title)
+})
+
+test('with the web switched off the seats may not search', async () => {
+  const { open, script, settings } = library()
+  const offered: unknown[] = []
+  const { ask } = open({
+    seatFactory: (...args) => {
+      offered.push(args[4])
+      return script.factory(...args)
+    },
+  })
+  await ask({ tier: 'single' })
+  settings.set('chatWebSources', false)
+  await ask({ tier: 'single' })
+  expect(offered).toEqual([expect.objectContaining({ perQuestion: expect.any(Number) }), null])
+})
+
+test('a stop ends the wait for a managed search, and a search that fails does not hold the run', async () => {
+  const { open, script } = library()
+  let renewWindow = () => new Promise<void>(() => {})
+  const { chat, ask, finished, logged } = open({
+    managedSearchFactory: () => ({ renewWindow: () => renewWindow(), dispose: async () => {} }),
+  })
+  const questionId = await ask()
+  expect(chat.stop(questionId)).toEqual({ stopped: true })
+  expect((await finished(questionId)).run.status).toBe('stopped_at_boundary')
+  expect(script.calls).toEqual([])
+
+  renewWindow = () => Promise.reject(new Error('down'))
+  await chat.continueCheck(questionId)
+  await expect.poll(() => chat.get(questionId)?.run.status).toBe('committed')
+  expect(logged).toContain('managed search unavailable')
+})

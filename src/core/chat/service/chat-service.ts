@@ -1,0 +1,78 @@
+/** The chat service: it owns the questions in memory, and every request about a question ends here. */
+import { chatSeatsView } from '../../seats/seat-choices'
+import type { SweepProgress } from '../store/index-sweep'
+import type { ChatListIndex } from '../store/list-index'
+import { ChatQuestionStore } from '../store/question-store'
+import { askQuestion } from './ask'
+import type { ChatService } from './chat-operations'
+import { interject } from './controls/interject'
+import { continueCheck, interruptNow, stop, wrapUpQuestion } from './controls/run-controls'
+import { switchSeat } from './controls/switch-seat'
+import type { ChatServiceDeps } from './deps'
+import { prepareMaterials } from './materials'
+import { getQuestion, shownItem } from './reads'
+import { ServiceHost } from './service-host'
+import { AUTO_REVIVE_DELAY_MS, AutoRevive, reviveByItself } from './upkeep/auto-revive'
+import { CHAT_DISPOSE_WAIT_MS, disposeService } from './upkeep/dispose'
+import { IndexSweep } from './upkeep/index-sweep'
+import { recoverOne } from './upkeep/recovery'
+import { removeQuestion } from './upkeep/remove'
+
+export type IndexedChatService = ChatService & {
+  /** Whether the list index is still being built. */
+  readonly indexing: boolean
+  /** One slice of the index's self-heal. The service drives it by itself until somebody calls this. */
+  reconcileStep(budgetMs?: number): Promise<SweepProgress>
+}
+
+export function createChatService(
+  deps: ChatServiceDeps,
+  index: ChatListIndex | null = null,
+): IndexedChatService {
+  const store = new ChatQuestionStore(deps.userData, index, deps.log, deps.files)
+  const host = new ServiceHost(deps, store)
+  const autoRevive = deps.autoResume === false ? null : autoReviveOf(host)
+  const recover = (questionId: string) => recoverOne(host, autoRevive, questionId)
+  const get = (questionId: string) => getQuestion(host, questionId, recover)
+
+  for (const { questionId } of store.runningItems()) recover(questionId)
+  const sweep = new IndexSweep(host, { get, recover })
+  let disposal: Promise<void> | null = null
+
+  return {
+    get,
+    list: () => {
+      sweep.startSweepNow()
+      return store.list().map((item) => shownItem(host, item))
+    },
+    listPage: (input) => {
+      sweep.startSweepNow()
+      const page = store.listPage(input)
+      return { ...page, items: page.items.map((item) => shownItem(host, item)) }
+    },
+    seats: () => chatSeatsView(deps.settings),
+    prepareMaterials: (inputs) => prepareMaterials(host, inputs),
+    ask: (input) => askQuestion(input, host),
+    interject: async (questionId, ...message) => await interject(host, questionId, ...message),
+    switchSeat: async (questionId, slot, seat) => await switchSeat(host, questionId, slot, seat),
+    interruptNow: (questionId) => interruptNow(host, questionId),
+    stop: (questionId) => stop(host, questionId),
+    continueCheck: (questionId) => continueCheck(host, questionId),
+    wrapUp: (questionId) => wrapUpQuestion(questionId, host),
+    remove: (questionId) => removeQuestion(host, questionId),
+    dispose: (waitMs = CHAT_DISPOSE_WAIT_MS) => {
+      sweep.disarm()
+      disposal ??= disposeService(host, autoRevive, waitMs)
+      return disposal
+    },
+    reconcileStep: (budgetMs) => sweep.reconcileStep(budgetMs),
+    get indexing() {
+      return store.indexing
+    },
+  }
+}
+
+function autoReviveOf(host: ServiceHost): AutoRevive {
+  const start = (questionId: string) => reviveByItself(host, questionId)
+  return new AutoRevive(host.deps.userData, start, host.deps.log, AUTO_REVIVE_DELAY_MS, host.after)
+}

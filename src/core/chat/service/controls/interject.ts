@@ -1,0 +1,38 @@
+/** A further message of the user: it opens the question's next version, whether the last one runs or has ended. */
+import type { InterjectionMode } from '../../../../shared/question/vocabulary'
+import type { MaterialInput } from '../../../materials/intake/reading'
+import { isEnding, startRun } from '../live/run'
+import { refreshLive } from '../live/write'
+import { takeMaterials } from '../materials'
+import { revive } from '../revive'
+import { NOT_SAVED, type ServiceHost } from '../service-host'
+
+export function interject(
+  host: ServiceHost,
+  questionId: string,
+  text: string,
+  mode: InterjectionMode = 'soft',
+  inputs: readonly MaterialInput[] = [],
+): Promise<{ readonly messageId: string; readonly questionVersion: number }> {
+  return host.action(questionId, async () => {
+    const live = await revive(host, questionId)
+    const { engine } = live
+    host.assertAvailable(questionId, live)
+    const questionVersion = engine.state.snapshot.questionVersion + 1
+    const { accepted, materials, forgetReadings } = await takeMaterials(host, live, inputs, questionVersion)
+
+    // From this test to the engine's taking the message there must be no wait, or the run could end in between.
+    while (isEnding(live)) await live.running
+    host.assertMayRun(questionId, live)
+    live.materials = materials
+    live.materialCount += accepted.length
+    // Started first, so that no write shows the message beside the end of the version before it.
+    if (live.running === null) startRun(host, live, () => engine.run())
+    const message = engine.interject(text, mode, accepted)
+
+    await refreshLive(host, live)
+    if (live.persistenceError) throw new Error(NOT_SAVED)
+    forgetReadings()
+    return { messageId: message.id, questionVersion }
+  })
+}

@@ -1,0 +1,79 @@
+/** Puts another seat in the place of one that failed, and runs what that one left undone. */
+import { otherSlot, type SeatSlot } from '../../../../shared/question/vocabulary'
+import type { SeatProvider } from '../../../../shared/seat-providers'
+import { annotateMaterials } from '../../../materials/intake/seat-materials'
+import type { ChatSeat } from '../../../seats/chat-seat'
+import { assertRunnable, assertSwitchable, namedSeat, type ResolvedSeat } from '../../../seats/seat-choices'
+import { latestFailure } from '../../store/view/failure'
+import { type LiveQuestion, type Seating, seatingOf } from '../live/live-question'
+import { startRun } from '../live/run'
+import { makeSeat } from '../live/seats'
+import { refreshLive } from '../live/write'
+import { revive } from '../revive'
+import { NOT_SAVED, type ServiceHost } from '../service-host'
+import { settled } from '../settled'
+
+type Switched = Pick<LiveQuestion, keyof Seating | 'materials' | 'seatSwitches'>
+
+export function switchSeat(
+  host: ServiceHost,
+  questionId: string,
+  slot: SeatSlot,
+  wanted: SeatProvider,
+): Promise<{ readonly switched: boolean; readonly reason: string | null; readonly resumed: boolean }> {
+  return host.action(questionId, async () => {
+    const live = await revive(host, questionId)
+    host.assertAvailable(questionId, live)
+    if (live.running !== null) return { switched: false, reason: 'running', resumed: false }
+    const single = live.tier === 'single'
+    if (single) assertRunnable(wanted)
+    else assertSwitchable(wanted, live.providers[otherSlot(slot)])
+    const version = live.engine.state.current
+    const failure = version && latestFailure(version.diagnostics, slot, version.seatDiagnosticStarts?.[slot])
+    if (!failure) return { switched: false, reason: 'seat_not_failed', resumed: false }
+
+    const resolved = namedSeat(wanted, host.deps)
+    const seating = single ? seatingOf(resolved) : withSeat(live, slot, resolved)
+    const materials = await annotateMaterials(live.materials, live.directory, seating.providers, single)
+    host.assertMayRun(questionId, live)
+    const seatSwitches = live.seatSwitches.concat({
+      slot,
+      from: live.providers[slot],
+      to: resolved.provider,
+      reason: failure.detail,
+      questionVersion: version.snapshot.questionVersion,
+      at: host.now(),
+    })
+    const seat = makeSeat(host, live, slot, resolved.provider, seatSwitches.length)
+    replaceSeat(live, slot, seat, { ...seating, materials, seatSwitches })
+
+    const resumed = live.status !== 'committed'
+    if (resumed) startRun(host, live, () => live.engine.continueCheck())
+    await refreshLive(host, live)
+    if (live.persistenceError) throw new Error(NOT_SAVED)
+    return { switched: true, reason: null, resumed }
+  })
+}
+
+function withSeat(
+  { providers, fallbacks }: Seating,
+  slot: SeatSlot,
+  { provider, fallback }: ResolvedSeat,
+): Seating {
+  return { providers: { ...providers, [slot]: provider }, fallbacks: { ...fallbacks, [slot]: fallback } }
+}
+
+/** The engine's event is written with the record as it stands, so the record changes first, and back on a refusal. */
+function replaceSeat(live: LiveQuestion, slot: SeatSlot, seat: ChatSeat, switched: Switched): void {
+  const { providers, fallbacks, materials, seatSwitches } = live
+  const old = live.seats[slot]
+  Object.assign(live, switched)
+  try {
+    live.engine.replaceSeat(slot, seat)
+  } catch (error) {
+    Object.assign(live, { providers, fallbacks, materials, seatSwitches } satisfies Switched)
+    void settled(() => seat.close?.())
+    throw error
+  }
+  void settled(() => old?.close?.())
+}

@@ -1,0 +1,26 @@
+/** What becomes of the things that an engine tells: events are logged, numbered and written; waits are passed on. */
+import type { ChatEngineEvent } from '../../../../shared/question/events'
+import type { WaitingNote } from '../../engine/runner/phase-call'
+import { waitingOffers } from '../../organise/fallback'
+import type { ServiceHost } from '../service-host'
+import { logLifecycle } from './lifecycle-log'
+import { type LiveQuestion, type QuestionRecord, setRunState } from './live-question'
+import { refreshLive } from './write'
+
+export function recordEvent(host: ServiceHost, live: LiveQuestion, event: ChatEngineEvent): void {
+  const { questionId, epoch } = live
+  if (host.isGone(questionId, live)) return
+  logLifecycle(host, live, event)
+  if (event.type === 'outcome') {
+    const { status } = event
+    const offers = status === 'stopped_at_boundary' ? waitingOffers(live.engine.state.current) : []
+    setRunState(live, { status, offers })
+  }
+  live.seq += 1
+  void refreshLive(host, live, true, { questionId, seq: live.seq, epoch, event: structuredClone(event) })
+}
+
+export function recordWaiting(host: ServiceHost, live: QuestionRecord, note: WaitingNote): void {
+  const { questionId } = live
+  if (!host.isGone(questionId, live)) host.push('chat.stream', { kind: 'waiting', questionId, ...note })
+}

@@ -1,0 +1,97 @@
+/** Brings a question into memory, new or from its file: its record, its seats and its engine. Starts nothing. */
+import type { QuestionSnapshot } from '../../../../shared/question/snapshot'
+import type { SeatSlot } from '../../../../shared/question/vocabulary'
+import { CHAT_SEAT_WEB_SEARCH_SETTING_KEY } from '../../../../shared/settings'
+import { newSourceFenceNonce, sourceTextForSeat } from '../../answer/sources/source-fence'
+import { ChatEngine } from '../../engine/chat-engine'
+import type { ChatEngineOptions, RestoredQuestion } from '../../engine/engine-options'
+import { SearchLedger, seededUsed } from '../../engine/search-ledger'
+import { SearchOriginBindings } from '../../store/search-origins'
+import { seatSearchFor, spendCapUsdFrom } from '../question-settings'
+import type { ServiceHost } from '../service-host'
+import { DraftStream } from './draft-stream'
+import { recordEvent, recordWaiting } from './events'
+import type { LiveQuestion, QuestionFacts, QuestionRecord } from './live-question'
+import { closeSeats, makeSeat } from './seats'
+
+export type EngineStart = {
+  readonly snapshot: QuestionSnapshot
+  readonly organizer: SeatSlot
+  readonly restored?: RestoredQuestion
+}
+
+/** Answers the installed question. When it throws, the seats made so far are being closed and nothing is installed. */
+export function openQuestion(host: ServiceHost, facts: QuestionFacts, start: EngineStart): LiveQuestion {
+  const record = newRecord(host, facts, start)
+  try {
+    record.seats.A = makeSeat(host, record, 'A', record.providers.A)
+    if (record.tier !== 'single') record.seats.B = makeSeat(host, record, 'B', record.providers.B)
+    const engine = new ChatEngine(start.snapshot, {
+      ...engineOptions(host, record, start),
+      onEvent: (event) => recordEvent(host, live, event),
+      onDraft: (draft) => record.drafts.offer(draft),
+      onWaiting: (note) => recordWaiting(host, record, note),
+    })
+    const live: LiveQuestion = Object.assign(record, { engine })
+    host.assertAvailable(live.questionId)
+    host.live.set(live.questionId, live)
+    return live
+  } catch (error) {
+    record.disposed = true
+    void closeSeats(record)
+    throw error
+  }
+}
+
+function newRecord(
+  host: ServiceHost,
+  facts: QuestionFacts,
+  { snapshot, restored }: EngineStart,
+): QuestionRecord {
+  const { questionId, tier } = facts
+  const searchSetting = host.deps.settings.get(CHAT_SEAT_WEB_SEARCH_SETTING_KEY)
+  const search = seatSearchFor(restored?.webNow ?? snapshot.web, searchSetting, tier)
+  const record: QuestionRecord = {
+    ...facts,
+    nonce: newSourceFenceNonce(),
+    seats: {},
+    search,
+    ledger: search === null ? null : new SearchLedger(search, seededUsed(restored?.timing)),
+    managedSearch: { questionId, broker: null, bindings: new SearchOriginBindings() },
+    drafts: new DraftStream({
+      questionId,
+      send: (frame) => host.push('chat.stream', frame),
+      canSend: () => !host.isGone(questionId, record),
+      after: host.after,
+    }),
+    phaseStarts: new Map(),
+    running: null,
+    operation: null,
+    writeTail: Promise.resolve(),
+    writesWaiting: 0,
+    disposed: false,
+    persistenceError: false,
+  }
+  return record
+}
+
+function engineOptions(
+  { deps, now }: ServiceHost,
+  { questionId, directory, seats, nonce, budget }: QuestionRecord,
+  { snapshot, organizer, restored }: EngineStart,
+): ChatEngineOptions {
+  // The pages that a stored question once fetched are restored even when the web is off by now.
+  const sourcePort = snapshot.web === 'on' || restored !== undefined ? deps.sourcePort : null
+  return {
+    seats,
+    budget,
+    organizer,
+    now,
+    fenceNonce: nonce,
+    autoResume: deps.autoResume !== false,
+    spendCapUsdFor: spendCapUsdFrom(deps.settings),
+    ...(sourcePort && { sourcePort, sourceQuestion: { questionId, directory }, sourceTextForSeat }),
+    ...(deps.waitGate && { gate: deps.waitGate }),
+    ...(restored && { restored }),
+  }
+}

@@ -1,0 +1,67 @@
+/** The seats of a live question. None of them starts a call for a question that is gone. */
+import { mkdirSync, realpathSync } from 'node:fs'
+import { join } from 'node:path'
+import type { SeatSlot } from '../../../../shared/question/vocabulary'
+import type { SeatProvider } from '../../../../shared/seat-providers'
+import { liveMaterialSource } from '../../../materials/intake/seat-materials'
+import type { ChatSeat } from '../../../seats/chat-seat'
+import { SEATS_DIRECTORY } from '../../store/question-folders'
+import type { ServiceHost } from '../service-host'
+import { settled } from '../settled'
+import type { QuestionRecord } from './live-question'
+
+export function makeSeat(
+  host: ServiceHost,
+  live: QuestionRecord,
+  slot: SeatSlot,
+  provider: SeatProvider,
+  generation = 0,
+): ChatSeat {
+  const { seatFactory, userData, managedSearchFactory } = host.deps
+  const seat = seatFactory(
+    slot,
+    provider,
+    workspace(userData, live.questionId, slot, generation),
+    liveMaterialSource(live),
+    live.search,
+    managedSearchFactory === undefined ? null : live.managedSearch,
+    live.ledger,
+  )
+  return guardSeat(host, live, seat)
+}
+
+/** A seat's own folder, made if it is missing. Each switch of a seat begins a new generation. */
+function workspace(userData: string, questionId: string, slot: SeatSlot, generation: number): string {
+  const folder = join(
+    userData,
+    SEATS_DIRECTORY,
+    questionId,
+    generation === 0 ? slot : `${slot}-${generation}`,
+  )
+  mkdirSync(folder, { recursive: true })
+  return realpathSync(folder)
+}
+
+export function guardSeat(host: ServiceHost, live: QuestionRecord, seat: ChatSeat): ChatSeat {
+  return {
+    slot: seat.slot,
+    identity: () => seat.identity(),
+    capabilities: () => seat.capabilities(),
+    ...(seat.identityFor && { identityFor: seat.identityFor.bind(seat) }),
+    ...(seat.replyFailure && { replyFailure: seat.replyFailure.bind(seat) }),
+    call: async (request, marks, signal) => {
+      host.assertMayRun(live.questionId, live)
+      return await seat.call(request, marks, signal)
+    },
+    close: async () => await seat.close?.(),
+    idle: async () => await seat.idle?.(),
+  }
+}
+
+export async function closeSeats({ seats }: QuestionRecord): Promise<void> {
+  await Promise.all(Object.values(seats).map((seat) => settled(() => seat.close?.())))
+}
+
+export async function seatsIdle({ seats }: QuestionRecord): Promise<void> {
+  await Promise.all(Object.values(seats).map((seat) => settled(() => seat.idle?.())))
+}

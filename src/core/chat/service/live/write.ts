@@ -1,0 +1,135 @@
+/**
+ * Captures a live question, writes it durably and only then tells the windows. So whatever a window is shown is on
+ * disk, and the events of a question reach it in their order.
+ */
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { messageOf } from '../../../../shared/message-of'
+import type { ChatEventEnvelope } from '../../../../shared/question/events'
+import type { QuestionSeat, QuestionView, SavedQuestion } from '../../../../shared/question/view'
+import type { SeatSlot } from '../../../../shared/question/vocabulary'
+import { errorCode } from '../../../files/error-code'
+import { ChatWriteError } from '../../store/question-file'
+import { PERSIST_FORMAT } from '../../store/validation/saved-question'
+import { buildView } from '../../store/view/build-view'
+import { asUnsaved } from '../interruption'
+import type { ServiceHost } from '../service-host'
+import { settled } from '../settled'
+import type { LiveQuestion } from './live-question'
+
+/**
+ * Writes the question as it is at this moment, after its earlier writes; never rejects. A write that is not
+ * `resumable` is the one of a shutdown: it is still made for a retired question, and is never pushed.
+ */
+export function refreshLive(
+  host: ServiceHost,
+  live: LiveQuestion,
+  resumable = true,
+  envelope?: ChatEventEnvelope,
+): Promise<void> {
+  if (!canWrite(host, live) || (resumable && host.isGone(live.questionId, live))) return Promise.resolve()
+  const saved = capture(host, live, resumable)
+  const earlier = live.writeTail
+  // Events come in bursts, whose writes together would hold the event loop. A run's last write follows its outcome
+  // without a pause, so that nobody who has seen the outcome can find the run still going.
+  const givesWay = envelope !== undefined && live.writesWaiting > 0
+  live.writesWaiting += 1
+  live.writeTail = settled(async () => {
+    await earlier
+    if (givesWay) await nextTurn()
+    live.writesWaiting -= 1
+    if (canWrite(host, live)) writeAndPush(host, live, saved, envelope)
+  })
+  return live.writeTail
+}
+
+/** What the windows are shown of a question whose write failed; null when it never reached the disk. */
+export function unsavedView(host: ServiceHost, live: LiveQuestion): QuestionView | null {
+  const view = live.view ?? host.store.read(live.questionId)
+  return view === null ? null : asUnsaved(host.shown(view))
+}
+
+export function writeFailureCause(error: unknown): Readonly<Record<string, unknown>> {
+  if (!(error instanceof ChatWriteError)) return {}
+  const { installed, cause } = error
+  const code = errorCode(cause)
+  const syscall = cause instanceof Error && 'syscall' in cause ? cause.syscall : undefined
+  return {
+    installed,
+    ...(code !== undefined && { cause: code }),
+    ...(typeof syscall === 'string' && { syscall }),
+  }
+}
+
+/** A shutdown that begins while a write waits for its turn does not cost that write. */
+function canWrite(host: ServiceHost, live: LiveQuestion): boolean {
+  return !live.persistenceError && !host.shutdownWritten && !host.removed.has(live.questionId)
+}
+
+function capture(host: ServiceHost, live: LiveQuestion, resumable: boolean): SavedQuestion {
+  const { questionId, createdAt, engine, budget, status, offers, failure } = live
+  const { snapshot, current, history } = engine.state
+  const timing = engine.timingReport
+  const seatAt = (slot: SeatSlot): QuestionSeat => {
+    const modelFallback = live.fallbacks[slot]
+    const identity = timing.identities.find((each) => each.slot === slot) ?? null
+    return { slot, provider: live.providers[slot], identity, ...(modelFallback && { modelFallback }) }
+  }
+  const view = buildView({
+    questionId,
+    createdAt,
+    // The clock may have been set back since the question was asked.
+    updatedAt: Math.max(host.now(), createdAt),
+    seats: { A: seatAt('A'), B: seatAt(live.tier === 'single' ? 'A' : 'B') },
+    organizer: current?.organizer ?? 'A',
+    budget,
+    snapshot,
+    versions: current === null || history.includes(current) ? history : [...history, current],
+    timing,
+    records: engine.sourceRecords,
+    run: { status, offers, questionVersion: snapshot.questionVersion, resumable },
+    ...(failure && { failure }),
+  })
+  // The engine goes on changing its records while this write waits for its turn.
+  return structuredClone({
+    ...host.shown(view),
+    persistFormat: PERSIST_FORMAT,
+    eventSeq: live.seq,
+    eventSeqEpoch: live.epoch,
+    materials: live.materials,
+    seatSwitches: live.seatSwitches,
+  })
+}
+
+function writeAndPush(
+  host: ServiceHost,
+  live: LiveQuestion,
+  saved: SavedQuestion,
+  envelope?: ChatEventEnvelope,
+) {
+  const { questionId } = live
+  try {
+    host.store.write(saved)
+  } catch (error) {
+    giveUp(host, live, error)
+    return
+  }
+  live.view = saved
+  if (host.isGone(questionId, live)) return
+  if (envelope === undefined || host.push('chat.event', envelope)) {
+    host.push('chat.updated', { questionId, view: saved })
+  }
+}
+
+/** What cannot be kept is not paid for any longer, and the windows must not go on showing it as running. */
+function giveUp(host: ServiceHost, live: LiveQuestion, error: unknown): void {
+  const { questionId } = live
+  live.persistenceError = true
+  live.engine.stop('host')
+  host.deps.log('chat question write failed', {
+    questionId,
+    error: messageOf(error),
+    ...writeFailureCause(error),
+  })
+  const view = unsavedView(host, live)
+  if (view !== null && !host.isGone(questionId, live)) host.push('chat.updated', { questionId, view })
+}

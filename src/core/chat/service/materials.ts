@@ -1,0 +1,64 @@
+/** The attached files of a send, and their preview before it. */
+import type { MaterialView } from '../../../shared/question/materials'
+import { inspectMaterials } from '../../materials/intake/inspect-materials'
+import { materialsRefused, readMaterials, unwrittenView } from '../../materials/intake/read-materials'
+import type { MaterialInput } from '../../materials/intake/reading'
+import { annotateMaterials, pairSeesImages } from '../../materials/intake/seat-materials'
+import type { QuestionFacts } from './live/live-question'
+import type { ServiceHost } from './service-host'
+
+type Receiver = Pick<
+  QuestionFacts,
+  'questionId' | 'directory' | 'tier' | 'providers' | 'materials' | 'materialCount'
+>
+
+/**
+ * Writes the files into the question's folder, all or none; throws the refusal of a batch. Answers all materials
+ * of the question with them, which the caller takes into its record.
+ */
+export async function takeMaterials(
+  host: ServiceHost,
+  { questionId, directory, tier, providers, materials, materialCount }: Receiver,
+  inputs: readonly MaterialInput[],
+  questionVersion: number,
+) {
+  const single = tier === 'single'
+  const cache = host.materialCache.scope()
+  const { views, accepted } = await readMaterials(inputs, {
+    directory,
+    questionVersion,
+    nextIndex: materialCount,
+    allOrNothing: true,
+    seesImages: pairSeesImages(providers, single),
+    cache,
+    now: host.now,
+    assertActive: () => host.assertAvailable(questionId),
+  })
+  const refusal = materialsRefused(views)
+  if (refusal !== null) throw refusal
+  return {
+    accepted,
+    materials: await annotateMaterials([...materials, ...views], directory, providers, single),
+    /** For when the send is saved; until then a retry finds the readings in the cache. */
+    forgetReadings: () => cache.discardUsed(),
+  }
+}
+
+/** Reads files into the cache for the send that follows. Writes nothing. */
+export async function prepareMaterials(
+  host: ServiceHost,
+  inputs: readonly MaterialInput[],
+): Promise<{ readonly materials: readonly MaterialView[] }> {
+  host.assertServing()
+  const inspections = await inspectMaterials(inputs, {
+    questionVersion: 0,
+    seesImages: true,
+    cache: host.materialCache,
+    now: host.now,
+  })
+  return {
+    materials: inspections.map((each) =>
+      each.status === 'rejected' ? each.view : { ...unwrittenView(each, 0), chars: each.reading.text.length },
+    ),
+  }
+}

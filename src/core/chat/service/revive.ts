@@ -1,0 +1,110 @@
+/** Brings a stored question back into memory when the user acts on it. Starts nothing and writes nothing. */
+import type { SourceRecord } from '../../../shared/question/sources'
+import type { QuestionView } from '../../../shared/question/view'
+import { assertSwitchable, namedSeat } from '../../seats/seat-choices'
+import { newSourceFenceNonce } from '../answer/sources/source-fence'
+import { validateLocalSnapshots } from '../store/restore/local-files'
+import { RestoreRefusal } from '../store/validation/refusal'
+import { savedSequence, validateCommonSaved } from '../store/validation/saved-question'
+import type { ChatServiceDeps } from './deps'
+import { asInterrupted } from './interruption'
+import { type LiveQuestion, type Seating, seatingOf } from './live/live-question'
+import { openQuestion } from './live/open-question'
+import { webAccessFrom } from './question-settings'
+import { storedView } from './reads'
+import type { ServiceHost } from './service-host'
+
+/** The live question. All who ask while it is being revived share the one revive. */
+export function revive(host: ServiceHost, questionId: string): Promise<LiveQuestion> {
+  host.assertAvailable(questionId)
+  const known = host.live.get(questionId) ?? host.reviving.get(questionId)
+  if (known !== undefined) return Promise.resolve(known)
+  const reviving = Promise.resolve()
+    .then(() => buildRevived(questionId, host))
+    .finally(() => host.reviving.delete(questionId))
+  host.reviving.set(questionId, reviving)
+  return reviving
+}
+
+/** The stored question, if it has the form of one; throws otherwise. */
+export function readValid({ store }: ServiceHost, questionId: string): QuestionView {
+  const stored = store.read(questionId)
+  if (stored === null) throw new Error('CHAT_QUESTION_UNKNOWN: no such readable question')
+  validateCommonSaved(stored)
+  return stored
+}
+
+export function assertPolicyBound({ policy }: ServiceHost): void {
+  if (!policy.binding) throw new RestoreRefusal('dependency_unfrozen', 'policy_unbound')
+}
+
+export async function buildRevived(questionId: string, host: ServiceHost): Promise<LiveQuestion> {
+  const stored = readValid(host, questionId)
+  assertPolicyBound(host)
+  const directory = host.store.savedDirectory(questionId)
+  const { records, budget } = await certify(host, stored, directory)
+  host.assertMayRun(questionId)
+
+  const { snapshot, organizer, versions, timing, run, failure } = asInterrupted(stored)
+  const missingSources = missingSourcesOf(stored, directory, records)
+  const sequence = savedSequence(stored)
+  const facts = {
+    questionId,
+    directory,
+    createdAt: stored.createdAt,
+    tier: stored.tier,
+    budget,
+    searchMode: 'restore',
+    ...seatingNow(host.deps, stored),
+    materials: stored.materials ?? [],
+    materialCount: Math.max(0, ...snapshot.materials.map(({ id }) => Number(id.slice(1)))),
+    seatSwitches: stored.seatSwitches ?? [],
+    status: run.status,
+    offers: [],
+    failure,
+    seq: sequence.seq ?? 0,
+    epoch: sequence.epoch ?? newSourceFenceNonce(),
+    // An action that is refused after the revive writes nothing, and must leave the question as it was shown.
+    view: storedView(host, structuredClone(stored)),
+  } as const
+  const restored = {
+    versions,
+    timing,
+    records,
+    missingSources,
+    interruptedAt: stored.updatedAt,
+    webNow: stored.web === 'on' ? webAccessFrom(host.deps.settings) : 'off',
+    runStatus: run.status,
+    failureReason: failure?.reason ?? null,
+  } as const
+  return openQuestion(host, facts, { snapshot, organizer, restored })
+}
+
+/** Lets the policy hold the question against its folder. It may refuse the question, but not change it. */
+async function certify(host: ServiceHost, stored: QuestionView, directory: string) {
+  const reason = host.policy.assess(stored, directory)
+  if (reason !== null) throw new RestoreRefusal(reason, 'assess_refused')
+  host.assertMayRun(stored.questionId)
+  const certified = await host.policy.certify(structuredClone(stored), directory)
+  if (JSON.stringify(certified.view) !== JSON.stringify(stored)) {
+    throw new RestoreRefusal('state_unreadable', 'certify_view_changed')
+  }
+  return certified
+}
+
+function missingSourcesOf(
+  stored: QuestionView,
+  directory: string,
+  records: readonly SourceRecord[],
+): string[] {
+  const registered = new Set(records.map(({ sourceId }) => sourceId))
+  const unregistered = stored.sources.map(({ record }) => record.sourceId).filter((id) => !registered.has(id))
+  return [...new Set([...validateLocalSnapshots(stored, directory, records), ...unregistered])]
+}
+
+/** The stored seats, held against the models that their vendors list today. */
+function seatingNow(deps: ChatServiceDeps, { tier, seats: { A, B } }: QuestionView): Seating {
+  if (tier === 'single') return seatingOf(namedSeat(A.provider, deps))
+  assertSwitchable(A.provider, B.provider)
+  return seatingOf(namedSeat(A.provider, deps), namedSeat(B.provider, deps))
+}

@@ -1,0 +1,63 @@
+/** The end of the service: every running question is stopped and written as interrupted, within one deadline. */
+import { afterMs } from '../../../seats/call/wait'
+import { disposeBroker } from '../live/authorize'
+import { type LiveQuestion, setRunState } from '../live/live-question'
+import { CUT_BY_SHUTDOWN, retire } from '../live/run'
+import { closeSeats } from '../live/seats'
+import { refreshLive } from '../live/write'
+import type { ServiceHost } from '../service-host'
+import { settled } from '../settled'
+import { type AutoRevive, goesOnByItself } from './auto-revive'
+
+export const CHAT_DISPOSE_WAIT_MS = 3_000
+
+export async function disposeService(host: ServiceHost, autoRevive: AutoRevive | null, waitMs: number) {
+  host.disposing = true
+  const questions = [...host.live.values()]
+  const running = questions.filter((live) => live.running !== null && live.status === 'running')
+  host.live.clear()
+
+  const goingOn = running.filter(({ engine }) => goesOnByItself(engine.state.current))
+  autoRevive?.remember(goingOn.map(({ questionId }) => questionId))
+  autoRevive?.close()
+
+  for (const live of questions) retire(live)
+  for (const live of running) void writeInterrupted(host, live)
+  const inTime = await endsWithin(host, waitMs, [
+    ...questions.map((live) => letGo(host, live)),
+    ...host.reviving.values(),
+    ...host.actions.values(),
+  ])
+  // Writes wait for nothing outside, so no deadline may cost one that was asked for.
+  await Promise.all(questions.map(({ writeTail }) => writeTail))
+
+  for (const { questionId, running: run } of running) {
+    if (run !== null) host.deps.log('chat dispose stopped waiting for a run', { questionId, waitMs })
+  }
+  // Once more, with what the engine made of the stop.
+  if (inTime) await Promise.all(running.map((live) => writeInterrupted(host, live)))
+  host.shutdownWritten = true
+}
+
+function writeInterrupted(host: ServiceHost, live: LiveQuestion): Promise<void> {
+  setRunState(live, CUT_BY_SHUTDOWN)
+  return settled(() => refreshLive(host, live, false))
+}
+
+function letGo({ deps }: ServiceHost, live: LiveQuestion): Promise<unknown> {
+  const sourcesClosed = settled(() => deps.sourcePort?.invalidateQuestion(live.directory))
+  return Promise.all([sourcesClosed, disposeBroker(live), closeSeats(live), live.running])
+}
+
+/** Whether all of the work has ended, however it did, before that time is up. */
+function endsWithin({ deps }: ServiceHost, ms: number, work: readonly Promise<unknown>[]): Promise<boolean> {
+  // Unlike the service's other timers this one must keep the process alive.
+  const { after = afterMs } = deps
+  return new Promise((resolve) => {
+    const cancel = after(Math.max(ms, 0), () => resolve(false))
+    void Promise.allSettled(work).then(() => {
+      cancel()
+      resolve(true)
+    })
+  })
+}

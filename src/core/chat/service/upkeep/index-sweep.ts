@@ -1,0 +1,72 @@
+/** Drives the self-heal of the list index, slice by slice, and tells the windows which rows it changed. */
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { messageOf } from '../../../../shared/message-of'
+import type { QuestionView } from '../../../../shared/question/view'
+import type { SweepProgress } from '../../store/index-sweep'
+import type { ServiceHost } from '../service-host'
+
+/** Late enough to leave the start alone. A list that is asked for before then does not wait for it. */
+export const SELF_DRIVE_MS = 5_000
+const MAX_FAILED_SLICES = 3
+
+type Questions = {
+  readonly get: (questionId: string) => QuestionView | null
+  readonly recover: (questionId: string) => void
+}
+
+export class IndexSweep {
+  private cancelSelfDrive: (() => void) | null = null
+
+  constructor(
+    private readonly host: ServiceHost,
+    private readonly questions: Questions,
+  ) {
+    if (host.store.indexed) this.cancelSelfDrive = host.after(SELF_DRIVE_MS, () => this.startSweepNow())
+  }
+
+  /** Does nothing once the sweep has been started. */
+  startSweepNow(): void {
+    if (this.cancelSelfDrive === null) return
+    this.disarm()
+    void this.sweepAll()
+  }
+
+  disarm(): void {
+    this.cancelSelfDrive?.()
+    this.cancelSelfDrive = null
+  }
+
+  reconcileStep(budgetMs?: number): Promise<SweepProgress> {
+    this.disarm()
+    return this.host.store.reconcileStep({
+      ...(budgetMs !== undefined && { budgetMs }),
+      onRunning: ({ questionId }) => this.questions.recover(questionId),
+      onRebuilt: (views, created) => this.tellWindows(views, created),
+    })
+  }
+
+  private async sweepAll(): Promise<void> {
+    try {
+      for (let failures = 0; !this.host.disposing; await nextTurn()) {
+        const progress = await this.reconcileStep()
+        if (progress.done) return
+        failures = progress.failed ? failures + 1 : 0
+        if (failures === MAX_FAILED_SLICES) throw new Error('chat_index_sweep_failing')
+      }
+    } catch (error) {
+      this.host.deps.log('chat index sweep stopped', { error: messageOf(error) })
+    }
+  }
+
+  /** Any push makes a window read its list again, so one is enough for all the new rows of a slice. */
+  private tellWindows(views: readonly QuestionView[], created: ReadonlySet<string>): void {
+    const { host, questions } = this
+    const stored = views.filter(({ questionId }) => !host.live.has(questionId) && !host.isGone(questionId))
+    const firstNew = stored.find(({ questionId }) => created.has(questionId))
+    for (const view of stored) {
+      const { questionId } = view
+      if (created.has(questionId) && view !== firstNew) continue
+      host.push('chat.updated', { questionId, view: questions.get(questionId) ?? view })
+    }
+  }
+}

@@ -1,0 +1,35 @@
+/** Deletes a question for good, whether it runs, is being revived, has actions waiting or only lies on disk. */
+import { join } from 'node:path'
+import { removeSeatWorkspaces } from '../../store/question-folders'
+import { assertId } from '../../store/question-id'
+import { disposeBroker } from '../live/authorize'
+import { retire } from '../live/run'
+import { closeSeats } from '../live/seats'
+import type { ServiceHost } from '../service-host'
+
+export async function removeQuestion(
+  host: ServiceHost,
+  questionId: string,
+): Promise<{ readonly deleted: boolean }> {
+  assertId(questionId)
+  // First of all: from here on every other flow of this question ends at its next check, and starts nothing.
+  host.removed.add(questionId)
+  const { deps, store } = host
+  const live = host.live.get(questionId)
+  const sourcesClosed = deps.sourcePort?.invalidateQuestion(live?.directory ?? join(store.root, questionId))
+  if (live !== undefined) retire(live)
+
+  await Promise.allSettled([
+    sourcesClosed,
+    host.reviving.get(questionId),
+    host.actions.get(questionId),
+    live && Promise.all([closeSeats(live), live.running, live.writeTail]).then(() => disposeBroker(live)),
+  ])
+  host.live.delete(questionId)
+  // A register that could not be closed might write into the folder again.
+  await sourcesClosed
+
+  const deleted = store.remove(questionId)
+  removeSeatWorkspaces(deps.userData, questionId)
+  return { deleted }
+}

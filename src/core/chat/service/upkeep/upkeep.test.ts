@@ -1,0 +1,213 @@
+import { randomUUID } from 'node:crypto'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { library } from '../../../../../test/support/chat-service'
+import { settle } from '../../../../../test/support/frame'
+import { Signal } from '../../../../../test/support/gate'
+import { openChatDb } from '../../../../main/data/index/open-chat-db'
+import type { QuestionView } from '../../../../shared/question/view'
+import { AUTO_REVIVE_DELAY_MS } from './auto-revive'
+import { CHAT_DISPOSE_WAIT_MS } from './dispose'
+import { SELF_DRIVE_MS } from './index-sweep'
+
+type Library = ReturnType<typeof library>
+
+function put({ fileOf }: Library, view: QuestionView): string {
+  mkdirSync(dirname(fileOf(view.questionId)), { recursive: true })
+  writeFileSync(fileOf(view.questionId), JSON.stringify(view))
+  return view.questionId
+}
+
+/** Every view that one question passes through on its way to an answer; the question itself is gone again. */
+async function writesOfARun(shelf: Library): Promise<readonly QuestionView[]> {
+  const { chat, ask, finished, pushes } = shelf.open()
+  const { questionId } = await finished(await ask())
+  await chat.remove(questionId)
+  shelf.script.reset()
+  return pushes.flatMap(([channel, payload]) => (channel === 'chat.updated' && payload.view) || [])
+}
+
+/** Leaves the file of a question whose process died with the seats at work. */
+async function crashed(shelf: Library): Promise<string> {
+  const view = (await writesOfARun(shelf)).find(({ run }) => run.phase === 'initial')
+  if (view === undefined) throw new Error('No seat was called')
+  return put(shelf, view)
+}
+
+function indexOf({ userData }: Library) {
+  const { handle } = openChatDb({ userData, logger: { warn: () => {} } })
+  if (handle === null) throw new Error('No index')
+  onTestFinished(handle.close)
+  return handle.index
+}
+
+test('a question cut in its first moments is interrupted, and shows its text', async () => {
+  const shelf = library()
+  const [first] = await writesOfARun(shelf)
+  if (first === undefined) throw new Error('Nothing was written')
+  expect(first).toMatchObject({ versions: [], eventSeq: 0, run: { status: 'running' } })
+  const questionId = put(shelf, first)
+
+  const { chat } = shelf.open()
+  expect(shelf.onDisk(questionId).run.status).toBe('interrupted')
+  expect(chat.list()).toMatchObject([{ status: 'interrupted' }])
+  expect(chat.get(questionId)).toMatchObject({
+    run: { status: 'interrupted', resumable: false },
+    degraded: { question: first.snapshot.question },
+  })
+})
+
+test('a crashed question that the index lacks is recovered when it is opened', async () => {
+  const shelf = library()
+  const questionId = await crashed(shelf)
+  const before = shelf.onDisk(questionId)
+  const { chat } = shelf.open({}, indexOf(shelf))
+  expect(shelf.onDisk(questionId)).toEqual(before)
+  expect(chat.get(questionId)?.run).toMatchObject({ status: 'interrupted', resumable: true })
+  expect(shelf.onDisk(questionId)).toEqual({
+    ...before,
+    run: { ...before.run, status: 'interrupted', phase: null, resumable: false },
+    failure: { reason: 'app_restarted', slots: [], detail: 'app_restarted' },
+  })
+})
+
+test('actions sent together revive a question once, on the models of today, and a refused one changes nothing', async () => {
+  const shelf = library()
+  const questionId = await crashed(shelf)
+  let seats = 0
+  const { chat, finished } = shelf.open({
+    catalogModels: (vendor) => (vendor === 'openai' ? ['gpt-9'] : undefined),
+    seatFactory: (...args) => {
+      seats += 1
+      return shelf.script.factory(...args)
+    },
+  })
+  const shown = chat.get(questionId)
+  expect(await chat.wrapUp(questionId)).toEqual({ wrapped: false, reason: 'not_waiting' })
+  expect(chat.get(questionId)).toEqual(shown)
+
+  const gate = shelf.script.hold({})
+  const answers = [chat.interject(questionId, 'More', 'hard', []), chat.continueCheck(questionId)]
+  expect(await Promise.all(answers)).toMatchObject([
+    { questionVersion: 2 },
+    { started: false, reason: 'running' },
+  ])
+  gate.open()
+  expect((await finished(questionId)).seats.B).toMatchObject({
+    provider: { model: 'gpt-9' },
+    modelFallback: { used: 'gpt-9', reason: 'not_in_live_list' },
+  })
+  expect(seats).toBe(2)
+})
+
+test('a delete overtakes an action, and the id stays refused', async () => {
+  const shelf = library()
+  const questionId = await crashed(shelf)
+  const { chat, pushes } = shelf.open()
+  const overtaken = expect(chat.interject(questionId, 'More', 'soft', [])).rejects.toThrow('lifecycle_closed')
+  expect(await chat.remove(questionId)).toEqual({ deleted: true })
+  await overtaken
+  expect([shelf.folders(), pushes, shelf.script.calls, chat.get(questionId)]).toEqual([[], [], [], null])
+  expect(() => chat.continueCheck(questionId)).toThrow('lifecycle_closed')
+  expect(await chat.wrapUp(questionId)).toEqual({ wrapped: false, reason: 'gone' })
+  expect(await chat.remove(questionId)).toEqual({ deleted: false })
+  await expect(chat.remove('../chat')).rejects.toThrow('CHAT_QUESTION_ID_INVALID')
+})
+
+test('a shutdown writes a running question as interrupted, tells nobody, and happens once', async () => {
+  const shelf = library()
+  const { chat, ask, pushes, logged } = shelf.open()
+  const gate = shelf.script.hold({})
+  const questionId = await ask()
+  await gate.reached
+  await settle()
+  pushes.length = 0
+  await chat.dispose()
+  const written = readFileSync(shelf.fileOf(questionId), 'utf8')
+  expect(JSON.parse(written)).toMatchObject({
+    run: { status: 'interrupted', resumable: false },
+    failure: { reason: 'app_restarted' },
+    timing: { phases: [{ outcome: 'aborted' }, { outcome: 'aborted' }] },
+  })
+
+  shelf.clock.advance(1_000)
+  await chat.dispose()
+  await expect(ask()).rejects.toThrow('service_disposing')
+  expect(readFileSync(shelf.fileOf(questionId), 'utf8')).toBe(written)
+  expect(pushes).toEqual([])
+  expect(logged).not.toContain('chat dispose stopped waiting for a run')
+})
+
+test('a shutdown keeps an answer whose write was still waiting for its turn', async () => {
+  const shelf = library()
+  const answered = new Signal()
+  const { chat, ask } = shelf.open({ log: (message) => message === 'chat outcome' && answered.give() })
+  const questionId = await ask()
+  await answered.given
+  expect(shelf.onDisk(questionId).run.status).toBe('running')
+  await chat.dispose()
+  expect(shelf.onDisk(questionId).run.status).toBe('committed')
+})
+
+test('a shutdown gives up on a run that does not end, with the question written', async () => {
+  const shelf = library()
+  const deaf = () => new Promise<never>(() => {})
+  const { chat, ask, logged } = shelf.open({
+    seatFactory: (...args) => ({ ...shelf.script.factory(...args), call: deaf, close: deaf }),
+  })
+  const questionId = await ask()
+  const disposed = chat.dispose()
+  shelf.clock.advance(CHAT_DISPOSE_WAIT_MS)
+  await disposed
+  expect(shelf.onDisk(questionId).run.status).toBe('interrupted')
+  expect(logged).toContain('chat dispose stopped waiting for a run')
+})
+
+test('the index fills by itself, with one push for the new rows of a slice', async () => {
+  const shelf = library()
+  const answered = (await writesOfARun(shelf)).slice(-1)
+  for (const view of answered) {
+    for (let count = 0; count < 40; count += 1) put(shelf, { ...view, questionId: randomUUID() })
+  }
+  const index = indexOf(shelf)
+  const { chat, pushes } = shelf.open({}, index)
+  shelf.clock.advance(SELF_DRIVE_MS)
+  await expect.poll(() => chat.indexing).toBe(false)
+  expect(index.count()).toBe(40)
+  expect(pushes.length).toBeGreaterThan(0)
+  expect(pushes.length).toBeLessThan(20)
+})
+
+test('a sweep whose slices keep failing ends by itself', async () => {
+  const shelf = library()
+  await crashed(shelf)
+  const index = indexOf(shelf)
+  index.upsert = () => {
+    throw new Error('database is full')
+  }
+  const { chat, logged } = shelf.open({}, index)
+  chat.list()
+  await expect.poll(() => logged).toContain('chat index sweep stopped')
+  expect(logged.filter((line) => line === 'chat list index sweep slice failed')).toHaveLength(3)
+})
+
+test('with automatic resume a question restarts by itself twice, and is then held', async () => {
+  const shelf = library()
+  const questionId = await crashed(shelf)
+  const calls: number[] = []
+  for (let start = 0; start < 3; start += 1) {
+    shelf.script.reset()
+    shelf.script.hold({})
+    const { chat } = shelf.open({ autoResume: true })
+    shelf.clock.advance(AUTO_REVIVE_DELAY_MS)
+    await settle()
+    calls.push(shelf.script.calls.length)
+    await chat.dispose()
+  }
+  expect(calls).toEqual([2, 2, 0])
+  expect(shelf.onDisk(questionId).versions[0]?.auto).toMatchObject({
+    held: 'restart_fuse',
+    restarts: { length: 2 },
+  })
+})

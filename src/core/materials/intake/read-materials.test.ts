@@ -1,0 +1,80 @@
+import { readdirSync, rmSync, symlinkSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { scratchFolder } from '../../../../test/support/scratch-folder'
+import { DEFAULT_CHAT_SEATS } from '../../../shared/chat-seats'
+import { inspectMaterials } from './inspect-materials'
+import { materialImagePath } from './material-files'
+import { readMaterials, writeBatch } from './read-materials'
+import type { MaterialReading, ReadFile } from './reading'
+import { annotateMaterials, liveMaterialSource } from './seat-materials'
+
+const PICTURE = Uint8Array.of(1, 2, 3)
+const PROVIDERS = {
+  A: DEFAULT_CHAT_SEATS.quick.A,
+  B: { vendor: 'deepseek', access: 'api', engine: 'direct', model: 'deepseek-v4-pro' },
+} as const
+
+function options() {
+  const directory = scratchFolder()
+  return { directory, nextIndex: 3, allOrNothing: true, questionVersion: 2, seesImages: true, now: () => 7 }
+}
+
+function read(fileName: string, reading: Partial<MaterialReading>): ReadFile {
+  return {
+    status: 'read',
+    fileName,
+    extension: '',
+    bytes: 9,
+    addedAt: 7,
+    reading: { text: '', tool: '', ...reading },
+  }
+}
+
+test.each([
+  ['notes/a.txt', 'notes/a.txt', 'path_invalid'],
+  ['/notes/README', 'README', 'unsupported_type'],
+  ['/notes/Lease.PDF', 'Lease.PDF', 'extractor_unavailable'],
+])('%s is refused', async (path, fileName, reason) => {
+  expect(await readMaterials([{ path }], options())).toMatchObject({
+    views: [{ fileName, reason }],
+    accepted: [],
+  })
+})
+
+test('one refused file keeps the others off the disk and without a number', async () => {
+  const given = options()
+  const refused = await inspectMaterials([{ path: 'relative.txt' }], given)
+  const { views } = await writeBatch([read('a.txt', { text: 'a😀' }), ...refused], given)
+  expect(views).toMatchObject([{ id: null, status: 'accepted', chars: 2 }, { status: 'rejected' }])
+  expect(readdirSync(given.directory)).toEqual([])
+})
+
+test('the seats read what was written, each as much as it can take, and no picture through a link', async () => {
+  const given = options()
+  const { directory } = given
+  const long = '字'.repeat(60_000)
+  const files = [
+    read('long.pdf', { text: long, pictures: [{ label: 'page 1', png: PICTURE }] }),
+    read('photo.png', { image: PICTURE }),
+  ]
+  const { views, accepted } = await writeBatch(files, given)
+  expect(accepted.map(({ id }) => id)).toEqual(['M4', 'M5'])
+
+  const materials = await annotateMaterials(views, directory, PROVIDERS, false)
+  expect(materials).toMatchObject([
+    { truncated: true, seatChars: { A: 60_000 }, pictureSeats: { B: 'text' } },
+    { truncated: false, imageSeats: { A: 'image', B: 'none' } },
+  ])
+  const source = liveMaterialSource({ nonce: '0123456789ab', directory, materials, providers: PROVIDERS })
+  expect(await source.text('M4')).toBe(long)
+  expect(await source.text('M5')).toMatch(/^IMAGE photo\.png: no readable text/)
+  expect(await source.text('../M4')).toBeNull()
+  expect(source.pictures('M4')).toEqual([{ label: 'page 1', path: join(directory, 'materials/M4.p1.png') }])
+
+  const photo = materialImagePath(directory, 'M5')
+  expect(source.image('M5')).toBe(photo)
+  rmSync(photo)
+  symlinkSync(import.meta.filename, photo)
+  expect(source.image('M5')).toBeNull()
+})
