@@ -4,14 +4,19 @@
  */
 import { defineConfig, type Plugin } from 'vite'
 
-/** Vite writes a module script into the page; from a file address only a plain classic one loads. */
+/**
+ * Vite writes a module script into the page; from a file address only a plain classic one loads. Nothing is
+ * painted before it has run and set the theme.
+ */
 const classicPageScript: Plugin = {
   name: 'classic-page-script',
   apply: 'build',
   transformIndexHtml: {
     order: 'post',
     handler: (html) =>
-      html.replaceAll(' crossorigin', '').replaceAll('<script type="module"', '<script defer'),
+      html
+        .replaceAll(' crossorigin', '')
+        .replaceAll('<script type="module"', '<script defer blocking="render"'),
   },
 }
 
@@ -27,10 +32,14 @@ export default defineConfig({
         outDir: '../../dist/renderer',
         target: 'chrome120',
         modulePreload: false,
-        // A style sheet of its own; the page's content policy refuses styles written by a script.
+        // The page is one script on purpose, and is read from the disk.
+        chunkSizeWarningLimit: 1_500,
+        // A style sheet of its own, which is there before the first paint.
         cssCodeSplit: false,
         rolldownOptions: {
           input: 'src/renderer/index.html',
+          // The icons say "use client", which means nothing to a page without a server.
+          checks: { moduleLevelDirective: false },
           output: { format: 'iife', entryFileNames: 'page.js', assetFileNames: '[name][extname]' },
         },
       },

@@ -1,0 +1,110 @@
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { bridgeUnderTest } from '../../../test/support/page-bridge'
+import { NO_KEYS } from '../../../test/support/window-answers'
+import { useAppMode } from '../state/app-mode'
+import { appearanceFrom, applyAppearance } from '../state/appearance'
+import { OPEN_SETTINGS_EVENT } from '../state/open-settings'
+import { App } from './app'
+import { ChatErrorBoundary } from './error-boundary'
+
+const main = bridgeUnderTest()
+beforeEach(() => {
+  applyAppearance(appearanceFrom(undefined))
+  main.answer('settings.get', () => undefined)
+  main.answer('credentials.status', () => NO_KEYS)
+})
+
+const start = () => act(async () => render(<App />))
+const button = (name: string) => screen.getByRole('button', { name })
+const section = () => screen.queryByRole('button', { current: 'page' })?.textContent
+const openSettings = (detail: unknown) =>
+  act(async () => window.dispatchEvent(new CustomEvent(OPEN_SETTINGS_EVENT, { detail })))
+const look = () => {
+  const { lang, dataset, style } = document.documentElement
+  return `${lang} ${dataset['theme']} ${style.fontSize}`
+}
+
+test.each([
+  [undefined, 'en dark 12.5px', []],
+  [['light'], 'en dark 12.5px', []],
+  [{ language: 'zh' }, 'zh dark 12.5px', [12.5]],
+  [{ theme: 'light', fontSize: 13 }, 'en light 13px', []],
+  [{ theme: 'system', fontSize: 'l' }, 'en dark 14px', [14]],
+  [{ fontSize: 12.75 }, 'en dark 13px', [13]],
+  [{ fontSize: 20 }, 'en dark 16px', [16]],
+  [{ fontSize: '12' }, 'en dark 12.5px', [12.5]],
+])('the stored appearance %j gives "%s" and writes back %j', async (stored, shown, written) => {
+  main.answer('settings.get', () => stored)
+  await start()
+  expect(look()).toBe(shown)
+  expect(main.sent('settings.patch')).toEqual(
+    written.map((fontSize) => ({ key: 'appearance', patch: { fontSize } })),
+  )
+})
+
+test('both start-up marks are sent once, also when the list cannot be loaded', async () => {
+  await start()
+  await waitFor(() => expect(main.sent('perf.mark')).toHaveLength(2))
+  await openSettings({})
+  expect(main.sent('perf.mark')).toMatchObject([
+    { name: 'renderer.dom_ready' },
+    { name: 'renderer.first_list_painted' },
+  ])
+})
+
+test('the settings open at the section asked for, else stay where they are, and a new question leaves them', async () => {
+  await start()
+  await openSettings({ section: 'other' })
+  expect(section()).toBe('API keys')
+  await openSettings({ section: 'chat' })
+  expect(section()).toBe('Chat')
+  await userEvent.click(button('About'))
+  await main.push('appMenu.openSettings', {})
+  expect(section()).toBe('About')
+
+  const before = useAppMode.getState().newQuestions
+  await userEvent.keyboard('n')
+  expect(section()).toBe('About')
+  await userEvent.keyboard('{Meta>}{Shift>}N')
+  expect(section()).toBeUndefined()
+  expect(useAppMode.getState()).toMatchObject({ chatQuestionId: null, newQuestions: before + 1 })
+})
+
+test('Escape empties the search and then leaves it, but not while an input method has the key', async () => {
+  await start()
+  const search = screen.getByLabelText<HTMLInputElement>('Search questions')
+  await userEvent.type(search, 'heat')
+  fireEvent.keyDown(search, { key: 'Escape', isComposing: true })
+  expect(search.value).toBe('heat')
+  await userEvent.keyboard('{Escape}')
+  expect([search.value, document.activeElement]).toEqual(['', search])
+  await userEvent.keyboard('{Escape}')
+  expect(document.activeElement).toBe(document.body)
+})
+
+test('a double click switches the language once, and a switch that is not stored changes nothing', async () => {
+  await start()
+  const patches = main.hold('settings.patch')
+  await userEvent.dblClick(button('Switch language'))
+  await patches.fail()
+  expect(main.sent('settings.patch')).toEqual([{ key: 'appearance', patch: { language: 'zh' } }])
+  expect(screen.getByRole('alert').textContent).toContain("Palimore couldn't switch languages")
+  expect(look()).toBe('en dark 12.5px')
+})
+
+function Broken(): never {
+  throw new Error('')
+}
+
+test('an error without a message still ends in the error screen', () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  render(
+    <ChatErrorBoundary>
+      <Broken />
+    </ChatErrorBoundary>,
+  )
+  expect(screen.getByRole('alert').querySelector('pre')?.textContent).toMatch(/unknown/i)
+  vi.restoreAllMocks()
+})

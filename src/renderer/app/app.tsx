@@ -1,0 +1,64 @@
+/** The window's frame: the product's name, the sidebar, and beside them the chat room or the settings. */
+import { useEffect, useRef, useState } from 'react'
+import { PRODUCT_NAME } from '../../shared/product'
+import { FirstRunHost } from '../consent/first-run-host'
+import { SettingsPage } from '../settings/settings-page'
+import { Sidebar } from '../sidebar/sidebar'
+import { useAppMode } from '../state/app-mode'
+import { onPush } from '../state/bridge'
+import {
+  isSettingsSection,
+  OPEN_SETTINGS_EVENT,
+  SETTINGS_SECTIONS,
+  type SettingsSection,
+} from '../state/open-settings'
+import { useWindowEvent } from '../state/use-window-event'
+import { EmptyRoom } from './empty-room'
+import { StartUp } from './start-up'
+import './app.css'
+
+type Page = 'room' | SettingsSection
+
+/** Settings that are open already stay at their section. */
+function toSettings(page: Page): Page {
+  return page === 'room' ? SETTINGS_SECTIONS[0] : page
+}
+
+export function App() {
+  const [page, setPage] = useState<Page>('room')
+  const searchRef = useRef<HTMLInputElement>(null)
+
+  function openQuestion(questionId: string | null): void {
+    setPage('room')
+    useAppMode.getState().openQuestion(questionId)
+  }
+
+  useEffect(() => onPush('appMenu.openSettings', () => setPage(toSettings)), [])
+  useWindowEvent(OPEN_SETTINGS_EVENT, ({ detail }) =>
+    setPage(isSettingsSection(detail?.section) ? detail.section : toSettings),
+  )
+  useWindowEvent('keydown', (event) => {
+    if (!event.metaKey && !event.ctrlKey) return
+    const key = event.key.toLowerCase()
+    if (key === 'n') openQuestion(null)
+    else if (key === 'k') searchRef.current?.focus()
+    else return
+    event.preventDefault()
+  })
+
+  return (
+    <div className="app">
+      <StartUp />
+      <header className="titlebar">{PRODUCT_NAME}</header>
+      <Sidebar
+        onNew={() => openQuestion(null)}
+        onSettings={() => setPage(toSettings)}
+        searchRef={searchRef}
+      />
+      <main className="content">
+        <FirstRunHost />
+        {page === 'room' ? <EmptyRoom /> : <SettingsPage section={page} onSection={setPage} />}
+      </main>
+    </div>
+  )
+}

@@ -1,0 +1,115 @@
+/** What the two cross-checks of a version found, and what a stopped version has still to do. */
+import { allFindings, ISSUE_VERDICTS } from '../../shared/check-verdicts'
+import type { CheckFinding, CrossCheckRecord } from '../../shared/question/checks'
+import type { VersionState } from '../../shared/question/version-state'
+import type { QuestionView } from '../../shared/question/view'
+import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../shared/question/vocabulary'
+import { isWarnMark } from './marks'
+import { checkedById, checkOf, landedSlots, phasesOf, standingClaims } from './version'
+
+/** Either a finding, or the reviewer's doubt about the question's premise. */
+export type FindingRow = { readonly reviewer: SeatSlot; readonly target: SeatSlot } & (
+  | { readonly finding: CheckFinding; readonly premise: null }
+  | { readonly finding: null; readonly premise: string }
+)
+
+export type StopItem =
+  | { readonly kind: 'bothInitial' | 'organize' | 'review' }
+  | { readonly kind: 'initial'; readonly slot: SeatSlot }
+  | {
+      readonly kind: 'check'
+      readonly reviewer: SeatSlot
+      readonly target: SeatSlot
+      /** The open findings; null while the check is pending. */
+      readonly found: number | null
+    }
+
+/** The findings that object to a claim whose place no source statement has taken since. */
+export function openFindings(version: VersionState, check: CrossCheckRecord): CheckFinding[] {
+  const checked = checkedById(version)
+  return allFindings(check).filter(
+    ({ verdict, targetClaimId }) =>
+      ISSUE_VERDICTS.has(verdict) && checked.get(targetClaimId)?.replacedBy === undefined,
+  )
+}
+
+/** Doubts about the premise first; within each kind, the check that ended first. */
+export function findingRows(view: QuestionView, version: VersionState): FindingRow[] {
+  const calls = phasesOf(view, version)
+  const endOf = ({ reviewer }: CrossCheckRecord) =>
+    calls.find((row) => row.slot === reviewer && row.phase === 'cross_check')?.endedAt ??
+    Number.MAX_SAFE_INTEGER
+  const checks = checksOf(version).sort((a, b) => endOf(a) - endOf(b))
+  return [
+    ...checks.flatMap(({ reviewer, target, premiseIssue }) =>
+      premiseIssue ? [{ reviewer, target, finding: null, premise: premiseIssue }] : [],
+    ),
+    ...checks.flatMap((check) =>
+      openFindings(version, check).map((finding) => ({
+        reviewer: check.reviewer,
+        target: check.target,
+        finding,
+        premise: null,
+      })),
+    ),
+  ]
+}
+
+/** Null while neither can be said. */
+export function keyClaimRelation(version: VersionState): 'differ' | 'agree' | null {
+  if (checksOf(version).some((check) => refutesKeyClaim(version, check))) return 'differ'
+  const keyClaims = standingClaims(version).filter((entry) => entry.claim.essential)
+  return keyClaims.length > 0 && keyClaims.every((entry) => entry.mark === 'agreed') ? 'agree' : null
+}
+
+function refutesKeyClaim(version: VersionState, check: CrossCheckRecord): boolean {
+  const checked = checkedById(version)
+  const keyClaimIds = new Set(
+    version.initial[check.target]?.claims
+      .filter(({ essential, claimId }) => essential && checked.get(claimId)?.replacedBy === undefined)
+      .map((claim) => claim.claimId),
+  )
+  return check.findings.some(
+    ({ verdict, targetClaimId }) => verdict === 'incorrect' && keyClaimIds.has(targetClaimId),
+  )
+}
+
+export function wrongConclusions(version: VersionState): SeatSlot[] {
+  return SEAT_SLOTS.filter((slot) => isWarnMark(version.conclusionChecks?.[slot]?.mark))
+}
+
+/** Both seats came to the same conclusion word for word, so their checks are only brief. */
+export function briefCounterCheck({ initial: { A, B } }: VersionState): boolean {
+  const plain = (text: string) => text.replace(/\s+/g, ' ').trim().toLowerCase()
+  return A !== undefined && B !== undefined && plain(A.conclusion) === plain(B.conclusion)
+}
+
+export function stopItems(version: VersionState): {
+  readonly done: StopItem[]
+  readonly pending: StopItem[]
+} {
+  const done: StopItem[] = []
+  const pending: StopItem[] = []
+  const add = (item: StopItem, isDone: boolean) => (isDone ? done : pending).push(item)
+  const { answer } = version
+
+  const landed = landedSlots(version)
+  if (landed.length === 2) add({ kind: 'bothInitial' }, true)
+  else for (const slot of SEAT_SLOTS) add({ kind: 'initial', slot }, landed.includes(slot))
+
+  for (const reviewer of SEAT_SLOTS) {
+    const check = checkOf(version, reviewer)
+    const found = check === undefined ? null : openFindings(version, check).length
+    add({ kind: 'check', reviewer, target: otherSlot(reviewer), found }, check !== undefined)
+  }
+
+  add({ kind: 'organize' }, answer !== null || version.synthesis !== null)
+  if (version.snapshot.tier === 'deep') {
+    add({ kind: 'review' }, answer?.tier === 'deep' && answer.review !== 'missing')
+  }
+  return { done, pending }
+}
+
+function checksOf(version: VersionState): CrossCheckRecord[] {
+  return SEAT_SLOTS.flatMap((slot) => checkOf(version, slot) ?? [])
+}

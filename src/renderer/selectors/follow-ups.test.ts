@@ -1,0 +1,74 @@
+import { expect, it } from 'vitest'
+import { claim, firstAnswer, marked, versionWith, viewWith } from '../../../test/support/view-parts'
+import type { ResponseRecord } from '../../shared/question/version-state'
+import type { SeatSlot } from '../../shared/question/vocabulary'
+import { changeRows, interjectionState } from './follow-ups'
+
+function response(slot: SeatSlot, respondedToUserMessageId: string): ResponseRecord {
+  return {
+    slot,
+    respondedToUserMessageId,
+    questionVersion: 2,
+    understanding: '',
+    handling: '',
+    affectedClaimIds: [],
+    unresolved: null,
+  }
+}
+
+const initial = { A: firstAnswer('A'), B: firstAnswer('B') }
+
+it('tells how a message fares that one seat has not answered', () => {
+  const half = versionWith({ initial, responses: [response('A', 'u1'), response('B', 'u0')] }, 2)
+  const versions = [versionWith(), half]
+  expect(interjectionState(viewWith(versions, { run: { status: 'running' } }), 1)).toEqual({
+    kind: 'received',
+    changed: 0,
+    missing: ['B'],
+  })
+  expect(interjectionState(viewWith(versions, { run: { status: 'failed' } }), 1).kind).toBe('incomplete')
+  expect(interjectionState(viewWith(versions, { tier: 'single' }), 1).kind).toBe('unchanged')
+  const superseded = [versionWith(), { ...half, closedAs: 'superseded' } as const, versionWith({}, 3)]
+  expect(interjectionState(viewWith(superseded, { run: { status: 'running' } }), 1).kind).toBe('merged')
+})
+
+it('counts the touched claims where the seats did not say what became of them', () => {
+  const answered = versionWith(
+    { initial, responses: [response('A', 'u1'), response('B', 'u1')], affectedClaimIds: ['A1'] },
+    2,
+  )
+  const view = viewWith([versionWith(), answered])
+  expect(interjectionState(view, 1)).toEqual({ kind: 'changed', changed: 1, missing: [] })
+  answered.notices.push('interjection_response_incomplete')
+  expect(interjectionState(view, 1)).toEqual({ kind: 'incomplete', changed: 1, missing: [] })
+})
+
+it('lists what changed since the last version that held a claim', () => {
+  const same = claim('A1', { text: 'Same', evidenceIds: ['S1', 'S2'] })
+  const remarked = claim('A2', { text: 'Remarked' })
+  const first = versionWith({
+    initial: { A: firstAnswer('A', [same, remarked, claim('A3')]) },
+    checked: [marked(remarked, 'agreed')],
+  })
+  const third = versionWith(
+    {
+      initial: { A: firstAnswer('A', [{ ...same, claimId: 'N1', evidenceIds: ['S2', 'S1'] }]) },
+      checked: [marked({ ...remarked, claimId: 'N2' }, 'disputed')],
+      changes: [
+        { claimId: 'A1', newClaimId: 'N1', reason: 'kept' },
+        { claimId: 'A2', newClaimId: 'N2', reason: 'kept' },
+        { claimId: 'A3', newClaimId: null, reason: 'dropped' },
+      ],
+    },
+    3,
+  )
+  const view = viewWith([first, versionWith({}, 2), third])
+  expect(changeRows(view, 2)).toEqual({
+    detailed: true,
+    rows: [
+      { claimId: 'A2', before: 'Remarked', after: 'Remarked', removed: false, reason: 'kept' },
+      { claimId: 'A3', before: 'Text of A3', after: null, removed: true, reason: 'dropped' },
+    ],
+  })
+  expect(changeRows(view, 0)).toEqual({ detailed: false, rows: [] })
+})

@@ -1,0 +1,130 @@
+/** How a version took in the user's added messages, and which claims changed because of them. */
+import type { AnswerClaim } from '../../shared/question/answer/first-answer'
+import type { CheckFinding } from '../../shared/question/checks'
+import type { UserMessage } from '../../shared/question/snapshot'
+import type { VersionState } from '../../shared/question/version-state'
+import type { QuestionView } from '../../shared/question/view'
+import type { SeatSlot } from '../../shared/question/vocabulary'
+import { checkedById, claimById, isRunningVersion, landedSlots, phasesOf, slotsOf } from './version'
+
+export type InterjectionOutcome = {
+  readonly kind: 'received' | 'merged' | 'incomplete' | 'changed' | 'unchanged'
+  /** How many claims changed. */
+  readonly changed: number
+  /** The seats that did not answer the new messages. */
+  readonly missing: readonly SeatSlot[]
+}
+
+export type ChangeRow = {
+  readonly claimId: string
+  readonly before: string | null
+  readonly after: string | null
+  readonly removed: boolean
+  readonly reason: string | null
+}
+
+export function newMessagesOf(view: QuestionView, index: number): UserMessage[] {
+  const [previous, version] = [view.versions[index - 1], view.versions[index]]
+  if (previous === undefined || version === undefined) return []
+  const known = new Set(previous.snapshot.additions.map((message) => message.id))
+  return version.snapshot.additions.filter((message) => !known.has(message.id))
+}
+
+export function interjectionState(view: QuestionView, index: number): InterjectionOutcome {
+  const version = view.versions[index]
+  if (version === undefined) return { kind: 'received', changed: 0, missing: [] }
+
+  const newIds = new Set(newMessagesOf(view, index).map((message) => message.id))
+  const responses = version.responses.filter((response) => newIds.has(response.respondedToUserMessageId))
+  const missing = slotsOf(view).filter((slot) => !responses.some((response) => response.slot === slot))
+
+  if (version.notices.includes('interjection_response_incomplete')) {
+    return { kind: 'incomplete', changed: version.affectedClaimIds.length, missing }
+  }
+  if (missing.length > 0 || landedSlots(version).length < slotsOf(view).length) {
+    const merged = index < view.versions.length - 1 && version.closedAs === 'superseded'
+    const kind = merged ? 'merged' : isRunningVersion(view, index) ? 'received' : 'incomplete'
+    return { kind, changed: 0, missing }
+  }
+  const changed = changeRows(view, index).rows.length
+  return { kind: changed > 0 ? 'changed' : 'unchanged', changed, missing }
+}
+
+/** `detailed` when the seats said what became of each claim; otherwise only the touched claims are known. */
+export function changeRows(
+  view: QuestionView,
+  index: number,
+): { readonly detailed: boolean; readonly rows: ChangeRow[] } {
+  const [previous, version] = [view.versions[index - 1], view.versions[index]]
+  if (previous === undefined || version === undefined) return { detailed: false, rows: [] }
+
+  // A version that was superseded early holds no claims, so a claim may lie further back.
+  const holderOf = (claimId: string) =>
+    view.versions.slice(0, index).findLast((each) => claimById(each, claimId) !== undefined) ?? previous
+  const textBefore = (claimId: string) => claimById(holderOf(claimId), claimId)?.text ?? null
+
+  if (version.changes === undefined) {
+    const rows = version.affectedClaimIds.map((claimId) => ({
+      claimId,
+      before: textBefore(claimId),
+      after: null,
+      removed: false,
+      reason: null,
+    }))
+    return { detailed: false, rows }
+  }
+  const rows = version.changes
+    .filter(({ claimId, newClaimId }) => !unchangedClaim(holderOf(claimId), version, claimId, newClaimId))
+    .map(({ claimId, newClaimId, reason }) => ({
+      claimId,
+      before: textBefore(claimId),
+      after: newClaimId === null ? null : (claimById(version, newClaimId)?.text ?? null),
+      removed: newClaimId === null,
+      reason,
+    }))
+  return { detailed: true, rows }
+}
+
+/** The new claim says the same as the old one, and its check came out the same. */
+export function unchangedClaim(
+  previous: VersionState,
+  current: VersionState,
+  oldId: string,
+  newId: string | null,
+): boolean {
+  const before = signatureOf(previous, oldId)
+  return before !== null && newId !== null && before === signatureOf(current, newId)
+}
+
+function signatureOf(version: VersionState, claimId: string): string | null {
+  const claim = claimById(version, claimId)
+  if (claim === undefined) return null
+  const entry = checkedById(version).get(claimId)
+  return JSON.stringify([claimContent(claim), entry?.mark, entry?.finding && findingContent(entry.finding)])
+}
+
+function claimContent({ text, kind, scope, evidenceIds, quotes, uncertainty, essential }: AnswerClaim) {
+  return [text, kind, scope, evidenceIds.toSorted(), quotes, uncertainty, essential]
+}
+
+function findingContent(finding: CheckFinding) {
+  return [
+    finding.verdict,
+    finding.issueType,
+    finding.severity,
+    finding.checkableReason,
+    finding.evidenceIds.toSorted(),
+    finding.proposedCorrection,
+    finding.requiresNewEvidence,
+    finding.summary,
+  ]
+}
+
+/** The version before this one was superseded while one of its checks was still running. */
+export function checksFinishingInHistory(view: QuestionView, index: number): boolean {
+  const previous = view.versions[index - 1]
+  return (
+    previous?.closedAs === 'superseded' &&
+    phasesOf(view, previous).some(({ phase, outcome }) => phase === 'cross_check' && outcome === 'running')
+  )
+}

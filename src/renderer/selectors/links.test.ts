@@ -1,0 +1,99 @@
+import { expect, it } from 'vitest'
+import { bareView } from '../../../test/support/question-view'
+import type { SourceRecord } from '../../shared/question/sources'
+import type { SourceView } from '../../shared/question/view'
+import { BARE_URL, citesAsText, linkResolver, linksAsText, splitCites, trimBareUrl } from './links'
+import { isAddressOf, matches } from './source-addresses'
+
+function source(sourceId: string, requestUrl: string, more: Partial<SourceRecord> = {}): SourceView {
+  const record: SourceRecord = {
+    sourceId,
+    requestUrl,
+    questionId: 'q1',
+    registeredAtVersion: 1,
+    finalUrl: null,
+    status: 'fetched',
+    title: null,
+    publisher: null,
+    publishedAt: null,
+    fetchedAt: '',
+    elapsedMs: 0,
+    contentType: null,
+    snapshotSha256: null,
+    snapshotChars: 0,
+    truncated: false,
+    redirects: [],
+    protocolDowngraded: false,
+    networkTouched: true,
+    aliasUrls: [],
+    snapshotPath: null,
+    support: [],
+    ...more,
+  }
+  return { record, layers: null }
+}
+
+const resolve = linkResolver(
+  bareView({
+    sources: [
+      source('S1', 'https://a.example/x?q=A', { aliasUrls: ['https://alias.example/'] }),
+      source('S2', 'https://b.example/', {
+        finalUrl: 'https://archive.example/b',
+        originalUrl: 'https://b.example/#top',
+      }),
+      source('S3', 'https://c.example/', { status: 'timeout' }),
+      source('S4', 'https://d.example/', { originalUrl: 'javascript:alert(1)' }),
+    ],
+  }),
+)
+
+it('splits a text at its cites', () => {
+  expect(splitCites('[S1][S0042] a [S12345] [s1] S2')).toEqual([
+    { cite: 'S1' },
+    { cite: 'S0042' },
+    { text: ' a [S12345] [s1] S2' },
+  ])
+  expect(splitCites('')).toEqual([])
+  expect(citesAsText('So [S3].')).toBe('So [3].')
+})
+
+it.each([
+  ['S1', 'https://a.example/x?q=A'],
+  ['HTTPS://A.example/x//?q=A#part', 'https://a.example/x?q=A'],
+  ['https://alias.example', 'https://a.example/x?q=A'],
+  ['https://archive.example/b', 'https://b.example/#top'],
+  ['https://a.example/x?q=a', null],
+  ['http://a.example/x?q=A', null],
+  ['S01', null],
+  ['S3', null],
+  ['S4', null],
+  ['javascript:alert(1)', null],
+  ['', null],
+])('a link to "%s" leads to %s', (target, page) => {
+  expect(resolve(target)).toBe(page)
+})
+
+it('writes entity links out, and leaves what is none', () => {
+  const written = (text: string) => linksAsText(text, resolve, (name, url) => `${name} <${url}>`)
+  expect(written('[$&]( S2 ), [failed](S3), [far](https://x.example)')).toBe(
+    '$& <https://b.example/#top>, failed, far',
+  )
+  const none = `[a](S0) [a](S01) [a](S10000) [a\nb](S1) [${'a'.repeat(201)}](S1)`
+  expect(written(none)).toBe(none)
+})
+
+it('ends a bare address where the sentence goes on', () => {
+  const found = 'See https://a.example/x?! 或 https://a.example/中文，再看'.match(BARE_URL)
+  expect(found?.map(trimBareUrl)).toEqual([
+    { url: 'https://a.example/x', rest: '?!' },
+    { url: 'https://a.example/中文', rest: '' },
+  ])
+})
+
+it("compares a source's addresses as text or in normal form", () => {
+  const written = source('S1', 'https://A.example#part')
+  expect([matches(written, 'https://a.example/'), isAddressOf(written, 'https://a.example/')]).toEqual([
+    false,
+    true,
+  ])
+})

@@ -1,0 +1,82 @@
+/** How a model's text names sources (cite marks, entity links, bare addresses), and where such a link leads. */
+import { SOURCE_ID_PATTERN } from '../../shared/question/sources'
+import type { QuestionView } from '../../shared/question/view'
+import { withoutClosingMarks } from '../../shared/web-addresses'
+import { addressesOf, comparable, sourcePageUrl } from './source-addresses'
+
+export type CitePart = { readonly text: string } | { readonly cite: string }
+
+/** From a source id or an address to the page that may be opened for it. */
+export type LinkResolver = (target: string) => string | null
+
+/** Unlike an entity link, a cite may have leading zeros. */
+const CITE = /\[(S\d{1,4})\]/
+
+/** Captures the name and the target. Global, like `BARE_URL`: for `matchAll` and `replace`, not for `test`. */
+export const ENTITY_LINK = /\[([^[\]\n]{1,200})\]\(\s*(S[1-9]\d{0,3}|https?:\/\/[^\s()]{1,2048})\s*\)/g
+
+export const BARE_URL = /https?:\/\/[^\s<>()[\]"'，。；、！？）】」]{1,2048}/g
+
+export function splitCites(text: string): CitePart[] {
+  // Splitting at a pattern with one group alternates between the text and that group.
+  return text.split(CITE).flatMap((piece, place): CitePart[] => {
+    if (place % 2 === 1) return [{ cite: piece }]
+    return piece === '' ? [] : [{ text: piece }]
+  })
+}
+
+/** The text with each cite as its number in square brackets. */
+export function citesAsText(text: string): string {
+  return splitCites(text)
+    .map((part) => ('cite' in part ? citeText(part.cite) : part.text))
+    .join('')
+}
+
+/** A source id as the reader sees it: "[3]" for "S3". */
+export function citeText(sourceId: string): string {
+  return `[${sourceNumber(sourceId) ?? sourceId}]`
+}
+
+export function sourceNumber(id: string): string | null {
+  return /^S(\d{1,4})$/.exec(id)?.[1] ?? null
+}
+
+export function isSourceId(id: string): boolean {
+  return sourceNumber(id) !== null
+}
+
+/** Splits the sentence's own punctuation off a bare address. */
+export function trimBareUrl(match: string): { readonly url: string; readonly rest: string } {
+  const url = withoutClosingMarks(match)
+  return { url, rest: match.slice(url.length) }
+}
+
+export const noLinks: LinkResolver = () => null
+
+/** Only a page that the question fetched can be linked to. */
+export function linkResolver(view: QuestionView): LinkResolver {
+  const pages = new Map<string, string | null>()
+  for (const { record } of view.sources) {
+    if (record.status !== 'fetched') continue
+    const addresses = [...addressesOf(record), record.originalUrl ?? ''].map(comparable)
+    for (const key of [record.sourceId, ...addresses]) {
+      if (key !== null && !pages.has(key)) pages.set(key, sourcePageUrl(record))
+    }
+  }
+  return (target) => {
+    const key = SOURCE_ID_PATTERN.test(target) ? target : comparable(target)
+    return key === null ? null : (pages.get(key) ?? null)
+  }
+}
+
+/** Each entity link as `written` words it; its name alone where it leads nowhere. */
+export function linksAsText(
+  text: string,
+  resolve: LinkResolver,
+  written: (name: string, url: string) => string,
+): string {
+  return text.replace(ENTITY_LINK, (_link, name: string, target: string) => {
+    const url = resolve(target)
+    return url === null ? name : written(name, url)
+  })
+}

@@ -1,0 +1,47 @@
+/** Counts and compares the marks that the cross-checks left on claims. */
+import type { CheckedClaim, ClaimMark } from '../../shared/question/checks'
+import type { VersionState } from '../../shared/question/version-state'
+import { checkedById, standingClaims } from './version'
+
+export type ClaimTally = {
+  readonly agreed: number
+  readonly oneSided: number
+  readonly conditional: number
+  /** Unsupported claims included. */
+  readonly disputed: number
+}
+
+const WEAKEST_FIRST: readonly ClaimMark[] = ['disputed', 'unsupported', 'conditional', 'one_sided', 'agreed']
+
+export function weakestMark(marks: readonly ClaimMark[]): ClaimMark | null {
+  return WEAKEST_FIRST.find((mark) => marks.includes(mark)) ?? null
+}
+
+export function isWarnMark(mark: ClaimMark | null | undefined): boolean {
+  return mark === 'disputed' || mark === 'unsupported'
+}
+
+export function claimTally(version: VersionState, claimIds: readonly string[]): ClaimTally {
+  const checked = checkedById(version)
+  const standing = claimIds
+    .flatMap((id) => checked.get(id) ?? [])
+    .filter((entry) => entry.replacedBy === undefined)
+  const count = (mark: ClaimMark) => standing.filter((entry) => entry.mark === mark).length
+  return {
+    agreed: count('agreed'),
+    oneSided: count('one_sided'),
+    conditional: count('conditional'),
+    disputed: count('disputed') + count('unsupported'),
+  }
+}
+
+export function openClaims(version: VersionState | undefined): {
+  readonly disputed: CheckedClaim[]
+  readonly unsupported: CheckedClaim[]
+} {
+  const standing = version === undefined ? [] : standingClaims(version)
+  return {
+    disputed: standing.filter((entry) => entry.mark === 'disputed'),
+    unsupported: standing.filter((entry) => entry.mark === 'unsupported'),
+  }
+}

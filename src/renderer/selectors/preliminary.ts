@@ -1,0 +1,73 @@
+/** The first answer to arrive, which is shown while the rest is under way, and what later corrected it. */
+import type { AnswerClaim, FirstAnswer } from '../../shared/question/answer/first-answer'
+import type { CheckFinding } from '../../shared/question/checks'
+import type { VersionState } from '../../shared/question/version-state'
+import type { QuestionView } from '../../shared/question/view'
+import { otherSlot, type SeatSlot } from '../../shared/question/vocabulary'
+import { checkedById, landedSlots, phasesOf } from './version'
+
+const MAX_POINTS = 3
+
+export type PrelimAnswer = {
+  readonly slot: SeatSlot
+  readonly answer: FirstAnswer
+  readonly points: readonly AnswerClaim[]
+}
+
+export type PrelimCorrection = {
+  readonly claim: AnswerClaim
+  readonly finding: CheckFinding
+  readonly reviewer: SeatSlot
+  /** What the final answer says in the claim's place. */
+  readonly adoptedText?: string
+}
+
+export function prelimOf(view: QuestionView, version: VersionState): PrelimAnswer | null {
+  const slot = firstToLand(view, version)
+  const answer = slot && version.initial[slot]
+  if (slot === undefined || answer === undefined) return null
+  // What to choose is not said before it was checked.
+  const holdsBackAdvice = version.snapshot.outputScope.kind === 'choice'
+  const points = answer.claims.filter(
+    ({ essential, kind }) => essential && !(holdsBackAdvice && kind === 'recommendation'),
+  )
+  return { slot, answer, points: points.slice(0, MAX_POINTS) }
+}
+
+function firstToLand(view: QuestionView, version: VersionState): SeatSlot | undefined {
+  const landed = landedSlots(version)
+  const [earliest] = phasesOf(view, version)
+    .filter(({ phase }) => phase === 'initial' || phase === 'respond')
+    .filter(({ outcome, slot }) => outcome === 'completed' && landed.includes(slot))
+    .sort((a, b) => (a.endedAt ?? 0) - (b.endedAt ?? 0))
+  return earliest?.slot ?? landed.find((slot) => slot === view.run.firstLanded) ?? landed[0]
+}
+
+/** The first key claim of the preliminary answer that the other seat disputed. */
+export function correctionOf(view: QuestionView, version: VersionState): PrelimCorrection | null {
+  const prelim = prelimOf(view, version)
+  if (prelim === null) return null
+  const checked = checkedById(version)
+  for (const claim of prelim.answer.claims) {
+    const entry = checked.get(claim.claimId)
+    if (!claim.essential || entry?.mark !== 'disputed' || entry.finding === null) continue
+    const replacement = entry.replacedBy === undefined ? undefined : checked.get(entry.replacedBy)
+    const adoptedText = replacement && textInAnswer(version, replacement.claim)
+    return {
+      claim,
+      finding: entry.finding,
+      reviewer: otherSlot(prelim.slot),
+      ...(adoptedText === undefined ? {} : { adoptedText }),
+    }
+  }
+  return null
+}
+
+function textInAnswer({ answer }: VersionState, { claimId, text }: AnswerClaim): string | undefined {
+  if (answer?.tier === 'deep')
+    return answer.paragraphs?.find(({ claimIds }) => claimIds.includes(claimId))?.text
+  const listed =
+    answer?.tier === 'quick' &&
+    answer.sections.some(({ items }) => items.some((item) => item.claimId === claimId))
+  return listed ? text : undefined
+}

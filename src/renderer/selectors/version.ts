@@ -1,0 +1,64 @@
+/** Finds the parts of a question and of one of its versions. */
+import type { AnswerClaim } from '../../shared/question/answer/first-answer'
+import type { CheckedClaim, CrossCheckRecord } from '../../shared/question/checks'
+import type { PhaseRow } from '../../shared/question/timing'
+import type { VersionState } from '../../shared/question/version-state'
+import type { QuestionView } from '../../shared/question/view'
+import { SEAT_SLOTS, type SeatPhase, type SeatSlot } from '../../shared/question/vocabulary'
+
+export function currentVersion(view: QuestionView): VersionState | undefined {
+  return view.versions.at(-1)
+}
+
+/** Whether the version at this index is the one that the question is working on right now. */
+export function isRunningVersion(view: QuestionView, index: number): boolean {
+  return view.run.status === 'running' && index === view.versions.length - 1
+}
+
+export function slotsOf(view: QuestionView): readonly SeatSlot[] {
+  return view.tier === 'single' ? ['A'] : SEAT_SLOTS
+}
+
+/** The seats whose first answer the version holds. */
+export function landedSlots(version: VersionState): SeatSlot[] {
+  return SEAT_SLOTS.filter((slot) => version.initial[slot] !== undefined)
+}
+
+export function checkOf(version: VersionState, reviewer: SeatSlot): CrossCheckRecord | undefined {
+  return version.crossChecks[reviewer]
+}
+
+export function phasesOf(view: QuestionView, version: VersionState): PhaseRow[] {
+  return view.timing.phases.filter((row) => row.questionVersion === version.snapshot.questionVersion)
+}
+
+export function lastPhaseOf(view: QuestionView, version: VersionState): SeatPhase | null {
+  return phasesOf(view, version).at(-1)?.phase ?? null
+}
+
+export function checkedById(version: VersionState): Map<string, CheckedClaim> {
+  return new Map(version.checked?.map((entry) => [entry.claim.claimId, entry]))
+}
+
+/** The checked claims whose place no source statement has taken. */
+export function standingClaims(version: VersionState): CheckedClaim[] {
+  return version.checked?.filter((entry) => entry.replacedBy === undefined) ?? []
+}
+
+export function claimById(version: VersionState, claimId: string): AnswerClaim | undefined {
+  const isWanted = (claim: AnswerClaim) => claim.claimId === claimId
+  return (
+    version.initial.A?.claims.find(isWanted) ??
+    version.initial.B?.claims.find(isWanted) ??
+    version.checked?.find((entry) => isWanted(entry.claim))?.claim
+  )
+}
+
+export function ownerOfClaim(claimId: string): SeatSlot {
+  return claimId.startsWith('B') ? 'B' : 'A'
+}
+
+/** The length of one time window. Questions saved before there was a hard cap have only `stopAfterMs`. */
+export function hardCapOfView(view: QuestionView): number {
+  return view.budget.hardCapMs ?? view.budget.stopAfterMs
+}

@@ -1,0 +1,52 @@
+/** Theme, language and size. A choice shows once it is stored; only the size is shown ahead of that. */
+import { useTranslation } from 'react-i18next'
+import { LANGUAGES } from '../../../shared/question/vocabulary'
+import { Segments } from '../../controls/segments'
+import { SettingRow } from '../../controls/setting-row'
+import { type AppearanceSettings, applyAppearance, previewRootPixels } from '../../state/appearance'
+import { FontSlider } from './font-slider'
+
+type AppearancePaneProps = {
+  readonly appearance: AppearanceSettings
+  /** Answers what was stored, or nothing when the save failed. */
+  readonly onChange: (patch: Partial<AppearanceSettings>) => Promise<AppearanceSettings | undefined>
+}
+
+export function AppearancePane({ appearance, onChange }: AppearancePaneProps) {
+  const { t } = useTranslation('settings')
+
+  async function change(patch: Partial<AppearanceSettings>): Promise<void> {
+    const saved = await onChange(patch)
+    if (saved !== undefined) applyAppearance(saved)
+  }
+
+  return (
+    <div className="stack">
+      <SettingRow title={t('appearance.theme')} description={t('appearance.themeHint')}>
+        <Segments
+          label={t('appearance.theme')}
+          values={['dark', 'light']}
+          labels={[t('appearance.dark'), t('appearance.light')]}
+          selected={appearance.theme}
+          onSelect={(theme) => change({ theme })}
+        />
+      </SettingRow>
+      <SettingRow title={t('appearance.language')} description={t('appearance.languageHint')}>
+        <Segments
+          label={t('appearance.language')}
+          values={LANGUAGES}
+          labels={['English', '中文']}
+          selected={appearance.language}
+          onSelect={(language) => change({ language })}
+        />
+      </SettingRow>
+      <SettingRow title={t('appearance.fontSize')} description={t('appearance.fontHint')}>
+        <FontSlider
+          size={appearance.fontSize}
+          onPreview={previewRootPixels}
+          onCommit={(fontSize) => change({ fontSize })}
+        />
+      </SettingRow>
+    </div>
+  )
+}

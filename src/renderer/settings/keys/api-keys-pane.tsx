@@ -1,0 +1,39 @@
+/** One field for each vendor's API key, and the caps on what a key may spend. */
+import type { ByokCredentialStatus } from '../../../shared/ipc/answer-types'
+import { CREDENTIAL_PROVIDER_NAMES } from '../../../shared/ipc/inputs/credentials'
+import { DEVELOPER_HOSTS } from '../../consent/vendor-pages'
+import { useSettingsCopy } from '../settings-copy'
+import { CredentialField } from './credential-field'
+import { SpendCapCard } from './spend-cap-card'
+
+type ApiKeysPaneProps = {
+  readonly status: ByokCredentialStatus | undefined
+  readonly onStatus: (status: ByokCredentialStatus) => void
+}
+
+export function ApiKeysPane({ status, onStatus }: ApiKeysPaneProps) {
+  const copy = useSettingsCopy()
+  const hints: Readonly<Record<string, string>> = {
+    deepseek: copy('hintDeepseek', DEVELOPER_HOSTS.deepseek),
+    moonshot: copy('hintMoonshot', DEVELOPER_HOSTS.moonshot),
+  }
+  return (
+    <>
+      <div className="stack">
+        <div className="card">
+          {CREDENTIAL_PROVIDER_NAMES.map((provider) => (
+            <CredentialField
+              key={provider}
+              provider={provider}
+              hint={hints[provider]}
+              present={status && status[provider] === true}
+              onStatus={onStatus}
+            />
+          ))}
+        </div>
+        <p className="note">{copy('keychainHint')}</p>
+      </div>
+      <SpendCapCard />
+    </>
+  )
+}

@@ -1,0 +1,140 @@
+/** The dollar amount at which a question is paused: one default, and an override for each vendor. */
+import { useId, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { SEAT_VENDOR_LABELS, selectableSeatVendors } from '../../../shared/seat-providers'
+import {
+  apiSpendCapUsdFor,
+  DEFAULT_API_SPEND_CAP_USD,
+  MAX_API_SPEND_CAP_USD,
+  validApiSpendCapUsd,
+} from '../../../shared/settings'
+import { Field, FieldError } from '../../controls/field'
+import { isImeKey } from '../../controls/ime'
+import { Notice } from '../../controls/notice'
+import { SettingGroup, SettingRow } from '../../controls/setting-row'
+import { StateText } from '../../controls/signs'
+import { ipcErrorMessage } from '../../state/ipc-failure'
+import { useSettingsCopy } from '../settings-copy'
+import { useSpendCaps } from './use-spend-caps'
+import './spend-cap-card.css'
+
+export function SpendCapCard() {
+  const { t, i18n } = useTranslation('settings')
+  const copy = useSettingsCopy()
+  const { defaultCap, overrides, loadFailure, saveDefault, saveOverride } = useSpendCaps()
+  const [savedField, setSavedField] = useState<string>()
+  const markOf = (field: string) => ({
+    marked: savedField === field,
+    onMark: (marked: boolean) => setSavedField(marked ? field : undefined),
+  })
+
+  return (
+    <SettingGroup title={copy('capTitle')} description={copy('capHint')}>
+      <div className="card">
+        <CapRow
+          title={copy('capDefault')}
+          placeholder={String(DEFAULT_API_SPEND_CAP_USD)}
+          amount={defaultCap}
+          onSave={saveDefault}
+          {...markOf('default')}
+        />
+        {selectableSeatVendors(false).map((vendor) => (
+          <CapRow
+            key={vendor}
+            title={SEAT_VENDOR_LABELS[vendor].company}
+            description={copy('capEffective', {
+              value: apiSpendCapUsdFor(defaultCap, overrides, vendor).toFixed(2),
+            })}
+            placeholder={copy('capDefaultPlaceholder')}
+            amount={overrides[vendor]}
+            onSave={(amount) => saveOverride(vendor, amount)}
+            onRemove={() => saveOverride(vendor, undefined)}
+            {...markOf(vendor)}
+          />
+        ))}
+      </div>
+      {loadFailure !== undefined && (
+        <Notice tone="bad">
+          {ipcErrorMessage(loadFailure.reason, i18n.language, t('settingsResourceFailed'))}
+        </Notice>
+      )}
+    </SettingGroup>
+  )
+}
+
+type CapRowProps = {
+  readonly title: string
+  readonly description?: string
+  readonly placeholder: string
+  readonly amount: number | undefined
+  readonly onSave: (amount: number) => Promise<void>
+  /** For an emptied field. Without it, the field must hold an amount. */
+  readonly onRemove?: () => Promise<void>
+  /** This is the field that saved last. */
+  readonly marked: boolean
+  readonly onMark: (marked: boolean) => void
+}
+
+function CapRow({ title, description, placeholder, amount, onSave, onRemove, marked, onMark }: CapRowProps) {
+  const { t, i18n } = useTranslation('settings')
+  const copy = useSettingsCopy()
+  const errorId = useId()
+  const [pending, setPending] = useState<string>()
+  const [error, setError] = useState('')
+
+  async function save({ validity }: HTMLInputElement): Promise<void> {
+    if (pending === undefined) return
+    onMark(false)
+    // A number field reports what it cannot read as the empty text, which must not pass for an emptied field.
+    const write = validity.badInput ? undefined : writeFor(pending, { onSave, onRemove })
+    setError(write === undefined ? copy('capInvalid', { max: String(MAX_API_SPEND_CAP_USD) }) : '')
+    if (write === undefined) return
+    try {
+      await write()
+      // What was typed during the save is still to be saved.
+      setPending((now) => (now === pending ? undefined : now))
+      onMark(true)
+    } catch (reason) {
+      setError(ipcErrorMessage(reason, i18n.language, t('settingSaveFailed')))
+    }
+  }
+
+  return (
+    <SettingRow title={title} description={description} card={false} className="cap-field">
+      {marked && (
+        <StateText state="ok" className="note" role="status">
+          {copy('capSaved')}
+        </StateText>
+      )}
+      <span className="is-muted">$</span>
+      <Field
+        type="number"
+        inputMode="decimal"
+        min={0.01}
+        max={MAX_API_SPEND_CAP_USD}
+        step={0.5}
+        aria-label={title}
+        placeholder={placeholder}
+        value={pending ?? amount?.toString() ?? ''}
+        errorId={error === '' ? undefined : errorId}
+        onChange={({ target }) => {
+          setPending(target.value)
+          onMark(false)
+        }}
+        onBlur={({ target }) => save(target)}
+        onKeyDown={(event) => event.key === 'Enter' && !isImeKey(event) && save(event.currentTarget)}
+      />
+      {error !== '' && <FieldError id={errorId}>{error}</FieldError>}
+    </SettingRow>
+  )
+}
+
+/** The write that a typed text asks for; undefined when the text is refused. */
+function writeFor(
+  text: string,
+  { onSave, onRemove }: Pick<CapRowProps, 'onSave' | 'onRemove'>,
+): (() => Promise<void>) | undefined {
+  if (text.trim() === '') return onRemove
+  const amount = Number(text)
+  return amount > 0 && validApiSpendCapUsd(amount) ? () => onSave(amount) : undefined
+}

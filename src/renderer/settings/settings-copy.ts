@@ -1,0 +1,78 @@
+/** The texts of the key fields, the spend cap card and the seat pickers that stand outside the translation. */
+import { ownValue } from '../../shared/own-value'
+import type { Language } from '../../shared/question/vocabulary'
+import { useLanguage } from '../texts/i18n'
+
+const SETTINGS_COPY = {
+  keyLength: {
+    en: 'Enter an API key from {{min}} to {{max}} characters.',
+    zh: '请输入 {{min}} 到 {{max}} 个字符的 API 密钥。',
+  },
+  isSet: { en: 'Set', zh: '已设置' },
+  notSet: { en: 'Not set', zh: '未设置' },
+  detecting: { en: 'Detecting…', zh: '检测中…' },
+  enterKey: { en: 'Enter API key', zh: '输入 API 密钥' },
+  replaceKey: { en: 'Enter a replacement key', zh: '输入替换密钥' },
+  saveKey: { en: 'Save', zh: '保存' },
+  savingKey: { en: 'Saving…', zh: '保存中…' },
+  clearKey: { en: 'Clear', zh: '清除' },
+  clearingKey: { en: 'Clearing…', zh: '清除中…' },
+  keyLabel: { en: '{{vendor}} API key', zh: '{{vendor}} API 密钥' },
+  saveFailed: {
+    en: "Couldn't save this API key. Your entry is still here; try again.",
+    zh: '无法保存此 API 密钥。输入内容仍保留在这里，请重试。',
+  },
+  clearFailed: { en: "Couldn't clear this API key. Try again.", zh: '无法清除此 API 密钥，请重试。' },
+  statusRefreshFailed: {
+    en: "The key was saved, but its status couldn't be refreshed. Reopen Settings › API keys to check it.",
+    zh: '密钥已保存，但无法刷新其状态。请重新打开 设置 › API 密钥 进行检查。',
+  },
+  clearStatusRefreshFailed: {
+    en: "The key was cleared, but its status couldn't be refreshed. Reopen Settings › API keys to check it.",
+    zh: '密钥已清除，但无法刷新其状态。请重新打开 设置 › API 密钥 进行检查。',
+  },
+  keychainHint: {
+    en: 'Keys are encrypted (macOS Keychain backed) and never displayed after saving.',
+    zh: '密钥加密（macOS Keychain 支持），保存后不再显示。',
+  },
+  hintDeepseek: {
+    en: 'DeepSeek runs through its Anthropic-compatible endpoint ({{endpoint}}). The key comes from {{platform}}.',
+    zh: 'DeepSeek 通过其 Anthropic 兼容端点（{{endpoint}}）运行，密钥在 {{platform}} 获取。',
+  },
+  hintMoonshot: {
+    en: 'Kimi runs through its Anthropic-compatible endpoint ({{endpoint}}). The key comes from {{platform}}.',
+    zh: 'Kimi 通过其 Anthropic 兼容端点（{{endpoint}}）运行，密钥在 {{platform}} 获取。',
+  },
+  capTitle: { en: 'Spend cap per question (API seats)', zh: '每题花费上限（API 席）' },
+  capHint: {
+    en: "When an API seat's spend on a question, estimated at list price, reaches this amount, that question is paused (the actual spend can run slightly over); if you choose Continue, it can go past this amount. Each follow-up starts counting from zero again. Default $2; override per vendor below.",
+    zh: '某个 API 席在一个问题上按公开价目估算的花费达到这个金额时，这个问题会暂停（实际花费可能略超）；你点「继续」后可超过这个金额。每次追问都从 0 重新计算。默认 2 美元；可在下方按厂家覆盖。',
+  },
+  capDefault: { en: 'Default cap', zh: '默认上限' },
+  capDefaultPlaceholder: { en: 'default', zh: '默认' },
+  // biome-ignore lint/suspicious/noTemplateCurlyInString: a dollar sign before a placeholder
+  capEffective: { en: '${{value}} per question', zh: '每题 ${{value}}' },
+  capInvalid: {
+    en: 'Enter an amount between 0 and {{max}} dollars.',
+    zh: '请输入 0 到 {{max}} 美元之间的金额。',
+  },
+  capSaved: { en: 'Saved', zh: '已保存' },
+  auto: { en: 'Agent default', zh: '智能体默认' },
+  defaultModel: { en: 'Default model', zh: '默认模型' },
+} as const satisfies Record<string, Record<Language, string>>
+
+export type SettingsCopyKey = keyof typeof SETTINGS_COPY
+
+type SettingsCopy = (key: SettingsCopyKey, values?: Readonly<Record<string, string>>) => string
+
+export function settingsCopy(language: Language): SettingsCopy {
+  return (key, values = {}) =>
+    SETTINGS_COPY[key][language].replace(
+      /\{\{(\w+)\}\}/g,
+      (whole, name: string) => ownValue(values, name) ?? whole,
+    )
+}
+
+export function useSettingsCopy(): SettingsCopy {
+  return settingsCopy(useLanguage())
+}

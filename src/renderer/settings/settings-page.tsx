@@ -1,0 +1,136 @@
+/** The window's second page: a column of sections, and the chosen section's panes. */
+import { Contrast, Info, KeyRound, type LucideIcon, MessagesSquare } from 'lucide-react'
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { ByokCredentialStatus } from '../../shared/ipc/answer-types'
+import { SettingsConsent } from '../consent/settings-consent'
+import { Icon } from '../controls/icon'
+import { Notice } from '../controls/notice'
+import {
+  APPEARANCE_EVENT,
+  type AppearanceSettings,
+  readAppearance,
+  saveAppearance,
+} from '../state/appearance'
+import { invoke } from '../state/bridge'
+import { ipcErrorMessage } from '../state/ipc-failure'
+import { SETTINGS_SECTIONS, type SettingsSection } from '../state/open-settings'
+import { useWindowEvent } from '../state/use-window-event'
+import { AboutPane } from './about-pane'
+import { AppearancePane } from './appearance/appearance-pane'
+import { DefaultSendModePane } from './appearance/default-send-mode-pane'
+import { ChatSettingsPane } from './chat/chat-settings-pane'
+import { ApiKeysPane } from './keys/api-keys-pane'
+import { LoadLine } from './load-line'
+import { useInTurn } from './use-in-turn'
+import { useLoad } from './use-load'
+import './settings-page.css'
+
+const SECTION_SIGNS: Readonly<Record<SettingsSection, LucideIcon>> = {
+  apiKeys: KeyRound,
+  chat: MessagesSquare,
+  appearance: Contrast,
+  about: Info,
+}
+
+async function readStored() {
+  const [appearance, credentialStatus] = await Promise.all([
+    readAppearance(),
+    invoke('credentials.status', {}),
+  ])
+  return { appearance, credentialStatus }
+}
+
+type SectionChoice = {
+  readonly section: SettingsSection
+  readonly onSection: (section: SettingsSection) => void
+}
+
+export function SettingsPage({ section, onSection }: SectionChoice) {
+  const { t, i18n } = useTranslation('settings')
+  const load = useLoad(readStored)
+  // What was saved or applied since the page opened holds over what its load answers, however late that comes.
+  const [newerAppearance, setNewerAppearance] = useState<AppearanceSettings>()
+  const [newerStatus, setNewerStatus] = useState<ByokCredentialStatus>()
+  const [saveError, setSaveError] = useState('')
+  const inTurn = useInTurn()
+  useWindowEvent(APPEARANCE_EVENT, ({ detail }) => setNewerAppearance(detail))
+
+  const patchAppearance = (patch: Partial<AppearanceSettings>) =>
+    inTurn(async () => {
+      setSaveError('')
+      try {
+        const saved = await saveAppearance(patch)
+        setNewerAppearance(saved)
+        return saved
+      } catch (reason) {
+        setSaveError(ipcErrorMessage(reason, i18n.language, t('settingSaveFailed')))
+        return undefined
+      }
+    })
+
+  function choose(next: SettingsSection): void {
+    setSaveError('')
+    onSection(next)
+  }
+
+  return (
+    <div className="sheet settings">
+      <SectionList section={section} onSection={choose} />
+      <div className="settings__page" key={section}>
+        <div className="column">
+          <header className="settings__head">
+            <h2>{t(`${section}.title`)}</h2>
+            <p>{t(`${section}.description`)}</p>
+          </header>
+          <LoadLine load={load} />
+          {saveError !== '' && <Notice tone="bad">{saveError}</Notice>}
+          {load.state === 'ready' && (
+            <div className="settings__panes">
+              {section === 'apiKeys' && (
+                <>
+                  <ApiKeysPane
+                    status={newerStatus ?? load.value.credentialStatus}
+                    onStatus={setNewerStatus}
+                  />
+                  <SettingsConsent />
+                </>
+              )}
+              {section === 'chat' && <ChatSettingsPane />}
+              {section === 'appearance' && (
+                <>
+                  <AppearancePane
+                    appearance={newerAppearance ?? load.value.appearance}
+                    onChange={patchAppearance}
+                  />
+                  <DefaultSendModePane />
+                </>
+              )}
+              {section === 'about' && <AboutPane />}
+            </div>
+          )}
+        </div>
+      </div>
+    </div>
+  )
+}
+
+function SectionList({ section, onSection }: SectionChoice) {
+  const { t } = useTranslation('settings')
+  return (
+    <nav className="settings__nav" aria-label={t('title')}>
+      <h1>{t('title')}</h1>
+      {SETTINGS_SECTIONS.map((each) => (
+        <button
+          key={each}
+          type="button"
+          aria-current={each === section ? 'page' : undefined}
+          onClick={() => onSection(each)}
+        >
+          <Icon of={SECTION_SIGNS[each]} />
+          {t(`sections.${each}`)}
+        </button>
+      ))}
+    </nav>
+  )
+}

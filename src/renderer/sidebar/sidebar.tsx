@@ -1,0 +1,85 @@
+/** The window's left column: a new question, the search, the place of the question list, language and settings. */
+import { Plus, Search, Settings } from 'lucide-react'
+import { type KeyboardEvent, type Ref, useId, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Button, IconButton } from '../controls/button'
+import { FieldError } from '../controls/field'
+import { Icon } from '../controls/icon'
+import { isImeKey } from '../controls/ime'
+import { useLanguageSwitch } from './use-language-switch'
+import './sidebar.css'
+
+type SidebarProps = {
+  readonly onNew: () => void
+  readonly onSettings: () => void
+  readonly searchRef: Ref<HTMLInputElement>
+}
+
+export function Sidebar({ onNew, onSettings, searchRef }: SidebarProps) {
+  const { t } = useTranslation(['sidebar', 'translation'])
+  const [query, setQuery] = useState('')
+
+  function onSearchKey(event: KeyboardEvent<HTMLInputElement>): void {
+    if (event.key !== 'Escape' || isImeKey(event)) return
+    event.stopPropagation()
+    if (query === '') event.currentTarget.blur()
+    else setQuery('')
+  }
+
+  const newQuestion = t('translation:chat.newQuestion')
+  const search = t('translation:chat.list.search')
+  return (
+    <aside className="sidebar">
+      <div className="sidebar__head">
+        <button
+          type="button"
+          className="sidebar__action sidebar__action--new"
+          aria-label={newQuestion}
+          title={newQuestion}
+          onClick={onNew}
+        >
+          <Icon of={Plus} />
+          <span className="truncate">{newQuestion}</span>
+          <kbd>{t('shortcut.new')}</kbd>
+        </button>
+        <label className="sidebar__action">
+          <Icon of={Search} />
+          <input
+            ref={searchRef}
+            aria-label={search}
+            placeholder={search}
+            spellCheck={false}
+            value={query}
+            onChange={({ target }) => setQuery(target.value)}
+            onKeyDown={onSearchKey}
+          />
+          <kbd>{t('shortcut.search')}</kbd>
+        </label>
+      </div>
+      <div className="sidebar__scroll" />
+      <SidebarFoot onSettings={onSettings} />
+    </aside>
+  )
+}
+
+function SidebarFoot({ onSettings }: Pick<SidebarProps, 'onSettings'>) {
+  const { t } = useTranslation('sidebar')
+  const errorId = useId()
+  const { switching, error, switchLanguage } = useLanguageSwitch()
+  return (
+    <div className="sidebar__foot">
+      <Button
+        look="quiet"
+        className="button--icon"
+        aria-label={t('language.toggle')}
+        aria-describedby={error === '' ? undefined : errorId}
+        disabled={switching}
+        onClick={switchLanguage}
+      >
+        {t('language.short')}
+      </Button>
+      <IconButton icon={Settings} label={t('settings')} onClick={() => onSettings()} />
+      {error !== '' && <FieldError id={errorId}>{error}</FieldError>}
+    </div>
+  )
+}

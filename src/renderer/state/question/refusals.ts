@@ -1,0 +1,84 @@
+/** Why an action of the chat room did not happen: a failed request, or an answer that declines. */
+import { createContext } from 'react'
+import type { IpcAnswers } from '../../../shared/ipc/answer-types'
+import { ipcErrorCode } from '../../../shared/ipc/failure'
+import { isRecord } from '../../../shared/is-record'
+import { ownValue } from '../../../shared/own-value'
+import type { MaterialsRejected } from '../../../shared/question/materials'
+import { ipcErrorMessage } from '../ipc-failure'
+
+export type RoomAction = 'ask' | 'interject' | 'stop' | 'continueCheck' | 'interruptNow' | 'switchSeat'
+
+export type RefusalReason =
+  | 'notResumable'
+  | 'unknown'
+  | 'seatModelUnknown'
+  | 'notSaved'
+  | 'stopNotRunning'
+  | 'checkRunning'
+  | 'checkCommitted'
+  | 'nothingToContinue'
+  | 'noPendingInterjection'
+  | 'alreadyInterrupted'
+  | 'interruptNotRunning'
+
+export type RoomRefusal = {
+  readonly action: RoomAction
+  readonly reason: RefusalReason | null
+  /** What is shown when there is no reason word. */
+  readonly message: string | null
+}
+
+/** What the room offers to the controls inside it. */
+export const ChatRoomContext = createContext<{
+  /** Whether the shown question may still be continued. */
+  readonly resumable: boolean
+  /** Shows the refusal under the composer, and closes the question when the refusal says so. */
+  readonly refuse: (refusal: RoomRefusal) => void
+}>({ resumable: true, refuse: () => {} })
+
+type Reasons = Readonly<Record<string, RefusalReason>>
+
+const REASON_BY_CODE: Reasons = Object.freeze({
+  CHAT_QUESTION_NOT_RESUMABLE: 'notResumable',
+  CHAT_QUESTION_UNKNOWN: 'unknown',
+  CHAT_SEAT_MODEL_UNKNOWN: 'seatModelUnknown',
+  CHAT_QUESTION_NOT_SAVED: 'notSaved',
+})
+
+const CONTINUE_REASONS: Reasons = Object.freeze({
+  not_resumable: 'notResumable',
+  running: 'checkRunning',
+  committed: 'checkCommitted',
+})
+
+const INTERRUPT_REASONS: Reasons = Object.freeze({
+  no_pending_interjection: 'noPendingInterjection',
+  already_escalated: 'alreadyInterrupted',
+})
+
+export function refusalOf(action: RoomAction, cause: unknown, language: string): RoomRefusal {
+  const reason = ownValue(REASON_BY_CODE, ipcErrorCode(cause) ?? '') ?? null
+  return { action, reason, message: reason === null ? ipcErrorMessage(cause, language) : null }
+}
+
+export function stopDeclined(result: IpcAnswers['chat.stop']): RefusalReason | null {
+  return result.stopped ? null : 'stopNotRunning'
+}
+
+export function continueDeclined(result: IpcAnswers['chat.continueCheck']): RefusalReason | null {
+  return result.started ? null : (ownValue(CONTINUE_REASONS, result.reason ?? '') ?? 'nothingToContinue')
+}
+
+export function interruptDeclined(result: IpcAnswers['chat.interruptNow']): RefusalReason | null {
+  return result.escalated ? null : (ownValue(INTERRUPT_REASONS, result.reason ?? '') ?? 'interruptNotRunning')
+}
+
+/** The question is gone or cannot go on, so the room stops offering to write to it. */
+export function closesQuestion({ reason }: RoomRefusal): boolean {
+  return reason === 'notResumable' || reason === 'unknown'
+}
+
+export function isMaterialsRefused(value: unknown): value is MaterialsRejected {
+  return isRecord(value) && value['status'] === 'materials_rejected'
+}

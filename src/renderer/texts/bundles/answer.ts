@@ -1,0 +1,226 @@
+/** The finished answer: its conclusion, marks, by-line, notices and decision conditions. */
+import type { TextTree } from '../text-tree'
+
+export const ANSWER_TEXTS = {
+  update: {
+    title: ['A point of the preliminary answer was challenged:', '初步回答里有一点受到质疑：'],
+    corrected: [
+      '"{{old}}" — {{seat}} says it is wrong; still disputed. {{seat}}\'s proposed correction: {{text}}',
+      '「{{old}}」——{{seat}} 认为有误，仍有分歧。{{seat}} 建议更正为：{{text}}',
+    ],
+    disputed: [
+      '"{{old}}" — {{seat}} says it is wrong; still disputed.',
+      '「{{old}}」——{{seat}} 认为有误，仍有分歧。',
+    ],
+    compare: ['Compare with preliminary ›', '对比初步回答 ›'],
+    hide: ['Hide preliminary', '收起初步回答'],
+    conclusionTitle: ['Final conclusion updated:', '最终结论已更新：'],
+    conclusionWrong: ["the preliminary answer's conclusion was wrong", '初步回答的结论有误'],
+    conclusionUnsupported: [
+      "the preliminary answer's conclusion lacks support (the sources or materials supplied did not back it)",
+      '初步回答的结论证据不足（所给的来源或材料不能支持它）',
+    ],
+    conclusionBy: ['{{seat}}: {{reason}}', '{{seat}}：{{reason}}'],
+  },
+  by: {
+    deep: [
+      'Deep · organised by {{org}}, this full text re-checked by {{rev}} · sources cited: {{n}}',
+      '深答 · {{org}} 整理，{{rev}} 复核了这一版全文 · 引用 {{n}} 个来源',
+    ],
+    deepOpen: [
+      'Deep · organised by {{org}}; reservations left by the final re-check: {{n}}',
+      '深答 · {{org}} 整理；终稿复核留下 {{n}} 条保留意见',
+    ],
+    deepMissing: [
+      'Deep · organised by {{org}}; the final re-check did not finish, so this text was not re-checked by the other AI',
+      '深答 · {{org}} 整理；终稿复核没有完成，这份文字未经另一家 AI 复核',
+    ],
+    quick: [
+      'Quick · the checked claims as both AIs wrote them; {{org}} only ordered them',
+      '快答 · 两家检查过的主张原文；{{org}} 只做了排序',
+    ],
+    quickHostDefault: [
+      'Quick · the organiser gave no usable order, so the checked claims are listed in the default order',
+      '快答 · 整理席没有给出可用的顺序，检查过的主张按默认顺序列出',
+    ],
+    single: [
+      'Single · answered by {{seat}} alone; no cross-check',
+      '单答 · 由 {{seat}} 独自作答，没有交叉检查',
+    ],
+  },
+  mark: {
+    agreed: ['Both agree', '两家一致'],
+    oneSided: ['One side · {{seat}}', '单方补充 · {{seat}}'],
+    conditional: ['Holds on a condition', '有条件成立'],
+    unsupported: ['Not enough evidence', '证据不足'],
+    disputed: ['Still disputed', '仍有分歧'],
+    pending: ['To be re-checked', '待复核'],
+  },
+  pop: {
+    agreedIndependent: ['Both agree (reached independently)', '两家一致（各自独立得出）'],
+    agreedAfterCheck: ['Both agree (after the cross-check)', '两家一致（交叉检查之后）'],
+    initial: ['Answers', '初答'],
+    check: ['Check', '检查'],
+    basis: ['Basis', '依据'],
+    basisSources: ['Sources {{ids}}', '来源 {{ids}}'],
+    basisMaterials: ['Your material: {{titles}}', '你的材料：{{titles}}'],
+    basisCalculation: ['Calculation', '计算'],
+    basisNone: ['No source cited', '未引用来源'],
+    verdict: {
+      supported: ['{{seat}} explicitly judged it supported', '{{seat}} 明确判断成立'],
+      incorrect: ['{{seat}} judged it wrong', '{{seat}} 判断有误'],
+      unsupported: ['{{seat}} judged it unsupported', '{{seat}} 判断证据不足'],
+      conditional: ['{{seat}} judged it true only on a condition', '{{seat}} 判断有条件才成立'],
+      notChecked: ['{{seat}} did not check this', '{{seat}} 没有检查这一条'],
+      none: ['{{seat}} took no position on this', '{{seat}} 对这一条没有表态'],
+    },
+  },
+  quick: {
+    condition: ['Condition: {{text}}', '条件：{{text}}'],
+    disputedBy: ['{{seat}} says this is wrong: {{reason}}', '{{seat}} 认为有误：{{reason}}'],
+    unsupportedBy: ['{{seat}} says this lacks a basis: {{reason}}', '{{seat}} 认为缺少依据：{{reason}}'],
+    correction: ['Proposed correction: {{text}}', '建议更正：{{text}}'],
+    disputes: ['Still disputed', '仍有分歧'],
+    omitted: ['Left out of the answer: {{n}}', '未列入答案：{{n}} 条'],
+  },
+  deep: {
+    tally: [
+      'Claims used: agreed {{agreed}} · one side {{oneSided}} · conditional {{conditional}} · disputed {{disputed}}',
+      '用到的主张：两家一致 {{agreed}} · 单方补充 {{oneSided}} · 有条件成立 {{conditional}} · 仍有分歧 {{disputed}}',
+    ],
+    reservations: ['Reservations from the final re-check', '终稿复核的保留意见'],
+    unreviewed: ['This text was not re-checked by the other AI.', '这份文字未经另一家 AI 复核。'],
+    reservation: {
+      newFact: ['A new fact: {{text}}', '新增的事实：{{text}}'],
+      changedCondition: ['A changed condition or figure: {{text}}', '改动了条件或数字：{{text}}'],
+      consensus: ['A disagreement written as agreement: {{text}}', '把分歧写成了一致：{{text}}'],
+      depthLost: ['The synthesis dropped or blunted: {{text}}', '整理时遗漏或淡化了：{{text}}'],
+    },
+  },
+  foot: {
+    formed: ['How it was reached ›', '形成过程 ›'],
+    formedHide: ['Hide how it was reached', '收起形成过程'],
+    copy: ['Copy', '复制'],
+    copied: ['Copied', '已复制'],
+  },
+  formed: {
+    findings: ['Cross-check findings', '交叉检查的发现'],
+    timing: ['Time per seat and phase', '各席各阶段用时'],
+    timingRow: ['{{seat}} · {{phase}} · {{s}} s', '{{seat}} · {{phase}} · {{s}} 秒'],
+  },
+  notice: {
+    findingsCapped: [
+      'The cross-check had more opinions than this tier keeps; the rest are not listed, and the claims they concern are not marked "both agree" (see Basis › Check summary).',
+      '交叉检查的意见多于本档保留的数量；其余没有列出，涉及的主张也不会标为「两家一致」（见 依据 › 检查摘要）。',
+    ],
+    sourceTextTrimmed: [
+      'There were many sources, so the AIs were given only the first part of each page (one text budget per request, shared equally); what comes later on those pages was not read.',
+      '来源较多，AI 只拿到每个页面的前一部分（每次请求的文字额度由各页面平分）；这些页面后面的内容没有读到。',
+    ],
+    organizerNotInTime: [
+      "The organiser {{seat}} did not finish within {{s}} s; both AIs' checked claims are listed in the default order, not organised.",
+      '整理席 {{seat}} 没有在 {{s}} 秒内完成；两家检查过的主张按默认顺序列出，未经整理。',
+    ],
+    organizerUnfinished: [
+      "Organising did not finish; below are the seats' views as checked, not organised: organiser {{seat}} could not turn the two checks into one answer (a lighter retry and the other seat were tried, or the spend limit was reached), so the checked claims are listed in the default order.",
+      '整理没有完成，下面是两席经过检查、未经整理的观点：整理席 {{seat}} 没能把两份检查合成一个答案（已试过精简重试和改由另一席整理，或已到花费上限），所以检查过的主张按默认顺序列出。',
+    ],
+    revisionNotDone: [
+      "This version was not revised: the organiser's revision step did not complete, so the reservations from the final re-check still stand.",
+      '这一版没有修订：整理席的修订没有完成，终稿复核的保留意见仍然有效。',
+    ],
+  },
+  decision: {
+    title: ['When this recommendation holds', '这个建议何时成立'],
+    summary: [
+      'recommendation: {{r}} · conditions that would change it: {{c}} · to confirm: {{u}}',
+      '{{r}} 条建议 · {{c}} 个会改变建议的条件 · {{u}} 项待确认',
+    ],
+    collapse: ['Collapse', '收起'],
+    why: ['Why it matters: {{text}}', '为什么重要：{{text}}'],
+    goal: ['Goal', '目标'],
+    reasons: ['Main reasons', '主要理由'],
+    directional: ['Directional, not calculated', '方向性判断，未经计算'],
+    precise: ['Calculated from: {{ids}}', '计算依据：{{ids}}'],
+    noteDeep: [
+      'This section had the same final re-check by {{seat}} as the text; only conditions with a calculation behind them carry figures.',
+      '这一部分和正文一样经过 {{seat}} 的终稿复核；只有经过计算的条件才给出数字。',
+    ],
+    noteUnreviewed: [
+      'This section was not re-checked by the other AI; only conditions with a calculation behind them carry figures.',
+      '这一部分未经另一家 AI 复核；只有经过计算的条件才给出数字。',
+    ],
+    noteQuick: [
+      "This section comes from {{seat}}'s first answer, cross-checked by the other AI; only conditions with a calculation behind them carry figures.",
+      '这一部分来自 {{seat}} 的初答，已由另一家 AI 交叉检查；只有经过计算的条件才给出数字。',
+    ],
+    rows: {
+      facts: ['Facts', '事实'],
+      assumptions: ['Assumptions', '假设'],
+      advice: ['Advice', '建议'],
+      changes: ['Changes if', '何时改变'],
+      confirm: ['To confirm', '待确认'],
+    },
+    basis: {
+      source: ['Basis: source {{ids}}', '依据：来源 {{ids}}'],
+      material: ['Basis: your material', '依据：你的材料'],
+      stated: ['Basis: stated by you, not confirmed', '依据：你的陈述，未经证实'],
+      calculation: ['Basis: calculation', '依据：计算'],
+      unsupported: ['Basis: no citable evidence yet', '依据：暂无可引用的证据'],
+    },
+    origin: {
+      user: ['Origin: from you', '出处：你提供的'],
+      comparison: ['Origin: assumed for comparison', '出处：为便于比较而假设'],
+      noEvidence: ['Origin: no evidence yet', '出处：暂无证据'],
+    },
+    table: {
+      condition: ['If this changes', '如果这一点变了'],
+      change: ['The advice becomes', '建议改为'],
+      basis: ['Basis', '依据'],
+    },
+  },
+  copy: {
+    mark: [' ({{mark}})', '（{{mark}}）'],
+  },
+  media: {
+    strip: ['Pictures from the sources', '来源里的图片'],
+    alt: ['Picture from {{host}}', '来自 {{host}} 的图片'],
+    open: ['Open the source page: {{title}}', '打开来源页面：{{title}}'],
+    sources: ['Sources', '来源'],
+    more: ['+{{n}}', '+{{n}}'],
+    copyLink: ['{{name}} ({{url}})', '{{name}}（{{url}}）'],
+  },
+} as const satisfies TextTree
+
+/** These keys are whole names beside the `chat` record, dots included. */
+export const TEMPLATE_TEXTS = {
+  'chat.tpl.adopted': [
+    'Uses {{seat}}’s correction · {{owner}}’s original statement was challenged',
+    '采用 {{seat}} 的更正 · {{owner}} 的原说法受到质疑',
+  ],
+  'chat.tpl.conclusion': ['Conclusion', '结论'],
+  'chat.tpl.details': ['Detailed answer', '详细回答'],
+  'chat.tpl.raw': ['Original answers', '原始回答'],
+  'chat.tpl.more': ['{{n}} more points ›', '还有 {{n}} 条 ›'],
+  'chat.tpl.claims': ['{{n}} claims ›', '{{n}} 条主张 ›'],
+  'chat.tpl.verdictBy': [
+    '{{owner}} says · {{reviewer}}: {{status}}',
+    '{{owner}} 说 · {{reviewer}}：{{status}}',
+  ],
+  'chat.tpl.synthesis': [
+    'Organized by {{owner}} · {{reviewer}}: {{status}}',
+    '{{owner}} 整理 · {{reviewer}}：{{status}}',
+  ],
+  'chat.tpl.reviewed': ['reviewed this complete version', '已复核这一版全文'],
+  'chat.tpl.unreviewed': ['this version still needs checking', '这一版仍待核对'],
+  'chat.tpl.proposed': ['Proposed by {{seat}}', '{{seat}} 提出'],
+  'chat.tpl.bothProposed': ['Proposed independently by both', '两家各自独立提出'],
+  'chat.tpl.both': ['Both say this · {{seats}}', '两家都这么说 · {{seats}}'],
+  'chat.tpl.only': ['Only {{seat}} says this', '只有 {{seat}} 这么说'],
+  'chat.tpl.unjudged': ['the other AI took no position on the conclusion', '另一家 AI 对结论没有表态'],
+  'chat.tpl.preliminary': ['From {{seat}}, the first to answer.', '来自最先答完的 {{seat}}。'],
+  'chat.tpl.choicePending': [
+    'A choice; the recommendation comes after cross-checking',
+    '这是一道选择题，交叉检查后再给出建议',
+  ],
+} as const satisfies TextTree

@@ -1,0 +1,41 @@
+/**
+ * The window's translation. Importing this file sets it up; the texts are part of the script, so the first
+ * render already finds them. A lookup of a key that does not exist does not compile.
+ */
+import { createInstance, type i18n as I18n, type TFunction } from 'i18next'
+import { initReactI18next, useTranslation } from 'react-i18next'
+import { ipcErrorLanguage as languageOf } from '../../shared/ipc/failure'
+import { PRODUCT_NAME } from '../../shared/product'
+import type { Language } from '../../shared/question/vocabulary'
+import { chinese, english, type Resources } from './resources'
+
+declare module 'i18next' {
+  interface CustomTypeOptions {
+    defaultNS: 'translation'
+    resources: Resources
+  }
+}
+
+/** The lookup of the default namespace in the current language. */
+export type Translate = TFunction
+
+export const i18n: I18n = createInstance()
+
+void i18n.use(initReactI18next).init({
+  resources: { en: english, zh: chinese },
+  lng: 'en',
+  fallbackLng: 'en',
+  initAsync: false,
+  interpolation: {
+    // React escapes what it renders.
+    escapeValue: false,
+    // Values are often a model's own words, and may hold "{{" or "$t(".
+    skipOnVariables: true,
+    defaultVariables: { product: PRODUCT_NAME },
+  },
+})
+
+/** The current language, for a component with a copy table of its own. */
+export function useLanguage(): Language {
+  return languageOf(useTranslation().i18n.language)
+}

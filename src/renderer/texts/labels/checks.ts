@@ -1,0 +1,71 @@
+/** The words for what the checks came to: marks, verdicts, findings, reservations, and the reasons for a change. */
+import { ownValue } from '../../../shared/own-value'
+import type { CheckFinding, CheckVerdict, ClaimMark } from '../../../shared/question/checks'
+import type { UserMessage } from '../../../shared/question/snapshot'
+import type { Translate } from '../i18n'
+
+const MARK_KEYS = Object.freeze({
+  agreed: 'agreed',
+  one_sided: 'oneSided',
+  conditional: 'conditional',
+  unsupported: 'unsupported',
+  disputed: 'disputed',
+} as const satisfies Record<ClaimMark, string>)
+
+const VERDICT_KEYS = Object.freeze({
+  supported: 'supported',
+  incorrect: 'incorrect',
+  unsupported: 'unsupported',
+  conditional: 'conditional',
+  not_checked: 'notChecked',
+} as const satisfies Record<CheckVerdict, string>)
+
+const ISSUE_KEYS = Object.freeze({
+  calculation: 'calculation',
+  fact: 'fact',
+  premise: 'premise',
+  missing_condition: 'missingCondition',
+  scope: 'scope',
+  evidence: 'evidence',
+} as const)
+
+const RESERVATION_KEYS = Object.freeze({
+  new_fact: 'newFact',
+  changed_condition: 'changedCondition',
+  disagreement_as_consensus: 'consensus',
+  depth_lost: 'depthLost',
+} as const)
+
+/** `owner` names the seat that made the claim. */
+export function markLabel(t: Translate, mark: ClaimMark, owner: string): string {
+  const key = ownValue(MARK_KEYS, mark)
+  return key === undefined ? '' : t(`chat.mark.${key}`, { seat: owner })
+}
+
+export function verdictText(
+  t: Translate,
+  verdict: CheckVerdict | null | undefined,
+  reviewer: string,
+): string {
+  return t(`chat.pop.verdict.${ownValue(VERDICT_KEYS, verdict ?? '') ?? 'none'}`, { seat: reviewer })
+}
+
+export function findingHead(t: Translate, { summary, issueType }: CheckFinding): string {
+  if (summary) return t('chat.finding.head', { summary })
+  return t(`chat.finding.issue.${ownValue(ISSUE_KEYS, issueType ?? '') ?? 'other'}`)
+}
+
+/** A reservation is stored as a code, a colon and a blank, and the reviewer's words. */
+export function reservationText(t: Translate, reservation: string): string {
+  const [code = '', ...words] = reservation.split(': ')
+  const key = ownValue(RESERVATION_KEYS, code)
+  return key === undefined ? reservation : t(`chat.deep.reservation.${key}`, { text: words.join(': ') })
+}
+
+/** Seats name the user's messages by their ids, which the user never sees. */
+export function userMessageWords(t: Translate, additions: readonly UserMessage[], text: string): string {
+  return text.replace(/\bu\d{1,3}\b/g, (id) => {
+    const place = additions.findIndex((message) => message.id === id)
+    return place < 0 ? id : t('chat.change.userMessage', { n: place + 1 })
+  })
+}

@@ -1,0 +1,85 @@
+/** The words for a question that failed, for why its seat did, and for an action that was refused. */
+import { ownValue } from '../../../shared/own-value'
+import type { QuestionFailure, QuestionView } from '../../../shared/question/view'
+import { chatSeatFailureCause, type SeatFailureCause } from '../../../shared/seat-failure-detail'
+import type { RoomRefusal } from '../../state/question/refusals'
+import type { Translate } from '../i18n'
+import { resetTimeText } from './figures'
+import { seatName } from './seat-names'
+
+const REASON_KEYS = Object.freeze({
+  seat_unavailable: 'seatUnavailable',
+  seat_failed: 'seatFailed',
+  both_failed: 'bothFailed',
+  app_restarted: 'appRestarted',
+} as const)
+
+const REASONS_WITHOUT_CAUSE: readonly string[] = ['seat_unavailable', 'app_restarted', 'internal']
+
+const CAUSE_KEYS = Object.freeze({
+  quota: 'causeQuota',
+  signed_out: 'causeSignedOut',
+  bad_key: 'causeBadKey',
+  cli_too_old: 'causeCliTooOldUnknown',
+  unreachable: 'causeUnreachable',
+  timeout: 'causeTimeout',
+  refused: 'causeRefused',
+  invalid_reply: 'causeInvalidReply',
+  empty_reply: 'causeEmptyReply',
+  non_json_reply: 'causeNonJsonReply',
+  search_limit: 'causeSearchLimit',
+  failed: 'causeFailed',
+} as const satisfies Record<SeatFailureCause, string>)
+
+/** Where a cause and a code together tell more than the cause alone. */
+const CAUSE_AND_CODE_KEYS = Object.freeze({
+  'failed http_400_context_too_long': 'causeContextTooLong',
+  'failed http_4xx_model_unknown': 'causeModelUnknown',
+  'unreachable network_changed': 'causeNetworkChanged',
+  'unreachable stream_interrupted': 'causeStreamInterrupted',
+  'bad_key key_missing': 'causeKeyMissing',
+} as const)
+
+export function failureText(t: Translate, failure: QuestionFailure | null | undefined): string {
+  return t(`chat.failure.${ownValue(REASON_KEYS, failure?.reason ?? '') ?? 'internal'}`)
+}
+
+/** Why the seat that failed last did, and what to do about it; null when no seat is to blame. */
+export function failureCauseText(
+  t: Translate,
+  view: QuestionView,
+  failure: QuestionFailure | null | undefined,
+): string | null {
+  const slot = failure?.slots[0]
+  if (!failure || slot === undefined || REASONS_WITHOUT_CAUSE.includes(failure.reason)) return null
+  const seat = seatName(view, slot)
+  const note = chatSeatFailureCause(failure.detail) ?? { cause: 'failed' }
+  const { cause, currentVersion: current, minimumVersion: minimum } = note
+  const resetsAt = failure.resetsAt ?? note.resetsAt
+
+  if (cause === 'cli_too_old' && current !== undefined && minimum !== undefined) {
+    return t('chat.failure.causeCliTooOld', { seat, current, minimum })
+  }
+  if (cause === 'quota' && resetsAt !== undefined) {
+    return t('chat.failure.causeQuotaResets', { seat, time: resetTimeText(resetsAt) })
+  }
+  const key = ownValue(CAUSE_AND_CODE_KEYS, `${cause} ${failureCode(failure.detail)}`) ?? CAUSE_KEYS[cause]
+  return t(`chat.failure.${key}`, { seat })
+}
+
+/** The code word in a failure's detail: the first in parentheses, else the one that it begins with. */
+export function failureCode(detail: string | null | undefined): string | null {
+  const text = detail ?? ''
+  const match = /\(([a-z][a-z0-9_]{0,63})\)/.exec(text) ?? /^([a-z][a-z0-9_]{0,63})(?:[:\s]|$)/.exec(text)
+  return match?.[1] ?? null
+}
+
+export function reasonText(t: Translate, { reason, message }: RoomRefusal): string {
+  return reason === null ? (message ?? '') : t(`chat.refusal.reason.${reason}`)
+}
+
+export function refusalText(t: Translate, refusal: RoomRefusal): string {
+  const reason = reasonText(t, refusal)
+  // The user has what they asked for, so "Could not interrupt" would be wrong.
+  return refusal.reason === 'alreadyInterrupted' ? reason : t(`chat.refusal.${refusal.action}`, { reason })
+}

@@ -1,0 +1,51 @@
+/** The words for how far a question has come: tiers, stages, steps, phases and what a seat is doing. */
+import type { QuestionTier, SeatPhase } from '../../../shared/question/vocabulary'
+import type { SeatStateRow } from '../../selectors/seat-rows'
+import type { AnswerStage, StopKind } from '../../selectors/stages'
+import type { Translate } from '../i18n'
+
+const PHASE_KEYS = Object.freeze({
+  initial: 'chat.phase.initial',
+  respond: 'chat.phase.respond',
+  cross_check: 'chat.phase.crossCheck',
+  evidence: 'chat.phase.evidence',
+  source_confirm: 'chat.cq.phase',
+  organize: 'chat.phase.organize',
+  incremental_review: 'chat.phase.review',
+  revise: 'chat.phase.revise',
+} as const satisfies Record<SeatPhase, string>)
+
+const FIRST_STEPS: readonly SeatPhase[] = ['initial', 'cross_check', 'organize']
+
+export function tierName(t: Translate, tier: QuestionTier): string {
+  return t(`chat.tier.${tier === 'deep' || tier === 'single' ? tier : 'quick'}`)
+}
+
+export function phaseName(t: Translate, phase: SeatPhase): string {
+  return t(PHASE_KEYS[phase])
+}
+
+export function stepName(t: Translate, step: number): string {
+  return phaseName(t, FIRST_STEPS[step] ?? 'incremental_review')
+}
+
+/** The title of version `n`; `checked` says that both of its cross-checks are in. */
+export function stageTitle(
+  t: Translate,
+  stage: AnswerStage,
+  n: number,
+  checked: boolean,
+  stop: StopKind | null,
+  single = false,
+): string {
+  if (stage === 'final' && n > 1) return t('chat.answer.title.finalVersion', { n })
+  if (stage !== 'stopped') return t(`chat.answer.title.${stage}`)
+  if (stop === 'interrupted') return t('chat.answer.title.interrupted')
+  if (single) return t('chat.answer.title.singleStopped')
+  return t(checked ? 'chat.answer.title.organizeUnfinished' : 'chat.answer.title.stopped')
+}
+
+export function seatStateText(t: Translate, row: SeatStateRow, peer: string): string {
+  const state = row.state === 'checked' && row.withConclusion ? 'checkedWithConclusion' : row.state
+  return t(`chat.seat.state.${state}`, { peer, n: row.peerClaims, k: row.toVerify })
+}
