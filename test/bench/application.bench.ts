@@ -1,6 +1,7 @@
 /**
- * How long the application needs from its start to a page that answered its first request, next to the bare
- * browser with an empty page; how fast a request goes there and back; and what the idle main process holds.
+ * How long the application needs from its start to its first painted list, next to the bare browser with an
+ * empty page; how fast a request goes there and back; what the idle main process holds; and how long large
+ * messages hold it up.
  */
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
@@ -16,13 +17,19 @@ import {
 } from '../../src/shell/chromium/browser/browser-command'
 import { BROWSER_MISSING, findBrowser } from '../../src/shell/chromium/browser/browser-path'
 import { freePort } from '../support/free-port'
+import { largeMessageRows } from './large-messages'
 import { median, type Row } from './rows'
 
 const ROUNDS = 7
 const SETTLE_MS = 3_000
 
-/** Answers the time at which the first request was answered; the script is tried until the bridge stands. */
-const FIRST_ANSWER = `kestrane.invoke('system.identity', {}).then(() => Date.now())`
+/** Answers the time at which the page painted its first list; the script is tried until the page's own has run. */
+const FIRST_LIST = `document.querySelector('.app') && new Promise((resolve) => {
+  new PerformanceObserver((marks) => {
+    const [mark] = marks.getEntriesByName('renderer.first_list_painted')
+    if (mark) resolve(performance.timeOrigin + mark.startTime)
+  }).observe({ type: 'mark', buffered: true })
+})`
 
 const MEDIAN_REQUEST = `(async () => {
   const times = []
@@ -47,7 +54,7 @@ export async function run(): Promise<Row[]> {
       const last = round === ROUNDS
       const ofApplication = await measured(
         await palimore(join(folder, 'profile')),
-        FIRST_ANSWER,
+        FIRST_LIST,
         async (page, pid) => {
           if (!last) return
           request = await page(MEDIAN_REQUEST)
@@ -61,7 +68,7 @@ export async function run(): Promise<Row[]> {
     }
     return [
       { name: 'bare browser to an empty page', value: median(bare), unit: 'ms' },
-      { name: 'application to its first answer', value: median(application), unit: 'ms' },
+      { name: 'application to its first painted list', value: median(application), unit: 'ms' },
       {
         name: 'application against browser',
         value: median(application) / median(bare),
@@ -70,10 +77,16 @@ export async function run(): Promise<Row[]> {
       },
       { name: 'a request there and back', value: request, unit: 'ms', limit: 2 },
       { name: 'idle main process', value: memory, unit: 'MB', limit: 120 },
+      ...(await largeMessageRows()),
     ]
   } finally {
     rmSync(folder, { recursive: true, force: true, maxRetries: 20 })
   }
+}
+
+/** One start of the application over that profile, in milliseconds. */
+export async function timeToFirstList(profile: string): Promise<number> {
+  return await measured(await palimore(profile), FIRST_LIST)
 }
 
 type Started = { readonly at: number; readonly child: ChildProcess; readonly port: number }
@@ -110,16 +123,14 @@ async function bareBrowser(profile: string): Promise<Started> {
     asRoot: process.getuid?.() === 0,
   }
   prepareProfile(launch)
+  const env = browserEnvironment(process.env, launch.crashDumps)
   const at = Date.now()
   // The browser takes its commands from two pipes, and ends when they close.
   const stdio = ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] as const
   return {
     at,
     port,
-    child: spawn(program, browserArguments(launch), {
-      env: browserEnvironment(process.env, launch.crashDumps),
-      stdio: [...stdio],
-    }),
+    child: spawn(program, browserArguments(launch), { env, stdio: [...stdio] }),
   }
 }
 

@@ -1,9 +1,10 @@
 /** What the page of the running application can ask for, and what it cannot do. */
-import { readdirSync, readFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
 import type { WindowBridge } from '../../src/shared/ipc/window-bridge'
 import { applicationUnderTest, listenFor, type Run } from '../support/application'
+import { filesHolding } from '../support/files-holding'
 
 declare const kestrane: WindowBridge
 
@@ -80,7 +81,8 @@ test('settings and keys outlive a restart, and no file holds a key in the clear'
     ],
     key,
   )
-  const appearance = { language: 'en', theme: 'dark' }
+  // The page has written the size back at its start.
+  const appearance = { language: 'en', theme: 'dark', fontSize: 12.5 }
   expect(first).toEqual([2, appearance, { saved: true }])
   const stored = JSON.parse(readFileSync(join(application.profile, 'settings.json'), 'utf8'))
   expect(stored).toEqual({ appearance })
@@ -95,22 +97,5 @@ test('settings and keys outlive a restart, and no file holds a key in the clear'
 
   await run.quit()
   await application.browserGone()
-  expect(filesHolding(key)).toEqual([])
+  expect(filesHolding(application.folder, key)).toEqual([])
 })
-
-/** The files of the application and its browser that hold the text in a form that anybody can read. */
-function filesHolding(text: string): readonly string[] {
-  const forms = [
-    Buffer.from(text),
-    Buffer.from(text, 'utf16le'),
-    Buffer.from(Buffer.from(text).toString('base64')),
-  ]
-  const files = readdirSync(application.folder, { recursive: true, withFileTypes: true })
-  return files
-    .filter((entry) => entry.isFile())
-    .map((entry) => join(entry.parentPath, entry.name))
-    .filter((path) => {
-      const content = readFileSync(path)
-      return forms.some((form) => content.includes(form))
-    })
-}

@@ -17,7 +17,12 @@ export type RunningShell = {
   stop(): Promise<void>
 }
 
-export type TestPage = { readonly body?: string; readonly script?: string }
+export type TestPage = {
+  readonly body?: string
+  readonly script?: string
+  /** In place of the test runner's own variables. */
+  readonly env?: Readonly<Record<string, string | undefined>>
+}
 
 /** Runs before the page loads. */
 export type Prepare = (shell: Shell, window: ShellWindow) => void
@@ -55,7 +60,7 @@ export async function startShell(page: TestPage = {}, prepare: Prepare = () => {
     isPackaged: false,
     isStoreBuild: false,
     argv: [],
-    env: { ...process.env, KESTRANE_E2E_HEADLESS: '1', KESTRANE_E2E_DEBUG_PORT: String(port) },
+    env: { ...process.env, KESTRANE_E2E_HEADLESS: '1', KESTRANE_E2E_DEBUG_PORT: String(port), ...page.env },
   })
   const userData = join(folder, 'data')
   mkdirSync(userData)

@@ -37,6 +37,8 @@ export function sourceRecord(more: Partial<SourceRecord> & Pick<SourceRecord, 's
 export class StandInSources implements SourcePort {
   /** The addresses that were asked for, in order. */
   readonly asked: string[] = []
+  /** The folders that were given up, in order. */
+  readonly invalidated: string[] = []
   readonly #pages: Readonly<Record<string, string | { readonly status: SourceFetchStatus }>>
   readonly #records = new Map<string, SourceRecord>()
   readonly #texts = new Map<string, string>()
@@ -90,6 +92,10 @@ export class StandInSources implements SourcePort {
     return { sourceId, quote, snapshotSha256, status: 'verbatim', start, end, matched: quote, ...context }
   }
 
+  async listSources(question: { version: number }): Promise<SourceRecord[]> {
+    return [...this.#records.values()].filter((record) => record.registeredAtVersion <= question.version)
+  }
+
   async recordSupport(
     _question: unknown,
     sourceId: string,
@@ -102,6 +108,10 @@ export class StandInSources implements SourcePort {
 
   async sourceText(_question: unknown, sourceId: string): Promise<string | null> {
     return this.#texts.get(sourceId) ?? null
+  }
+
+  async invalidateQuestion(directory: string): Promise<void> {
+    this.invalidated.push(directory)
   }
 
   #store(record: SourceRecord): SourceRecord {

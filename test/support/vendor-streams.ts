@@ -17,8 +17,12 @@ export type Answer = {
   }
   /** Anthropic dialect only. */
   readonly stopReason?: string
-  /** Web searches of the vendor, before the answer. */
-  readonly searches?: readonly { readonly id: string; readonly results?: readonly Page[] }[]
+  /** Web searches of the vendor, before the answer. The Anthropic dialect can refuse one beyond `max_uses`. */
+  readonly searches?: readonly {
+    readonly id: string
+    readonly results?: readonly Page[]
+    readonly refused?: true
+  }[]
   /** Pages that the answer cites. */
   readonly citations?: readonly (Page & { readonly quote?: string })[]
 }
@@ -70,12 +74,14 @@ function anthropicEvents(answer: Answer, pieces: readonly string[]): readonly An
       },
     }),
     plain({ type: 'ping' }),
-    ...(answer.searches ?? []).flatMap(({ id, results = [] }) => [
+    ...(answer.searches ?? []).flatMap(({ id, results = [], refused }) => [
       ...block(typed('server_tool_use', { id, name: 'web_search', input: {} })),
       ...block(
         typed('web_search_tool_result', {
           tool_use_id: id,
-          content: results.map((page) => typed('web_search_result', page)),
+          content: refused
+            ? typed('web_search_tool_result_error', { error_code: 'max_uses_exceeded' })
+            : results.map((page) => typed('web_search_result', page)),
         }),
       ),
     ]),

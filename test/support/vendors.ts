@@ -10,6 +10,7 @@
  */
 import { createServer, type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { VendorNetwork } from '../../src/core/seats/transport/vendor-network'
 import { DEFAULT_ENDPOINTS } from '../../src/core/seats/vendors/vendor-catalogue'
 import { isRecord } from '../../src/shared/is-record'
@@ -22,6 +23,8 @@ import { type Answer, answerEvents } from './vendor-streams'
 export type StreamedReply = Answer & {
   /** Waits at the gate once that many pieces have left. */
   readonly pause?: { readonly after: number; readonly gate: Gate }
+  /** Spreads the pieces evenly over that time. */
+  readonly lastsMs?: number
   /** Ends the reply after that many pieces, as if it were complete. */
   readonly endAfter?: number
   /** Breaks the connection after that many pieces. */
@@ -185,11 +188,16 @@ async function sendStream(
   }
 
   const dialect = DEFAULT_ENDPOINTS[vendor]?.dialect ?? 'anthropic-messages'
+  const events = answerEvents(dialect, reply)
+  const pieceMs = (reply.lastsMs ?? 0) / events.filter(({ isPiece }) => isPiece).length
+  const began = performance.now()
   let pieces = 0
-  for (const { payload, isPiece } of answerEvents(dialect, reply)) {
+  for (const { payload, isPiece } of events) {
     await sendEvent(outgoing, payload)
     if (!isPiece) continue
     pieces += 1
+    const early = began + pieces * pieceMs - performance.now()
+    if (early > 0) await sleep(early)
     if (pieces === reply.pause?.after) await reply.pause.gate.pass()
     if (pieces === reply.endAfter) break
     if (pieces === reply.breakAfter) {

@@ -1,0 +1,183 @@
+/**
+ * Seats that answer any question sensibly, in every phase and tier, from what their prompt holds. The same script
+ * plays behind the stand-in vendors and, for tests of the engine and the service, as seats in the test's process.
+ *
+ *     const script = new Script({ pages: true, disagreement: true })
+ *     script.playAt(vendors)                                // or: script.seat('A'), script.factory
+ *     const gate = script.hold({ slot: 'B', phase: 'cross_check' })
+ *     script.fail({ slot: 'A' }, 'bad_key')
+ */
+import type { SeatCallMarks } from '../../../src/core/chat/engine/call-marks'
+import type { SeatRequest } from '../../../src/core/chat/seat-request'
+import type { MaterialSource } from '../../../src/core/materials/material-source'
+import { abortError } from '../../../src/core/seats/call/abort'
+import type { ChatSeat, SeatFactory } from '../../../src/core/seats/chat-seat'
+import { renderRequest } from '../../../src/core/seats/prompt/render-request'
+import { replySchemaFor } from '../../../src/core/seats/prompt/reply-schema-for'
+import { SeatFailure } from '../../../src/core/seats/seat-failure'
+import { completeIdentity } from '../../../src/core/seats/seat-identity'
+import { DEFAULT_CHAT_SEATS } from '../../../src/shared/chat-seats'
+import { isRecord } from '../../../src/shared/is-record'
+import type { SeatPhase, SeatSlot } from '../../../src/shared/question/vocabulary'
+import { SEAT_VENDORS, type SeatProvider, type SeatVendor } from '../../../src/shared/seat-providers'
+import { Gate } from '../gate'
+import type { ReceivedRequest, StandInVendors, VendorReply } from '../vendors'
+import { type Asked, readPrompt } from './asked'
+import { type Plot, scriptedReply } from './replies'
+import { storyIn } from './story'
+
+/** A prompt names no slot, so behind the vendors Anthropic's seat counts as A and every other as B. */
+export type ScriptedCall = Asked & { readonly slot: SeatSlot; readonly vendor: SeatVendor }
+
+/** The calls that have all of these; `times` bounds how many of them, the first ones. */
+export type Cue = {
+  readonly slot?: SeatSlot
+  readonly vendor?: SeatVendor
+  readonly phase?: SeatPhase
+  readonly questionVersion?: number
+  readonly times?: number
+}
+
+export type Staging = Plot & {
+  /** How long each reply streams behind the vendors. Seats in the process answer at once; hold them instead. */
+  readonly callMs?: number
+  /** The tokens of each call. */
+  readonly usage?: { readonly input: number; readonly output: number }
+}
+
+type Reply = Record<string, unknown>
+
+/** The status with which a vendor refuses. An unreachable or busy vendor is tried three times. */
+const REFUSALS = { bad_key: 401, quota: 429, unreachable: 503, failed: 400 } as const
+type Refusal = keyof typeof REFUSALS
+
+type Direction = {
+  readonly gate?: Gate
+  readonly refusal?: Refusal
+  readonly rewrite?: (reply: Reply, call: ScriptedCall) => unknown
+}
+
+const USAGE = { input: 2_000, output: 500 }
+const PIECES = 40
+
+export class Script {
+  /** Every call so far, in the order of arrival. */
+  readonly calls: ScriptedCall[] = []
+  #directions: { readonly cue: Cue; readonly direction: Direction; left: number }[] = []
+
+  /** `staging` may be replaced between calls. */
+  constructor(public staging: Staging = {}) {}
+
+  /** The calls wait at the gate, a first answer with its summary written, until it is opened. */
+  hold(cue: Cue): Gate {
+    const gate = new Gate()
+    this.#direct(cue, { gate })
+    return gate
+  }
+
+  fail(cue: Cue, refusal: Refusal = 'bad_key'): void {
+    this.#direct(cue, { refusal })
+  }
+
+  /** The calls get what `rewrite` makes of the scripted reply. */
+  rewrite(cue: Cue, rewrite: NonNullable<Direction['rewrite']>): void {
+    this.#direct(cue, { rewrite })
+  }
+
+  /** Forgets the calls so far and every hold, failure and rewrite; what is waiting goes on waiting. */
+  reset(staging: Staging = this.staging): void {
+    this.staging = staging
+    this.#directions = []
+    this.calls.length = 0
+  }
+
+  /** Answers every vendor's requests. */
+  playAt(vendors: StandInVendors): void {
+    for (const vendor of SEAT_VENDORS) vendors.on(vendor, (request) => this.#vendorReply(request))
+  }
+
+  readonly factory: SeatFactory = (slot, provider, _workspace, materials) =>
+    this.seat(slot, provider, materials)
+
+  seat(
+    slot: SeatSlot,
+    { vendor, model }: SeatProvider = DEFAULT_CHAT_SEATS.quick[slot],
+    materials: MaterialSource | null = null,
+  ): ChatSeat {
+    const names = { displayName: model, requestedModelId: model, reportedModelId: model }
+    return {
+      slot,
+      identity: () => completeIdentity({ slot, vendor, ...names, cliVersion: 'direct', billing: 'api' }),
+      capabilities: () => ({ writesFiles: false, runsCommands: false, web: 'none', workspace: null }),
+      call: async (request: SeatRequest, marks: SeatCallMarks, signal: AbortSignal) => {
+        const asked = readPrompt(await renderRequest(request, materials, replySchemaFor(request)))
+        const { reply, gate, refusal } = this.#take({ ...asked, slot, vendor })
+        if (refusal === undefined) {
+          marks.firstToken()
+          marks.firstUseful()
+          if (asked.phase === 'initial' || asked.phase === 'respond') {
+            const summary = storyIn(asked.outputScope.language).summaries[slot]
+            marks.draft?.(summary)
+            marks.summary?.(summary)
+          }
+        }
+        await Promise.race([gate?.pass(), aborted(signal)])
+        if (signal.aborted) throw abortError()
+        if (refusal !== undefined)
+          throw new SeatFailure(refusal, `http_${REFUSALS[refusal]}`, { retryable: false })
+        marks.usage({ type: 'usage', ts: Date.now(), model, ...(this.staging.usage ?? USAGE), cacheWrite: 0 })
+        return reply
+      },
+    }
+  }
+
+  #vendorReply({ vendor, method, body }: ReceivedRequest): VendorReply {
+    if (method === 'GET') return { status: 200, body: { data: [] } }
+    const slot = vendor === 'anthropic' ? 'A' : 'B'
+    const { reply, gate, refusal } = this.#take({ ...readPrompt(promptIn(body)), slot, vendor })
+    if (refusal !== undefined) return { status: REFUSALS[refusal], ...(gate && { gate }) }
+    return {
+      json: reply,
+      model: String(body['model']),
+      usage: this.staging.usage ?? USAGE,
+      pieces: PIECES,
+      ...(this.staging.callMs !== undefined && { lastsMs: this.staging.callMs }),
+      ...(gate && { pause: { after: PIECES / 2, gate } }),
+    }
+  }
+
+  #direct(cue: Cue, direction: Direction): void {
+    this.#directions.push({ cue, direction, left: cue.times ?? Number.POSITIVE_INFINITY })
+  }
+
+  #take(call: ScriptedCall): Direction & { readonly reply: unknown } {
+    this.calls.push(call)
+    let all: Direction = {}
+    for (const each of this.#directions) {
+      if (each.left === 0 || !isCued(call, each.cue)) continue
+      each.left -= 1
+      all = { ...all, ...each.direction }
+    }
+    const reply = scriptedReply(call, call.slot, this.staging)
+    return { ...all, reply: all.rewrite === undefined ? reply : all.rewrite(reply, call) }
+  }
+}
+
+function isCued(call: ScriptedCall, cue: Cue): boolean {
+  const fields = ['slot', 'vendor', 'phase', 'questionVersion'] as const
+  return fields.every((field) => cue[field] === undefined || cue[field] === call[field])
+}
+
+function aborted(signal: AbortSignal): Promise<unknown> {
+  return new Promise((resolve) => {
+    if (signal.aborted) resolve(undefined)
+    else signal.addEventListener('abort', resolve, { once: true })
+  })
+}
+
+/** The prompt in a request body of either dialect, with or without pictures beside it. */
+function promptIn(value: unknown): string {
+  if (typeof value === 'string') return value.startsWith('PROTOCOL\n') ? value : ''
+  const parts = Array.isArray(value) ? value : isRecord(value) ? Object.values(value) : []
+  return parts.map(promptIn).join('')
+}
