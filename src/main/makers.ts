@@ -8,19 +8,12 @@ import type { ChatServiceDeps } from '../core/chat/service/deps'
 import type { ChatListIndex } from '../core/chat/store/list-index'
 import type { SourcePort } from '../core/web/source-record'
 import type { IpcPushes } from '../shared/ipc/pushes'
-import type { MessageBoxAnswer, MessageBoxOptions, ShellRequest } from '../shell/shell'
 import { makeWebSources } from './chat/web-access'
+import { createFolderService } from './data/folders/folder-service'
 import { openChatDb } from './data/index/open-chat-db'
-import type { LastBreathWriter } from './observe/last-breath'
+import { createDataWiring, recoverPendingClear } from './data/wiring'
 import type { LogFunction } from './observe/log-guards'
-import type {
-  DataControlHost,
-  FolderService,
-  MainServices,
-  SyncBridge,
-  SyncHostLinks,
-} from './services-types'
-import { noFolderService } from './stand-ins/no-folder-service'
+import type { FolderService, SyncBridge, SyncHostLinks } from './services-types'
 import { noSyncBridge, noSyncHost } from './stand-ins/no-sync'
 import type { SettingsService } from './stores/settings'
 
@@ -35,42 +28,6 @@ export type SyncHostDeps = {
   readonly folders: FolderService
   /** Tells the windows of a question or of folders that the cloud changed. */
   readonly pushUpdated: (payload: IpcPushes['chat.updated']) => void
-}
-
-/** Where the data lies that an export reads and a clearing removes. */
-export type DataLayout = {
-  readonly userData: string
-  readonly logDir: string
-  readonly crashDumpsDir: string
-  readonly homeDir: string
-  readonly logFilePrefix: string
-  readonly lastBreathPrefix: string
-  readonly chatDbFileName: string
-}
-
-export type PendingClearDeps = DataLayout & {
-  readonly clearWebStorage: () => Promise<void>
-  readonly now: () => number
-  readonly randomId: () => string
-  readonly say: (line: string) => void
-}
-
-export type DataWiringDeps = {
-  readonly layout: DataLayout
-  readonly services: MainServices
-  readonly chatStopStalled: () => boolean
-  readonly lastBreath: LastBreathWriter | null
-  readonly confirm: (options: MessageBoxOptions, request: ShellRequest) => Promise<MessageBoxAnswer>
-  readonly pickSavePath: (
-    options: { readonly title: string; readonly message: string; readonly defaultPath: string },
-    request: ShellRequest,
-  ) => Promise<string | null>
-  readonly clearWebStorage: () => Promise<void>
-  readonly relaunch: () => void
-  readonly quit: () => void
-  readonly now: () => number
-  readonly randomId: () => string
-  readonly stopSync: () => Promise<void>
 }
 
 export type ServiceMakers = {
@@ -89,18 +46,17 @@ export type ServiceMakers = {
   }) => SyncBridge
   readonly syncHost: (deps: SyncHostDeps) => SyncHostLinks
   /** Carries out a clearing of all data that a crash interrupted. */
-  readonly recoverPendingClear: (deps: PendingClearDeps) => Promise<{ readonly status: string }>
-  /** Null where data can be neither exported nor cleared. */
-  readonly dataWiring: (deps: DataWiringDeps) => { readonly host: DataControlHost } | null
+  readonly recoverPendingClear: typeof recoverPendingClear
+  readonly dataWiring: typeof createDataWiring
 }
 
 export const serviceMakers: ServiceMakers = {
   webSources: makeWebSources,
   openChatDb,
-  folderService: noFolderService,
+  folderService: createFolderService,
   chatService: createChatService,
   syncBridge: noSyncBridge,
   syncHost: noSyncHost,
-  recoverPendingClear: async () => ({ status: 'none' }),
-  dataWiring: () => null,
+  recoverPendingClear,
+  dataWiring: createDataWiring,
 }

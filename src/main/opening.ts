@@ -7,11 +7,11 @@ import { writeLogFallback } from '../core/processes/log-fallback'
 import { EDITION } from '../shared/product'
 import { APPEARANCE_SETTING_KEY, notificationLanguage } from '../shared/settings'
 import { makeAnswerImages } from './chat/web-access'
+import { dataLayout } from './data/layout'
 import { desktop } from './desktop'
 import { registerIpc } from './ipc/register'
 import { relaunchApp } from './life/relaunch'
-import { type DataLayout, type ServiceMakers, serviceMakers } from './makers'
-import { LAST_BREATH_PREFIX } from './observe/last-breath'
+import { type ServiceMakers, serviceMakers } from './makers'
 import { markStartup, startPerfProbe } from './observe/perf-probe'
 import { mergePreviousLastBreaths } from './observe/previous-runs'
 import { announceStartupComplete, reportPreviousGuardExits } from './observe/quit-guard'
@@ -39,9 +39,8 @@ export async function resumePendingClear({
 }: LoadedRun): Promise<void> {
   try {
     const { status } = await makers.recoverPendingClear({
-      ...dataLayout(breathDirectory),
+      layout: dataLayout(breathDirectory),
       clearWebStorage,
-      now: Date.now,
       randomId: randomUUID,
       say: writeLogFallback,
     })
@@ -82,7 +81,7 @@ export function openApplication({ deniedCount, breathDirectory, makers = service
     showOpenDialog: (parent, options) => shell.dialogs.showOpenPanel(parent, options),
     relaunchApp,
     makeAnswerImages,
-    ...(data === null ? {} : { data: data.host }),
+    data: data.host,
   })
   markStartup('ipc_registered')
 
@@ -128,17 +127,4 @@ function reportPreviousRuns({ logger, settings }: MainServices, breathDirectory:
 /** Removes every kind of web data that the window's page stored. */
 async function clearWebStorage(): Promise<void> {
   await desktop().windows.storage.clear()
-}
-
-function dataLayout(logDir: string): DataLayout {
-  const { app } = desktop()
-  return {
-    userData: app.folder('userData'),
-    logDir,
-    crashDumpsDir: app.folder('crashDumps'),
-    homeDir: app.folder('home'),
-    logFilePrefix: `${app.name}.`,
-    lastBreathPrefix: LAST_BREATH_PREFIX,
-    chatDbFileName: 'chat-index.sqlite3',
-  }
 }

@@ -5,12 +5,13 @@
 import type { Logger } from 'pino'
 import type { ChatService } from '../core/chat/service/chat-operations'
 import type { ModelDiscovery } from '../core/seats/discovery/model-discovery'
+import type { FolderMergeCounts, FolderRemoteBatch, FolderSyncSnapshot } from '../shared/folder-sync'
 import type { ClearResult, ExportResult } from '../shared/ipc/answers'
 import type { ChatFolder, FolderListView } from '../shared/library'
 import type { AnswerImages } from '../shared/question/sources'
 import type { QuestionView } from '../shared/question/view'
 import type { ShellRequest } from '../shell/shell'
-import type { ConsentHost } from './data/consent-host'
+import type { ConsentHost } from './data/consent/consent-host'
 import type { CredentialStore } from './stores/credentials'
 import type { SettingsService } from './stores/settings'
 
@@ -41,7 +42,12 @@ export interface FolderService {
   setCollapsed(folderId: string, collapsed: boolean): { readonly saved: true }
   /** Drops a question's filing; whether it had one. */
   forget(questionId: string): boolean
-  /** Tells the listener after every change on this computer; answers the end of the subscription. */
+  degraded(): FolderListView['degraded']
+  /** Merges what the cloud holds, in one write; refused while the file is degraded. */
+  applyRemote(batch: FolderRemoteBatch): FolderMergeCounts
+  /** A copy of everything that sync carries; null while the file is degraded. */
+  exportForSync(): FolderSyncSnapshot | null
+  /** Tells the listener after every create, rename, remove and move, failed ones too; answers its own end. */
   onChanged(listener: () => void): () => void
 }
 

@@ -12,8 +12,8 @@ import { createDirectApiFetch, createDirectApiGet } from '../core/seats/transpor
 import { IPC_PUSH_CHANNELS } from '../shared/ipc/channels'
 import { APPEARANCE_SETTING_KEY, notificationLanguage } from '../shared/settings'
 import { guardForeign } from '../sync/foreign-guard'
-import { guardChatService } from './data/chat-guard'
-import { createConsentHost } from './data/consent-host'
+import { guardChatService } from './data/consent/chat-guard'
+import { createConsentHost } from './data/consent/consent-host'
 import { desktop } from './desktop'
 import { type ServiceMakers, serviceMakers } from './makers'
 import { createMainLogger } from './observe/log'
@@ -21,8 +21,8 @@ import { createChatStallWatch, type LogFunction, withSweepBrake } from './observ
 import { isolatedLogProfile, variantLogDirectory } from './profile'
 import type { MainServices, SyncHostLinks } from './services-types'
 import { mainState } from './state'
-import { CredentialStore } from './stores/credentials'
-import { applyFirstRunLanguage, SettingsService } from './stores/settings'
+import { CredentialStore, KEYS_FILE } from './stores/credentials'
+import { applyFirstRunLanguage, SETTINGS_FILE, SettingsService } from './stores/settings'
 import { pushToWindows } from './window/push-to-windows'
 
 const stallWatch = createChatStallWatch()
@@ -48,11 +48,11 @@ export function getServices(makers: ServiceMakers = serviceMakers): MainServices
   const { logger, closeLogger } = createMainLogger(join(logDirectory, `${shell.app.name}.log`))
   const log: LogFunction = stallWatch.wrap((message, fields) => logger.info(fields ?? {}, message))
 
-  const settingsFile = join(userData, 'settings.json')
+  const settingsFile = join(userData, SETTINGS_FILE)
   const settingsFileExisted = existsSync(settingsFile)
   const settings = new SettingsService(settingsFile)
   applyFirstRunLanguage({ settingsFileExisted, settings, locale: shell.app.locale() })
-  const credentials = new CredentialStore(join(userData, 'credentials.enc.json'), shell.encryption)
+  const credentials = new CredentialStore(join(userData, KEYS_FILE), shell.encryption)
 
   const sourcePort = makers.webSources()
   const consent = createConsentHost({ userData, log: (event) => logger.info(event, 'consent') })

@@ -3,10 +3,13 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { loadFrame, settle } from '../../test/support/frame'
 import type { StandInOptions } from '../../test/support/stand-in-shell'
+import type { ClearResult } from '../shared/ipc/answers'
 import type { ServiceMakers } from './makers'
 import { PAGE_SERVER_VARIABLE } from './profile'
 
 type Run = StandInOptions & { readonly settingsFile?: string; readonly makers?: Partial<ServiceMakers> }
+
+const CLEARED = { status: 'done', keysDeleted: true, items: [] } satisfies ClearResult
 
 async function start({ settingsFile, makers, ...options }: Run = {}) {
   const frame = await loadFrame(async () => {
@@ -21,7 +24,9 @@ async function start({ settingsFile, makers, ...options }: Run = {}) {
   onTestFinished(async () => {
     await frame.currentServices()?.closeLogger()
   })
-  frame.startMain({ observed: false, makers: { ...frame.serviceMakers, ...makers } })
+  // The real one reads the disk, which takes no fixed number of turns.
+  const recoverPendingClear = async () => ({ status: 'none' }) as const
+  frame.startMain({ observed: false, makers: { ...frame.serviceMakers, recoverPendingClear, ...makers } })
   await vi.dynamicImportSettled()
   await settle()
   return { ...frame, settingsPath }
@@ -162,7 +167,7 @@ test.each([
   [
     'a clearing is resumed',
     (wait: Promise<void>) => ({
-      makers: { recoverPendingClear: () => wait.then(() => ({ status: 'done' })) },
+      makers: { recoverPendingClear: () => wait.then(() => CLEARED) },
     }),
   ],
 ])('a quit while %s builds nothing', async (_what, runThatWaits) => {
@@ -182,7 +187,7 @@ test.each([
 })
 
 test('a quit while the libraries load does not begin an interrupted clearing', async () => {
-  const recoverPendingClear = vi.fn(async () => ({ status: 'done' }))
+  const recoverPendingClear = vi.fn(async () => CLEARED)
   let load = () => {}
   const loading = new Promise<void>((resolve) => {
     load = resolve
@@ -214,8 +219,11 @@ test('a dock icon that cannot be shown ends the start without a box', async () =
 })
 
 test.each([
-  [async () => ({ status: 'done' }), []],
-  [async () => ({ status: 'partial' }), ['clear recovery did not finish: partial']],
+  [async () => CLEARED, []],
+  [
+    async (): Promise<ClearResult> => ({ ...CLEARED, status: 'partial' }),
+    ['clear recovery did not finish: partial'],
+  ],
   [() => Promise.reject(new Error('disk')), ['clear recovery failed']],
 ])(
   'whatever becomes of an interrupted clearing, the start goes on (%#)',

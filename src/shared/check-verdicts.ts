@@ -42,3 +42,8 @@ export function holdBlindVerdicts(check: CrossCheckRecord): CrossCheckRecord {
     ...(check.conclusionFindings && { conclusionFindings: gravestFirst(check.conclusionFindings.map(held)) }),
   }
 }
+
+/** A finding that waits for evidence before anything can be said. */
+export function isHeldFinding({ verdict, requiresNewEvidence }: CheckFinding): boolean {
+  return verdict === 'not_checked' && requiresNewEvidence
+}

@@ -1,4 +1,5 @@
 /** Web pages as a question keeps them, and the service that fetches and searches them. */
+import { DEFAULT_PAGE_ALLOWANCE } from '../../shared/question/budget'
 import type {
   QuoteKind,
   QuoteMatch,
@@ -19,7 +20,7 @@ export const SOURCE_LIMITS = Object.freeze({
   maxRedirects: 5,
   maxConcurrent: 4,
   /** Page fetches of a question that names no limit of its own. */
-  perQuestion: 8,
+  perQuestion: DEFAULT_PAGE_ALLOWANCE,
 })
 
 export type SourceLimits = Readonly<Record<keyof typeof SOURCE_LIMITS, number>>

@@ -1,6 +1,6 @@
 /** Registers the handler of every request that the window can send. */
 import type { Unsubscribe } from '../../shell/shell'
-import { registerConsentHandlers } from '../data/consent-handlers'
+import { registerConsentHandlers } from '../data/consent/consent-handlers'
 import { desktop } from '../desktop'
 import { PAGE_SERVER_VARIABLE } from '../profile'
 import type { DataControlHost, MainServices } from '../services-types'

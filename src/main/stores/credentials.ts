@@ -10,6 +10,8 @@ import { isRecord } from '../../shared/is-record'
 import { ownValue } from '../../shared/own-value'
 import type { ShellEncryption } from '../../shell/shell'
 
+export const KEYS_FILE = 'credentials.enc.json'
+
 export type CredentialStatus = Readonly<ReturnType<CredentialStore['status']>>
 
 /** From provider name to the Base64 form of the encrypted key. */

@@ -9,6 +9,8 @@ import { ownValue } from '../../shared/own-value'
 import type { Language } from '../../shared/question/vocabulary'
 import { APPEARANCE_SETTING_KEY, DEFAULT_SETTINGS, firstRunLanguage } from '../../shared/settings'
 
+export const SETTINGS_FILE = 'settings.json'
+
 export type SettingsRecord = Readonly<Record<string, unknown>>
 
 /** `previous` is the value stored before; undefined when there was none, whatever the default. */

@@ -1,6 +1,9 @@
 /** What a question may use. It is saved with the question, so the field names are part of the stored form. */
 import type { QuestionTier } from './vocabulary'
 
+/** The pages that a question may read when its budget names no number. */
+export const DEFAULT_PAGE_ALLOWANCE = 8
+
 /** Times are milliseconds. */
 export type ChatBudget = {
   readonly tier: QuestionTier

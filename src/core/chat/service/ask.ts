@@ -64,15 +64,12 @@ function resolveSeats(deps: ChatServiceDeps, tier: QuestionTier): ResolvedSeatPa
 }
 
 /** Makes the question's folder. */
-function newQuestion(
-  { store, deps, now }: ServiceHost,
-  tier: QuestionTier,
-  seats: ResolvedSeatPair,
-): QuestionFacts {
+function newQuestion(host: ServiceHost, tier: QuestionTier, seats: ResolvedSeatPair): QuestionFacts {
+  const { store, deps, now } = host
   const questionId = store.newQuestionId()
   return {
     questionId,
-    directory: realpathSync(store.questionDirectory(questionId)),
+    directory: madeFolder(host, questionId),
     createdAt: now(),
     tier,
     budget: budget(deps, tier),
@@ -87,6 +84,15 @@ function newQuestion(
     seq: 0,
     epoch: newSourceFenceNonce(),
     view: null,
+  }
+}
+
+/** A full disk or a locked chat folder shows here first, and the user is told the same as for a failed write. */
+function madeFolder({ store }: ServiceHost, questionId: string): string {
+  try {
+    return realpathSync(store.questionDirectory(questionId))
+  } catch (cause) {
+    throw new Error(NOT_SAVED, { cause })
   }
 }
 

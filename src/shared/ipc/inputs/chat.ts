@@ -9,7 +9,10 @@ import { SEAT_ACCESS_MODES, SEAT_ENGINES, SEAT_VENDORS } from '../../seat-provid
 import { emptyInput, questionIdField, questionInput } from './fields'
 import { chatFolderIpcSchemas } from './folders'
 
-const questionText = boundedText({ min: 1, max: 20_000 }, z.string().trim())
+/** The longest question or added message, in UTF-16 units. */
+export const MESSAGE_MAX_CHARS = 20_000
+
+const questionText = boundedText({ min: 1, max: MESSAGE_MAX_CHARS }, z.string().trim())
 
 export const chatCursor = z.strictObject({ updatedAt: z.int().min(0), id: questionIdField })
 

@@ -1,14 +1,5 @@
-/** The closed sets of words that describe a claim: its kind and the part of a deep answer that it serves. */
-import {
-  type ClaimKind,
-  DEPTH_DIMENSIONS,
-  type DepthDimension,
-} from '../../../../shared/question/answer/first-answer'
-
-/** A fact is true or false by itself; a view is the seat's own and stands on its reasoning. */
-export function claimNature(kind: ClaimKind): 'fact' | 'view' {
-  return kind === 'fact' || kind === 'calculation' ? 'fact' : 'view'
-}
+/** The closed set of words for the part of a deep answer that a claim serves. */
+import { DEPTH_DIMENSIONS, type DepthDimension } from '../../../../shared/question/answer/first-answer'
 
 /** The dimensions that no claim serves, in their own order. */
 export function missingDimensions(

@@ -17,7 +17,9 @@ export type StoredAssessHost = {
   readonly note: NoteRefusal
 }
 
-export function assessStored(view: QuestionView, host: StoredAssessHost): QuestionView {
+export function assessStored(stored: QuestionView, host: StoredAssessHost): QuestionView {
+  // The window trusts `degraded`, so it is made here and never taken from the file.
+  const { degraded: _, ...view } = stored
   const reason = refusalOf(view, host)
   if (reason === null) return { ...view, run: resumableRun(view) }
 

@@ -3,6 +3,7 @@
  * against what the host knows: who proposed it, what it rests on, and whether it is a fact.
  */
 import type { z } from 'zod'
+import { claimNature } from '../../../../../shared/claim-nature'
 import type {
   ItemHead,
   ItemOrigin,
@@ -16,7 +17,6 @@ import type { CheckedClaim } from '../../../../../shared/question/checks'
 import type { Diagnostic } from '../../../../../shared/question/diagnostic'
 import type { SeatSlot } from '../../../../../shared/question/vocabulary'
 import { DEPTH_LIMITS } from '../../depth-limits'
-import { claimNature } from '../../first/claim-vocabulary'
 import type {
   disagreementReplySchema,
   insightReplySchema,

@@ -1,6 +1,6 @@
 /** The requests by which the window reads, gives and withdraws the user's consent. */
-import type { Unsubscribe } from '../../shell/shell'
-import { answerChannel, type RequestFrame } from '../ipc/answer-channel'
+import type { Unsubscribe } from '../../../shell/shell'
+import { answerChannel, type RequestFrame } from '../../ipc/answer-channel'
 import type { ConsentHost } from './consent-host'
 
 export type ConsentHandlerParts = RequestFrame & {

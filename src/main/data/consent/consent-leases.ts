@@ -1,5 +1,5 @@
 /** The vendor requests in flight, each with the signal by which a withdrawal cuts it. */
-import type { ConsentLease } from '../../core/seats/transport/consent-gate'
+import type { ConsentLease } from '../../../core/seats/transport/consent-gate'
 
 type HeldLease = { readonly controller: AbortController; revoked: boolean }
 

@@ -6,11 +6,11 @@ import type {
   ConsentDecision,
   ConsentGate,
   ConsentRefusalReason,
-} from '../../core/seats/transport/consent-gate'
-import { CONSENT_NOT_SAVED, CONSENT_PROVIDER_IDS, CONSENT_REVOKE_NOT_SAVED } from '../../shared/consent'
-import type { ConsentStatusView } from '../../shared/ipc/answer-types'
-import type { IpcInputs } from '../../shared/ipc/inputs'
-import { isSeatVendor, type SeatVendor } from '../../shared/seat-providers'
+} from '../../../core/seats/transport/consent-gate'
+import { CONSENT_NOT_SAVED, CONSENT_PROVIDER_IDS, CONSENT_REVOKE_NOT_SAVED } from '../../../shared/consent'
+import type { ConsentStatusView } from '../../../shared/ipc/answer-types'
+import type { IpcInputs } from '../../../shared/ipc/inputs'
+import { isSeatVendor, type SeatVendor } from '../../../shared/seat-providers'
 import { ConsentLeases } from './consent-leases'
 import { type ConsentLog, unfailingLog } from './consent-log'
 import { CONSENT_COPY_VERSION, type ConsentRecord, type ConsentStore } from './consent-store'

@@ -1,0 +1,72 @@
+/**
+ * The one way to the sidebar's folders for the rest of the main process. It opens the store at the first use, and
+ * tells its listeners of the changes that sync has to carry.
+ */
+import type { FolderService } from '../../services-types'
+import { FolderStore, type FolderStoreOptions } from './folder-store'
+
+export function createFolderService(root: string, options?: FolderStoreOptions): FolderService {
+  const listeners = new Set<() => void>()
+  let opened: FolderStore | undefined
+
+  /** A store that cannot be built is tried again at the next call. */
+  function open(): FolderStore {
+    opened ??= new FolderStore(root, options)
+    return opened
+  }
+
+  /** The listeners hear of a failed change too: it may have failed after the new file was in place. */
+  function written<Result>(change: (store: FolderStore) => Result): Result {
+    try {
+      return change(open())
+    } finally {
+      for (const listener of [...listeners]) tell(listener)
+    }
+  }
+
+  return {
+    list() {
+      const store = open()
+      const folders = store
+        .listFolders()
+        .map(({ id, name, sortOrder }) => ({ id, name, sortOrder, collapsed: store.isCollapsed(id) }))
+      return { degraded: store.degraded, folders, assignments: store.assignmentsSnapshot() }
+    },
+    create(wantedName) {
+      const { id, name, sortOrder } = written((store) => store.createFolder(wantedName))
+      return { folder: { id, name, sortOrder, collapsed: false } }
+    },
+    rename(folderId, name) {
+      written((store) => store.renameFolder(folderId, name))
+      return { saved: true }
+    },
+    remove(folderId) {
+      written((store) => store.deleteFolder(folderId))
+      return { deleted: true }
+    },
+    move(questionIds, folderId) {
+      written((store) => store.moveQuestions(questionIds, folderId))
+      return { moved: new Set(questionIds).size }
+    },
+    setCollapsed(folderId, collapsed) {
+      open().setCollapsed(folderId, collapsed)
+      return { saved: true }
+    },
+    forget: (questionId) => open().dropAssignment(questionId),
+    degraded: () => open().degraded,
+    applyRemote: (batch) => open().applyRemote(batch),
+    exportForSync: () => open().exportForSync(),
+    onChanged(listener) {
+      listeners.add(listener)
+      return () => void listeners.delete(listener)
+    },
+  }
+}
+
+function tell(listener: () => void): void {
+  try {
+    listener()
+  } catch {
+    // A listener's failure is its own: it must neither undo the answer nor keep the others from hearing.
+  }
+}
