@@ -12,7 +12,12 @@ type DialogProps = {
   readonly actions: ReactNode
   /** Notices that stay in view with the buttons, however far the text is scrolled. */
   readonly failures?: ReactNode
-  readonly onEscape: () => void
+  /** Without it, only the buttons close the dialog. */
+  readonly onEscape?: () => void
+  /** An alert dialog asks for a decision that cannot wait. */
+  readonly role?: 'dialog' | 'alertdialog'
+  /** What was decided is being carried out. */
+  readonly busy?: boolean
   /** As wide as the reading column, for a text that is to be read through. */
   readonly wide?: boolean
   readonly children: ReactNode
@@ -20,7 +25,8 @@ type DialogProps = {
 
 const CONTROLS = 'a[href], :is(button, input, select, textarea):not(:disabled)'
 
-export function Dialog({ title, actions, failures, onEscape, wide = false, children }: DialogProps) {
+export function Dialog(props: DialogProps) {
+  const { title, actions, failures, onEscape, role = 'dialog', busy, wide = false, children } = props
   const titleId = useId()
   const boxRef = useRef<HTMLDivElement>(null)
 
@@ -31,7 +37,7 @@ export function Dialog({ title, actions, failures, onEscape, wide = false, child
     if (event.key === 'Escape' && !isImeKey(event)) {
       event.preventDefault()
       event.stopPropagation()
-      onEscape()
+      onEscape?.()
     }
   })
 
@@ -49,11 +55,13 @@ export function Dialog({ title, actions, failures, onEscape, wide = false, child
 
   return createPortal(
     <div className="backdrop">
+      {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles support them; the rule reads only literals. */}
       <div
         ref={boxRef}
         className={classNames('dialog', wide && 'dialog--wide')}
-        role="dialog"
+        role={role}
         aria-modal
+        aria-busy={busy}
         aria-labelledby={titleId}
         tabIndex={-1}
       >

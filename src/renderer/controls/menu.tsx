@@ -15,7 +15,7 @@ type MenuProps = {
   readonly label: string
   /** The control that opened the menu. It gets the focus back. */
   readonly anchor: HTMLElement
-  /** Called after a choice, on Escape and Tab, and on a press elsewhere. */
+  /** Called after a choice, on Escape and Tab, and on a press or a turn of the wheel elsewhere. */
   readonly onClose: () => void
   readonly children: ReactNode
 }
@@ -33,14 +33,19 @@ export function Menu({ label, anchor, onClose, children }: MenuProps) {
     itemsOf(menu)[0]?.focus()
   }, [anchor])
 
-  const onPress = useEffectEvent(({ target }: PointerEvent) => {
+  const onPress = useEffectEvent(({ target }: Event) => {
     const isOurs = target instanceof Node && (menuRef.current?.contains(target) || anchor.contains(target))
     if (!isOurs) onClose()
   })
   useEffect(() => {
-    const listener = (event: PointerEvent) => onPress(event)
+    const listener = (event: Event) => onPress(event)
     document.addEventListener('pointerdown', listener)
-    return () => document.removeEventListener('pointerdown', listener)
+    // The menu stands still, and would be left behind by an anchor that scrolls away.
+    document.addEventListener('wheel', listener)
+    return () => {
+      document.removeEventListener('pointerdown', listener)
+      document.removeEventListener('wheel', listener)
+    }
   }, [])
 
   function close(): void {

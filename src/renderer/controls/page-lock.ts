@@ -21,7 +21,10 @@ export function lockPageFor(box: HTMLElement): () => void {
       locked.root.inert = locked.inertBefore
       locked = undefined
     }
-    if (focusedBefore instanceof HTMLElement && focusedBefore.isConnected) focusedBefore.focus()
+    // What was decided in the dialog may have scrolled the page, and that is to stand.
+    if (focusedBefore instanceof HTMLElement && focusedBefore.isConnected) {
+      focusedBefore.focus({ preventScroll: true })
+    }
   }
 }
 

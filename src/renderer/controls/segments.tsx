@@ -10,6 +10,8 @@ type SegmentsProps<Value extends string> = {
   /** Also called for the value that is selected already. */
   readonly onSelect: (value: Value) => void
   readonly disabled?: boolean
+  /** Disables every value but the selected one. */
+  readonly locked?: boolean
 }
 
 export function Segments<Value extends string>({
@@ -19,6 +21,7 @@ export function Segments<Value extends string>({
   selected,
   onSelect,
   disabled = false,
+  locked = false,
 }: SegmentsProps<Value>) {
   return (
     <fieldset className="segments" aria-label={label}>
@@ -28,7 +31,7 @@ export function Segments<Value extends string>({
           type="button"
           className={value === selected ? 'is-active' : undefined}
           aria-pressed={value === selected}
-          disabled={disabled}
+          disabled={disabled || (locked && value !== selected)}
           onClick={() => onSelect(value)}
         >
           {labels[index]}

@@ -18,14 +18,16 @@ export function StateText({
 }
 
 /** The names under which the tokens hold each vendor's colour. */
-const SEAT_COLOURS: Readonly<Record<SeatVendor, string>> = Object.freeze({
+export const SEAT_KEYS = Object.freeze({
   anthropic: 'claude',
   openai: 'codex',
   moonshot: 'kimi',
   deepseek: 'deepseek',
   minimax: 'minimax',
-})
+} as const satisfies Record<SeatVendor, string>)
+
+export type SeatKey = (typeof SEAT_KEYS)[SeatVendor]
 
 export function VendorDot({ vendor }: { readonly vendor: SeatVendor }) {
-  return <i className="seat-dot" data-seat={SEAT_COLOURS[vendor]} aria-hidden />
+  return <i className="seat-dot" data-seat={SEAT_KEYS[vendor]} aria-hidden />
 }

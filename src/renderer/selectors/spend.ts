@@ -17,7 +17,8 @@ export type AutoLine = {
 }
 
 export type AutoWait = {
-  readonly kind: NonNullable<AutoState['waiting']>['kind']
+  /** This engine never waits for a "vendor", but a stored question may say so. */
+  readonly kind: NonNullable<AutoState['waiting']>['kind'] | 'vendor'
   readonly since: number
   readonly seats: readonly SeatSlot[]
   readonly resetsAt?: number

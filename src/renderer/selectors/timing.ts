@@ -123,6 +123,11 @@ export function parallelPhases(view: QuestionView, version: VersionState): SeatP
   return [...phases].filter((phase) => overlapping.some((row) => row.phase === phase))
 }
 
+/** Whether the application's end cut off one of the version's calls. */
+export function wasCutByRestart(view: QuestionView, version: VersionState): boolean {
+  return phasesOf(view, version).some(cutByRestart)
+}
+
 function windowsOf(view: QuestionView, version: VersionState): TimingWindow[] {
   return view.timing.windows.filter((window) => window.questionVersion === version.snapshot.questionVersion)
 }
@@ -135,7 +140,7 @@ function lastActivity(window: TimingWindow, rows: readonly PhaseRow[]): number {
   return Math.max(window.startedAt, ...rows.map((row) => row.endedAt ?? row.startedAt))
 }
 
-function cutByRestart(row: PhaseRow): boolean {
+export function cutByRestart(row: PhaseRow): boolean {
   return row.endedBy === 'app_restarted'
 }
 

@@ -16,6 +16,11 @@ export const invoke: WindowBridge['invoke'] = async (channel, input) => {
   return bridge.invoke(channel, input)
 }
 
+/** The path of a dropped file; the empty text for anything else, and without a bridge. */
+export function pathForFile(file: File): string {
+  return findBridge()?.pathForFile(file) ?? ''
+}
+
 /** Listens on a push channel until the returned function is called. Without a bridge nothing is ever heard. */
 export const onPush: WindowBridge['on'] = (channel, listener) =>
   findBridge()?.on(channel, listener) ?? (() => {})

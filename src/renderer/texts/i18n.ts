@@ -7,6 +7,7 @@ import { initReactI18next, useTranslation } from 'react-i18next'
 import { ipcErrorLanguage as languageOf } from '../../shared/ipc/failure'
 import { PRODUCT_NAME } from '../../shared/product'
 import type { Language } from '../../shared/question/vocabulary'
+import { withoutDirectionMarks } from './direction-marks'
 import { chinese, english, type Resources } from './resources'
 
 declare module 'i18next' {
@@ -27,8 +28,9 @@ void i18n.use(initReactI18next).init({
   fallbackLng: 'en',
   initAsync: false,
   interpolation: {
-    // React escapes what it renders.
-    escapeValue: false,
+    // React escapes markup by itself; what is left to do is to keep a value from mirroring its sentence.
+    escapeValue: true,
+    escape: withoutDirectionMarks,
     // Values are often a model's own words, and may hold "{{" or "$t(".
     skipOnVariables: true,
     defaultVariables: { product: PRODUCT_NAME },

@@ -1,7 +1,7 @@
 /** Tells the prose of an answer which of its links lead to a page that the question fetched. */
 import { createContext, type ReactNode, useMemo } from 'react'
 import type { QuestionView } from '../../../shared/question/view'
-import { type LinkResolver, linkResolver, noLinks } from '../../selectors/links'
+import { type LinkResolver, linkResolver, noLinks } from '../../selectors/sources/links'
 
 export const LinkScope = createContext<LinkResolver>(noLinks)
 

@@ -249,6 +249,10 @@ export const PROGRESS_TEXTS = {
         "{{seat}}'s provider cannot be reached right now (waiting {{elapsed}}). Progress is saved; it will try again every so often, and nothing is spent while waiting. Press Stop at any time.",
         '{{seat}} 的服务商暂时连不上（已等待 {{elapsed}}），进度已保存；会每隔一会儿自动重试，等待期间不消耗额度。点「停止」可随时中断。',
       ],
+      auth: [
+        "{{seat}}'s API key was not accepted. Enter it again under Settings › API keys. Progress is saved and nothing is spent while waiting; you can also press Stop.",
+        '{{seat}} 的 API 密钥未被接受，请到「设置 › API 密钥」重新填写。进度已保存，等待期间不消耗；也可以点「停止」。',
+      ],
       quota: [
         '{{seat}} is out of quota; it should be back {{time}}. Progress is saved and it will continue automatically then; you can also press Stop.',
         '{{seat}} 的额度用完了，预计 {{time}} 恢复。进度已保存，恢复后会自动继续；也可以点「停止」。',

@@ -32,3 +32,8 @@ export function formatResetTime(value: number, locale: string | undefined, now =
 export function resetTimeText(value: number): string {
   return formatResetTime(value, document.documentElement.lang || undefined)
 }
+
+/** The time of day in hours and minutes, as the language writes it. */
+export function clock(at: number, language: string): string {
+  return new Date(at).toLocaleTimeString(language, { hour: '2-digit', minute: '2-digit' })
+}

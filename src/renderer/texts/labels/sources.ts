@@ -3,10 +3,15 @@ import { ownValue } from '../../../shared/own-value'
 import type { SeatIdentity } from '../../../shared/question/identity'
 import type { QuoteMatchStatus, SourceRecord, SupportVerdict } from '../../../shared/question/sources'
 import type { StatementContribution, StatementOrigin } from '../../../shared/question/statements'
+import type { QuestionView } from '../../../shared/question/view'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
-import { citeText } from '../../selectors/links'
+import { citeText } from '../../selectors/sources/links'
+import { hostOf } from '../../selectors/sources/source-addresses'
+import type { SourceItem } from '../../selectors/sources/source-items'
 import { CITATION_TEXTS } from '../bundles/sources'
 import type { Translate } from '../i18n'
+import { dotted } from './dotted'
+import { seatShort } from './seat-names'
 
 const ADDRESS_REFUSAL_KEYS = Object.freeze({
   ip_loopback: 'refusalLoopback',
@@ -22,6 +27,16 @@ export function fetchStatusKey({ status, refusal }: Pick<SourceRecord, 'status' 
   return `sources.fetch.${byProxy ? 'blocked_proxy_fake_ip' : status}` as const
 }
 
+export function fetchStatusText(t: Translate, record: SourceRecord): string {
+  return t(fetchStatusKey(record), { status: record.httpStatus ?? '' })
+}
+
+/** How the fetch ended, and for an address that the safety rules refused, which kind of address it was. */
+export function fetchOutcomeText(t: Translate, record: SourceRecord): string {
+  const refusal = record.status === 'blocked' ? refusalText(t, record.refusal) : null
+  return dotted(t, [fetchStatusText(t, record), refusal])
+}
+
 export function quoteStatusKey(status: QuoteMatchStatus) {
   return `sources.quote.${status}` as const
 }
@@ -34,6 +49,26 @@ export function supportKey(verdict?: SupportVerdict | null) {
 export function refusalText(t: Translate, refusal: string | undefined): string | null {
   const key = ownValue(ADDRESS_REFUSAL_KEYS, refusal ?? '')
   return key === undefined ? null : t(`chat.source.${key}`)
+}
+
+/** The line under a source's title: where the page is from, and who brought it in. */
+export function sourceSub(t: Translate, view: QuestionView, item: SourceItem): string {
+  const { publisher, finalUrl, requestUrl } = item.source.record
+  return dotted(t, [
+    publisher,
+    hostOf(finalUrl ?? requestUrl),
+    item.userWritten && t('chat.source.userWritten'),
+    namedByText(t, view, item),
+    !item.used && t('chat.source.unused'),
+  ])
+}
+
+function namedByText(t: Translate, view: QuestionView, { citedBy, proposedBy }: SourceItem): string | null {
+  const [citing] = citedBy
+  const [proposing] = proposedBy
+  if (citedBy.length > 1) return t('chat.source.citedBoth')
+  if (citing !== undefined) return t('chat.source.citedBy', { seat: seatShort(view, citing) })
+  return proposing === undefined ? null : t('chat.source.proposedBy', { seat: seatShort(view, proposing) })
 }
 
 export function statementReason(t: Translate, reason: string): string {

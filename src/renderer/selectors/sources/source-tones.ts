@@ -1,5 +1,5 @@
 /** How alarming the three layers of a source are shown: its fetch, its quote, and the verdict on its support. */
-import type { QuoteMatchStatus, SourceFetchStatus, SupportVerdict } from '../../shared/question/sources'
+import type { QuoteMatchStatus, SourceFetchStatus, SupportVerdict } from '../../../shared/question/sources'
 
 export type Tone = 'plain' | 'warn' | 'bad'
 

@@ -1,7 +1,7 @@
 /** How a model's text names sources (cite marks, entity links, bare addresses), and where such a link leads. */
-import { SOURCE_ID_PATTERN } from '../../shared/question/sources'
-import type { QuestionView } from '../../shared/question/view'
-import { withoutClosingMarks } from '../../shared/web-addresses'
+import { SOURCE_ID_PATTERN } from '../../../shared/question/sources'
+import type { QuestionView } from '../../../shared/question/view'
+import { withoutClosingMarks } from '../../../shared/web-addresses'
 import { addressesOf, comparable, sourcePageUrl } from './source-addresses'
 
 export type CitePart = { readonly text: string } | { readonly cite: string }

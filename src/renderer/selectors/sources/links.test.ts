@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
-import { bareView } from '../../../test/support/question-view'
-import type { SourceRecord } from '../../shared/question/sources'
-import type { SourceView } from '../../shared/question/view'
+import { bareView } from '../../../../test/support/question-view'
+import type { SourceRecord } from '../../../shared/question/sources'
+import type { SourceView } from '../../../shared/question/view'
 import { BARE_URL, citesAsText, linkResolver, linksAsText, splitCites, trimBareUrl } from './links'
 import { isAddressOf, matches } from './source-addresses'
 

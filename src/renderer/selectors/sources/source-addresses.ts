@@ -1,11 +1,12 @@
 /** The addresses of a question's sources: which are the same page, and which page a source opens. */
-import { pageAddressOf } from '../../shared/chat-answer-media'
-import { parseUrl } from '../../shared/parse-url'
-import type { SourceRecord } from '../../shared/question/sources'
-import type { VersionState } from '../../shared/question/version-state'
-import type { QuestionView, SourceView } from '../../shared/question/view'
-import { userUrlsOf, userWrittenTexts } from '../../shared/user-addresses'
-import { normalizeUrl } from '../../shared/web-addresses'
+import { pageAddressOf } from '../../../shared/chat-answer-media'
+import { parseUrl } from '../../../shared/parse-url'
+import type { SourceRecord } from '../../../shared/question/sources'
+import type { VersionState } from '../../../shared/question/version-state'
+import type { QuestionView, SourceView } from '../../../shared/question/view'
+import type { SeatSlot } from '../../../shared/question/vocabulary'
+import { userUrlsOf, userWrittenTexts } from '../../../shared/user-addresses'
+import { normalizeUrl } from '../../../shared/web-addresses'
 
 /** Every address under which the record was asked for or arrived. */
 export function addressesOf({ requestUrl, finalUrl, aliasUrls }: SourceRecord): string[] {
@@ -17,8 +18,20 @@ export function matches(source: SourceView, address: string): boolean {
   return addressesOf(source.record).includes(address)
 }
 
+export function normalAddressesOf(record: SourceRecord): string[] {
+  return addressesOf(record).flatMap((address) => normalizeUrl(address) ?? [])
+}
+
 export function isAddressOf(source: SourceView, normalized: string): boolean {
-  return addressesOf(source.record).some((address) => normalizeUrl(address) === normalized)
+  return normalAddressesOf(source.record).includes(normalized)
+}
+
+/**
+ * The pages that the seat's first answer proposes. They are saved as the seat wrote them but fetched in normal form;
+ * what has no such form is never asked for.
+ */
+export function proposedAddresses(version: VersionState, slot: SeatSlot): string[] {
+  return version.initial[slot]?.candidateUrls.flatMap((address) => normalizeUrl(address) ?? []) ?? []
 }
 
 export function userAddressesOf(view: QuestionView, version: VersionState): ReturnType<typeof userUrlsOf> {

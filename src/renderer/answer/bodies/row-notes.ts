@@ -1,0 +1,103 @@
+/** What is said about a claim beside its text. Both quick layouts and the copied text take their words from here. */
+import type { QuickItem } from '../../../shared/question/answer/quick-answer'
+import type { CheckedClaim, ClaimMark } from '../../../shared/question/checks'
+import type { StatementOrigin } from '../../../shared/question/statements'
+import type { VersionState } from '../../../shared/question/version-state'
+import type { QuestionView } from '../../../shared/question/view'
+import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
+import { citeText } from '../../selectors/sources/links'
+import { checkedById } from '../../selectors/version'
+import type { Translate } from '../../texts/i18n'
+import { sourceSeatName } from '../../texts/labels/seat-names'
+import { statementReason } from '../../texts/labels/sources'
+import { claimExtras } from '../model/claim-notes'
+import type { MarkGroupItem } from '../model/quick-groups'
+import { templateSeatName } from '../model/seats'
+
+/** The checked claims behind a row, and what the row cites for them. */
+export type RowClaims = {
+  readonly own: CheckedClaim | null
+  readonly peer: CheckedClaim | null
+  readonly claimIds: readonly string[]
+  readonly evidenceIds: readonly string[]
+}
+
+type Objection = { readonly reason: string; readonly proposedCorrection: string | null }
+
+export function rowClaims(version: VersionState, { entry, paired }: MarkGroupItem): RowClaims {
+  const checked = checkedById(version)
+  const peer = paired === null ? null : (checked.get(paired) ?? null)
+  return {
+    own: checked.get(entry.claimId) ?? null,
+    peer,
+    claimIds: peer === null ? [entry.claimId] : [entry.claimId, peer.claim.claimId],
+    evidenceIds: [...entry.evidenceIds, ...(peer?.claim.evidenceIds ?? [])],
+  }
+}
+
+/** Who said it. A source statement names the model that wrote it, which may have left the seat since. */
+export function authorName(
+  view: QuestionView,
+  version: VersionState,
+  { owner, source }: { readonly owner: SeatSlot; readonly source?: StatementOrigin },
+): string {
+  return source ? sourceSeatName(view, owner, source.authorIdentity) : templateSeatName(view, version, owner)
+}
+
+/** The scope and the doubts that the row's claims state of themselves. */
+export function rowExtras({ own, peer }: RowClaims): string[] {
+  if (own === null) return []
+  return [...new Set([...claimExtras(own.claim), ...(peer === null ? [] : claimExtras(peer.claim))])]
+}
+
+/** Where an adopted source statement came from, in one line; no line for any other row. */
+export function originNotes(t: Translate, view: QuestionView, { source }: QuickItem): string[] {
+  if (source === undefined) return []
+  return [
+    t('chat.cq.origin', {
+      sources: source.sourceIds.map(citeText).join(' '),
+      author: sourceSeatName(view, source.author, source.authorIdentity),
+      confirmer: sourceSeatName(view, source.confirmer, source.confirmerIdentity),
+      original: source.originalText ?? t('chat.cq.supplement'),
+    }),
+  ]
+}
+
+/** What the check held against a row: corrections that were not adopted, its condition, the objection. */
+export function checkNotes(
+  t: Translate,
+  view: QuestionView,
+  version: VersionState,
+  entry: QuickItem,
+): string[] {
+  const { qualifier, dispute } = entry
+  return [
+    ...refusedCorrections(t, version, entry.claimId),
+    ...(qualifier ? [t('chat.quick.condition', { text: qualifier })] : []),
+    ...(dispute
+      ? objection(t, templateSeatName(view, version, otherSlot(entry.owner)), entry.mark, dispute)
+      : []),
+  ]
+}
+
+export function objection(
+  t: Translate,
+  seat: string,
+  mark: ClaimMark,
+  { reason, proposedCorrection }: Objection,
+): string[] {
+  const key = mark === 'unsupported' ? 'chat.quick.unsupportedBy' : 'chat.quick.disputedBy'
+  return [t(key, { seat, reason }), ...correctionNotes(t, proposedCorrection)]
+}
+
+export function correctionNotes(t: Translate, proposedCorrection: string | null): string[] {
+  return proposedCorrection ? [t('chat.quick.correction', { text: proposedCorrection })] : []
+}
+
+function refusedCorrections(t: Translate, version: VersionState, claimId: string): string[] {
+  return (version.sourceDecisions ?? []).flatMap(({ statement, reason, confirmation }) => {
+    if (reason === null || statement.replaces !== claimId) return []
+    const confirmerWords = confirmation?.reason ? `${t('chat.colon')}${confirmation.reason}` : ''
+    return [t('chat.cq.notAdopted', { reason: `${statementReason(t, reason)}${confirmerWords}` })]
+  })
+}

@@ -1,0 +1,128 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import type { ComponentProps } from 'react'
+import { afterEach, describe, expect, it } from 'vitest'
+import { sampleView } from '../../../../test/support/question-run'
+import type { DecisionThreshold } from '../../../shared/question/answer/decision-conditions'
+import type { CheckFinding, ClaimMark } from '../../../shared/question/checks'
+import type { VersionState } from '../../../shared/question/version-state'
+import type { QuestionView } from '../../../shared/question/view'
+import type { SeatSlot } from '../../../shared/question/vocabulary'
+import { i18n } from '../../texts/i18n'
+import { templateSeatName } from '../model/seats'
+import { ChatVerdict } from './chat-verdict'
+import { thresholdText } from './decision-texts'
+import { ChatRawAnswers } from './raw-answers'
+
+afterEach(cleanup)
+
+const quick = await sampleView()
+const deep = await sampleView({ tier: 'deep', kind: 'choice' })
+const single = await sampleView({ tier: 'single' })
+const versionOf = (view: QuestionView) => view.versions[0] as VersionState
+const nameOf = (slot: SeatSlot, view = quick) => templateSeatName(view, versionOf(view), slot)
+
+function show(
+  view: QuestionView,
+  changes: Partial<VersionState> = {},
+  props: Partial<ComponentProps<typeof ChatVerdict>> = {},
+) {
+  const version = { ...versionOf(view), ...changes }
+  const { container } = render(<ChatVerdict view={view} version={version} draft="Typing" {...props} />)
+  const texts = (selector: string) =>
+    [...container.querySelectorAll(selector)].map((each) => each.textContent)
+  return { text: container.textContent, texts }
+}
+
+describe('before the answer', () => {
+  const unanswered = { answer: null, checked: null, conclusionChecks: {} }
+  const writing = { ...unanswered, initial: {}, summaryStreams: {} }
+  const streamed = { ...writing, summaryStreams: { A: { lead: 'Yes.', points: [] } } }
+  const { snapshot } = versionOf(quick)
+  const choice = { snapshot: { ...snapshot, outputScope: { language: 'en', kind: 'choice' } } } as const
+
+  it.each<[string, QuestionView, Partial<VersionState>, string]>([
+    ['the draft of a pair', quick, writing, 'ConclusionTypingDraft · being checked'],
+    ['the draft of a single seat', single, writing, 'ConclusionTyping'],
+    ['no draft of a choice', quick, { ...writing, ...choice }, ''],
+    ['no unchecked advice, nor its draft', quick, unanswered, ''],
+    [
+      'that a choice waits',
+      quick,
+      { ...streamed, ...choice },
+      'A choice; the recommendation comes after cross-checking',
+    ],
+    ['no word of a cross-check where there is none', single, streamed, 'ConclusionYes.'],
+  ])('shows %s', (_, view, changes, text) => expect(show(view, changes).text).toBe(text))
+
+  it('says that the conclusion is preliminary, and does not set it strong', () => {
+    expect(show(quick, streamed).texts('.note, .notice, .is-checked')).toEqual([
+      `${nameOf('A')} says · ${nameOf('B')}: the other AI took no position on the conclusion`,
+      `Preliminary answer; cross-check not finished. From ${nameOf('A')}, the first to answer.`,
+    ])
+  })
+})
+
+it('tells the objection to a disputed conclusion, and the other rejected one', () => {
+  const check = (slot: SeatSlot, mark: ClaimMark, checkableReason: string) => {
+    const real = versionOf(quick).conclusionChecks?.[slot]?.finding as CheckFinding
+    return {
+      slot,
+      text: '',
+      mark,
+      findings: [],
+      finding: { ...real, checkableReason, proposedCorrection: 'Wait.' },
+    }
+  }
+  const conclusionChecks = {
+    A: check('A', 'disputed', 'Too dear.'),
+    B: check('B', 'unsupported', 'No data.'),
+  }
+  const { texts } = show(quick, { conclusionChecks }, { detail: 'quick' })
+  const [byLine, objection, rejected] = [
+    `${nameOf('A')} says · ${nameOf('B')}: Still disputed`,
+    `${nameOf('B')}: Too dear.Proposed correction: Wait.`,
+    `${nameOf('B')}: ${versionOf(quick).initial.B?.conclusion}${nameOf('A')}: No data.`,
+  ]
+  expect(texts('.note, .notice')).toEqual([byLine, objection, rejected])
+  expect(texts('.is-warn')).toEqual([byLine, rejected])
+})
+
+it('leaves by-line and decision to the deep layout', () => {
+  expect(show(deep, {}, { detail: 'deep' }).texts('.note, button')).toEqual([])
+  expect(show(deep).texts('.note, button')).toEqual([
+    `Organized by ${nameOf('A', deep)} · ${nameOf('B', deep)}: reviewed this complete version`,
+    'When this recommendation holds ›',
+    expect.stringMatching(/^recommendation: 1 · /),
+  ])
+})
+
+it('opens the decision into five rows, with the focus still on its button', () => {
+  const { texts } = show(deep)
+  const toggle = screen.getByRole('button', { expanded: false })
+  toggle.focus()
+  fireEvent.click(toggle)
+  expect(texts('.chat-sections > dt')).toEqual(['Facts', 'Assumptions', 'Advice', 'Changes if', 'To confirm'])
+  expect(screen.getByText(/^This section had the same final re-check by GPT/)).toBeDefined()
+  expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Collapse', expanded: true }))
+})
+
+it.each<[Partial<DecisionThreshold>, string]>([
+  [{ calculationEvidenceIds: ['S2', 'M1', 'S10'] }, 'Calculated from: [2] [10]'],
+  [{ calculationEvidenceIds: ['M1'] }, 'Calculated from: the bills'],
+  [{ thresholdWithoutBasis: true }, 'Directional, not calculated'],
+  [{ precise: false }, 'Directional, not calculated'],
+])('words the basis of the threshold %j', (row, text) => {
+  const precise = { condition: '', change: '', basis: 'the bills', precise: true, calculationEvidenceIds: [] }
+  expect(thresholdText(i18n.t, { ...precise, ...row })).toBe(text)
+})
+
+it('lists the original claims on request, with a verdict only where there is one', () => {
+  const version = versionOf(quick)
+  const checked = version.checked?.slice(0, 1) ?? null
+  render(<ChatRawAnswers view={quick} version={{ ...version, checked }} />)
+  for (const line of screen.getAllByText(/^\d+ claims ›$/)) fireEvent.click(line)
+  expect(screen.getAllByText(/ says · /).map((note) => note.textContent)).toEqual([
+    `${nameOf('A')} says · ${nameOf('B')}: Both agree`,
+  ])
+  expect(render(<ChatRawAnswers view={single} version={versionOf(single)} />).container.innerHTML).toBe('')
+})

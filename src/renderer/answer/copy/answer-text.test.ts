@@ -1,0 +1,117 @@
+import { describe, expect, it } from 'vitest'
+import { type Answered, citedAnswer, withAnswer } from '../../../../test/support/cited-answers'
+import { i18n } from '../../texts/i18n'
+import { answerCopyText } from './answer-text'
+
+const quick = await citedAnswer('quick', { disagreement: true })
+const deep = await citedAnswer('deep', { disagreement: true })
+const single = await citedAnswer('single')
+
+const copyOf = ({ view, version }: Omit<Answered<unknown>, 'answer'>, language = 'en') =>
+  answerCopyText(i18n.getFixedT(language), view, version)
+const lines = (...each: string[]) => each.join('\n')
+const FIRST_PAGE = 'https://fieldtrials.example.org/en/heating'
+const FIRST_QUOTE = 'Median efficiency rose from 2.8 at 55 °C to 3.5 at 45 °C.'
+
+describe('a quick answer', () => {
+  it('gives the by-line, the titled groups with marks and objections, and the sources', () => {
+    expect(copyOf(quick)).toContain(
+      lines(
+        'GPT-6.1 Sol says · Claude Sonnet 5.5: Both agree',
+        '',
+        'Running cost',
+        '- Cooler radiators raise efficiency by about a quarter. (Both agree) [1]',
+        '  Claude Sonnet 5.5',
+        '  Proposed independently by both',
+        '- At 45 °C, 12,000 kWh of heat take about 3,400 kWh of electricity. (Both agree)',
+        '  Claude Sonnet 5.5',
+        '- Electricity costs several times as much as gas. (Still disputed) [2]',
+        '  GPT-6.1 Sol',
+        '  Claude Sonnet 5.5 says this is wrong: The ratio depends on the tariff, and decides the result.',
+        '  Proposed correction: Electricity costs 3.9 times as much as gas per kWh.',
+        'What to do',
+      ),
+    )
+    expect(copyOf(quick)).toContain(
+      `\n\nSources\n\n[1]  ${FIRST_PAGE} (retrieved 2024-03-06T08:00:00.000Z; quotation: ${FIRST_QUOTE})\n\n[2] `,
+    )
+  })
+
+  it('groups by mark without titles, and tells where an adopted statement came from', async () => {
+    const adopted = await citedAnswer('quick', { disagreement: true, statement: true })
+    expect(copyOf(withAnswer(adopted, { groups: undefined }))).toContain(
+      lines(
+        'Both agree',
+        '- Electricity costs 3.9 times as much as gas per kWh. (Both agree) [2]',
+        '  Claude Sonnet 5.5',
+        '  Checked against sources [2] · proposed by Claude Sonnet 5.5, confirmed by GPT-6.1 Sol',
+      ),
+    )
+  })
+
+  it('does not pass words that are not in a page off as its quotation', () => {
+    const quoteChecks = quick.version.quoteChecks.map((check) => ({ ...check, status: 'not_found' as const }))
+    expect(copyOf({ ...quick, version: { ...quick.version, quoteChecks } })).not.toContain(FIRST_QUOTE)
+  })
+})
+
+describe('a deep answer', () => {
+  it('flattens its structure', () => {
+    const copy = copyOf(deep)
+    expect(copy).toContain(
+      lines(
+        'a new boiler.',
+        '',
+        'Key insights (View)',
+        '- Flow temperature matters most Cooler radiators raise efficiency by about a quarter. [1] (Both proposed)',
+        '- The tariff is the second lever Cheaper night hours turn a draw into a saving. [2] (Proposed by GPT) · View',
+      ),
+    )
+    expect(copy).toContain(
+      lines(
+        '2. Get two surveyed quotes — A survey settles the size of the pump and the pipes. (Proposed by GPT)',
+        '  How: Get two quotes with a heat-loss survey, room by room.',
+        '',
+        'Risks and counter-arguments (View)',
+        '- The pipes may be too narrow New pipes mean lifting floors. (Proposed by Claude) · View',
+        '',
+        'Where the two disagree (View)',
+        '- Can the existing pipes stay?',
+        '  Claude（Doubtful）: “Narrow pipes may not carry the flow that a heat pump needs.”',
+      ),
+    )
+    expect(copyOf(deep, 'zh')).toContain('  做法：Get two quotes')
+  })
+
+  it('adds only the cites that a paragraph lacks, writes links out, and lists what stays disputed', () => {
+    const text = 'See [S1], [the trial](S1) and [a rumour](https://elsewhere.example/).'
+    const paragraph = { text, claimIds: ['A.c1.v1', 'B.c2.v1'], sourceIds: ['S1', 'S2'], correctionOf: [] }
+    expect(copyOf(withAnswer(deep, { structure: undefined, paragraphs: [paragraph] }))).toContain(
+      lines(
+        `See [1], the trial (${FIRST_PAGE}) and a rumour. [2]`,
+        'Claude Opus 5.5, GPT-6.1 Sol (Both agree, Still disputed)',
+        '',
+        'Still disputed',
+        '- Electricity costs several times as much as gas. (Still disputed)',
+        '  Claude Opus 5.5 says this is wrong: ',
+      ),
+    )
+  })
+
+  it.each([
+    ['missing', '\n\nThis text was not re-checked by the other AI.\n\nSources'],
+    ['open_items', '\n\nReservations from the final re-check\n- A new fact: a grant\n\nSources'],
+  ] as const)('says that its review is %s', (review, ending) => {
+    const copy = copyOf(withAnswer(deep, { review, reservations: ['new_fact: a grant'] }))
+    expect(copy).toContain(ending)
+    expect(copy).toContain('GPT-6.1 Sol: this version still needs checking')
+  })
+})
+
+it('ends a single answer with its by-line and no sources, and copies nothing without an answer', () => {
+  expect(copyOf(single)).toMatch(
+    /deciding\.\n\nSingle · answered by Claude Sonnet 5.5 alone; no cross-check$/,
+  )
+  expect(copyOf(withAnswer(single, { analysis: '' }))).toContain('\n\n- Cooler radiators raise')
+  expect(copyOf({ ...single, version: { ...single.version, answer: null } })).toBe('')
+})

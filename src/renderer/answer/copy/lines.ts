@@ -1,0 +1,46 @@
+/** The few forms of a copied line. Bullets and indents are the same in every language. */
+
+import type { CheckedClaim } from '../../../shared/question/checks'
+import type { StatementOrigin } from '../../../shared/question/statements'
+import type { VersionState } from '../../../shared/question/version-state'
+import type { QuestionView } from '../../../shared/question/view'
+import { citeText, isSourceId } from '../../selectors/sources/links'
+import type { Translate } from '../../texts/i18n'
+import { markLabel } from '../../texts/labels/checks'
+import { sourceSeatName } from '../../texts/labels/seat-names'
+import { sourceOriginText } from '../../texts/labels/sources'
+import { templateSeatName } from '../model/seats'
+
+export const bullet = (text: string) => `- ${text}`
+
+export const indent = (line: string) => `  ${line}`
+
+/** The blocks that are not empty, with a blank line between them. */
+export function blocks(texts: readonly string[]): string {
+  return texts.filter((text) => text !== '').join('\n\n')
+}
+
+export function citeSuffixes(ids: readonly string[]): string {
+  return ids
+    .filter(isSourceId)
+    .map((id) => ` ${citeText(id)}`)
+    .join('')
+}
+
+/** The distinct marks of the claims in parentheses; nothing for no claim. */
+export function markSuffix(
+  t: Translate,
+  view: QuestionView,
+  version: VersionState,
+  claims: readonly Pick<CheckedClaim, 'mark' | 'owner'>[],
+): string {
+  const labels = new Set(
+    claims.map(({ mark, owner }) => markLabel(t, mark, templateSeatName(view, version, owner))),
+  )
+  return labels.size === 0 ? '' : t('chat.copy.mark', { mark: [...labels].join(t('chat.joiner')) })
+}
+
+/** Where an adopted source statement came from; no lines for any other claim. */
+export function originLines(t: Translate, view: QuestionView, origin: StatementOrigin | undefined): string[] {
+  return origin ? sourceOriginText(t, origin, (slot, identity) => sourceSeatName(view, slot, identity)) : []
+}

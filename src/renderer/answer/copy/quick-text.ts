@@ -1,0 +1,49 @@
+/** The body of a quick answer as plain text, in the groups that the screen shows. */
+import type { VersionState } from '../../../shared/question/version-state'
+import type { QuestionView } from '../../../shared/question/view'
+import type { Translate } from '../../texts/i18n'
+import { markLabel } from '../../texts/labels/checks'
+import { authorName, checkNotes, rowClaims } from '../bodies/row-notes'
+import { type DetailGroup, quickGroupsOf } from '../detail/content-groups'
+import { answerLayout } from '../detail/layout'
+import { claimExtras } from '../model/claim-notes'
+import { type MarkGroupItem, quickGroups } from '../model/quick-groups'
+import { templateSeatName } from '../model/seats'
+import { bullet, citeSuffixes, indent, markSuffix, originLines } from './lines'
+
+export function quickText(t: Translate, view: QuestionView, version: VersionState): string {
+  return groupsOf(t, view, version)
+    .flatMap(({ title, rows }) => [
+      ...(title ? [title] : []),
+      ...rows.flatMap((row) => rowLines(t, view, version, row)),
+    ])
+    .join('\n')
+}
+
+function groupsOf(t: Translate, view: QuestionView, version: VersionState): DetailGroup[] {
+  const { answer } = version
+  if (answer?.tier === 'quick' && answerLayout(answer) === 'quick_groups')
+    return quickGroupsOf(version, answer)
+  return quickGroups(version).map(({ mark, owner, items }) => ({
+    title: markLabel(t, mark, owner === null ? '' : templateSeatName(view, version, owner)),
+    rows: items,
+  }))
+}
+
+function rowLines(t: Translate, view: QuestionView, version: VersionState, row: MarkGroupItem): string[] {
+  const { entry, paired } = row
+  const claim = version.initial[entry.owner]?.claims.find(({ claimId }) => claimId === entry.claimId)
+  const { peer } = rowClaims(version, row)
+  const notes = [
+    authorName(view, version, entry),
+    ...(claim ? claimExtras(claim) : []),
+    ...(peer ? claimExtras(peer.claim) : []),
+    ...originLines(t, view, entry.source),
+    ...checkNotes(t, view, version, entry),
+    ...(paired === null ? [] : [t('chat.tpl.bothProposed')]),
+  ]
+  return [
+    bullet(`${entry.text}${markSuffix(t, view, version, [entry])}${citeSuffixes(entry.evidenceIds)}`),
+    ...notes.map(indent),
+  ]
+}

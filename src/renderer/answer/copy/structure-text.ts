@@ -1,0 +1,103 @@
+/** The sections of a structured deep answer as plain text. */
+import type {
+  DeepStructure,
+  ItemHead,
+  StructureInsight,
+} from '../../../shared/question/answer/deep-structure'
+import type { VersionState } from '../../../shared/question/version-state'
+import type { QuestionView } from '../../../shared/question/view'
+import { citesAsText as cite } from '../../selectors/sources/links'
+import type { Translate } from '../../texts/i18n'
+import { hasOrder, hasViews, orderTitle, planFields, stanceText, topThreeRows } from '../detail/deep/outline'
+import { originOf } from '../marks/origin-mark'
+import { seatProduct } from '../model/seats'
+import { blocks, bullet, indent } from './lines'
+
+type Copying = { readonly t: Translate; readonly view: QuestionView; readonly version: VersionState }
+
+export function structureText(
+  t: Translate,
+  view: QuestionView,
+  version: VersionState,
+  structure: DeepStructure,
+): string {
+  const copying = { t, view, version }
+  const sections = [
+    proposalLines(copying, structure),
+    pointLines(copying, t('chat.detail.risks'), structure.risks),
+    disputeLines(copying, structure),
+    orderLines(t, structure),
+  ]
+  return blocks(sections.map((lines) => lines.join('\n')))
+}
+
+export function insightText(
+  t: Translate,
+  view: QuestionView,
+  version: VersionState,
+  structure: DeepStructure,
+): string[] {
+  return pointLines({ t, view, version }, t('chat.detail.insights'), structure.insights)
+}
+
+function proposalLines(copying: Copying, { proposals }: DeepStructure): string[] {
+  const { t } = copying
+  if (proposals.length === 0) return []
+  return [
+    tagged(t, t('chat.detail.plans')),
+    ...proposals.flatMap((proposal, place) => [
+      `${place + 1}. ${cite(proposal.name)} — ${cite(proposal.summary)}${originSuffix(copying, proposal)}`,
+      ...planFields(t, proposal).map(([label, text]) => indent(field(t, label, text))),
+    ]),
+  ]
+}
+
+function pointLines(copying: Copying, title: string, items: readonly StructureInsight[]): string[] {
+  const { t } = copying
+  if (items.length === 0) return []
+  return [
+    hasViews(items) ? tagged(t, title) : title,
+    ...items.map((item) => {
+      const viewMark = item.nature === 'view' ? `${t('chat.dot')}${t('chat.detail.view')}` : ''
+      return bullet(`${cite(item.title)} ${cite(item.text)}${originSuffix(copying, item)}${viewMark}`)
+    }),
+  ]
+}
+
+function disputeLines({ t, view, version }: Copying, { disagreements }: DeepStructure): string[] {
+  if (disagreements.length === 0) return []
+  return [
+    tagged(t, t('chat.detail.disputes')),
+    ...disagreements.flatMap(({ question, stances, settledBy }) => [
+      bullet(cite(question)),
+      ...stances.map((stance) => {
+        const speaker = `${seatProduct(view, version, stance.slot)}（${stance.label}）`
+        return indent(`${speaker}${t('chat.colon')}${stanceText(t, stance)}`)
+      }),
+      indent(field(t, t('chat.detail.dispute.settle'), settledBy)),
+    ]),
+  ]
+}
+
+function orderLines(t: Translate, structure: DeepStructure): string[] {
+  if (!hasOrder(structure)) return []
+  const picks = topThreeRows(structure)
+  return [
+    tagged(t, orderTitle(t, structure)),
+    ...structure.sequence.map(({ when, text }) => bullet(field(t, when, text))),
+    ...(picks.length > 0 ? [t('chat.detail.three.title')] : []),
+    ...picks.map(({ n, proposal, reason }) => `${n}. ${cite(proposal.name)} — ${cite(reason)}`),
+  ]
+}
+
+function tagged(t: Translate, title: string): string {
+  return t('chat.detail.copy.tagged', { title, view: t('chat.detail.view') })
+}
+
+function field(t: Translate, label: string, text: string): string {
+  return `${label}${t('chat.colon')}${cite(text)}`
+}
+
+function originSuffix({ t, view, version }: Copying, { origin }: ItemHead): string {
+  return ` (${originOf(t, view, version, origin).label})`
+}

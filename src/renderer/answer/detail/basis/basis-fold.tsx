@@ -1,0 +1,69 @@
+/** The fold that every detail layout ends in: the sources, the fact-check record and the decision conditions. */
+import type { ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
+import { answerSourceIds, sourceItems } from '../../../selectors/sources/source-items'
+import { dotted } from '../../../texts/labels/dotted'
+import { Fold, FoldRow } from '../../marks/fold'
+import { UserUrlNotice } from '../../sources/user-url-notice'
+import { type DetailProps, foldOf } from '../detail-state'
+import type { Answer } from '../layout'
+import { CheckBlock } from './check-block'
+import { ConditionBlock } from './condition-block'
+import { factFindingCount } from './fact-checks'
+import { SourceRow } from './source-row'
+import './basis-fold.css'
+
+type BasisProps = DetailProps & {
+  /** Null while the answer is taking shape. */
+  readonly answer: Answer | null
+  /** Stands at the top. */
+  readonly notices?: ReactNode
+  /** False leaves the fact-check record out. */
+  readonly checks?: boolean
+}
+
+export function BasisFold(props: BasisProps) {
+  const { version, answer, detail } = props
+  const { t } = useTranslation()
+  const counted = (what: 'sources' | 'facts' | 'conditions', n: number) =>
+    n > 0 && t(`chat.detail.basisMeta.${what}`, { n })
+  const meta = dotted(t, [
+    counted('sources', answerSourceIds(version).size),
+    counted('facts', factFindingCount(version)),
+    counted('conditions', answer?.decisionConditions?.whenToChange.length ?? 0),
+  ])
+  return (
+    <Fold {...foldOf(detail, 'basis')} row={<FoldRow title={t('chat.detail.basis')} meta={meta} />}>
+      <BasisBody {...props} />
+    </Fold>
+  )
+}
+
+export function BasisBody({ view, version, answer, detail, notices, checks = true }: BasisProps) {
+  return (
+    <div className="basis-body">
+      {notices}
+      <UserUrlNotice view={view} version={version} />
+      <Sources view={view} version={version} detail={detail} />
+      {checks && <CheckBlock view={view} version={version} answer={answer} />}
+      <ConditionBlock view={view} answer={answer} />
+    </div>
+  )
+}
+
+function Sources({ view, version, detail }: DetailProps) {
+  const { t } = useTranslation()
+  const items = sourceItems(view, version)
+  if (items.length === 0) return null
+  return (
+    <div className="stack">
+      <h5 className="label">{t('chat.detail.sources')}</h5>
+      <ul>
+        {items.map((item) => (
+          <SourceRow key={item.sourceId} view={view} item={item} detail={detail} />
+        ))}
+      </ul>
+      <p className="note">{t('chat.detail.sourcesPanel')}</p>
+    </div>
+  )
+}

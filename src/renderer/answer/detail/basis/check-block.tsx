@@ -1,0 +1,78 @@
+/** The fact-check record: what each seat made of the other's facts, and the facts that stay open. */
+import { useTranslation } from 'react-i18next'
+import type { CheckedClaim } from '../../../../shared/question/checks'
+import type { VersionState } from '../../../../shared/question/version-state'
+import type { QuestionView } from '../../../../shared/question/view'
+import { otherSlot } from '../../../../shared/question/vocabulary'
+import { classNames } from '../../../controls/class-names'
+import { inOrder } from '../../../controls/in-order'
+import { isWarnMark } from '../../../selectors/marks'
+import { markLabel } from '../../../texts/labels/checks'
+import { dotted } from '../../../texts/labels/dotted'
+import { NoteLines } from '../../bodies/note-lines'
+import { correctionNotes } from '../../bodies/row-notes'
+import { seatProduct } from '../../model/seats'
+import type { Answer } from '../layout'
+import { factCheckLines, openFacts, usedClaimIds, viewClaimCount } from './fact-checks'
+import '../../marks/marks.css'
+
+type VersionProps = { readonly view: QuestionView; readonly version: VersionState }
+
+export function CheckBlock({ view, version, answer }: VersionProps & { readonly answer: Answer | null }) {
+  const { t } = useTranslation()
+  const lines = factCheckLines(t, view, version)
+  const open = openFacts(version)
+  const views = viewClaimCount(version)
+  if (lines.length === 0 && open.length === 0 && views === 0) return null
+  const used = answer?.tier === 'deep' ? usedClaimIds(answer) : null
+  return (
+    <div className="fact-checks stack">
+      <h5 className="label">{t('chat.detail.checks.title')}</h5>
+      {lines.length > 0 && (
+        <ul>
+          {inOrder(lines, (line) => (
+            <li>{line}</li>
+          ))}
+        </ul>
+      )}
+      {open.map((entry) => (
+        <OpenFact
+          key={entry.claim.claimId}
+          {...{ view, version, entry }}
+          unused={used?.has(entry.claim.claimId) === false}
+        />
+      ))}
+      {views > 0 && <p className="note">{t('chat.detail.checks.views', { n: views })}</p>}
+    </div>
+  )
+}
+
+function OpenFact({
+  view,
+  version,
+  entry,
+  unused,
+}: VersionProps & { readonly entry: CheckedClaim; readonly unused: boolean }) {
+  const { t } = useTranslation()
+  const { claim, owner, mark, finding } = entry
+  const label = markLabel(t, mark, seatProduct(view, version, owner))
+  const reviewer = seatProduct(view, version, otherSlot(owner))
+  return (
+    <div data-dot={isWarnMark(mark) ? 'warn' : 'none'}>
+      <p>
+        {t('chat.detail.quote', { text: claim.text })}{' '}
+        <span className={classNames('mark', isWarnMark(mark) && 'is-warn')}>
+          {dotted(t, [label, unused && t('chat.detail.checks.notUsed')])}
+        </span>
+      </p>
+      {finding && (
+        <NoteLines
+          lines={[
+            `${reviewer}${t('chat.colon')}${finding.checkableReason}`,
+            ...correctionNotes(t, finding.proposedCorrection),
+          ]}
+        />
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,36 @@
+/** The decision conditions in short: when the advice changes, what is still to confirm, what rests on nothing. */
+import { useTranslation } from 'react-i18next'
+import type { QuestionView } from '../../../../shared/question/view'
+import { DecisionChanges } from '../../conclusion/decision'
+import { decisionNote } from '../../conclusion/decision-texts'
+import { Fields } from '../../marks/section'
+import type { Answer } from '../layout'
+
+export function ConditionBlock({
+  view,
+  answer,
+}: {
+  readonly view: QuestionView
+  readonly answer: Answer | null
+}) {
+  const { t } = useTranslation()
+  if (!answer?.decisionConditions) return null
+  const conditions = answer.decisionConditions
+  const unsupported =
+    conditions.facts.filter(({ basis }) => basis === 'unsupported').length +
+    conditions.assumptions.filter(({ origin }) => origin === 'no_evidence').length
+  return (
+    <div className="stack">
+      <h5 className="label">{t('chat.detail.conditions')}</h5>
+      {conditions.whenToChange.length > 0 && <DecisionChanges conditions={conditions} />}
+      <Fields
+        small
+        rows={[[t('chat.decision.rows.confirm'), conditions.stillToConfirm.join(t('chat.semicolon'))]]}
+      />
+      {unsupported > 0 && (
+        <p className="note">{t('chat.detail.conditionsUnsupported', { n: unsupported })}</p>
+      )}
+      <p className="note">{decisionNote(t, view, answer)}</p>
+    </div>
+  )
+}

@@ -1,0 +1,45 @@
+/** What was not checked must not look checked. */
+import { expect, it } from 'vitest'
+import { citedAnswer } from '../../../../../test/support/cited-answers'
+import { sourceItems } from '../../../selectors/sources/source-items'
+import { i18n } from '../../../texts/i18n'
+import { factCheckLines, factFindingCount } from './fact-checks'
+import { stateOf } from './source-row'
+
+const { view, version } = await citedAnswer('quick', { disagreement: true })
+const LINE_OF_A = "Claude checked 2 facts of GPT's: wrong 1, explicitly supported 1"
+
+it('counts the verdicts on facts, and none on views', () => {
+  expect(factCheckLines(i18n.t, view, version)).toEqual([
+    LINE_OF_A,
+    "GPT checked 2 facts of Claude's: explicitly supported 2",
+  ])
+  expect(factFindingCount(version)).toBe(4)
+})
+
+it('neither lists nor counts a reviewer that did not check the facts', () => {
+  const { B } = version.crossChecks
+  if (B === undefined) throw new Error('Seat B made no check')
+  const findings = B.findings.map((finding) => ({ ...finding, verdict: 'not_checked' as const }))
+  const unchecked = { ...version, crossChecks: { ...version.crossChecks, B: { ...B, findings } } }
+  expect(factCheckLines(i18n.t, view, unchecked)).toEqual([LINE_OF_A])
+  expect(factFindingCount(unchecked)).toBe(2)
+})
+
+it.each([
+  ['fetched', 'verbatim', 'ok', 'Quote located in the page'],
+  ['fetched', 'not_found', 'warn', 'Page retrieved, but the quoted text was not found in it'],
+  ['fetched', null, 'none', 'No quote given'],
+  ['http_error', 'source_unavailable', 'warn', 'Could not retrieve this page: HTTP 404'],
+  ['offline', 'source_unavailable', 'none', 'Not retrieved: offline'],
+] as const)('shows a source that is %s with the quote %s as %s', (status, quote, dot, text) => {
+  const sources = view.sources.map((source) => ({
+    ...source,
+    record: { ...source.record, status, httpStatus: 404 },
+  }))
+  const [item] = sourceItems({ ...view, sources }, version)
+  expect(item && stateOf(i18n.t, { ...item, quote: quote && { status: quote, text: null } })).toEqual({
+    dot,
+    text,
+  })
+})

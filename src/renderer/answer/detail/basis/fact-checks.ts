@@ -1,0 +1,76 @@
+/** What the cross-checks did with the facts of a version. Views are judged on their reasoning and counted apart. */
+import { claimNature } from '../../../../shared/claim-nature'
+import { KINDS } from '../../../../shared/question/answer/deep-structure'
+import type { DeepAnswer } from '../../../../shared/question/answer/deep-synthesis'
+import type { AnswerClaim } from '../../../../shared/question/answer/first-answer'
+import type { CheckedClaim, CheckFinding } from '../../../../shared/question/checks'
+import type { VersionState } from '../../../../shared/question/version-state'
+import type { QuestionView } from '../../../../shared/question/view'
+import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
+import { isWarnMark } from '../../../selectors/marks'
+import { checkOf, claimById, standingClaims } from '../../../selectors/version'
+import type { Translate } from '../../../texts/i18n'
+import { textClaimIds } from '../../bodies/paragraph-claims'
+import { seatProduct } from '../../model/seats'
+
+const COUNTED_VERDICTS = ['incorrect', 'unsupported', 'conditional', 'supported'] as const
+
+const isFact = (claim: AnswerClaim | undefined) => claim !== undefined && claimNature(claim.kind) === 'fact'
+const wasChecked = ({ verdict }: CheckFinding) => verdict !== 'not_checked'
+
+export function viewClaimCount(version: VersionState): number {
+  return SEAT_SLOTS.flatMap((slot) => version.initial[slot]?.claims ?? []).filter((claim) => !isFact(claim))
+    .length
+}
+
+function factClaims(version: VersionState, slot: SeatSlot): number {
+  return version.initial[slot]?.claims.filter(isFact).length ?? 0
+}
+
+function factFindings(version: VersionState, reviewer: SeatSlot): CheckFinding[] {
+  const findings = checkOf(version, reviewer)?.findings ?? []
+  return findings.filter(({ targetClaimId }) => isFact(claimById(version, targetClaimId)))
+}
+
+/** Shown as "facts checked", so a finding that says "not checked" does not count. */
+export function factFindingCount(version: VersionState): number {
+  return SEAT_SLOTS.flatMap((reviewer) => factFindings(version, reviewer)).filter(wasChecked).length
+}
+
+/** One line for each reviewer. One who only said that it had not checked the facts gets none. */
+export function factCheckLines(t: Translate, view: QuestionView, version: VersionState): string[] {
+  return SEAT_SLOTS.flatMap((reviewer) => {
+    const findings = factFindings(version, reviewer)
+    const declined = findings.length > 0 && !findings.some(wasChecked)
+    if (checkOf(version, reviewer) === undefined || declined) return []
+    const target = otherSlot(reviewer)
+    return t('chat.detail.checks.line', {
+      rev: seatProduct(view, version, reviewer),
+      target: seatProduct(view, version, target),
+      n: factClaims(version, target),
+      result: resultText(t, findings),
+    })
+  })
+}
+
+function resultText(t: Translate, findings: readonly CheckFinding[]): string {
+  const parts = COUNTED_VERDICTS.flatMap((verdict) => {
+    const n = findings.filter((finding) => finding.verdict === verdict).length
+    return n === 0 ? [] : [t(`chat.summary.result.${verdict}`, { n })]
+  })
+  return parts.join(t('chat.comma')) || t('chat.summary.result.none')
+}
+
+/** The facts that the check did not let pass as they stand. */
+export function openFacts(version: VersionState): CheckedClaim[] {
+  return standingClaims(version).filter(
+    ({ claim, mark }) => isFact(claim) && (mark === 'conditional' || isWarnMark(mark)),
+  )
+}
+
+export function usedClaimIds(answer: DeepAnswer): Set<string> {
+  const inStructure = KINDS.flatMap(
+    (kind) => answer.structure?.[kind].flatMap(({ claimIds }) => claimIds) ?? [],
+  )
+  return new Set([...textClaimIds(answer), ...inStructure])
+}

@@ -1,0 +1,54 @@
+/** Insights and risks: a bold title, the text that follows from it, and who proposed it. */
+import { useTranslation } from 'react-i18next'
+import type { StructureInsight } from '../../../../shared/question/answer/deep-structure'
+import { useOneOpen } from '../../bodies/use-one-open'
+import { Origin, ViewTag } from '../../marks/origin'
+import { originOf } from '../../marks/origin-mark'
+import { citedOf } from '../cited'
+import type { DeepProps } from './deep-props'
+import { OriginPop } from './origin-pop'
+import { hasViews } from './outline'
+import '../detail.css'
+import './deep-detail.css'
+
+export function DetailInsights(props: DeepProps) {
+  const { t } = useTranslation()
+  const { insights } = props.structure
+  if (insights.length === 0) return null
+  return (
+    <div className="insights stack">
+      <div className="row">
+        <h3 className="label">{t('chat.detail.insights')}</h3>
+        {hasViews(insights) && <ViewTag />}
+      </div>
+      <PointList {...props} items={insights} />
+    </div>
+  )
+}
+
+export function PointList({ items, ...props }: DeepProps & { readonly items: readonly StructureInsight[] }) {
+  const { view, version, answer } = props
+  const { t } = useTranslation()
+  const popUpOf = useOneOpen<string>()
+  return (
+    <ul className="point-list">
+      {items.map((item) => {
+        const { open, onToggle } = popUpOf(item.id)
+        return (
+          <li key={item.id}>
+            <b>{citedOf(props).inline(item.title)}</b>
+            {gap(item.title)}
+            {citedOf(props, item.claimIds).inline(item.text)}
+            <Origin mark={originOf(t, view, version, item.origin)} tail expanded={open} onToggle={onToggle} />
+            {open && <OriginPop view={view} version={version} answer={answer} item={item} />}
+          </li>
+        )
+      })}
+    </ul>
+  )
+}
+
+/** Chinese runs straight on after a title; Latin text wants a blank. */
+export function gap(lead: string): string {
+  return /[\x21-\x7e]$/.test(lead) ? ' ' : ''
+}

@@ -1,0 +1,47 @@
+/** A single-seat answer in its own words, with its checkable points folded away beside the sources. */
+import { useTranslation } from 'react-i18next'
+import type { SingleAnswer } from '../../../shared/question/answer/single-answer'
+import { NoteLines } from '../bodies/note-lines'
+import { Cites } from '../marks/cites'
+import { claimExtras } from '../model/claim-notes'
+import { BasisFold } from './basis/basis-fold'
+import { citedOf } from './cited'
+import type { DetailProps } from './detail-state'
+import './detail.css'
+
+type SingleFreeProps = DetailProps & { readonly answer: SingleAnswer }
+
+export function SingleFree(props: SingleFreeProps) {
+  return (
+    <div className="chat-detail">
+      {citedOf(props).prose(props.answer.analysis ?? '')}
+      <div>
+        <BasisFold {...props} notices={<CheckablePoints {...props} />} checks={false} />
+      </div>
+    </div>
+  )
+}
+
+function CheckablePoints({ view, version, answer, detail }: SingleFreeProps) {
+  const { t } = useTranslation()
+  return (
+    <div className="stack">
+      <h5 className="label">{t('chat.detail.single.claims')}</h5>
+      <ul className="point-list">
+        {answer.claims.map((claim) => (
+          <li key={claim.claimId}>
+            {claim.text}
+            <Cites
+              view={view}
+              version={version}
+              ids={claim.evidenceIds}
+              claimIds={[claim.claimId]}
+              onCite={detail.cite}
+            />
+            <NoteLines lines={claimExtras(claim)} />
+          </li>
+        ))}
+      </ul>
+    </div>
+  )
+}

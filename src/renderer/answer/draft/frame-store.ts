@@ -1,0 +1,95 @@
+/**
+ * The seats' newest drafts, and how far each version is typed. Both live as long as the page, so typing goes on
+ * where it stopped when one view of an answer gives way to the next. The stream is heard only while somebody listens.
+ */
+import { useSyncExternalStore } from 'react'
+import type { DraftFrame } from '../../../shared/question/events'
+import type { SeatSlot } from '../../../shared/question/vocabulary'
+import { onPush } from '../../state/bridge'
+import type { DraftReveal } from './reveal'
+
+export const MAX_QUESTIONS = 50
+
+/** The drafts of a question's newest version. Replaced whole by each frame, never changed. */
+export type DraftFrameEntry = {
+  readonly version: number
+  readonly seq: number
+  readonly bySlot: Readonly<Partial<Record<SeatSlot, DraftFrame>>>
+  /** When each seat began its lead. */
+  readonly firstAt: Readonly<Partial<Record<SeatSlot, number>>>
+}
+
+type QuestionDrafts = { entry?: DraftFrameEntry; readonly reveals: Map<string, DraftReveal> }
+
+/** In the order of their last use, the oldest first. */
+const questions = new Map<string, QuestionDrafts>()
+const listeners = new Set<() => void>()
+let stopListening: (() => void) | null = null
+
+/** False for a frame that a newer one has overtaken. */
+export function acceptFrame(frame: DraftFrame): boolean {
+  const { questionId, questionVersion: version, seq, slot } = frame
+  const held = questions.get(questionId)?.entry
+  if (held !== undefined && (version < held.version || seq <= held.seq)) return false
+
+  const kept = held?.version === version ? held : undefined
+  touch(questionId).entry = {
+    version,
+    seq,
+    bySlot: { ...kept?.bySlot, [slot]: frame },
+    firstAt: { ...(frame.summary.lead !== '' && { [slot]: frame.at }), ...kept?.firstAt },
+  }
+  for (const listener of listeners) listener()
+  return true
+}
+
+export function subscribe(listener: () => void): () => void {
+  listeners.add(listener)
+  stopListening ??= onPush('chat.stream', (record) => {
+    // A record with a kind is a wait, which has a store of its own.
+    if (!('kind' in record)) acceptFrame(record)
+  })
+  return () => {
+    listeners.delete(listener)
+    if (listeners.size > 0) return
+    stopListening?.()
+    stopListening = null
+  }
+}
+
+/** Renders the caller again for the frames of this version only. */
+export function useDraftFrames(questionId: string, questionVersion: number): DraftFrameEntry | undefined {
+  return useSyncExternalStore(subscribe, () => {
+    const entry = questions.get(questionId)?.entry
+    return entry?.version === questionVersion ? entry : undefined
+  })
+}
+
+export function revealKey(questionId: string, questionVersion: number): string {
+  return `${questionId}#${questionVersion}`
+}
+
+export function revealOf(key: string): DraftReveal | undefined {
+  const questionId = questionOfKey(key)
+  const reveal = questions.get(questionId)?.reveals.get(key)
+  if (reveal !== undefined) touch(questionId)
+  return reveal
+}
+
+export function setReveal(key: string, reveal: DraftReveal): void {
+  touch(questionOfKey(key)).reveals.set(key, reveal)
+}
+
+function questionOfKey(key: string): string {
+  return key.replace(/#[^#]*$/, '')
+}
+
+/** Makes the question the most recent one, and forgets the oldest when there are too many. */
+function touch(questionId: string): QuestionDrafts {
+  const drafts = questions.get(questionId) ?? { reveals: new Map() }
+  questions.delete(questionId)
+  questions.set(questionId, drafts)
+  const [oldest] = questions.keys()
+  if (oldest !== undefined && questions.size > MAX_QUESTIONS) questions.delete(oldest)
+  return drafts
+}

@@ -1,0 +1,164 @@
+import { randomUUID } from 'node:crypto'
+import { act, render, renderHook } from '@testing-library/react'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { bridgeUnderTest } from '../../../../test/support/page-bridge'
+import { QuestionRun } from '../../../../test/support/question-run'
+import type { Summary } from '../../../shared/question/answer/first-answer'
+import type { DraftFrame } from '../../../shared/question/events'
+import type { SeatSlot } from '../../../shared/question/vocabulary'
+import '../../texts/i18n'
+import type { VerdictLead } from '../model/verdict'
+import { acceptFrame, MAX_QUESTIONS, revealKey, revealOf, setReveal, useDraftFrames } from './frame-store'
+import { targetText } from './reveal'
+import { ChatStreamText } from './stream-text'
+
+const main = bridgeUnderTest()
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] }))
+afterEach(() => void vi.useRealTimers())
+
+const ticks = (count: number) => act(() => void vi.advanceTimersByTime(count * 50))
+
+function frameOf(questionId: string, seq: number, lead: string, more: Partial<DraftFrame> = {}): DraftFrame {
+  const summary = { lead, points: [] }
+  return {
+    questionId,
+    questionVersion: 1,
+    slot: 'A',
+    phase: 'initial',
+    call: 1,
+    seq,
+    at: seq,
+    summary,
+    ...more,
+  }
+}
+
+/** A question whose seats are both writing, and its streamed text on the page. */
+async function writing() {
+  const questionId = randomUUID()
+  const run = new QuestionRun({ questionId })
+  const gates = { A: run.script.hold({ slot: 'A' }), B: run.script.hold({ slot: 'B' }) }
+  let seq = 0
+  const page = render(null)
+  return {
+    run,
+    gates,
+    page: page.container,
+    show(chosen?: VerdictLead, key = 'first') {
+      const view = run.view()
+      page.rerender(<ChatStreamText key={key} view={view} version={run.version} live chosen={chosen} />)
+    },
+    write(slot: SeatSlot, lead: string, points: Summary['points'] = []) {
+      seq += 1
+      return main.push('chat.stream', frameOf(questionId, seq, lead, { slot, summary: { lead, points } }))
+    },
+  }
+}
+
+function chosenOf(run: QuestionRun): VerdictLead {
+  const summary = run.version.summaryStreams?.A
+  if (summary === undefined) throw new Error('Seat A has streamed nothing')
+  return { slot: 'A', summary, checked: false }
+}
+
+describe('the store', () => {
+  it('drops overtaken frames and waits, and wipes both seats at a new version', async () => {
+    const { result } = renderHook(() => [useDraftFrames('q', 1), useDraftFrames('q', 2)])
+    await main.push('chat.stream', frameOf('q', 4, ''))
+    await main.push('chat.stream', frameOf('q', 5, 'b', { slot: 'B' }))
+    await main.push('chat.stream', frameOf('q', 6, 'a'))
+    await main.push('chat.stream', frameOf('q', 7, 'bb', { slot: 'B' }))
+    const [held] = result.current
+    expect(held?.firstAt).toEqual({ A: 6, B: 5 })
+
+    await main.push('chat.stream', { ...frameOf('q', 99, 'wait'), kind: 'waiting', ms: 1 })
+    await main.push('chat.stream', frameOf('q', 7, 'same seq', { questionVersion: 2 }))
+    expect(result.current[0]).toBe(held)
+
+    await main.push('chat.stream', frameOf('q', 8, 'new', { questionVersion: 2 }))
+    await main.push('chat.stream', frameOf('q', 9, 'late'))
+    expect(result.current[0]).toBeUndefined()
+    expect(result.current[1]).toMatchObject({ seq: 8, firstAt: { A: 8 } })
+    expect(result.current[1]?.bySlot.B).toBeUndefined()
+  })
+
+  it('forgets the question that was used longest ago', () => {
+    const reveal = { shown: 0, fast: false, text: '', firstCharMs: null, live: true }
+    for (const id of ['read#again', 'left']) setReveal(revealKey(id, 1), reveal)
+    revealOf(revealKey('read#again', 1))
+    for (let count = 1; count < MAX_QUESTIONS; count += 1) acceptFrame(frameOf(`other ${count}`, 1, 'a'))
+    expect(revealOf(revealKey('left', 1))).toBeUndefined()
+    expect(revealOf(revealKey('read#again', 1))).toBe(reveal)
+  })
+})
+
+describe('the typed text', () => {
+  it('stays with the seat that began first, until its call fails', async () => {
+    const { run, gates, page, show, write } = await writing()
+    run.script.fail({ slot: 'B' })
+    await run.start()
+    show()
+    await write('B', 'Second seat')
+    await write('A', 'First seat, with more to say')
+    await ticks(3)
+    expect(page.textContent).toBe('Second')
+
+    gates.B.open()
+    await run.pass(0)
+    show()
+    expect(page.textContent).toBe('')
+    await ticks(2)
+    expect(page.textContent).toBe('Firs')
+  })
+
+  it('goes on through frames that come faster than its ticks, a rewritten word and a new mount', async () => {
+    const { run, page, show, write } = await writing()
+    await run.start()
+    show()
+    for (let count = 0; count < 10; count += 1) {
+      await write('A', `**Yes** it is warm${'!'.repeat(count)}`)
+      await ticks(0.8)
+    }
+    expect(page.textContent).toBe('**Yes** it is wa')
+    await write('A', '**Yes** it is cold')
+    expect(page.textContent).toBe('**Yes** it is ')
+    show(undefined, 'second')
+    await ticks(2)
+    expect(page.textContent).toBe('**Yes** it is cold')
+    expect(vi.getTimerCount()).toBe(0)
+    expect(page.querySelector('p .chat-stream-text__caret')).not.toBeNull()
+  })
+
+  it('shows what was streamed before at once, and hands over when the answer has landed', async () => {
+    const { run, gates, page, show, write } = await writing()
+    await run.start()
+    const chosen = chosenOf(run)
+    const shown = () => Number(page.querySelector('.chat-stream-text')?.getAttribute('data-shown'))
+    const saved = targetText(chosen.summary).length
+    show(chosen)
+    expect(shown()).toBe(saved)
+
+    await write('A', chosen.summary.lead, [...chosen.summary.points, { heading: 'Also', text: 'this' }])
+    await ticks(2)
+    expect(page.querySelector('li:last-child:has(.chat-stream-text__caret)')?.textContent).toBe('Also')
+
+    gates.A.open()
+    await run.pass(0)
+    show(chosen)
+    expect(page.querySelector('.chat-stream-text')).toBeNull()
+    expect(page.textContent).toContain(chosen.summary.lead)
+    expect(page.textContent).not.toContain('Also')
+  })
+
+  it('draws a table only once its rule line is complete', async () => {
+    const { run, page, show, write } = await writing()
+    await run.start()
+    show()
+    await write('A', '| a | b |\n| --- | ---')
+    await ticks(20)
+    expect(page.querySelector('table')).toBeNull()
+    await write('A', '| a | b |\n| --- | --- |\n| 1 | 2 |')
+    await ticks(20)
+    expect(page.querySelector('table td')?.textContent).toBe('1')
+  })
+})

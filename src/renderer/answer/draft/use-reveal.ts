@@ -1,0 +1,81 @@
+/** Drives the typewriter of one version. Each tick that shows something renders the caller, and nothing else. */
+import { useEffect, useEffectEvent, useReducer } from 'react'
+import type { VersionState } from '../../../shared/question/version-state'
+import type { QuestionView } from '../../../shared/question/view'
+import { lastVersionWindow } from '../../../shared/timing-windows'
+import { reducedMotion } from '../../controls/reduced-motion'
+import type { StreamTarget } from './draft-target'
+import { revealKey, revealOf, setReveal } from './frame-store'
+import {
+  alignReveal,
+  backlogOf,
+  codePoints,
+  type DraftReveal,
+  nextReveal,
+  REVEAL_TICK_MS,
+  targetText,
+} from './reveal'
+
+type Typing = {
+  readonly view: QuestionView
+  readonly version: VersionState
+  readonly target: StreamTarget | undefined
+  readonly live: boolean
+  readonly finishing: boolean
+  /** Called when a finishing reveal has caught up. */
+  readonly onDone: (() => void) | undefined
+}
+
+export function useReveal({ view, version, target, live, finishing, onDone }: Typing): DraftReveal {
+  const { questionVersion } = version.snapshot
+  const key = revealKey(view.questionId, questionVersion)
+  const stored = revealOf(key)
+  const reveal =
+    stored === undefined ? openingReveal(version, target, live) : retargeted(stored, target, live)
+  // Stored while rendering, so that no paint shows an old count over a new text. A second render changes nothing.
+  if (reveal !== stored) setReveal(key, reveal)
+
+  const [, render] = useReducer((count: number) => count + 1, 0)
+  const reportDone = useEffectEvent(() => onDone?.())
+  const sinceOpening = useEffectEvent(() => {
+    const openedAt = lastVersionWindow(view.timing, questionVersion)?.startedAt ?? view.run.startedAt
+    return openedAt === null ? null : Date.now() - openedAt
+  })
+
+  // New frames must not restart the timer: coming faster than it ticks, they would hold the typing up.
+  const behind = backlogOf(reveal) > 0
+  useEffect(() => {
+    if (!behind) {
+      if (finishing) reportDone()
+      return
+    }
+    const reduced = reducedMotion()
+    const timer = setInterval(() => {
+      const before = revealOf(key)
+      if (before === undefined) return
+      const step = nextReveal(before, before.text, finishing, reduced)
+      if (step.shown === before.shown && step.fast === before.fast) return
+      const firstCharMs = before.firstCharMs ?? (before.shown === 0 && step.shown > 0 ? sinceOpening() : null)
+      setReveal(key, { ...before, ...step, firstCharMs })
+      render()
+    }, REVEAL_TICK_MS)
+    return () => clearInterval(timer)
+  }, [key, behind, finishing])
+
+  return reveal
+}
+
+/** What the seat wrote before anybody looked is shown at once; only the rest is typed. */
+function openingReveal(version: VersionState, target: StreamTarget | undefined, live: boolean): DraftReveal {
+  const text = targetText(target?.summary)
+  const written = !live || target?.landed ? text : targetText(target && version.summaryStreams?.[target.slot])
+  const shown = text.startsWith(written) ? codePoints(written).length : 0
+  return { shown, fast: false, text, firstCharMs: null, live }
+}
+
+function retargeted(reveal: DraftReveal, target: StreamTarget | undefined, live: boolean): DraftReveal {
+  const text = targetText(target?.summary)
+  if (text === reveal.text) return reveal
+  const shown = live ? alignReveal(reveal, reveal.text, text).shown : codePoints(text).length
+  return { ...reveal, shown, text }
+}

@@ -1,0 +1,60 @@
+/** Who proposed an item, as the seat dots and words that stand beside it. */
+import { isHeldFinding } from '../../../shared/check-verdicts'
+import type { ItemOrigin } from '../../../shared/question/answer/deep-structure'
+import type { QuickItem } from '../../../shared/question/answer/quick-answer'
+import type { VersionState } from '../../../shared/question/version-state'
+import type { QuestionView } from '../../../shared/question/view'
+import { SEAT_SLOTS } from '../../../shared/question/vocabulary'
+import type { SeatKey } from '../../controls/signs'
+import { isWarnMark } from '../../selectors/marks'
+import { checkedById } from '../../selectors/version'
+import type { Translate } from '../../texts/i18n'
+import { markLabel } from '../../texts/labels/checks'
+import { seatKeyOf, seatProduct } from '../model/seats'
+
+export type OriginMark = {
+  readonly kind: 'text' | 'both' | 'seat' | 'merge'
+  readonly seats: readonly SeatKey[]
+  readonly label: string
+  readonly warn?: boolean
+}
+
+export function originOf(
+  t: Translate,
+  view: QuestionView,
+  version: VersionState,
+  origin: ItemOrigin,
+): OriginMark {
+  if (origin === 'both') return bothSeats(view, version, t('chat.detail.origin.both'))
+  if (origin === 'synthesis') return { kind: 'merge', seats: [], label: t('chat.detail.origin.merge') }
+  const label = t('chat.detail.origin.seat', { seat: seatProduct(view, version, origin) })
+  return { kind: 'seat', seats: [seatKeyOf(view, version, origin)], label }
+}
+
+export function quickMark(
+  t: Translate,
+  view: QuestionView,
+  version: VersionState,
+  entry: QuickItem,
+): OriginMark {
+  const { claimId, mark, owner, source } = entry
+  if (source) return wordsOnly(t('chat.cq.agreedSource'))
+  if (mark === 'agreed') return bothSeats(view, version, t('chat.detail.quick.both'))
+  const seat = seatProduct(view, version, owner)
+  if (mark !== 'one_sided') return { ...wordsOnly(markLabel(t, mark, seat)), warn: isWarnMark(mark) }
+  if (checkedById(version).get(claimId)?.findings.some(isHeldFinding))
+    return wordsOnly(t('chat.mark.pending'))
+  return {
+    kind: 'seat',
+    seats: [seatKeyOf(view, version, owner)],
+    label: t('chat.detail.quick.only', { seat }),
+  }
+}
+
+function bothSeats(view: QuestionView, version: VersionState, label: string): OriginMark {
+  return { kind: 'both', seats: SEAT_SLOTS.map((slot) => seatKeyOf(view, version, slot)), label }
+}
+
+function wordsOnly(label: string): OriginMark {
+  return { kind: 'text', seats: [], label }
+}

@@ -1,0 +1,100 @@
+import { expect, it } from 'vitest'
+import { sampleView } from '../../../../test/support/question-run'
+import type { EquivalentPair, QuickAnswer, QuickItem } from '../../../shared/question/answer/quick-answer'
+import type { CheckedClaim, ClaimMark } from '../../../shared/question/checks'
+import type { VersionState } from '../../../shared/question/version-state'
+import { ownerOfClaim } from '../../selectors/version'
+import { claimExtras } from './claim-notes'
+import { quickAnswerProjection, quickGroups } from './quick-groups'
+
+const real = (await sampleView()).versions[0] as VersionState
+const realAnswer = real.answer as QuickAnswer
+
+/** Rows in this order, each with one source that is named after it. */
+function laidOut(marks: Record<string, ClaimMark>, equivalentClaims: EquivalentPair[] = []) {
+  const row = real.checked?.[0] as CheckedClaim
+  const items = Object.entries(marks).map(([claimId, mark]) => ({
+    ...(realAnswer.sections[0]?.items[0] as QuickItem),
+    claimId,
+    mark,
+    owner: ownerOfClaim(claimId),
+    evidenceIds: [`of ${claimId}`],
+  }))
+  const checked = items.map(({ claimId, mark, owner, evidenceIds }) => ({
+    ...row,
+    mark,
+    owner,
+    claim: { ...row.claim, claimId, evidenceIds },
+  }))
+  const answer = { ...realAnswer, sections: [{ items }], disagreements: [], omitted: [], equivalentClaims }
+  return { ...real, checked, answer }
+}
+
+const rowsOf = (version: VersionState) =>
+  quickGroups(version).map(({ items }) =>
+    items.map(({ entry, paired }) => (paired ? `${entry.claimId}+${paired}` : entry.claimId)),
+  )
+
+it('lets the row met first stand for both, with the evidence of both', () => {
+  const version = laidOut({ B1: 'agreed', A2: 'agreed', A1: 'agreed' }, [['A1', 'B1']])
+  const { answer, canonical } = quickAnswerProjection(version, version.answer)
+  expect(answer.sections[0]?.items.map(({ evidenceIds }) => evidenceIds)).toEqual([
+    ['of B1', 'of A1'],
+    ['of A2'],
+  ])
+  expect(Object.fromEntries(canonical)).toEqual({ B1: 'B1', A1: 'B1', A2: 'A2' })
+})
+
+it('merges only agreed claims of two seats, each once', () => {
+  const version = laidOut({ A1: 'agreed', A2: 'agreed', B1: 'agreed', B2: 'agreed', B3: 'conditional' }, [
+    ['A1', 'A2'],
+    ['A1', 'B3'],
+    ['A1', 'B1'],
+    ['A1', 'B2'],
+  ])
+  expect(rowsOf(version)).toEqual([['A1+B1', 'A2', 'B2'], ['B3']])
+})
+
+it('ranks the groups, and keeps those of one rank in the order met', () => {
+  const version = laidOut({
+    A1: 'unsupported',
+    A2: 'disputed',
+    B1: 'one_sided',
+    A3: 'conditional',
+    A4: 'one_sided',
+    B2: 'one_sided',
+    B3: 'agreed',
+  })
+  expect(rowsOf(version)).toEqual([['B3'], ['B1', 'B2'], ['A4'], ['A3'], ['A1'], ['A2']])
+})
+
+it('leaves out the claim that the decision section repeats', () => {
+  const advice = real.initial.A?.claims.find(({ kind, essential }) => kind === 'recommendation' && essential)
+  if (!advice) throw new Error('No sample')
+  const version = laidOut({ [advice.claimId]: 'agreed' })
+  const advising = (text: string): VersionState => ({
+    ...version,
+    answer: {
+      ...version.answer,
+      decisionConditionsFrom: 'A',
+      decisionConditions: {
+        recommendation: { text, goal: '', reasons: [] },
+        facts: [],
+        assumptions: [],
+        whenToChange: [],
+        stillToConfirm: [],
+      },
+    },
+  })
+  expect(rowsOf(advising(advice.text))).toEqual([])
+  expect(rowsOf(advising('Something else.'))).toEqual([[advice.claimId]])
+})
+
+it.each([
+  ['In winter', 'May vary', ['In winter', 'May vary']],
+  ['In winter', 'In winter', ['In winter']],
+  [' not_applicable ', '', []],
+  ['older homes', 'low', ['low']],
+])('notes the scope %j and the uncertainty %j as %j', (scope, uncertainty, extras) => {
+  expect(claimExtras({ text: 'It works in older homes.', scope, uncertainty })).toEqual(extras)
+})

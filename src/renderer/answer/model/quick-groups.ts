@@ -1,0 +1,93 @@
+/** The rows of a quick answer as they are read: what both seats said stands once, and rows gather by their mark. */
+import type { QuickAnswer, QuickItem } from '../../../shared/question/answer/quick-answer'
+import type { CheckedClaim, ClaimMark } from '../../../shared/question/checks'
+import type { VersionState } from '../../../shared/question/version-state'
+import type { SeatSlot } from '../../../shared/question/vocabulary'
+import { checkedById } from '../../selectors/version'
+import { advisingSlot } from './verdict'
+
+export type QuickProjection = {
+  readonly answer: QuickAnswer
+  /** From each placed claim to the row that stands for it. */
+  readonly canonical: ReadonlyMap<string, string>
+}
+
+/** `paired` is the other seat's claim that was merged into the row. */
+export type MarkGroupItem = { readonly entry: QuickItem; readonly paired: string | null }
+
+export type MarkGroup = {
+  readonly mark: ClaimMark
+  /** Of a one-sided group only. */
+  readonly owner: SeatSlot | null
+  readonly items: readonly MarkGroupItem[]
+}
+
+const GROUP_RANK: Readonly<Record<ClaimMark, number>> = Object.freeze({
+  agreed: 0,
+  one_sided: 1,
+  conditional: 2,
+  disputed: 3,
+  unsupported: 3,
+})
+
+/** Of two equivalent claims the one met first stands for both, with the evidence of both. */
+export function quickAnswerProjection(version: VersionState, answer: QuickAnswer): QuickProjection {
+  const partners = partnersOf(version, answer)
+  const canonical = new Map<string, string>()
+  const place = (item: QuickItem): QuickItem[] => {
+    if (canonical.has(item.claimId)) return []
+    const partner = partners.get(item.claimId)?.claim
+    canonical.set(item.claimId, item.claimId)
+    if (partner) canonical.set(partner.claimId, item.claimId)
+    return [{ ...item, evidenceIds: [...new Set([...item.evidenceIds, ...(partner?.evidenceIds ?? [])])] }]
+  }
+  const sections = answer.sections.map((section) => ({ ...section, items: section.items.flatMap(place) }))
+  const disagreements = answer.disagreements.flatMap(place)
+  const omitted = answer.omitted.flatMap(place)
+  return { answer: { ...answer, sections, disagreements, omitted }, canonical }
+}
+
+export function quickGroups(version: VersionState): MarkGroup[] {
+  if (version.answer?.tier !== 'quick') return []
+  const partners = partnersOf(version, version.answer)
+  const advice = adviceIds(version)
+  const { sections, disagreements } = quickAnswerProjection(version, version.answer).answer
+  const groups: (MarkGroup & { items: MarkGroupItem[] })[] = []
+  for (const entry of [...sections.flatMap(({ items }) => items), ...disagreements]) {
+    if (advice.has(entry.claimId)) continue
+    const item = { entry, paired: partners.get(entry.claimId)?.claim.claimId ?? null }
+    const owner = entry.mark === 'one_sided' ? entry.owner : null
+    const group = groups.find((each) => each.mark === entry.mark && each.owner === owner)
+    if (group) group.items.push(item)
+    else groups.push({ mark: entry.mark, owner, items: [item] })
+  }
+  return groups.sort((one, other) => GROUP_RANK[one.mark] - GROUP_RANK[other.mark])
+}
+
+/** Only what both seats said by themselves, and each found right, is merged; a claim at most once. */
+function partnersOf(version: VersionState, answer: QuickAnswer): Map<string, CheckedClaim> {
+  const checked = checkedById(version)
+  const partners = new Map<string, CheckedClaim>()
+  const mergeable = (claimId: string) => {
+    const entry = checked.get(claimId)
+    return entry?.mark === 'agreed' && entry.source === undefined && !partners.has(claimId) ? entry : null
+  }
+  for (const [oneId, otherId] of answer.equivalentClaims ?? []) {
+    const one = mergeable(oneId)
+    const other = mergeable(otherId)
+    if (one && other && one.owner !== other.owner) partners.set(oneId, other).set(otherId, one)
+  }
+  return partners
+}
+
+/** The claims that only repeat the advice of the decision section. */
+function adviceIds(version: VersionState): Set<string> {
+  const slot = advisingSlot(version)
+  const advice = version.answer?.decisionConditions?.recommendation.text
+  const claims = (slot && version.initial[slot]?.claims) ?? []
+  return new Set(
+    claims
+      .filter(({ kind, essential, text }) => kind === 'recommendation' && essential && text === advice)
+      .map(({ claimId }) => claimId),
+  )
+}

@@ -1,0 +1,45 @@
+/** The summary of an answer, how long it reads, and how the user's own numbering is carried onto its points. */
+import { numberedParts } from '../../../shared/numbered-parts'
+import type { Summary } from '../../../shared/question/answer/first-answer'
+import type { QuestionSnapshot } from '../../../shared/question/snapshot'
+
+/** A first answer, a single answer, a deep answer or a synthesis. */
+type Summarised = { readonly summary?: Summary; readonly conclusion?: string; readonly text?: string }
+
+export function summaryOf({ summary, conclusion, text = '' }: Summarised): Summary {
+  return summary ?? { lead: conclusion ?? text.split('\n\n', 1)[0] ?? '', points: [] }
+}
+
+/** A Latin letter or a digit counts half, so that English and Chinese summaries compare fairly. */
+export function summaryLength({ lead, points }: Summary): number {
+  let length = 0
+  for (const character of lead + points.map(({ heading, text }) => heading + text).join('')) {
+    if (!/\s/.test(character)) length += /[A-Za-z0-9]/.test(character) ? 0.5 : 1
+  }
+  return length
+}
+
+/** The markers of the user's latest message, else those of the question. */
+export function userNumbering({ additions, question }: QuestionSnapshot): string[] {
+  const latest = numberedParts(additions.at(-1)?.text ?? '')
+  return latest.length > 0 ? latest : numberedParts(question)
+}
+
+export function opensWithNumber(text: string): boolean {
+  return /^\s*\(?\d{1,2}\s*[).、）]/.test(text)
+}
+
+export function keepsNumbering({ lead, points }: Summary, markers: readonly string[]): boolean {
+  return markers.length >= 2 && [points.length, numberedParts(lead).length].includes(markers.length)
+}
+
+/** Numbers the points as the user did, when they answer the user's parts one to one and bring no numbers. */
+export function withUserNumbers(summary: Summary, markers: readonly string[]): Summary {
+  const { lead, points } = summary
+  if (markers.length < 2 || points.length !== markers.length) return summary
+  if (numberedParts(lead).length > 0 || points.some(({ heading }) => opensWithNumber(heading))) return summary
+  return {
+    lead,
+    points: points.map(({ heading, text }, place) => ({ heading: `${markers[place]} ${heading}`, text })),
+  }
+}

@@ -1,0 +1,105 @@
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import type { ReactNode } from 'react'
+import { renderToStaticMarkup } from 'react-dom/server'
+import { afterEach, describe, expect, it } from 'vitest'
+import { LinkScope } from '../../state/question/link-scope'
+import '../../texts/i18n'
+import { readProse } from './blocks'
+import { ChatProse } from './chat-prose'
+import { inline } from './inline'
+import { tableAt } from './pipe-table'
+import { SummaryText } from './summary-text'
+
+afterEach(cleanup)
+
+/** Without attributes. Every target leads to a page, so whatever is taken for a link shows as one. */
+const shapeOf = (node: ReactNode) =>
+  renderToStaticMarkup(<LinkScope value={() => 'https://page.example/'}>{node}</LinkScope>).replace(
+    /<(\w+) [^>]*>/g,
+    '<$1>',
+  )
+
+describe('a line', () => {
+  it.each([
+    ['a **b `c`** d [S12]', 'a <strong>b <code>c</code></strong> d [12]'],
+    ['`**a**` **open', '<code>**a**</code> **open'],
+    ['[trial]( S1 ) [none](S0)', '<a>trial</a> [none](S0)'],
+    ['See https://a.example/x?!', 'See <a>https://a.example/x</a>?!'],
+    ['见https://a.example/x。好', '见<a>https://a.example/x</a>。好'],
+    ['[go](javascript:alert(1)) ![x](data:text/html,y)', '[go](javascript:alert(1)) ![x](data:text/html,y)'],
+    ['**<script>x</script>**', '<strong>&lt;script&gt;x&lt;/script&gt;</strong>'],
+  ])('draws %s', (text, shape) => expect(shapeOf(inline(text))).toBe(shape))
+
+  it('hands cites to their renderer, also inside bold but not inside code', () => {
+    const drawn = inline('[S0] **x[S3]** `[S4]`', true, (id) => <i>{id}</i>)
+    expect(shapeOf(drawn)).toBe('<i>S0</i> <strong>x<i>S3</i></strong> <code>[S4]</code>')
+  })
+})
+
+it.each([
+  ['## Costs', 'heading', 'Costs'],
+  ['####### Costs', 'paragraph', ['####### Costs']],
+  ['# Costs\r\nare low', 'paragraph', ['# Costs', 'are low']],
+  ['1. Test at 3.5 bar. 2. Buy', 'numbered', ['1. Test at 3.5 bar.', '2. Buy']],
+  ['Do this: 1. Test 2. Buy', 'paragraph', ['Do this: 1. Test 2. Buy']],
+  ['- a\n  • b', 'bullets', ['a', 'b']],
+  ['- a\n2) b', 'numbered', ['a', '2) b']],
+  ['- a\nb', 'paragraph', ['- a', 'b']],
+  ['a | b\n|---|', 'paragraph', ['a | b', '|---|']],
+])('reads %j as %s', (text, kind, content) => {
+  expect(readProse(text)).toEqual([{ kind, [kind === 'heading' ? 'text' : 'lines']: content }])
+})
+
+describe('a table', () => {
+  it('loses no cell and fills short rows', () => {
+    expect(tableAt(['| a | b | c |', '|:-|:-:|-:|', '| 1 \\| 2 |', '1|2|3|4\\|', 'end'], 0)).toEqual({
+      head: ['a', 'b', 'c'],
+      align: ['left', 'center', 'right'],
+      rows: [
+        ['1 | 2', '', ''],
+        ['1', '2', '3 | 4|'],
+      ],
+      end: 4,
+    })
+  })
+
+  it('stands between the lines around it', () => {
+    expect(shapeOf(<ChatProse text={'x\ny\na|b\n-|-\n**1**|[S2]\nz'} />)).toBe(
+      '<div><p>x<br/>y</p><div><table><thead><tr><th>a</th><th>b</th></tr></thead>' +
+        '<tbody><tr><td><strong>1</strong></td><td>[2]</td></tr></tbody></table></div><p>z</p></div>',
+    )
+  })
+
+  it('never has more cells than its text has characters', () => {
+    const text = `${'a|'.repeat(1000)}\n${'-|'.repeat(1000)}\n${'|\n'.repeat(1000)}`
+    const [first, rest] = readProse(text)
+    if (first?.kind !== 'table' || rest?.kind !== 'paragraph') throw new Error('A table and the other lines')
+    expect(first.table.rows.flat().length).toBeLessThan(text.length)
+    expect(first.table.rows.length + rest.lines.length).toBe(1000)
+  })
+})
+
+// A scan that began again at each character would take billions of steps over these, and time the test out.
+it.each(['*', '**a\n', '`', '[', '[a](', ' ', '.', '|', '-', '\\|', '1. ', '#', 'a|\n-|-|\n'])(
+  'reads 100,000 characters of %j',
+  (unit) => {
+    const text = `**[a](${unit.repeat(100_000 / unit.length)}x`
+    expect(readProse(text)).not.toEqual([])
+    expect(inline(text)).not.toEqual([])
+  },
+)
+
+it('shows five points as written, a table as a table, and the rest on request', () => {
+  const texts = ['**as** [S1]', 'a|b\n-|-', 'c', 'd', 'e', 'f', 'g']
+  render(
+    <SummaryText summary={{ lead: 'Yes [S1]', points: texts.map((text) => ({ heading: 'H', text })) }} />,
+  )
+  expect(screen.getByText('Yes [1]')).toBeDefined()
+  expect(screen.getAllByRole('listitem')).toHaveLength(5)
+  expect(screen.getAllByRole('listitem')[0]?.textContent).toBe('H **as** [S1]')
+  expect(screen.getByRole('table')).toBeDefined()
+
+  fireEvent.click(screen.getByRole('button', { name: '2 more points ›', expanded: false }))
+  expect(screen.getAllByRole('listitem')).toHaveLength(7)
+  expect(screen.getByRole('button', { name: 'Collapse', expanded: true })).toBeDefined()
+})

@@ -1,0 +1,126 @@
+/** Finds the tables on the old and the new side of a revised text, and lays each pair over one another. */
+import { type Alignment, cellRanges, endsWithBorder, tableShapeAt } from './pipe-table'
+import { type JoinedRuns, type Positions, type ProjectedLine, positionsBetween, projectedLines } from './runs'
+
+type Cells = readonly Positions[]
+
+/** `positions` is the row's whole line, pipes included. */
+type SourceRow = { readonly cells: Cells; readonly positions: Positions }
+
+type TableFrame = {
+  readonly head: Cells
+  readonly align: readonly Alignment[]
+  readonly start: number
+  readonly end: number
+}
+
+/** A table of one side. `structure` is its header line and its rule line. */
+type SourceTable = TableFrame & { readonly rows: readonly SourceRow[]; readonly structure: Positions }
+
+export type DrawnTable = TableFrame & { readonly rows: readonly Cells[] }
+
+/** The tables of the text in order; null when there is none, or when the two sides cannot be drawn as one. */
+export function drawnTables(joined: JoinedRuns, completeRule: boolean): DrawnTable[] | null {
+  const { text, spans } = joined
+  const before = sourceTables(projectedLines(text, spans, 'ins'), completeRule)
+  // A text that is being typed has only one side, and is read anew at every tick.
+  if (spans.every(({ run }) => run.kind === 'same')) return before.length > 0 ? before.map(unmerged) : null
+  const after = sourceTables(projectedLines(text, spans, 'del'), completeRule)
+  if (before.length === 0 && after.length === 0) return null
+
+  if (before.length === 0 || after.length === 0) {
+    const side = before.length === 0 ? 'ins' : 'del'
+    if (spans.some(({ run }) => run.kind !== side && run.text.trim() !== '')) return null
+    return [...before, ...after].map(unmerged)
+  }
+
+  if (before.length !== after.length) return null
+  const tables: DrawnTable[] = []
+  for (const [place, old] of before.entries()) {
+    const revised = after[place]
+    const table = revised && mergedTable(text, old, revised)
+    if (!table || table.start < (tables.at(-1)?.end ?? 0)) return null
+    tables.push(table)
+  }
+  return tables
+}
+
+/** With `completeRule`, a rule that is still being typed makes no table yet. */
+export function sourceTables(lines: readonly ProjectedLine[], completeRule: boolean): SourceTable[] {
+  const texts = lines.map(({ text }) => text)
+  const tables: SourceTable[] = []
+  for (let at = 0; at < lines.length; at += 1) {
+    const shape = tableShapeAt(texts, at)
+    const [header, rule, ...rows] = lines.slice(at, shape?.end ?? at)
+    if (!shape || !header || !rule) continue
+    if (completeRule && !rule.closed && !endsWithBorder(rule.text)) continue
+    tables.push({
+      head: sourceCells(header),
+      rows: rows.map((row) => ({ cells: sourceCells(row, shape.align.length), positions: row.positions })),
+      align: shape.align,
+      structure: [...header.positions, ...rule.positions],
+      start: firstOf(header),
+      end: (rows.at(-1) ?? rule).end,
+    })
+    at = shape.end - 1
+  }
+  return tables
+}
+
+/** With a width, a short line is filled up and surplus cells stay inside the last one. */
+export function sourceCells({ text, positions }: ProjectedLine, width?: number): Positions[] {
+  const ranges = cellRanges(text)
+  const length = width ?? ranges.length
+  return Array.from({ length }, (_, column) => {
+    const first = ranges[column]
+    const last = column === length - 1 ? ranges.at(-1) : first
+    if (!first || !last) return []
+    return positions
+      .slice(first.start, last.end)
+      .filter((_, offset) => !text.startsWith('\\|', first.start + offset))
+  })
+}
+
+/** Rows that share a character are one row. Null when a row was split, or two were joined. */
+export function mergedRows(before: readonly SourceRow[], after: readonly SourceRow[]): Cells[] | null {
+  const rowAt = new Map(after.flatMap((row) => row.positions.map((position) => [position, row] as const)))
+  const untaken = new Set(after)
+  const rows: SourceRow[] = []
+  for (const old of before) {
+    const [match, second] = new Set(old.positions.flatMap((position) => rowAt.get(position) ?? []))
+    if (second || (match && !untaken.delete(match))) return null
+    rows.push({
+      cells: old.cells.map((cell, column) => union(cell, match?.cells[column])),
+      positions: union(old.positions, match?.positions),
+    })
+  }
+  return [...rows, ...untaken].sort((one, other) => firstOf(one) - firstOf(other)).map(({ cells }) => cells)
+}
+
+function unmerged(table: SourceTable): DrawnTable {
+  return { ...table, rows: table.rows.map(({ cells }) => cells) }
+}
+
+function mergedTable(text: string, before: SourceTable, after: SourceTable): DrawnTable | null {
+  // What stands on both sides was kept, so equal positions mean that header and rule are unchanged.
+  if (before.structure.join() !== after.structure.join()) return null
+  const end = Math.max(before.end, after.end)
+
+  // Prose that one side has between the rows would be drawn nowhere.
+  const inTable = new Set(
+    [before.structure, ...[...before.rows, ...after.rows].map((row) => row.positions)].flat(),
+  )
+  const isLost = (position: number) => !inTable.has(position) && /\S/.test(text.charAt(position))
+  if (positionsBetween(before.start, end).some(isLost)) return null
+
+  const rows = mergedRows(before.rows, after.rows)
+  return rows && { ...before, rows, end }
+}
+
+function union(one: Positions, other: Positions = []): Positions {
+  return [...new Set([...one, ...other])].sort((a, b) => a - b)
+}
+
+function firstOf({ positions }: { readonly positions: Positions }): number {
+  return positions[0] ?? Number.MAX_VALUE
+}

@@ -1,0 +1,51 @@
+/** A table in an answer. One wider than the column scrolls inside it. */
+import type { ReactNode } from 'react'
+import { inOrder } from '../../controls/in-order'
+import { inline, type RenderCite } from './inline'
+import type { Alignment, PipeTable } from './pipe-table'
+import './prose-table.css'
+
+type TableProps<Cell> = {
+  readonly head: readonly Cell[]
+  readonly rows: readonly (readonly Cell[])[]
+  readonly align?: readonly Alignment[]
+  readonly drawCell: (cell: Cell) => ReactNode
+}
+
+export function Table<Cell>({ head, rows, align = [], drawCell }: TableProps<Cell>) {
+  return (
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be within reach of the arrow keys.
+    <div className="chat-prose__table" tabIndex={0}>
+      <table>
+        <thead>
+          <tr>
+            {inOrder(head, (cell, column) => (
+              <th scope="col" data-align={align[column]}>
+                {drawCell(cell)}
+              </th>
+            ))}
+          </tr>
+        </thead>
+        <tbody>
+          {inOrder(rows, (row) => (
+            <tr>
+              {inOrder(row, (cell, column) => (
+                <td data-align={align[column]}>{drawCell(cell)}</td>
+              ))}
+            </tr>
+          ))}
+        </tbody>
+      </table>
+    </div>
+  )
+}
+
+export function ProseTable({
+  table,
+  renderCite,
+}: {
+  readonly table: PipeTable
+  readonly renderCite?: RenderCite
+}) {
+  return <Table {...table} drawCell={(cell) => inline(cell, true, renderCite)} />
+}

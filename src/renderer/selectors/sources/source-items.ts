@@ -1,0 +1,134 @@
+/** The question's web sources as one version shows them: who named each page, and what was made of it. */
+import type {
+  QuoteMatchStatus,
+  SourceLayer,
+  SourceRecord,
+  SourceSupport,
+  SupportVerdict,
+} from '../../../shared/question/sources'
+import type { VersionState } from '../../../shared/question/version-state'
+import type { QuestionView, SourceView } from '../../../shared/question/view'
+import { SEAT_SLOTS, type SeatSlot } from '../../../shared/question/vocabulary'
+import { claimById, ownerOfClaim } from '../version'
+import { isSourceId, sourceNumber } from './links'
+import { normalAddressesOf, proposedAddresses, userAddressesOf } from './source-addresses'
+import { fetchTone, type Tone } from './source-tones'
+
+/** One seat's judgement of whether the page supports a claim. */
+export type SupportEntry = {
+  readonly claimId: string
+  /** Null when the version does not hold the claim. */
+  readonly claimText: string | null
+  readonly verdict: SupportVerdict
+  readonly judge: SeatSlot
+  readonly owner: SeatSlot
+  /** The claim's id, and behind it what the judge remarked. */
+  readonly note: string
+}
+
+export type SourceItem = {
+  readonly source: SourceView
+  readonly sourceId: string
+  readonly number: string | null
+  /** The version's own, else the latest that the question has. */
+  readonly layers: SourceLayer | null
+  readonly citedBy: readonly SeatSlot[]
+  readonly proposedBy: readonly SeatSlot[]
+  readonly userWritten: boolean
+  /** The answer cites the page, and the page was fetched. */
+  readonly used: boolean
+  readonly fetchTone: Tone
+  /** The quote that stands for the page. Only a located one has a text. */
+  readonly quote: { readonly status: QuoteMatchStatus; readonly text: string | null } | null
+  readonly support: readonly SupportEntry[]
+}
+
+type Answer = NonNullable<VersionState['answer']>
+
+/** The sources that the version's answer cites. */
+export function answerSourceIds({ answer }: VersionState): Set<string> {
+  return new Set(answer === null ? [] : [...answer.citedSourceIds, ...evidenceOf(answer)].filter(isSourceId))
+}
+
+function evidenceOf(answer: Answer): string[] {
+  switch (answer.tier) {
+    case 'quick':
+      return answer.sections.flatMap(({ items }) => items.flatMap((item) => item.evidenceIds))
+    case 'single':
+      return answer.claims.flatMap((claim) => claim.evidenceIds)
+    case 'deep':
+      return answer.paragraphs?.flatMap((paragraph) => paragraph.sourceIds) ?? []
+  }
+}
+
+/** Every source of the question, also those that this version neither cites nor judges. */
+export function sourceItems(view: QuestionView, version: VersionState): SourceItem[] {
+  const cited = answerSourceIds(version)
+  const visibleClaims = visibleClaimIds(version)
+  const written = userAddressesOf(view, version).read
+  const proposed = { A: proposedAddresses(version, 'A'), B: proposedAddresses(version, 'B') }
+
+  return view.sources.map((source) => {
+    const { record } = source
+    const { sourceId } = record
+    const layers = ownLayerOf(version, sourceId) ?? source.layers
+    const addresses = normalAddressesOf(record)
+    const isOwn = (address: string) => addresses.includes(address)
+    return {
+      source,
+      sourceId,
+      number: sourceNumber(sourceId),
+      layers,
+      citedBy: layers?.citedBy ?? [],
+      proposedBy: SEAT_SLOTS.filter((slot) => proposed[slot].some(isOwn)),
+      userWritten: written.some(isOwn),
+      used: cited.has(sourceId) && record.status === 'fetched',
+      fetchTone: fetchTone(record.status),
+      quote: layers && leadingQuote(version, layers, visibleClaims),
+      support: layers?.support.map((row) => supportEntry(version, record, row)) ?? [],
+    }
+  })
+}
+
+export function ownLayerOf(version: VersionState, sourceId: string): SourceLayer | undefined {
+  return version.sources.find((layer) => layer.sourceId === sourceId)
+}
+
+function visibleClaimIds({ answer }: VersionState): ReadonlySet<string> {
+  if (answer?.tier === 'quick') {
+    return new Set(answer.sections.flatMap(({ items }) => items.map((item) => item.claimId)))
+  }
+  return new Set(answer?.tier === 'deep' ? answer.usedClaimIds : [])
+}
+
+/** A located quote before any other, and of those one whose claim the reader can see in the answer. */
+function leadingQuote(
+  version: VersionState,
+  { sourceId, quotes }: SourceLayer,
+  visibleClaims: ReadonlySet<string>,
+): SourceItem['quote'] {
+  const located = quotes.filter((row) => row.status === 'verbatim')
+  const row = located.find(({ claimId }) => visibleClaims.has(claimId)) ?? located[0] ?? quotes[0]
+  if (row === undefined) return null
+  if (row.status !== 'verbatim') return { status: row.status, text: null }
+
+  // A claim may quote a page more than once, and its rows follow its quotes: the first need not be the located one.
+  const place = quotes.filter(({ claimId }) => claimId === row.claimId).indexOf(row)
+  const texts = claimById(version, row.claimId)?.quotes.filter((quote) => quote.sourceId === sourceId)
+  return { status: row.status, text: texts?.[place]?.text ?? null }
+}
+
+function supportEntry(version: VersionState, record: SourceRecord, row: SourceSupport): SupportEntry {
+  const { claimId, judge } = row
+  const remark = record.support.find(
+    (each) => each.claimId === claimId && each.judgedBy.startsWith(judge),
+  )?.note
+  return {
+    claimId,
+    claimText: claimById(version, claimId)?.text ?? null,
+    verdict: row.judgement,
+    judge,
+    owner: ownerOfClaim(claimId),
+    note: remark ? `${claimId}: ${remark}` : claimId,
+  }
+}

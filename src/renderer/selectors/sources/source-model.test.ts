@@ -1,0 +1,186 @@
+/** The source model on what the engine really saves. */
+import { describe, expect, it } from 'vitest'
+import { QuestionRun, type RunSetup, sampleView } from '../../../../test/support/question-run'
+import { storyIn } from '../../../../test/support/scripted/story'
+import type { QuoteMatchStatus, SourceLayer, SupportVerdict } from '../../../shared/question/sources'
+import type { QuestionView } from '../../../shared/question/view'
+import { currentVersion } from '../version'
+import { citeWarn } from './cite-warning'
+import { unreadUserUrls, unregisteredLinks, webStatus } from './reading'
+import { answerSourceIds, sourceItems } from './source-items'
+
+const story = storyIn('en')
+const [trial, prices] = story.pages
+const WITH_ADDRESS: RunSetup = { question: `${story.question} ${trial.url}`, staging: { pages: true } }
+
+function shown(view: QuestionView) {
+  const version = currentVersion(view)
+  if (version === undefined) throw new Error('The question has no version')
+  return [view, version] as const
+}
+
+type Reply = Record<string, unknown>
+
+/** A quick question in which seat A's first answer is changed. */
+async function withAnswerOfA(setup: RunSetup, change: (reply: Reply) => Reply) {
+  const run = new QuestionRun(setup)
+  run.script.rewrite({ slot: 'A', phase: 'initial' }, (reply) => ({ ...reply, ...change(reply) }))
+  await run.engine.run()
+  return shown(run.view())
+}
+
+describe('the items of a version', () => {
+  it('tell who named a page, which quote stands in it and who judged it', async () => {
+    const [view, version] = shown(await sampleView(WITH_ADDRESS))
+    const [written, proposed] = sourceItems(view, version)
+    expect(written).toMatchObject({
+      number: '1',
+      userWritten: true,
+      used: true,
+      citedBy: ['A', 'B'],
+      quote: { status: 'verbatim', text: trial.quote },
+    })
+    expect(written?.support).toContainEqual(
+      expect.objectContaining({
+        claimText: version.initial.A?.claims[0]?.text,
+        judge: 'B',
+        owner: 'A',
+        verdict: 'supports',
+      }),
+    )
+    expect(proposed).toMatchObject({ number: '2', userWritten: false, quote: null })
+    expect(answerSourceIds(version)).toEqual(new Set(['S1', 'S2']))
+  })
+
+  it('fall back on the latest layer where the version has none, which no cite is warned by', async () => {
+    const [view, version] = shown(await sampleView(WITH_ADDRESS))
+    const fresh = { ...version, sources: [], answer: null }
+    expect(sourceItems(view, fresh)[0]).toMatchObject({ citedBy: ['A', 'B'], used: false })
+    const doubted = view.sources.map((source) => ({ ...source, layers: layer(['not_found'], []) }))
+    expect(citeWarn({ ...view, sources: doubted }, fresh, 'S1')).toBe(false)
+  })
+
+  it('show the quote that was located, not an earlier one of the same claim that was not', async () => {
+    const quotes = ['Heat pumps never break down in any weather.', trial.quote].map((text) => ({
+      sourceId: 'S1',
+      text,
+      kind: 'verbatim',
+    }))
+    const [view, version] = await withAnswerOfA(WITH_ADDRESS, ({ claims }) => ({
+      claims: (claims as Reply[]).map((claim, place) => (place === 0 ? { ...claim, quotes } : claim)),
+    }))
+    expect(version.sources[0]?.quotes.slice(0, 2).map((row) => row.status)).toEqual(['not_found', 'verbatim'])
+    expect(sourceItems(view, version)[0]?.quote).toEqual({ status: 'verbatim', text: trial.quote })
+  })
+})
+
+describe('the pages that a seat proposes', () => {
+  it.each([
+    ['a bare host', 'https://pumps.example', 'https://pumps.example/'],
+    ['capitals and a fragment', 'https://Pumps.example/a#costs', 'https://pumps.example/a'],
+    ['a Chinese path', 'https://pumps.example/热泵', 'https://pumps.example/%E7%83%AD%E6%B3%B5'],
+  ])('are found again when written with %s', async (_name, written, fetched) => {
+    const [view, version] = await withAnswerOfA({ pages: { [fetched]: 'On heat pumps.' } }, () => ({
+      candidateUrls: [written],
+    }))
+    expect(version.initial.A?.candidateUrls).toEqual([written])
+    expect(webStatus(view, version)).toEqual([{ slot: 'A', proposed: 1, fetched: 1, failed: 0, pending: 0 }])
+    expect(sourceItems(view, version)[0]?.proposedBy).toEqual(['A'])
+  })
+
+  it('count as failed when the fetch failed, and not at all when they are no web address', async () => {
+    const [view, version] = await withAnswerOfA({ pages: { [prices.url]: { status: 'timeout' } } }, () => ({
+      candidateUrls: [trial.url, prices.url, 'the field trial'],
+    }))
+    expect(webStatus(view, version)).toEqual([{ slot: 'A', proposed: 2, fetched: 1, failed: 1, pending: 0 }])
+    expect(citeWarn(view, version, 'S2')).toBe(true)
+    expect(citeWarn(view, version, 'S9')).toBe(true)
+  })
+
+  it('are pending while they are being fetched', async () => {
+    const run = new QuestionRun({ staging: { pages: [trial.url] } })
+    run.sources.hold()
+    await run.start()
+    expect(webStatus(...shown(run.view()))[0]).toMatchObject({ proposed: 1, pending: 1 })
+  })
+})
+
+it("tells why an address of the user's was not read", async () => {
+  const [failed, lost, skipped] = ['https://a.example/', 'https://b.example/', 'https://c.example/'] as const
+  const question = [trial.url, failed, prices.url, lost, skipped].join(' ')
+  const [view, version] = shown(await sampleView({ question, pages: { [failed]: { status: 'paywalled' } } }))
+  const reasons = (of: QuestionView) =>
+    unreadUserUrls(of, version).map(({ url, why, limit }) => [url, why, limit])
+  expect(reasons(view)).toEqual([
+    [failed, 'status', 4],
+    [lost, 'no_record', 4],
+    [skipped, 'over_limit', 4],
+  ])
+  expect(reasons({ ...view, run: { ...view.run, status: 'running' } }).map(([url]) => url)).toEqual([
+    failed,
+    skipped,
+  ])
+  expect(unreadUserUrls(...shown(await sampleView({ question, web: 'off' })))).toEqual([])
+})
+
+it('lists an address that no source stands for once, at its first place', async () => {
+  const [view, version] = shown(await sampleView(WITH_ADDRESS))
+  const {
+    initial: { A, B },
+    answer,
+  } = version
+  if (!A || !B || !answer) throw new Error('The question was not answered')
+  const [x, y] = ['https://x.example/', 'https://y.example/']
+  const writing = {
+    ...version,
+    initial: { A: { ...A, modelProvidedLinks: [trial.url, x] }, B: { ...B, modelProvidedLinks: [x] } },
+    answer: { ...answer, modelProvidedLinks: [x, y] },
+  }
+  expect(unregisteredLinks(writing, view.sources)).toEqual([
+    { url: x, slot: 'A' },
+    { url: y, slot: null },
+  ])
+})
+
+/** The n-th status and the n-th verdict are about the claim "cn". */
+function layer(statuses: readonly QuoteMatchStatus[], verdicts: readonly SupportVerdict[]): SourceLayer {
+  return {
+    sourceId: 'S1',
+    fetch: 'fetched',
+    citedBy: [],
+    quotes: statuses.map((status, place) => ({ claimId: `c${place + 1}`, status })),
+    support: verdicts.map((judgement, place) => ({
+      sourceId: 'S1',
+      claimId: `c${place + 1}`,
+      judgement,
+      judge: 'B',
+    })),
+  }
+}
+
+describe('a cite of a fetched page', () => {
+  it.each([
+    ['nothing known', layer([], []), undefined, false],
+    ['one located quote among others', layer(['not_found', 'verbatim'], []), undefined, false],
+    ["another claim's located quote", layer(['not_found', 'verbatim'], []), ['c1'], true],
+    ['only paraphrases', layer(['paraphrase_declared'], ['supports']), undefined, true],
+    ['partial support', layer([], ['supports', 'partial']), undefined, true],
+    ['partial support of another claim', layer([], ['supports', 'partial']), ['c1'], false],
+  ])('with %s', async (_name, own, claimIds, warns) => {
+    const [view, version] = shown(await sampleView(WITH_ADDRESS))
+    expect(citeWarn(view, { ...version, sources: [own] }, 'S1', claimIds)).toBe(warns)
+  })
+
+  it('warns where a paragraph rewords a confirmed statement or drops its page', async () => {
+    const [view, version] = shown(
+      await sampleView({ tier: 'deep', staging: { pages: true, statement: true } }),
+    )
+    const claim = version.checked?.find((entry) => entry.source)?.claim
+    if (claim === undefined) throw new Error('No statement was adopted')
+    const exact = { text: claim.text, claimIds: [claim.claimId], sourceIds: claim.evidenceIds }
+    const warns = [exact, { ...exact, text: `So: ${claim.text}` }, { ...exact, sourceIds: [] }].map(
+      (paragraph) => citeWarn(view, version, claim.evidenceIds[0] ?? '', exact.claimIds, paragraph),
+    )
+    expect(warns).toEqual([false, true, true])
+  })
+})

@@ -1,0 +1,33 @@
+import { expect, it } from 'vitest'
+import { sampleView } from '../../../test/support/question-run'
+import type { PhaseRow } from '../../shared/question/timing'
+import { usageOfCall, usageOfCalls } from './usage'
+
+const [scripted] = (await sampleView({ tier: 'single' })).timing.phases
+if (scripted === undefined) throw new Error('No seat was called')
+// Seats in the test's process report no turns.
+const turn = { ...scripted, sessionId: 's1', turnId: null, reportedModels: [] }
+const call = { ...scripted, turns: [turn] }
+const lacking = [...call.usage, { type: 'usage', ts: 0 }] as const
+const whole = { value: 500, whole: true }
+const partial = { value: 500, whole: false }
+
+it.each<[string, Partial<PhaseRow>, unknown, unknown]>([
+  ['a finished call', {}, whole, whole],
+  ['a finished call of a seat that has no turns', { turns: [] }, whole, whole],
+  ['a cut call of such a seat', { turns: [], outcome: 'aborted' }, partial, whole],
+  ['a running call', { endedAt: null, outcome: 'running' }, partial, whole],
+  ['a call cut off by a restart', { endedBy: 'app_restarted' }, partial, whole],
+  ['a turn without a report', { turns: [turn, { ...turn, usage: [] }] }, partial, whole],
+  ['a report without the figure', { usage: lacking }, partial, partial],
+  ['such a report in a file without turns', { usage: lacking, turns: undefined }, null, partial],
+  ['no report', { usage: [] }, null, null],
+])('sums the output of %s by itself and in the total', (_name, change, own, total) => {
+  expect(usageOfCall({ ...call, ...change }, 'output')).toEqual(own)
+  expect(usageOfCalls([{ ...call, ...change }], 'output')).toEqual(total)
+})
+
+it('has only a part of the total while one call has not reported, and no cost where none was told', () => {
+  expect(usageOfCalls([call, { ...call, usage: [] }], 'output')).toEqual(partial)
+  expect(usageOfCalls([call], 'costUsd')).toBeNull()
+})
