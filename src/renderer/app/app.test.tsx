@@ -90,7 +90,7 @@ test('a double click switches the language once, and a switch that is not stored
   await userEvent.dblClick(button('Switch language'))
   await patches.fail()
   expect(main.sent('settings.patch')).toEqual([{ key: 'appearance', patch: { language: 'zh' } }])
-  expect(screen.getByRole('alert').textContent).toContain("Palimore couldn't switch languages")
+  expect(screen.getByText(/Palimore couldn't switch languages/).closest('[role="alert"]')).not.toBeNull()
   expect(look()).toBe('en dark 12.5px')
 })
 

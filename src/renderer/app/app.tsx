@@ -2,6 +2,8 @@
 import { useEffect, useRef, useState } from 'react'
 import { PRODUCT_NAME } from '../../shared/product'
 import { FirstRunHost } from '../consent/first-run-host'
+import { ChatRoom } from '../room/chat-room'
+import type { ChatDrafts } from '../room/drafts'
 import { SettingsPage } from '../settings/settings-page'
 import { Sidebar } from '../sidebar/sidebar'
 import { useAppMode } from '../state/app-mode'
@@ -13,7 +15,6 @@ import {
   type SettingsSection,
 } from '../state/open-settings'
 import { useWindowEvent } from '../state/use-window-event'
-import { EmptyRoom } from './empty-room'
 import { StartUp } from './start-up'
 import './app.css'
 
@@ -26,6 +27,8 @@ function toSettings(page: Page): Page {
 
 export function App() {
   const [page, setPage] = useState<Page>('room')
+  // Held here, because the room is gone while the settings are shown.
+  const [drafts] = useState<ChatDrafts>(() => new Map())
   const searchRef = useRef<HTMLInputElement>(null)
 
   function openQuestion(questionId: string | null): void {
@@ -52,12 +55,13 @@ export function App() {
       <header className="titlebar">{PRODUCT_NAME}</header>
       <Sidebar
         onNew={() => openQuestion(null)}
+        onOpen={openQuestion}
         onSettings={() => setPage(toSettings)}
         searchRef={searchRef}
       />
       <main className="content">
         <FirstRunHost />
-        {page === 'room' ? <EmptyRoom /> : <SettingsPage section={page} onSection={setPage} />}
+        {page === 'room' ? <ChatRoom drafts={drafts} /> : <SettingsPage section={page} onSection={setPage} />}
       </main>
     </div>
   )

@@ -20,6 +20,7 @@ import { AboutPane } from './about-pane'
 import { AppearancePane } from './appearance/appearance-pane'
 import { DefaultSendModePane } from './appearance/default-send-mode-pane'
 import { ChatSettingsPane } from './chat/chat-settings-pane'
+import { SettingsDataControl } from './data/settings-data-control'
 import { ApiKeysPane } from './keys/api-keys-pane'
 import { LoadLine } from './load-line'
 import { useInTurn } from './use-in-turn'
@@ -94,6 +95,7 @@ export function SettingsPage({ section, onSection }: SectionChoice) {
                     onStatus={setNewerStatus}
                   />
                   <SettingsConsent />
+                  <SettingsDataControl />
                 </>
               )}
               {section === 'chat' && <ChatSettingsPane />}
@@ -107,6 +109,12 @@ export function SettingsPage({ section, onSection }: SectionChoice) {
                 </>
               )}
               {section === 'about' && <AboutPane />}
+            </div>
+          )}
+          {/* After a clear that did not finish the keys cannot be read, and this is where it is tried again. */}
+          {load.state === 'failed' && section === 'apiKeys' && (
+            <div className="settings__panes">
+              <SettingsDataControl />
             </div>
           )}
         </div>

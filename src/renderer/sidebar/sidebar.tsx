@@ -1,23 +1,28 @@
-/** The window's left column: a new question, the search, the place of the question list, language and settings. */
+/** The window's left column: a new question, the search, the question list, language and settings. */
 import { Plus, Search, Settings } from 'lucide-react'
-import { type KeyboardEvent, type Ref, useId, useState } from 'react'
+import { type KeyboardEvent, type Ref, useDeferredValue, useId, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Button, IconButton } from '../controls/button'
 import { FieldError } from '../controls/field'
 import { Icon } from '../controls/icon'
 import { isImeKey } from '../controls/ime'
+import { FolderChatList } from './list/folder-chat-list'
 import { useLanguageSwitch } from './use-language-switch'
 import './sidebar.css'
 
 type SidebarProps = {
   readonly onNew: () => void
+  readonly onOpen: (questionId: string) => void
   readonly onSettings: () => void
   readonly searchRef: Ref<HTMLInputElement>
 }
 
-export function Sidebar({ onNew, onSettings, searchRef }: SidebarProps) {
+export function Sidebar({ onNew, onOpen, onSettings, searchRef }: SidebarProps) {
   const { t } = useTranslation(['sidebar', 'translation'])
   const [query, setQuery] = useState('')
+  // The typed letter shows first; the search through a large library follows in tasks of its own.
+  const searched = useDeferredValue(query)
+  const scrollRef = useRef<HTMLDivElement>(null)
 
   function onSearchKey(event: KeyboardEvent<HTMLInputElement>): void {
     if (event.key !== 'Escape' || isImeKey(event)) return
@@ -56,7 +61,9 @@ export function Sidebar({ onNew, onSettings, searchRef }: SidebarProps) {
           <kbd>{t('shortcut.search')}</kbd>
         </label>
       </div>
-      <div className="sidebar__scroll" />
+      <div ref={scrollRef} className="sidebar__scroll">
+        <FolderChatList query={searched} onOpen={onOpen} scrollRef={scrollRef} />
+      </div>
       <SidebarFoot onSettings={onSettings} />
     </aside>
   )

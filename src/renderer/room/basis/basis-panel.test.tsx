@@ -1,0 +1,225 @@
+/** The panel on what the engine really saves. */
+import { fireEvent, render, screen } from '@testing-library/react'
+import { describe, expect, it, onTestFinished, vi } from 'vitest'
+import { bridgeUnderTest } from '../../../../test/support/page-bridge'
+import { QuestionRun, sampleView } from '../../../../test/support/question-run'
+import { storyIn } from '../../../../test/support/scripted/story'
+import type { MaterialView } from '../../../shared/question/materials'
+import type { SourceRecord } from '../../../shared/question/sources'
+import type { QuestionView } from '../../../shared/question/view'
+import '../../texts/i18n'
+import { ChatBasisPanel } from './basis-panel'
+import type { SectionName } from './sections'
+
+bridgeUnderTest()
+const story = storyIn('en')
+const [trial, prices] = story.pages
+
+function panelOf(view: QuestionView) {
+  const { container, rerender } = render(<ChatBasisPanel view={view} focusSource={null} />)
+  const find = (selector: string) => [...container.querySelectorAll<HTMLElement>(selector)]
+  const inSection = (name: SectionName, selector: string) => find(`[data-section="${name}"] ${selector}`)
+  return {
+    find,
+    show: (next: QuestionView, focus: string | null = null) =>
+      rerender(<ChatBasisPanel view={next} focusSource={focus} />),
+    toggle: (name: SectionName) => inSection(name, '.panel-head').map((head) => fireEvent.click(head)),
+    sections: () => find('section').map((section) => section.dataset.section),
+    open: () => find('.panel-body').map((body) => body.parentElement?.dataset.section),
+    status: (name: SectionName) => inSection(name, '.panel-head span')[0],
+    text: (name: SectionName) => inSection(name, '.panel-body')[0]?.textContent,
+    /** Of the n-th source. */
+    layers: (place: number) =>
+      [...(find('.source')[place]?.querySelectorAll<HTMLElement>('[data-dot]') ?? [])].map((layer) => [
+        layer.dataset.dot,
+        layer.textContent,
+      ]),
+  }
+}
+
+describe('the sections', () => {
+  it('are fewer in the single tier, which has changes from its second version on', async () => {
+    const panel = panelOf(await sampleView({ tier: 'single' }))
+    expect(panel.sections()).toEqual(['sources', 'usage'])
+    panel.show(await sampleView({ tier: 'single' }, ['We move in two years.']))
+    expect(panel.sections()).toEqual(['sources', 'changes', 'usage'])
+    panel.toggle('changes')
+    expect(panel.status('changes')?.textContent).toBe('additions: 1')
+    expect(panel.text('changes')).toMatch(
+      /^We move in two years\.ClaudeUnderstood: .+Handling.+conclusions: \d/,
+    )
+  })
+
+  it('open the disagreements once, survive a new version, and start afresh for another question', async () => {
+    const [agreed, disputed] = [await sampleView(), await sampleView({ staging: { disagreement: true } })]
+    const panel = panelOf(agreed)
+    panel.toggle('disputes')
+    panel.toggle('usage')
+    panel.show(disputed)
+    expect(panel.open()).toEqual(['summary', 'disputes', 'sources', 'usage'])
+    expect(panel.status('disputes')).toMatchObject({ textContent: '1', className: 'is-warn' })
+
+    panel.toggle('disputes')
+    panel.show(await sampleView({}, ['We move in two years.']))
+    panel.show(disputed)
+    expect(panel.open()).toEqual(['summary', 'sources', 'usage'])
+    panel.show({ ...agreed, questionId: 'another' })
+    expect(panel.open()).toEqual(['summary', 'disputes', 'sources'])
+  })
+
+  it('open the sources on a newly focused one, and bring it into view once', async () => {
+    const scroll = vi.spyOn(HTMLElement.prototype, 'scrollIntoView')
+    onTestFinished(() => scroll.mockRestore())
+    const view = await sampleView({ staging: { pages: true } })
+    const panel = panelOf(view)
+    panel.toggle('sources')
+    panel.show(view, 'S2')
+    panel.show({ ...view }, 'S2')
+    expect(scroll.mock.contexts).toEqual([panel.find('.source')[1]])
+    expect(panel.find('.is-focused')).toEqual(scroll.mock.contexts)
+
+    panel.toggle('sources')
+    panel.show({ ...view }, 'S2')
+    expect(panel.open()).not.toContain('sources')
+  })
+})
+
+describe('the check summary', () => {
+  it('follows a check from its start to a stop', async () => {
+    const run = new QuestionRun({ tier: 'deep' })
+    run.script.hold({ slot: 'B', phase: 'cross_check' })
+    await run.start()
+    const panel = panelOf(run.view())
+    expect(panel.status('summary')?.textContent).toBe('In progress')
+    expect(panel.text('summary')).toContain("GPT is checking Claude's 6 claims")
+
+    await run.pass(4000)
+    run.engine.stop()
+    await run.pass(0)
+    panel.show(run.view())
+    expect(panel.status('summary')?.textContent).toBe('4.0 s · Deep')
+    expect(panel.text('summary')).toContain('GPT did not finish checking ClaudeWritingNot organised yet')
+  })
+
+  it('counts the verdicts, the gravest first, and says that the seats disagree', async () => {
+    const panel = panelOf(await sampleView({ tier: 'deep', staging: { disagreement: true } }))
+    expect(panel.text('summary')).toMatch(/^They disagree on a key claim\./)
+    expect(panel.text('summary')).toMatch(/claims: wrong 1, explicitly supported \d, conclusion /)
+    expect(panel.text('summary')).toContain('Claude wrote it; GPT re-checked this full text')
+  })
+})
+
+describe('the sources', () => {
+  it('never let a page that was not read look checked', async () => {
+    const view = await sampleView({
+      question: `${trial.url} ${prices.url}`,
+      pages: { [prices.url]: { status: 'robots_disallowed' } },
+    })
+    const panel = panelOf(view)
+    expect(panel.status('sources')).toMatchObject({
+      textContent: 'retrieved 1 · not retrieved 1',
+      className: 'is-warn',
+    })
+    expect(panel.layers(0).map(([dot]) => dot)).toEqual(['ok', 'ok', 'ok'])
+    expect(panel.layers(1)).toEqual([
+      ['warn', "Not retrieved: the site's robots.txt does not allow automated reading of this page"],
+      ['none', 'Source not retrieved, so the quote could not be located'],
+      ['none', 'Support not yet checked by the other AI'],
+    ])
+    expect(screen.getAllByRole('link').map((link) => link.getAttribute('href'))).toEqual([trial.url])
+    expect(panel.text('sources')).toContain(
+      "of this page · Paste the page's content into the chat or drag it in.",
+    )
+  })
+
+  it.each<[Partial<SourceRecord>, string, RegExp]>([
+    [{ via: 'official_api' }, 'ok', /^Page retrieved · From the site's official API · \d\d:\d\d/],
+    [{ status: 'blocked', refusal: 'ip_private' }, 'warn', /safety rules · Private network address$/],
+    [{ status: 'http_error', httpStatus: 404 }, 'warn', /HTTP 404$/],
+    [{ status: 'offline' }, 'none', /^Not retrieved: offline$/],
+  ])('tell how the fetch ended: %o', async (change, dot, text) => {
+    const view = await sampleView({ staging: { pages: true } })
+    const sources = view.sources.map((source) => ({ ...source, record: { ...source.record, ...change } }))
+    expect(panelOf({ ...view, sources }).layers(0)[0]).toEqual([dot, expect.stringMatching(text)])
+  })
+
+  it('say that the web was off rather than that there are none', async () => {
+    const panel = panelOf(await sampleView({ web: 'off' }))
+    expect(panel.status('sources')?.textContent).toBe('Web off')
+    expect(panel.text('sources')).toBe(
+      'Web access was off for this answer; external facts were not checked live.',
+    )
+  })
+
+  it('name a statement that the other seat did not confirm, with its reason', async () => {
+    const run = new QuestionRun({ staging: { pages: true, statement: true } })
+    run.script.fail({ phase: 'source_confirm' }, 'failed')
+    await run.engine.run()
+    const panel = panelOf(run.view())
+    expect(panel.text('sources')).toMatch(/ \[\d\] Not adopted: The other seat did not confirm/)
+    expect(panel.text('summary')).toContain('adopted: 0; supplements: 0; not adopted: 1')
+  })
+})
+
+it('tells how much of each material was read, and why one was not taken', async () => {
+  const view = await sampleView({ web: 'off' })
+  const bills: MaterialView = {
+    id: 'M1',
+    title: 'bills.pdf',
+    fileName: 'bills.pdf',
+    extension: 'pdf',
+    bytes: 9000,
+    chars: 4000,
+    status: 'accepted',
+    reason: null,
+    questionVersion: 1,
+    addedAt: 0,
+    truncated: true,
+    extraction: 'pdf',
+    extractionLimitations: ['Page 3 is a scan.'],
+  }
+  const refused: MaterialView = { ...bills, id: null, title: 'plan.pdf', status: 'rejected', reason: 'empty' }
+  const panel = panelOf({ ...view, materials: [bills, refused] })
+  expect(panel.text('sources')).toMatch(
+    /bills\.pdfProvided by you · the AIs see only the first partReading limits and unread partsplan\.pdfNot taken: \w/,
+  )
+  fireEvent.click(screen.getByText('Reading limits and unread parts'))
+  expect(await screen.findByText('Page 3 is a scan.')).toBeDefined()
+})
+
+describe('the usage', () => {
+  it.each([
+    ['quick', "0 (both seats share this question's cap of 3) · pages 4", 2],
+    ['deep', "0 (both seats share this question's cap of 24) · pages 20", 2],
+    ['single', "0 (this question's cap 3) · pages 8", 1],
+  ] as const)('shows how many pages a %s question may really read', async (tier, text, seats) => {
+    panelOf(await sampleView({ tier })).toggle('usage')
+    expect(screen.getAllByRole('cell', { name: text })).toHaveLength(seats)
+  })
+
+  it('counts every search of a seat and quotes the first five queries', async () => {
+    const view = await sampleView({ tier: 'single' })
+    const webSearches = ['a', '', 'b', 'c', '', 'd', 'e', 'f'].map((query, id) => ({ id: String(id), query }))
+    const panel = panelOf({
+      ...view,
+      timing: { ...view.timing, phases: view.timing.phases.map((row) => ({ ...row, webSearches })) },
+    })
+    panel.toggle('usage')
+    expect(panel.status('usage')?.textContent).toBe('calls 1 · output 500 tokens · cost not reported')
+    expect(screen.getByText('Claude searched the web on its own: 8 — “a”, “b”, “c”, “d”, “e”')).toBeDefined()
+  })
+
+  it('does not guess the time of a call that a restart cut off', async () => {
+    const run = new QuestionRun()
+    run.script.hold({ slot: 'B', phase: 'cross_check' })
+    await run.start()
+    run.restart()
+    const panel = panelOf(run.view())
+    panel.toggle('usage')
+    const unknown = 'Application closed before completion; actual consumption is unknown.'
+    expect(panel.status('summary')?.textContent).toBe(unknown)
+    expect(screen.getByRole('cell', { name: unknown })).toBeDefined()
+    expect(panel.text('usage')).toContain(`Cross-check ${unknown}`)
+    expect(screen.getByText('Before the restart: unfinished.')).toBeDefined()
+  })
+})

@@ -1,0 +1,76 @@
+/** The panel beside the answer that tells how the current version was reached. In a narrow room it is a drawer. */
+import { ChevronRight } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { QuestionView } from '../../../shared/question/view'
+import { Button } from '../../controls/button'
+import { classNames } from '../../controls/class-names'
+import { Icon } from '../../controls/icon'
+import { currentVersion } from '../../selectors/version'
+import { Changes } from './changes'
+import { Disputes } from './disputes'
+import type { VersionProps } from './parts'
+import { openClaims, type SectionName, sectionStatus, sectionsOf } from './sections'
+import { ChatSources } from './sources/chat-sources'
+import { Summary } from './summary'
+import { ChatBasisUsage } from './usage/basis-usage'
+import { useOpenSections } from './use-open-sections'
+import './basis-panel.css'
+
+type Props = {
+  readonly view: QuestionView
+  readonly focusSource: string | null
+  readonly drawer?: boolean
+  readonly onClose?: () => void
+}
+
+export function ChatBasisPanel({ view, focusSource, drawer = false, onClose }: Props) {
+  const { t } = useTranslation()
+  const version = currentVersion(view)
+  if (version === undefined) return null
+  return (
+    <aside className={classNames('chat-panel', drawer && 'chat-drawer')} aria-label={t('chat.panel.title')}>
+      <header className="chat-panel__head">
+        <h2>{t('chat.panel.title')}</h2>
+        <span className="is-muted">{t('chat.panel.sub')}</span>
+        {drawer && (
+          <Button look="quiet" small onClick={onClose}>
+            {t('chat.panel.close')}
+          </Button>
+        )}
+      </header>
+      {/* Another question starts with the usual sections open; another version keeps the user's choice. */}
+      <PanelSections key={view.questionId} view={view} version={version} focus={focusSource} />
+    </aside>
+  )
+}
+
+function PanelSections({ view, version, focus }: VersionProps & { readonly focus: string | null }) {
+  const { t } = useTranslation()
+  const { open, toggle } = useOpenSections(openClaims(version).length > 0, focus)
+  const bodies: Record<SectionName, ReactNode> = {
+    summary: <Summary view={view} version={version} />,
+    disputes: <Disputes view={view} version={version} />,
+    sources: <ChatSources view={view} version={version} focus={focus} />,
+    changes: <Changes view={view} />,
+    usage: <ChatBasisUsage view={view} version={version} />,
+  }
+  return (
+    <div className="chat-panel__scroll">
+      {sectionsOf(view).map((name) => {
+        const status = sectionStatus(t, name, view, version)
+        const isOpen = open.includes(name)
+        return (
+          <section key={name} data-section={name}>
+            <button type="button" className="panel-head" aria-expanded={isOpen} onClick={() => toggle(name)}>
+              <b>{t(`chat.panel.sec.${name}`)}</b>{' '}
+              <span className={classNames(status.flagged && 'is-warn')}>{status.text}</span>
+              <Icon of={ChevronRight} className="chevron" />
+            </button>
+            {isOpen && <div className="panel-body">{bodies[name]}</div>}
+          </section>
+        )
+      })}
+    </div>
+  )
+}

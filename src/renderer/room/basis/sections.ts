@@ -1,0 +1,85 @@
+/** The sections of the panel: which a question has, and what each head says while its section is closed. */
+import type { CheckedClaim } from '../../../shared/question/checks'
+import type { VersionState } from '../../../shared/question/version-state'
+import type { QuestionView } from '../../../shared/question/view'
+import { fetchTone } from '../../selectors/sources/source-tones'
+import { cutByRestart, versionTimeMs } from '../../selectors/timing'
+import { phasesOf, standingClaims } from '../../selectors/version'
+import type { Translate } from '../../texts/i18n'
+import { dotted } from '../../texts/labels/dotted'
+import { seconds } from '../../texts/labels/figures'
+import { tierName } from '../../texts/labels/progress'
+import { usageHead } from '../../texts/labels/usage'
+
+const SECTIONS = ['summary', 'disputes', 'sources', 'changes', 'usage'] as const
+export type SectionName = (typeof SECTIONS)[number]
+
+type SectionStatus = { readonly text: string; readonly flagged?: boolean }
+
+export function sectionsOf(view: QuestionView): readonly SectionName[] {
+  return view.tier === 'single' ? singleSections(view) : SECTIONS
+}
+
+function singleSections(view: QuestionView): SectionName[] {
+  return view.versions.length > 1 ? ['sources', 'changes', 'usage'] : ['sources', 'usage']
+}
+
+/** The claims that the checks left in doubt and no source statement replaced: the disputed, then the unsupported. */
+export function openClaims(version: VersionState): CheckedClaim[] {
+  const standing = standingClaims(version)
+  return ['disputed', 'unsupported'].flatMap((mark) => standing.filter((entry) => entry.mark === mark))
+}
+
+export function fetchCounts({ sources }: QuestionView): {
+  readonly fetched: number
+  readonly failed: number
+} {
+  const fetched = sources.filter(({ record }) => record.status === 'fetched').length
+  return { fetched, failed: sources.length - fetched }
+}
+
+/** `version` is the question's current one. */
+export function sectionStatus(
+  t: Translate,
+  name: SectionName,
+  view: QuestionView,
+  version: VersionState,
+): SectionStatus {
+  switch (name) {
+    case 'summary':
+      return { text: durationText(t, view, version) }
+    case 'disputes':
+      return disputesStatus(t, openClaims(version))
+    case 'sources':
+      return {
+        text:
+          version.snapshot.web === 'on'
+            ? t('chat.panel.sourceCount', fetchCounts(view))
+            : t('chat.panel.webOff'),
+        flagged: view.sources.some(({ record }) => fetchTone(record.status) === 'warn'),
+      }
+    case 'changes':
+      return { text: t('chat.panel.changeCount', { n: view.versions.length - 1 }) }
+    case 'usage':
+      return { text: usageHead(t, view, version) }
+  }
+}
+
+function durationText(t: Translate, view: QuestionView, version: VersionState): string {
+  if (view.run.status === 'running') return t('chat.summary.inProgress')
+  const ms = versionTimeMs(view, view.versions.indexOf(version), Date.now())
+  if (ms !== null)
+    return t('chat.answer.elapsedTier', { s: seconds(ms), tier: tierName(t, version.snapshot.tier) })
+  return phasesOf(view, version).some(cutByRestart) ? t('chat.restart.consumptionUnknown') : ''
+}
+
+function disputesStatus(t: Translate, open: readonly CheckedClaim[]): SectionStatus {
+  if (open.length === 0) return { text: t('chat.panel.none') }
+  const disputed = open.filter((entry) => entry.mark === 'disputed').length
+  const unsupported = open.length - disputed
+  const text = dotted(t, [
+    disputed > 0 && t('chat.panel.count', { n: disputed }),
+    unsupported > 0 && t('chat.panel.countUnsupported', { n: unsupported }),
+  ])
+  return { text, flagged: true }
+}

@@ -1,0 +1,93 @@
+/** Everything that an answer rests on besides the models: pages, the user's materials, and what was left aside. */
+import { useTranslation } from 'react-i18next'
+import type { StatementDecision } from '../../../../shared/question/statements'
+import type { QuestionView } from '../../../../shared/question/view'
+import { UserUrlNotice } from '../../../answer/sources/user-url-notice'
+import { Notice } from '../../../controls/notice'
+import { citeText } from '../../../selectors/sources/links'
+import { type UnregisteredLink, unregisteredLinks } from '../../../selectors/sources/reading'
+import { sourceItems } from '../../../selectors/sources/source-items'
+import { withoutDirectionMarks } from '../../../texts/direction-marks'
+import { dotted } from '../../../texts/labels/dotted'
+import { seatShort } from '../../../texts/labels/seat-names'
+import { statementReason } from '../../../texts/labels/sources'
+import type { VersionProps } from '../parts'
+import { Materials } from './materials'
+import { Source } from './source'
+
+export function ChatSources({ view, version, focus }: VersionProps & { readonly focus: string | null }) {
+  const { t } = useTranslation()
+  const webOn = version.snapshot.web === 'on'
+  const items = sourceItems(view, version)
+  const links = unregisteredLinks(version, view.sources)
+  const offline = view.sources.some(({ record }) => record.status === 'offline')
+  return (
+    <>
+      {!webOn && <Notice>{t('sources.notice.network_disabled')}</Notice>}
+      {webOn && offline && <Notice>{t('sources.notice.offline')}</Notice>}
+      <UserUrlNotice view={view} version={version} />
+      {items.map((item) => (
+        <Source key={item.sourceId} view={view} item={item} focused={item.sourceId === focus} />
+      ))}
+      {items.some(({ citedBy }) => citedBy.length > 1) && (
+        <p className="note">{t('sources.notice.same_source_once')}</p>
+      )}
+      {version.sourceDecisions?.map((decision) => (
+        <NotAdopted key={decision.statement.statementId} decision={decision} />
+      ))}
+      <Materials view={view} version={version} />
+      {links.length > 0 && <UnregisteredLinks view={view} links={links} />}
+      {webOn && items.length === 0 && links.length === 0 && (
+        <p className="is-muted">{t('chat.source.none')}</p>
+      )}
+    </>
+  )
+}
+
+function NotAdopted({
+  decision: { statement, reason, confirmation },
+}: {
+  readonly decision: StatementDecision
+}) {
+  const { t } = useTranslation()
+  if (reason === null) return null
+  const cites = statement.quotes.map(({ sourceId }) => citeText(sourceId))
+  const why = t('chat.cq.notAdopted', { reason: statementReason(t, reason) })
+  return (
+    <Notice>
+      {[withoutDirectionMarks(statement.text), ...cites, why].join(' ')}
+      {confirmation?.reason && t('chat.colon') + confirmation.reason}
+    </Notice>
+  )
+}
+
+/** Nobody has seen these pages, so their addresses are never links. */
+function UnregisteredLinks({
+  view,
+  links,
+}: {
+  readonly view: QuestionView
+  readonly links: readonly UnregisteredLink[]
+}) {
+  const { t } = useTranslation()
+  return (
+    <div className="stack">
+      <h3 className="label">{t('chat.source.links')}</h3>
+      <ul className="stack">
+        {links.map(({ url, slot }) => (
+          <li key={url}>
+            <code>{url}</code>
+            <p className="note">
+              {dotted(t, [
+                t('sources.label.unregistered'),
+                slot === null
+                  ? t('chat.source.linkInAnswer')
+                  : t('chat.source.linkIn', { seat: seatShort(view, slot) }),
+              ])}
+            </p>
+          </li>
+        ))}
+      </ul>
+    </div>
+  )
+}

@@ -1,0 +1,55 @@
+/** The files that the user gave the question, and how much of each was read. */
+import { useTranslation } from 'react-i18next'
+import type { MaterialView } from '../../../../shared/question/materials'
+import { Disclosure } from '../../../answer/marks/fold'
+import { dotted } from '../../../texts/labels/dotted'
+import { materialReason } from '../../../texts/labels/materials'
+import { Lines, type VersionProps } from '../parts'
+
+/** A question from another device knows its materials only by the titles in its snapshot. */
+type ListedMaterial = Pick<MaterialView, 'title'> & Partial<MaterialView>
+
+export function Materials({ view, version }: VersionProps) {
+  const { t } = useTranslation()
+  const materials: readonly ListedMaterial[] = view.materials?.length
+    ? view.materials
+    : version.snapshot.materials
+  if (materials.length === 0) return null
+  return (
+    <div className="stack">
+      <h3 className="label">{t('chat.source.materials')}</h3>
+      <ul className="stack">
+        {materials.map((material, place) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a refused file has no id, and the list only grows
+          <li key={place}>
+            <code>{material.title}</code>
+            <Reading material={material} single={view.tier === 'single'} />
+          </li>
+        ))}
+      </ul>
+    </div>
+  )
+}
+
+function Reading({ material, single }: { readonly material: ListedMaterial; readonly single: boolean }) {
+  const { t } = useTranslation()
+  const { status, reason, bytes, truncated, extractionLimitations = [] } = material
+  if (status === 'rejected') {
+    return (
+      <p className="note is-warn">
+        {t('chat.material.rejected', { reason: materialReason(t, reason, bytes) })}
+      </p>
+    )
+  }
+  const cut = truncated && t(single ? 'chat.material.truncatedSingle' : 'chat.material.truncated')
+  return (
+    <>
+      <p className="note">{dotted(t, [t('chat.source.material'), cut])}</p>
+      {extractionLimitations.length > 0 && (
+        <Disclosure label={t('chat.material.limitedExtraction')}>
+          <Lines lines={extractionLimitations} />
+        </Disclosure>
+      )}
+    </>
+  )
+}

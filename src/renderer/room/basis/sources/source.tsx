@@ -1,0 +1,121 @@
+/** One web source with its three layers: was the page read, is the quote in it, does it support the claim. */
+import { useEffect, useRef } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { QuoteMatchStatus } from '../../../../shared/question/sources'
+import type { QuestionView } from '../../../../shared/question/view'
+import { SourceHead } from '../../../answer/sources/source-head'
+import { classNames } from '../../../controls/class-names'
+import { Sections } from '../../../controls/field-lists'
+import { StateText } from '../../../controls/signs'
+import type { SourceItem } from '../../../selectors/sources/source-items'
+import { quoteTone, supportTone, type Tone } from '../../../selectors/sources/source-tones'
+import { useLanguage } from '../../../texts/i18n'
+import { dotted } from '../../../texts/labels/dotted'
+import { clock } from '../../../texts/labels/figures'
+import { seatShort } from '../../../texts/labels/seat-names'
+import { fetchOutcomeText, quoteStatusKey, supportKey } from '../../../texts/labels/sources'
+
+const ALTERNATES = ['render', 'official_api', 'rss', 'wayback'] as const
+
+const TONE_CLASSES: Readonly<Record<Tone, string | undefined>> = Object.freeze({
+  plain: undefined,
+  warn: 'is-warn',
+  bad: 'is-bad',
+})
+
+type LayerProps = { readonly view: QuestionView; readonly item: SourceItem }
+
+export function Source({ view, item, focused }: LayerProps & { readonly focused: boolean }) {
+  const { t } = useTranslation()
+  const row = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    if (focused) row.current?.scrollIntoView({ block: 'nearest' })
+  }, [focused])
+
+  return (
+    <div
+      ref={row}
+      className={classNames('source', focused && 'is-focused')}
+      aria-current={focused || undefined}
+    >
+      <SourceHead view={view} item={item} />
+      <Sections
+        rows={[
+          [t('sources.label.layer_fetch'), <FetchLayer key="fetch" item={item} />],
+          [t('sources.label.layer_quote'), <QuoteLayer key="quote" item={item} />],
+          [t('sources.label.layer_support'), <SupportLayer key="support" view={view} item={item} />],
+        ]}
+      />
+    </div>
+  )
+}
+
+function FetchLayer({ item: { source, fetchTone } }: Pick<LayerProps, 'item'>) {
+  const { t } = useTranslation()
+  const language = useLanguage()
+  const { record } = source
+  const fetched = record.status === 'fetched'
+  const via = ALTERNATES.find((alternate) => alternate === record.via)
+  const fetchedAt = Date.parse(record.fetchedAt)
+  return (
+    <StateText
+      state={fetched ? 'ok' : fetchTone === 'warn' ? 'warn' : 'none'}
+      className={TONE_CLASSES[fetchTone]}
+    >
+      {dotted(t, [
+        fetchOutcomeText(t, record),
+        via && t(`sources.via.${via}`),
+        fetched && !Number.isNaN(fetchedAt) && clock(fetchedAt, language),
+      ])}
+    </StateText>
+  )
+}
+
+function QuoteLayer({ item: { source, quote } }: Pick<LayerProps, 'item'>) {
+  const { t } = useTranslation()
+  const status = quote?.status ?? (source.record.status === 'fetched' ? null : 'source_unavailable')
+  if (status === null) return <StateText state="none">{t('chat.source.noQuote')}</StateText>
+  return (
+    <StateText state={quoteDot(status)} className={TONE_CLASSES[quoteTone(status)]}>
+      {t(quoteStatusKey(status))}
+      {quote?.text && <q>{quote.text}</q>}
+    </StateText>
+  )
+}
+
+/** A quote that could not be looked for must not look checked. */
+function quoteDot(status: QuoteMatchStatus) {
+  if (status === 'source_unavailable') return 'none'
+  return quoteTone(status) === 'warn' ? 'warn' : 'ok'
+}
+
+function SupportLayer({ view, item: { support } }: LayerProps) {
+  const { t } = useTranslation()
+  if (support.length === 0) {
+    return (
+      <StateText state="none">
+        {t(view.tier === 'single' ? 'chat.source.supportSingle' : supportKey())}
+      </StateText>
+    )
+  }
+  const doubted = support.some(({ verdict }) => supportTone(verdict) !== 'plain')
+  return (
+    <ul className="source__support" data-dot={doubted ? 'warn' : 'ok'}>
+      {support.map(({ claimText, verdict, judge, owner, note }, place) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a claim can be judged more than once
+        <li key={place}>
+          <p>
+            {claimText === null
+              ? t('chat.source.claimMissing')
+              : t('chat.source.forClaim', { text: claimText })}
+          </p>
+          <p className={TONE_CLASSES[supportTone(verdict)]}>{t(supportKey(verdict))}</p>
+          <p className="note">
+            {t('chat.source.judgedBy', { judge: seatShort(view, judge), owner: seatShort(view, owner) })}
+          </p>
+          <p className="note">{note}</p>
+        </li>
+      ))}
+    </ul>
+  )
+}

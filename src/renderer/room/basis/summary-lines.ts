@@ -1,0 +1,117 @@
+/** The sentences of the check summary: who checked whom, who wrote the answer, and what the sources came to. */
+import type { CheckedClaim, CrossCheckRecord } from '../../../shared/question/checks'
+import type { VersionState } from '../../../shared/question/version-state'
+import type { QuestionView } from '../../../shared/question/view'
+import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
+import { keyClaimRelation, wrongConclusions } from '../../selectors/findings'
+import { sourceItems } from '../../selectors/sources/source-items'
+import { checkOf, isRunningVersion, phasesOf, standingClaims } from '../../selectors/version'
+import type { Translate } from '../../texts/i18n'
+import { seatName, seatShort } from '../../texts/labels/seat-names'
+import { fetchCounts } from './sections'
+
+const COUNTED_VERDICTS = ['incorrect', 'unsupported', 'conditional', 'supported'] as const
+
+/** Null while it cannot be said whether the seats agree on the key claims. */
+export function verdictLine(
+  t: Translate,
+  view: QuestionView,
+  version: VersionState,
+): { readonly text: string; readonly warn: boolean } | null {
+  const relation = keyClaimRelation(version)
+  if (relation === null) return null
+  if (relation === 'differ') return { text: t('chat.summary.diff'), warn: true }
+  const seats = wrongConclusions(version).map((slot) => seatShort(view, slot))
+  if (seats.length === 0) return { text: t('chat.summary.same'), warn: false }
+  return { text: t('chat.summary.sameButConclusion', { seats: seats.join(t('chat.joiner')) }), warn: true }
+}
+
+/** Null while the reviewer has nothing to check, or has not begun. */
+export function checkLine(
+  t: Translate,
+  view: QuestionView,
+  version: VersionState,
+  reviewer: SeatSlot,
+): string | null {
+  const target = otherSlot(reviewer)
+  const answer = version.initial[target]
+  const who = {
+    rev: seatShort(view, reviewer),
+    target: seatShort(view, target),
+    n: answer?.claims.length ?? 0,
+  }
+
+  const check = checkOf(version, reviewer)
+  if (check !== undefined) return t('chat.summary.check', { ...who, result: checkResult(t, check) })
+  if (isRunningVersion(view, view.versions.indexOf(version))) {
+    const begun = phasesOf(view, version).some(
+      ({ slot, phase }) => slot === reviewer && phase === 'cross_check',
+    )
+    return begun ? t('chat.summary.checkPending', who) : null
+  }
+  return answer === undefined ? null : t('chat.summary.checkMissing', who)
+}
+
+function checkResult(t: Translate, check: CrossCheckRecord): string {
+  const counts = [
+    ...COUNTED_VERDICTS.map(
+      (verdict) =>
+        [`result.${verdict}`, check.findings.filter((each) => each.verdict === verdict).length] as const,
+    ),
+    ['unjudged', check.unjudgedEssential.length] as const,
+    ['capped', check.cappedTargets?.length ?? 0] as const,
+  ]
+  const parts = counts.filter(([, n]) => n > 0).map(([key, n]) => t(`chat.summary.${key}`, { n }))
+  return (
+    [...parts, conclusionPart(t, check)].filter(Boolean).join(t('chat.comma')) ||
+    t('chat.summary.result.none')
+  )
+}
+
+/** Empty for a check saved before conclusions were checked. */
+export function conclusionPart(t: Translate, { conclusionFindings }: CrossCheckRecord): string {
+  if (conclusionFindings === undefined) return ''
+  const gravest = COUNTED_VERDICTS.find((verdict) => verdict === conclusionFindings[0]?.verdict)
+  return t(`chat.summary.conclusion.${gravest ?? 'none'}`)
+}
+
+export function writingLine(t: Translate, view: QuestionView, version: VersionState): string {
+  const { answer, synthesis } = version
+  if (answer === null)
+    return t(synthesis ? 'chat.summary.writingReviewPending' : 'chat.summary.writingPending')
+  const org = seatShort(view, answer.organizer)
+  switch (answer.tier) {
+    case 'single':
+      return t('chat.by.single', { seat: seatName(view, answer.organizer) })
+    case 'quick': {
+      const n = adoptedStatements(version).length
+      if (n > 0) return t('chat.cq.by', { n, org: seatName(view, answer.organizer) })
+      return answer.planUsed === 'organizer'
+        ? t('chat.summary.writingQuick', { org })
+        : t('chat.by.quickHostDefault')
+    }
+    case 'deep': {
+      const who = { org, rev: seatShort(view, answer.reviewer) }
+      if (answer.review === 'approved') return t('chat.summary.writingDeepApproved', who)
+      if (answer.review === 'missing') return t('chat.summary.writingDeepMissing', who)
+      return t('chat.summary.writingDeepOpen', { ...who, n: answer.reservations.length })
+    }
+  }
+}
+
+export function sourcesLines(t: Translate, view: QuestionView, version: VersionState): string[] {
+  if (version.snapshot.web !== 'on') return [t('sources.notice.network_disabled')]
+  if (view.sources.length === 0) return [t('chat.source.none')]
+  const located = sourceItems(view, version).filter(({ quote }) => quote?.status === 'verbatim').length
+  const adopted = adoptedStatements(version)
+  const corrections = adopted.filter(({ source }) => source?.replaces).length
+  const refused = version.sourceDecisions?.filter(({ reason }) => reason !== null).length ?? 0
+  return [
+    t('chat.summary.sources', { ...fetchCounts(view), located }),
+    t('chat.cq.counts', { a: corrections, b: adopted.length - corrections, c: refused }),
+  ]
+}
+
+function adoptedStatements(version: VersionState): CheckedClaim[] {
+  return standingClaims(version).filter(({ source }) => source !== undefined)
+}

@@ -1,0 +1,47 @@
+/** The first answer to arrive, as it stood before the other seat had checked it. */
+import { useTranslation } from 'react-i18next'
+import type { AnswerClaim } from '../../../shared/question/answer/first-answer'
+import type { ConclusionCheck } from '../../../shared/question/version-state'
+import type { QuestionView } from '../../../shared/question/view'
+import type { SeatSlot } from '../../../shared/question/vocabulary'
+import { isWarnMark } from '../../selectors/marks'
+import { withoutDirectionMarks } from '../../texts/direction-marks'
+import { seatName } from '../../texts/labels/seat-names'
+import './blocks.css'
+
+const LABEL_KEYS = Object.freeze({
+  before: 'labelBefore',
+  checked: 'labelChecked',
+  unchecked: 'label',
+} as const)
+
+type Props = {
+  readonly view: QuestionView
+  readonly slot: SeatSlot
+  readonly conclusion: string
+  readonly points: readonly AnswerClaim[]
+  readonly when?: keyof typeof LABEL_KEYS
+  readonly check?: ConclusionCheck | null
+}
+
+export function Prelim({ view, slot, conclusion, points, when = 'unchecked', check }: Props) {
+  const { t } = useTranslation()
+  return (
+    <div className="chat-prelim stack">
+      <p className="label">{t(`chat.prelim.${LABEL_KEYS[when]}`)}</p>
+      <p className="chat-prelim__conclusion">
+        {withoutDirectionMarks(conclusion)}
+        {isWarnMark(check?.mark) && <span className="is-warn">{t('chat.prelim.corrected')}</span>}
+      </p>
+      {check?.mark === 'one_sided' && <p className="note">{t('chat.prelim.conclusionUnchecked')}</p>}
+      {points.length > 0 && (
+        <ul className="chat-prelim__points">
+          {points.map(({ claimId, text }) => (
+            <li key={claimId}>{text}</li>
+          ))}
+        </ul>
+      )}
+      <p className="note">{t('chat.prelim.from', { seat: seatName(view, slot) })}</p>
+    </div>
+  )
+}

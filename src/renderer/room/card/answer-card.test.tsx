@@ -1,0 +1,243 @@
+import { randomUUID } from 'node:crypto'
+import { act, fireEvent, render, screen } from '@testing-library/react'
+import type { ComponentProps } from 'react'
+import { afterEach, describe, expect, it, vi } from 'vitest'
+import { bridgeUnderTest } from '../../../../test/support/page-bridge'
+import { QuestionRun, type RunSetup, sampleView } from '../../../../test/support/question-run'
+import type { QuestionView } from '../../../shared/question/view'
+import { draftOf } from '../../answer/model/verdict'
+import type { AutoWait } from '../../selectors/spend'
+import { i18n } from '../../texts/i18n'
+import { ChatAnswer } from './answer-card'
+import { byLine } from './final/by-line'
+import { waitText } from './running/auto-line'
+
+vi.mock('./final/by-line', { spy: true })
+
+bridgeUnderTest()
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+type Props = Partial<ComponentProps<typeof ChatAnswer>>
+
+function cardOf(first: QuestionView, firstProps: Props = {}) {
+  const page = render(null)
+  const show = (view: QuestionView, props: Props = firstProps) =>
+    page.rerender(
+      <ChatAnswer
+        view={view}
+        index={0}
+        stopCause={null}
+        onCite={() => {}}
+        onContinue={() => {}}
+        {...props}
+      />,
+    )
+  show(first)
+  const textOf = (selector = 'article') => page.container.querySelector(selector)?.textContent
+  return { show, textOf }
+}
+
+const newRun = (setup: RunSetup = {}) => new QuestionRun({ questionId: randomUUID(), ...setup })
+const press = (name: string | RegExp) =>
+  act(async () => void fireEvent.click(screen.getByRole('button', { name })))
+const pass = (ms: number) => act(() => void vi.advanceTimersByTime(ms))
+
+describe('while a version runs', () => {
+  it('follows a deep question from step to step', async () => {
+    const run = newRun({ tier: 'deep', staging: { pages: true, disagreement: true } })
+    const phases = ['initial', 'cross_check', 'organize', 'incremental_review'] as const
+    const gates = phases.map((phase) => run.script.hold({ phase }))
+    await run.start()
+    const { show, textOf } = cardOf(run.view(), { now: run.clock.now() + 12_345 })
+    expect(textOf('header')).toBe('Answering12.3 s · Deep')
+    expect(textOf()).toContain('your words as written · no attachments · web sources on')
+
+    const steps = []
+    for (const gate of gates) {
+      steps.push(textOf('.chat-steps'))
+      if (gate === gates[2]) {
+        expect(textOf()).toContain('The cross-check found a disagreement on a key claim.')
+        expect(textOf()).toContain('proposed 2, retrieved 2, 0 in progress.')
+        expect(textOf('.chat-forming')).toContain('Both originals')
+      }
+      gate.open()
+      await run.pass(0)
+      show(run.view())
+    }
+    expect(steps).toEqual([
+      'First answers 1/4Next: Cross-check · Organise · Final re-check',
+      'Cross-check 2/4',
+      'Organise 3/4',
+      'Final re-check 4/4',
+    ])
+    expect(textOf('.chat-steps')).toBeUndefined()
+  })
+
+  it('says that it takes longer by the time of the version, and counts the time of the window', async () => {
+    const run = newRun()
+    run.script.hold({ phase: 'cross_check' })
+    await run.start()
+    const { show, textOf } = cardOf(run.view(), { now: run.clock.now() + 119_999 })
+    expect(textOf('.chat-longer')).toBeUndefined()
+    show(run.view(), { now: run.clock.now() + 120_000 })
+    expect(textOf('.chat-longer')).toMatch(/still going · Used 120.0 s of this window's 5 min limit$/)
+
+    await run.pass(130_000)
+    run.engine.stop()
+    await run.pass(0)
+    void run.engine.continueCheck()
+    await run.pass(0)
+    show(run.view(), { now: run.clock.now() + 1_000 })
+    expect(textOf('.chat-longer')).toContain('Used 1.0 s')
+    expect(textOf('header time')).toBe('131.0 s · Quick · window 2')
+  })
+
+  it('guesses no time for a window that a restart cut', async () => {
+    const run = newRun()
+    run.script.hold({ phase: 'cross_check' })
+    await run.start()
+    run.restart()
+    await run.pass(60_000)
+    const { show, textOf } = cardOf(run.view())
+    expect(textOf('header time')).toBe('Application closed before completion; actual consumption is unknown.')
+
+    run.script.hold({ phase: 'cross_check' })
+    await run.start()
+    show(run.view(), { now: run.clock.now() + 30_100 })
+    expect(textOf('header time')).toBe('Continued for 30.1 s · At least 30.1 s in total · window 2')
+  })
+
+  it.each<[Omit<AutoWait, 'since'>, number, RegExp]>([
+    [{ kind: 'network', seats: ['A'] }, 59_999, /offline.*waiting 59 s/],
+    [{ kind: 'vendor', seats: ['A'] }, 3_725_000, /cannot be reached.*waiting 1 h 2 min/],
+    [{ kind: 'auth', seats: ['A'] }, 0, /API key was not accepted/],
+    [{ kind: 'quota', seats: ['A'] }, 0, /is out of quota \(when it comes back is not known/],
+    [{ kind: 'quota', seats: ['B'] }, 0, /^DeepSeek.*may be used up/],
+    [{ kind: 'quota', seats: ['A', 'B'] }, 0, /^Both AIs.*not known/],
+    [{ kind: 'quota', seats: ['A', 'B'], resetsAt: 1_800_000_000 }, 0, /the first is back .*\d\d:\d\d/],
+  ])('words the wait %j', async (wait, ms, text) => {
+    const run = newRun()
+    run.script.hold({})
+    await run.start()
+    const view = run.view()
+    const B = {
+      ...view.seats.B,
+      provider: { ...view.seats.B.provider, vendor: 'deepseek', model: '' },
+    } as const
+    const mixed = { ...view, seats: { A: view.seats.A, B } }
+    expect(waitText(i18n.t, mixed, { ...wait, since: 0 }, ms)).toMatch(text)
+  })
+})
+
+describe('with its answer', () => {
+  it.each<[RunSetup, RegExp]>([
+    [{ tier: 'single' }, /^Single · answered by .+ alone/],
+    [{ tier: 'quick' }, /^Quick · the checked claims .+ only ordered them$/],
+    [{ tier: 'quick', staging: { pages: true, statement: true } }, /and 1 source-confirmed statements/],
+    [{ tier: 'deep', staging: { pages: true } }, /^Deep · organised by .+ sources cited: 2$/],
+  ])('says how %j came about', async (setup, line) => {
+    expect(cardOf(await sampleView(setup)).textOf('header + p')).toMatch(line)
+  })
+
+  it('finishes the typing of the draft before it shows the final conclusion', async () => {
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+    const run = newRun({ tier: 'deep' })
+    const gate = run.script.hold({ phase: 'initial' })
+    void run.engine.run()
+    // Seen before any seat has written, so that all of the draft is still to be typed.
+    const { show, textOf } = cardOf(run.view())
+    await run.pass(0)
+    show(run.view())
+    gate.open()
+    await run.pass(0)
+    show(run.view())
+    expect(run.view().run.status).toBe('committed')
+
+    await pass(11 * 50)
+    expect(textOf('.chat-stream-text')).toContain(draftOf(run.view(), run.version)?.summary.lead)
+    await pass(50)
+    expect(textOf('.chat-stream-text')).toBeUndefined()
+    expect(textOf('.chat-thesis')).toContain('the organiser changed')
+  })
+
+  it.each([
+    ['claim', ['A.c1.v1'], 'A point of the preliminary answer was challenged'],
+    ['conclusion', ['A.c1.v1', 'A.conclusion.v1'], "the preliminary answer's conclusion was wrong"],
+  ])('shows one box for a wrong %s, and compares from it', async (_, wrong, words) => {
+    const run = newRun()
+    run.script.rewrite({ slot: 'B', phase: 'cross_check' }, (reply) => ({
+      ...reply,
+      verdicts: (reply['verdicts'] as { targetClaimId: string }[]).map((verdict) =>
+        wrong.includes(verdict.targetClaimId) ? { ...verdict, verdict: 'incorrect' } : verdict,
+      ),
+    }))
+    await run.start()
+    const { textOf } = cardOf(run.view())
+    expect(document.querySelectorAll('.chat-update')).toHaveLength(1)
+    expect(textOf('.chat-update')).toContain(words)
+    expect(textOf('.chat-prelim')).toBeUndefined()
+    await press('Compare with preliminary ›')
+    expect(textOf('.chat-prelim')).toContain(run.version.initial.A?.conclusion)
+  })
+
+  it('warns of an answer that was not organised or checked on the web', async () => {
+    const run = newRun({ tier: 'deep', web: 'off' })
+    run.script.fail({ phase: 'revise' }, 'failed')
+    run.script.staging = { revision: true }
+    await run.start()
+    const { textOf } = cardOf(run.view())
+    expect(textOf('header + p')).toContain('reservations left by the final re-check: 1')
+    expect(textOf()).toContain('Web access was off for this answer')
+    expect(textOf()).toContain('This version was not revised')
+  })
+
+  it('says "Copied" for two seconds from the last copy, and not after a failed one', async () => {
+    const { textOf } = cardOf(await sampleView())
+    vi.useFakeTimers()
+    const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+    const label = () => textOf('footer button:last-child')
+    await press('Copy')
+    expect(write.mock.lastCall?.[0]).toContain(textOf('.chat-verdict__lead'))
+    await pass(1500)
+    await press('Copied')
+    await pass(1999)
+    expect(label()).toBe('Copied')
+    await pass(1)
+    expect(label()).toBe('Copy')
+
+    await press('Copy')
+    write.mockRejectedValue(new Error('denied'))
+    await press('Copied')
+    expect(label()).toBe('Copy')
+  })
+})
+
+it('leaves an earlier version alone until a push changes what it shows', async () => {
+  const run = newRun({ tier: 'deep', staging: { pages: true } })
+  await run.start()
+  const gate = run.script.hold({ slot: 'A' })
+  run.script.hold({ slot: 'B' })
+  run.engine.interject('The loft is insulated.')
+  await run.start()
+  const { show, textOf } = cardOf(run.view(), { readOnly: true })
+  expect(textOf('h2')).toBe('Version 1 (old, read only)')
+  expect(textOf('footer')).toBeUndefined()
+
+  vi.mocked(byLine).mockClear()
+  gate.open()
+  await run.pass(1000)
+  const onCite = vi.fn()
+  show(run.view(), { readOnly: true, onCite })
+  expect(byLine).not.toHaveBeenCalled()
+  await act(async () => void document.querySelector<HTMLElement>('.chat-cite')?.click())
+  fireEvent.click(
+    screen.getAllByRole('button', { name: i18n.t('chat.detail.sourcePanel') })[0] ?? document.body,
+  )
+  expect(onCite).toHaveBeenCalledExactlyOnceWith('S1')
+
+  show({ ...run.view(), sources: [] }, { readOnly: true })
+  expect(byLine).toHaveBeenCalled()
+})

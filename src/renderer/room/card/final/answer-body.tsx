@@ -1,0 +1,82 @@
+/** What follows the conclusion, in the layout of the answer's tier. */
+import { useTranslation } from 'react-i18next'
+import type { VersionState } from '../../../../shared/question/version-state'
+import type { QuestionView } from '../../../../shared/question/view'
+import { DeepBody } from '../../../answer/bodies/deep-body'
+import { QuickBody } from '../../../answer/bodies/quick-body'
+import { SingleBody } from '../../../answer/bodies/single-body'
+import { ChatRawAnswers } from '../../../answer/conclusion/raw-answers'
+import { DeepDetail } from '../../../answer/detail/deep/deep-detail'
+import type { DetailState } from '../../../answer/detail/detail-state'
+import { layoutOf } from '../../../answer/detail/layout'
+import { QuickGroups } from '../../../answer/detail/quick-groups'
+import { SingleFree } from '../../../answer/detail/single-free'
+import { ChatAnswerMedia } from '../../../answer/media/answer-media'
+import { ChatAnswerSourceChips } from '../../../answer/media/source-chips'
+import { AnswerNotices } from './answer-notices'
+
+type Props = {
+  readonly view: QuestionView
+  readonly version: VersionState
+  readonly answer: NonNullable<VersionState['answer']>
+  readonly detail: DetailState
+  readonly onCite: (sourceId: string) => void
+}
+
+export function AnswerBody({ view, version, answer, detail, onCite }: Props) {
+  const { t } = useTranslation()
+  const of = { view, version }
+  const layout = layoutOf(version)
+  const media = <ChatAnswerMedia {...of} />
+  const notices = <AnswerNotices {...of} />
+  const heading = <h3 className="label">{t('chat.tpl.details')}</h3>
+
+  if (answer.tier === 'deep' && answer.structure) {
+    const { structure } = answer
+    return (
+      <DeepDetail
+        {...of}
+        answer={answer}
+        structure={structure}
+        detail={detail}
+        media={media}
+        notices={notices}
+      />
+    )
+  }
+  if (answer.tier === 'quick' && layout === 'quick_groups') {
+    return (
+      <>
+        {media}
+        {notices}
+        <QuickGroups {...of} answer={answer} detail={detail} />
+      </>
+    )
+  }
+  if (answer.tier === 'single' && layout === 'single_freeform') {
+    return (
+      <>
+        {media}
+        <section className="chat-answer__body">
+          {heading}
+          {notices}
+          <SingleFree {...of} answer={answer} detail={detail} />
+        </section>
+      </>
+    )
+  }
+  return (
+    <>
+      {media}
+      <section className="chat-answer__body">
+        {heading}
+        {notices}
+        {answer.tier === 'quick' && <QuickBody {...of} onCite={onCite} />}
+        {answer.tier === 'single' && <SingleBody {...of} answer={answer} onCite={onCite} />}
+        {answer.tier === 'deep' && <DeepBody {...of} answer={answer} onCite={onCite} />}
+      </section>
+      <ChatAnswerSourceChips {...of} />
+      <ChatRawAnswers {...of} />
+    </>
+  )
+}

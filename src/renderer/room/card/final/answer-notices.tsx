@@ -1,0 +1,45 @@
+/** What an answer lacks or was short of: the web, room for all findings and pages, or the organiser's work. */
+import { useTranslation } from 'react-i18next'
+import type { NoticeCode, VersionState } from '../../../../shared/question/version-state'
+import type { QuestionView } from '../../../../shared/question/view'
+import { Notice } from '../../../controls/notice'
+import { hardCapOfView } from '../../../selectors/version'
+import { seatName } from '../../../texts/labels/seat-names'
+
+const NOTICES = [
+  { code: 'findings_capped', key: 'chat.notice.findingsCapped', tone: undefined },
+  { code: 'source_text_trimmed', key: 'chat.notice.sourceTextTrimmed', tone: undefined },
+  { code: 'revision_not_done', key: 'chat.notice.revisionNotDone', tone: 'warn' },
+  { code: 'organizer_not_in_time', key: 'chat.notice.organizerNotInTime', tone: 'warn' },
+  { code: 'organizer_unfinished', key: 'chat.notice.organizerUnfinished', tone: 'warn' },
+] as const satisfies readonly { code: NoticeCode; key: string; tone: 'warn' | undefined }[]
+
+export function AnswerNotices({
+  view,
+  version,
+}: {
+  readonly view: QuestionView
+  readonly version: VersionState
+}) {
+  const { t } = useTranslation()
+  const web = webNoticeKey(view, version)
+  const noted = NOTICES.filter(({ code }) => version.notices.includes(code))
+  if (web === null && noted.length === 0) return null
+
+  const organiser = { seat: seatName(view, version.organizer), s: Math.round(hardCapOfView(view) / 1000) }
+  return (
+    <div className="stack">
+      {web !== null && <Notice>{t(web)}</Notice>}
+      {noted.map(({ code, key, tone }) => (
+        <Notice key={code} tone={tone}>
+          {t(key, organiser)}
+        </Notice>
+      ))}
+    </div>
+  )
+}
+
+function webNoticeKey(view: QuestionView, { snapshot }: VersionState) {
+  if (snapshot.web === 'off') return 'sources.notice.network_disabled'
+  return view.sources.some(({ record }) => record.status === 'offline') ? 'sources.notice.offline' : null
+}

@@ -1,0 +1,32 @@
+/** The line above an answer that says how it came about, and how far it was checked. */
+import type { VersionState } from '../../../../shared/question/version-state'
+import type { QuestionView } from '../../../../shared/question/view'
+import { templateSeatName } from '../../../answer/model/seats'
+import { standingClaims } from '../../../selectors/version'
+import type { Translate } from '../../../texts/i18n'
+
+export function byLine(t: Translate, view: QuestionView, version: VersionState): string {
+  const { answer } = version
+  if (answer === null) return ''
+  if (answer.tier === 'single') {
+    return t('chat.by.single', { seat: templateSeatName(view, version, answer.organizer, 'answer') })
+  }
+
+  const org = templateSeatName(view, version, answer.organizer, 'organize')
+  if (answer.tier === 'quick') {
+    const confirmed = standingClaims(version).filter(({ source }) => source !== undefined).length
+    if (confirmed > 0) return t('chat.cq.by', { n: confirmed, org })
+    return answer.planUsed === 'organizer' ? t('chat.by.quick', { org }) : t('chat.by.quickHostDefault')
+  }
+
+  switch (answer.review) {
+    case 'approved': {
+      const rev = templateSeatName(view, version, answer.reviewer, 'check')
+      return t('chat.by.deep', { org, rev, n: new Set(answer.citedSourceIds).size })
+    }
+    case 'open_items':
+      return t('chat.by.deepOpen', { org, n: answer.reservations.length })
+    default:
+      return t('chat.by.deepMissing', { org })
+  }
+}

@@ -1,0 +1,61 @@
+/** A version that has its answer: how it came about, the conclusion, the detail in its tier's layout, and the foot. */
+
+import { useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { VersionState } from '../../../../shared/question/version-state'
+import type { QuestionView } from '../../../../shared/question/view'
+import { ChatVerdict } from '../../../answer/conclusion/chat-verdict'
+import { DetailInsights } from '../../../answer/detail/deep/point-list'
+import { defaultOpen, useDetailState } from '../../../answer/detail/detail-state'
+import { layoutOf } from '../../../answer/detail/layout'
+import type { VerdictLead } from '../../../answer/model/verdict'
+import { AnswerBody } from './answer-body'
+import { byLine } from './by-line'
+import { FinalLead } from './final-lead'
+import { Foot } from './foot'
+import { PrelimBeforeCheck } from './formed'
+import { UpdateBox } from './update-box'
+import './final.css'
+
+type Props = {
+  readonly view: QuestionView
+  readonly version: VersionState
+  readonly readOnly: boolean
+  readonly onCite: (sourceId: string) => void
+}
+
+export function Final({ view, version, readOnly, onCite }: Props) {
+  const { t } = useTranslation()
+  const { answer } = version
+  const deep =
+    answer?.tier === 'deep' && answer.structure ? { answer, structure: answer.structure } : undefined
+  const detail = useDetailState(defaultOpen(deep?.structure), 'basis', onCite)
+  const [comparing, setComparing] = useState(false)
+  if (answer === null) return null
+
+  const of = { view, version }
+  const lead = (chosen: VerdictLead) =>
+    deep === undefined ? (
+      <FinalLead {...of} chosen={chosen} />
+    ) : (
+      <>
+        <div className="chat-thesis stack">
+          <FinalLead {...of} chosen={chosen} leadOnly />
+        </div>
+        <DetailInsights {...of} {...deep} detail={detail} />
+      </>
+    )
+  const verdictDetail = deep ? 'deep' : layoutOf(version) === 'quick_groups' ? 'quick' : undefined
+
+  return (
+    <>
+      <p className="note">{byLine(t, view, version)}</p>
+      <ChatVerdict {...of} lead={lead} detail={verdictDetail}>
+        <UpdateBox {...of} comparing={comparing} onCompare={setComparing} />
+      </ChatVerdict>
+      {comparing && <PrelimBeforeCheck {...of} />}
+      <AnswerBody {...of} answer={answer} detail={detail} onCite={onCite} />
+      {!readOnly && <Foot {...of} />}
+    </>
+  )
+}

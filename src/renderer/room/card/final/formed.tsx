@@ -1,0 +1,70 @@
+/** How an answer was reached: the preliminary answer, what the cross-check found, and the time of every call. */
+import { useTranslation } from 'react-i18next'
+import type { PhaseRow } from '../../../../shared/question/timing'
+import type { VersionState } from '../../../../shared/question/version-state'
+import type { QuestionView } from '../../../../shared/question/view'
+import { findingRows } from '../../../selectors/findings'
+import { prelimOf } from '../../../selectors/preliminary'
+import { phaseElapsedMs, wasCutByRestart } from '../../../selectors/timing'
+import { phasesOf } from '../../../selectors/version'
+import type { Translate } from '../../../texts/i18n'
+import { seconds } from '../../../texts/labels/figures'
+import { phaseName } from '../../../texts/labels/progress'
+import { seatName } from '../../../texts/labels/seat-names'
+import { Findings } from '../../blocks/findings'
+import { Prelim } from '../../blocks/prelim'
+
+type Props = { readonly view: QuestionView; readonly version: VersionState }
+
+export function Formed({ view, version }: Props) {
+  const { t } = useTranslation()
+  const findings = findingRows(view, version)
+  return (
+    <div className="chat-formed">
+      {version.snapshot.tier !== 'single' && (
+        <>
+          <PrelimBeforeCheck view={view} version={version} />
+          <section className="stack">
+            <h3 className="label">{t('chat.formed.findings')}</h3>
+            {findings.length > 0 ? <Findings view={view} rows={findings} /> : <p>{t('chat.finding.none')}</p>}
+          </section>
+        </>
+      )}
+      <section className="stack">
+        <h3 className="label">{t('chat.formed.timing')}</h3>
+        {wasCutByRestart(view, version) && <p className="note">{t('chat.restart.previousIncomplete')}</p>}
+        <ul className="chat-formed__timing">
+          {phasesOf(view, version).map((row, place) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: calls have no id, and are only ever appended
+            <li key={place}>{timingText(t, view, row)}</li>
+          ))}
+        </ul>
+      </section>
+    </div>
+  )
+}
+
+/** The answer that came first, as it stood before the cross-check. */
+export function PrelimBeforeCheck({ view, version }: Props) {
+  const prelim = prelimOf(view, version)
+  if (prelim === null) return null
+  const { slot, answer, points } = prelim
+  const check = version.conclusionChecks?.[slot]
+  return (
+    <Prelim
+      view={view}
+      slot={slot}
+      conclusion={answer.conclusion}
+      points={points}
+      when="before"
+      check={check}
+    />
+  )
+}
+
+function timingText(t: Translate, view: QuestionView, row: PhaseRow): string {
+  const seat = seatName(view, row.slot)
+  const phase = phaseName(t, row.phase)
+  if (row.endedBy === 'app_restarted') return [seat, phase, t('chat.restart.consumptionUnknown')].join(' · ')
+  return t('chat.formed.timingRow', { seat, phase, s: seconds(phaseElapsedMs(row) ?? 0) })
+}

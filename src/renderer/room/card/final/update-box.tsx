@@ -1,0 +1,74 @@
+/** Tells whoever read the preliminary answer what of it did not hold: its conclusion, or else one of its points. */
+import type { ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { ConclusionCheck, VersionState } from '../../../../shared/question/version-state'
+import type { QuestionView } from '../../../../shared/question/view'
+import { otherSlot } from '../../../../shared/question/vocabulary'
+import { LinkButton } from '../../../controls/button'
+import { isWarnMark } from '../../../selectors/marks'
+import { correctionOf, type PrelimCorrection, prelimOf } from '../../../selectors/preliminary'
+import type { Translate } from '../../../texts/i18n'
+import { seatName } from '../../../texts/labels/seat-names'
+
+type Props = {
+  readonly view: QuestionView
+  readonly version: VersionState
+  /** The preliminary answer is shown. */
+  readonly comparing: boolean
+  readonly onCompare: (comparing: boolean) => void
+}
+
+export function UpdateBox({ view, version, comparing, onCompare }: Props) {
+  const { t } = useTranslation()
+  const toggle = (
+    <LinkButton aria-expanded={comparing} onClick={() => onCompare(!comparing)}>
+      {t(comparing ? 'chat.update.hide' : 'chat.update.compare')}
+    </LinkButton>
+  )
+
+  const prelim = prelimOf(view, version)
+  const check = prelim && version.conclusionChecks?.[prelim.slot]
+  if (check && isWarnMark(check.mark)) return <ConclusionUpdate view={view} check={check} toggle={toggle} />
+
+  const correction = correctionOf(view, version)
+  if (correction === null) return null
+  return (
+    <p className="chat-update" data-update="claim">
+      <b>{t('chat.update.title')}</b> {correctionText(t, view, correction)} {toggle}
+    </p>
+  )
+}
+
+type ConclusionProps = {
+  readonly view: QuestionView
+  readonly check: ConclusionCheck
+  readonly toggle: ReactNode
+}
+
+function ConclusionUpdate({ view, check: { slot, mark, finding }, toggle }: ConclusionProps) {
+  const { t } = useTranslation()
+  const seat = seatName(view, otherSlot(slot))
+  return (
+    <div className="chat-update" data-update="conclusion">
+      <p>
+        <b>{t('chat.update.conclusionTitle')}</b>{' '}
+        {t(mark === 'unsupported' ? 'chat.update.conclusionUnsupported' : 'chat.update.conclusionWrong')}{' '}
+        {toggle}
+      </p>
+      {finding && <p>{t('chat.update.conclusionBy', { seat, reason: finding.checkableReason })}</p>}
+      {finding?.proposedCorrection && (
+        <p>{t('chat.quick.correction', { text: finding.proposedCorrection })}</p>
+      )}
+    </div>
+  )
+}
+
+function correctionText(t: Translate, view: QuestionView, correction: PrelimCorrection): string {
+  const { claim, finding, reviewer, adoptedText } = correction
+  const old = claim.text
+  if (adoptedText !== undefined) return t('chat.cq.updated', { text: adoptedText, old })
+  const seat = seatName(view, reviewer)
+  return finding.proposedCorrection
+    ? t('chat.update.corrected', { old, seat, text: finding.proposedCorrection })
+    : t('chat.update.disputed', { old, seat })
+}

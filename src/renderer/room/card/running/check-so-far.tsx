@@ -1,0 +1,42 @@
+/** What the cross-check of a running version has brought up to now. */
+import { useTranslation } from 'react-i18next'
+import type { VersionState } from '../../../../shared/question/version-state'
+import type { QuestionView } from '../../../../shared/question/view'
+import { SEAT_SLOTS } from '../../../../shared/question/vocabulary'
+import {
+  briefCounterCheck,
+  findingRows,
+  keyClaimRelation,
+  wrongConclusions,
+} from '../../../selectors/findings'
+import type { AnswerStage } from '../../../selectors/stages'
+import { checkOf } from '../../../selectors/version'
+import type { Translate } from '../../../texts/i18n'
+import { seatShort } from '../../../texts/labels/seat-names'
+import { Findings } from '../../blocks/findings'
+
+type Props = { readonly view: QuestionView; readonly version: VersionState; readonly stage: AnswerStage }
+
+export function CheckSoFar({ view, version, stage }: Props) {
+  const { t } = useTranslation()
+  const relation = stage === 'checking' || stage === 'organizing' ? keyClaimRelation(version) : null
+  const bothChecked = SEAT_SLOTS.every((slot) => checkOf(version, slot) !== undefined)
+  const counterCheck = stage === 'checking' && !bothChecked && briefCounterCheck(version)
+  const findings = findingRows(view, version)
+  return (
+    <div className="chat-check-so-far stack">
+      {relation === 'differ' && <p className="note is-warn">{t('chat.prelim.second.diff')}</p>}
+      {relation === 'agree' && <p className="note">{agreementText(t, view, version)}</p>}
+      {counterCheck && <p className="note">{t('chat.finding.counterCheck')}</p>}
+      {findings.length > 0 && <Findings view={view} rows={findings} />}
+      {findings.length === 0 && bothChecked && <p className="note">{t('chat.finding.none')}</p>}
+    </div>
+  )
+}
+
+function agreementText(t: Translate, view: QuestionView, version: VersionState): string {
+  const wrong = wrongConclusions(version).map((slot) => seatShort(view, slot))
+  return wrong.length === 0
+    ? t('chat.prelim.second.same')
+    : t('chat.prelim.second.sameButConclusion', { seats: wrong.join(t('chat.joiner')) })
+}

@@ -1,0 +1,34 @@
+/** Tells whether two pushed views hold the same for the card of a version that a later one has replaced. */
+import { isRecord } from '../../../shared/is-record'
+import type { QuestionView } from '../../../shared/question/view'
+
+/** False for the last version: its card follows the run. */
+export function sameEarlierVersion(before: QuestionView, after: QuestionView, index: number): boolean {
+  const isEarlier = ({ versions }: QuestionView) => index < versions.length - 1
+  if (!isEarlier(before) || !isEarlier(after)) return false
+  return before === after || sameData(factsUpTo(before, index), factsUpTo(after, index))
+}
+
+/** Names what is left out, not what is kept: a field that is added to the view counts as shown. */
+function factsUpTo(view: QuestionView, index: number): unknown {
+  const { run, failure, snapshot, updatedAt, eventSeq, versions, timing, ...lasting } = view
+  const last = versions[index]?.snapshot.questionVersion ?? 0
+  const isUpTo = ({ questionVersion }: { readonly questionVersion: number }) => questionVersion <= last
+  return {
+    ...lasting,
+    versions: versions.slice(0, index + 1),
+    phases: timing.phases.filter(isUpTo),
+    windows: timing.windows.filter(isUpTo),
+  }
+}
+
+/** For what came through JSON. */
+function sameData(a: unknown, b: unknown): boolean {
+  if (a === b) return true
+  if (Array.isArray(a) && Array.isArray(b)) {
+    return a.length === b.length && a.every((item, place) => sameData(item, b[place]))
+  }
+  if (!isRecord(a) || !isRecord(b)) return false
+  const keys = Object.keys(a)
+  return keys.length === Object.keys(b).length && keys.every((key) => sameData(a[key], b[key]))
+}

@@ -1,0 +1,300 @@
+import { act, fireEvent, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { bridgeUnderTest } from '../../../test/support/page-bridge'
+import { QuestionRun, sampleView } from '../../../test/support/question-run'
+import { bareView } from '../../../test/support/question-view'
+import { NO_KEYS } from '../../../test/support/window-answers'
+import { type ChatSeatsView, DEFAULT_CHAT_SEATS } from '../../shared/chat-seats'
+import type { MaterialView } from '../../shared/question/materials'
+import type { QuestionView } from '../../shared/question/view'
+import { useAppMode } from '../state/app-mode'
+import { ChatRoom } from './chat-room'
+import type { ChatDrafts } from './drafts'
+
+const main = bridgeUnderTest()
+const ACCEPTED = { messageId: 'u1', questionVersion: 2 }
+let views: Map<string, QuestionView>
+let drafts: ChatDrafts
+
+beforeEach(() => {
+  views = new Map(['q1', 'q2'].map((questionId) => [questionId, bareView({ questionId })]))
+  drafts = new Map()
+  useAppMode.setState(useAppMode.getInitialState(), true)
+  main.answer('chat.get', ({ questionId }) => views.get(questionId) ?? null)
+  main.answer('chat.listPage', () => ({ items: [], total: 0, indexing: false }))
+  main.answer(
+    'chat.seats',
+    (): ChatSeatsView => ({
+      ...DEFAULT_CHAT_SEATS,
+      source: 'default',
+      organizer: 'A',
+      organizerByTier: { quick: 'A', deep: 'B' },
+      single: DEFAULT_CHAT_SEATS.quick.A,
+    }),
+  )
+  main.answer('attachments.pick', () => ({
+    canceled: false,
+    paths: ['/a.txt'],
+    fileDetails: [{ name: 'a.txt', path: '/a.txt', size: 1, directory: false }],
+  }))
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.useRealTimers()
+})
+
+const open = (questionId: string | null) => act(async () => useAppMode.getState().openQuestion(questionId))
+const show = () => act(async () => render(<ChatRoom drafts={drafts} />))
+const field = () => screen.getByLabelText<HTMLTextAreaElement>('Question')
+const button = (name: string | RegExp) => screen.getByRole<HTMLButtonElement>('button', { name })
+const click = (name: string | RegExp) => userEvent.click(button(name))
+const type = (keys: string) => userEvent.type(field(), keys)
+const chosenTier = () => screen.getByRole('button', { pressed: true }).textContent
+const refusal = () => screen.queryByRole('alert')?.textContent
+const files = () => [...document.querySelectorAll('.material code')].map((name) => name.textContent)
+const stream = () => document.querySelector('.chat-stream')?.textContent
+
+async function showQuestion(view = bareView()) {
+  views.set(view.questionId, view)
+  await open(view.questionId)
+  return show()
+}
+
+test.each([
+  ['the newest question', ['q2', 'q1'], false, 'q2'],
+  ['a new question when there is none', [], false, null],
+  ['nothing while the empty list is still indexed', [], true, undefined],
+])('the start opens %s', async (_, ids, indexing, chosen) => {
+  const row = {
+    title: '',
+    tier: 'quick',
+    web: 'on',
+    status: 'committed',
+    createdAt: 1,
+    updatedAt: 1,
+  } as const
+  const items = ids.map((questionId) => ({ ...row, questionId, versionCount: 1 }))
+  main.answer('chat.listPage', () => ({ items, total: items.length, indexing }))
+  await show()
+  expect(useAppMode.getState().chatQuestionId).toBe(chosen)
+})
+
+test('Enter asks with the chosen tier and the files, and leaves an empty composer in the new question', async () => {
+  main.answer('chat.ask', () => ({ questionId: 'q1' }))
+  await show()
+  await type(' {Enter}')
+  await click('Deep')
+  await click('Material')
+  await type('one{Shift>}{Enter}{/Shift}two ')
+  fireEvent.keyDown(field(), { key: 'Enter', isComposing: true })
+  expect(main.sent('chat.ask')).toEqual([])
+
+  await type('{Enter}')
+  expect(main.sent('chat.ask')).toEqual([
+    { text: 'one\ntwo', tier: 'deep', language: 'en', materials: [{ path: '/a.txt' }] },
+  ])
+  expect([useAppMode.getState().chatQuestionId, field().value, files(), drafts.size]).toEqual([
+    'q1',
+    '',
+    [],
+    0,
+  ])
+})
+
+test('what is typed during a send stays; a second send and a drop are not taken meanwhile', async () => {
+  const sends = main.hold('chat.interject')
+  await showQuestion()
+  await type('first{Enter} and more{Enter}')
+  fireEvent.drop(field(), { dataTransfer: { files: [], items: [] } })
+  expect(screen.queryByText(/Only files can be dropped/)).toBeNull()
+  await sends.answer(ACCEPTED)
+  expect(main.sent('chat.interject')).toEqual([{ questionId: 'q1', text: 'first', mode: 'soft' }])
+  expect([field().value, drafts.get('q:q1')]).toEqual(['first and more', 'first and more'])
+
+  await type('{Enter}')
+  await sends.answer(ACCEPTED)
+  expect([field().value, drafts.size]).toEqual(['', 0])
+})
+
+test('what is typed while a question is asked stays the draft of the next new one', async () => {
+  const asks = main.hold('chat.ask')
+  await show()
+  await type('first{Enter} and more')
+  await asks.answer({ questionId: 'q1' })
+  expect(field().value).toBe('')
+  await open(null)
+  expect(field().value).toBe('first and more')
+})
+
+test.each([
+  ['goes out', ''],
+  ['fails', 'same'],
+])('a send that %s after the user left touches nothing of the other question', async (outcome, left) => {
+  const sends = main.hold('chat.interject')
+  await showQuestion()
+  await type('same{Enter}')
+  await open('q2')
+  await type('same')
+  await (outcome === 'fails' ? sends.fail('CHAT_QUESTION_UNKNOWN') : sends.answer(ACCEPTED))
+  expect([field().value, field().disabled, refusal()]).toEqual(['same', false, undefined])
+  await open('q1')
+  expect(field().value).toBe(left)
+})
+
+test('a new question that was opened during an ask is not taken away by its reply', async () => {
+  const asks = main.hold('chat.ask')
+  await show()
+  await type('first{Enter}')
+  await open(null)
+  await asks.answer({ questionId: 'q1' })
+  expect([useAppMode.getState().chatQuestionId, field().value]).toEqual([null, ''])
+})
+
+test('a refused ask keeps the text and the files', async () => {
+  main.fail('chat.ask', 'CHAT_SEAT_MODEL_UNKNOWN')
+  await show()
+  await click('Material')
+  await type('text{Enter}')
+  expect(refusal()).toMatch(/^The question did not start: a seat has no model/)
+  expect([field().value, files(), button('Send').disabled]).toEqual(['text', ['a.txt'], false])
+})
+
+test('a batch refused at the send keeps the text, and blocks until the file is removed', async () => {
+  const locked = { status: 'rejected', fileName: 'a.txt', reason: 'encrypted', bytes: 1 } as MaterialView
+  main.answer('chat.ask', () => ({ status: 'materials_rejected' as const, materials: [locked] }))
+  await show()
+  await click('Material')
+  await type('text{Enter}')
+  expect(screen.getByRole('status').textContent).toMatch(
+    /was not sent.* a\.txt \(not taken: the file is password/,
+  )
+  expect([field().value, button('Send').disabled]).toEqual(['text', true])
+  await click('Remove a.txt')
+  expect(button('Send').disabled).toBe(false)
+})
+
+test.each([
+  ['', 'A question'],
+  ['begun', 'begun'],
+])('a closed question stays closed, and is asked again over the draft "%s"', async (draft, offered) => {
+  if (draft !== '') drafts.set('new', draft)
+  main.fail('chat.interject', 'CHAT_QUESTION_NOT_RESUMABLE')
+  await showQuestion()
+  await type('more{Enter}')
+  expect(refusal()).toMatch(/^This message was not sent: this question ran before/)
+  await open('q2')
+  await open('q1')
+  expect([field().value, field().disabled, refusal()]).toEqual(['more', true, undefined])
+  await click('New question')
+  expect([field().value, chosenTier(), document.activeElement]).toEqual([offered, 'Deep', field()])
+})
+
+test.each([
+  ['q1', ['a.txt']],
+  ['q2', []],
+])('back from the settings at %s the attached files are %j', async (questionId, attached) => {
+  const { unmount } = await showQuestion()
+  await click('Material')
+  unmount()
+  await open(questionId)
+  await show()
+  expect([files(), main.sent('chat.prepareMaterials').length]).toEqual([attached, 1 + attached.length])
+})
+
+test('an interrupt can be tried again after a refusal, and counts when it had happened already', async () => {
+  const run = new QuestionRun()
+  run.script.hold({ phase: 'initial' })
+  await run.start()
+  run.engine.interject('The loft is insulated.')
+  const interrupts = main.hold('chat.interruptNow')
+  await showQuestion(run.view())
+
+  await userEvent.dblClick(button('Interrupt now'))
+  await interrupts.fail()
+  expect([refusal(), main.sent('chat.interruptNow').length]).toEqual([expect.stringMatching(/^Could not/), 1])
+  await click('Interrupt now')
+  await interrupts.answer({ escalated: false, reason: 'already_escalated' })
+  expect(refusal()).toMatch(/^Already interrupted/)
+  expect(stream()).toMatch(/insulated\..* · Received · interrupted: [^·]*$/)
+
+  main.answer('chat.stop', () => ({ stopped: true }))
+  await click('Stop')
+  expect(refusal()).toBeUndefined()
+})
+
+test('a shown question locks the other tiers, and the seat menu lists the configured seats', async () => {
+  await showQuestion()
+  expect(['Quick', 'Deep', 'Single'].map((name) => button(name).disabled)).toEqual([true, false, true])
+  await click(/\+/)
+  await userEvent.click(screen.getByRole('dialog'))
+  expect(screen.getByRole('dialog').textContent).toContain('Quick Claude Sonnet 5.5 · Deep GPT-6.1 Sol')
+  await userEvent.click(field())
+  expect(screen.queryByRole('dialog')).toBeNull()
+})
+
+test.each([
+  [1039, false],
+  [1040, true],
+])('in a room of %i pixels the basis stands beside the answer: %s', async (width, beside) => {
+  vi.spyOn(HTMLElement.prototype, 'clientWidth', 'get').mockReturnValue(width)
+  await showQuestion(await sampleView())
+  expect(screen.queryByRole('complementary') !== null).toBe(beside)
+})
+
+test('a damaged question shows its plain texts and can be asked again, whatever else it holds', async () => {
+  const damaged = {
+    questionId: 'q1',
+    title: 'Damaged',
+    tier: 7,
+    seats: null,
+    versions: [null],
+    snapshot: { question: {} },
+    run: { resumable: false, notResumableReason: 'state_unreadable' },
+    degraded: { question: 'Why?', additions: [], answer: [{ heading: null, text: 'One [S3]\n \nTwo' }] },
+  }
+  await showQuestion(damaged as unknown as QuestionView)
+  const paragraphs = [...document.querySelectorAll('article p')].map((each) => each.textContent)
+  expect(paragraphs).toEqual(['One [3]', 'Two'])
+  await click('New question')
+  expect([field().value, chosenTier()]).toEqual(['Why?', 'Quick'])
+})
+
+test('a question that cannot be drawn leaves the room working', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  await showQuestion(bareView({ versions: [null] as never }))
+  expect(refusal()).toContain('could not render')
+  await open(null)
+  expect(stream()).toContain('Ask a question')
+})
+
+test.each([
+  [{ deepseek: false, moonshot: false, minimax: false }, true],
+  [{ deepseek: false, moonshot: false, minimax: true }, false],
+  [{ deepseek: false, moonshot: false }, false],
+])('with the further keys %j the hint to add one shows: %s', async (keys, shown) => {
+  main.answer('credentials.status', () => ({ ...NO_KEYS, ...keys }))
+  await show()
+  expect(screen.queryByText('Settings › API keys') !== null).toBe(shown)
+})
+
+test('the note on a pasted picture counts from the last one, and goes at a paste with text', async () => {
+  await show()
+  vi.useFakeTimers()
+  const noted = () => screen.queryByText(/Pasting an image/) !== null
+  const wait = (ms: number) => act(() => vi.advanceTimersByTime(ms))
+  const paste = (text = '') =>
+    fireEvent.paste(field(), {
+      clipboardData: { files: [{ type: 'image/png' }], items: [], getData: () => text },
+    })
+  paste()
+  wait(5000)
+  paste()
+  wait(7999)
+  expect(noted()).toBe(true)
+  wait(1)
+  expect(noted()).toBe(false)
+  paste()
+  paste('words')
+  expect(noted()).toBe(false)
+})

@@ -1,0 +1,123 @@
+/** The window's main screen: top bar, the shown question, the composer, and the basis of the answer beside them. */
+import { useMemo, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { QuestionTier } from '../../shared/question/vocabulary'
+import { classNames } from '../controls/class-names'
+import { useAppMode } from '../state/app-mode'
+import { useChatSeats, useChatWebSources } from '../state/question/chat-choices'
+import { useChatQuestion } from '../state/question/chat-question'
+import { ChatRoomContext } from '../state/question/refusals'
+import { refusalText } from '../texts/labels/failures'
+import { ChatBasisPanel } from './basis/basis-panel'
+import { ChatComposer } from './composer/composer'
+import { useChatMaterials, useFileDrop } from './composer/use-materials'
+import { Contained } from './contained'
+import { type ChatDrafts, draftSlot, NEW_QUESTION_SLOT, readDraft, writeDraft } from './drafts'
+import { Drawer } from './drawer'
+import { askedAgain, composerState, configuredSeats, questionSeats, unreadableReason } from './shown-question'
+import { StreamArea } from './stream/stream-area'
+import { ChatTopbar } from './top-bar/top-bar'
+import { useChatPanels, useNarrow } from './use-panels'
+import { useChatRoomActions } from './use-room-actions'
+import { useKeptFiles, useSelectionChange } from './use-selection'
+import { useSend } from './use-send'
+import './chat-room.css'
+
+export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
+  const { t } = useTranslation()
+  const { chatQuestionId: chosen, openQuestion } = useAppMode()
+  const question = useChatQuestion(chosen)
+  const { view } = question
+  const seatMenu = useChatSeats()
+  const web = useChatWebSources()
+  const [tier, setTier] = useState<QuestionTier>('quick')
+
+  const element = useRef<HTMLDivElement>(null)
+  const narrow = useNarrow(element)
+  const panels = useChatPanels(narrow)
+  const actions = useChatRoomActions(view)
+  const { attachments, ...attached } = useChatMaterials()
+  const { sending, send } = useSend({ questionId: view?.questionId, tier, drafts, attachments, actions })
+  const { dropping, dragProps } = useFileDrop(attachments, !sending)
+
+  useKeptFiles(drafts, attachments)
+  useSelectionChange(() => {
+    panels.reset()
+    actions.reset()
+    attachments.reset()
+  })
+
+  const readable = view !== null && unreadableReason(view) === null ? view : null
+  const shownTier = readable?.tier ?? tier
+  const resumable = view === null || (view.run.resumable !== false && !actions.closedIds.has(view.questionId))
+  const context = useMemo(() => ({ resumable, refuse: actions.refuse }), [resumable, actions.refuse])
+  const slot = draftSlot(chosen)
+
+  function askAgain(): void {
+    if (view === null) return
+    const asked = askedAgain(view)
+    if (readDraft(drafts, NEW_QUESTION_SLOT) === '') writeDraft(drafts, NEW_QUESTION_SLOT, asked.text)
+    setTier(asked.tier ?? tier)
+    openQuestion(null)
+  }
+
+  const closeDrawer = () => panels.setDrawer(false)
+  const basis = readable && (
+    <Contained view={readable}>
+      <ChatBasisPanel
+        view={readable}
+        focusSource={panels.focusSource}
+        drawer={narrow}
+        onClose={closeDrawer}
+      />
+    </Contained>
+  )
+
+  return (
+    <ChatRoomContext value={context}>
+      <div className="chat-room" ref={element}>
+        <div className={classNames('chat-room__centre', dropping && 'is-dropping')} {...dragProps}>
+          <ChatTopbar
+            title={view?.title ?? t('chat.newQuestion')}
+            tier={shownTier}
+            tierLocked={view !== null}
+            running={view?.run.status === 'running'}
+            seats={readable ? questionSeats(readable) : configuredSeats(seatMenu, tier)}
+            seatMenu={seatMenu}
+            web={web.enabled}
+            narrow={narrow}
+            onTier={setTier}
+            onWeb={web.set}
+            onBasis={readable && (() => panels.setDrawer(true))}
+          />
+          <div className="sheet">
+            <StreamArea
+              question={question}
+              single={tier === 'single'}
+              interrupt={actions.interrupt}
+              onCite={panels.onCite}
+              onContinue={actions.continueCheck}
+              onInterrupt={actions.interruptNow}
+            />
+            <ChatComposer
+              state={composerState(view, resumable)}
+              single={shownTier === 'single'}
+              busy={sending || (Boolean(chosen) && view === null)}
+              draftKey={slot}
+              initialText={readDraft(drafts, slot)}
+              refusal={actions.refusal && refusalText(t, actions.refusal)}
+              {...attached}
+              onDraft={(text) => writeDraft(drafts, slot, text)}
+              onSend={send}
+              onStop={actions.stop}
+              onNewQuestion={askAgain}
+              onPickMaterials={attachments.pick}
+              onRemoveMaterial={attachments.remove}
+            />
+          </div>
+        </div>
+        {narrow ? basis && panels.drawer && <Drawer onClose={closeDrawer}>{basis}</Drawer> : basis}
+      </div>
+    </ChatRoomContext>
+  )
+}

@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest'
+import { bridgeUnderTest } from '../../../../test/support/page-bridge'
+import type { MaterialView } from '../../../shared/question/materials'
+import { createAttachments } from './attachments'
+import { type DroppedFile, screenDrop } from './screening'
+
+const main = bridgeUnderTest()
+
+const file = (name: string, more: Partial<DroppedFile> = {}): DroppedFile => ({
+  name,
+  path: `/${name}`,
+  size: 1,
+  directory: false,
+  ...more,
+})
+const read = (fileName: string, chars: number) => ({ status: 'accepted', fileName, chars }) as MaterialView
+
+test.each([
+  [file('a.exe', { path: '' }), [{ reason: 'path_invalid' }]],
+  [file('folder', { directory: true }), [{ reason: 'unsupported_type' }]],
+  [file('a.Pages', { directory: true }), [{ reason: 'resave_needed' }]],
+  [file('a.txt', { directory: true, size: 0 }), [{ reason: 'path_invalid' }]],
+  [file('a.txt', { size: 30_000_001 }), [{ reason: 'too_large', bytes: 30_000_001 }]],
+  [file('a.txt', { size: 0 }), [{ reason: 'empty' }]],
+  [file('Makefile', { size: 30_000_000 }), []],
+])('screening %j refuses %j', (offered, refused) => {
+  expect(screenDrop([offered], 0).rejected).toMatchObject(refused)
+})
+
+test('neither a refused file nor one that is attached already takes the last place', () => {
+  const attachments = createAttachments()
+  attachments.drop(Array.from({ length: 14 }, (_, n) => file(`${n}.txt`)))
+  attachments.drop(['0.txt', 'a.exe', 'b.txt', 'c.txt'].map((name) => file(name)))
+  expect(attachments.paths().slice(13)).toEqual(['/13.txt', '/b.txt'])
+  expect(attachments.store.getState().dropNote).toEqual({
+    rejected: [
+      { name: 'a.exe', reason: 'unsupported_type' },
+      { name: 'c.txt', reason: 'too_many' },
+    ],
+  })
+  attachments.drop([file('0.txt')])
+  expect(attachments.store.getState().dropNote).toBeNull()
+})
+
+test('a reading tells only of the files that still wait for it, and one that fails does not block', async () => {
+  const readings = main.hold('chat.prepareMaterials')
+  const attachments = createAttachments()
+  const previews = () => Object.fromEntries(attachments.store.getState().previews)
+  attachments.drop([file('a.txt')])
+  attachments.reset()
+  attachments.drop([file('a.txt')])
+  attachments.drop([file('b.txt'), file('c.png')])
+  attachments.remove('/b.txt')
+
+  await readings.answer({ materials: [read('a.txt', 1)] })
+  await readings.answer({ materials: [read('b.txt', 2), read('c.png', 3)] }, 1)
+  expect(previews()).toEqual({
+    '/a.txt': { state: 'reading' },
+    '/c.png': { state: 'ready', chars: 3, image: true },
+  })
+  await readings.fail()
+  expect(previews()['/a.txt']).toEqual({ state: 'ready' })
+})

@@ -1,0 +1,166 @@
+/** The strip at the foot of the room. It holds the typed text itself, so that a key renders nothing but the strip. */
+import { Plus } from 'lucide-react'
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import { CHAT_MATERIAL_LIMITS } from '../../../shared/material-limits'
+import { Button, IconButton } from '../../controls/button'
+import { isImeKey } from '../../controls/ime'
+import { Notice } from '../../controls/notice'
+import { useAppMode } from '../../state/app-mode'
+import { NEW_QUESTION_SLOT } from '../drafts'
+import type { ComposerState } from '../shown-question'
+import { useSelectionChange } from '../use-selection'
+import type { DropNote, MaterialPreviews } from './attachments'
+import { DropNotice, MaterialList } from './material-list'
+import { NoKeyHint, OfflineNote, usePasteNote } from './notes'
+import './composer.css'
+
+type ComposerProps = {
+  readonly state: ComposerState
+  readonly single: boolean
+  /** A send is under way, or the chosen question still loads. */
+  readonly busy: boolean
+  /** The draft slot, and the text that it holds. */
+  readonly draftKey: string
+  readonly initialText: string
+  readonly previews: MaterialPreviews
+  /** An attached file is still being read, or was refused. */
+  readonly blocked: boolean
+  readonly dropNote: DropNote | null
+  readonly refusal: string | null
+  readonly onDraft: (text: string) => void
+  /** Answers whether the text went out. */
+  readonly onSend: (text: string) => Promise<boolean>
+  readonly onStop: () => void
+  readonly onNewQuestion: () => void
+  readonly onPickMaterials: () => void
+  readonly onRemoveMaterial: (path: string) => void
+}
+
+const LIMITS_IN_HINT = Object.freeze({
+  max: CHAT_MATERIAL_LIMITS.maxFiles,
+  mb: CHAT_MATERIAL_LIMITS.maxFileBytes / 1_000_000,
+})
+
+export function ChatComposer(props: ComposerProps) {
+  const { state, single, busy, draftKey, blocked, dropNote, refusal } = props
+  const { t } = useTranslation()
+  const field = useRef<HTMLTextAreaElement>(null)
+  const paste = usePasteNote()
+  const [typed, setTyped] = useState({ slot: draftKey, text: props.initialText })
+  if (typed.slot !== draftKey) setTyped({ slot: draftKey, text: props.initialText })
+
+  useEffect(() => {
+    if (draftKey === NEW_QUESTION_SLOT) field.current?.focus()
+  }, [draftKey])
+  // From one new question to the next the slot stays the same.
+  useSelectionChange(() => {
+    if (useAppMode.getState().chatQuestionId === null) field.current?.focus()
+  })
+
+  const closed = state === 'closed'
+  const message = typed.text.trim()
+  const canSend = message !== '' && !busy && !blocked && !closed
+
+  function edit(text: string): void {
+    setTyped({ slot: draftKey, text })
+    props.onDraft(text)
+  }
+
+  async function send(): Promise<void> {
+    if (!canSend || !(await props.onSend(message))) return
+    setTyped((now) => (now.slot === draftKey && now.text.trim() === message ? { ...now, text: '' } : now))
+  }
+
+  function sendOnEnter(event: KeyboardEvent): void {
+    if (event.key !== 'Enter' || event.shiftKey || isImeKey(event)) return
+    event.preventDefault()
+    void send()
+  }
+
+  /** For a button that goes away or is disabled by its own click, and would take the keyboard's focus with it. */
+  function backToField(): void {
+    field.current?.focus()
+  }
+
+  return (
+    <div className="composer" data-state={state}>
+      <MaterialList
+        previews={props.previews}
+        onRemove={(path) => {
+          props.onRemoveMaterial(path)
+          backToField()
+        }}
+      />
+      {dropNote !== null && <DropNotice note={dropNote} />}
+      {refusal !== null && <Notice tone="bad">{refusal}</Notice>}
+      {refusal === null && closed && <Notice>{t('chat.composer.closedNote')}</Notice>}
+      <NoKeyHint />
+      <OfflineNote />
+      {paste.note}
+      <div className="composer__input">
+        <IconButton
+          icon={Plus}
+          label={t('chat.composer.materials')}
+          title={t('chat.composer.materialsHint', LIMITS_IN_HINT)}
+          disabled={busy || closed}
+          onClick={props.onPickMaterials}
+        />
+        <textarea
+          ref={field}
+          rows={1}
+          aria-label={t('chat.composer.label')}
+          placeholder={t(
+            `chat.composer.placeholder.${single && state === 'running' ? 'runningSingle' : state}`,
+          )}
+          disabled={closed}
+          value={typed.text}
+          onChange={(event) => edit(event.target.value)}
+          onKeyDown={sendOnEnter}
+          onPaste={paste.onPaste}
+        />
+      </div>
+      <ComposerFoot
+        state={state}
+        canSend={canSend}
+        onSend={() => {
+          void send()
+          backToField()
+        }}
+        onStop={() => {
+          props.onStop()
+          backToField()
+        }}
+        onNewQuestion={props.onNewQuestion}
+      />
+    </div>
+  )
+}
+
+type FootProps = Pick<ComposerProps, 'state' | 'onStop' | 'onNewQuestion'> & {
+  readonly canSend: boolean
+  readonly onSend: () => void
+}
+
+function ComposerFoot({ state, canSend, onSend, onStop, onNewQuestion }: FootProps) {
+  const { t } = useTranslation()
+  return (
+    <div className="composer__foot">
+      <p>{t('chat.composer.note')}</p>
+      {state === 'running' && (
+        <Button className="composer__stop" onClick={onStop}>
+          {t('chat.composer.stop')}
+        </Button>
+      )}
+      {state === 'closed' ? (
+        <Button look="primary" onClick={onNewQuestion}>
+          {t('chat.composer.newQuestion')}
+        </Button>
+      ) : (
+        <Button look="primary" className="composer__send" disabled={!canSend} onClick={onSend}>
+          {t('chat.composer.send')}
+        </Button>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,69 @@
+/** Hints above the field about what stands in the way of a send: no key, no network, a pasted picture. */
+import { type ClipboardEvent, useEffect, useState } from 'react'
+import { API_CREDENTIAL_PROVIDER_NAMES } from '../../../shared/ipc/inputs/credentials'
+import { LinkButton } from '../../controls/button'
+import { Notice } from '../../controls/notice'
+import { invoke } from '../../state/bridge'
+import { requestOpenSettings } from '../../state/open-settings'
+import { useWindowEvent } from '../../state/use-window-event'
+import { useLanguage } from '../../texts/i18n'
+import { composerNoteCopy } from './note-copy'
+
+/** How long the note about a pasted picture stays. */
+const NOTE_MS = 8000
+
+/** Shows only when every key is known to be missing; one that the status does not mention may well be there. */
+export function NoKeyHint() {
+  const { before, label, after } = composerNoteCopy(useLanguage()).noKey
+  const [noKey, setNoKey] = useState(false)
+  useEffect(() => {
+    invoke('credentials.status', {}).then(
+      (status) => setNoKey(API_CREDENTIAL_PROVIDER_NAMES.every((name) => status[name] === false)),
+      () => {
+        // It is only a hint; a question that lacks a key says so itself.
+      },
+    )
+  }, [])
+  if (!noKey) return null
+  return (
+    <Notice>
+      {before}
+      <LinkButton onClick={() => requestOpenSettings('apiKeys')}>{label}</LinkButton>
+      {after}
+    </Notice>
+  )
+}
+
+export function OfflineNote() {
+  const { offline } = composerNoteCopy(useLanguage())
+  const [online, setOnline] = useState(navigator.onLine)
+  useWindowEvent('online', () => setOnline(true))
+  useWindowEvent('offline', () => setOnline(false))
+  if (online) return null
+  return (
+    <Notice tone="warn" role="status">
+      {offline}
+    </Notice>
+  )
+}
+
+/** Only looks at a paste; the field takes it as always. */
+export function usePasteNote() {
+  const { pasteImage } = composerNoteCopy(useLanguage())
+  const [picturesInARow, setPicturesInARow] = useState(0)
+  useEffect(() => {
+    if (picturesInARow === 0) return
+    const timer = setTimeout(() => setPicturesInARow(0), NOTE_MS)
+    return () => clearTimeout(timer)
+  }, [picturesInARow])
+  return {
+    onPaste: ({ clipboardData }: ClipboardEvent) =>
+      setPicturesInARow(pictureOnly(clipboardData) ? picturesInARow + 1 : 0),
+    note: picturesInARow > 0 && <Notice role="status">{pasteImage}</Notice>,
+  }
+}
+
+export function pictureOnly(data: DataTransfer): boolean {
+  const files = [...Array.from(data.files), ...Array.from(data.items).filter((item) => item.kind === 'file')]
+  return files.some(({ type }) => type.startsWith('image/')) && data.getData('text/plain') === ''
+}

@@ -1,0 +1,34 @@
+/** The room's attached files as its components see them, and the drops that bring more. */
+import { type DragEvent, useState } from 'react'
+import { useStore } from 'zustand'
+import { pathForFile } from '../../state/bridge'
+import { type Attachments, createAttachments } from './attachments'
+import { droppedFiles } from './screening'
+
+export function useChatMaterials() {
+  const [attachments] = useState(createAttachments)
+  const { previews, dropNote } = useStore(attachments.store)
+  const blocked = [...previews.values()].some(({ state }) => state !== 'ready')
+  return { attachments, previews, dropNote, blocked }
+}
+
+/** While it is not `open` a drop is declined, but still kept from the browser, which would open the file. */
+export function useFileDrop(attachments: Attachments, open: boolean) {
+  const [dropping, setDropping] = useState(false)
+  const dragProps = {
+    onDragOver(event: DragEvent) {
+      event.preventDefault()
+      event.dataTransfer.dropEffect = open ? 'copy' : 'none'
+      setDropping(open)
+    },
+    onDragLeave({ currentTarget, relatedTarget }: DragEvent) {
+      if (!(relatedTarget instanceof Node && currentTarget.contains(relatedTarget))) setDropping(false)
+    },
+    onDrop(event: DragEvent) {
+      event.preventDefault()
+      setDropping(false)
+      if (open) attachments.drop(droppedFiles(event.dataTransfer, pathForFile))
+    },
+  }
+  return { dropping, dragProps }
+}

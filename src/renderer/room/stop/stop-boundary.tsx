@@ -1,0 +1,97 @@
+/** A version that has no answer and no longer runs: what was done, what it obtained, and how to go on. */
+import { useTranslation } from 'react-i18next'
+import type { VersionState } from '../../../shared/question/version-state'
+import type { QuestionView } from '../../../shared/question/view'
+import { otherSlot } from '../../../shared/question/vocabulary'
+import { seatKeyOf } from '../../answer/model/seats'
+import { summaryOf } from '../../answer/model/summary'
+import { draftOf } from '../../answer/model/verdict'
+import { inline } from '../../answer/prose/inline'
+import { SummaryText } from '../../answer/prose/summary-text'
+import { Kv } from '../../controls/field-lists'
+import { type StopItem, stopItems } from '../../selectors/findings'
+import { landedSlots } from '../../selectors/version'
+import { seatName, seatShort } from '../../texts/labels/seat-names'
+import { StopDecision, type StoppedVersion } from './stop-decision'
+import { itemText, leadText } from './stop-texts'
+import '../../answer/marks/marks.css'
+import './stop-boundary.css'
+
+type StopBoundaryProps = StoppedVersion & {
+  /** The version is the question's last one, and its card is not read-only. */
+  readonly current: boolean
+}
+
+export function ChatStopBoundary({ current, ...stopped }: StopBoundaryProps) {
+  const { t } = useTranslation()
+  const { view, stage } = stopped
+  return (
+    <div className="chat-stop">
+      {stage === 'stopped' &&
+        (view.tier === 'single' ? <p>{t('chat.stop.leadSingle')}</p> : <WorkSoFar {...stopped} />)}
+      {stage === 'oneSeat' && <LoneAnswer {...stopped} />}
+      {current && <StopDecision {...stopped} />}
+    </div>
+  )
+}
+
+function WorkSoFar({ view, version, stop }: StoppedVersion) {
+  const { t } = useTranslation()
+  const { done, pending } = stopItems(version)
+  const listed = (items: readonly StopItem[]) =>
+    items.map((item) => itemText(t, view, item)).join(t('chat.dot')) || t('chat.stop.none')
+  const summary = obtained(view, version)
+  return (
+    <>
+      <div className="chat-stop__ledger stack">
+        <p>{leadText(t, stop, version.checked !== null, version.synthesis !== null)}</p>
+        <Kv
+          rows={[
+            [t('chat.stop.done'), listed(done)],
+            [t('chat.stop.pending'), listed(pending)],
+          ]}
+        />
+      </div>
+      {summary !== undefined && (
+        <section className="stack">
+          <div className="row">
+            <h3 className="label">{t('chat.stream.result')}</h3>
+            <span className="mark is-warn">{t('chat.stream.unverified')}</span>
+          </div>
+          <SummaryText summary={summary} />
+          <p className="note">{t('chat.stream.resultNote')}</p>
+        </section>
+      )}
+    </>
+  )
+}
+
+function obtained(view: QuestionView, version: VersionState) {
+  return version.synthesis === null ? draftOf(view, version)?.summary : summaryOf(version.synthesis)
+}
+
+/** The first answer of the one seat that gave any; nobody has checked it. */
+function LoneAnswer({ view, version }: StoppedVersion) {
+  const { t } = useTranslation()
+  const [slot = 'A'] = landedSlots(version)
+  const answer = version.initial[slot]
+  const essential = answer?.claims.filter((claim) => claim.essential) ?? []
+  return (
+    <section className="chat-stop__lone stack" data-seat={seatKeyOf(view, version, slot)}>
+      <p className="note">
+        <b>{t('chat.stop.seatAnswer', { seat: seatName(view, slot) })}</b>{' '}
+        <span className="is-warn">
+          {t('chat.failure.unchecked', { peer: seatShort(view, otherSlot(slot)) })}
+        </span>
+      </p>
+      {answer && <SummaryText summary={summaryOf(answer)} />}
+      {essential.length > 0 && (
+        <ul className="chat-stop__claims">
+          {essential.map(({ claimId, text }) => (
+            <li key={claimId}>{inline(text)}</li>
+          ))}
+        </ul>
+      )}
+    </section>
+  )
+}

@@ -1,0 +1,86 @@
+/** The well under a stopped version: why it stopped, and what the user can do about it. */
+import { useContext } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { VersionState } from '../../../shared/question/version-state'
+import type { QuestionView } from '../../../shared/question/view'
+import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
+import { Button } from '../../controls/button'
+import type { AnswerStage, StopKind } from '../../selectors/stages'
+import { hardCapOfView, landedSlots } from '../../selectors/version'
+import { ChatRoomContext } from '../../state/question/refusals'
+import type { Translate } from '../../texts/i18n'
+import { failureCauseText, failureCode, failureText } from '../../texts/labels/failures'
+import { ChatSeatSwitch } from './seat-switch'
+import { ChatSpendHold } from './spend-hold'
+import { noteText, spendUsedText } from './stop-texts'
+
+export type StoppedVersion = {
+  readonly view: QuestionView
+  readonly version: VersionState
+  /** "stopped", "oneSeat" or "noAnswer". */
+  readonly stage: AnswerStage
+  readonly stop: StopKind
+  readonly onContinue: () => void
+}
+
+/** Only for the current version: the view's offers and its failure are those of the current run. */
+export function StopDecision(stopped: StoppedVersion) {
+  const { view, version, stage, stop, onContinue } = stopped
+  const { t } = useTranslation()
+  const { resumable } = useContext(ChatRoomContext)
+  const { offers, status } = view.run
+  // A failed run offers nothing, and can always be tried again.
+  const canContinue = resumable && (offers.includes('continue_check') || status === 'failed')
+
+  const hold = stop === 'spend' ? version.spendHold : undefined
+  if (hold) {
+    const canWrapUp = resumable && offers.includes('wrap_up')
+    return <ChatSpendHold key={view.questionId} {...{ view, hold, canContinue, canWrapUp, onContinue }} />
+  }
+
+  const [reason, ...details] = explanation(t, stopped)
+  const failedSlot = resumable && status === 'failed' ? failedSeat(stopped) : undefined
+  const continueKey = stage === 'stopped' && view.tier === 'single' ? 'continueSingle' : 'continue'
+  return (
+    <div className="chat-stop__well stack">
+      {reason !== undefined && <p className="chat-stop__reason">{reason}</p>}
+      {details.map((line) => (
+        <p key={line}>{line}</p>
+      ))}
+      {failedSlot !== undefined && <ChatSeatSwitch key={view.questionId} view={view} slot={failedSlot} />}
+      {canContinue && (
+        <div className="row">
+          <Button look="primary" onClick={() => onContinue()}>
+            {t(status === 'failed' ? 'chat.failure.retry' : `chat.stop.${continueKey}`)}
+          </Button>
+        </div>
+      )}
+    </div>
+  )
+}
+
+/** The reason first, then whatever adds to it. */
+function explanation(t: Translate, { view, version, stage, stop }: StoppedVersion): string[] {
+  const said = (...lines: readonly (string | null | false)[]) => lines.flatMap((line) => line || [])
+  if (stage !== 'stopped') {
+    const code = stage === 'noAnswer' && failureCode(view.failure?.detail)
+    return said(
+      failureText(t, view.failure),
+      failureCauseText(t, view, view.failure),
+      code && t('chat.failure.detail', { detail: code }),
+    )
+  }
+  const fuse = version.auto?.held === 'restart_fuse' && t('chat.auto.fuseHeld')
+  if (view.tier === 'single') {
+    const s = Math.round(hardCapOfView(view) / 1000)
+    return said(stop !== 'interrupted' && t('chat.stop.noteSingle', { s }), fuse)
+  }
+  return said(noteText(t, view, stop), fuse, stop === 'spend' && spendUsedText(t, view, version))
+}
+
+/** The seat to switch, when the run failed by one seat alone. */
+function failedSeat({ view: { failure }, version, stage }: StoppedVersion): SeatSlot | undefined {
+  if (failure?.reason !== 'seat_failed') return undefined
+  if (failure.slots.length === 1) return failure.slots[0]
+  return stage === 'oneSeat' ? otherSlot(landedSlots(version)[0] ?? 'A') : undefined
+}

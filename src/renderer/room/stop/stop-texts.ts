@@ -1,0 +1,67 @@
+/** The words for a version that ended without an answer: how far it came, why it stopped, what going on would do. */
+import { ownValue } from '../../../shared/own-value'
+import type { VersionState } from '../../../shared/question/version-state'
+import type { QuestionView } from '../../../shared/question/view'
+import type { StopItem } from '../../selectors/findings'
+import { spentOf } from '../../selectors/spend'
+import type { StopKind } from '../../selectors/stages'
+import { hardCapOfView } from '../../selectors/version'
+import type { Translate } from '../../texts/i18n'
+import { failureCauseText, failureText } from '../../texts/labels/failures'
+import { grouped } from '../../texts/labels/figures'
+import { limitText } from '../../texts/labels/limits'
+import { tierName } from '../../texts/labels/progress'
+import { seatName, seatShort } from '../../texts/labels/seat-names'
+
+const NOTE_KEYS = Object.freeze({
+  boundary: { deep: 'capDeep', other: 'cap' },
+  spend: { deep: 'spend', other: 'spend' },
+  user: { deep: 'userDeep', other: 'user' },
+  unknown: { deep: 'genericDeep', other: 'generic' },
+} as const)
+
+const WRAP_UP_REFUSALS = Object.freeze({
+  committed: 'wrapUpCommitted',
+  running: 'wrapUpRunning',
+  not_waiting: 'wrapUpNotWaiting',
+  gone: 'wrapUpGone',
+} as const)
+
+export function leadText(t: Translate, stop: StopKind, checked: boolean, synthesized: boolean): string {
+  if (stop === 'interrupted') return t('chat.stop.leadInterrupted')
+  if (synthesized) return t('chat.stop.leadReview')
+  return t(checked ? 'chat.stop.leadOrganize' : 'chat.stop.lead')
+}
+
+export function itemText(t: Translate, view: QuestionView, item: StopItem): string {
+  if (item.kind === 'initial') return t('chat.stop.items.initial', { seat: seatName(view, item.slot) })
+  if (item.kind !== 'check') return t(`chat.stop.items.${item.kind}`)
+  const seats = { rev: seatShort(view, item.reviewer), target: seatShort(view, item.target) }
+  return item.found === null
+    ? t('chat.stop.items.check', seats)
+    : t('chat.stop.items.checkFound', { ...seats, n: item.found })
+}
+
+/** Null after a restart, where the lead has said it all. */
+export function noteText(t: Translate, view: QuestionView, stop: StopKind): string | null {
+  if (stop === 'interrupted') return null
+  if (stop === 'failed') {
+    const cause = failureCauseText(t, view, view.failure)
+    return [failureText(t, view.failure), cause ?? []].flat().join(' ')
+  }
+  return t(`chat.stream.${NOTE_KEYS[stop][view.tier === 'deep' ? 'deep' : 'other']}`, {
+    tier: tierName(t, view.tier),
+    limit: limitText(t, hardCapOfView(view)),
+  })
+}
+
+export function spendUsedText(t: Translate, view: QuestionView, version: VersionState): string {
+  const { usd, output } = spentOf(view, version)
+  const spent = usd === null ? t('chat.auto.spentNone') : t('chat.auto.spent', { usd: usd.toFixed(2) })
+  return t('chat.stream.spendUsed', { spent, tokens: grouped(output) })
+}
+
+/** Why a wrap-up did not happen. */
+export function refusedText(t: Translate, reason: string | undefined): string {
+  return t(`chat.stream.${ownValue(WRAP_UP_REFUSALS, reason ?? '') ?? 'spendHoldWrapUpFailed'}`)
+}

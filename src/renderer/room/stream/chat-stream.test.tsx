@@ -1,0 +1,94 @@
+import { render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import { expect, test } from 'vitest'
+import { bridgeUnderTest } from '../../../../test/support/page-bridge'
+import { QuestionRun, sampleView } from '../../../../test/support/question-run'
+import type { QuestionView } from '../../../shared/question/view'
+import type { QuestionTier } from '../../../shared/question/vocabulary'
+import { ChatRoomContext } from '../../state/question/refusals'
+import { ChatStream } from './chat-stream'
+
+bridgeUnderTest()
+
+const nothing = () => {}
+const click = (name: string | RegExp) => userEvent.click(screen.getByRole('button', { name }))
+const textOf = (selector: string) => [...document.querySelectorAll(selector)].map((each) => each.textContent)
+/** What the lines under the user's messages say after the time. */
+const fates = () => textOf('.said > .note:has(time)').map((line) => line.replace(/^\d\d:\d\d\s[AP]M · /, ''))
+
+function show(view: QuestionView, resumable = true): void {
+  const actions = { onCite: nothing, onContinue: nothing, onInterrupt: nothing }
+  render(
+    <ChatRoomContext value={{ resumable, refuse: nothing }}>
+      <ChatStream view={view} stopCause={null} interrupt={null} {...actions} />
+    </ChatRoomContext>,
+  )
+}
+
+async function withWaitingMessage(tier: QuestionTier): Promise<QuestionRun> {
+  const run = new QuestionRun({ tier })
+  run.script.hold({ phase: 'initial' })
+  run.script.hold({ phase: 'respond' })
+  await run.start()
+  run.engine.interject('The loft is insulated.')
+  return run
+}
+
+test.each([
+  ['quick', 'running', true, /^Received · after this step, both AIs .* · Interrupt now$/],
+  ['single', 'running', true, /^Received · after this step, this is .* · Interrupt now$/],
+  ['quick', 'stopped_at_boundary', true, /^Received · stopped; .* both AIs answer this first$/],
+  ['single', 'failed', true, /^Received · this round did not finish; .* this is answered first$/],
+  ['single', 'failed', false, /^Received · not answered before the app closed/],
+] as const)(
+  'a waiting message of a %s question that is %s, resumable: %s',
+  async (tier, status, resumable, fate) => {
+    const view = (await withWaitingMessage(tier)).view()
+    show({ ...view, run: { ...view.run, status } }, resumable)
+    expect(fates()).toEqual([expect.stringMatching(fate)])
+  },
+)
+
+test('a message moves above the version that it opens, and the versions before fold away', async () => {
+  const run = await withWaitingMessage('quick')
+  run.engine.interruptNow()
+  await run.pass(0)
+  run.engine.interject('The windows are new.', 'hard')
+  await run.pass(0)
+  show(run.view())
+  expect(textOf('.bubble').slice(1)).toEqual(['The loft is insulated.', 'The windows are new.'])
+  expect(fates()).toEqual([
+    'Folded into the next round with your later addition',
+    'Received · both AIs are answering this now',
+  ])
+  expect(textOf('.chat-answer')).toHaveLength(1)
+  await click(/^Version 1 stopped at "First answers"/)
+  expect(textOf('.chat-history .chat-answer')).toEqual([
+    expect.stringContaining('Version 1 (old, read only)'),
+  ])
+})
+
+test.each([
+  ['quick', true],
+  ['single', false],
+] as const)(
+  'the changes of a %s follow-up name the message in words; both answered: %s',
+  async (tier, both) => {
+    const view = await sampleView({ tier }, ['The loft is insulated.'])
+    const [first, second] = view.versions
+    const claim = first?.initial.A?.claims[0]
+    if (!first || !second || !claim) throw new Error('The sample lacks a version or a claim')
+    const changes = [
+      { slot: 'A', claimId: claim.claimId, newClaimId: null, reason: 'Because of u1.' },
+    ] as const
+    show({ ...view, versions: [first, { ...second, changes }] })
+    expect(fates()).toEqual(['Included this round · conclusions changed: 1 See changes'])
+    await click('See changes')
+    expect(textOf('.chat-changes dd')).toEqual([
+      claim.text,
+      '(this claim was dropped)',
+      'Because of your addition 1.',
+    ])
+    expect(textOf('.chat-changes .note')[0]?.startsWith('Both AIs have answered')).toBe(both)
+  },
+)

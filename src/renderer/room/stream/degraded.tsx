@@ -1,0 +1,50 @@
+/** What can still be read of a question whose saved state cannot be trusted: plain texts, and nothing to click. */
+// biome-ignore-all lint/suspicious/noArrayIndexKey: the texts have no ids, and never change their places
+import { useTranslation } from 'react-i18next'
+import type { DegradedBlock, DegradedView } from '../../../shared/question/view'
+import { Notice } from '../../controls/notice'
+import { citesAsText } from '../../selectors/sources/links'
+import type { UnreadableReason } from '../shown-question'
+import { Bubble } from './said'
+
+type DegradedProps = { readonly degraded: DegradedView; readonly reason: UnreadableReason }
+
+export function ChatDegraded({ degraded: { question, additions, answer }, reason }: DegradedProps) {
+  const { t } = useTranslation()
+  return (
+    <>
+      <div className="said">
+        {[question, ...additions].map((text, place) => (
+          <Bubble key={place} text={text} />
+        ))}
+      </div>
+      <Notice tone="warn">{t(`chat.restart.degraded.${reason}`)}</Notice>
+      {answer.length > 0 && (
+        <article className="chat-degraded">
+          {answer.map((block, place) => (
+            <Block key={place} block={block} headingBefore={answer[place - 1]?.heading} />
+          ))}
+        </article>
+      )}
+    </>
+  )
+}
+
+type BlockProps = { readonly block: DegradedBlock; readonly headingBefore?: string | null }
+
+/** Each claim of a quick answer is a block with its section's title; that is said once. */
+function Block({ block: { heading, text, disputed }, headingBefore }: BlockProps) {
+  const { t } = useTranslation()
+  const lines = citesAsText(text)
+    .split(/\r?\n/)
+    .filter((line) => line.trim() !== '')
+  return (
+    <section className="stack">
+      {heading !== null && heading !== headingBefore && <h2>{citesAsText(heading)}</h2>}
+      {disputed && <span className="chat-degraded__mark is-warn">{t('chat.mark.disputed')}</span>}
+      {lines.map((line, place) => (
+        <p key={place}>{line}</p>
+      ))}
+    </section>
+  )
+}

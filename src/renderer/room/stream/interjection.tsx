@@ -1,0 +1,132 @@
+/** The messages that opened a version, how the seats took them in, and what changed because of them. */
+import { useEffect, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { UserMessage } from '../../../shared/question/snapshot'
+import type { VersionState } from '../../../shared/question/version-state'
+import type { QuestionView } from '../../../shared/question/view'
+import { LinkButton } from '../../controls/button'
+import { type SectionRow, Sections } from '../../controls/field-lists'
+import {
+  type ChangeRow,
+  changeRows,
+  checksFinishingInHistory,
+  type InterjectionOutcome,
+  interjectionState,
+  newMessagesOf,
+} from '../../selectors/follow-ups'
+import type { Translate } from '../../texts/i18n'
+import { userMessageWords } from '../../texts/labels/checks'
+import { seatName } from '../../texts/labels/seat-names'
+import { Bubble, MaterialsLine, TimedLine } from './said'
+
+type TurnProps = { readonly view: QuestionView; readonly version: VersionState; readonly index: number }
+
+export function Interjection({ view, version, index }: TurnProps) {
+  const [open, setOpen] = useState(false)
+  const block = useRef<HTMLDivElement>(null)
+  const messages = newMessagesOf(view, index)
+  const last = messages.at(-1)
+
+  // The answer that the user was reading folds away when a version opens; the new one begins here.
+  const newest = index === view.versions.length - 1
+  useEffect(() => {
+    if (newest) block.current?.scrollIntoView({ block: 'start' })
+  }, [newest])
+
+  return (
+    <div className="said" ref={block}>
+      {messages.map(({ id, text }) => (
+        <Bubble key={id} text={text} />
+      ))}
+      <MaterialsLine view={view} version={version.snapshot.questionVersion} />
+      {last && <Meta view={view} index={index} message={last} open={open} onToggle={() => setOpen(!open)} />}
+      {open && <Changes view={view} version={version} index={index} />}
+    </div>
+  )
+}
+
+type MetaProps = Omit<TurnProps, 'version'> & {
+  readonly message: UserMessage
+  readonly open: boolean
+  readonly onToggle: () => void
+}
+
+export function Meta({ view, index, message, open, onToggle }: MetaProps) {
+  const { t } = useTranslation()
+  const outcome = interjectionState(view, index)
+  return (
+    <TimedLine at={message.at} warn={outcome.kind === 'incomplete'}>
+      {outcomeText(t, view, index, outcome)}
+      {(outcome.kind === 'changed' || outcome.kind === 'unchanged') && (
+        <>
+          {' '}
+          <LinkButton aria-expanded={open} onClick={onToggle}>
+            {t(open ? 'chat.interject.hide' : 'chat.interject.view')}
+          </LinkButton>
+        </>
+      )}
+    </TimedLine>
+  )
+}
+
+function outcomeText(t: Translate, view: QuestionView, index: number, outcome: InterjectionOutcome): string {
+  const single = view.tier === 'single'
+  switch (outcome.kind) {
+    case 'received':
+      if (single) return t('chat.interject.respondingSingle')
+      return t(
+        `chat.interject.${checksFinishingInHistory(view, index) ? 'respondingChecksToHistory' : 'responding'}`,
+      )
+    case 'changed':
+      return t('chat.interject.changed', { n: outcome.changed })
+    case 'unchanged':
+      return t(single ? 'chat.interject.unchangedSingle' : 'chat.interject.unchanged')
+    case 'merged':
+      return t('chat.interject.merged')
+    case 'incomplete': {
+      if (single) return t('chat.interject.incompleteSingle', { seat: seatName(view, 'A') })
+      const seat = outcome.missing.map((slot) => seatName(view, slot)).join(t('chat.joiner'))
+      return t('chat.interject.incomplete', { seat })
+    }
+  }
+}
+
+export function Changes({ view, version, index }: TurnProps) {
+  const { t } = useTranslation()
+  const { detailed, rows } = changeRows(view, index)
+  const inWords = (text: string) => userMessageWords(t, version.snapshot.additions, text)
+  const bothAnswered = view.tier !== 'single' && interjectionState(view, index).missing.length === 0
+
+  function fieldsOf({ before, after, removed, reason }: ChangeRow): SectionRow[] {
+    const old: SectionRow = [t('chat.change.before'), before, 'chat-changes__old']
+    if (!detailed) return [old]
+    return [
+      old,
+      [t('chat.change.after'), removed ? t('chat.change.removed') : after],
+      [t('chat.change.why'), inWords(reason ?? '')],
+    ]
+  }
+  const handling = version.responses.map((response) => (
+    <p key={`${response.slot} ${response.respondedToUserMessageId}`}>
+      {t('chat.interject.handlingBy', {
+        seat: seatName(view, response.slot),
+        text: inWords(response.handling),
+      })}
+    </p>
+  ))
+
+  return (
+    <div className="chat-changes">
+      {rows.map((row) => (
+        <Sections key={row.claimId} rows={fieldsOf(row)} />
+      ))}
+      {(!detailed || rows.length === 0) && handling.length > 0 && (
+        <Sections rows={[[t('chat.change.handling'), handling]]} />
+      )}
+      <p className="note">
+        {bothAnswered && `${t('chat.interject.bothResponded')} `}
+        {t('chat.interject.userFact')}
+      </p>
+    </div>
+  )
+}

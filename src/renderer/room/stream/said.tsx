@@ -1,0 +1,57 @@
+/** The user's side of the stream: their words, the files that came with them, and the line that tells their fate. */
+import { Fragment, type ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { QuestionView } from '../../../shared/question/view'
+import { classNames } from '../../controls/class-names'
+import { useLanguage } from '../../texts/i18n'
+import { clock } from '../../texts/labels/figures'
+import { materialNotes, materialReason } from '../../texts/labels/materials'
+
+export function Bubble({ text }: { readonly text: string }) {
+  return (
+    <p className="bubble" dir="auto">
+      {text}
+    </p>
+  )
+}
+
+/** The materials that one version added. */
+export function MaterialsLine({ view, version }: { readonly view: QuestionView; readonly version: number }) {
+  const { t } = useTranslation()
+  const materials = view.materials?.filter(({ questionVersion }) => questionVersion === version) ?? []
+  if (materials.length === 0) return null
+  return (
+    <p className="note">
+      {t('chat.material.line')}
+      {materials.map((material, place) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a refused material has no id, and the list never changes
+        <Fragment key={place}>
+          {place > 0 && t('chat.dot')}
+          {material.status === 'accepted' ? (
+            material.title + materialNotes(t, view, material)
+          ) : (
+            <span className="is-warn">
+              {t('chat.material.rejectedNamed', {
+                name: material.title,
+                reason: materialReason(t, material.reason, material.bytes),
+              })}
+            </span>
+          )}
+        </Fragment>
+      ))}
+    </p>
+  )
+}
+
+type TimedLineProps = { readonly at: number; readonly warn?: boolean; readonly children: ReactNode }
+
+export function TimedLine({ at, warn = false, children }: TimedLineProps) {
+  const { t } = useTranslation()
+  return (
+    <p className={classNames('note', warn && 'is-warn')}>
+      <time>{clock(at, useLanguage())}</time>
+      {t('chat.dot')}
+      {children}
+    </p>
+  )
+}

@@ -1,0 +1,78 @@
+/** The scrolling part of the sheet: the chosen question, or what stands there in its place. */
+import { useEffect } from 'react'
+import { useTranslation } from 'react-i18next'
+import { LinkButton } from '../../controls/button'
+import { Notice } from '../../controls/notice'
+import { useAppMode } from '../../state/app-mode'
+import { useChatList } from '../../state/chat-list'
+import type { ChatListState } from '../../state/chat-list-store'
+import type { ChatQuestionState } from '../../state/question/chat-question'
+import { Contained } from '../contained'
+import { unreadableReason } from '../shown-question'
+import { ChatStream, type StreamProps } from './chat-stream'
+import { ChatDegraded } from './degraded'
+import { EmptyRoom } from './empty-room'
+import './stream.css'
+
+type StreamAreaProps = Omit<StreamProps, 'view' | 'stopCause'> & {
+  readonly question: ChatQuestionState
+  /** The next question would be of the single tier. */
+  readonly single: boolean
+}
+
+export function StreamArea({ question: { view, failed, stopCause }, single, ...rest }: StreamAreaProps) {
+  const { t } = useTranslation()
+  const chosen = useAppMode((mode) => mode.chatQuestionId)
+  const list = useChatList()
+  useFirstChoice(list)
+
+  return (
+    // The key gives each question a scroll position and toggles of its own.
+    <div className="chat-stream" key={chosen}>
+      {!chosen && !list.failed ? (
+        <EmptyRoom single={single} />
+      ) : (
+        <div className="column">
+          {list.failed && <ListFailure onRetry={list.retry} />}
+          {view === null && failed && (
+            <Notice tone="warn">{t('chat.restart.reason.state_unreadable')}</Notice>
+          )}
+          {view !== null && (
+            <Contained view={view} fallback={<Notice tone="bad">{t('rendererError.title')}</Notice>}>
+              <ShownQuestion view={view} stopCause={stopCause} {...rest} />
+            </Contained>
+          )}
+        </div>
+      )}
+    </div>
+  )
+}
+
+/** At start the newest question opens, or a new one when there is none. */
+function useFirstChoice({ loaded, failed, indexing, items }: ChatListState): void {
+  const newest = items[0]?.questionId ?? null
+  const known = loaded && !failed && !(indexing && newest === null)
+  useEffect(() => {
+    const { chatQuestionId, openQuestion } = useAppMode.getState()
+    if (known && chatQuestionId === undefined) openQuestion(newest)
+  }, [known, newest])
+}
+
+function ListFailure({ onRetry }: { readonly onRetry: () => void }) {
+  const { t } = useTranslation()
+  return (
+    <Notice tone="warn" role="status">
+      {t('chat.list.title') + t('chat.dot') + t('chat.material.reason.unreadable')}{' '}
+      <LinkButton onClick={onRetry}>{t('chat.failure.retry')}</LinkButton>
+    </Notice>
+  )
+}
+
+function ShownQuestion(props: StreamProps) {
+  const { t } = useTranslation()
+  const { degraded } = props.view
+  const reason = unreadableReason(props.view)
+  if (reason === null) return <ChatStream {...props} />
+  if (degraded === undefined) return <Notice tone="warn">{t(`chat.restart.reason.${reason}`)}</Notice>
+  return <ChatDegraded degraded={degraded} reason={reason} />
+}

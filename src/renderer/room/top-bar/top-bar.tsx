@@ -1,0 +1,77 @@
+/** The band above the sheet: the question's title, the tier, the seats and the switch for web sources. */
+import { Globe } from 'lucide-react'
+import { useTranslation } from 'react-i18next'
+import type { ChatSeatsView } from '../../../shared/chat-seats'
+import type { QuestionTier } from '../../../shared/question/vocabulary'
+import { Button } from '../../controls/button'
+import { classNames } from '../../controls/class-names'
+import { Icon } from '../../controls/icon'
+import { Segments } from '../../controls/segments'
+import { Switch } from '../../controls/switch'
+import { tierName } from '../../texts/labels/progress'
+import type { TopbarSeats } from '../shown-question'
+import { SeatPair } from './seat-pair'
+import './top-bar.css'
+
+const TIERS: readonly QuestionTier[] = ['quick', 'deep', 'single']
+
+type TopbarProps = {
+  readonly title: string
+  readonly tier: QuestionTier
+  /** A question is shown, and keeps its tier. */
+  readonly tierLocked: boolean
+  readonly running: boolean
+  readonly seats: TopbarSeats | null
+  readonly seatMenu: ChatSeatsView | null
+  readonly web: boolean
+  readonly narrow: boolean
+  readonly onTier: (tier: QuestionTier) => void
+  readonly onWeb: (on: boolean) => void
+  /** Null while there is no basis to show. */
+  readonly onBasis: (() => void) | null
+}
+
+export function ChatTopbar(props: TopbarProps) {
+  const { title, tier, tierLocked, running, seats, narrow, onBasis } = props
+  const { t } = useTranslation()
+  const hint = running && tierLocked ? t('chat.tier.locked', { tier: tierName(t, tier) }) : null
+  return (
+    <header className={classNames('chat-topbar', narrow && 'chat-topbar--two', running && 'is-running')}>
+      <div className="chat-topbar__heading">
+        <h1 className="truncate" title={title}>
+          {title}
+        </h1>
+        {hint !== null && (
+          <p className="chat-topbar__hint truncate" title={hint}>
+            {hint}
+          </p>
+        )}
+      </div>
+      {narrow && (
+        <Button look="quiet" disabled={onBasis === null} onClick={() => onBasis?.()}>
+          {t('chat.panel.open')}
+        </Button>
+      )}
+      <div className="chat-topbar__controls">
+        <Segments
+          label={t('chat.tier.label')}
+          values={TIERS}
+          labels={TIERS.map((each) => tierName(t, each))}
+          selected={tier}
+          locked={tierLocked}
+          onSelect={props.onTier}
+        />
+        {seats !== null && <SeatPair seats={seats} configured={props.seatMenu} />}
+        <Switch
+          label={t('sources.setting.label')}
+          title={t(tier === 'single' ? 'chat.source.webHintSingle' : 'sources.setting.hint')}
+          on={props.web}
+          onChange={props.onWeb}
+        >
+          <Icon of={Globe} />
+          <span className="chat-topbar__web-label">{t('sources.setting.label')}</span>
+        </Switch>
+      </div>
+    </header>
+  )
+}

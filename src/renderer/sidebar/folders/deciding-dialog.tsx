@@ -1,0 +1,45 @@
+/** A dialog with one thing to confirm. It stays open while that is carried out, and says so when it failed. */
+import type { ReactNode } from 'react'
+import { Button } from '../../controls/button'
+import { Dialog } from '../../controls/dialog'
+import { Notice } from '../../controls/notice'
+import { useFocusKept } from '../../controls/use-focus-kept'
+
+export type DecisionState = {
+  readonly pending: boolean
+  readonly error?: string
+  readonly onCancel: () => void
+}
+
+type DecidingDialogProps = DecisionState & {
+  readonly title: string
+  readonly look: 'primary' | 'danger'
+  readonly confirmLabel: string
+  readonly cancelLabel: string
+  readonly onConfirm: () => void
+  readonly onEscape?: () => void
+  readonly children: ReactNode
+}
+
+export function DecidingDialog(props: DecidingDialogProps) {
+  const { pending, error, look, confirmLabel, cancelLabel, onConfirm, onCancel, ...dialog } = props
+  useFocusKept(pending)
+  return (
+    <Dialog
+      {...dialog}
+      role="alertdialog"
+      busy={pending}
+      failures={error !== undefined && <Notice tone="bad">{error}</Notice>}
+      actions={
+        <>
+          <Button look={look} disabled={pending} onClick={onConfirm}>
+            {confirmLabel}
+          </Button>
+          <Button disabled={pending} onClick={onCancel}>
+            {cancelLabel}
+          </Button>
+        </>
+      }
+    />
+  )
+}

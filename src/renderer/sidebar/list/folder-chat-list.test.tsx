@@ -1,0 +1,108 @@
+import { act, fireEvent, render, screen } from '@testing-library/react'
+import { userEvent } from '@testing-library/user-event'
+import { expect, test } from 'vitest'
+import { bridgeUnderTest } from '../../../../test/support/page-bridge'
+import type { ChatListItem, FolderListView } from '../../../shared/library'
+import { useAppMode } from '../../state/app-mode'
+import { chatListChanged } from '../../state/chat-list'
+import '../../texts/i18n'
+import { FolderChatList } from './folder-chat-list'
+
+const main = bridgeUnderTest()
+
+const item = (title: string): ChatListItem => ({
+  questionId: title,
+  title,
+  tier: 'quick',
+  web: 'on',
+  status: 'committed',
+  createdAt: 1,
+  updatedAt: 1,
+  versionCount: 1,
+})
+const page = (...titles: string[]) => ({ items: titles.map(item), total: titles.length, indexing: false })
+const HOUSE = { id: 'house', name: 'House', sortOrder: 0, collapsed: false }
+
+async function show(folders: Partial<FolderListView> | null = {}, answerList = true) {
+  if (answerList) main.answer('chat.listPage', () => page('One', 'Two', 'Three'))
+  if (folders !== null) {
+    main.answer('chat.folderList', () => ({ degraded: null, folders: [HOUSE], assignments: {}, ...folders }))
+  }
+  await act(async () => render(<FolderChatList query="" onOpen={() => {}} scrollRef={{ current: null }} />))
+}
+const row = (name: string) => screen.getByTitle(name)
+const button = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name })
+
+test('without readable folders the questions are a flat list', async () => {
+  await show(null)
+  expect(screen.getByRole('heading').textContent).toBe('Questions 3')
+  expect(screen.queryByText('New folder')).toBeNull()
+  await userEvent.click(button('Actions for Two'))
+  expect(screen.getAllByRole('menuitem').map((each) => each.textContent)).toEqual(['Delete'])
+})
+
+test('a newer folders file is said so, and nothing can be made', async () => {
+  await show({ degraded: 'newer' })
+  expect(screen.getByRole('status').textContent).toContain('comes from a newer version')
+  expect([button('New folder').disabled, screen.queryByTitle('House')]).toEqual([true, null])
+})
+
+test('a move that fails says so and keeps the selection, which is sent in the order shown', async () => {
+  await show()
+  for (const name of ['Three', 'One']) fireEvent.click(row(name), { metaKey: true })
+  await userEvent.click(button('Move to…'))
+  await userEvent.click(button('House'))
+  expect(main.sent('chat.folderMove')).toEqual([{ questionIds: ['One', 'Three'], folderId: 'house' }])
+  expect(screen.getByRole('alert').textContent).toBe("Couldn't save. Please try again.")
+  screen.getByText('2 selected')
+})
+
+test('a file from the desktop is not taken, even after a drag of ours that never told of its end', async () => {
+  await show()
+  fireEvent.dragStart(row('One'), { dataTransfer: new DataTransfer() })
+  const file = { dataTransfer: { types: ['Files'] } }
+  expect(fireEvent.dragOver(row('House'), file)).toBe(true)
+  await act(async () => fireEvent.drop(row('House'), file))
+  expect(main.sent('chat.folderMove')).toEqual([])
+})
+
+test('a name is not sent while it is composed or holds a control character; a refusal keeps it', async () => {
+  await show()
+  main.fail('chat.folderCreate', 'folder_limit')
+  await userEvent.click(button('New folder'))
+  const field = screen.getByLabelText<HTMLInputElement>('Folder name')
+  const enter = (value: string, isComposing = false) => {
+    fireEvent.change(field, { target: { value } })
+    return act(async () => fireEvent.keyDown(field, { key: 'Enter', isComposing }))
+  }
+  await enter('fang', true)
+  await enter('a\tb')
+  await enter('房子')
+  expect(main.sent('chat.folderCreate')).toEqual([{ name: '房子' }])
+  expect([screen.getByRole('alert').textContent, field.value]).toEqual([
+    'You can have up to 500 folders.',
+    '房子',
+  ])
+  await userEvent.keyboard('{Escape}')
+  expect(screen.queryByRole('alertdialog')).toBeNull()
+})
+
+test('when the open question is removed elsewhere, one that still exists opens', async () => {
+  useAppMode.getState().openQuestion('Two')
+  await show()
+  for (const questionId of ['One', 'Two']) await main.push('chat.updated', { questionId, view: null })
+  expect(useAppMode.getState().chatQuestionId).toBe('Three')
+})
+
+test('an open folder asks again for a page that a reload overtook, but not for one that failed', async () => {
+  const pages = main.hold('chat.listPage')
+  const first = { ...page('One'), next: { updatedAt: 1, id: 'One' } }
+  await show({ assignments: { Old: 'house' } }, false)
+  await pages.answer(first)
+  act(chatListChanged)
+  await pages.answer(page('Old'))
+  await pages.answer(first)
+  await pages.fail()
+  const asksForMore = main.sent('chat.listPage').map((input) => Object.hasOwn(Object(input), 'before'))
+  expect(asksForMore).toEqual([false, true, false, true])
+})

@@ -1,0 +1,36 @@
+/** The list loads newest first, so an open folder may lack its older questions. This loads pages until it has them. */
+import { useEffect, useMemo, useRef } from 'react'
+import { ownValue } from '../../../shared/own-value'
+import type { ChatListState } from '../../state/chat-list-store'
+import { filingOf } from '../folders/folder-state'
+import type { ChatFolders } from '../folders/use-chat-folders'
+
+export function useFolderPaging(
+  { items, hasMore, loadingMore, loadMore }: ChatListState,
+  { assignments, collapsed, counts }: ChatFolders,
+  structured: boolean,
+): void {
+  const anOpenFolderLacksSome = useMemo(() => {
+    const loaded = new Map<string | null, number>()
+    for (const { questionId } of items) {
+      const folderId = filingOf(assignments, questionId)
+      loaded.set(folderId, (loaded.get(folderId) ?? 0) + 1)
+    }
+    return [...counts].some(
+      ([id, count]) => ownValue(collapsed, id) !== true && count > (loaded.get(id) ?? 0),
+    )
+  }, [items, assignments, collapsed, counts])
+  const needsQuestions = structured && anOpenFolderLacksSome
+
+  // One try for each state of the items: a page that failed is not asked for without end, and one that a reload
+  // overtook is asked for again, although the reload leaves the list as long as it was.
+  const pagedFrom = useRef<typeof items>(undefined)
+  useEffect(() => {
+    if (!needsQuestions) {
+      pagedFrom.current = undefined
+    } else if (hasMore && !loadingMore && items !== pagedFrom.current) {
+      pagedFrom.current = items
+      loadMore()
+    }
+  }, [needsQuestions, hasMore, loadingMore, items, loadMore])
+}
