@@ -11,8 +11,8 @@ const RECORD = /^\{"level":|^(?:info|warn|error|main process exiting) .*\{"event
 const KEPT_RECORDS = 200
 
 /** Runs a script in a Node process of its own; resolves with the code that this process should end with. */
-export function runQuietly(script, args) {
-  const child = spawn(process.execPath, [script, ...args], { stdio: ['inherit', 'inherit', 'pipe'] })
+export function runQuietly(script, args, env = process.env) {
+  const child = spawn(process.execPath, [script, ...args], { env, stdio: ['inherit', 'inherit', 'pipe'] })
   // The application quits in order on each of these, and this process has to see it out.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => child.kill(signal))
   // A terminal that is gone is no reason to stop waiting.

@@ -7,7 +7,7 @@
  *     await run.page.evaluate(() => kestrane.invoke('settings.get', { key: 'appearance' }))
  *     expect(await run.quit()).toEqual({ code: 0, signal: null })
  */
-import { execFile, spawn } from 'node:child_process'
+import { execFile } from 'node:child_process'
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -18,26 +18,11 @@ import { afterAll } from 'vitest'
 import type { IpcPushChannel } from '../../src/shared/ipc/channels'
 import type { WindowBridge } from '../../src/shared/ipc/window-bridge'
 import { eventually } from './eventually'
-import { freePort } from './free-port'
-import { type DrivenWindow, driveWindow } from './shell-driver'
+import { type Launch, launchProcess, REPOSITORY, type Run, withWindow } from './launch'
+
+export { REPOSITORY, type Run }
 
 declare const kestrane: WindowBridge
-
-export type Ending = { readonly code: number | null; readonly signal: NodeJS.Signals | null }
-
-/** One launch of the application, with or without a window. */
-export type Launch = {
-  readonly pid: number | undefined
-  /** Resolves when the process has ended and everything it wrote is here. */
-  readonly ended: Promise<Ending>
-  stderr(): string
-  /** Asks the application to end, as the system does when the user logs out. */
-  quit(): Promise<Ending>
-  /** Ends the process without asking. */
-  kill(): Promise<Ending>
-}
-
-export type Run = Launch & DrivenWindow
 
 export type LaunchOptions = {
   readonly env?: Readonly<Record<string, string>>
@@ -64,9 +49,6 @@ export type ApplicationUnderTest = {
   /** Waits until no browser process is left. */
   browserGone(): Promise<void>
 }
-
-export const REPOSITORY = join(import.meta.dirname, '../..')
-const LOAD_MS = 20_000
 
 /** To be called at the top of a test file. After its last test every run is ended and the folder removed. */
 export function applicationUnderTest(): ApplicationUnderTest {
@@ -117,20 +99,11 @@ export function applicationUnderTest(): ApplicationUnderTest {
     logs,
     browserProcesses,
     browserGone,
-    async start(env = {}) {
-      const port = await freePort()
-      const started = launch({ env: { ...env, KESTRANE_E2E_DEBUG_PORT: String(port) } })
-      const endedEarly = started.ended.then(({ code, signal }): never => {
-        throw new Error(`The application ended at its start (${code ?? signal}):\n${started.stderr()}`)
-      })
-      const { page, driver } = await Promise.race([driveWindow(port), endedEarly])
-      // The window begins with an empty page of the shell's own.
-      const isLoaded = () => location.pathname.endsWith('/index.html') && document.readyState === 'complete'
-      await page.waitForFunction(isLoaded, null, { timeout: LOAD_MS }).catch(() => {
-        throw new Error(`The page did not load:\n${started.stderr()}\n${JSON.stringify(logs(), null, 1)}`)
-      })
-      return { ...started, page, driver }
-    },
+    start: (env = {}) =>
+      withWindow(
+        (driving) => launch({ env: { ...env, ...driving } }),
+        () => JSON.stringify(logs(), null, 1),
+      ),
     logged: (message) =>
       eventually(() => {
         const found = logs().findLast(({ msg }) => msg === message)
@@ -147,34 +120,6 @@ export async function listenFor(page: Page, channel: IpcPushChannel): Promise<()
     channel,
   )
   return () => heard.evaluate(({ payload }) => payload)
-}
-
-function launchProcess(args: readonly string[], env: Readonly<Record<string, string>>): Launch {
-  const child = spawn(process.execPath, args, { env, stdio: ['ignore', 'ignore', 'pipe'] })
-  const killWithUs = () => child.kill('SIGKILL')
-  process.once('exit', killWithUs)
-  let stderr = ''
-  child.stderr.setEncoding('utf8').on('data', (text: string) => {
-    stderr += text
-  })
-  const ended = new Promise<Ending>((resolve, reject) => {
-    child.once('error', reject)
-    child.once('close', (code, signal) => {
-      process.off('exit', killWithUs)
-      resolve({ code, signal })
-    })
-  })
-  const end = (signal: NodeJS.Signals) => {
-    child.kill(signal)
-    return ended
-  }
-  return {
-    pid: child.pid,
-    ended,
-    stderr: () => stderr,
-    quit: () => end('SIGTERM'),
-    kill: () => end('SIGKILL'),
-  }
 }
 
 /** Nothing of the test runner's, and nothing that leads to the user's own files. */

@@ -1,6 +1,6 @@
 /**
  * The running application, ready to be asked: keys stored, consent given, scripted seats behind every vendor, and
- * the pages of their English story on the stand-in sites.
+ * the pages of their story on the stand-in sites.
  *
  *     const { script, start } = await askingApplication()
  *     const run = await start()
@@ -8,18 +8,17 @@
  */
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Page } from 'playwright-core'
 import { afterAll, expect } from 'vitest'
 import type { IpcInputs } from '../../src/shared/ipc/inputs'
 import type { IpcPushes } from '../../src/shared/ipc/pushes'
 import type { WindowBridge } from '../../src/shared/ipc/window-bridge'
 import type { QuestionView, SavedQuestion } from '../../src/shared/question/view'
-import { applicationUnderTest, type LaunchOptions, type Run } from './application'
+import { applicationUnderTest, type LaunchOptions } from './application'
 import { eventually } from './eventually'
-import { Script, type Staging } from './scripted/seats'
+import { invokerOf, type Run } from './launch'
+import type { Staging } from './scripted/seats'
+import { giveKeysAndConsent, startStage } from './scripted/stage'
 import { storyIn } from './scripted/story'
-import { articlePage, startSites } from './sites'
-import { startVendors } from './vendors'
 
 declare const kestrane: WindowBridge
 
@@ -49,23 +48,15 @@ export type AskingRun = Run & {
 /** To be awaited at the top of a test file. */
 export async function askingApplication(staging: Staging = {}) {
   const application = applicationUnderTest()
-  const vendors = await startVendors()
-  afterAll(() => vendors.close())
-  const sites = await startSites()
-  afterAll(() => sites.close())
-  for (const { url, title, text } of storyIn('en').pages) {
-    sites.serve(url, articlePage({ title, paragraphs: text.split('\n') }))
-  }
-  const script = new Script(staging)
-  script.playAt(vendors)
+  const stage = await startStage(staging)
+  afterAll(() => stage.close())
+  const { vendors, sites, script } = stage
   const questionFile = (questionId: string) => join(application.profile, 'chat', questionId, 'question.json')
 
   let hasKeys = false
   const start = async (env: LaunchOptions['env'] = {}): Promise<AskingRun> => {
-    const run = await asking(
-      await application.start({ KESTRANE_E2E_VENDOR_ORIGIN: vendors.origin, ...sites.env, ...env }),
-    )
-    if (!hasKeys) await giveKeysAndConsent(run.invoke)
+    const run = await asking(await application.start({ ...stage.env, ...env }))
+    if (!hasKeys) await giveKeysAndConsent(run.invoke, VENDORS)
     hasKeys = true
     return run
   }
@@ -86,15 +77,6 @@ export async function askingApplication(staging: Staging = {}) {
     return questionId
   }
   return { application, vendors, sites, script, start, questionFile, onDisk, askUntilMidCheck }
-}
-
-async function giveKeysAndConsent(invoke: WindowBridge['invoke']): Promise<void> {
-  const { copyVersion, providers } = await invoke('consent.status', {})
-  for (const provider of VENDORS) {
-    const epoch = providers.find((each) => each.provider === provider)?.epoch ?? 0
-    await invoke('consent.accept', { provider, copyVersion, epoch })
-    await invoke('credentials.set', { provider, value: `sk-test-${provider}-0123456789` })
-  }
 }
 
 async function asking(run: Run): Promise<AskingRun> {
@@ -127,16 +109,4 @@ async function asking(run: Run): Promise<AskingRun> {
     heard: (questionId) =>
       pushes.evaluate((heard, id) => heard.filter(({ payload }) => payload.questionId === id), questionId),
   }
-}
-
-function invokerOf(page: Page): WindowBridge['invoke'] {
-  // The driver's types cannot carry the tie between a channel and its input into the page.
-  return (channel, input) =>
-    page.evaluate(
-      (request) =>
-        kestrane.invoke(request.channel as never, request.input as never).catch(({ code, message }) => {
-          throw new Error(code ?? message)
-        }),
-      { channel: channel as string, input: input as unknown },
-    )
 }

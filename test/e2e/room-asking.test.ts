@@ -1,0 +1,183 @@
+/** Asking in the real window, by mouse and keyboard: from the composer to the answer, and every way of being refused. */
+import { renameSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Locator } from 'playwright-core'
+import { beforeAll, expect, test } from 'vitest'
+import { type AskingRun, askingApplication } from '../support/asking'
+import { roomOf } from '../support/room'
+import { storyIn } from '../support/scripted/story'
+
+const story = storyIn('en')
+/** Seats cite only pages that they were shown, and these they are shown from the start. */
+const QUESTION = `${story.question} See ${story.pages.map(({ url }) => url).join(' and ')}`
+
+const { application, script, start } = await askingApplication({ pages: true })
+let run: AskingRun
+let room: ReturnType<typeof roomOf>
+beforeAll(async () => {
+  run = await start()
+  room = roomOf(run.page)
+  run.page.setDefaultTimeout(20_000)
+})
+
+const textOf = (element: Locator) => expect.poll(() => element.innerText())
+const hasFocus = (element: Locator) =>
+  expect.poll(() => element.evaluate((each) => each === document.activeElement))
+const words = (text: string) => text.replace(/\s+/g, ' ').trim()
+
+/** Presses "Copy", and pastes into the composer what it gave. */
+async function copied(): Promise<string> {
+  await room.button('Copy').click()
+  await room.button('Copied').waitFor()
+  await room.field.press('ControlOrMeta+v')
+  await expect.poll(() => room.field.inputValue()).not.toBe('')
+  const text = await room.field.inputValue()
+  await room.field.clear()
+  return text
+}
+
+function fileOf(name: string, content: string): string {
+  const path = join(application.folder, name)
+  writeFileSync(path, content)
+  return path
+}
+
+async function drop(...files: string[]): Promise<void> {
+  const session = await run.page.context().newCDPSession(run.page)
+  const data = { items: [], files, dragOperationsMask: 1 }
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await session.send('Input.dispatchDragEvent', { type, x: 700, y: 300, data })
+  }
+}
+
+test.each(['Quick', 'Single', 'Deep'] as const)(
+  'a %s question goes from the composer to an answer whose folds open and whose copy says the same',
+  async (tier) => {
+    const firstAnswer = script.hold({ slot: 'A', phase: 'initial', times: 1 })
+    await room.newQuestion()
+    await hasFocus(room.field).toBe(true)
+    await room.button(tier).click()
+    await room.field.click()
+    await run.page.keyboard.type(QUESTION)
+    await run.page.keyboard.press('Enter')
+    await run.page.getByText(`This question runs as ${tier}`).waitFor()
+    expect([await room.stream.locator('.bubble').innerText(), await room.field.inputValue()]).toEqual([
+      QUESTION,
+      '',
+    ])
+    firstAnswer.open()
+    await room.answered()
+    await room.card.locator('.chat-stream-text').waitFor({ state: 'detached' })
+
+    const fold = room.card.locator('details').last()
+    const closed = await fold.innerText()
+    await fold.locator('summary').first().press('Enter')
+    await expect.poll(async () => (await fold.innerText()).length).toBeGreaterThan(closed.length + 50)
+
+    if (tier === 'Deep') await room.button('Hide revision marks').click()
+    const lead = words(await room.card.locator('.chat-verdict__lead').first().innerText())
+    expect(lead).toContain('45 °C')
+    expect(words(await copied())).toContain(lead)
+  },
+)
+
+test('a cite leads to its source in the answer, and from there to the panel or, in a narrow window, the drawer', async () => {
+  const cite = (n: number) => room.card.getByRole('button', { name: `Open source ${n}` }).first()
+  const inAnswer = room.card.locator('.source.is-focused')
+  const toPanel = inAnswer.getByRole('button', { name: 'View in the panel ›' })
+  const inPanel = room.panel.locator('.source.is-focused')
+  await cite(1).click()
+  await textOf(inAnswer).toContain(story.pages[0].title)
+  await toPanel.click()
+  await textOf(inPanel).toContain(story.pages[0].title)
+
+  await run.page.setViewportSize({ width: 1180, height: 760 })
+  await room.panel.waitFor({ state: 'detached' })
+  await cite(2).press('Enter')
+  await hasFocus(inAnswer).toBe(true)
+  await toPanel.press('Enter')
+  await textOf(inPanel).toContain(story.pages[1].title)
+  await run.page.keyboard.press('Escape')
+  await room.panel.waitFor({ state: 'detached' })
+  await hasFocus(toPanel).toBe(true)
+  await run.page.setViewportSize({ width: 1440, height: 900 })
+})
+
+test('a file that is not taken says why, holds the send back, and outlasts a visit to the settings', async () => {
+  const rows = room.composer.getByRole('listitem')
+  await room.newQuestion()
+  await room.field.fill('What does it say?')
+  await drop(fileOf('broken.pdf', 'no document'), fileOf('empty.txt', ''))
+  await textOf(room.composer.getByRole('status')).toBe('empty.txt (not taken: the file is empty)')
+  await textOf(rows).toMatch(/^broken\.pdf\s+Not taken: \w/)
+  expect(await room.button('Send').isDisabled()).toBe(true)
+
+  await room.button('Claude Opus 5.5 + GPT-6.1 Sol ›').click()
+  await room.button('Change in Settings ›').click()
+  await room.newQuestion()
+  await textOf(rows).toMatch(/^broken\.pdf\s+Not taken: \w/)
+  await room.button('Remove broken.pdf').click()
+  expect([await room.field.inputValue(), await room.button('Send').isDisabled()]).toEqual([
+    'What does it say?',
+    false,
+  ])
+})
+
+test('a text that is too long, or cannot be saved, is refused with the remedy and stays', async () => {
+  const long = 'word '.repeat(4001)
+  await room.send(long)
+  await textOf(room.refusal).toMatch(/^The question did not start: .*20,004 characters .* shorten it/)
+  expect(await room.field.inputValue()).toBe(long)
+
+  const folder = join(application.profile, 'chat')
+  renameSync(folder, `${folder}.aside`)
+  writeFileSync(folder, '')
+  try {
+    await room.send(story.question)
+    await textOf(room.refusal).toMatch(/could not be saved on this computer .* then send again/)
+  } finally {
+    rmSync(folder)
+    renameSync(`${folder}.aside`, folder)
+  }
+  expect(await room.field.inputValue()).toBe(story.question)
+})
+
+test('without consent nothing is sent and the text stays; once it is given, the same text goes out', async () => {
+  await run.invoke('consent.revoke', { provider: 'openai' })
+  const calls = script.calls.length
+  await room.button('Send').click()
+  const dialog = run.page.getByRole('dialog', { name: 'Allow your content to be sent to OpenAI?' })
+  await dialog.getByRole('button', { name: 'Not now' }).click()
+  await textOf(room.refusal).toContain('Your consent has not been given yet, so nothing was sent.')
+  expect([await room.field.inputValue(), script.calls.length]).toEqual([story.question, calls])
+
+  await room.field.press('Enter')
+  await dialog.getByRole('button', { name: /^Allow/ }).click()
+  await dialog.waitFor({ state: 'detached' })
+  await room.field.press('Enter')
+  await room.answered()
+  expect(await room.refusal.count()).toBe(0)
+})
+
+test('without a key the composer and the answer say where to add one, and Retry then answers', async () => {
+  for (const provider of ['anthropic', 'openai', 'deepseek'] as const) {
+    await run.invoke('credentials.clear', { provider })
+  }
+  await run.page.reload()
+  await room.ask(story.question, 'Single')
+  await textOf(room.card).toMatch(/no API key is saved for it .* Open Settings › API keys/)
+  expect(await room.stream.locator('.bubble').innerText()).toBe(story.question)
+
+  await room.button('Settings › API keys').click()
+  await run.page.getByLabel('Anthropic API key').fill('sk-test-anthropic-0123456789')
+  await run.page.keyboard.press('Tab')
+  await run.page.keyboard.press('Enter')
+  await expect.poll(async () => (await run.invoke('credentials.status', {})).anthropic).toBe(true)
+  await run.page
+    .getByRole('complementary')
+    .getByRole('button', { name: /^Our gas boiler/ })
+    .first()
+    .click()
+  await room.button('Retry').click()
+  await room.button('Copy').waitFor()
+})

@@ -1,0 +1,179 @@
+/** Taking all data away and wiping it, by the settings of the real window. Each test goes on with the last one's profile. */
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  watch,
+  writeFileSync,
+} from 'node:fs'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { PENDING_MARKER_FILE } from '../../src/main/data/clear/marker'
+import { type AskingRun, askingApplication } from '../support/asking'
+import { eventually } from '../support/eventually'
+import { filesHolding } from '../support/files-holding'
+
+const WORD = 'Quillwortshire'
+const QUESTION = { text: `Is ${WORD} a good place to live?` }
+
+const { application, script, start, onDisk, questionFile } = await askingApplication()
+const at = (...names: string[]) => join(application.profile, ...names)
+const tracesOfQuestions = () => filesHolding(application.folder, WORD)
+
+async function started(): Promise<AskingRun> {
+  await application.browserGone()
+  const run = await start()
+  onTestFinished(async () => void (await run.quit()))
+  return run
+}
+
+async function press({ page }: AskingRun, name: string): Promise<void> {
+  await page.keyboard.press('ControlOrMeta+,')
+  await page.getByRole('button', { name, exact: true }).click()
+}
+
+async function clearUpToLastClick(run: AskingRun): Promise<void> {
+  await press(run, 'Clear all data and keys')
+  expect(await run.driver.messageBox()).toMatchObject({
+    message: 'Clear all data?',
+    buttons: ['Cancel', 'Continue'],
+  })
+  await run.driver.click('Continue')
+  await expect.poll(async () => (await run.driver.messageBox()).message).toBe('Final confirmation')
+}
+
+/** The consent goes with every clear, and the keys with most. */
+async function askAsNewUser(run: AskingRun): Promise<string> {
+  const { copyVersion, providers } = await run.invoke('consent.status', {})
+  for (const { provider, epoch } of providers) {
+    await run.invoke('consent.accept', { provider, copyVersion, epoch })
+    await run.invoke('credentials.set', { provider, value: `sk-test-${provider}-0123456789` })
+  }
+  return (await run.askAndWait(QUESTION)).questionId
+}
+
+/** Ends the process that a clear started in its own place, once that has opened its window. */
+async function quitRelaunched({ pid: before }: AskingRun): Promise<void> {
+  const pid = await eventually(() => {
+    const found = readdirSync(at('logs')).flatMap(
+      (name) => /^last-breath\.\d+\.(\d+)\./.exec(name)?.[1] ?? [],
+    )
+    expect(found).toHaveLength(1)
+    expect(Number(found[0])).not.toBe(before)
+    return Number(found[0])
+  })
+  try {
+    await application.logged('main process started')
+  } finally {
+    process.kill(pid, 'SIGTERM')
+  }
+  await eventually(() => expect(application.logs().at(-1)).toMatchObject({ msg: 'app shutdown steps' }))
+  await application.browserGone()
+}
+
+test('an export through the save panel holds every question with its materials, and no key', async () => {
+  const run = await started()
+  const views = [await run.askAndWait(QUESTION), await run.askAndWait({ ...QUESTION, tier: 'deep' })]
+  const [plain = '', attached = ''] = views.map(({ questionId }) => questionId).sort()
+  const material = { id: 'M1', title: 'lease.txt', status: 'accepted' }
+  writeFileSync(questionFile(attached), JSON.stringify({ ...onDisk(attached), materials: [material] }))
+  mkdirSync(at('chat', attached, 'materials'), { recursive: true })
+  writeFileSync(at('chat', attached, 'materials', 'M1.txt'), `租约\n${WORD}`)
+
+  await press(run, 'Export my data')
+  await run.driver.fill('Where:', application.folder)
+  await run.driver.fill('Save as:', 'mine.json')
+  await run.driver.click('Save')
+  await run.page.getByText('Exported 2 conversation(s).').waitFor()
+
+  const file = join(application.folder, 'mine.json')
+  const text = readFileSync(file, 'utf8')
+  expect(JSON.parse(text).conversations).toMatchObject([
+    { questionId: plain, snapshot: { question: QUESTION.text }, versions: onDisk(plain).versions },
+    { questionId: attached, materials: [{ ...material, text: `租约\n${WORD}` }] },
+  ])
+  expect(text).not.toContain('sk-test')
+  expect(statSync(file).mode & 0o777).toBe(0o600)
+  rmSync(file)
+})
+
+test('Return cancels a clear; a confirmed one stops what runs, leaves no word anywhere, and restarts', async () => {
+  const run = await started()
+  await run.page.getByLabel('Search questions').fill(WORD)
+  await clearUpToLastClick(run)
+  await run.page.keyboard.press('Enter')
+  await run.page.getByText('Working…').waitFor({ state: 'hidden' })
+  const check = script.hold({ phase: 'cross_check' })
+  await run.ask(QUESTION)
+  await check.reached
+  expect(tracesOfQuestions()).not.toEqual([])
+
+  await clearUpToLastClick(run)
+  // The window may be gone before the driver hears that its click arrived.
+  await run.driver.click('Clear everything').catch(() => {})
+  await quitRelaunched(run)
+  check.open()
+  expect(await run.ended).toEqual({ code: 0, signal: null })
+  expect(tracesOfQuestions()).toEqual([])
+  for (const name of ['credentials.enc.json', 'consent.json', 'chat-seats', PENDING_MARKER_FILE]) {
+    expect(existsSync(at(name)), name).toBe(false)
+  }
+})
+
+test.each([
+  ['the marker stands', PENDING_MARKER_FILE],
+  ['the questions are set aside', 'chat'],
+  ['the small files go', 'consent.json'],
+])('killed when %s, the next start finishes the clear', async (_when, changed) => {
+  script.reset()
+  const first = await started()
+  const questionId = await askAsNewUser(first)
+  // So much that the clear cannot end between the sign and the kill.
+  for (let page = 0; page < 3_000; page += 1) writeFileSync(at('chat', questionId, `page-${page}`), WORD)
+  await clearUpToLastClick(first)
+  await first.driver.click('Also delete my saved API keys')
+  const watcher = watch(application.profile, (_event, name) => name === changed && first.kill())
+  onTestFinished(() => watcher.close())
+  await first.driver.click('Clear everything').catch(() => {})
+  expect((await first.ended).signal).toBe('SIGKILL')
+  watcher.close()
+  await application.browserGone()
+  expect(tracesOfQuestions()).not.toEqual([])
+
+  const run = await started()
+  expect(await run.invoke('chat.list', {})).toEqual([])
+  expect(await run.invoke('credentials.status', {})).toMatchObject({ openai: true })
+  await run.quit()
+  await application.browserGone()
+  expect(tracesOfQuestions()).toEqual([])
+  expect(run.stderr()).not.toContain('clear recovery')
+})
+
+test('a clear that cannot finish says so, and a question asked after it survives', async () => {
+  const first = await started()
+  await askAsNewUser(first)
+  symlinkSync('elsewhere', at('logs', 'Palimore.link'))
+  await clearUpToLastClick(first)
+  await first.driver.click('Clear everything')
+  await first.page.getByText('The clear did not finish completely').waitFor()
+  await first.page.keyboard.press('ControlOrMeta+n')
+  await first.page.getByRole('heading', { name: 'New question' }).waitFor()
+  await press(first, 'Export my data')
+  await first.page.getByText('A clear has not finished').waitFor()
+  await first.quit()
+
+  const second = await started()
+  expect(second.stderr()).toContain('clear recovery did not finish: partial')
+  expect(await second.invoke('chat.list', {})).toEqual([])
+  const questionId = await askAsNewUser(second)
+  await second.quit()
+
+  const third = await started()
+  expect(third.stderr()).toContain('clear recovery could not remove logs: not_regular_file')
+  expect(await third.invoke('chat.list', {})).toMatchObject([{ questionId }])
+  expect((await third.askAndWait(QUESTION)).run.status).toBe('committed')
+})

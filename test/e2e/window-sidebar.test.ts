@@ -1,0 +1,198 @@
+/** Keeping a library in order, by mouse and keyboard in the real window. Each test goes on where the last one ended. */
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { beforeAll, expect, test } from 'vitest'
+import { applicationUnderTest, type Run } from '../support/application'
+import { storeQuestions } from '../support/stored-library'
+
+const NEWEST = ['Boiler', 'Battery', 'Mortgage', 'Mortar', 'Trains']
+const OLDER = Array.from({ length: 250 }, (_, index) => `Old ${index}`)
+const TITLES = [...NEWEST, ...OLDER]
+
+const application = applicationUnderTest()
+const chatFolder = join(application.profile, 'chat')
+let run: Run
+let ids: string[]
+beforeAll(async () => {
+  const questions = TITLES.map((title, index) => ({
+    title,
+    updatedAt: Date.UTC(2020, 0, 1) - index * 60_000,
+  }))
+  ids = storeQuestions(application.profile, questions)
+  run = await application.start()
+})
+
+const sidebar = () => run.page.locator('.sidebar')
+const row = (name: string) =>
+  sidebar().locator('.item__main', { has: run.page.getByTitle(name, { exact: true }) })
+const button = (name: string) => run.page.getByRole('button', { name, exact: true })
+const inDialog = (name: string) => run.page.locator('.dialog').getByRole('button', { name, exact: true })
+const questionFolder = (title: string) => join(chatFolder, ids[TITLES.indexOf(title)] ?? '')
+
+/** The top of the list: a folder with its count, a question in a folder behind a dash. */
+const outline = (length: number) =>
+  expect.poll(async () => {
+    const lines = await sidebar()
+      .locator('.list__row > *')
+      .evaluateAll((rows) =>
+        rows.map((each) => {
+          const name = (each.querySelector('.truncate') ?? each).textContent
+          if (each.matches('.item--folder')) return `${name} (${each.querySelector('.note')?.textContent})`
+          return each.matches('.item--indent') ? `- ${name}` : name
+        }),
+      )
+    return lines.slice(0, length).join(', ')
+  })
+const selected = () => expect.poll(() => sidebar().locator('.is-selected .item__title').allTextContents())
+const focused = () => expect.poll(() => run.page.evaluate(() => document.activeElement?.textContent))
+
+async function press(...keys: readonly string[]): Promise<void> {
+  for (const key of keys) await run.page.keyboard.press(key)
+}
+
+async function choose(name: string, action: string): Promise<void> {
+  await row(name).click({ button: 'right' })
+  await run.page.getByRole('menuitem', { name: action }).click()
+}
+
+async function enterName(name: string): Promise<void> {
+  await run.page.keyboard.type(name)
+  await press('Enter')
+  await run.page.getByRole('alertdialog').waitFor({ state: 'detached' })
+}
+
+async function restart(between = () => {}): Promise<void> {
+  await run.quit()
+  between()
+  run = await application.start()
+}
+
+test('stored questions are listed, and a click opens one', async () => {
+  await outline(3).toBe('Boiler, Battery, Mortgage')
+  await row('Battery').click()
+  await expect.poll(() => row('Battery').getAttribute('aria-current')).toBe('true')
+})
+
+test('folders are made and renamed', async () => {
+  await button('New folder').click()
+  await press('Space', 'Enter')
+  await run.page.getByText('Enter a name of up to 80 characters').waitFor()
+  await enterName('House ')
+  await focused().toBe('New folder')
+  await press('Enter')
+  await enterName('Mony')
+
+  await choose('Mony', 'Rename')
+  await enterName('Money')
+  await outline(6).toBe('Folders, House (0), Money (0), Unfiled, Earlier, Boiler')
+})
+
+test('questions are selected with Command and Shift, and dragged into a folder and out again', async () => {
+  await row('Trains').click({ modifiers: ['ControlOrMeta'] })
+  await row('Boiler').click({ modifiers: ['ControlOrMeta'] })
+  await selected().toEqual(['Boiler', 'Trains'])
+  await row('Mortgage').click({ modifiers: ['Shift'] })
+  await selected().toEqual(['Boiler', 'Battery', 'Mortgage'])
+
+  await row('Battery').dragTo(row('House'))
+  await outline(6).toBe('Folders, House (3), - Boiler, - Battery, - Mortgage, Money (0)')
+  await selected().toEqual([])
+
+  await row('Battery').dragTo(sidebar().getByRole('heading', { name: 'Unfiled' }))
+  await outline(8).toBe('Folders, House (2), - Boiler, - Mortgage, Money (0), Unfiled, Earlier, Battery')
+})
+
+test('the keyboard alone walks past headings, selects, moves by menu and folds', async () => {
+  await row('Money').focus()
+  await press('ArrowDown')
+  await focused().toMatch(/^Battery/)
+  await press('ArrowUp', 'ArrowUp', 'ControlOrMeta+Space')
+  await selected().toEqual(['Mortgage'])
+
+  await press('Tab', 'Enter', 'ArrowDown')
+  await focused().toBe('Remove from folder')
+  await press('ArrowUp', 'Enter', 'Tab', 'Tab', 'Enter')
+  await outline(5).toBe('Folders, House (1), - Boiler, Money (1), - Mortgage')
+
+  await row('House').press('Enter')
+  await outline(4).toBe('Folders, House (1), Money (1), - Mortgage')
+})
+
+test('the search finds titles in any case and names their folder', async () => {
+  await press('ControlOrMeta+k')
+  await run.page.keyboard.type('MORT')
+  await outline(9).toBe('Mortgage, Mortar, Load more')
+  expect(await row('Mortgage').innerText()).toContain('Money')
+  await press('Escape')
+  await outline(1).toBe('Folders')
+})
+
+test('arrow keys reach rows that are not drawn yet, and scrolling reaches the oldest question', async () => {
+  await row('Old 0').focus()
+  expect(await row('Old 60').count()).toBe(0)
+  await press(...Array.from({ length: 60 }, () => 'ArrowDown'))
+  await focused().toMatch(/^Old 60/)
+
+  await row('Old 60').hover()
+  const scrollOn = async () => {
+    await run.page.mouse.wheel(0, 20_000)
+    return await row('Old 249').count()
+  }
+  await expect.poll(scrollOn, { interval: 300, timeout: 10_000 }).toBe(1)
+  await focused().toMatch(/^Old 60/)
+  await choose('Old 249', 'Move to…')
+  await inDialog('Money').click()
+  const filings = () => JSON.parse(readFileSync(join(chatFolder, 'folders.json'), 'utf8')).assignments
+  await expect.poll(() => Object.keys(filings())).toContain(ids.at(-1))
+})
+
+test('all of it is kept over a restart, and an open folder fetches its old question', async () => {
+  await restart()
+  await outline(6).toBe('Folders, House (1), Money (2), - Mortgage, - Old 249, Unfiled')
+})
+
+test('deleting the open question opens the newest other one, and deleting a folder keeps its questions', async () => {
+  await row('Mortgage').click()
+  await choose('Mortgage', 'Delete')
+  await inDialog('Delete').click()
+  await outline(4).toBe('Folders, House (1), Money (1), - Old 249')
+  expect(existsSync(questionFolder('Mortgage'))).toBe(false)
+
+  await choose('House', 'Delete folder')
+  await inDialog('Delete folder').click()
+  await outline(6).toBe('Folders, Money (1), - Old 249, Unfiled, Earlier, Boiler')
+  expect(await row('Boiler').getAttribute('aria-current')).toBe('true')
+
+  await restart()
+  await outline(6).toBe('Folders, Money (1), - Old 249, Unfiled, Earlier, Boiler')
+})
+
+test('a question that opens out of view is revealed', async () => {
+  await row('Old 0').focus()
+  await press(...Array.from({ length: 50 }, () => 'ArrowDown'), 'Enter')
+  expect(await row('Boiler').count()).toBe(0)
+  await choose('Old 50', 'Delete')
+  await inDialog('Delete').click()
+  await outline(6).toBe('Folders, Money (1), - Old 249, Unfiled, Earlier, Boiler')
+})
+
+test('a question that is gone already leaves the list when it is deleted', async () => {
+  rmSync(questionFolder('Trains'), { recursive: true })
+  await choose('Trains', 'Delete')
+  await inDialog('Delete').click()
+  await run.page.getByText('Could not complete deletion. Please try again.').waitFor()
+  await row('Trains').waitFor({ state: 'detached' })
+})
+
+test('a damaged folders file is set aside and said so, until a new folder replaces it', async () => {
+  await restart(() => writeFileSync(join(chatFolder, 'folders.json'), '{"version":1,"fol'))
+  const notice = sidebar().getByText("The folder data couldn't be read and a copy was set aside.")
+  await notice.waitFor()
+  await outline(3).toBe('Unfiled, Earlier, Boiler')
+  const aside = readdirSync(chatFolder).filter((name) => name.startsWith('folders.json.corrupt-'))
+  expect(aside.map((name) => readFileSync(join(chatFolder, name), 'utf8'))).toEqual(['{"version":1,"fol'])
+
+  await button('New folder').click()
+  await enterName('Fresh')
+  await notice.waitFor({ state: 'detached' })
+})

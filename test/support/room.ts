@@ -1,0 +1,44 @@
+/** The chat room of the running application, worked by mouse and keyboard. The window must be in English. */
+import type { Page } from 'playwright-core'
+
+export function roomOf(page: Page) {
+  const button = (name: string) => page.getByRole('main').getByRole('button', { name, exact: true })
+  const field = page.getByRole('textbox', { name: 'Question', exact: true })
+  const composer = page.locator('.composer')
+  const stream = page.locator('.chat-stream')
+  const card = stream.locator('.chat-answer').last()
+
+  /** Types over what the field holds, and presses Enter as soon as the composer would send. */
+  async function send(text: string): Promise<void> {
+    await field.fill(text)
+    await composer.locator('.composer__send:enabled').waitFor()
+    await field.press('Enter')
+  }
+
+  async function newQuestion(): Promise<void> {
+    await page.getByRole('complementary').getByRole('button', { name: 'New question', exact: true }).click()
+    await page.locator('.empty-room').waitFor()
+  }
+
+  return {
+    button,
+    field,
+    composer,
+    stream,
+    /** The card of the current version. */
+    card,
+    panel: page.locator('.chat-panel'),
+    refusal: composer.getByRole('alert'),
+    send,
+    newQuestion,
+    /** Asks a new question, and waits until the room shows it. */
+    async ask(text: string, tier: 'Quick' | 'Deep' | 'Single' = 'Quick'): Promise<void> {
+      await newQuestion()
+      await button(tier).click()
+      await send(text)
+      await stream.locator('.bubble').first().waitFor()
+    },
+    /** Waits until the shown question no longer runs. */
+    answered: () => page.locator('.composer[data-state="done"]').waitFor(),
+  }
+}
