@@ -1,6 +1,6 @@
 /**
- * One build for the three programs: the main process (a module for Node), the bridge script and the page
- * (each one classic script, since module scripts do not load from a file address).
+ * One build for the four programs: the main process and its child that reads files (modules for Node), the
+ * bridge script and the page (each one classic script, since module scripts do not load from a file address).
  */
 import { defineConfig, type Plugin } from 'vite'
 
@@ -67,6 +67,19 @@ export default defineConfig({
         minify: false,
         rolldownOptions: {
           input: 'src/main/index.ts',
+          output: { format: 'esm', entryFileNames: '[name].js', chunkFileNames: '[name].js' },
+        },
+      },
+    },
+    reader: {
+      consumer: 'server',
+      resolve: { external: true },
+      build: {
+        outDir: '../../dist/reader',
+        target: 'node20',
+        minify: false,
+        rolldownOptions: {
+          input: 'src/core/materials/tools/portable/child/reader.ts',
           output: { format: 'esm', entryFileNames: '[name].js', chunkFileNames: '[name].js' },
         },
       },

@@ -2,7 +2,7 @@
  * The texts of exporting and clearing: "export." and "clear." for the main process's panel and boxes, "ui." for
  * the settings. They name each other's buttons, so they stand in one table.
  */
-import { ownValue } from './own-value'
+import { fillPlaceholders } from './fill-placeholders'
 import type { Language } from './question/vocabulary'
 
 /** The wording of an approved text is not to be changed without a new approval. */
@@ -115,9 +115,6 @@ export type DataCopyKey = keyof typeof DATA_COPY
 
 export type DataCopyParams = Readonly<Record<string, string | number>>
 
-/** A placeholder without a parameter stays as it stands. */
 export function dataCopy(key: DataCopyKey, language: Language, params: DataCopyParams = {}): string {
-  return DATA_COPY[key][language].replace(/\{(\w+)\}/g, (whole, name: string) =>
-    String(ownValue(params, name) ?? whole),
-  )
+  return fillPlaceholders(DATA_COPY[key][language], params)
 }

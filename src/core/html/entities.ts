@@ -1,4 +1,5 @@
 /** Character references. Only numeric ones and a few common names are read, and always with their ";". */
+import type { Steps } from '../tasks/steps'
 
 // biome-ignore format: a table
 const ENTITIES: ReadonlyMap<string, string> = new Map(Object.entries({
@@ -12,6 +13,7 @@ const REFERENCE = /&(?:#x([0-9a-f]+)|#([0-9]+)|([a-z][a-z0-9]{0,31}));/iy
 
 /** Far more than is kept of any title, description or address. */
 const FIELD_CHARS = 65_536
+const CHARS_PER_STEP = 65_536
 
 /** The character of the reference whose ampersand stands at `at`, and the index after it; null for no reference. */
 export function entityAt(text: string, at: number): readonly [character: string, end: number] | null {
@@ -42,6 +44,18 @@ export function decodeEntities(text: string): string {
     copied = entity[1]
   }
   return copied === 0 ? text : pieces.join('') + text.slice(copied)
+}
+
+/** For a text that may be long. It is cut only before an ampersand, so that no reference is cut in two. */
+export function* decodeEntitySteps(text: string): Steps<string> {
+  let decoded = ''
+  let rest = text
+  for (let cut = rest.indexOf('&', CHARS_PER_STEP); cut !== -1; cut = rest.indexOf('&', CHARS_PER_STEP)) {
+    decoded += decodeEntities(rest.slice(0, cut))
+    rest = rest.slice(cut)
+    yield
+  }
+  return decoded + decodeEntities(rest)
 }
 
 /** A title or an attribute's value, decoded and trimmed. Of one that is megabytes long only the start is read. */

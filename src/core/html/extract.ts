@@ -1,6 +1,6 @@
 /** The readable text of a web page, with its title, publisher, date and pictures, under limits of size and time. */
 import { runSteps, type Steps } from '../tasks/steps'
-import { decodeEntities } from './entities'
+import { decodeEntitySteps } from './entities'
 import { PageNotes } from './page-notes'
 import { PageOutline } from './page-outline'
 import { pagePictures } from './pictures/picture-choice'
@@ -99,15 +99,9 @@ function* scan(html: string, outline: PageOutline, notes: PageNotes): Steps<void
       notes.addTag(token)
       outline.addTag(token)
     } else {
-      let raw = html.slice(token.from, token.to)
+      const raw = html.slice(token.from, token.to)
       notes.addText(raw)
-      // A long text is cut before an ampersand, so that no character reference is cut in two.
-      for (let cut = raw.indexOf('&', CHECK_EVERY); cut !== -1; cut = raw.indexOf('&', CHECK_EVERY)) {
-        outline.addText(decodeEntities(raw.slice(0, cut)))
-        raw = raw.slice(cut)
-        yield
-      }
-      outline.addText(decodeEntities(raw))
+      outline.addText(yield* decodeEntitySteps(raw))
     }
   }
 }

@@ -24,3 +24,10 @@ export type PicturePlan = {
   readonly refusal: { readonly token: string } | null
   readonly skipped: readonly { readonly id: string; readonly reason: string }[]
 }
+
+export type PicturePlanDeps = {
+  readonly read: (path: string) => Promise<Uint8Array>
+  readonly sanitize: (picture: Uint8Array) => Uint8Array
+  /** Material ids in the question's order. */
+  readonly order: readonly string[]
+}

@@ -3,6 +3,8 @@ import type { IpcPushes } from '../../../shared/ipc/pushes'
 import type { QuestionView } from '../../../shared/question/view'
 import type { Language } from '../../../shared/question/vocabulary'
 import type { FileOperations } from '../../files/atomic-write'
+import type { DocumentReader } from '../../materials/material-reading'
+import type { ReaderTools } from '../../materials/tools/reader-tools'
 import type { After } from '../../seats/call/wait'
 import type { SeatFactory } from '../../seats/chat-seat'
 import type { ManagedSearchFactory } from '../../seats/managed-search'
@@ -23,6 +25,10 @@ export type ChatServiceDeps = SeatChoiceDeps & {
   readonly userData: string
   /** Without one the program reads no web page itself. */
   readonly sourcePort?: SourcePort | null
+  /** The programs that read attached files; asked when there is one to read. */
+  readonly readerTools?: () => Promise<ReaderTools>
+  /** Reads documents in place of the program's own readers. */
+  readonly extract?: DocumentReader
   /** The language of a question that names none. */
   readonly language: () => Language
   readonly seatFactory: SeatFactory

@@ -31,7 +31,7 @@ export async function takeMaterials(
     allOrNothing: true,
     seesImages: pairSeesImages(providers, single),
     cache,
-    now: host.now,
+    ...readingMeans(host),
     assertActive: () => host.assertAvailable(questionId),
   })
   const refusal = materialsRefused(views)
@@ -54,11 +54,15 @@ export async function prepareMaterials(
     questionVersion: 0,
     seesImages: true,
     cache: host.materialCache,
-    now: host.now,
+    ...readingMeans(host),
   })
   return {
     materials: inspections.map((each) =>
       each.status === 'rejected' ? each.view : { ...unwrittenView(each, 0), chars: each.reading.text.length },
     ),
   }
+}
+
+function readingMeans({ now, deps }: ServiceHost) {
+  return { now, extract: deps.extract, tools: deps.readerTools }
 }

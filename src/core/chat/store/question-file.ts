@@ -85,7 +85,7 @@ function parseQuestion(text: string, questionId: string): QuestionReadOutcome {
 }
 
 /** Enough to take a file as a question at all. Only `validateCommonSaved` vouches for the rest of the type. */
-function isView(value: unknown): value is QuestionView {
+export function isView(value: unknown): value is QuestionView {
   return (
     isRecord(value) &&
     typeof value.questionId === 'string' &&

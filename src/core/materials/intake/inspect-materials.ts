@@ -1,53 +1,23 @@
-/** Judges the files of a batch one by one. A file that cannot be used is a rejected view, never an error. */
-import { basename, extname, isAbsolute } from 'node:path'
-import { CHAT_MATERIAL_LIMITS, chatMaterialKind } from '../../../shared/material-limits'
+/** Reads the files of a batch, a few at a time. A file that cannot be used is a rejected view, never an error. */
+import { TaskSlots } from '../../tasks/task-slots'
+import { CHAT_READ_LIMITS } from '../read-limits'
 import type { MaterialInput, MaterialInspection, MaterialInspectOptions } from './reading'
 
-/** One inspection for each input, in their order. Throws only what `assertActive` throws. */
+/** One inspection for each input, in their order. */
 export async function inspectMaterials(
   inputs: readonly MaterialInput[],
   options: MaterialInspectOptions,
 ): Promise<readonly MaterialInspection[]> {
+  const deadline = Date.now() + CHAT_READ_LIMITS.batchMs
   options.assertActive?.()
-  const inspections = inputs.map((input, position) => inspectMaterial(input, position, options))
+  if (inputs.length === 0) return []
+
+  // The readers are loaded with the first file, so that they do not hold up the application's start.
+  const { inspectMaterial } = await import('./inspect-material')
+  const slots = new TaskSlots(CHAT_READ_LIMITS.concurrency)
+  const inspections = await Promise.all(
+    inputs.map((input, position) => slots.run(() => inspectMaterial(input, position, deadline, options))),
+  )
   options.assertActive?.()
   return inspections
-}
-
-/** Lower-case and without the dot; empty for a name that has none. */
-export function extension(fileName: string): string {
-  return extname(fileName).slice(1).toLowerCase()
-}
-
-function inspectMaterial(
-  { path }: MaterialInput,
-  position: number,
-  { questionVersion, now }: MaterialInspectOptions,
-): MaterialInspection {
-  const fileName = isAbsolute(path) ? basename(path) : path
-  return {
-    status: 'rejected',
-    view: {
-      id: null,
-      title: fileName,
-      fileName,
-      extension: extension(fileName),
-      bytes: 0,
-      chars: 0,
-      status: 'rejected',
-      reason: refusalOf(path, position),
-      questionVersion,
-      addedAt: now(),
-      truncated: false,
-      extraction: null,
-    },
-  }
-}
-
-function refusalOf(path: string, position: number): string {
-  if (position >= CHAT_MATERIAL_LIMITS.maxFiles) return 'too_many'
-  if (!isAbsolute(path)) return 'path_invalid'
-  if (chatMaterialKind(basename(path)) === null) return 'unsupported_type'
-  // The program has no reader for any kind of file yet.
-  return 'extractor_unavailable'
 }

@@ -1,6 +1,7 @@
 /** Recent readings, so that a file read when it was attached is not read again by the send that follows. */
 import { type After, afterMsInBackground } from '../../seats/call/wait'
-import type { MaterialReading, ReadingCache } from './reading'
+import type { MaterialReading } from '../material-reading'
+import type { ReadingCache } from './reading'
 
 export const MATERIAL_CACHE_IDLE_MS = 900_000
 

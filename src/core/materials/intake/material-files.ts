@@ -1,6 +1,5 @@
 /** Where a question keeps its materials: a text for each, and the pictures that may be sent with it. */
-import { lstatSync, realpathSync } from 'node:fs'
-import { readFile } from 'node:fs/promises'
+import { createReadStream, lstatSync, realpathSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { MATERIAL_ID_PATTERN } from '../../../shared/material-limits'
 import type { MaterialView } from '../../../shared/question/materials'
@@ -8,6 +7,7 @@ import type { PictureCandidate } from '../picture-plan-types'
 
 export const MATERIALS_DIRECTORY = 'materials'
 const MAX_PICTURE_NUMBER = 99
+const BYTES_PER_READ = 256 * 1024
 const ID_INVALID = 'chat_material_id_invalid'
 
 export function materialSnapshotPath(directory: string, id: string): string {
@@ -32,7 +32,12 @@ function materialPath(directory: string, id: string, ending: string): string {
 /** Null when the text cannot be read or the id is none. */
 export async function readMaterialSnapshot(directory: string, id: string): Promise<string | null> {
   try {
-    return await readFile(materialSnapshotPath(directory, id), 'utf8')
+    // `readFile` would give a chain of fragments, and leave the copying of all materials to their first use.
+    const file = createReadStream(materialSnapshotPath(directory, id), {
+      encoding: 'utf8',
+      highWaterMark: BYTES_PER_READ,
+    })
+    return (await file.toArray()).join('')
   } catch {
     return null
   }

@@ -1,15 +1,17 @@
-import { readdirSync, rmSync, symlinkSync } from 'node:fs'
+import { readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { scratchFolder } from '../../../../test/support/scratch-folder'
+import { pngPicture } from '../../../../test/support/sites'
 import { DEFAULT_CHAT_SEATS } from '../../../shared/chat-seats'
+import type { MaterialReading } from '../material-reading'
 import { inspectMaterials } from './inspect-materials'
-import { materialImagePath } from './material-files'
+import { materialImagePath, readMaterialSnapshot } from './material-files'
 import { readMaterials, writeBatch } from './read-materials'
-import type { MaterialReading, ReadFile } from './reading'
+import type { ReadFile } from './reading'
 import { annotateMaterials, liveMaterialSource } from './seat-materials'
 
-const PICTURE = Uint8Array.of(1, 2, 3)
+const PICTURE = pngPicture(56, 56).body
 const PROVIDERS = {
   A: DEFAULT_CHAT_SEATS.quick.A,
   B: { vendor: 'deepseek', access: 'api', engine: 'direct', model: 'deepseek-v4-pro' },
@@ -26,6 +28,7 @@ function read(fileName: string, reading: Partial<MaterialReading>): ReadFile {
     fileName,
     extension: '',
     bytes: 9,
+    chars: [...(reading.text ?? '')].length,
     addedAt: 7,
     reading: { text: '', tool: '', ...reading },
   }
@@ -34,7 +37,7 @@ function read(fileName: string, reading: Partial<MaterialReading>): ReadFile {
 test.each([
   ['notes/a.txt', 'notes/a.txt', 'path_invalid'],
   ['/notes/README', 'README', 'unsupported_type'],
-  ['/notes/Lease.PDF', 'Lease.PDF', 'extractor_unavailable'],
+  ['/notes/Lease.PDF', 'Lease.PDF', 'unreadable'],
 ])('%s is refused', async (path, fileName, reason) => {
   expect(await readMaterials([{ path }], options())).toMatchObject({
     views: [{ fileName, reason }],
@@ -63,7 +66,7 @@ test('the seats read what was written, each as much as it can take, and no pictu
 
   const materials = await annotateMaterials(views, directory, PROVIDERS, false)
   expect(materials).toMatchObject([
-    { truncated: true, seatChars: { A: 60_000 }, pictureSeats: { B: 'text' } },
+    { truncated: true, seatChars: { A: 60_000 }, pictureSeats: { A: 1, B: 'text' } },
     { truncated: false, imageSeats: { A: 'image', B: 'none' } },
   ])
   const source = liveMaterialSource({ nonce: '0123456789ab', directory, materials, providers: PROVIDERS })
@@ -77,4 +80,36 @@ test('the seats read what was written, each as much as it can take, and no pictu
   rmSync(photo)
   symlinkSync(import.meta.filename, photo)
   expect(source.image('M5')).toBeNull()
+})
+
+test('a long text comes back as it was, wherever its pieces end', async () => {
+  const given = options()
+  const text = `a${'😀'.repeat(200_000)}`
+  await writeBatch([read('a.txt', { text })], given)
+  expect((await readMaterialSnapshot(given.directory, 'M4')) === text).toBe(true)
+})
+
+test('with more pictures than a call carries, no page of a document counts as sent', async () => {
+  const given = options()
+  const photos = Array.from({ length: 7 }, () => read('photo.png', { image: PICTURE }))
+  const document = read('a.pdf', { text: 'a', pictures: [{ label: 'page 1', png: PICTURE }] })
+  const { views } = await writeBatch([document, ...photos], given)
+  const [annotated] = await annotateMaterials(views, given.directory, PROVIDERS, true)
+  expect(annotated?.pictureSeats).toEqual({ A: 0 })
+})
+
+test('the pictures of a send that was never saved do not pass to the next file of that number', async () => {
+  const given = options()
+  const folder = join(given.directory, 'materials')
+  await writeBatch([read('a.png', { image: PICTURE, pictures: [{ label: 'page 1', png: PICTURE }] })], given)
+  writeFileSync(join(folder, 'M3.png'), PICTURE)
+  await writeBatch([read('a.txt', { text: 'a' })], given)
+  expect(readdirSync(folder).sort()).toEqual(['M3.png', 'M4.txt'])
+})
+
+test('a write that fails takes the files of its batch with it', async () => {
+  const given = { ...options(), nextIndex: 9_998 }
+  const files = [read('last.png', { image: PICTURE }), read('one too many.txt', { text: 'a' })]
+  await expect(writeBatch(files, given)).rejects.toThrow('chat_material_id_invalid')
+  expect(readdirSync(join(given.directory, 'materials'))).toEqual([])
 })

@@ -1,5 +1,5 @@
 /** Takes the files of one send into a question's folder, and makes the view of each. */
-import { mkdir, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { MaterialView } from '../../../shared/question/materials'
 import type { SnapshotMaterial } from '../../../shared/question/snapshot'
@@ -13,6 +13,9 @@ import {
   materialSnapshotPath,
 } from './material-files'
 import type { MaterialInput, MaterialInspection, MaterialReadOptions, ReadFile } from './reading'
+
+const MATERIAL_FILE = /^M(\d+)\.(?:txt|png|p\d+\.png)$/
+const UNITS_PER_WRITE = 256 * 1024
 
 export type MaterialBatch = {
   /** One for each input, in their order. */
@@ -30,15 +33,40 @@ export async function readMaterials(
 
 export async function writeBatch(
   inspections: readonly MaterialInspection[],
-  { directory, nextIndex, allOrNothing, questionVersion }: MaterialReadOptions,
+  options: MaterialReadOptions,
 ): Promise<MaterialBatch> {
+  const { directory, nextIndex, allOrNothing, questionVersion } = options
   if (allOrNothing && inspections.some(({ status }) => status === 'rejected')) {
     const viewOf = (each: MaterialInspection) =>
       each.status === 'rejected' ? each.view : unwrittenView(each, questionVersion)
     return { views: inspections.map(viewOf), accepted: [] }
   }
 
-  await mkdir(join(directory, MATERIALS_DIRECTORY), { recursive: true })
+  const folder = join(directory, MATERIALS_DIRECTORY)
+  await mkdir(folder, { recursive: true })
+  const clearPlaces = () => removeMaterials(folder, nextIndex + 1, nextIndex + inspections.length)
+  // A send that was never saved may have left files. Its pictures would pass for those of the new materials.
+  await clearPlaces()
+  try {
+    return await writeAll(inspections, options)
+  } catch (error) {
+    // The failed write is what the caller must hear of, and the next send clears up what stays.
+    await clearPlaces().catch(() => {})
+    throw error
+  }
+}
+
+async function removeMaterials(folder: string, first: number, last: number): Promise<void> {
+  for (const name of await readdir(folder)) {
+    const number = Number(MATERIAL_FILE.exec(name)?.[1])
+    if (number >= first && number <= last) await rm(join(folder, name), { force: true })
+  }
+}
+
+async function writeAll(
+  inspections: readonly MaterialInspection[],
+  { directory, nextIndex, questionVersion }: MaterialReadOptions,
+): Promise<MaterialBatch> {
   const views: MaterialView[] = []
   const accepted: SnapshotMaterial[] = []
   for (const each of inspections) {
@@ -65,14 +93,14 @@ export async function discardQuestionDirectory(directory: string): Promise<void>
 
 /** The view of a readable file that has no place in a question. */
 export function unwrittenView(file: ReadFile, questionVersion: number): MaterialView {
-  const { text, tool, sourceChars, partial } = file.reading
+  const { tool, sourceChars, partial } = file.reading
   return {
     id: null,
     title: file.fileName,
     fileName: file.fileName,
     extension: file.extension,
     bytes: file.bytes,
-    chars: codePoints(text),
+    chars: file.chars,
     ...(sourceChars !== undefined && { sourceChars }),
     status: 'accepted',
     reason: null,
@@ -82,14 +110,6 @@ export function unwrittenView(file: ReadFile, questionVersion: number): Material
     extraction: tool === '' ? null : tool,
     ...(partial === true && { partial }),
   }
-}
-
-export function codePoints(text: string): number {
-  let count = 0
-  for (let index = 0; index < text.length; index += 1) {
-    if ((text.charCodeAt(index) & 0xfc00) !== 0xdc00) count += 1
-  }
-  return count
 }
 
 function writtenView(id: string, file: ReadFile, questionVersion: number): MaterialView {
@@ -105,10 +125,19 @@ function writtenView(id: string, file: ReadFile, questionVersion: number): Mater
 
 async function writeMaterial(directory: string, id: string, file: ReadFile): Promise<void> {
   const { image, pictures = [] } = file.reading
-  await writeFile(materialSnapshotPath(directory, id), storedText(file))
+  await writeFile(materialSnapshotPath(directory, id), piecesOf(storedText(file)))
   if (image !== undefined) await writeFile(materialImagePath(directory, id), image)
   for (const [index, { png }] of pictures.entries()) {
     await writeFile(materialPicturePath(directory, id, index + 1), png)
+  }
+}
+
+/** Encoding millions of characters at once would hold the event loop. No surrogate pair is cut in two. */
+function* piecesOf(text: string): Generator<string> {
+  for (let from = 0, to = 0; from < text.length; from = to) {
+    to = from + UNITS_PER_WRITE
+    if ((text.codePointAt(to - 1) ?? 0) > 0xffff) to += 1
+    yield text.slice(from, to)
   }
 }
 

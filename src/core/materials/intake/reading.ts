@@ -1,28 +1,17 @@
-/** What reading an attached file gives, and what the reading of a batch is told. */
+/** What the reading of a batch of attached files is told, and what it gives for each. */
 import type { MaterialView } from '../../../shared/question/materials'
+import type { DocumentReader, MaterialReading } from '../material-reading'
+import type { ReaderTools } from '../tools/reader-tools'
 
 export type MaterialInput = { readonly path: string }
-
-export type MaterialReading = {
-  /** May be empty when the file holds only pictures. */
-  readonly text: string
-  /** The reader that made it; empty for a plain text file. */
-  readonly tool: string
-  readonly limitations?: readonly string[]
-  readonly partial?: boolean
-  /** The picture of a material that is one: PNG or JPEG bytes. */
-  readonly image?: Uint8Array
-  /** The pictures inside a document, in order: PNG or JPEG bytes. */
-  readonly pictures?: readonly { readonly label: string; readonly png: Uint8Array }[]
-  /** Code points before the text was cut; only on a text that was. */
-  readonly sourceChars?: number
-}
 
 export type ReadFile = {
   readonly status: 'read'
   readonly fileName: string
   readonly extension: string
   readonly bytes: number
+  /** The code points of the reading's text. */
+  readonly chars: number
   readonly addedAt: number
   readonly reading: MaterialReading
 }
@@ -41,6 +30,10 @@ export type MaterialInspectOptions = {
   /** Whether some seat of the question reads pictures itself. */
   readonly seesImages: boolean
   readonly cache?: ReadingCache
+  /** Reads documents in place of the program's own readers. */
+  readonly extract?: DocumentReader | undefined
+  /** Asked only when there is a file to read. Without it the system's tools serve. */
+  readonly tools?: (() => Promise<ReaderTools>) | undefined
   /** Called before and after the batch; throws to abandon it. */
   readonly assertActive?: () => void
 }

@@ -1,16 +1,23 @@
 /** What the seats of a question receive of its materials: the port they read through, and the record of it. */
 import { existsSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
 import type { MaterialView } from '../../../shared/question/materials'
 import { SEAT_SLOTS, type SeatSlot } from '../../../shared/question/vocabulary'
 import type { SeatProvider } from '../../../shared/seat-providers'
 import { pictureModelAllowed } from '../../seats/pictures/picture-models'
-import { seatReadsImagesDirectly } from '../../seats/pictures/pictures'
+import { seatReadsImagesDirectly, selectSeatPictures } from '../../seats/pictures/pictures'
 import { seatMaterialBudgetTokens, seatPictureBudgetTokens } from '../../seats/vendors/context-window'
 import type { MaterialSource } from '../material-source'
+import type { OutgoingPicture, PictureCandidate } from '../picture-plan-types'
+import { planOutgoing } from '../pictures/picture-plan'
+import { stripImageMetadata } from '../pictures/strip-metadata'
 import { seatCoverage } from '../seat-text'
 import { documentPictures, materialImagePath, readMaterialSnapshot, seatPicture } from './material-files'
+import { pictureTokens } from './picture-tokens'
 
 type Providers = Readonly<Record<SeatSlot, SeatProvider>>
+
+type StoredMaterial = { readonly id: string; readonly view: MaterialView; readonly text: string }
 
 export type QuestionMaterials = {
   readonly nonce: string
@@ -52,14 +59,15 @@ export async function annotateMaterials(
   providers: Providers,
   single: boolean,
 ): Promise<readonly MaterialView[]> {
-  const perSlot = <Value>(valueFor: (provider: SeatProvider) => Value) =>
-    Object.fromEntries(slotsOf(single).map((slot) => [slot, valueFor(providers[slot])]))
+  const perSlot = <Value>(valueFor: (provider: SeatProvider, slot: SeatSlot) => Value) =>
+    Object.fromEntries(slotsOf(single).map((slot) => [slot, valueFor(providers[slot], slot)]))
 
   const materials = await withTexts(views, directory)
   const coverage = seatCoverage(
     materials,
     perSlot(({ model }) => seatMaterialBudgetTokens(model)),
   )
+  const sent = await picturesSent(materials, directory, providers, single)
   const annotated = new Map<MaterialView, MaterialView>()
   for (const [index, { id, view, text }] of materials.entries()) {
     const seatChars = coverage[index] ?? {}
@@ -71,17 +79,54 @@ export async function annotateMaterials(
       ...(existsSync(materialImagePath(directory, id)) && {
         imageSeats: perSlot((provider) => (sendsPictures(provider) ? 'image' : withoutPicture)),
       }),
-      // No picture of a document leaves until the seats are given their picture tools.
       ...(view.pictures !== undefined && {
-        pictureSeats: perSlot((provider) => (sendsPictures(provider) ? 0 : 'text')),
+        pictureSeats: perSlot(
+          (_, slot) =>
+            sent.get(slot)?.filter((each) => each.id === id && each.label !== null).length ?? 'text',
+        ),
       }),
     })
   }
   return views.map((view) => annotated.get(view) ?? view)
 }
 
+/** What one call would carry, for each seat that sends pictures. Not worked out when no document has any. */
+async function picturesSent(
+  materials: readonly StoredMaterial[],
+  directory: string,
+  providers: Providers,
+  single: boolean,
+): Promise<ReadonlyMap<SeatSlot, readonly OutgoingPicture[]>> {
+  const sent = new Map<SeatSlot, readonly OutgoingPicture[]>()
+  if (materials.every(({ view }) => view.pictures === undefined)) return sent
+  const primary = materials.flatMap(({ id, view: { title } }) => {
+    const path = seatPicture(directory, id)
+    return path === null ? [] : [{ id, title, label: null, path }]
+  })
+  const documents = materials.map(({ view }) => documentPictures(directory, view))
+  const order = materials.map(({ id }) => id)
+  for (const slot of slotsOf(single).filter((each) => sendsPictures(providers[each]))) {
+    const budget = seatPictureBudgetTokens(providers[slot].model)
+    sent.set(slot, await sentByPlan(selectSeatPictures(primary, documents, budget, pictureTokens), order))
+  }
+  return sent
+}
+
+/** None when the plan refuses or fails; the seat's own call meets that again and reports it. */
+export async function sentByPlan(
+  candidates: readonly PictureCandidate[],
+  order: readonly string[],
+): Promise<readonly OutgoingPicture[]> {
+  try {
+    const plan = await planOutgoing(candidates, { read: readFile, sanitize: stripImageMetadata, order })
+    return plan.refusal === null ? plan.chosen : []
+  } catch {
+    return []
+  }
+}
+
 async function withTexts(views: readonly MaterialView[], directory: string) {
-  const materials: { readonly id: string; readonly view: MaterialView; readonly text: string }[] = []
+  const materials: StoredMaterial[] = []
   for (const view of views) {
     if (view.id === null) continue
     const text = await readMaterialSnapshot(directory, view.id)

@@ -1,7 +1,7 @@
 /** The API seat that also sends the question's pictures, to the models that can read them. */
 import { readFile } from 'node:fs/promises'
 import type { SeatRequest } from '../../chat/seat-request'
-import type { PictureCandidate, PicturePlan } from '../../materials/picture-plan-types'
+import type { PictureCandidate, PicturePlan, PicturePlanDeps } from '../../materials/picture-plan-types'
 import { ApiSeat, type ApiSeatConfig } from '../api-seat'
 import { SeatFailure } from '../seat-failure'
 import type { SeatTransport } from '../transport/seat-transport'
@@ -12,15 +12,7 @@ import { pictureMaterials } from './pictures'
 /** How the pictures of a call are measured, chosen and cleaned. */
 export type PictureTools = {
   /** Throws only for a fault of its own; pictures that cannot go are told in the plan. */
-  planOutgoing(
-    candidates: readonly PictureCandidate[],
-    deps: {
-      readonly read: (path: string) => Promise<Uint8Array>
-      readonly sanitize: (picture: Uint8Array) => Uint8Array
-      /** Material ids in the question's order. */
-      readonly order: readonly string[]
-    },
-  ): Promise<PicturePlan>
+  planOutgoing(candidates: readonly PictureCandidate[], deps: PicturePlanDeps): Promise<PicturePlan>
   /** The picture with nothing in it but the picture. Throws when it cannot be cleaned. */
   stripImageMetadata(picture: Uint8Array): Uint8Array
   /** The tokens that a picture file costs. */

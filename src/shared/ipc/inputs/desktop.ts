@@ -1,6 +1,7 @@
 /** What the window may send on the channels that reach the desktop: files, addresses, start-up marks. */
 
 import { z } from 'zod'
+import { attachmentKindSchema } from '../../attachment-kinds'
 import { boundedText } from '../../bounded-text'
 import { parseUrl } from '../../parse-url'
 import { emptyInput } from './fields'
@@ -12,7 +13,7 @@ const webAddress = boundedText({ max: 2_048 }).refine(
 
 export const desktopIpcSchemas = {
   'attachments.pick': z.strictObject({
-    kind: z.enum(['image', 'file', 'folder']),
+    kind: attachmentKindSchema,
     previewSizes: z.boolean().optional(),
   }),
   'system.identity': emptyInput,

@@ -1,9 +1,14 @@
 /**
- * Whether another process still lives, and who is told of what happens with process signals. Until somebody
- * listens, the reports are JSON lines on the standard error stream.
+ * Who is told of what happens with process signals. Until somebody listens, the reports are JSON lines on the
+ * standard error stream.
  */
-import { errorCode } from '../files/error-code'
 import { writeLogFallback } from './log-fallback'
+
+/** A signal's name or number. 0 sends nothing and only asks whether the target lives. */
+export type Signal = NodeJS.Signals | number
+
+/** "not-ours": the target lives, but belongs to somebody else. "refused": the system was not even asked. */
+export type SignalOutcome = 'delivered' | 'gone' | 'not-ours' | 'refused'
 
 /** A value that was not even tried as a process id. */
 export type SignalRefusalReport = {
@@ -24,8 +29,8 @@ export type SignalRefusalReport = {
 export type SignalDeliveryReport = {
   readonly scope: string
   readonly target: number
-  readonly signal: NodeJS.Signals | number
-  readonly outcome: 'delivered'
+  readonly signal: Signal
+  readonly outcome: SignalOutcome
   readonly stack?: string
 }
 
@@ -37,6 +42,8 @@ export type ProcessGroupFaultReport = {
 }
 
 type Reporter<Report> = (report: Report) => void
+
+const STACK_CHARS = 2_000
 
 const refusals = reporterSlot<SignalRefusalReport>((report) =>
   writeLogFallback(
@@ -55,29 +62,17 @@ export const setSignalRefusalReporter = refusals.replace
 export const setSignalDeliveryReporter = deliveries.replace
 export const setProcessGroupFaultReporter = groupFaults.replace
 
-/**
- * Whether a process with this id lives, also one of another user. The own process and ids that no ordinary
- * process has count as not living; they are reported. Throws when the system gives an answer beyond that.
- */
-export function processExists(value: unknown, scope = 'process existence'): boolean {
-  if (value === undefined || value === null) return false
-  const refuse = (reason: SignalRefusalReport['reason']): false => {
-    refusals.report({ scope, value, reason })
-    return false
-  }
-  if (typeof value !== 'number' || !Number.isSafeInteger(value)) return refuse('not_an_integer')
-  if (value <= 1) return refuse('not_a_process_id')
-  if (value === process.pid) return refuse('own_process')
+export const reportSignalRefusal = refusals.report
+export const reportProcessGroupFault = groupFaults.report
 
-  try {
-    process.kill(value, 0)
-    return true
-  } catch (error) {
-    const code = errorCode(error)
-    if (code === 'ESRCH') return false
-    if (code === 'EPERM') return true
-    throw error
-  }
+export function reportSignalDelivery(
+  scope: string,
+  target: number,
+  signal: Signal,
+  outcome: SignalOutcome,
+): void {
+  if (signal === 0) return
+  deliveries.report({ scope, target, signal, outcome, stack: new Error().stack?.slice(0, STACK_CHARS) })
 }
 
 function reporterSlot<Report>(initial: Reporter<Report>) {

@@ -1,0 +1,125 @@
+/** Reads the central directory of a ZIP file, and refuses whatever is unsafe or not handled. No data is touched. */
+import type { Steps } from '../../tasks/steps'
+import {
+  beginsLikeZip,
+  CENTRAL_HEADER,
+  DEFLATED,
+  END_OF_CENTRAL_DIRECTORY,
+  quotedSignature,
+  STORED,
+  type ZipEntry,
+  ZipError,
+  type ZipLimits,
+} from './zip-format'
+
+const END_RECORD_BYTES = 22
+const HEADER_BYTES = 46
+const MAX_COMMENT = 65_535
+/** What a field holds when its real value is in a ZIP64 record. */
+const ZIP64 = Object.freeze({ count: 0xffff, size: 0xffffffff })
+const ENCRYPTED_FLAG = 1
+const UNIX_MODE = Object.freeze({ fileType: 0xf000, symbolicLink: 0xa000 })
+
+const UNSAFE_NAMES: readonly (readonly [RegExp, string])[] = [
+  [/^$/, 'empty member name'],
+  [/\0/, 'NUL in member name'],
+  [/\\/, 'backslash in member name'],
+  [/^\//, 'absolute member name'],
+  [/(?:^|\/)\.\.(?:\/|$)/, 'traversal in member name'],
+  [/^[A-Za-z]:/, 'drive letter in member name'],
+]
+
+export function unsafeEntryName(name: string): string | undefined {
+  return UNSAFE_NAMES.find(([pattern]) => pattern.test(name))?.[1]
+}
+
+/** The offset of the end record whose comment ends exactly with the file, or -1. */
+export function findEndOfCentralDirectory(buffer: Buffer): number {
+  const last = buffer.length - END_RECORD_BYTES
+  for (let at = last; at >= Math.max(0, last - MAX_COMMENT); at--) {
+    if (buffer.readUInt32LE(at) === END_OF_CENTRAL_DIRECTORY && at + buffer.readUInt16LE(at + 20) === last)
+      return at
+  }
+  return -1
+}
+
+export function* readDirectory(buffer: Buffer, limits: ZipLimits): Steps<ZipEntry[]> {
+  const { count, start, end } = readEndRecord(buffer, limits)
+  const entries: ZipEntry[] = []
+  const rawNames = new Set<string>()
+  let total = 0
+  let rest = buffer.subarray(start, end)
+  for (let index = 0; index < count; index++) {
+    const header = headerAtStart(rest, index)
+    const entry = checkedEntry(header, rawNames)
+    total += entry.size
+    if (total > limits.maxTotalUncompressed) {
+      throw new ZipError('size_limit', `uncompressed total exceeds ${limits.maxTotalUncompressed}`)
+    }
+    entries.push(entry)
+    const extraAndComment = header.readUInt16LE(30) + header.readUInt16LE(32)
+    rest = rest.subarray(header.length + extraAndComment)
+    yield
+  }
+  return entries
+}
+
+function readEndRecord(buffer: Buffer, limits: ZipLimits): { count: number; start: number; end: number } {
+  if (buffer.length < END_RECORD_BYTES || !beginsLikeZip(buffer)) {
+    throw new ZipError('not_zip', `no local file header at offset 0 (got ${quotedSignature(buffer)})`)
+  }
+  const end = findEndOfCentralDirectory(buffer)
+  if (end < 0) throw new ZipError('truncated', 'end of central directory record not found')
+  const disk = buffer.readUInt16LE(end + 4)
+  const directoryDisk = buffer.readUInt16LE(end + 6)
+  const countOnDisk = buffer.readUInt16LE(end + 8)
+  const count = buffer.readUInt16LE(end + 10)
+  const size = buffer.readUInt32LE(end + 12)
+  const start = buffer.readUInt32LE(end + 16)
+  if (disk !== 0 || directoryDisk !== 0 || countOnDisk !== count)
+    throw new ZipError('unsupported', 'multi-disk archive')
+  if (count === ZIP64.count || size === ZIP64.size || start === ZIP64.size)
+    throw new ZipError('unsupported', 'ZIP64 archive')
+  if (count > limits.maxEntries)
+    throw new ZipError('entry_limit', `too many zip entries: ${count} > ${limits.maxEntries}`)
+  if (start + size > end) throw new ZipError('truncated', 'central directory extends past the end record')
+  return { count, start, end }
+}
+
+/** The fixed fields of a header and the name after them. */
+function headerAtStart(directory: Buffer, index: number): Buffer {
+  if (directory.length < HEADER_BYTES || directory.readUInt32LE(0) !== CENTRAL_HEADER) {
+    throw new ZipError('truncated', `central directory entry ${index} is malformed`)
+  }
+  const length = HEADER_BYTES + directory.readUInt16LE(28)
+  if (length > directory.length)
+    throw new ZipError('truncated', `entry ${index} name runs past the central directory`)
+  return directory.subarray(0, length)
+}
+
+/** `rawNames`: the names met so far, byte for byte; this entry's is added. */
+function checkedEntry(header: Buffer, rawNames: Set<string>): ZipEntry {
+  const name = header.toString('utf8', HEADER_BYTES)
+  const quoted = JSON.stringify(name)
+  if (header.readUInt16LE(8) & ENCRYPTED_FLAG) throw new ZipError('encrypted', `encrypted member ${quoted}`)
+
+  const compressedSize = header.readUInt32LE(20)
+  const size = header.readUInt32LE(24)
+  const offset = header.readUInt32LE(42)
+  if ([compressedSize, size, offset].includes(ZIP64.size)) throw new ZipError('unsupported', 'ZIP64 member')
+
+  const unsafe = unsafeEntryName(name)
+  if (unsafe) throw new ZipError('unsafe_entry', `${unsafe}: ${quoted}`)
+  if ((header.readUInt16LE(40) & UNIX_MODE.fileType) === UNIX_MODE.symbolicLink) {
+    throw new ZipError('unsafe_entry', `symlink member ${quoted}`)
+  }
+  // Different names in another code page often decode to the same row of replacement characters.
+  const rawName = header.toString('latin1', HEADER_BYTES)
+  if (rawNames.has(rawName)) throw new ZipError('unsafe_entry', `duplicate member ${quoted}`)
+  rawNames.add(rawName)
+
+  const method = header.readUInt16LE(10)
+  if (method !== STORED && method !== DEFLATED)
+    throw new ZipError('unsupported', `compression method ${method} for ${quoted}`)
+  return { name, method, compressedSize, size, crc: header.readUInt32LE(16), offset }
+}

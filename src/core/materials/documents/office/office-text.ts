@@ -1,0 +1,114 @@
+/** Our own reader of Word, Excel and PowerPoint files: the text straight out of the checked container. */
+import type { Steps } from '../../../tasks/steps'
+import { BoundedLines } from '../../containers/bounded-lines'
+import { parseUntil } from '../../containers/parse-until'
+import type { ZipArchive } from '../../containers/zip'
+import { assertBefore, syncDeadline } from '../../deadline'
+import { type MaterialReading, withLimitations } from '../../material-reading'
+import { MACRO_NOTE, type OoxmlVariant } from '../../office-variants'
+import { ExtractionError } from '../../read-errors'
+import { EXTRACTION_LIMITS } from '../../read-limits'
+import { cellLine, sheetLine } from '../sheet-lines'
+import { checkOfficeContainer, officeError, strictPartText, variantOf } from './office-container'
+import { paragraphLines } from './paragraphs'
+import { BUILDING_BLOCKS, wordGlossaryText } from './word-text'
+import { readXlsxWorkbook, type XlsxSheet } from './workbook'
+
+/** `body` is empty when the file holds no text; `truncation` is the line that tells of a cut. */
+type Content = { readonly body: string; readonly notes: readonly string[]; readonly truncation?: string }
+
+const NOTES = Object.freeze({
+  docx: 'Partial: body paragraph and table text only; images, comments, headers and footers are not interpreted.',
+  xlsx: 'Partial: stored cell values and formulas only; formulas are never calculated and charts/images are not interpreted.',
+  pptx: 'Partial: slide text only; speaker notes, images, charts, SmartArt and animations are not interpreted.',
+})
+const SLIDE_PART = /^ppt\/slides\/slide(\d+)\.xml$/
+
+export async function officeText(
+  bytes: Uint8Array,
+  format: string,
+  fileDeadline: number,
+): Promise<MaterialReading> {
+  const deadline = syncDeadline(fileDeadline)
+  const archive = await checkOfficeContainer(bytes, format, deadline)
+  const variant = variantOf(format)
+  const { body, notes, truncation } = await readContent(archive, variant, deadline).catch(
+    (error: unknown) => {
+      throw officeError(error)
+    },
+  )
+  assertBefore(deadline)
+  if (!body) throw new ExtractionError('ATTACHMENT_NO_TEXT')
+  const limitations = [...notes, ...(truncation ? [truncation] : []), ...(variant.macros ? [MACRO_NOTE] : [])]
+  return {
+    text: withLimitations(body, limitations),
+    tool: 'bundled-ooxml',
+    limitations,
+    partial: truncation !== undefined,
+  }
+}
+
+function readContent(
+  archive: ZipArchive,
+  { family, template }: OoxmlVariant,
+  deadline: number,
+): Promise<Content> {
+  switch (family) {
+    case 'docx':
+      return wordContent(archive, template, deadline)
+    case 'xlsx':
+      return workbookContent(archive, deadline)
+    case 'pptx':
+      return slidesContent(archive, deadline)
+  }
+}
+
+async function paragraphsOf(archive: ZipArchive, part: string, deadline: number): Promise<string> {
+  return parseUntil(deadline, paragraphLines(await strictPartText(archive, part, deadline)))
+}
+
+async function wordContent(archive: ZipArchive, template: boolean, deadline: number): Promise<Content> {
+  const paragraphs = await paragraphsOf(archive, 'word/document.xml', deadline)
+  const blocks = template ? await wordGlossaryText(archive, deadline) : ''
+  if (!blocks) return { body: paragraphs, notes: [NOTES.docx] }
+  const body = [paragraphs, BUILDING_BLOCKS.heading, blocks].filter(Boolean).join('\n')
+  return { body, notes: [NOTES.docx, BUILDING_BLOCKS.note] }
+}
+
+async function workbookContent(archive: ZipArchive, deadline: number): Promise<Content> {
+  const maxCells = EXTRACTION_LIMITS.cells
+  const { sheets, truncated } = await readXlsxWorkbook(archive, { maxCells, deadline })
+  return {
+    body: await parseUntil(deadline, sheetsText(sheets)),
+    notes: [NOTES.xlsx],
+    truncation: truncated ? `Truncated: remaining cells unread after ${maxCells} scanned cells.` : undefined,
+  }
+}
+
+/** The names of the sheets alone are no text. */
+function* sheetsText(sheets: readonly XlsxSheet[]): Steps<string> {
+  const lines = new BoundedLines()
+  for (const { name, cells } of sheets) {
+    lines.add(sheetLine(name))
+    for (const cell of cells) {
+      if (cell.value || cell.formula !== undefined) lines.add(cellLine(name, cell))
+    }
+    yield
+  }
+  return lines.count > sheets.length ? lines.text() : ''
+}
+
+async function slidesContent(archive: ZipArchive, deadline: number): Promise<Content> {
+  const numberOf = (name: string) => Number(SLIDE_PART.exec(name)?.[1])
+  const slides = [...archive.names()].filter((name) => SLIDE_PART.test(name))
+  slides.sort((one, other) => numberOf(one) - numberOf(other))
+  const most = EXTRACTION_LIMITS.slides
+  const blocks = new BoundedLines()
+  for (const [index, slide] of slides.slice(0, most).entries()) {
+    const text = await paragraphsOf(archive, slide, deadline)
+    if (text) blocks.add(`[slide ${index + 1}]\n${text}`)
+  }
+  const truncation =
+    slides.length > most ? `Truncated: slides ${most + 1}-${slides.length} unread.` : undefined
+  return { body: blocks.text(), notes: [NOTES.pptx], truncation }
+}

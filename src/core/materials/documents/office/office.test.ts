@@ -1,0 +1,183 @@
+import { describe, expect, it } from 'vitest'
+import { officePackage, workbookPackage } from '../../../../../test/support/packages'
+import { SAMPLE_WORDS, sampleBytes } from '../../../../../test/support/sample-files'
+import { zipOf } from '../../../../../test/support/zip'
+import { openZip } from '../../containers/zip'
+import { bodyOf } from '../../material-reading'
+import { CFB, MACRO_NOTE } from '../../office-variants'
+import { officeText } from './office-text'
+import { precheckOfficeBuffer } from './precheck'
+import { readXlsxWorkbook } from './workbook'
+
+const read = (bytes: Buffer, format: string) => officeText(bytes, format, Date.now() + 60_000)
+const linesOf = async (bytes: Buffer, format: string) => bodyOf(await read(bytes, format)).split('\n')
+const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`
+const paragraph = (text: string) => `<w:p>${run(text)}</w:p>`
+const word = (parts = {}) => officePackage('docx', paragraph('a'), parts)
+const numbers = (count: number) => '<c r="A1"><v>1</v></c>'.repeat(count)
+const TYPES = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
+const relationships = (inner: string) =>
+  `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">${inner}</Relationships>`
+const mainAt = (attributes: string) => ({
+  '_rels/.rels': relationships(`<Relationship Type="${TYPES}/officeDocument" ${attributes}/>`),
+})
+
+describe('the text of an Office file', () => {
+  it.each(['docx', 'xlsx', 'pptx'])('is read from a %s that an office suite wrote', async (format) => {
+    const { text, tool, partial } = await read(sampleBytes(`lease.${format}`), format)
+    expect(text).toContain(SAMPLE_WORDS.en)
+    expect(text).toContain(SAMPLE_WORDS.zh)
+    expect({ tool, partial }).toEqual({ tool: 'bundled-ooxml', partial: false })
+  })
+
+  it('goes on after a text box, and holds the box once', async () => {
+    const box = `<w:txbxContent>${paragraph('B')}<w:p/>${paragraph('C')}</w:txbxContent>`
+    const twice = `<mc:Choice>${box}</mc:Choice><mc:Fallback>${box}</mc:Fallback>`
+    const body = [box, twice, `<mc:Fallback>${box}</mc:Fallback>`].map(
+      (inner) => `<w:p>${run('A')}${inner}${run('D')}</w:p>`,
+    )
+    const bytes = officePackage('docx', `${body.join('')}${paragraph(' ')}${paragraph(' E &amp; F ')}`)
+    expect(await linesOf(bytes, 'docx')).toEqual(['ABCD', 'ABCD', 'ABCD', 'E & F'])
+  })
+
+  it('keeps apart what a tab or a line break parts', async () => {
+    const runs = `${run('1')}<w:tab/>${run('2')}<w:br w:type="page"/>${run('3')}<w:tab w:pos="9"/>${run('4')}`
+    expect(await linesOf(officePackage('docx', `<w:p>${runs}</w:p>`), 'docx')).toEqual(['1\t2 34'])
+  })
+
+  it('holds the building blocks of a template, and tells of macros last', async () => {
+    const block = (name: string, body: string) =>
+      `<w:docPart>${name}<w:docPartBody>${body}</w:docPartBody></w:docPart>`
+    const glossary =
+      block('<w:name w:val=" Hello "/>', paragraph('a')) + block('', '') + block('', paragraph('b'))
+    const parts = { 'word/glossary/document.xml': glossary, 'word/vbaProject.bin': '' }
+    const reading = await read(officePackage('dotm', '', parts), 'dotm')
+    expect(bodyOf(reading)).toBe(
+      'TEMPLATE BUILDING BLOCKS\n[building block] Hello\na\n\n[building block] (unnamed)\nb',
+    )
+    expect(reading.limitations?.slice(1)).toEqual([
+      'Template building blocks (word/glossary) read as paragraph text.',
+      MACRO_NOTE,
+    ])
+  })
+
+  it('gives cells as they are stored', async () => {
+    const cells = `<c r="A1" t="s"><v>1</v></c><c r="A2" t="s"><v>9</v></c><c><v>5</v></c><c r="A3"/>
+      <c r="A4"><f>A1&lt;2</f></c><c r="A5"><f t="shared"/><v>7</v></c><c r="A6" t="inlineStr"><is><t>in</t></is></c>`
+    const bytes = officePackage(
+      'xlsx',
+      '<sheet name="S" sheetId="1" x:id="far"/><sheet name="Gone" sheetId="2"/>',
+      {
+        'xl/_rels/workbook.xml.rels': relationships(
+          `<Relationship Id="far" Type="${TYPES}/worksheet" Target="x/../worksheets/sheet7.xml"/>`,
+        ),
+        'xl/worksheets/sheet7.xml': cells,
+        'xl/sharedStrings.xml': `<si/><si>${run('rich')}${run('ly')}</si>`,
+      },
+    )
+    expect(await linesOf(bytes, 'xlsx')).toEqual([
+      '[sheet] S',
+      '[S!A1] richly',
+      '[S!A2] 9',
+      '[S!A4] formula=A1<2; cached=UNCALCULATED',
+      '[S!A5] formula=; cached=7',
+      '[S!A6] in',
+      '[sheet] Gone',
+    ])
+  })
+
+  it.each([
+    [[numbers(2), '<c/>'], [2, 0], false],
+    [[numbers(2), '<c r="A1"/>', numbers(1)], [2, 0, 0], true],
+  ])('spends the budget of cells on referenced ones: case %#', async (stored, counts, cut) => {
+    const { sheets, truncated } = await readXlsxWorkbook(await openZip(workbookPackage(stored)), {
+      maxCells: 2,
+    })
+    expect([sheets.map((sheet) => sheet.cells.length), truncated]).toEqual([counts, cut])
+  })
+
+  it('says where a workbook was cut', async () => {
+    const reading = await read(workbookPackage([numbers(5_001)]), 'xlsx')
+    expect(bodyOf(reading).split('\n')).toHaveLength(5_001)
+    expect(reading.limitations?.[1]).toBe('Truncated: remaining cells unread after 5000 scanned cells.')
+    expect(reading.partial).toBe(true)
+  })
+
+  it('numbers slides by their place, blank ones too, and stops after the hundredth', async () => {
+    const slides = Array.from({ length: 120 }, (_, index) => (120 - index) * 2)
+    const parts = slides.map((file) => [
+      `ppt/slides/slide${file}.xml`,
+      paragraph(file === 4 ? '' : `file ${file}`),
+    ])
+    const reading = await read(officePackage('pptx', '', Object.fromEntries(parts)), 'pptx')
+    expect(bodyOf(reading)).toMatch(/^\[slide 1\]\nfile 2\n\[slide 3\]\nfile 6\n.*\[slide 100\]\nfile 200$/s)
+    expect([reading.limitations?.[1], reading.partial]).toEqual(['Truncated: slides 101-120 unread.', true])
+  })
+
+  const manyParts = Object.fromEntries(Array.from({ length: 999 }, (_, index) => [`${index}.bin`, '']))
+  const longString = { 'xl/sharedStrings.xml': `<si><t>${'x'.repeat(1_000_000)}</t></si>` }
+  it.each([
+    ['a password', Buffer.concat([CFB, Buffer.from('EncryptedPackage', 'utf16le')]), 'docx', 'encrypted'],
+    ['an encrypted member', zipOf([{ name: 'a', flags: 1 }]), 'docx', 'encrypted'],
+    ['hidden macros', word({ 'word/VBAproject.bin': '' }), 'docx', 'EXTRACTION_FAILED'],
+    ['another family', word(), 'pptx', 'EXTRACTION_FAILED'],
+    ['an entity in any part', word({ 'x.RELS': '<!ENTITY a "b">' }), 'docx', 'EXTRACTION_FAILED'],
+    ['a control character in any part', word({ 'x.xml': '\x01' }), 'docx', 'EXTRACTION_FAILED'],
+    ['too many members', word(manyParts), 'docx', 'EXTRACTION_LIMIT'],
+    [
+      'one long string in every cell',
+      workbookPackage(['<c r="A1" t="s"><v>0</v></c>'.repeat(5_000)], longString),
+      'xlsx',
+      'EXTRACTION_LIMIT',
+    ],
+    ['empty paragraphs', officePackage('docx', paragraph(' ')), 'docx', 'NO_TEXT'],
+    ['sheets without values', workbookPackage(['<c r="A1"/>']), 'xlsx', 'NO_TEXT'],
+  ])('is not given for %s', async (_, bytes, format, word) => {
+    await expect(read(bytes, format)).rejects.toThrow(word)
+  })
+
+  it('is given up when the time runs out on the way', async () => {
+    const bytes = officePackage('docx', '<p/>'.repeat(3_000_000))
+    await expect(officeText(bytes, 'docx', Date.now() + 200)).rejects.toThrow('ATTACHMENT_EXTRACTION_TIMEOUT')
+  })
+})
+
+describe('the pre-check of a package', () => {
+  const byExtension = `<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="XML"
+    ContentType="application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml"/></Types>`
+  it.each([
+    [undefined, word(mainAt('Target="/word/./document.xml"'))],
+    [undefined, word({ '[Content_Types].xml': byExtension })],
+    ['empty', Buffer.alloc(0)],
+    ['not_zip', Buffer.from('PK\x03')],
+    ['zip_invalid', Buffer.from('PK\x03\x04......')],
+    ['zip_invalid', word({ '[Content_Types].xml': ' '.repeat(1_048_577) })],
+    ['unsafe_entry', word({ '../x': '' })],
+    ['missing_content_types', zipOf({ a: '' })],
+    ['xml_invalid', word({ '[Content_Types].xml': '<Types/>' })],
+    ['xml_invalid', word({ '_rels/.rels': '<!DOCTYPE a>' })],
+    ['missing_main_part', word({ '_rels/.rels': relationships('') })],
+    ['missing_main_part', word(mainAt('Target="../word/document.xml"'))],
+    ['external_main_part', word(mainAt('Target="word/document.xml" TargetMode="External"'))],
+    ['macro_enabled', officePackage('docm', '')],
+    ['content_type_mismatch', officePackage('dotx', '')],
+    ['wrong_root', word({ 'word/document.xml': '<document xmlns="other"/>' })],
+  ])('gives the verdict %s: case %#', async (code, bytes) => {
+    const { ok, reasons } = await precheckOfficeBuffer(bytes, 'docx')
+    expect([ok, reasons[0]?.code]).toEqual([code === undefined, code])
+  })
+
+  it('reports what it found before it failed', async () => {
+    const bytes = officePackage('xlsx', '', {
+      'xl/worksheets/sheets/sheet1.xml': '',
+      'xl/vbaProject.bin': '',
+    })
+    expect(await precheckOfficeBuffer(bytes, 'xlsx')).toMatchObject({
+      reasons: [{ code: 'no_worksheets', detail: 'xlsx has no worksheet parts' }],
+      flags: ['vba_project'],
+      zipEntries: 4,
+      mainPart: 'xl/workbook.xml',
+      worksheetParts: 0,
+    })
+  })
+})

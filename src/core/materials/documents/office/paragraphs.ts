@@ -1,0 +1,58 @@
+/** The paragraphs of a Word document or a slide, one line each. */
+import type { Steps } from '../../../tasks/steps'
+import { BoundedLines } from '../../containers/bounded-lines'
+import { find, mapPieces, TextBuilder } from '../../containers/long-text'
+import { ANY_PREFIX, ElementScan, textRuns } from '../../containers/xml-elements'
+import { parseStartTag } from '../../containers/xml-start-tag'
+
+const PARAGRAPH_TAG = new RegExp(`</?${ANY_PREFIX}p(?=[\\s/>])`)
+/** A tab with attributes is a tab stop of the paragraph's layout, and no character. */
+const TAB_OR_BREAK = new RegExp(`<${ANY_PREFIX}(?:(tab)\\s?/|(?:br|cr)(?:[\\s/][^<>]*)?)>`, 'g')
+
+/** A text box holds paragraphs inside a paragraph. They belong to the outer one, which goes on after them. */
+export function* paragraphLines(xml: string): Steps<string> {
+  const lines = new BoundedLines()
+  let depth = 0
+  let start = 0
+  function* addParagraph(end?: number): Steps<void> {
+    const text = (yield* paragraphText(xml.slice(start, end))).trim()
+    if (text) lines.add(text)
+  }
+
+  for (let tag = yield* find(xml, PARAGRAPH_TAG); tag; tag = yield* find(xml, PARAGRAPH_TAG, tag.end)) {
+    if (tag.text.startsWith('</')) {
+      if (depth === 1) yield* addParagraph(tag.start)
+      depth = Math.max(depth - 1, 0)
+    } else {
+      const opening = yield* parseStartTag(xml, tag.start)
+      if (opening && !opening.selfClosing && ++depth === 1) start = opening.end
+    }
+    yield
+  }
+  if (depth > 0) yield* addParagraph()
+  return lines.text()
+}
+
+/** Word writes a text box twice, the second time as a fallback for older programs; "50" must not read "5050". */
+function* paragraphText(xml: string): Steps<string> {
+  const text = new TextBuilder()
+  const fallbacks = new ElementScan(xml, 'Fallback', { withInner: true })
+  let at = 0
+  for (let fallback = yield* fallbacks.next(); fallback; fallback = yield* fallbacks.next()) {
+    const inner = fallback.inner ?? ''
+    const before = yield* spacedRuns(xml.slice(at, fallback.start))
+    const again = yield* spacedRuns(inner)
+    text.add(before.endsWith(again) ? before : before + again)
+    at = fallback.end + inner.length
+  }
+  text.add(yield* spacedRuns(xml.slice(at)))
+  return text.text()
+}
+
+/** Tabs and line breaks are elements beside the runs. Without them "10", a tab and "250" would read "10250". */
+function* spacedRuns(xml: string): Steps<string> {
+  const pieces = yield* mapPieces(xml, /</, (piece) =>
+    piece.replace(TAB_OR_BREAK, (_, tab) => (tab ? '<t>\t</t>' : '<t> </t>')),
+  )
+  return yield* textRuns(pieces.join(''))
+}

@@ -1,0 +1,41 @@
+/** The building blocks of a Word template, which are often all the text that it has. */
+import type { Steps } from '../../../tasks/steps'
+import { BoundedLines } from '../../containers/bounded-lines'
+import { parseUntil } from '../../containers/parse-until'
+import { ElementScan, firstInner } from '../../containers/xml-elements'
+import { partText } from '../../containers/xml-text'
+import type { ZipArchive } from '../../containers/zip'
+import { paragraphLines } from './paragraphs'
+
+export const BUILDING_BLOCKS = Object.freeze({
+  heading: 'TEMPLATE BUILDING BLOCKS',
+  note: 'Template building blocks (word/glossary) read as paragraph text.',
+})
+
+const GLOSSARY = 'word/glossary/document.xml'
+
+/** Empty when no block has text. */
+export async function wordGlossaryText(archive: ZipArchive, deadline: number): Promise<string> {
+  if (!archive.has(GLOSSARY)) return ''
+  return parseUntil(deadline, buildingBlocks(await partText(archive, GLOSSARY)))
+}
+
+function* buildingBlocks(xml: string): Steps<string> {
+  const blocks = new BoundedLines('\n\n')
+  const scan = new ElementScan(xml, 'docPart', { withInner: true })
+  for (let block = yield* scan.next(); block; block = yield* scan.next()) {
+    const inner = block.inner ?? ''
+    const lines = yield* paragraphLines((yield* firstInner(inner, 'docPartBody')) ?? '')
+    if (lines) blocks.add(`[building block] ${(yield* blockName(inner)) || '(unnamed)'}\n${lines}`)
+  }
+  return blocks.text()
+}
+
+function* blockName(xml: string): Steps<string> {
+  const scan = new ElementScan(xml, 'name')
+  for (let tag = yield* scan.next(); tag; tag = yield* scan.next()) {
+    const name = tag.attributes.get('w:val')
+    if (name !== undefined) return name.trim()
+  }
+  return ''
+}

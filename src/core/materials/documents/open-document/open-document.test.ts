@@ -1,0 +1,83 @@
+import { describe, expect, it } from 'vitest'
+import { odfPackage } from '../../../../../test/support/packages'
+import { SAMPLE_WORDS, sampleBytes } from '../../../../../test/support/sample-files'
+import { bodyOf } from '../../material-reading'
+import { readOdf } from './open-document'
+
+const read = (bytes: Buffer, format = 'ods') => readOdf(bytes, format, Date.now() + 60_000)
+const text = (inner: string) => `<text:p>${inner}</text:p>`
+const cell = (inner: string, attributes = '') => `<table:table-cell ${attributes}>${inner}</table:table-cell>`
+const row = (cells: string, repeat = 1) =>
+  `<table:table-row table:number-rows-repeated="${repeat}">${cells}</table:table-row>`
+const across = (repeat: number | string) => `table:number-columns-repeated="${repeat}"`
+const sheet = (rows: string, parts = {}) =>
+  odfPackage('spreadsheet-template', `<table:table table:name="S">${rows}</table:table>`, parts)
+
+describe('an OpenDocument spreadsheet', () => {
+  it('is read as an office suite wrote it', async () => {
+    const reading = await read(sampleBytes('lease.ods'))
+    expect(reading.text).toContain(SAMPLE_WORDS.zh)
+    expect(reading).toMatchObject({ tool: 'bundled-odf', partial: false })
+  })
+
+  it.each([
+    [row(cell(text('x'), across(2)), 5) + row(cell(text('y'))), '[S!A1] x\n[S!B1] x\n[S!A6] y'],
+    [row(`<table:covered-table-cell ${across(16_384)}/>${cell(text('x'))}`), '[S!XFE1] x'],
+    [row(cell('', across('Infinity')) + cell(text('x'))), '[S!FXSHRXY1] x'],
+    [row(cell(text('50%'), 'office:value-type="percentage" office:value="0.5"')), '[S!A1] 0.5'],
+    [row(cell('', 'table:formula="of:=1"')), '[S!A1] formula=of:=1; cached=UNCALCULATED'],
+    [row(cell(text('a<text:s text:c="3"/>b<text:tab/>') + text('c<text:line-break/>'))), '[S!A1] a   b\t\nc'],
+    [
+      `${row(cell(text('x')))}</table:table><table:table>${row(cell(text('y')))}`,
+      '[S!A1] x\n[sheet] Sheet3\n[Sheet3!A1] y',
+    ],
+  ])('gives one line for each stored cell: case %#', async (rows, lines) => {
+    expect(bodyOf(await read(sheet(rows)))).toBe(`[sheet] S\n${lines}`)
+  })
+
+  it('is cut at the 5,001st cell and no sooner', async () => {
+    const full = row(cell(text('x'), across(16_384))).repeat(5)
+    expect((await read(sheet(full + row(cell(''))))).partial).toBe(false)
+    const cut = await read(sheet(full + row(cell(text('y')))))
+    expect(bodyOf(cut).split('\n')).toHaveLength(5_001)
+    expect([cut.partial, cut.limitations?.[1]]).toEqual([
+      true,
+      'Truncated: remaining cells unread after 5000 cells.',
+    ])
+  })
+
+  const one = row(cell(text('x')))
+  it.each([
+    ['a password', sheet(one, { 'META-INF/manifest.xml': '<manifest:encryption-data a="b">' }), 'encrypted'],
+    ['another kind', odfPackage('presentation', one), 'EXTRACTION_FAILED'],
+    ['a declaration', sheet(`<!DOCTYPE a>${one}`), 'EXTRACTION_FAILED'],
+    ['a long media type', sheet(one, { mimetype: 'x'.repeat(300) }), 'EXTRACTION_LIMIT'],
+    [
+      'a long cell that repeats',
+      sheet(row(cell(text('x'.repeat(1_000_000)), across(1_000)))),
+      'EXTRACTION_LIMIT',
+    ],
+    ['empty cells', sheet(row(cell(''))), 'NO_TEXT'],
+  ])('is not read with %s', async (_, bytes, word) => {
+    await expect(read(bytes)).rejects.toThrow(word)
+  })
+
+  it('is not read past its deadline', async () => {
+    await expect(readOdf(sheet(one), 'ods', Date.now())).rejects.toThrow('ATTACHMENT_EXTRACTION_TIMEOUT')
+  })
+})
+
+describe('an OpenDocument presentation', () => {
+  it('gives a block for every slide, with its notes', async () => {
+    const notes = `<presentation:notes>${text('say')}</presentation:notes>`
+    const content = `${text('outside')}<draw:page/><draw:page>${text(' a ')}${notes}<text:h>b</text:h></draw:page>`
+    expect(bodyOf(await read(odfPackage('presentation', content), 'otp'))).toBe(
+      '[slide 1]\n\n[slide 2]\na\nb\n[notes]\nsay',
+    )
+  })
+
+  it('has no text when its slides have none', async () => {
+    const blank = odfPackage('presentation', `<draw:page>${text(' ')}</draw:page>`)
+    await expect(read(blank, 'odp')).rejects.toThrow('ATTACHMENT_NO_TEXT')
+  })
+})

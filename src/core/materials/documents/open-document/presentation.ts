@@ -1,0 +1,52 @@
+/** The slides of an OpenDocument presentation, one block each, with their speaker notes. */
+import type { Steps } from '../../../tasks/steps'
+import { BoundedLines } from '../../containers/bounded-lines'
+import { parseUntil } from '../../containers/parse-until'
+import { xmlTokens } from '../../containers/xml-tokens'
+import { isParagraph, TextCollector } from './text-collector'
+
+/** A slide without text has its block too, so `hasText` tells whether any of them says something. */
+type Presentation = { readonly lines: BoundedLines; readonly slides: number; readonly hasText: boolean }
+type OpenSlide = { readonly body: BoundedLines; readonly notes: BoundedLines; inNotes: boolean }
+
+export function presentation(content: string, deadline: number): Promise<Presentation> {
+  return parseUntil(deadline, readSlides(content))
+}
+
+function* readSlides(content: string): Steps<Presentation> {
+  const lines = new BoundedLines('\n\n')
+  const collector = new TextCollector()
+  let slides = 0
+  let hasText = false
+  let slide: OpenSlide | undefined
+  for (const token of xmlTokens(content)) {
+    const ends = token.close || token.self
+    if (token.name === 'draw:page') {
+      if (!token.close) slide = openSlide(++slides)
+      if (slide && ends) {
+        lines.add(blockOf(slide))
+        hasText ||= slide.body.count > 1 || slide.notes.count > 0
+        slide = undefined
+      }
+    } else if (slide && token.name === 'presentation:notes') {
+      slide.inNotes = !ends
+    } else if (slide) {
+      collector.add(token)
+      const paragraph = ends && isParagraph(token) ? (yield* collector.take()).trim() : ''
+      const paragraphs = slide.inNotes ? slide.notes : slide.body
+      if (paragraph) paragraphs.add(paragraph)
+    }
+    yield
+  }
+  return { lines, slides, hasText }
+}
+
+function openSlide(number: number): OpenSlide {
+  const body = new BoundedLines()
+  body.add(`[slide ${number}]`)
+  return { body, notes: new BoundedLines(), inNotes: false }
+}
+
+function blockOf({ body, notes }: OpenSlide): string {
+  return notes.count > 0 ? `${body.text()}\n[notes]\n${notes.text()}` : body.text()
+}

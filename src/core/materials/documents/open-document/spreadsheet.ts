@@ -1,0 +1,99 @@
+/** The stored cells of an OpenDocument spreadsheet, one line each. */
+import type { Steps } from '../../../tasks/steps'
+import { BoundedLines } from '../../containers/bounded-lines'
+import { parseUntil } from '../../containers/parse-until'
+import { type XmlToken, xmlTokens } from '../../containers/xml-tokens'
+import { EXTRACTION_LIMITS } from '../../read-limits'
+import { cellLine, sheetLine } from '../sheet-lines'
+import { countIn, TextCollector } from './text-collector'
+
+type Spreadsheet = { readonly lines: BoundedLines; readonly cells: number; readonly truncated: boolean }
+
+/** The most lines for one cell that repeats across columns. */
+const MAX_REPEAT = 1_000
+/** Beyond any real sheet. It keeps rows and columns countable where a file says "Infinity". */
+const LONGEST_RUN = 2 ** 31
+
+/** By value type, the attribute that holds the value as stored and not as shown. */
+const VALUE_ATTRIBUTES: ReadonlyMap<string | undefined, string> = new Map([
+  ['float', 'office:value'],
+  ['percentage', 'office:value'],
+  ['currency', 'office:value'],
+  ['date', 'office:date-value'],
+  ['time', 'office:time-value'],
+  ['boolean', 'office:boolean-value'],
+])
+
+export function spreadsheet(content: string, deadline: number): Promise<Spreadsheet> {
+  return parseUntil(deadline, new SheetWalk().through(content))
+}
+
+/** 0 is "A", 25 is "Z", 26 is "AA". */
+export function columnName(index: number): string {
+  const letter = String.fromCharCode(65 + (index % 26))
+  return index < 26 ? letter : columnName(Math.floor(index / 26) - 1) + letter
+}
+
+class SheetWalk {
+  private readonly lines = new BoundedLines()
+  private readonly collector = new TextCollector()
+  private cells = 0
+  private truncated = false
+  private sheet = ''
+  private row = 0
+  private rowRepeat = 1
+  private column = 0
+  private openCell: XmlToken | undefined
+
+  private meetTable(token: XmlToken): void {
+    if (token.close) return
+    this.sheet = token.attrs.get('table:name') ?? `Sheet${this.lines.count + 1}`
+    this.row = 0
+    this.lines.add(sheetLine(this.sheet))
+  }
+
+  /** A repeated row is written once: sheets are padded with a million of them. */
+  private meetRow(token: XmlToken): void {
+    if (!token.close) {
+      this.column = 0
+      this.rowRepeat = countIn(token, 'table:number-rows-repeated', LONGEST_RUN)
+    }
+    if (token.close || token.self) this.row += this.rowRepeat
+  }
+
+  private *meetCell(token: XmlToken): Steps<void> {
+    if (!token.close) this.openCell = token
+    if (!this.openCell || !(token.close || token.self)) return
+    this.writeCell(this.openCell, yield* this.collector.take())
+    this.openCell = undefined
+  }
+
+  private writeCell(cell: XmlToken, shown: string): void {
+    const valueAttribute = VALUE_ATTRIBUTES.get(cell.attrs.get('office:value-type'))
+    const value = (valueAttribute && cell.attrs.get(valueAttribute)) ?? shown
+    const formula = cell.attrs.get('table:formula')
+    const repeat = countIn(cell, 'table:number-columns-repeated', LONGEST_RUN)
+    const wanted = value || formula ? Math.min(repeat, MAX_REPEAT) : 0
+    const copies = Math.min(wanted, EXTRACTION_LIMITS.cells - this.cells)
+    for (let copy = 0; copy < copies; copy++) {
+      const ref = `${columnName(this.column + copy)}${this.row + 1}`
+      this.lines.add(cellLine(this.sheet, { ref, formula, value }))
+    }
+    this.cells += copies
+    this.truncated = copies < wanted
+    this.column += repeat
+  }
+
+  *through(content: string): Steps<Spreadsheet> {
+    for (const token of xmlTokens(content)) {
+      if (token.name === 'table:table') this.meetTable(token)
+      else if (token.name === 'table:table-row') this.meetRow(token)
+      else if (token.name === 'table:table-cell' || token.name === 'table:covered-table-cell')
+        yield* this.meetCell(token)
+      else if (this.openCell) this.collector.add(token)
+      if (this.truncated) break
+      yield
+    }
+    return { lines: this.lines, cells: this.cells, truncated: this.truncated }
+  }
+}

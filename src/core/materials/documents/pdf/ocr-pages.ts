@@ -1,0 +1,62 @@
+/** Recognises the text of pages that have no text layer, for as long as the reading's time allows. */
+import { readFile } from 'node:fs/promises'
+import { timeLeft } from '../../deadline'
+import { type ExtractionCode, ExtractionError } from '../../read-errors'
+import type { PictureTools } from '../../tools/picture-tools'
+import { type PageRenderer, pagePicture, renderPages } from './page-renderer'
+import { RASTER_LIMITS } from './rasterize'
+
+export const PDF_OCR_PAGES = 100
+/** A chunk is not begun with less time left than this, and a page not with less than half. */
+const OCR_RESERVE_MS = 8_000
+const OCR_CHUNK = Object.freeze({ pages: 8, pixels: 12_000_000 })
+
+export type OcrPass = {
+  readonly texts: Map<number, string>
+  /** The pages that were handed to the recognition, whatever came of it. */
+  readonly tried: Set<number>
+  readonly limitations: string[]
+  /** The wanted pictures among the renderings, so that no page is rendered twice. */
+  readonly pictures: Map<number, Buffer>
+}
+
+export function emptyOcrPass(): OcrPass {
+  return { texts: new Map(), tried: new Set(), limitations: [], pictures: new Map() }
+}
+
+export async function ocrPages(
+  renderer: PageRenderer,
+  tools: Pick<PictureTools, 'recognizeText'>,
+  blank: readonly number[],
+  wanted: readonly number[],
+): Promise<OcrPass> {
+  const pass = emptyOcrPass()
+  const { deadline } = renderer
+  const pages = blank.filter((page) => page <= RASTER_LIMITS.pageNumber).slice(0, PDF_OCR_PAGES)
+  for (let at = 0; at < pages.length && timeLeft(deadline) >= OCR_RESERVE_MS; at += OCR_CHUNK.pages) {
+    const chunk = pages.slice(at, at + OCR_CHUNK.pages)
+    const rendering = await renderPages(renderer, chunk, `pages-${at}`, OCR_CHUNK.pixels)
+    if (!rendering.ok) throw new ExtractionError(renderingFailure(rendering), { cause: rendering.reason })
+
+    for (const { index, png } of rendering.output.pages) {
+      if (timeLeft(deadline) < OCR_RESERVE_MS / 2) return pass
+      const path = await pagePicture(rendering.outdir, png)
+      if (path === 'too_large') throw new ExtractionError('ATTACHMENT_EXTRACTION_LIMIT')
+      pass.tried.add(index)
+      if (wanted.includes(index)) pass.pictures.set(index, await readFile(path))
+
+      const outcome = await tools.recognizeText(path, timeLeft(deadline))
+      if (outcome.status === 'complete') pass.texts.set(index, outcome.text)
+      else if (outcome.reason !== 'recognition_failed') {
+        pass.limitations.push(`Page ${index}: OCR could not read text (${outcome.reason}).`)
+      }
+    }
+  }
+  return pass
+}
+
+function renderingFailure({ reason, stderr }: { reason: string; stderr: string }): ExtractionCode {
+  if (reason === 'raster:timeout') return 'ATTACHMENT_EXTRACTION_TIMEOUT'
+  const overLimit = reason === 'raster:pixel_budget' || /pixel budget|edge limit/i.test(stderr)
+  return overLimit ? 'ATTACHMENT_EXTRACTION_LIMIT' : 'ATTACHMENT_EXTRACTION_FAILED'
+}

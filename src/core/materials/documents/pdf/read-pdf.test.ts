@@ -1,0 +1,122 @@
+/** With the real renderer. The recognition is scripted, except in one test. */
+import { afterEach, expect, test, vi } from 'vitest'
+import { type MadePage, pdfOf } from '../../../../../test/support/pdf-maker'
+import { SAMPLE_WORDS, sampleBytes } from '../../../../../test/support/sample-files'
+import { bodyOf } from '../../material-reading'
+import { chatReaderTools } from '../../tools'
+import type { OcrFailure, OcrOutcome } from '../../tools/picture-tools'
+import type { ReaderTools } from '../../tools/reader-tools'
+import type { BoundedRunResult } from '../../tools/runners/bounded-run'
+import { readPdf } from './read-pdf'
+
+const real = chatReaderTools()
+const engine = { engine: 'scripted', durationMs: 0 }
+const SEEN: OcrOutcome = { ...engine, status: 'complete', lines: ['seen'], text: 'seen' }
+const unseen = (reason: OcrFailure): OcrOutcome => ({ ...engine, status: 'unavailable', reason })
+const WRITTEN: MadePage = { text: 'words' }
+const times = <Item>(length: number, item: Item) => Array.from({ length }, () => item)
+
+function read(
+  pages: readonly MadePage[],
+  tools: Partial<ReaderTools> = {},
+  { ms = 60_000, pictures = true } = {},
+) {
+  return readPdf(
+    pdfOf(pages),
+    Date.now() + ms,
+    { ...real, recognizeText: async () => SEEN, ...tools },
+    { pictures },
+  )
+}
+
+const renderingEnds = (ending: Partial<BoundedRunResult>): Partial<ReaderTools> => ({
+  runner: async (request) => ({ ...(await real.runner(request)), ...ending }),
+})
+
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+test('a scan is recognised', { timeout: 60_000 }, async () => {
+  const reading = await readPdf(sampleBytes('scanned.pdf'), Date.now() + 60_000, real)
+  expect(reading.text).toMatch(/^\[page 1; OCR\]\n/)
+  expect(reading.text).toContain(SAMPLE_WORDS.en)
+  expect(reading.tool).toBe(`${real.pdfWords.tool}+${real.ocrTool}`)
+})
+
+test('each page has its block and its picture, and only a page without text is recognised', async () => {
+  const outcomes = [SEEN, unseen('recognition_failed'), unseen('timeout')]
+  const reading = await read([WRITTEN, {}, {}, {}], { recognizeText: async () => outcomes.shift() ?? SEEN })
+  const unread = '[NO EXTRACTABLE TEXT: page content unread]'
+  expect(bodyOf(reading)).toBe(
+    `[page 1]\nwords\n\n[page 2; OCR]\nseen\n\n[page 3]\n${unread}\n\n[page 4]\n${unread}`,
+  )
+  expect(reading.limitations).toEqual([
+    real.pdfWords.limitation,
+    'Page 4: OCR could not read text (timeout).',
+    expect.stringMatching(/^Scanned pages: /),
+    expect.stringMatching(/^Page images kept for all 4 pages /),
+  ])
+  expect(reading.partial).toBe(false)
+  expect(reading.pictures?.map(({ label }) => label)).toEqual(['page 1', 'page 2', 'page 3', 'page 4'])
+})
+
+test('of many pages the blank ones are pictured first, then the most inked, then the earliest', async () => {
+  const pages = [...times(22, WRITTEN), { ...WRITTEN, ink: 0.5 }, WRITTEN, {}]
+  const first = Array.from({ length: 18 }, (_, at) => at + 1).join(', ')
+  expect((await read(pages)).limitations?.at(-1)).toContain(`kept for pages ${first}, 23, 25 of 25 `)
+})
+
+test.each([
+  ['more than 100 pages', () => read(times(101, WRITTEN)), 'No page images: the PDF has 101 pages'],
+  ['an archive around it', () => read([WRITTEN, {}], {}, { pictures: false }), 'Inside an archive: '],
+  ['no renderer', () => read([WRITTEN], { pdfrender: null }), 'the page renderer is unavailable.'],
+  [
+    'a renderer that fails',
+    () => read([WRITTEN], renderingEnds({ exitCode: 1 })),
+    'No page images could be made.',
+  ],
+])('with %s the text comes without pictures, and the last line says why', async (_, reading, line) => {
+  const { pictures, limitations } = await reading()
+  expect(pictures).toBeUndefined()
+  expect(limitations?.at(-1)).toContain(line)
+})
+
+test('pages past the text limit, and a blank page past 10,000, are reported as unread', async () => {
+  const pdfPages = async () => ({ count: 10_005, pages: [...times(10_000, 'words'), ' '] })
+  const { partial, limitations } = await read([WRITTEN], { pdfPages })
+  expect(partial).toBe(true)
+  expect(limitations?.slice(1, 3)).toEqual([
+    'Truncated: pages 10002-10005 were not read (text limit).',
+    "Pages 10001: no text layer and not OCR'd (OCR limit 100 pages or the reading's time budget); their content is unread.",
+  ])
+})
+
+test('when time runs short, what was recognised so far is kept', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const slowly = async () => {
+    vi.setSystemTime(Date.now() + 29_000)
+    return SEEN
+  }
+  const { partial, limitations } = await read(times(4, {}), { recognizeText: slowly })
+  expect(partial).toBe(true)
+  expect(limitations?.[1]).toMatch(/^Pages 3, 4: no text layer/)
+})
+
+const pointingOutside: Partial<ReaderTools> = {
+  runner: async (request) => {
+    const run = await real.runner(request)
+    return { ...run, stdout: run.stdout.replace('page-1.png', '../input.pdf') }
+  },
+}
+
+test.each([
+  ['no renderer', { pdfrender: null }, 60_000, 'UNAVAILABLE'],
+  ['too little time', {}, 7_900, 'TIMEOUT'],
+  ['nothing to recognise', { recognizeText: async () => unseen('recognition_failed') }, 60_000, 'NO_TEXT'],
+  ['a rendering out of time', renderingEnds({ timedOut: true }), 60_000, 'TIMEOUT'],
+  ['a rendering over its budget', renderingEnds({ exitCode: 1, stderr: 'Pixel Budget' }), 60_000, 'LIMIT'],
+  ['a report that names another file', pointingOutside, 60_000, 'FAILED'],
+])('a PDF without text fails with %s', async (_, tools, ms, code) => {
+  await expect(read([{}], tools, { ms })).rejects.toThrow(code)
+})

@@ -1,0 +1,100 @@
+/** A PDF as a reading: its text layer, recognised text where it has none, and pictures of its pages. */
+import { CHAT_MATERIAL_LIMITS } from '../../../../shared/material-limits'
+import { type MaterialReading, type ReaderOptions, withLimitations } from '../../material-reading'
+import { ExtractionError } from '../../read-errors'
+import { withChatFile } from '../../tools/extraction-file'
+import type { ReaderTools } from '../../tools/reader-tools'
+import { assertMagic } from '../magic'
+import { emptyOcrPass, type OcrPass, ocrPages, PDF_OCR_PAGES } from './ocr-pages'
+import { keepPageImages, pictureNote, picturePages } from './page-pictures'
+
+type Gathered = {
+  readonly count: number
+  /** Trimmed; fewer than `count` when the text limit was reached. */
+  readonly texts: readonly string[]
+  readonly ocr: OcrPass
+  /** The pages without a text layer that the recognition never saw. */
+  readonly unread: readonly number[]
+  /** In the order of the pages; null when none are to be kept. */
+  readonly pictures: ReadonlyMap<number, Buffer> | null
+}
+
+const NOTES = Object.freeze({
+  scanned:
+    'Scanned pages: host OCR reads text only and may misrecognize characters; visual details are not interpreted.',
+  inArchive: 'Inside an archive: no page images are kept or sent; only the text of the pages is used.',
+})
+
+export async function readPdf(
+  bytes: Buffer,
+  deadline: number,
+  tools: ReaderTools,
+  { pictures: keepPictures = true }: ReaderOptions = {},
+): Promise<MaterialReading> {
+  assertMagic(bytes, 'pdf')
+  const pdf = await withChatFile(bytes, 'pdf', (path) => gather(path, deadline, tools, keepPictures))
+
+  const body = pdf.texts.map((text, at) => pageBlock(at + 1, text, pdf.ocr)).join('\n\n')
+  const limitations = limitationsOf(pdf, tools)
+  const pictures = [...(pdf.pictures ?? [])].map(([page, png]) => ({ label: `page ${page}`, png }))
+  return {
+    text: withLimitations(body, limitations),
+    tool: pdf.ocr.texts.size > 0 ? `${tools.pdfWords.tool}+${tools.ocrTool}` : tools.pdfWords.tool,
+    limitations,
+    partial: pdf.texts.length < pdf.count || pdf.unread.length > 0,
+    ...(pictures.length > 0 && { pictures }),
+  }
+}
+
+async function gather(
+  pdf: string,
+  deadline: number,
+  tools: ReaderTools,
+  keepPictures: boolean,
+): Promise<Gathered> {
+  const { count, pages } = await tools.pdfPages(pdf, deadline, CHAT_MATERIAL_LIMITS.maxSnapshotChars)
+  const texts = pages.map((text) => text.trim())
+  const blank = texts.flatMap((text, at) => (text === '' ? [at + 1] : []))
+  const renderer = tools.pdfrender && { runner: tools.runner, rasterizer: tools.pdfrender, pdf, deadline }
+
+  const wanted = renderer && keepPictures ? await picturePages(renderer, count, blank) : []
+  const ocr = renderer ? await ocrPages(renderer, tools, blank, wanted) : emptyOcrPass()
+  if (blank.length === texts.length && ocr.texts.size === 0) {
+    if (!renderer) throw new ExtractionError('ATTACHMENT_EXTRACTOR_UNAVAILABLE')
+    throw new ExtractionError(ocr.tried.size === 0 ? 'ATTACHMENT_EXTRACTION_TIMEOUT' : 'ATTACHMENT_NO_TEXT')
+  }
+
+  const missing = wanted.filter((page) => !ocr.pictures.has(page))
+  const kept = [...ocr.pictures, ...(renderer ? await keepPageImages(renderer, missing) : [])]
+  const unread = blank.filter((page) => !ocr.tried.has(page))
+  return {
+    count,
+    texts,
+    ocr,
+    unread,
+    pictures: keepPictures ? new Map(kept.sort(([a], [b]) => a - b)) : null,
+  }
+}
+
+function pageBlock(page: number, text: string, ocr: OcrPass): string {
+  const recognised = ocr.texts.get(page)
+  if (recognised !== undefined) return `[page ${page}; OCR]\n${recognised}`
+  return `[page ${page}]\n${text || '[NO EXTRACTABLE TEXT: page content unread]'}`
+}
+
+function limitationsOf({ count, texts, ocr, unread, pictures }: Gathered, tools: ReaderTools): string[] {
+  const canRender = tools.pdfrender !== null
+  const lines = [tools.pdfWords.limitation]
+  if (texts.length < count)
+    lines.push(`Truncated: pages ${texts.length + 1}-${count} were not read (text limit).`)
+  lines.push(...ocr.limitations)
+  if (unread.length > 0) {
+    const why = canRender
+      ? `OCR limit ${PDF_OCR_PAGES} pages or the reading's time budget`
+      : 'page renderer unavailable'
+    lines.push(`Pages ${unread.join(', ')}: no text layer and not OCR'd (${why}); their content is unread.`)
+  }
+  if (ocr.texts.size > 0) lines.push(NOTES.scanned)
+  lines.push(pictures === null ? NOTES.inArchive : pictureNote(count, canRender, [...pictures.keys()]))
+  return lines
+}

@@ -1,0 +1,68 @@
+/** An SVG is read twice: for its own text, and as a picture that is rendered from a sanitised copy. */
+import { isUtf8 } from 'node:buffer'
+import { readFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import type { Steps } from '../../../tasks/steps'
+import { find, mapPieces } from '../../containers/long-text'
+import { parseUntil } from '../../containers/parse-until'
+import { lenientUtf8 } from '../../containers/xml-text'
+import { syncDeadline } from '../../deadline'
+import { bodyOf, type MaterialReading, withLimitations } from '../../material-reading'
+import { IMAGE_LIMITS } from '../../pictures/image-limits'
+import { readChatImage } from '../../pictures/read-image'
+import { ChatReadRefusal, ExtractionError, failedWith } from '../../read-errors'
+import { withChatFile } from '../../tools/extraction-file'
+import type { ReaderTools } from '../../tools/reader-tools'
+import { sanitizeSvg, withoutDeclarations } from './sanitize-svg'
+import { svgText } from './svg-text'
+
+const SVG_START = /<(?:\w{1,64}:)?svg[\s>]/
+/** Anything but the second half of a surrogate pair. */
+const CHARACTER_START = /[^\udc00-\udfff]/
+const NOTES = Object.freeze({
+  ownText: 'SVG read as its own text (text, title and desc elements).',
+  recognised: 'SVG with no text elements: the text below is OCR of the rendered picture.',
+})
+
+export async function readSvg(
+  bytes: Uint8Array,
+  deadline: number,
+  tools: ReaderTools,
+): Promise<MaterialReading> {
+  const { ownText, safeCopy } = await parseUntil(syncDeadline(deadline), parseSvg(bytes))
+  const picture = await renderedPicture(safeCopy, deadline, tools).catch((error: unknown) => {
+    if (failedWith(error, 'ATTACHMENT_EXTRACTION_TIMEOUT')) throw error
+    // The text is worth having alone, and a limitation line says that the picture is missing.
+    if (ownText) return undefined
+    throw failedWith(error, 'ATTACHMENT_EXTRACTOR_UNAVAILABLE')
+      ? error
+      : new ChatReadRefusal('image_undecodable')
+  })
+
+  const { tool, rendered, notRendered } = tools.svgWords
+  const limitations = [ownText ? NOTES.ownText : NOTES.recognised, picture ? rendered : notRendered]
+  const body = ownText || (picture ? bodyOf(picture) : '')
+  const text = body.trim() ? withLimitations(body, limitations) : ''
+  return picture ? { text, tool, limitations, image: picture.image } : { text, tool: 'svg-text', limitations }
+}
+
+function* parseSvg(bytes: Uint8Array): Steps<{ ownText: string; safeCopy: Buffer }> {
+  if (!isUtf8(bytes)) throw new ExtractionError('ATTACHMENT_EXTRACTION_FAILED')
+  const decoded = yield* lenientUtf8(bytes)
+  const xml = decoded.startsWith('\ufeff') ? decoded.slice(1) : decoded
+  if (!(yield* find(xml, SVG_START))) throw new ExtractionError('ATTACHMENT_EXTRACTION_FAILED')
+  const ownText = yield* svgText(yield* withoutDeclarations(xml))
+  const encoded = yield* mapPieces(yield* sanitizeSvg(xml), CHARACTER_START, (piece) => Buffer.from(piece))
+  return { ownText, safeCopy: Buffer.concat(encoded) }
+}
+
+function renderedPicture(svg: Buffer, deadline: number, tools: ReaderTools): Promise<MaterialReading> {
+  return withChatFile(svg, 'svg', async (source) => {
+    const output = join(dirname(source), 'raster.png')
+    await tools.convertPictures(
+      [{ source, output, format: 'png', longEdge: IMAGE_LIMITS.seatEdge }],
+      deadline,
+    )
+    return readChatImage(await readFile(output), 'png', deadline, tools)
+  })
+}

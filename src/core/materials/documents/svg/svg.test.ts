@@ -1,0 +1,100 @@
+import { readFile } from 'node:fs/promises'
+import { describe, expect, it } from 'vitest'
+import { SAMPLE_WORDS, sampleBytes } from '../../../../../test/support/sample-files'
+import { runSteps } from '../../../tasks/steps'
+import { bodyOf } from '../../material-reading'
+import { type ExtractionCode, ExtractionError } from '../../read-errors'
+import { chatReaderTools } from '../../tools'
+import type { ReaderTools } from '../../tools/reader-tools'
+import { readSvg } from './read-svg'
+import { sanitizeSvg } from './sanitize-svg'
+
+describe('the sanitised copy', () => {
+  it.each([
+    `<?xml version="1.0"?><!-- a --><![CDATA[b]]><scripts/><script:a/>`,
+    `<a fill="url(#g)" style="fill:URL( '#g' )" href="#a" xlink:href=' data:image/PNG;base64,AA'/>`,
+  ])('keeps %s', (xml) => {
+    expect(runSteps(sanitizeSvg(xml))).toBe(xml)
+  })
+
+  it.each([
+    ['<?xml-stylesheet href="a"?>a<!DOCTYPE s [<!ENTITY x "y">]>b', 'ab'],
+    ['a<Script b=">">x</svg:SCRIPT >b<svg:video/>c<script1>x</script>d<iframe>x', 'abcd'],
+    ['url(a.svg) url("data:image/svg+xml;a") url(b url(c', 'none none none(b none(c'],
+    [`<a é:href="a.png" HREF = 'b' ONCLICK="x" onload='y' k="1"/>`, '<a k="1"/>'],
+    ['<style>@import "a";b{}@IMPORT c</style>', '<style>b{}</style>'],
+    // What is left after a removal joins into something forbidden.
+    ['<image hr href="x"ef="file:///a.png"/>', '<image/>'],
+    ['<<!x>!DOCTYPE svg [<<!x>!ENTITY x SYSTEM "file:///a">]>a', 'a'],
+    ['a<scr<script></script>ipt>x</script>', 'a'],
+    // Other spellings.
+    ['u&#114;l(a) &#x55;RL&#40;a) \\75 r\\l(a) &#92;&#55;5\\000072\r\nl(a)', 'none none none none'],
+    [`u&#${'0'.repeat(70_000)}114;l(a)`, 'none'],
+    ['&#64;import "a";@\\69mport "b";@im\\port "c";', ''],
+    // A harmless reference as a cover.
+    ['url(#a&#41; u&#114;l&#40;file:a)', 'none'],
+    [` href='#<image href="file:a"/>'`, ` href='#<image/>'`],
+  ])('has nothing unsafe of case %#', (xml, safe) => {
+    expect(runSteps(sanitizeSvg(xml))).toBe(safe)
+  })
+})
+
+describe('reading an SVG', () => {
+  const tools = chatReaderTools()
+  const read = (xml: string | Buffer, using: ReaderTools = tools) =>
+    readSvg(Buffer.from(xml), Date.now() + 60_000, using)
+  const failing = (code: ExtractionCode): ReaderTools => ({
+    ...tools,
+    convertPictures: () => Promise.reject(new ExtractionError(code)),
+  })
+
+  it('gives its text and its picture', { timeout: 60_000 }, async () => {
+    const reading = await read(sampleBytes('lease.svg'))
+    expect(reading.text).toContain(SAMPLE_WORDS.zh)
+    expect(reading.tool).toBe(tools.svgWords.tool)
+    expect(reading.image?.length).toBeGreaterThan(100)
+  })
+
+  it('gives an empty text and the picture of a drawing without words', { timeout: 60_000 }, async () => {
+    const reading = await read(
+      '<svg xmlns="http://www.w3.org/2000/svg" width="90" height="60"><rect width="90" height="60" fill="red"/></svg>',
+    )
+    expect(reading).toMatchObject({
+      text: '',
+      limitations: [expect.stringContaining('OCR'), tools.svgWords.rendered],
+    })
+    expect(reading.image).toBeDefined()
+  })
+
+  it('shows the renderer only the safe copy, and keeps the text when rendering fails', async () => {
+    const text = '<s:text>a &x;\n <tspan>b</tspan>c<title>d</title></s:text><text/>no<desc>e</desc>'
+    let seen = ''
+    const reading = await read(`\ufeff<!DOCTYPE svg [<!ENTITY x "y">]><svg onload="x">${text}</svg>`, {
+      ...tools,
+      async convertPictures([conversion]) {
+        seen = await readFile(conversion?.source ?? '', 'utf8')
+        throw new ExtractionError('ATTACHMENT_EXTRACTOR_UNAVAILABLE')
+      },
+    })
+    expect(seen).toBe(`<svg>${text}</svg>`)
+    expect(bodyOf(reading)).toBe('a &x; bcd\ne')
+    expect([reading.tool, reading.limitations?.[1]]).toEqual(['svg-text', tools.svgWords.notRendered])
+  })
+
+  it.each<[string | Buffer, ExtractionCode, string]>([
+    ['<svg/>', 'ATTACHMENT_NO_TEXT', 'ATTACHMENT_EXTRACTION_FAILED'],
+    [Buffer.from('<svg><text>é</text>', 'latin1'), 'ATTACHMENT_NO_TEXT', 'ATTACHMENT_EXTRACTION_FAILED'],
+    ['<svg>', 'ATTACHMENT_EXTRACTION_FAILED', 'image_undecodable'],
+    ['<svg>', 'ATTACHMENT_EXTRACTOR_UNAVAILABLE', 'ATTACHMENT_EXTRACTOR_UNAVAILABLE'],
+    ['<svg><text>a</text>', 'ATTACHMENT_EXTRACTION_TIMEOUT', 'ATTACHMENT_EXTRACTION_TIMEOUT'],
+  ])('fails in case %#', async (xml, rendering, word) => {
+    await expect(read(xml, failing(rendering))).rejects.toThrow(word)
+  })
+
+  it('runs out of time on a file that asks for round after round of sanitising', async () => {
+    const xml = `<svg>${'<'.repeat(100_000)}${'!x>'.repeat(100_000)}`
+    await expect(readSvg(Buffer.from(xml), Date.now() + 100, tools)).rejects.toThrow(
+      'ATTACHMENT_EXTRACTION_TIMEOUT',
+    )
+  })
+})

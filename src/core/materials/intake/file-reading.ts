@@ -1,0 +1,76 @@
+/** How the bytes of an attached file become its reading, and the key under which that reading is remembered. */
+import { createHash } from 'node:crypto'
+import { dirname } from 'node:path'
+import type { ChatMaterialKind } from '../../../shared/material-limits'
+import { runInSlices, type Steps } from '../../tasks/steps'
+import type { MaterialReading } from '../material-reading'
+import { hygienePictures } from '../pictures/fit-picture'
+import { extractChatBinary } from '../readers/dispatch'
+import { htmlPictureRefs } from '../readers/html-picture-refs'
+import { htmlPicturesKey, readHtmlPictures } from '../readers/html-pictures'
+import { htmlReading } from '../readers/html-reading'
+import { decodeTextSteps } from '../strict-text'
+import { chatReaderTools } from '../tools'
+import type { MaterialInspectOptions } from './reading'
+import { capped, plainTextReading } from './snapshot-cut'
+
+const BYTES_PER_STEP = 512 * 1024
+
+export type AttachedFile = {
+  readonly name: string
+  readonly kind: ChatMaterialKind
+  /** Its path with every link resolved. */
+  readonly canonical: string
+  readonly modifiedAt: number
+  readonly bytes: Buffer
+}
+
+type ReadingPlan = {
+  /** Changes with everything that the reading depends on. */
+  readonly key: string
+  /** The reading, cut to what is kept and with its pictures fit to be sent; null for text that is not clean. */
+  read(deadline: number): Promise<MaterialReading | null>
+}
+
+/** Null for an HTML file that is no clean text. */
+export async function planReading(
+  file: AttachedFile,
+  options: Pick<MaterialInspectOptions, 'extract' | 'tools'>,
+): Promise<ReadingPlan | null> {
+  const key = await runInSlices(contentKey(file))
+  if (file.kind === 'text') return { key, read: () => plainTextReading(file.bytes) }
+
+  const tools = (await options.tools?.()) ?? chatReaderTools()
+  const extract = (bytes: Buffer, name: string, deadline: number) =>
+    extractChatBinary(bytes, name, deadline, options.extract, tools)
+  const finished = async (reading: MaterialReading, deadline: number) =>
+    await hygienePictures(await capped(reading), tools, deadline)
+
+  if (file.kind !== 'html') {
+    return {
+      key,
+      read: async (deadline) => finished(await extract(file.bytes, file.name, deadline), deadline),
+    }
+  }
+
+  const html = await runInSlices(decodeTextSteps(file.bytes))
+  if (html === null) return null
+  const folder = dirname(file.canonical)
+  const found = await htmlPictureRefs(html, folder)
+  return {
+    key: `${key}\n${await htmlPicturesKey(found.refs)}`,
+    read: async (deadline) => {
+      const pictures = await readHtmlPictures(found, folder, (bytes, name) => extract(bytes, name, deadline))
+      return await finished(await htmlReading(html, pictures), deadline)
+    },
+  }
+}
+
+function* contentKey({ canonical, bytes, modifiedAt }: AttachedFile): Steps<string> {
+  const hash = createHash('sha256')
+  for (let start = 0; start < bytes.length; start += BYTES_PER_STEP) {
+    hash.update(bytes.subarray(start, start + BYTES_PER_STEP))
+    yield
+  }
+  return [canonical, bytes.length, modifiedAt, hash.digest('hex')].join('\n')
+}

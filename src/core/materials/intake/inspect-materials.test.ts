@@ -1,0 +1,111 @@
+import { mkdirSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { expect, test, vi } from 'vitest'
+import { scratchFolder } from '../../../../test/support/scratch-folder'
+import { pngPicture } from '../../../../test/support/sites'
+import type { DocumentReader } from '../material-reading'
+import { ChatReadRefusal, ExtractionError } from '../read-errors'
+import { inspectMaterials } from './inspect-materials'
+import { MaterialCache } from './material-cache'
+import type { MaterialInspectOptions } from './reading'
+
+function fileOf(name: string, content: string | Buffer = 'x'): string {
+  const path = join(scratchFolder(), name)
+  writeFileSync(path, content)
+  return path
+}
+
+function inspect(paths: readonly string[], options: Partial<MaterialInspectOptions> = {}) {
+  const inputs = paths.map((path) => ({ path }))
+  return inspectMaterials(inputs, { questionVersion: 1, now: () => 7, seesImages: true, ...options })
+}
+
+async function reasons(...call: Parameters<typeof inspect>) {
+  return (await inspect(...call)).map((each) => (each.status === 'rejected' ? each.view.reason : null))
+}
+
+test.each([
+  ['a.txt', '', 'empty'],
+  ['a.txt', ' \n', 'empty'],
+  ['a.txt', 'a\fb', 'unreadable'],
+  ['a.txt', Buffer.from('字').subarray(0, 2), 'unreadable'],
+  ['a.html', '<p>\0', 'unreadable'],
+  ['a.html', '<script>x</script>', 'empty'],
+  ['MAKEFILE', 'a\t\r\n\u0085', null],
+])('%s holding %j: %s', async (name, content, reason) => {
+  expect(await reasons([fileOf(name, content)])).toEqual([reason])
+})
+
+test('what is no plain file, or too large, or one too many, is refused before it is read', async () => {
+  const folder = scratchFolder()
+  const names = ['link.txt', 'a.pages', 'a.txt', 'docs']
+  symlinkSync(fileOf('a.txt'), join(folder, 'link.txt'))
+  for (const name of names.slice(1)) mkdirSync(join(folder, name))
+  expect(await reasons(names.map((name) => join(folder, name)))).toEqual([
+    'path_invalid',
+    'resave_needed',
+    'path_invalid',
+    'unsupported_type',
+  ])
+
+  const large = fileOf('large.txt')
+  truncateSync(large, 30_000_001)
+  expect(await inspect([large])).toMatchObject([{ view: { reason: 'too_large', bytes: 30_000_001 } }])
+  expect((await reasons(Array(16).fill(fileOf('a.txt')))).slice(14)).toEqual([null, 'too_many'])
+})
+
+test.each([
+  ['a.doc', new ChatReadRefusal('encrypted'), 'encrypted'],
+  ['a.doc', new TypeError('a fault'), 'extraction_failed'],
+  ['a.doc', new ExtractionError('ATTACHMENT_NO_TEXT'), 'extraction_no_text'],
+  ['a.xls', new ExtractionError('ATTACHMENT_NO_TEXT'), 'legacy_unreadable'],
+  ['a.xls', new ExtractionError('ATTACHMENT_EXTRACTOR_UNAVAILABLE'), 'extractor_unavailable'],
+  ['a.docx', new ExtractionError('ATTACHMENT_EXTRACTION_TIMEOUT'), 'extraction_timeout'],
+])('%s whose reader throws %s is refused as %s', async (name, error, reason) => {
+  const extract = () => Promise.reject(error)
+  expect(await inspect([fileOf(name)], { extract })).toMatchObject([{ view: { reason, bytes: 1 } }])
+})
+
+test('a long text is decoded across its pieces, and cut once however often it is read', async () => {
+  const path = fileOf('long.txt', `\ufeff😀${'字'.repeat(3_999_999)}`)
+  const cache = new MaterialCache()
+  const line = 'Truncated: the reading is at least 4000001 characters; only the first 4000000 were kept.'
+  for (const _ of ['added', 'sent']) {
+    const [file] = await inspect([path], { cache })
+    const { text = '', ...rest } = file?.status === 'read' ? file.reading : {}
+    expect(rest).toEqual({ tool: '', partial: true, sourceChars: 4_000_000, limitations: [line] })
+    expect(text === `😀${'字'.repeat(3_999_998)}\n\nEXTRACTION LIMITATIONS\n${line}`).toBe(true)
+  }
+})
+
+test('a remembered reading is judged again, and a changed file is read again', async () => {
+  const pictures = [{ label: 'page 1', png: pngPicture(8, 8).body }]
+  const extract = vi.fn(async () => ({ text: '', tool: 'own', pictures }))
+  const given = { extract, cache: new MaterialCache() }
+  const path = fileOf('scan.pdf')
+  expect(await reasons([path], given)).toEqual([null])
+  expect(await reasons([path], { ...given, seesImages: false })).toEqual(['extraction_no_text'])
+  expect(extract).toHaveBeenCalledTimes(1)
+  writeFileSync(path, 'y')
+  await inspect([path], given)
+  expect(extract).toHaveBeenCalledTimes(2)
+})
+
+test('three files are read at a time, and the results keep their order', async () => {
+  const release: (() => void)[] = []
+  const extract: DocumentReader = (bytes) =>
+    new Promise((resolve) => release.push(() => resolve({ text: String(bytes), tool: 'own' })))
+  const texts = ['a', 'b', 'c', 'd']
+  const batch = inspect(
+    texts.map((text) => fileOf('a.doc', text)),
+    { extract },
+  )
+  await vi.waitFor(() => expect(release).toHaveLength(3), { timeout: 15_000 })
+  await sleep(50)
+  expect(release).toHaveLength(3)
+  release[2]?.()
+  await vi.waitFor(() => expect(release).toHaveLength(4), { timeout: 15_000 })
+  for (const each of release.reverse()) each()
+  expect(await batch).toMatchObject(texts.map((text) => ({ reading: { text } })))
+})

@@ -1,0 +1,56 @@
+/** A reading is never refused for its length: it is cut to what a question keeps, and says so. */
+import { CHAT_MATERIAL_LIMITS } from '../../../shared/material-limits'
+import { runInSlices, type Steps } from '../../tasks/steps'
+import { type MaterialReading, withLimitations } from '../material-reading'
+import { decodePieces } from '../strict-text'
+
+const { maxSnapshotChars } = CHAT_MATERIAL_LIMITS
+const UNITS_PER_STEP = 256 * 1024
+
+export async function capped(reading: MaterialReading): Promise<MaterialReading> {
+  const { text, sourceChars } = reading
+  if (text.length <= maxSnapshotChars) return reading
+  return cut(reading, text.length, sourceChars ?? (await runInSlices(codePointSteps(text))))
+}
+
+/** The reading of a text file, of which what lies past the cut is only checked and counted; null if not clean. */
+export async function plainTextReading(bytes: Uint8Array): Promise<MaterialReading | null> {
+  const kept: string[] = []
+  let units = 0
+  let chars = 0
+  const take = (piece: string) => {
+    if (units < maxSnapshotChars) kept.push(piece)
+    units += piece.length
+    chars += codePoints(piece)
+  }
+  if (!(await runInSlices(decodePieces(bytes, take)))) return null
+  const reading = { text: kept.join(''), tool: '' }
+  return units <= maxSnapshotChars ? reading : cut(reading, units, chars)
+}
+
+function cut(reading: MaterialReading, sourceUnits: number, sourceChars: number): MaterialReading {
+  const limitations = [
+    ...(reading.limitations ?? []),
+    `Truncated: the reading is at least ${sourceUnits} characters; only the first ${maxSnapshotChars} were kept.`,
+  ]
+  const text = withLimitations(reading.text.slice(0, maxSnapshotChars), limitations)
+  return { ...reading, text, limitations, partial: true, sourceChars }
+}
+
+export function* codePointSteps(text: string): Steps<number> {
+  let count = 0
+  for (let from = 0; from < text.length; from += UNITS_PER_STEP) {
+    yield
+    count += codePoints(text.slice(from, from + UNITS_PER_STEP))
+  }
+  return count
+}
+
+/** Counts all but the second halves of surrogate pairs, so the counts of a text's pieces add up. */
+export function codePoints(text: string): number {
+  let count = 0
+  for (let index = 0; index < text.length; index += 1) {
+    if ((text.charCodeAt(index) & 0xfc00) !== 0xdc00) count += 1
+  }
+  return count
+}

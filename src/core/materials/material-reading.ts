@@ -1,0 +1,42 @@
+/** What a reader makes of one file, and the block that ends its text and tells what was left out. */
+
+/** A picture inside a document. The bytes are PNG or JPEG. */
+export type DocumentPicture = { readonly label: string; readonly png: Uint8Array }
+
+export type MaterialReading = {
+  /** May be empty when the file holds only pictures. */
+  readonly text: string
+  /** The reader that made it; empty for a plain text file. */
+  readonly tool: string
+  readonly limitations?: readonly string[]
+  readonly partial?: boolean
+  /** The picture of a material that is one: PNG or JPEG bytes. */
+  readonly image?: Uint8Array
+  /** In the document's order. */
+  readonly pictures?: readonly DocumentPicture[]
+  /** Code points before the text was cut; only on a text that was. */
+  readonly sourceChars?: number
+}
+
+/**
+ * `format` is the lower-case extension, `deadline` a time in ms since the epoch. Rejects with an
+ * `ExtractionError` or a `ChatReadRefusal`.
+ */
+export type DocumentReader = (bytes: Buffer, format: string, deadline: number) => Promise<MaterialReading>
+
+export type ReaderOptions = {
+  /** False where no picture of a page would be kept, as inside an archive. */
+  readonly pictures?: boolean
+}
+
+const BLOCK_HEAD = '\n\nEXTRACTION LIMITATIONS'
+
+export function withLimitations(body: string, limitations: readonly string[]): string {
+  return [body + BLOCK_HEAD, ...limitations].join('\n')
+}
+
+/** The text before its last block of limitations; all of it when it has none. */
+export function bodyOf({ text }: Pick<MaterialReading, 'text'>): string {
+  const block = text.lastIndexOf(`${BLOCK_HEAD}\n`)
+  return block === -1 ? text : text.slice(0, block)
+}

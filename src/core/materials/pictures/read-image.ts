@@ -1,0 +1,90 @@
+/** Reads an attached picture: the text that can be recognised in it, and a small copy for the seats that see. */
+import { readFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { AttachmentValidationError } from '../attachment-errors'
+import { assertBefore, timeLeft } from '../deadline'
+import { type MaterialReading, withLimitations } from '../material-reading'
+import { type ExtractionCode, ExtractionError, unavailableOr } from '../read-errors'
+import { withChatFile } from '../tools/extraction-file'
+import type { OcrFailure, OcrOutcome, PictureTools } from '../tools/picture-tools'
+import { checkPictureAttachment } from './decode-check'
+import { detectedImage, invalidImage } from './detected-image'
+import { IMAGE_LIMITS } from './image-limits'
+
+export const OCR_NOTE =
+  'OCR reads visible text only; non-text visual details are not interpreted and recognition can make mistakes.'
+const FIRST_FRAME_NOTE = 'Animated images: only the first frame is read.'
+const SEAT_COPY = 'seat.png'
+
+const OCR_FAILURE_CODES: Readonly<Record<Exclude<OcrFailure, 'recognition_failed'>, ExtractionCode>> =
+  Object.freeze({
+    timeout: 'ATTACHMENT_EXTRACTION_TIMEOUT',
+    spawn_failed: 'ATTACHMENT_EXTRACTOR_UNAVAILABLE',
+    file_missing: 'ATTACHMENT_EXTRACTION_FAILED',
+    unreadable_output: 'ATTACHMENT_EXTRACTION_FAILED',
+  })
+
+/** A picture without text is no failure: its reading has the empty text. Rejects with an `ExtractionError`. */
+export async function readChatImage(
+  bytes: Uint8Array,
+  extension: string,
+  deadline: number,
+  tools: PictureTools,
+): Promise<MaterialReading> {
+  assertBefore(deadline)
+  return await withChatFile(bytes, extension, async (source) => {
+    const copies = await makeCopies(source, deadline, tools)
+    const image = await checkedSeatCopy(copies.seat, deadline, tools)
+    const text = textOf(await tools.recognizeText(copies.ocr, timeLeft(deadline)))
+    const limitations = extension === 'gif' ? [OCR_NOTE, FIRST_FRAME_NOTE] : [OCR_NOTE]
+    return {
+      text: text === '' ? '' : withLimitations(text, limitations),
+      tool: tools.ocrTool,
+      limitations,
+      image,
+    }
+  })
+}
+
+async function makeCopies(source: string, deadline: number, tools: PictureTools) {
+  const { width, height } = await tools.pictureSize(source, deadline).catch(failConversion)
+  if (width * height > IMAGE_LIMITS.maxPixels) throw new ExtractionError('ATTACHMENT_EXTRACTION_LIMIT')
+
+  const [ocr, seat] = [join(dirname(source), 'ocr.png'), join(dirname(source), SEAT_COPY)]
+  const atMost = (edge: number) =>
+    ({ format: 'png', longEdge: Math.min(edge, Math.max(width, height)) }) as const
+  const conversions = [
+    { source, output: ocr, ...atMost(IMAGE_LIMITS.ocrEdge) },
+    { source: ocr, output: seat, ...atMost(IMAGE_LIMITS.seatEdge) },
+  ]
+  await tools.convertPictures(conversions, deadline).catch(failConversion)
+  return { ocr, seat }
+}
+
+function failConversion(error: unknown): never {
+  throw unavailableOr(error, 'ATTACHMENT_EXTRACTION_FAILED')
+}
+
+async function checkedSeatCopy(path: string, deadline: number, tools: PictureTools): Promise<Uint8Array> {
+  try {
+    const bytes = await readFile(path)
+    await checkPictureAttachment(
+      bytes,
+      detectedImage(bytes) ?? invalidImage('png'),
+      SEAT_COPY,
+      deadline,
+      tools,
+    )
+    return bytes
+  } catch (cause) {
+    const timeout = 'ATTACHMENT_EXTRACTION_TIMEOUT'
+    const isLate = cause instanceof AttachmentValidationError && cause.code === timeout
+    throw new ExtractionError(isLate ? timeout : 'ATTACHMENT_EXTRACTION_FAILED', { cause })
+  }
+}
+
+function textOf(outcome: OcrOutcome): string {
+  if (outcome.status === 'complete') return outcome.text
+  if (outcome.reason === 'recognition_failed') return ''
+  throw new ExtractionError(OCR_FAILURE_CODES[outcome.reason])
+}

@@ -1,0 +1,108 @@
+/** Real pictures through the tools of the system that the tests run on, whichever it is. */
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import sharp, { type Sharp } from 'sharp'
+import { expect, test } from 'vitest'
+import { plainPng } from '../../../../test/support/pictures'
+import { SAMPLE_WORDS, sampleBytes, sampleFile } from '../../../../test/support/sample-files'
+import { scratchFolder } from '../../../../test/support/scratch-folder'
+import { chatReaderTools } from '../tools'
+import { validateImageBytes } from './decode-check'
+import { detectedImage, invalidImage } from './detected-image'
+import { fitPicture, hygienePictures, IMAGE_FIT } from './fit-picture'
+import { OCR_NOTE, readChatImage } from './read-image'
+
+const tools = chatReaderTools()
+const soon = () => Date.now() + 60_000
+const lease = () => sharp(sampleBytes('lease.png'))
+
+test.each([
+  ['png', async () => sampleBytes('lease.png')],
+  ['heic', async () => sampleBytes('lease.heic')],
+  ['bmp', async () => sampleBytes('lease.bmp')],
+  ['tiff', () => lease().tiff().toBuffer()],
+  ['webp', () => lease().unflatten().webp({ lossless: true }).toBuffer()],
+])('the English and Chinese words of a %s are read', async (extension, make) => {
+  const { text, tool, image } = await readChatImage(await make(), extension, soon(), tools)
+  expect(text).toContain(SAMPLE_WORDS.en)
+  expect(text).toContain(SAMPLE_WORDS.zh.slice(0, 4))
+  expect(tool).toBe(tools.ocrTool)
+  expect((await sharp(image).metadata()).width).toBe((await lease().metadata()).width)
+})
+
+test('a photo gives no text, and arrives upright, inside its limit and without its metadata', async () => {
+  const photo = await sharp(sampleBytes('photo.jpg'))
+    .resize(3000)
+    .withMetadata({ orientation: 6 })
+    .withExifMerge({ IFD0: { Artist: 'Ada Private' } })
+    .toBuffer()
+  const { image = Buffer.alloc(0), ...reading } = await hygienePictures(
+    await readChatImage(photo, 'jpg', soon(), tools),
+    tools,
+    soon(),
+  )
+  expect(reading).toEqual({ text: '', tool: tools.ocrTool, limitations: [OCR_NOTE] })
+  expect(detectedImage(image)).toMatchObject({ width: 1045, height: 1568, complete: true })
+  expect(image.length).toBeLessThanOrEqual(IMAGE_FIT.maxBytes)
+  expect(Buffer.from(image).includes('Ada Private')).toBe(false)
+})
+
+test.each([2, 3, 4, 5, 6, 7, 8])('orientation %i is brought upright', async (orientation) => {
+  const sixGreys = sharp(Buffer.from([0, 50, 100, 150, 200, 250]), {
+    raw: { width: 3, height: 2, channels: 1 },
+  })
+  const lying = await sixGreys.withMetadata({ orientation }).png().toBuffer()
+  const fitted = (await fitPicture(lying, tools, soon())) ?? undefined
+  const pixels = (picture: Sharp) => picture.removeAlpha().raw().toBuffer()
+  expect(await pixels(sharp(fitted))).toEqual(await pixels(sharp(lying, { ignoreIcc: true }).autoOrient()))
+})
+
+test.each([
+  ['a cut JPEG', 'jpg', sampleBytes('photo.jpg').subarray(0, 3_000)],
+  ['a text', 'png', sampleBytes('lease.txt')],
+])('%s is not read', async (_, extension, bytes) => {
+  await expect(readChatImage(bytes, extension, soon(), tools)).rejects.toThrow('ATTACHMENT_EXTRACTION_FAILED')
+})
+
+test.each([
+  ['INVALID_CONTENT', plainPng()],
+  ['SIZE_LIMIT', plainPng({ width: 4097, height: 4096 })],
+])('the decode check refuses with %s', async (code, bytes) => {
+  const facts = detectedImage(bytes) ?? invalidImage('png')
+  await expect(validateImageBytes(bytes, facts, 'a.png', soon(), tools)).rejects.toThrow(
+    `ATTACHMENT_${code}: a.png`,
+  )
+})
+
+test('a recognition ends at its own time-out, also while another is running', async () => {
+  const ended: string[] = []
+  const recognize = async (timeoutMs: number) => {
+    const outcome = await tools.recognizeText(sampleFile('lease.png'), timeoutMs)
+    ended.push(outcome.status === 'complete' ? outcome.status : outcome.reason)
+  }
+  const first = recognize(60_000)
+  await tools.pictureSize(sampleFile('lease.png'), soon())
+  await Promise.all([first, recognize(20)])
+  expect(ended).toEqual(['timeout', 'complete'])
+  expect(await tools.recognizeText(join(scratchFolder(), 'gone.png'))).toMatchObject({
+    reason: 'file_missing',
+  })
+})
+
+test.runIf(process.platform !== 'darwin')(
+  'the bundled renderer shows nothing of the files beside an SVG',
+  async () => {
+    const folder = scratchFolder()
+    const [source, output] = [join(folder, 'input.svg'), join(folder, 'raster.png')]
+    const svg = Buffer.from(
+      '<svg xmlns="http://www.w3.org/2000/svg" width="30" height="20"><image href="photo.jpg" width="30" height="20"/></svg>',
+    )
+    writeFileSync(source, svg)
+    writeFileSync(join(folder, 'photo.jpg'), sampleBytes('photo.jpg'))
+    await tools.convertPictures([{ source, output, format: 'png', longEdge: 300 }], soon())
+    expect(await sharp(output).metadata()).toMatchObject({ width: 300, height: 200 })
+    expect((await sharp(output).stats()).channels.at(-1)?.max).toBe(0)
+    // Under another ending it would pass by the sanitiser.
+    await expect(readChatImage(svg, 'png', soon(), tools)).rejects.toThrow('ATTACHMENT_EXTRACTION_FAILED')
+  },
+)

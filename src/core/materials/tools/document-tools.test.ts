@@ -1,0 +1,42 @@
+/** What both implementations promise. It runs against the one that this machine has. */
+import { expect, test } from 'vitest'
+import { pdfOf } from '../../../../test/support/pdf-maker'
+import { SAMPLE_WORDS, sampleBytes, sampleFile } from '../../../../test/support/sample-files'
+import { chatReaderTools } from '.'
+import { withChatFile } from './extraction-file'
+
+const tools = chatReaderTools()
+const soon = () => Date.now() + 15_000
+const pagesOf = (pdf: Buffer, maxChars = 1_000) =>
+  withChatFile(pdf, 'pdf', (path) => tools.pdfPages(path, soon(), maxChars))
+
+test('a PDF gives its words in English and Chinese', async () => {
+  const { count, pages } = await pagesOf(sampleBytes('lease.pdf'))
+  expect(count).toBe(1)
+  for (const words of Object.values(SAMPLE_WORDS)) expect(pages[0]).toContain(words)
+})
+
+test('pages are taken whole until the limit is reached, and all are counted', async () => {
+  const { count, pages } = await pagesOf(pdfOf([{}, { text: 'one\ntwo' }, { text: 'three' }]), 2)
+  expect({ count, pages: pages.map((page) => page.trim()) }).toEqual({ count: 3, pages: ['', 'one\ntwo'] })
+})
+
+test.each([
+  ['locked', sampleBytes('locked.pdf'), 'encrypted'],
+  ['cut', sampleBytes('lease.pdf').subarray(0, 2_000), 'ATTACHMENT_EXTRACTION_FAILED'],
+  ['empty', pdfOf([]), 'ATTACHMENT_EXTRACTION_FAILED'],
+])('a PDF that is %s is not read', async (_, pdf, message) => {
+  await expect(pagesOf(pdf)).rejects.toThrow(message)
+})
+
+test.each(['doc', 'rtf', 'odt'] as const)('a %s file gives its words, within a cap', async (format) => {
+  const read = (maxBytes: number) =>
+    tools.documentText(sampleFile(`lease.${format}`), format, soon(), maxBytes)
+  const text = await read(10_000)
+  for (const words of Object.values(SAMPLE_WORDS)) expect(text).toContain(words)
+  await expect(read(Buffer.byteLength(text))).rejects.toThrow('ATTACHMENT_EXTRACTION_LIMIT')
+})
+
+test('a reader is stopped at its deadline', async () => {
+  await expect(tools.pdfPages(sampleFile('lease.pdf'), Date.now() + 10, 10)).rejects.toThrow('TIMEOUT')
+})

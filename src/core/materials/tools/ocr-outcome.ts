@@ -1,0 +1,38 @@
+/** What both engines of text recognition share: the look at the path, the clock, and the form of the outcome. */
+import { isAbsolute } from 'node:path'
+import type { OcrFailure, OcrOutcome, PictureTools } from './picture-tools'
+
+const HOST_OCR_TIMEOUT_MS = 20_000
+
+export type Recognition = { readonly durationMs: number } & (
+  | { readonly lines: readonly string[] }
+  | { readonly reason: OcrFailure; readonly detail?: string }
+)
+
+export function recognizerOf(
+  engine: string,
+  recognize: (path: string, timeoutMs: number) => Promise<Recognition>,
+): PictureTools['recognizeText'] {
+  return async (path, timeoutMs = HOST_OCR_TIMEOUT_MS) => {
+    const isUsable = isAbsolute(path) && !/[\0\r\n]/.test(path)
+    return outcomeOf(
+      engine,
+      isUsable ? await recognize(path, timeoutMs) : { reason: 'file_missing', durationMs: 0 },
+    )
+  }
+}
+
+function outcomeOf(engine: string, recognition: Recognition): OcrOutcome {
+  if ('reason' in recognition) return { status: 'unavailable', engine, ...recognition }
+  const text = hostOcrText(recognition.lines)
+  return text === ''
+    ? { status: 'unavailable', engine, reason: 'recognition_failed', durationMs: recognition.durationMs }
+    : { status: 'complete', engine, text, ...recognition }
+}
+
+export function hostOcrText(lines: readonly string[]): string {
+  return lines
+    .map((line) => line.trim())
+    .filter((line) => line !== '')
+    .join('\n')
+}

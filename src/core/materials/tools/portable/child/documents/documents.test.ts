@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import { zipOf } from '../../../../../../../test/support/zip'
+import { odtText } from './odt'
+import { rtfText } from './rtf'
+
+const rtf = (body: string) => rtfText(Buffer.from(`{\\rtf1 ${body}}`, 'latin1'))
+const FONTS = String.raw`{\fonttbl{\f0\fcharset0 Times;}{\f1\fcharset134{\*\panose 02}\'cb\'ce;}{\f2\fcharset204 Arial;}}`
+
+test.each([
+  [
+    'the code page of each font',
+    String.raw`${FONTS}\f0 caf\'e9 {\f1\'d7\'e2\'bd\'f0}{\f2\'e4\'e0}\'e9`,
+    'café 租金даé',
+  ],
+  ['the code page of the document, with a plain second byte', String.raw`\ansicpg932 \'83A\'95\\`, 'ア表'],
+  [
+    'Unicode numbers without their substitutes',
+    "\\u31199?{\\uc2\\u-28207\\'bd\\'f0}\\u-10179?\\u-8704?!",
+    '租金😀!',
+  ],
+  ['tables and escapes', String.raw`a\cell\{b\}\cell\row c\tab\\\par`, 'a\t{b}\nc\t\\\n'],
+  ['a link by its words', String.raw`{\field{\*\fldinst HYPERLINK "x"}{\fldrslt here}}`, 'here'],
+  ['no deleted text and no comment', String.raw`pay {\deleted 100}250{\*\annotation why}`, 'pay 250'],
+  ['no picture, whatever its bytes', String.raw`a{\pict\bin3 }}{}b`, 'ab'],
+  ['a text box once', String.raw`{\shp{\*\shpinst{\sp{\sn x}}{\shptxt box}}{\shprslt box}}`, '\nbox'],
+])('RTF: %s', (_, body, text) => {
+  expect(rtf(body)).toBe(text)
+})
+
+test('an RTF file that is cut short does not pass for whole', () => {
+  expect(() => rtf('{half')).toThrow('cut short')
+})
+
+test('OpenDocument text keeps lines, cells and footnotes, and leaves out what was deleted or remarked', async () => {
+  const cell = (text: string) => `<table:table-cell><text:p>${text}</text:p></table:table-cell>`
+  const content = `<office:text>
+    <text:tracked-changes><text:p>deleted</text:p></text:tracked-changes>
+    <text:h>A<text:s text:c="2"/>&amp;<text:tab/>B</text:h>
+    <text:p>rent<text:note><text:p>note</text:p></text:note>due<office:annotation><text:p>why</text:p></office:annotation></text:p>
+    <table:table-row>${cell('1')}<table:table-cell/>${cell('3')}</table:table-row></office:text>`
+  const odt = zipOf({ mimetype: 'application/vnd.oasis.opendocument.text', 'content.xml': content })
+  expect(await odtText(odt)).toBe('A  &\tB\nrent note due\n1\t\t3\n')
+})

@@ -1,0 +1,164 @@
+/** The text of an RTF file. Its letters are bytes in the code page of their font, or numbers of Unicode. */
+import iconv from 'iconv-lite'
+
+/** What a group inherits from the one around it, and loses again at its end. */
+type Group = {
+  kind: 'text' | 'font-table' | 'skipped'
+  deleted: boolean
+  font: number | null
+  /** How many characters after a Unicode number repeat it for older readers. */
+  substitutes: number
+}
+
+/** Groups that hold no text of the document, although no "\*" says so. */
+const SKIPPED = new Set([
+  ...['colortbl', 'stylesheet', 'info', 'listtable', 'revtbl', 'pict', 'objdata', 'fldinst', 'sp', 'shprslt'],
+  ...['header', 'headerl', 'headerr', 'headerf', 'footer', 'footerl', 'footerr', 'footerf', 'annotation'],
+  ...['xe', 'tc'],
+])
+/** Groups that "\*" marks as optional, but that hold text: a text box, a footnote. */
+const OPTIONAL_TEXT = new Set(['shpinst', 'footnote'])
+
+const CHARACTERS = new Map([
+  ...['par', 'line', 'sect', 'page', 'row', 'shptxt', '\n', '\r'].map((word) => [word, '\n'] as const),
+  ...['tab', 'cell', 'nestcell'].map((word) => [word, '\t'] as const),
+  ...['emspace', 'enspace', 'qmspace', 'footnote'].map((word) => [word, ' '] as const),
+  ...Object.entries({ emdash: '—', endash: '–', bullet: '•', '~': '\u00a0', _: '\u2011' }),
+  ...Object.entries({ lquote: '‘', rquote: '’', ldblquote: '“', rdblquote: '”' }),
+])
+
+/** From a font's character set to its code page. */
+const CODE_PAGES: Readonly<Record<number, number>> = Object.freeze({
+  ...{ 0: 1252, 77: 10000, 128: 932, 129: 949, 134: 936, 136: 950, 161: 1253, 162: 1254, 163: 1258 },
+  ...{ 177: 1255, 178: 1256, 186: 1257, 204: 1251, 222: 874, 238: 1250 },
+})
+const ENCODING_NAMES: Readonly<Record<number, string>> = Object.freeze({ 10000: 'macroman', 65001: 'utf8' })
+
+const TOKEN =
+  /\\(?<word>[a-zA-Z]{1,32})(?<number>-?\d{1,10})? ?|\\'(?<hex>[\da-fA-F]{2})|\\(?<symbol>.)|(?<brace>[{}])|(?<plain>[^\\{}\r\n]+)/gs
+
+export function rtfText(bytes: Buffer): string {
+  const source = bytes.toString('latin1')
+  const reader = new RtfReader()
+  const tokens = new RegExp(TOKEN)
+  for (let match = tokens.exec(source); match !== null; match = tokens.exec(source)) {
+    const { word, number, hex, symbol, brace, plain } = match.groups ?? {}
+    if (word === 'bin') tokens.lastIndex += Math.max(0, Number(number ?? 0))
+    else if (word !== undefined) reader.control(word, Number(number ?? 1))
+    else if (hex !== undefined) reader.bytes(String.fromCharCode(Number.parseInt(hex, 16)))
+    else if (symbol !== undefined && !'\\{}'.includes(symbol)) reader.control(symbol, 1)
+    else if (brace === '{') reader.open()
+    else if (brace === undefined) reader.bytes(symbol ?? plain ?? '')
+    else if (reader.close() === 0) return reader.text()
+  }
+  throw new Error('the RTF file is cut short')
+}
+
+class RtfReader {
+  readonly #outer: Group[] = []
+  readonly #fontPages = new Map<number | null, number | undefined>()
+  readonly #pieces: string[] = []
+  #group: Group = { kind: 'text', deleted: false, font: null, substitutes: 1 }
+  #documentPage = 1252
+  #defaultFont: number | null = null
+  #afterStar = false
+  #toSkip = 0
+  /** Bytes that wait to be decoded together, since one character may take two. */
+  #pending = ''
+  #pendingPage = 1252
+
+  open(): void {
+    this.#outer.push(this.#group)
+    this.#group = { ...this.#group }
+    this.#toSkip = 0
+  }
+
+  /** Gives the number of groups that are still open. */
+  close(): number {
+    this.#group = this.#outer.pop() ?? this.#group
+    this.#toSkip = 0
+    return this.#outer.length
+  }
+
+  bytes(run: string): void {
+    const kept = run.slice(this.#toSkip)
+    this.#toSkip -= run.length - kept.length
+    if (!this.#visible()) return
+    const page = this.#fontPages.get(this.#group.font ?? this.#defaultFont) ?? this.#documentPage
+    if (page !== this.#pendingPage) this.#flush()
+    this.#pendingPage = page
+    this.#pending += kept
+  }
+
+  control(word: string, value: number): void {
+    const unknown = this.#afterStar && !OPTIONAL_TEXT.has(word)
+    this.#afterStar = word === '*'
+    if (unknown || SKIPPED.has(word)) this.#group.kind = 'skipped'
+    if (this.#group.kind === 'skipped') return
+    const character = CHARACTERS.get(word)
+    if (character !== undefined) this.#write(character)
+    else this.#set(word, value)
+  }
+
+  text(): string {
+    this.#flush()
+    // Word writes the bullet of a list as a letter of the Symbol font.
+    return this.#pieces.join('').replaceAll('\t\n', '\n').replaceAll('\uf0b7', '•')
+  }
+
+  #set(word: string, value: number): void {
+    const group = this.#group
+    switch (word) {
+      case 'u':
+        this.#write(String.fromCharCode(value))
+        this.#toSkip = group.substitutes
+        break
+      case 'uc':
+        group.substitutes = Math.max(0, value)
+        break
+      case 'f':
+        group.font = value
+        break
+      case 'deleted':
+        group.deleted = value !== 0
+        break
+      case 'plain':
+        group.font = null
+        group.deleted = false
+        break
+      case 'fonttbl':
+        group.kind = 'font-table'
+        break
+      case 'fcharset':
+        this.#fontPages.set(group.font, CODE_PAGES[value])
+        break
+      case 'deff':
+        this.#defaultFont = value
+        break
+      case 'ansicpg':
+        this.#documentPage = value
+        break
+      case 'mac':
+        this.#documentPage = 10000
+        break
+    }
+  }
+
+  #visible(): boolean {
+    return this.#group.kind === 'text' && !this.#group.deleted
+  }
+
+  #write(text: string): void {
+    if (!this.#visible()) return
+    this.#flush()
+    this.#pieces.push(text)
+  }
+
+  #flush(): void {
+    if (this.#pending === '') return
+    const name = ENCODING_NAMES[this.#pendingPage] ?? `cp${this.#pendingPage}`
+    const bytes = Buffer.from(this.#pending, 'latin1')
+    this.#pieces.push(iconv.decode(bytes, iconv.encodingExists(name) ? name : 'cp1252'))
+    this.#pending = ''
+  }
+}

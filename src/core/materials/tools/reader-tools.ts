@@ -1,0 +1,45 @@
+/**
+ * All that the readers of files ask of programs outside the main process. There are two implementations: the
+ * tools of macOS, and a child of our own for every other system.
+ *
+ * Paths are absolute, and a deadline is a time in ms since the epoch. An operation fails with an
+ * `ExtractionError` unless its comment says otherwise.
+ */
+import type { PictureTools } from './picture-tools'
+import type { BoundedRunner } from './runners/bounded-run'
+
+export type PdfText = {
+  /** The pages of the document; at least 1. */
+  readonly count: number
+  /** The text of the first pages; empty for a page without a text layer. */
+  readonly pages: readonly string[]
+}
+
+export type TextDocumentFormat = 'doc' | 'rtf' | 'odt'
+
+/** How a reading names the tool that made it, and the line that tells what that tool leaves out. */
+export type ToolWords = { readonly tool: string; readonly limitation: string }
+
+export interface DocumentTools {
+  /**
+   * Takes pages until their text has reached `maxChars`, so the last one may pass it. A locked file is refused
+   * as "encrypted".
+   */
+  pdfPages(path: string, deadline: number, maxChars: number): Promise<PdfText>
+  readonly pdfWords: ToolWords
+  /** The plain text of a word processor's file, not trimmed. A text of `maxBytes` or more is over the limit. */
+  documentText(path: string, format: TextDocumentFormat, deadline: number, maxBytes: number): Promise<string>
+  readonly documentTextWords: ToolWords
+}
+
+/** A program with the arguments that always come first. */
+export type Command = readonly [executable: string, ...args: string[]]
+
+export interface ReaderTools extends DocumentTools, PictureTools {
+  /** Where pandoc lies if it was put there; null when no place is known. */
+  readonly pandoc: string | null
+  /** The renderer of PDF pages; null when it is not there. */
+  readonly pdfrender: Command | null
+  /** Starts those two. */
+  readonly runner: BoundedRunner
+}

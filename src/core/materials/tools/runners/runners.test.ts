@@ -1,0 +1,123 @@
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { scratchFolder } from '../../../../../test/support/scratch-folder'
+import { setSignalDeliveryReporter } from '../../../processes/signal-reports'
+import { processExists } from '../../../processes/signals'
+import { runBounded } from './run-bounded'
+import { runExtractor } from './run-extractor'
+import { runTool } from './run-tool'
+
+const shell = (script: string) => ({ executable: '/bin/sh', args: ['-c', script], timeoutMs: 10_000 })
+const soon = () => Date.now() + 10_000
+const PRINT_ENVIRONMENT = '/usr/bin/env'
+
+beforeEach(() => setSignalDeliveryReporter(() => {}))
+afterEach(() => {
+  vi.unstubAllEnvs()
+})
+
+/** Runs a script until it has made the file "$1", and cancels it then. */
+async function cancelledWhenReady(script: string) {
+  const ready = join(scratchFolder(), 'ready')
+  const stop = new AbortController()
+  const run = runBounded({ ...shell(''), args: ['-c', script, script, ready], signal: stop.signal })
+  await expect.poll(() => existsSync(ready), { timeout: 5_000 }).toBe(true)
+  stop.abort()
+  return run
+}
+
+describe('the bounded runner', () => {
+  test('keeps both streams up to exactly one cap, and lets the program finish', async () => {
+    const run = await runBounded({
+      ...shell('printf abc >&2; sleep 0.3; printf 123456; exit 3'),
+      maxOutputBytes: 7,
+    })
+    expect(run).toMatchObject({ stderr: 'abc', stdout: '1234', exitCode: 3, timedOut: false })
+  })
+
+  test.each([
+    ['a missing program', { executable: '/no/such/program' }],
+    ['an argument that cannot be passed', { args: ['\0'] }],
+  ])('answers %s with a result', async (_, fault) => {
+    const run = await runBounded({ ...shell(''), ...fault })
+    expect(run).toMatchObject({ exitCode: null, spawnError: expect.any(String) })
+  })
+
+  test('starts nothing for a caller that has already cancelled', async () => {
+    const run = await runBounded({ ...shell('echo ran'), signal: AbortSignal.abort() })
+    expect(run).toMatchObject({ cancelled: true, terminationConfirmed: true, stdout: '' })
+  })
+
+  test('kills a whole tree that ignores being asked to end', async () => {
+    const run = await cancelledWhenReady(`trap '' TERM; sleep 60 & echo $!; : > "$1"; wait`)
+    expect(run).toMatchObject({ cancelled: true, timedOut: false, signal: 'SIGKILL' })
+    expect(run.killed).toEqual([run.pid, Number(run.stdout)])
+    // The sleeper held the pipes: had it lived, the runner would have waited five seconds more.
+    expect(run.durationMs).toBeLessThan(5_000)
+  })
+
+  test('still ends the child when its tree is too deep to be listed', async () => {
+    const nest = `n=$((n+1)); export n; if [ $n -gt 10 ]; then : > "$1"; sleep 3; else sh -c "$0" "$0" "$1"; fi; :`
+    const run = await cancelledWhenReady(nest)
+    expect(run).toMatchObject({ killed: [run.pid], signal: 'SIGTERM' })
+    expect(run.stderr).toContain('OfficeDescendantDepthUnconfirmed')
+  })
+})
+
+test('no runner hands on our environment', async () => {
+  vi.stubEnv('VENDOR_KEY', 'secret')
+  const executable = PRINT_ENVIRONMENT
+  expect((await runBounded({ executable, args: [], timeoutMs: 10_000 })).stdout).toBe('')
+  const ofTool = await runTool({
+    executable,
+    args: [],
+    deadline: soon(),
+    maxOutputBytes: 9_999,
+    env: { A: '1' },
+  })
+  expect(ofTool.match(/^\w+/gm)).toEqual(['PATH', 'HOME', 'LANG', 'A'])
+  const { stdout } = await runExtractor(executable, [], { deadline: soon() })
+  expect(stdout).toContain('PYTHONDONTWRITEBYTECODE=1')
+  expect(stdout).not.toContain('secret')
+})
+
+test.each([
+  ['a relative path', { executable: 'sh' }, 'EXTRACTOR_UNAVAILABLE'],
+  ['a file that is no program', { executable: import.meta.filename }, 'EXTRACTOR_UNAVAILABLE'],
+  ['a deadline that has passed', { deadline: 0 }, 'EXTRACTION_TIMEOUT'],
+  ['a program that hangs', { ...shell('sleep 60'), ms: 200 }, 'EXTRACTION_TIMEOUT'],
+  ['a failure after too much text', shell('printf 12345678; exit 1'), 'EXTRACTION_FAILED'],
+  ['a death by a signal', shell('kill -9 $$'), 'EXTRACTION_FAILED'],
+  ['an output of exactly the cap', shell('printf 1234'), 'EXTRACTION_LIMIT'],
+  ['an output cut short by a warning', shell('printf ab >&2; sleep 0.2; printf 123'), 'EXTRACTION_LIMIT'],
+])('a tool fails with its code for %s', async (_, fault, code) => {
+  const deadline = 'ms' in fault ? Date.now() + fault.ms : soon()
+  await expect(runTool({ ...shell(''), deadline, maxOutputBytes: 4, ...fault })).rejects.toThrow(code)
+})
+
+describe('the extractor runner', () => {
+  test.each([
+    ['echo ATTACHMENT_NO_TEXT >&2; exit 1', 'ATTACHMENT_NO_TEXT'],
+    ['echo ATTACHMENT_NO_TEXT here >&2; exit 1', 'ATTACHMENT_EXTRACTION_FAILED'],
+    ['printf %020d 0; printf %021d 0 >&2; sleep 60', 'ATTACHMENT_EXTRACTION_LIMIT'],
+  ])('%s gives %s', async (script, code) => {
+    await expect(runExtractor('/bin/sh', ['-c', script], { deadline: soon(), maxBytes: 40 })).rejects.toThrow(
+      code,
+    )
+  })
+
+  test('ends when the child does, although something it started holds the pipes', async () => {
+    const run = runExtractor('/bin/sh', ['-c', 'sleep 60 & printf done'], { deadline: soon(), maxBytes: 4 })
+    expect((await run).stdout).toBe('done')
+  })
+
+  test('kills an extractor whose time is up', async () => {
+    const file = join(scratchFolder(), 'pid')
+    const run = runExtractor('/bin/sh', ['-c', 'echo $$ > "$0"; sleep 60', file], {
+      deadline: Date.now() + 1_000,
+    })
+    await expect(run).rejects.toThrow('ATTACHMENT_EXTRACTION_TIMEOUT')
+    await expect.poll(() => processExists(Number(readFileSync(file, 'utf8')))).toBe(false)
+  })
+})
