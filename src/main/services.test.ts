@@ -55,7 +55,7 @@ test('what the chat service pushes reaches every window, and sync learns of what
       push = deps.push
       return serviceMakers.chatService(deps, index)
     },
-    syncHost: (deps) => ({ ...serviceMakers.syncHost(deps), onLocalPersist }),
+    syncHost: (deps) => Object.assign(serviceMakers.syncHost(deps), { onLocalPersist }),
   })
   for (let opened = 0; opened < 3; opened += 1) stand.openWindow()
   stand.windows[0]?.close()
@@ -78,7 +78,7 @@ test('a request meets the check of consent before that of the owning device', as
   const { serviceMakers, build } = await load()
   const { chat, consent } = build({
     chatService: (deps, index) => ({ ...serviceMakers.chatService(deps, index), get: () => VIEW }),
-    syncHost: (deps) => ({ ...serviceMakers.syncHost(deps), isForeign: () => true }),
+    syncHost: (deps) => Object.assign(serviceMakers.syncHost(deps), { isForeign: () => true }),
   })
   await expect(chat.interject('q1', 'more', 'soft', [])).rejects.toThrow('CONSENT_REQUIRED')
   const { copyVersion } = consent.status({})
@@ -99,11 +99,11 @@ test('the list index is closed once sync has stopped, which nobody waits for', a
       }
       return { state: 'ok', handle: { ...handle, close } }
     },
-    syncBridge: ({ afterHostStopped }) => ({
-      attach: () => {},
+    syncBridge: (options) => ({
+      ...serviceMakers.syncBridge(options),
       dispose: async () => {
         await settle(1)
-        afterHostStopped()
+        options.afterHostStopped?.()
         throw new Error('no helper')
       },
     }),

@@ -5,13 +5,23 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { createChatWaitGate } from '../core/chat/service/wait-gate'
+import { ChatQuestionStore } from '../core/chat/store/question-store'
+import { pictureTokens } from '../core/materials/intake/picture-tokens'
+import { planOutgoing } from '../core/materials/pictures/picture-plan'
+import { stripImageMetadata } from '../core/materials/pictures/strip-metadata'
 import type { SeatFactory } from '../core/seats/chat-seat'
 import { createModelDiscovery } from '../core/seats/discovery/model-discovery'
 import { chatSeatFactoryFor } from '../core/seats/seat-factory'
 import { createDirectApiFetch, createDirectApiGet } from '../core/seats/transport/vendor-network'
 import { IPC_PUSH_CHANNELS } from '../shared/ipc/channels'
+import type { IpcPushes } from '../shared/ipc/pushes'
 import { APPEARANCE_SETTING_KEY, notificationLanguage } from '../shared/settings'
-import { guardForeign } from '../sync/foreign-guard'
+import { guardForeign } from '../sync/host/joints/foreign-guard'
+import { storeLibrary } from '../sync/host/joints/library'
+import { foldersChangedPush, windowNotice } from '../sync/host/joints/window-notice'
+import { SyncMetaStore } from '../sync/host/sidecar/meta-store'
+import type { SyncHost } from '../sync/host/sync-host'
+import { readerTools } from './chat/reader-access'
 import { guardChatService } from './data/consent/chat-guard'
 import { createConsentHost } from './data/consent/consent-host'
 import { desktop } from './desktop'
@@ -19,7 +29,7 @@ import { type ServiceMakers, serviceMakers } from './makers'
 import { createMainLogger } from './observe/log'
 import { createChatStallWatch, type LogFunction, withSweepBrake } from './observe/log-guards'
 import { isolatedLogProfile, variantLogDirectory } from './profile'
-import type { MainServices, SyncHostLinks } from './services-types'
+import type { MainServices } from './services-types'
 import { mainState } from './state'
 import { CredentialStore, KEYS_FILE } from './stores/credentials'
 import { applyFirstRunLanguage, SETTINGS_FILE, SettingsService } from './stores/settings'
@@ -61,13 +71,14 @@ export function getServices(makers: ServiceMakers = serviceMakers): MainServices
     log,
     consent,
     fetch: createDirectApiFetch(shell),
+    pictures: { planOutgoing, stripImageMetadata, pictureTokens },
   })
 
   const chatDb = makers.openChatDb({ userData, logger }).handle
   const listIndex = chatDb?.index ?? null
 
   // The chat service tells the sync host of its writes, and is made before it.
-  let syncHost: SyncHostLinks | null = null
+  let syncHost: SyncHost | null = null
 
   const models = createModelDiscovery({
     userData,
@@ -86,6 +97,7 @@ export function getServices(makers: ServiceMakers = serviceMakers): MainServices
       userData,
       settings,
       sourcePort,
+      readerTools,
       language: () => notificationLanguage(settings.get(APPEARANCE_SETTING_KEY)),
       seatFactory,
       catalogModels: models.catalogModels,
@@ -109,19 +121,24 @@ export function getServices(makers: ServiceMakers = serviceMakers): MainServices
     log,
     packaged: shell.app.isPackaged,
     inProcess: shell.app.isStoreBuild,
+    resourcesPath: shell.app.resourcesPath,
     afterHostStopped: () => chatDb?.close(),
   })
+  // Past the chat service's push, so that sync does not take its own writes for local changes.
+  const pushUpdated = (payload: IpcPushes['chat.updated']) =>
+    pushToWindows(IPC_PUSH_CHANNELS.chatUpdated, payload)
   const sync = makers.syncHost({
-    userData,
-    listIndex,
-    bridge,
+    meta: new SyncMetaStore(userData),
+    library: storeLibrary(new ChatQuestionStore(userData, listIndex, log)),
+    folders,
+    cloud: bridge.cloud,
+    zoneWatch: { portFor: bridge.portFor, pauseOnLoss: true },
     nowMs: Date.now,
     log,
     // The cloud removes a question whoever owns it, so this goes past the guards.
     removeQuestion: (questionId) => chat.remove(questionId),
-    getQuestion: (questionId) => chat.get(questionId),
-    folders,
-    pushUpdated: (payload) => pushToWindows(IPC_PUSH_CHANNELS.chatUpdated, payload),
+    notify: windowNotice({ get: (questionId) => chat.get(questionId), folders, log, push: pushUpdated }),
+    notifyFolders: foldersChangedPush(pushUpdated),
   })
   syncHost = sync
   folders.onChanged(() => sync.onLocalFolders())

@@ -2,16 +2,18 @@
 import type { FetchDeps } from '../../core/web/network/fetch-deps'
 import { standInFetchDeps } from '../../core/web/network/stand-in-deps'
 import { systemFetchDeps } from '../../core/web/network/system-deps'
+import { pdfSourceReader } from '../../core/web/pdf-source-reader'
 import type { SourcePort } from '../../core/web/source-record'
 import { createWebSources } from '../../core/web/source-service'
 import type { AnswerImageSources } from '../ipc/chat'
 import type { AnswerImagesReader } from '../services-types'
 import { createAnswerImages } from './answer-images'
 import { createImageFetcher } from './image-fetcher'
+import { readerTools } from './reader-access'
 
-/** Without a `readPdf` among its dependencies, the service calls a PDF page an unsupported format. */
 export function webSourcesAt(standInOrigin: string | null): SourcePort {
-  return createWebSources(fetchDepsFor(standInOrigin))
+  const readPdf = pdfSourceReader(async (...call) => (await readerTools()).pdfPages(...call))
+  return createWebSources({ ...fetchDepsFor(standInOrigin), readPdf })
 }
 
 export function answerImagesAt(

@@ -3,7 +3,7 @@ import { ChatMaterialsRefusedError } from '../../core/materials/attachment-error
 import type { MaterialsRejected } from '../../shared/question/materials'
 import type { QuestionView } from '../../shared/question/view'
 import { CHAT_WEB_SOURCES_SETTING_KEY, chatWebSourcesEnabled } from '../../shared/settings'
-import { forgetFiling } from '../../sync/forget-filing'
+import { forgetFiling } from '../../sync/host/joints/forget-filing'
 import type { AnswerImagesReader, MainServices } from '../services-types'
 import type { HandleRequest } from './answer-channel'
 

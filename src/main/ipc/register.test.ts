@@ -5,9 +5,9 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { createStandInShell, type StandInShell } from '../../../test/support/stand-in-shell'
 import { ChatMaterialsRefusedError } from '../../core/materials/attachment-errors'
 import { IPC_INVOKE_CHANNELS } from '../../shared/ipc/channels'
+import type { SyncHostStatus } from '../../sync/host/host-types'
 import { createConsentHost } from '../data/consent/consent-host'
 import { provideDesktop } from '../desktop'
-import type { SyncHostStatus } from '../services-types'
 import { CredentialStore } from '../stores/credentials'
 import { SettingsService } from '../stores/settings'
 import { type IpcDependencies, type IpcServices, registerIpc } from './register'
@@ -37,8 +37,10 @@ const syncStatus: SyncHostStatus = {
   pending: 2,
   last: null,
   needsUpdate: false,
+  accountId: null,
   errorKind: null,
   lastOkAtMs: null,
+  tooLarge: 0,
 }
 
 /** Every service answers nothing unless a test says what; a call of anything else fails the test. */

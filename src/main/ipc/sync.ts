@@ -3,7 +3,9 @@ import { SYNC_VIEW_ERROR_KINDS, type SyncView, syncViewSchema } from '../../shar
 import type { IpcInputs } from '../../shared/ipc/inputs'
 import { SYNC_ENABLED_SETTING_KEY } from '../../shared/settings'
 import type { Unsubscribe } from '../../shell/shell'
-import type { SyncCycleStatus, SyncHost, SyncHostStatus } from '../services-types'
+import type { SyncCycleStatus } from '../../sync/engine/outcome'
+import type { SyncHostStatus } from '../../sync/host/host-types'
+import type { SyncHost } from '../../sync/host/sync-host'
 import type { SettingsService } from '../stores/settings'
 import { answerChannel, type RequestFrame } from './answer-channel'
 
@@ -71,7 +73,7 @@ export function toSyncView(status: SyncHostStatus): SyncView {
     needsUpdate: status.needsUpdate,
     pending: status.pending,
     lastOkAtMs: status.lastOkAtMs,
-    tooLarge: status.tooLarge ?? 0,
+    tooLarge: status.tooLarge,
   }
 }
 

@@ -22,9 +22,12 @@ async function running(chat: Partial<ChatService> = {}) {
     const { showWindowMessageBox } = await import('../window/dialogs')
     const makers: ServiceMakers = {
       ...serviceMakers,
+      // The real one reads the disk, which takes no fixed number of turns.
+      recoverPendingClear: async () => ({ status: 'none' }),
       chatService: (deps, index) => ({ ...serviceMakers.chatService(deps, index), ...chat }),
     }
     startMain({ observed: false, makers })
+    await vi.dynamicImportSettled()
     await settle()
     return { services: currentServices(), showWindowMessageBox }
   })

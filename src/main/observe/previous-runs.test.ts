@@ -2,7 +2,7 @@ import { mkdtempSync, readdirSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
-import { setSignalRefusalReporter } from '../../core/processes/process-exists'
+import { setSignalRefusalReporter } from '../../core/processes/signal-reports'
 import { mergePreviousLastBreaths } from './previous-runs'
 
 const NOW = 1_800_000_100_000

@@ -1,7 +1,7 @@
 /** At a start: reports the last-breath files that dead runs left, and keeps a few of them. */
 import { readdirSync, readFileSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { processExists } from '../../core/processes/process-exists'
+import { processExists } from '../../core/processes/signals'
 import { attempt } from './attempt'
 import {
   LAST_BREATH_HEARTBEAT_MS,

@@ -3,7 +3,7 @@ import {
   setProcessGroupFaultReporter,
   setSignalDeliveryReporter,
   setSignalRefusalReporter,
-} from '../../core/processes/process-exists'
+} from '../../core/processes/signal-reports'
 
 /** From now on the main log tells what happens with process signals. */
 export function routeProcessSignalLogging(logger: Pick<Logger, 'info' | 'warn' | 'error'>): void {

@@ -1,5 +1,5 @@
 /** The window's second page: a column of sections, and the chosen section's panes. */
-import { Contrast, Info, KeyRound, type LucideIcon, MessagesSquare } from 'lucide-react'
+import { Cloud, Contrast, Info, KeyRound, type LucideIcon, MessagesSquare } from 'lucide-react'
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ByokCredentialStatus } from '../../shared/ipc/answer-types'
@@ -23,6 +23,8 @@ import { ChatSettingsPane } from './chat/chat-settings-pane'
 import { SettingsDataControl } from './data/settings-data-control'
 import { ApiKeysPane } from './keys/api-keys-pane'
 import { LoadLine } from './load-line'
+import { SettingsSync } from './sync/settings-sync'
+import { useSyncCopy } from './sync/sync-copy'
 import { useInTurn } from './use-in-turn'
 import { useLoad } from './use-load'
 import './settings-page.css'
@@ -30,6 +32,7 @@ import './settings-page.css'
 const SECTION_SIGNS: Readonly<Record<SettingsSection, LucideIcon>> = {
   apiKeys: KeyRound,
   chat: MessagesSquare,
+  sync: Cloud,
   appearance: Contrast,
   about: Info,
 }
@@ -80,10 +83,7 @@ export function SettingsPage({ section, onSection }: SectionChoice) {
       <SectionList section={section} onSection={choose} />
       <div className="settings__page" key={section}>
         <div className="column">
-          <header className="settings__head">
-            <h2>{t(`${section}.title`)}</h2>
-            <p>{t(`${section}.description`)}</p>
-          </header>
+          <SectionHead section={section} />
           <LoadLine load={load} />
           {saveError !== '' && <Notice tone="bad">{saveError}</Notice>}
           {load.state === 'ready' && (
@@ -99,6 +99,7 @@ export function SettingsPage({ section, onSection }: SectionChoice) {
                 </>
               )}
               {section === 'chat' && <ChatSettingsPane />}
+              {section === 'sync' && <SettingsSync />}
               {section === 'appearance' && (
                 <>
                   <AppearancePane
@@ -123,8 +124,20 @@ export function SettingsPage({ section, onSection }: SectionChoice) {
   )
 }
 
+function SectionHead({ section }: { readonly section: SettingsSection }) {
+  const { t } = useTranslation('settings')
+  const syncText = useSyncCopy()
+  return (
+    <header className="settings__head">
+      <h2>{section === 'sync' ? syncText('sync.title') : t(`${section}.title`)}</h2>
+      {section !== 'sync' && <p>{t(`${section}.description`)}</p>}
+    </header>
+  )
+}
+
 function SectionList({ section, onSection }: SectionChoice) {
   const { t } = useTranslation('settings')
+  const syncText = useSyncCopy()
   return (
     <nav className="settings__nav" aria-label={t('title')}>
       <h1>{t('title')}</h1>
@@ -136,7 +149,7 @@ function SectionList({ section, onSection }: SectionChoice) {
           onClick={() => onSection(each)}
         >
           <Icon of={SECTION_SIGNS[each]} />
-          {t(`sections.${each}`)}
+          {each === 'sync' ? syncText('sync.nav') : t(`sections.${each}`)}
         </button>
       ))}
     </nav>

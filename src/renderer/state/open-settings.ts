@@ -1,7 +1,7 @@
 /** How any corner of the window asks the frame for the settings page. */
 
 /** In the order of the page's navigation. */
-export const SETTINGS_SECTIONS = ['apiKeys', 'chat', 'appearance', 'about'] as const
+export const SETTINGS_SECTIONS = ['apiKeys', 'chat', 'sync', 'appearance', 'about'] as const
 export type SettingsSection = (typeof SETTINGS_SECTIONS)[number]
 
 export const OPEN_SETTINGS_EVENT = 'kestrane:open-settings'

@@ -51,6 +51,9 @@ export async function resumeClear(
   const shortened = marker.itemIds.every((id) => RETRIED_AT_EVERY_START.includes(id))
   // No marker lists the other targets, and by now they hold the consent and the sync state of later runs.
   const covered = shortened ? targets.filter(({ id }) => isClearItemId(id)) : targets
+  // The window's browser is starting meanwhile, and makes the folders of its crash reporter. It answers only once it
+  // stands, so after this nothing grows back under the clear. A failure shows again at the item's own turn.
+  await ports.clearWebStorage().catch(() => {})
   const result = await carryOut({ ...ports, userData, targets: covered, marker })
   const failures = result.items.filter(hasFailed)
   tellOf(ports, failures)

@@ -2,10 +2,12 @@
  * The owner of "folders.json": it reads the file once and answers from memory. A change is made on a copy, which
  * becomes the state only when it stands on disk. Refusals are thrown as a code word.
  */
+
 import { randomUUID } from 'node:crypto'
 import { mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { type FileOperations, fileOperations, replaceFileSync } from '../../../core/files/atomic-write'
+import { compareTexts } from '../../../shared/compare-texts'
 import type {
   FolderMergeCounts,
   FolderRecord,
@@ -253,8 +255,4 @@ function assertSortOrder(sortOrder: number): void {
 
 function assertQuestionId(questionId: string): void {
   if (!FILED_QUESTION_ID.test(questionId)) throw new Error('question_id_invalid')
-}
-
-function compareTexts(a: string, b: string): number {
-  return Number(a > b) - Number(a < b)
 }

@@ -110,6 +110,20 @@ export const MATERIAL_TEXTS = {
         'this Mac cannot decode this picture format (for example AVIF on macOS 12); convert it to PNG or JPEG and add it again',
         '这台 Mac 的系统解不了这种图片格式（例如 macOS 12 上的 AVIF）；请转成 PNG 或 JPEG 后再加入',
       ],
+      elsewhere: {
+        legacyUnreadable: [
+          'this older Excel/PowerPoint file cannot be read on this computer; save it as xlsx, pptx or PDF and add it again',
+          '这台电脑读不了这个旧版 Excel/PowerPoint 文件；请另存为 xlsx、pptx 或 PDF 后再加入',
+        ],
+        resaveNeeded: [
+          'this file cannot be read on this computer; save it as docx, xlsx or pptx, or export it as PDF, and add it again',
+          '这台电脑读不出这个文件的内容；请另存为 docx、xlsx、pptx，或导出为 PDF 后再加入',
+        ],
+        imageUndecodable: [
+          'this computer cannot decode this picture format; convert it to PNG or JPEG and add it again',
+          '这台电脑解不了这种图片格式；请转成 PNG 或 JPEG 后再加入',
+        ],
+      },
       pictureTooMany: [
         'More than {{max}} picture files. At most {{max}} can be sent at once. Remove some and send again.',
         '图片文件超过 {{max}} 张，一次最多发 {{max}} 张。请减少图片后再发送',

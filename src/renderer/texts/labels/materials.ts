@@ -36,6 +36,14 @@ const PLAIN_REASON_KEYS = Object.freeze({
   picture_unreadable: 'pictureUnreadable',
 } as const)
 
+/** Three of those texts speak of a Mac, which is not true on other systems. */
+const REASON_KEYS_ELSEWHERE = Object.freeze({
+  ...PLAIN_REASON_KEYS,
+  legacy_unreadable: 'elsewhere.legacyUnreadable',
+  resave_needed: 'elsewhere.resaveNeeded',
+  image_undecodable: 'elsewhere.imageUndecodable',
+} as const)
+
 const DOC_KINDS = Object.freeze({
   pdf: 'pdf',
   html: 'html',
@@ -74,10 +82,15 @@ export function materialReason(t: Translate, reason: string | null | undefined, 
     case 'picture_too_many':
       return t('chat.material.reason.pictureTooMany', { max: CHAT_PICTURE_LIMITS.maxPictures })
     default: {
-      const key = ownValue(PLAIN_REASON_KEYS, reason ?? '')
+      const keys = isMac() ? PLAIN_REASON_KEYS : REASON_KEYS_ELSEWHERE
+      const key = ownValue<(typeof keys)[keyof typeof keys]>(keys, reason ?? '')
       return key === undefined ? '' : t(`chat.material.reason.${key}`)
     }
   }
+}
+
+function isMac(): boolean {
+  return globalThis.navigator?.platform.startsWith('Mac') === true
 }
 
 /** What follows an accepted material's name. Each note brings its own leading blank or bracket. */

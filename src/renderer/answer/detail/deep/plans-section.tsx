@@ -2,7 +2,7 @@
 import { useTranslation } from 'react-i18next'
 import type { StructureProposal } from '../../../../shared/question/answer/deep-structure'
 import { LinkButton } from '../../../controls/button'
-import { Fold, FoldRow } from '../../marks/fold'
+import { Fold, FoldRow } from '../../../controls/fold'
 import { Origin } from '../../marks/origin'
 import { originOf } from '../../marks/origin-mark'
 import { Fields, Section } from '../../marks/section'

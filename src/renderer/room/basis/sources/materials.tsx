@@ -1,7 +1,7 @@
 /** The files that the user gave the question, and how much of each was read. */
 import { useTranslation } from 'react-i18next'
 import type { MaterialView } from '../../../../shared/question/materials'
-import { Disclosure } from '../../../answer/marks/fold'
+import { Disclosure } from '../../../controls/fold'
 import { dotted } from '../../../texts/labels/dotted'
 import { materialReason } from '../../../texts/labels/materials'
 import { Lines, type VersionProps } from '../parts'

@@ -6,7 +6,7 @@ import { BasisBody } from '../../../answer/detail/basis/basis-fold'
 import { useDetailState } from '../../../answer/detail/detail-state'
 import { type PendingRow, pendingRows } from '../../../answer/detail/pending-rows'
 import { RawBody } from '../../../answer/detail/raw-fold'
-import { Chevron, Fold } from '../../../answer/marks/fold'
+import { Chevron, Fold } from '../../../controls/fold'
 import type { AnswerStage } from '../../../selectors/stages'
 
 const ROW_NAMES = Object.freeze({

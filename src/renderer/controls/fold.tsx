@@ -1,8 +1,8 @@
 /** Rows that open. A closed one holds nothing of its body, which keeps a long answer light. */
 import { ChevronRight } from 'lucide-react'
 import { type MouseEvent, type ReactNode, useState } from 'react'
-import { classNames } from '../../controls/class-names'
-import { Icon } from '../../controls/icon'
+import { classNames } from './class-names'
+import { Icon } from './icon'
 import './fold.css'
 
 type FoldProps = {

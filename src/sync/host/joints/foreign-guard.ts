@@ -2,8 +2,8 @@
  * A question that came from another of the user's devices can be read, stopped and deleted here, but not run;
  * and every deletion is recorded by sync before anything is removed.
  */
-import type { ChatService } from '../core/chat/service/chat-operations'
-import { withOperations } from '../shared/with-operations'
+import type { ChatService } from '../../../core/chat/service/chat-operations'
+import { withOperations } from '../../../shared/with-operations'
 
 export interface QuestionOwnership {
   isForeign(questionId: string): boolean

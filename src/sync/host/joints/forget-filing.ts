@@ -1,5 +1,5 @@
 /** Takes a question that was deleted out of its folder. */
-import { errorKindOf } from './error-kind'
+import { errorKindOf } from '../../error-kind'
 
 /** Never throws: the question is gone already, and a filing that stays behind harms nobody. */
 export function forgetFiling(

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { ChatService } from '../core/chat/service/chat-operations'
+import type { ChatService } from '../../../core/chat/service/chat-operations'
 import { guardForeign } from './foreign-guard'
 
 class Chat {

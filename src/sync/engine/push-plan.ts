@@ -1,0 +1,165 @@
+/** Which queued keys become records to send, which can never be sent, and which a merged page queues again. */
+import type { Steps } from '../../core/tasks/steps'
+import type { CloudRecord, CloudRecordRef } from '../protocol/cloud-record'
+import { outgoingBodyProblem } from '../records/body-gates'
+import {
+  type BodyCost,
+  BodyTooLargeError,
+  bodyCostOf,
+  bodyToRecord,
+  costIsTooLarge,
+  type MappingOptions,
+  ProjectionFailedError,
+} from '../records/body-size'
+import { diagnostic, type SyncDiagnostic } from '../records/diagnostics'
+import type { MergeReport } from '../records/merge'
+import { sameRecord } from '../records/merge-fields'
+import { bodyHasNul, conversationHasNul, folderHasNul } from '../records/nul'
+import type { QuestionBody, RecordBatch, SyncState } from '../records/state'
+import { bodyRef, conversationToRecord, folderToRecord } from '../records/wire'
+import { conversationKey, folderKey, parseKey, type QueuedKey } from './queue'
+
+export type PushEntry = {
+  readonly key: string
+  /** The key's version in the queue when the entry was built. */
+  readonly version: number
+  readonly record: CloudRecord
+  /** Only of a conversation's tombstone: the body that goes with it. */
+  readonly bodyRef?: CloudRecordRef
+}
+
+type Sendable = Pick<PushEntry, 'record' | 'bodyRef'>
+type Unsendable = { readonly code: string; readonly detail: string; readonly staysQueued?: true }
+
+export function* buildPushEntries(
+  queued: readonly QueuedKey[],
+  local: SyncState,
+  mapping: MappingOptions,
+  diagnostics: SyncDiagnostic[],
+  drop: (key: string, version: number) => void,
+): Steps<PushEntry[]> {
+  const entries: PushEntry[] = []
+  for (const [key, version] of queued) {
+    const plan = planKey(local, mapping, key)
+    if (plan === null) drop(key, version)
+    else if ('record' in plan) entries.push({ key, version, ...plan })
+    else {
+      diagnostics.push(diagnostic(plan.code, parseKey(key).id, plan.detail))
+      if (!plan.staysQueued) drop(key, version)
+    }
+    yield
+  }
+  return entries
+}
+
+/** Whether the key's record exists and a push would refuse it for good. */
+export function neverSent(local: SyncState, mapping: MappingOptions, key: string): boolean {
+  const plan = planKey(local, mapping, key)
+  return plan !== null && 'code' in plan && !plan.staysQueued
+}
+
+/** Null when there is no such record. */
+function planKey(local: SyncState, mapping: MappingOptions, key: string): Sendable | Unsendable | null {
+  const { kind, id } = parseKey(key)
+  const nul = { code: 'nulCharacter', detail: `${kind} is not uploaded: it contains a NUL character` }
+  try {
+    switch (kind) {
+      case 'folder': {
+        const folder = local.folders.get(id)
+        if (!folder) return null
+        return folderHasNul(folder) ? nul : { record: folderToRecord(folder) }
+      }
+      case 'conversation': {
+        const conversation = local.conversations.get(id)
+        if (!conversation) return null
+        if (conversationHasNul(conversation)) return nul
+        const record = conversationToRecord(conversation)
+        return conversation.deleted ? { record, bodyRef: bodyRef(id) } : { record }
+      }
+      case 'body': {
+        const body = local.bodies.get(id)
+        if (!body) return null
+        if (bodyHasNul(body)) return nul
+        const code = outgoingBodyProblem(body)
+        if (code === null) return { record: bodyToRecord(body, mapping) }
+        return { code, detail: 'body is not uploaded: the view fails the outgoing shape check' }
+      }
+    }
+  } catch (error) {
+    return explain(error, kind)
+  }
+}
+
+function explain(error: unknown, kind: string): Unsendable {
+  if (error instanceof BodyTooLargeError) {
+    return {
+      code: 'bodyTooLarge',
+      detail: `projected view is ${error.bytes} bytes, the limit is ${error.limit}`,
+    }
+  }
+  if (error instanceof ProjectionFailedError) {
+    const detail = `${kind} could not be projected (${error.causeKind}): it is not uploaded and leaves the queue`
+    return { code: 'projectionFailed', detail }
+  }
+  if (error instanceof RangeError) {
+    const detail = `${kind} cannot be written in the wire form: it stays queued and is not sent`
+    return { code: 'unserializableRecord', detail, staysQueued: true }
+  }
+  throw error
+}
+
+/** This device's live questions whose body is too large to be sent. It is asked at every read of the status. */
+export function countTooLargeBodies(
+  local: SyncState,
+  isOwnedLocally: (questionId: string) => boolean,
+  mapping: MappingOptions = {},
+): number {
+  return [...local.bodies.values()].filter((body) => {
+    const id = body.conversationId
+    return local.conversations.get(id)?.deleted === false && isOwnedLocally(id) && isTooLarge(body, mapping)
+  }).length
+}
+
+/** More than a body's record holds beside its view text. */
+const ENVELOPE_BYTES = 1024
+
+/**
+ * Measuring projects a body anew, which for a whole library would stall the application. An own body is held in
+ * its projected form already, so two cheap upper bounds spare nearly every one.
+ */
+function isTooLarge(body: QuestionBody, mapping: MappingOptions): boolean {
+  const { length } = body.viewJSON
+  // In the record a code unit grows by one backslash at most.
+  const fitsWith = (bytes: number) =>
+    !costIsTooLarge({ bytes, wireBytes: bytes + length + ENVELOPE_BYTES }, mapping)
+  if (fitsWith(3 * length) || fitsWith(Buffer.byteLength(body.viewJSON))) return false
+  const cost = costOf(body)
+  return cost !== null && costIsTooLarge(cost, mapping)
+}
+
+const costs = new WeakMap<QuestionBody, BodyCost | null>()
+
+function costOf(body: QuestionBody): BodyCost | null {
+  if (!costs.has(body)) costs.set(body, bodyCostOf(body))
+  return costs.get(body) ?? null
+}
+
+/** The keys whose merged record is not what the cloud holds, so that it must go back for both sides to agree. */
+export function differences(
+  pulled: Pick<RecordBatch, 'folders' | 'conversations'>,
+  merged: SyncState,
+  report: MergeReport,
+): string[] {
+  const folders = pulled.folders.filter(
+    (folder) => !sameRecord(merged.folders.get(folder.id) ?? folder, folder),
+  )
+  const conversations = pulled.conversations.filter((conversation) => {
+    const held = merged.conversations.get(conversation.id) ?? conversation
+    return !sameRecord(held, { ...conversation, createdAtMs: conversation.createdAtMs ?? held.createdAtMs })
+  })
+  const released = report.accepted.filter(({ action }) => action === 'released')
+  return [
+    ...folders.map(({ id }) => folderKey(id)),
+    ...[...conversations, ...released].map(({ id }) => conversationKey(id)),
+  ]
+}

@@ -1,0 +1,70 @@
+/** Makes the engine from the sidecar and the question files. */
+import type { Steps } from '../../core/tasks/steps'
+import type { SyncEngineOptions } from '../engine/options'
+import { SnapshotRejectedError } from '../engine/snapshot'
+import { SyncEngine } from '../engine/sync-engine'
+import { ZoneWatch } from '../engine/zone-watch'
+import { isZonedPort } from '../protocol/cloud-port'
+import { isQuestionId, type StateDraft, type SyncState } from '../records/state'
+import type { SyncHostDeps } from './host-types'
+import { outgoingText } from './outbound/outgoing'
+import { conversationOf, isOwn, storedFolders } from './sidecar/entries'
+import type { SyncMetaEntry } from './sidecar/meta-format'
+
+type HostOptions = Pick<SyncEngineOptions, 'clock' | 'isHeld' | 'onApply' | 'onCheckpoint'>
+
+/** Questions that are saved or deleted between the steps are read again: the answer fits the sidecar as it is then. */
+export function* buildState({ meta: { data }, library, log }: SyncHostDeps): Steps<SyncState> {
+  const conversations: StateDraft['conversations'] = new Map()
+  const bodies: StateDraft['bodies'] = new Map()
+  const loaded = new Set<SyncMetaEntry>()
+  const unloaded = () => Object.entries(data.conversations).filter(([, entry]) => !loaded.has(entry))
+
+  for (let round = unloaded(); round.length > 0; round = unloaded()) {
+    for (const [questionId, entry] of round) {
+      yield
+      loaded.add(entry)
+      const conversation = isQuestionId(questionId) ? conversationOf(entry) : null
+      if (conversation === null) continue
+      conversations.set(questionId, conversation)
+      const view = conversation.deleted || entry.revision === 0 ? null : library.read(questionId)
+      const viewJSON = view === null ? null : outgoingText(view, log)
+      if (viewJSON === null) bodies.delete(questionId)
+      else bodies.set(questionId, { conversationId: questionId, revision: entry.revision, viewJSON })
+    }
+  }
+  return { folders: new Map(storedFolders(data).map((folder) => [folder.id, folder])), conversations, bodies }
+}
+
+/** A stored snapshot that the engine refuses costs a full pull and the stored queue. */
+export function makeEngine(deps: SyncHostDeps, initial: SyncState, host: HostOptions): SyncEngine {
+  const { meta, cloud, nowMs, mapping, zoneWatch, generations, log } = deps
+  const { data } = meta
+  const make = (): SyncEngine => {
+    const engine: SyncEngine = new SyncEngine({
+      ...host,
+      port: cloud,
+      nowMs,
+      mapping,
+      initial,
+      enabled: data.enabled,
+      restore: data.snapshot,
+      isOwnedLocally: (questionId) => isOwn(data, questionId),
+      watch: zoneWatch && !generations && isZonedPort(cloud) ? new ZoneWatch(cloud, zoneWatch) : undefined,
+      generations: generations && {
+        ...generations,
+        writeMark: () => data.localWriteSeq ?? 0,
+        boundAccount: () => engine.accountId,
+      },
+    })
+    return engine
+  }
+  try {
+    return make()
+  } catch (error) {
+    if (!(error instanceof SnapshotRejectedError)) throw error
+    log('sync snapshot refused, pulling everything again', { reason: error.reason })
+    data.snapshot = null
+    return make()
+  }
+}

@@ -1,0 +1,208 @@
+/**
+ * This computer's copy of the synced data, kept the same in three places: the sidecar, the engine, and the files
+ * of questions and folders. It decides what is read and written; the host decides when.
+ */
+import { runInSlices, type Steps } from '../../core/tasks/steps'
+import { isRecord } from '../../shared/is-record'
+import { HybridClock, Stamp } from '../../shared/stamps'
+import type { AppliedPage } from '../engine/options'
+import type { SyncEngine } from '../engine/sync-engine'
+import { buildState, makeEngine } from './engine-start'
+import { attempt, failureOf } from './failure'
+import { createFolderOutbound, type FolderOutbound } from './folders/outbound'
+import type { SyncHostDeps } from './host-types'
+import { applyCloudChange } from './inbound/apply-page'
+import type { InboundPorts } from './inbound/ports'
+import { healInbound } from './inbound/projection'
+import { removeTombstoned } from './inbound/removals'
+import { LocalChanges } from './outbound/local-changes'
+import { until } from './scheduling'
+import { storedConversations } from './sidecar/entries'
+
+/** How the host stands: `active` is on and not stopping; once `sealed`, nothing may be written. */
+type HostState = Readonly<Record<'active' | 'stopped' | 'sealed', () => boolean>>
+
+export class Replica {
+  private started: SyncEngine | null = null
+  private readonly clock: HybridClock
+  private readonly changes: LocalChanges
+  private readonly outbound: FolderOutbound
+  private readonly inbound: InboundPorts
+  private preparing: Promise<SyncEngine | null> | null = null
+  private adoptionOwed = true
+  /** The switch was turned on before there was an engine to tell. */
+  private releaseOwed = false
+  /** Whether the folder file and the titles may lag behind the sidecar. */
+  private inboundStale = true
+  private applyingPage = false
+
+  constructor(
+    private readonly deps: SyncHostDeps,
+    private readonly host: HostState,
+  ) {
+    const { meta, library, folders, nowMs, log } = deps
+    const { data } = meta
+    const clock = new HybridClock(data.deviceId, Stamp.decode(data.clock) ?? Stamp.zero)
+    this.clock = clock
+    this.changes = new LocalChanges({
+      data,
+      library,
+      log,
+      engine: () => this.started,
+      stamp: () => clock.tick(nowMs()),
+    })
+    this.outbound = createFolderOutbound({
+      source: folders,
+      meta: data,
+      // While a page is applied the sidecar is ahead of the engine, whose records would undo the page there.
+      engine: () => (host.active() && !this.applyingPage ? this.started : null),
+      observe: (stamp) => clock.observe(stamp),
+      persist: () => this.persist(),
+      countWrite: () => this.countWrite(),
+      nowMs,
+      log,
+    })
+    this.inbound = {
+      meta,
+      library,
+      folders,
+      log,
+      notify: (notice) => attempt(log, 'question notice not sent', () => deps.notify?.(notice)),
+      notifyFolders: () => attempt(log, 'folder notice not sent', () => deps.notifyFolders?.()),
+      removeQuestion: deps.removeQuestion,
+      stopped: host.stopped,
+      clockStamp: () => clock.last.encode(),
+      queuedKeys: () => this.started?.snapshot().pendingKeys ?? [],
+      pendingRemovals: new Set(),
+      remoteRemoving: new Set(),
+    }
+  }
+
+  /** Null until sync has been on in this run. */
+  get engine(): SyncEngine | null {
+    return this.started
+  }
+
+  /**
+   * Gets everything ready for a cycle, in slices, and answers the engine; null when the host stopped first.
+   * Callers share one run, so no page lands while one is half done.
+   */
+  prepare(): Promise<SyncEngine | null> {
+    this.preparing ??= this.catchUp().finally(() => {
+      this.preparing = null
+    })
+    return this.preparing
+  }
+
+  /** Has the next `prepare` look again for what happened while sync was off. */
+  noteSwitchedOn(): void {
+    this.adoptionOwed = true
+    this.inboundStale = true
+    this.started?.setEnabled(true)
+    // Switching sync off and on is how the user lets it refill a cloud copy that was lost.
+    if (this.started === null) this.releaseOwed = true
+    else this.started.acknowledgeLoss()
+  }
+
+  /** Answers whether anything was queued. Never throws. */
+  queueFolders(): boolean {
+    return this.outbound.reconcile() > 0
+  }
+
+  /** Records a question as its file is now; answers whether that was news. */
+  recordWrite(questionId: string): boolean {
+    const view = this.deps.library.read(questionId)
+    if (view === null || !this.changes.track(view)) return false
+    this.persist()
+    return true
+  }
+
+  /** Answers whether a tombstone was saved; throws when one is needed and cannot be. */
+  recordDelete(questionId: string): boolean {
+    if (this.inbound.remoteRemoving.has(questionId)) return false
+    this.countWrite()
+    return this.changes.bury(questionId, () => this.persist())
+  }
+
+  removeDeleted(): Promise<void> {
+    return removeTombstoned(this.inbound)
+  }
+
+  /** A pending purge judges by this count whether anything was written since it began, also after a crash. */
+  countWrite(): void {
+    const { meta, log } = this.deps
+    meta.data.localWriteSeq = (meta.data.localWriteSeq ?? 0) + 1
+    if (meta.exists && this.isPurgePending()) attempt(log, 'write count not saved', () => this.persist())
+  }
+
+  persist(snapshot: object | null = this.started?.snapshot() ?? this.deps.meta.data.snapshot): void {
+    if (this.host.sealed()) throw new Error('sync_stopped')
+    const { meta } = this.deps
+    meta.data.clock = this.clock.last.encode()
+    meta.data.snapshot = snapshot
+    meta.save()
+  }
+
+  /** For a save that a later one makes up for. */
+  persistOrLog(): void {
+    attempt(this.deps.log, 'sync state not saved', () => this.persist())
+  }
+
+  private async catchUp(): Promise<SyncEngine | null> {
+    const engine = await runInSlices(until(this.host.stopped, this.gather()))
+    if (engine !== null && this.inboundStale && this.host.active()) {
+      this.inboundStale = !(await healInbound(this.inbound))
+    }
+    return engine
+  }
+
+  private *gather(): Steps<SyncEngine> {
+    const engine = this.started ?? (yield* this.start())
+    if (this.adoptionOwed) {
+      yield* this.changes.adopt()
+      this.adoptionOwed = false
+      yield
+      this.persistOrLog()
+    }
+    if (yield* this.changes.retryHeld()) this.persistOrLog()
+    yield
+    return engine
+  }
+
+  private *start(): Steps<SyncEngine> {
+    try {
+      if (yield* this.changes.reproject()) this.persist()
+    } catch (error) {
+      this.deps.log('sync texts not re-projected', failureOf(error))
+    }
+    const engine = makeEngine(this.deps, yield* buildState(this.deps), {
+      clock: this.clock,
+      isHeld: (key) => this.changes.isHeld(key.slice('C/'.length)),
+      onApply: (page) => this.applyPage(page),
+      onCheckpoint: async (snapshot) => this.persist(snapshot),
+    })
+    this.started = engine
+    if (this.releaseOwed) engine.acknowledgeLoss()
+    this.changes.queueOffline()
+    for (const { id, deleted } of yield* storedConversations(this.deps.meta.data)) {
+      if (deleted) this.inbound.pendingRemovals.add(id)
+    }
+    return engine
+  }
+
+  private async applyPage(page: AppliedPage): Promise<void> {
+    this.applyingPage = true
+    try {
+      this.inboundStale = !(await applyCloudChange(this.inbound, page))
+    } finally {
+      this.applyingPage = false
+    }
+  }
+
+  private isPurgePending(): boolean {
+    const { snapshot } = this.deps.meta.data
+    const purge: unknown =
+      this.started === null ? isRecord(snapshot) && snapshot.purge : this.started.purge?.snapshot
+    return isRecord(purge) && isRecord(purge.purgePending)
+  }
+}

@@ -1,0 +1,101 @@
+/** What the sidecar file holds: everything that sync knows here besides the question files and the folder file. */
+import { isRecord } from '../../../shared/is-record'
+import { LOWER_CASE_UUID } from '../../../shared/library'
+import { Stamp } from '../../../shared/stamps'
+
+export const SYNC_META_VERSION = 1
+
+/** The owner of every question that came from the cloud. */
+export const REMOTE_OWNER = 'remote'
+
+export type SyncMetaEntry = {
+  /** This device's id, or `REMOTE_OWNER`. */
+  readonly owner: string
+  /** Of the body as last recorded; 0 while none was. */
+  readonly revision: number
+  readonly bodyHash: string
+  /** The conversation in its wire form, which may turn out not to read. */
+  readonly wire: object
+}
+
+/** Changed in place by the host, and then saved. */
+export type SyncMetaData = {
+  readonly version: typeof SYNC_META_VERSION
+  readonly deviceId: string
+  enabled: boolean
+  clock: string
+  readonly conversations: Record<string, SyncMetaEntry>
+  readonly folders: Record<string, unknown>
+  /** The engine's; it checks the inside itself. */
+  snapshot: object | null
+  /** Questions that changed while no engine ran. */
+  offlineDirty: string[]
+  localWriteSeq?: number
+  /** Questions that a page from the cloud is about to write, or has written, and that have no entry yet. */
+  landing?: string[]
+}
+
+export function freshMeta(deviceId: string): SyncMetaData {
+  return {
+    version: SYNC_META_VERSION,
+    deviceId,
+    enabled: false,
+    clock: Stamp.zero.encode(),
+    conversations: Object.create(null),
+    folders: Object.create(null),
+    snapshot: null,
+    offlineDirty: [],
+  }
+}
+
+/** The tables of the answer have no prototype, so that an id such as "__proto__" is a key like any other. */
+export function readMeta(text: string): SyncMetaData | 'newer' | 'invalid' {
+  let value: unknown
+  try {
+    value = JSON.parse(text)
+  } catch {
+    return 'invalid'
+  }
+  if (isRecord(value) && typeof value.version === 'number' && value.version > SYNC_META_VERSION)
+    return 'newer'
+  if (!isMeta(value)) return 'invalid'
+  Object.setPrototypeOf(value.conversations, null)
+  Object.setPrototypeOf(value.folders, null)
+  return value
+}
+
+function isMeta(value: unknown): value is SyncMetaData {
+  return (
+    isRecord(value) &&
+    value.version === SYNC_META_VERSION &&
+    typeof value.deviceId === 'string' &&
+    LOWER_CASE_UUID.test(value.deviceId) &&
+    typeof value.enabled === 'boolean' &&
+    typeof value.clock === 'string' &&
+    isRecord(value.conversations) &&
+    Object.values(value.conversations).every(isEntry) &&
+    isRecord(value.folders) &&
+    (value.snapshot === null || isRecord(value.snapshot)) &&
+    isTexts(value.offlineDirty) &&
+    (value.localWriteSeq === undefined || isCount(value.localWriteSeq)) &&
+    (value.landing === undefined || isTexts(value.landing))
+  )
+}
+
+function isEntry(value: unknown): boolean {
+  return (
+    isRecord(value) &&
+    typeof value.owner === 'string' &&
+    isCount(value.revision) &&
+    typeof value.bodyHash === 'string' &&
+    isRecord(value.wire)
+  )
+}
+
+function isTexts(value: unknown): boolean {
+  return Array.isArray(value) && value.every((item) => typeof item === 'string')
+}
+
+function isCount(value: unknown): boolean {
+  return typeof value === 'number' && Number.isSafeInteger(value) && value >= 0
+}

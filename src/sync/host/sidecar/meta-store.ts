@@ -1,0 +1,90 @@
+/**
+ * Owns the sidecar file: loads it once, and writes it whole and atomically. A damaged file is set aside and one
+ * of a newer format is left alone; after either, nothing is saved for the rest of the run.
+ */
+import { randomUUID } from 'node:crypto'
+import { renameSync } from 'node:fs'
+import { join } from 'node:path'
+import { writeFileAtomicSync } from '../../../core/files/atomic-write'
+import { readTextIfExistsSync } from '../../../core/files/read-text'
+import { freshMeta, readMeta, type SyncMetaData } from './meta-format'
+
+export const SYNC_META_FILE = 'chat-sync-meta.json'
+
+/** In UTF-16 code units. */
+const MAX_TEXT_LENGTH = 64 * 1024 * 1024
+
+export type SyncMetaDamage = 'corrupt' | 'newer'
+
+export type SyncMetaOptions = { readonly newDeviceId?: () => string; readonly nowMs?: () => number }
+
+export class SyncMetaStore {
+  readonly file: string
+  readonly data: SyncMetaData
+  readonly degraded: SyncMetaDamage | null
+  private onDisk: boolean
+
+  constructor(userData: string, { newDeviceId = randomUUID, nowMs = Date.now }: SyncMetaOptions = {}) {
+    this.file = join(userData, SYNC_META_FILE)
+    const loaded = load(this.file, nowMs)
+    const data = typeof loaded === 'string' ? null : loaded
+    this.degraded = typeof loaded === 'string' ? loaded : null
+    this.onDisk = data !== null
+    this.data = data ?? freshMeta(newDeviceId())
+  }
+
+  /** Whether the file was read at the start or written since. */
+  get exists(): boolean {
+    return this.onDisk
+  }
+
+  /** A failure leaves the data in memory as it is. */
+  save(): void {
+    if (this.degraded !== null) throw new Error('sync_meta_unavailable')
+    writeFileAtomicSync(this.file, JSON.stringify(this.data), 0o600, { folderFlushRequired: true })
+    this.onDisk = true
+  }
+
+  /** A failure leaves the marker as it was. */
+  saveLanding(questionIds: readonly string[]): void {
+    const before = this.data.landing
+    this.data.landing = questionIds.length > 0 ? [...questionIds] : undefined
+    try {
+      this.save()
+    } catch (error) {
+      this.data.landing = before
+      throw error
+    }
+  }
+
+  /** Comes before the files of these questions are written, so that no crash makes them pass as our own. */
+  markLanding(questionIds: readonly string[]): void {
+    if (questionIds.length > 0) this.saveLanding([...new Set([...(this.data.landing ?? []), ...questionIds])])
+  }
+
+  /** A question whose body came before its conversation stays marked. */
+  saveSettled(): void {
+    const { landing = [], conversations } = this.data
+    this.saveLanding(landing.filter((questionId) => conversations[questionId] === undefined))
+  }
+}
+
+/** Null when there is no file. */
+function load(file: string, nowMs: () => number): SyncMetaData | SyncMetaDamage | null {
+  let text: string | null
+  try {
+    text = readTextIfExistsSync(file)
+  } catch {
+    // The content may be sound, so the file stays for the next start.
+    return 'corrupt'
+  }
+  if (text === null) return null
+  const meta = text.length > MAX_TEXT_LENGTH ? 'invalid' : readMeta(text)
+  if (meta !== 'invalid') return meta
+  try {
+    renameSync(file, `${file}.corrupt-${nowMs()}`)
+  } catch {
+    // Nothing is saved in this run, so it is not overwritten; the next start tries again.
+  }
+  return 'corrupt'
+}

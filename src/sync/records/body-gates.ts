@@ -1,0 +1,61 @@
+/** What a question's view must look like before it is uploaded, and before a pulled one is taken. */
+import { isRecord } from '../../shared/is-record'
+import type { QuestionBody } from './state'
+
+type ViewDocument = Readonly<Record<string, unknown>>
+
+type ShapeProblem =
+  | 'missingPersistFormat'
+  | 'missingEventSeq'
+  | 'invalidEventSeq'
+  | 'missingEventSeqEpoch'
+  | 'invalidEventSeqEpoch'
+  | 'invalidRevision'
+
+type BodyVerdict =
+  | { readonly ok: true; readonly view: ViewDocument }
+  | {
+      readonly ok: false
+      readonly reason: 'unparseable' | ShapeProblem | 'missingRunStatus' | 'runningNotAccepted'
+    }
+
+const EVENT_SEQ_EPOCH = /^[0-9a-f]{12,32}$/
+
+/** Undefined for a text that is not JSON. */
+export function parseViewText(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    // The parser's message quotes the text, and so must go no further.
+    return undefined
+  }
+}
+
+export function shapeProblem(document: ViewDocument, revision?: number): ShapeProblem | null {
+  const { persistFormat, eventSeq, eventSeqEpoch } = document
+  if (persistFormat !== 1) return 'missingPersistFormat'
+  if (typeof eventSeq !== 'number') return 'missingEventSeq'
+  if (!Number.isSafeInteger(eventSeq) || eventSeq < 0) return 'invalidEventSeq'
+  if (typeof eventSeqEpoch !== 'string') return 'missingEventSeqEpoch'
+  if (!EVENT_SEQ_EPOCH.test(eventSeqEpoch)) return 'invalidEventSeqEpoch'
+  if (revision !== undefined && !(Number.isSafeInteger(revision) && revision >= 1)) return 'invalidRevision'
+  return null
+}
+
+export function outgoingBodyProblem(
+  body: Pick<QuestionBody, 'viewJSON' | 'revision'>,
+): 'unparseable' | ShapeProblem | null {
+  const view = parseViewText(body.viewJSON)
+  return isRecord(view) ? shapeProblem(view, body.revision) : 'unparseable'
+}
+
+/** The inbound gate. A running question is refused, since nothing on this device could ever finish it. */
+export function acceptBody(text: string, revision: number): BodyVerdict {
+  const view = parseViewText(text)
+  if (!isRecord(view)) return { ok: false, reason: 'unparseable' }
+  const problem = shapeProblem(view, revision)
+  if (problem !== null) return { ok: false, reason: problem }
+  const status = isRecord(view.run) ? view.run.status : undefined
+  if (typeof status !== 'string') return { ok: false, reason: 'missingRunStatus' }
+  return status === 'running' ? { ok: false, reason: 'runningNotAccepted' } : { ok: true, view }
+}
