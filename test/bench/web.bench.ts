@@ -3,15 +3,14 @@
  * and for pages made to be slow. `PALIMORE_BENCH_PAGE` names an HTML file to read in place of the ordinary one.
  */
 import { readFileSync } from 'node:fs'
-import { performance } from 'node:perf_hooks'
-import { setImmediate as nextTurn } from 'node:timers/promises'
 import { sha256Hex } from '../../src/core/files/sha256'
 import { extractHtml } from '../../src/core/html/extract'
 import { readPage } from '../../src/core/web/fetch/read-page'
 import { parseRobots, robotsAllows } from '../../src/core/web/fetch/robots-file'
 import { FoldedPages } from '../../src/core/web/quotes/folded-pages'
 import { SOURCE_LIMITS } from '../../src/core/web/source-record'
-import { median, type Row } from './rows'
+import { measured } from './measured'
+import type { Row } from './rows'
 
 const CAP = SOURCE_LIMITS.maxBytes
 const SENTENCE = 'Renting costs from 250 a month, and the “new” orders may not last. '
@@ -86,28 +85,6 @@ function reading(html: string): () => Promise<unknown> {
   const body = Buffer.from(html).subarray(0, CAP)
   const response = { status: 200, headers: {}, body, truncated: false, bodySkipped: false, remoteAddress: '' }
   return () => readPage(response, 'text/html', CAP, undefined, 0, 'https://example.com/a')
-}
-
-/** The medians of the whole time, and of the longest time in which nothing else had a turn. */
-async function measured(work: () => Promise<unknown>, rounds = 3): Promise<{ took: number; held: number }> {
-  const took: number[] = []
-  const held: number[] = []
-  for (let round = 0; round < rounds; round += 1) {
-    const start = performance.now()
-    let [lastTurn, longest, running] = [start, 0, true]
-    const done = work().finally(() => {
-      running = false
-    })
-    while (running) {
-      await nextTurn()
-      longest = Math.max(longest, performance.now() - lastTurn)
-      lastTurn = performance.now()
-    }
-    await done
-    took.push(lastTurn - start)
-    held.push(longest)
-  }
-  return { took: median(took), held: median(held) }
 }
 
 function filled(text: string, length: number): string {

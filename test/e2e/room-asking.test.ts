@@ -42,14 +42,6 @@ function fileOf(name: string, content: string): string {
   return path
 }
 
-async function drop(...files: string[]): Promise<void> {
-  const session = await run.page.context().newCDPSession(run.page)
-  const data = { items: [], files, dragOperationsMask: 1 }
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
-    await session.send('Input.dispatchDragEvent', { type, x: 700, y: 300, data })
-  }
-}
-
 test.each(['Quick', 'Single', 'Deep'] as const)(
   'a %s question goes from the composer to an answer whose folds open and whose copy says the same',
   async (tier) => {
@@ -107,7 +99,7 @@ test('a file that is not taken says why, holds the send back, and outlasts a vis
   const rows = room.composer.getByRole('listitem')
   await room.newQuestion()
   await room.field.fill('What does it say?')
-  await drop(fileOf('broken.pdf', 'no document'), fileOf('empty.txt', ''))
+  await room.drop(fileOf('broken.pdf', 'no document'), fileOf('empty.txt', ''))
   await textOf(room.composer.getByRole('status')).toBe('empty.txt (not taken: the file is empty)')
   await textOf(rows).toMatch(/^broken\.pdf\s+Not taken: \w/)
   expect(await room.button('Send').isDisabled()).toBe(true)

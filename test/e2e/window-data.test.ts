@@ -14,6 +14,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { PENDING_MARKER_FILE } from '../../src/main/data/clear/marker'
 import { type AskingRun, askingApplication } from '../support/asking'
+import { FolderCloud } from '../support/cloud/folder-cloud'
 import { eventually } from '../support/eventually'
 import { filesHolding } from '../support/files-holding'
 
@@ -24,9 +25,9 @@ const { application, script, start, onDisk, questionFile } = await askingApplica
 const at = (...names: string[]) => join(application.profile, ...names)
 const tracesOfQuestions = () => filesHolding(application.folder, WORD)
 
-async function started(): Promise<AskingRun> {
+async function started(env?: Record<string, string>): Promise<AskingRun> {
   await application.browserGone()
-  const run = await start()
+  const run = await start(env)
   onTestFinished(async () => void (await run.quit()))
   return run
 }
@@ -122,6 +123,32 @@ test('Return cancels a clear; a confirmed one stops what runs, leaves no word an
   for (const name of ['credentials.enc.json', 'consent.json', 'chat-seats', PENDING_MARKER_FILE]) {
     expect(existsSync(at(name)), name).toBe(false)
   }
+})
+
+test('with sync on and a request hanging, a clear goes through, and leaves the cloud copy alone', async () => {
+  script.reset()
+  const cloud = new FolderCloud()
+  const helper = cloud.helper()
+  const run = await started({ KESTRANE_CLOUDHELPER_PATH: helper.path })
+  await askAsNewUser(run)
+  await run.invoke('sync.setEnabled', { enabled: true })
+  await expect.poll(() => run.invoke('sync.status', {})).toMatchObject({ state: 'ok', pending: 0 })
+  const uploaded = cloud.records()
+  expect(JSON.stringify(uploaded)).toContain(WORD)
+
+  helper.failNext('push', 'hang')
+  const pushes = () => helper.ops().filter((op) => op === 'push').length
+  const before = pushes()
+  await run.invoke('chat.folderCreate', { name: WORD })
+  await expect.poll(pushes).toBeGreaterThan(before)
+
+  await clearUpToLastClick(run)
+  await run.driver.click('Clear everything').catch(() => {})
+  await quitRelaunched(run)
+  expect(await run.ended).toEqual({ code: 0, signal: null })
+  expect(tracesOfQuestions()).toEqual([])
+  expect(readdirSync(application.profile).filter((name) => name.startsWith('chat-sync-meta'))).toEqual([])
+  expect(cloud.records()).toEqual(uploaded)
 })
 
 test.each([

@@ -31,6 +31,16 @@ export function roomOf(page: Page) {
     refusal: composer.getByRole('alert'),
     send,
     newQuestion,
+    /** Drags files from the desktop onto the composer, which stays in place while an answer is drawn. */
+    async drop(...files: readonly string[]): Promise<void> {
+      const session = await page.context().newCDPSession(page)
+      await composer.locator('textarea:enabled').waitFor()
+      const { x = 0, y = 0 } = (await field.boundingBox()) ?? {}
+      const data = { items: [], files: [...files], dragOperationsMask: 1 }
+      for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+        await session.send('Input.dispatchDragEvent', { type, x: x + 5, y: y + 5, data })
+      }
+    },
     /** Asks a new question, and waits until the room shows it. */
     async ask(text: string, tier: 'Quick' | 'Deep' | 'Single' = 'Quick'): Promise<void> {
       await newQuestion()

@@ -1,0 +1,156 @@
+/** Files that other programs wrote go through the real window, and their words and pictures reach the vendors. */
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import sharp from 'sharp'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { askingApplication } from '../support/asking'
+import { pdfOf } from '../support/pdf-maker'
+import { roomOf } from '../support/room'
+import { SAMPLE_WORDS, sampleBytes, sampleFile } from '../support/sample-files'
+import { storyIn } from '../support/scripted/story'
+
+const READING_MS = 70_000
+vi.setConfig({ testTimeout: 2 * READING_MS })
+
+const { question } = storyIn('en')
+const { application, vendors, sites, script, start } = await askingApplication()
+const run = await start()
+const room = roomOf(run.page)
+
+beforeEach(async () => {
+  script.reset()
+  await room.newQuestion()
+})
+
+function fileOf(name: string, content: string | Buffer): string {
+  const path = join(application.folder, name)
+  writeFileSync(path, content)
+  return path
+}
+
+/** Waits until the composer shows that many files as read, and sends them. */
+async function sendWhenRead(count: number, text = question): Promise<void> {
+  const states = () => room.composer.locator('.material__state').allInnerTexts()
+  const settled = async () => (await states()).filter((state) => !state.startsWith('reading'))
+  await expect.poll(settled, { timeout: READING_MS }).toHaveLength(count)
+  expect((await states()).filter((state) => state.startsWith('Not taken'))).toEqual([])
+  const before = script.calls.length
+  await room.send(text)
+  await expect.poll(() => script.calls.length).toBeGreaterThanOrEqual(before + 2)
+  await room.answered()
+}
+
+/** What each seat was last shown of a file, without white space, which recognition places as it likes. */
+function shown(fileName: string): readonly string[] {
+  return (['A', 'B'] as const).map((seat) => {
+    const { prompt = '' } =
+      script.calls.findLast(({ slot, phase }) => slot === seat && phase === 'initial') ?? {}
+    const block = prompt.split('=== MATERIAL ').find((each) => each.includes(`file: ${fileName}`)) ?? ''
+    return block.replace(/\s/g, '')
+  })
+}
+
+function expectWords(fileName: string): void {
+  for (const block of shown(fileName)) {
+    for (const words of Object.values(SAMPLE_WORDS)) {
+      expect.soft(block, fileName).toContain(words.replace(/\s/g, ''))
+    }
+    if (process.platform !== 'darwin') expect.soft(block, fileName).not.toMatch(/macOS/i)
+  }
+}
+
+/** The pictures of the vendor's last first answer, as either dialect carries them. */
+function picturesSentTo(vendor: 'anthropic' | 'openai'): readonly Buffer[] {
+  const request = vendors.requests.findLast((each) => each.vendor === vendor && each.phase === 'initial')
+  const form = vendor === 'anthropic' ? /"data":"([^"]+)"/g : /"data:image\/\w+;base64,([^"]+)"/g
+  return [...(request?.text ?? '').matchAll(form)].map(([, data = '']) => Buffer.from(data, 'base64'))
+}
+
+test('dropped documents of every kind are read', async () => {
+  const formats = ['txt', 'html', 'pdf', 'docx', 'xlsx', 'pptx', 'odt', 'ods', 'rtf', 'doc', 'zip']
+  // A name that ends where another goes on comes first, so that it finds its own block.
+  const names = formats.map((format) => `lease.${format}`).sort()
+  await room.drop(...names.map(sampleFile))
+  await sendWhenRead(names.length)
+  for (const name of names) expectWords(name)
+  expect(shown('lease.zip')[0]?.match(/ARCHIVEMEMBER/g)).toHaveLength(3)
+  expect([picturesSentTo('anthropic').length, picturesSentTo('openai').length]).toEqual([1, 1])
+})
+
+test('picked scans and pictures are read, and so is a picture inside a page that a later message adds', async () => {
+  const names = ['scanned.pdf', 'lease.png', 'lease.jpg', 'lease.svg']
+  await room.button('Material').click()
+  await run.driver.chooseFiles(names.map(sampleFile))
+  await sendWhenRead(names.length)
+  for (const name of names) expectWords(name)
+  expect([picturesSentTo('anthropic').length, picturesSentTo('openai').length]).toEqual([4, 4])
+
+  fileOf('shot.png', sampleBytes('lease.png'))
+  await room.drop(fileOf('saved.html', '<p>A saved page</p><img src="shot.png">'))
+  await sendWhenRead(1, 'And this one?')
+  const added = script.calls.at(-1)?.prompt.replace(/\s/g, '')
+  expect(added).toMatch(/MATERIALM5BEGIN.*Asavedpage.*shot\.png.*OCR\].*250amonth.*MATERIALM5END/)
+})
+
+test('a photo arrives upright, inside its limit and without its metadata, in both dialects', async () => {
+  const secret = 'Taken at 12 Harbour Road'
+  const noise = { type: 'gaussian', mean: 60, sigma: 40 } as const
+  const light = { create: { width: 1_000, height: 3_000, channels: 3, background: '#fff' } } as const
+  // It lies on its side: its left edge is the top of what was seen.
+  const photo = await sharp({
+    create: { width: 4_000, height: 3_000, channels: 3, background: '#000', noise },
+  })
+    .composite([{ input: light, left: 0, top: 0 }])
+    .withExif({ IFD0: { ImageDescription: secret } })
+    .withMetadata({ orientation: 6 })
+    .jpeg()
+    .toBuffer()
+  expect(photo.includes(secret)).toBe(true)
+  await room.drop(fileOf('photo.jpg', photo))
+  await sendWhenRead(1)
+
+  for (const vendor of ['anthropic', 'openai'] as const) {
+    const [sent = Buffer.alloc(0)] = picturesSentTo(vendor)
+    const { width, height, exif, icc, xmp } = await sharp(sent).metadata()
+    expect([exif, icc, xmp, sent.includes(secret)]).toEqual([undefined, undefined, undefined, false])
+    expect(sent.length).toBeLessThanOrEqual(1_050_000)
+    expect(height).toBeLessThanOrEqual(1_568)
+    expect(width / height).toBeCloseTo(3 / 4, 2)
+    const [top, , , bottom] = await sharp(sent).resize(1, 4, { fit: 'fill' }).greyscale().raw().toBuffer()
+    expect(top).toBeGreaterThan(200)
+    expect(bottom).toBeLessThan(120)
+  }
+})
+
+test('an SVG that points at local files shows nothing of them', async () => {
+  const red = { create: { width: 400, height: 200, channels: 3, background: '#f00' } } as const
+  const picture = pathToFileURL(fileOf('private.png', await sharp(red).png().toBuffer()))
+  const text = pathToFileURL(fileOf('private.txt', 'SWORDFISH'))
+  const svg = `<!DOCTYPE svg [<!ENTITY private SYSTEM "${text}">]>
+    <svg xmlns="http://www.w3.org/2000/svg" xmlns:xi="http://www.w3.org/2001/XInclude" width="400" height="200">
+      <rect width="400" height="200" fill="#fff"/>
+      <image href="${picture}" width="400" height="200"/>
+      <image hr href="x"ef="${picture}" width="400" height="200"/>
+      <text y="50" font-size="30">A drawing <xi:include href="${text}" parse="text"/></text>
+    </svg>`
+  await room.drop(fileOf('drawing.svg', svg), fileOf('entity.svg', svg.replace('A drawing', 'Of &private;')))
+  await sendWhenRead(2)
+
+  expect(shown('drawing.svg').join()).toContain('Adrawing')
+  expect(script.calls.map(({ prompt }) => prompt).join()).not.toContain('SWORDFISH')
+  expect(picturesSentTo('anthropic')).not.toEqual([])
+  for (const sent of picturesSentTo('anthropic')) {
+    const [reds, greens] = (await sharp(sent).toColourspace('srgb').stats()).channels
+    expect(greens?.mean).toBeCloseTo(reds?.mean ?? 0, 0)
+  }
+})
+
+test('a cited web page that is a PDF is read', async () => {
+  const address = 'https://harbour.example.com/lease.pdf'
+  const body = pdfOf([{ text: `${SAMPLE_WORDS.en}\n`.repeat(5) }, { chinese: SAMPLE_WORDS.zh }])
+  sites.serve(address, { headers: { 'content-type': 'application/pdf' }, body })
+  const { sources } = await run.askAndWait({ tier: 'deep', text: `${question} See ${address}` })
+  expect(sources.find(({ record }) => record.requestUrl === address)?.record.status).toBe('fetched')
+  expect(script.calls.some(({ prompt }) => prompt.includes(SAMPLE_WORDS.zh))).toBe(true)
+})

@@ -1,0 +1,387 @@
+/** The sync host with its real engine, question store and folder service, against the stand-in cloud. */
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { describe, expect, test, vi } from 'vitest'
+import { FOLDERS_CHANGED_ID } from '../../src/shared/library'
+import { Stamp } from '../../src/shared/stamps'
+import type { SyncHostDeps } from '../../src/sync/host/host-types'
+import { SyncMetaStore } from '../../src/sync/host/sidecar/meta-store'
+import type { CloudRecord } from '../../src/sync/protocol/cloud-record'
+import { MemoryCloud } from '../support/cloud/memory-cloud'
+import { eventually } from '../support/eventually'
+import { HandClock } from '../support/hand-clock'
+import { scratchFolder } from '../support/scratch-folder'
+import { type DeviceSetup, type SyncDevice, savedView, startDevice } from '../support/sync-device'
+
+const PHONE_APP = '11111111-1111-4111-8111-111111111111'
+const RUNNING = { ...savedView().run, status: 'running' } as const
+
+function world() {
+  const cloud = new MemoryCloud()
+  const clock = new HandClock()
+  const start = (adjust?: DeviceSetup['adjust'], userData = scratchFolder()) =>
+    startDevice({ userData, cloud, clock, adjust })
+  const on = (adjust?: DeviceSetup['adjust'], userData?: string) => {
+    const device = start(adjust, userData)
+    device.host.setEnabled(true)
+    return device
+  }
+  const restarted = async (device: SyncDevice, meanwhile = () => {}, adjust?: DeviceSetup['adjust']) => {
+    await device.host.dispose()
+    meanwhile()
+    return on(adjust, device.userData)
+  }
+  const recordOf = (recordType: string, questionId: string): CloudRecord => {
+    const record = cloud
+      .records()
+      .find((each) => each.recordType === recordType && each.recordName.startsWith(questionId))
+    if (record === undefined) throw new Error(`no ${recordType} in the cloud`)
+    return record
+  }
+  const rewrite = (recordType: string, questionId: string, fields: object) => {
+    const record = recordOf(recordType, questionId)
+    cloud.put([{ ...record, fields: { ...record.fields, ...fields } }])
+  }
+  const typeName = (questionId: string, shortTitle: string) => {
+    const stamp = new Stamp(clock.now() + 1, 0, PHONE_APP).encode()
+    const stamps = { shortTitleStamp: stamp, shortTitleUserSetStamp: stamp }
+    rewrite('Conversation', questionId, { shortTitle, shortTitleUserSet: true, ...stamps })
+  }
+  return { cloud, clock, start, on, restarted, recordOf, rewrite, typeName }
+}
+
+async function syncAll(...devices: SyncDevice[]): Promise<void> {
+  for (const { host } of devices) expect((await host.syncNow()).status).toBe('ok')
+}
+
+const fileOf = ({ store }: SyncDevice, questionId: string) => join(store.root, questionId, 'question.json')
+
+/** Has `before` run ahead of every question that sync writes. */
+const beforeWrite =
+  (before: () => void) =>
+  ({ library }: SyncHostDeps): Partial<SyncHostDeps> => ({
+    library: {
+      ...library,
+      write: (view) => {
+        before()
+        library.write(view)
+      },
+    },
+  })
+
+describe('the switch', () => {
+  test('sync that was never on leaves no file and asks nothing; switched on, it sends what is there', async () => {
+    const { cloud, start, on } = world()
+    const mac = start()
+    const kept = mac.save(savedView())
+    const running = mac.save(savedView({ run: RUNNING }))
+    mac.remove(mac.save(savedView()))
+    const { folder } = mac.folders.create('Work')
+    mac.folders.move([kept], folder.id)
+    expect((await mac.host.syncNow()).status).toBe('disabled')
+    expect([existsSync(mac.meta.file), cloud.requests()]).toEqual([false, []])
+
+    mac.host.setEnabled(true)
+    const phone = on()
+    await syncAll(mac, phone)
+    expect(phone.store.list().map(({ questionId }) => questionId)).toEqual([kept])
+    expect(phone.folders.list().assignments).toEqual({ [kept]: folder.id })
+    expect(phone.pushed.map(({ questionId }) => questionId)).toEqual([kept, FOLDERS_CHANGED_ID])
+    expect([phone.host.isForeign(kept), mac.host.isForeign(kept), mac.host.isForeign(running)]).toEqual([
+      true,
+      false,
+      false,
+    ])
+  })
+
+  test('edits and deletes of a run with the switch off are sent when it is on again', async () => {
+    const { on, start } = world()
+    const [first, phone] = [on(), on()]
+    const [edited, deleted] = [first.save(savedView()), first.save(savedView())]
+    await syncAll(first, phone)
+    first.host.setEnabled(false)
+    await first.host.dispose()
+
+    const mac = start(undefined, first.userData)
+    mac.edit(edited, { eventSeq: 2 })
+    mac.remove(deleted)
+    expect(mac.host.status()).toMatchObject({ enabled: false, pending: 2 })
+    mac.host.setEnabled(true)
+    await syncAll(mac, phone)
+    expect([phone.store.read(edited)?.eventSeq, phone.store.read(deleted)]).toEqual([2, null])
+    expect(phone.pushed.at(-1)).toEqual({ questionId: deleted, view: null })
+  })
+
+  test('a switch or a delete that cannot be saved is refused and leaves no trace', async () => {
+    const { on } = world()
+    const [mac, phone] = [on(), on()]
+    const questionId = mac.save(savedView())
+    await syncAll(mac)
+    const save = vi.spyOn(mac.meta, 'save').mockImplementation(() => {
+      throw new Error('disk full')
+    })
+    expect(() => mac.host.setEnabled(false)).toThrow('disk full')
+    expect(() => mac.remove(questionId)).toThrow('disk full')
+    save.mockRestore()
+    await syncAll(mac, phone)
+    expect([mac, phone].map(({ store }) => store.read(questionId)?.questionId)).toEqual([
+      questionId,
+      questionId,
+    ])
+  })
+
+  test('a lost zone pauses sync, also over a restart, until the user switches it off and on', async () => {
+    const { cloud, on, restarted, recordOf } = world()
+    const first = on()
+    const questionId = first.save(savedView())
+    await syncAll(first)
+    cloud.loseZone()
+    expect((await first.host.syncNow()).status).toBe('zoneLost')
+    const mac = await restarted(first)
+    expect((await mac.host.syncNow()).status).toBe('zoneLost')
+    mac.host.setEnabled(false)
+    mac.host.setEnabled(true)
+    await syncAll(mac)
+    expect(recordOf('QuestionBody', questionId).fields.revision).toBe(1)
+  })
+})
+
+describe('a lost sidecar', () => {
+  test('keeps each question with its owner, and the changes of both sides flowing', async () => {
+    const { on, start, restarted } = world()
+    const [first, phone] = [on(), on()]
+    const [ours, theirs] = [first.save(savedView()), phone.save(savedView())]
+    for (const eventSeq of [2, 3, 4]) first.edit(ours, { eventSeq })
+    await syncAll(first, phone, first)
+    await first.host.dispose()
+    writeFileSync(first.meta.file, '{"version":1,')
+
+    const damaged = start(undefined, first.userData)
+    expect(damaged.host.status()).toMatchObject({ enabled: false, degraded: 'corrupt' })
+    expect(() => damaged.host.setEnabled(true)).toThrow('sync_meta_unavailable')
+
+    const second = await restarted(damaged)
+    await syncAll(second)
+    expect([second.host.isForeign(ours), second.host.isForeign(theirs)]).toEqual([false, true])
+    const mac = await restarted(second)
+    mac.edit(ours, { eventSeq: 5 })
+    phone.edit(theirs, { eventSeq: 9 })
+    await syncAll(mac, phone, mac)
+    expect([phone.store.read(ours)?.eventSeq, mac.store.read(theirs)?.eventSeq]).toEqual([5, 9])
+  })
+
+  test('does not let the cloud overwrite an own question that is running', async () => {
+    const { on, restarted } = world()
+    const first = on()
+    const questionId = first.save(savedView())
+    await syncAll(first)
+    first.edit(questionId, { run: RUNNING, eventSeq: 2 })
+    const mac = await restarted(first, () => rmSync(first.meta.file))
+    await syncAll(mac)
+    expect([mac.store.read(questionId)?.eventSeq, mac.host.isForeign(questionId)]).toEqual([2, false])
+  })
+})
+
+describe('a page from the cloud', () => {
+  test('that is cut short leaves its files marked as foreign, and is pulled again', async () => {
+    const { on, restarted } = world()
+    const phone = on()
+    const ids = [1, 2, 3].map(() => phone.save(savedView()))
+    await syncAll(phone)
+    let writes = 0
+    const first = on(
+      beforeWrite(() => {
+        if (++writes === 3) throw new Error('disk full')
+      }),
+    )
+    expect(await first.host.syncNow()).toMatchObject({ status: 'error', errorKind: 'applyFailed' })
+    const mac = await restarted(first)
+    expect(ids.map((id) => mac.host.isForeign(id))).toEqual([true, true, true])
+    await syncAll(mac)
+    expect([mac.store.list().length, new SyncMetaStore(mac.userData).data.landing]).toEqual([3, undefined])
+  })
+
+  test('loses nothing that the user does while its files are written', async () => {
+    const { cloud, on, restarted, typeName } = world()
+    let meanwhile = () => {}
+    const [first, phone] = [on(beforeWrite(() => meanwhile())), on()]
+    const edited = first.save(savedView())
+    const theirs = [phone.save(savedView()), phone.save(savedView())]
+    await syncAll(first, phone, first)
+    typeName(edited, 'Typed')
+    for (const id of theirs) phone.edit(id, { eventSeq: 2 })
+    await syncAll(phone)
+
+    const [, deleted = ''] = theirs.toSorted()
+    const { folder } = first.folders.create('Work')
+    let asked = ''
+    meanwhile = () => {
+      meanwhile = () => {}
+      asked = first.save(savedView())
+      first.edit(edited, { eventSeq: 7 })
+      first.folders.move([edited], folder.id)
+      first.remove(deleted)
+    }
+    // Nothing is sent in this run, so only the sidecar carries the changes over the restart.
+    cloud.failNext('commit', { kind: 'network' })
+    expect((await first.host.syncNow()).status).toBe('error')
+    const mac = await restarted(first)
+    await syncAll(mac, phone)
+    for (const { store, folders } of [mac, phone]) {
+      expect(store.read(edited)).toMatchObject({ eventSeq: 7, title: 'Typed' })
+      expect([store.read(asked)?.questionId, store.read(deleted)]).toEqual([asked, null])
+      expect(folders.list().assignments).toEqual({ [edited]: folder.id })
+    }
+    expect(mac.host.keptTitle(savedView({ questionId: edited }))).toBe('Typed')
+  })
+
+  test.for([
+    ['names another question', { questionId: PHONE_APP }, 'remote body names another question, not written'],
+    ['is no question', { versions: null }, 'remote body refused, projection failed: not written'],
+  ] as const)('whose body %s leaves the good copy alone', async ([, change, message]) => {
+    const { on, rewrite } = world()
+    const [mac, phone] = [on(), on()]
+    const view = savedView()
+    phone.save(view)
+    await syncAll(phone, mac)
+    const before = readFileSync(fileOf(mac, view.questionId), 'utf8')
+    rewrite('QuestionBody', view.questionId, {
+      revision: 2,
+      viewJSON: JSON.stringify({ ...view, ...change }),
+    })
+    await syncAll(mac)
+    expect(readFileSync(fileOf(mac, view.questionId), 'utf8')).toBe(before)
+    expect(mac.logged.map((line) => line.message)).toContain(message)
+  })
+
+  test('renames a running question only once it has ended', async () => {
+    const { on, typeName } = world()
+    const mac = on()
+    const view = savedView()
+    mac.save(view)
+    await syncAll(mac)
+    mac.save({ ...view, run: RUNNING })
+    typeName(view.questionId, ' New\n name ')
+    await syncAll(mac)
+    expect(mac.store.read(view.questionId)?.title).toBe(view.title)
+    mac.save(view)
+    await syncAll(mac)
+    expect(mac.store.read(view.questionId)?.title).toBe('New name')
+  })
+
+  test('retries a removal that failed, and logs no message of its error', async () => {
+    const { on } = world()
+    const refusal = Object.assign(new Error('/Users/ada is busy'), { code: 'EBUSY' })
+    const mac = on((deps) => ({ removeQuestion: vi.fn(deps.removeQuestion).mockRejectedValueOnce(refusal) }))
+    const phone = on()
+    const questionId = phone.save(savedView())
+    await syncAll(phone, mac)
+    phone.remove(questionId)
+    await syncAll(phone, mac)
+    expect(mac.logged).toContainEqual({
+      message: 'question not removed after a remote delete',
+      fields: { questionId, errorKind: 'Error', code: 'EBUSY' },
+    })
+    await syncAll(mac)
+    expect(mac.store.read(questionId)).toBeNull()
+  })
+})
+
+describe('a start', () => {
+  test('finishes the deletions that a crash left half done, without the cloud', async () => {
+    const { cloud, on, restarted } = world()
+    const first = on()
+    const [withFile, withFiling] = [first.save(savedView()), first.save(savedView())]
+    first.folders.move([withFile, withFiling], first.folders.create('Work').folder.id)
+    await syncAll(first)
+    for (const id of [withFile, withFiling]) first.host.onLocalDelete(id)
+    first.store.remove(withFiling)
+    cloud.signIn(null)
+    const mac = await restarted(first)
+    await eventually(() => expect([mac.store.list(), mac.folders.list().assignments]).toEqual([[], {}]))
+  })
+
+  test('sends no stored title before it was checked against the names in its file', async () => {
+    const { cloud, on, restarted, recordOf } = world()
+    const first = on()
+    const view = savedView({ title: 'About Plan.docx' })
+    const file = fileOf(first, first.save(view))
+    const mac = await restarted(first, () => writeFileSync(file, 'damaged'))
+    await syncAll(mac)
+    expect(JSON.stringify(cloud.records())).not.toContain(view.questionId)
+    writeFileSync(file, JSON.stringify({ ...view, materials: [{ id: 'M1', title: 'Plan.docx' }] }))
+    await syncAll(mac)
+    expect(recordOf('Conversation', view.questionId).fields.title).toBe('About Attachment 1')
+    expect(recordOf('QuestionBody', view.questionId).fields.viewJSON).toContain('About Attachment 1')
+  })
+
+  test('pulls everything again when the stored snapshot is refused', async () => {
+    const { on, restarted } = world()
+    const first = on()
+    await syncAll(first)
+    const mac = await restarted(first, () => {
+      first.meta.data.snapshot = { boundAccountId: null, changeToken: 't', pendingKeys: [] }
+      first.meta.save()
+    })
+    await syncAll(mac)
+    expect(mac.logged[0]).toEqual({
+      message: 'sync snapshot refused, pulling everything again',
+      fields: { reason: 'tokenWithoutAccount' },
+    })
+  })
+})
+
+describe('the cycles', () => {
+  test('come at once, soon after a change, when the cloud asks, and otherwise every minute', async () => {
+    const { cloud, clock, on } = world()
+    const mac = on(() => ({ after: clock.after }))
+    clock.advance(0)
+    await clock.armed(60_000)
+    mac.save(savedView())
+    cloud.failNext('push', { kind: 'network', retryAfterMs: 4000 })
+    clock.advance(3000)
+    await clock.armed(4000)
+    expect(mac.host.status()).toMatchObject({ last: 'error', errorKind: 'network', pending: 2 })
+    clock.advance(4000)
+    await clock.armed(60_000)
+    expect(mac.host.status()).toMatchObject({
+      last: 'ok',
+      errorKind: null,
+      pending: 0,
+      lastOkAtMs: clock.now(),
+    })
+  })
+
+  test('go on after a failure outside the engine, which a user who asked for one is told', async () => {
+    const { clock, on } = world()
+    const list = vi.fn<() => string[]>(() => {
+      throw new Error('no disk')
+    })
+    const mac = on(({ library }) => ({ after: clock.after, library: { ...library, list } }))
+    clock.advance(0)
+    await clock.armed(60_000)
+    await expect(mac.host.syncNow()).rejects.toThrow('no disk')
+    list.mockReturnValue([])
+    clock.advance(60_000)
+    await eventually(() => expect(mac.host.status().last).toBe('ok'))
+  })
+
+  test('end for a clear although a request hangs, and nothing is written afterwards', async () => {
+    const { cloud, on } = world()
+    const mac = on()
+    const questionId = mac.save(savedView())
+    cloud.failNext('push', 'hang')
+    const cycle = mac.host.syncNow()
+    await eventually(() => expect(cloud.requests().at(-1)?.op).toBe('push'))
+    await mac.host.pauseForClear()
+    await cycle
+    rmSync(mac.meta.file)
+
+    expect(() => mac.host.onLocalDelete(questionId)).toThrow('sync_stopped')
+    expect(() => mac.host.setEnabled(false)).toThrow('sync_stopped')
+    mac.save(savedView())
+    mac.folders.create('Work')
+    expect((await mac.host.syncNow()).status).toBe('disabled')
+    expect(existsSync(mac.meta.file)).toBe(false)
+  })
+})

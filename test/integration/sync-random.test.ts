@@ -1,0 +1,167 @@
+/** Two computers do random things while the cloud fails at random. In the end both must hold the same. */
+import { cpSync } from 'node:fs'
+import { setImmediate as nextTurn } from 'node:timers/promises'
+import { expect, test } from 'vitest'
+import { projectForSync } from '../../src/sync/projection/project'
+import { MemoryCloud } from '../support/cloud/memory-cloud'
+import { HandClock } from '../support/hand-clock'
+import { scratchFolder } from '../support/scratch-folder'
+import { type SyncDevice, savedView, startDevice } from '../support/sync-device'
+
+const STEPS = 160
+const LONGEST_BACKOFF_MS = 300_000
+
+class World {
+  readonly cloud = new MemoryCloud({ pageSize: 3, maxBatch: 5 })
+  readonly clock = new HandClock()
+  readonly devices: [SyncDevice, SyncDevice] = [this.start(scratchFolder()), this.start(scratchFolder())]
+  /** The questions that nobody deleted: who made each, and its last edit. */
+  readonly living = new Map<string, { readonly side: number; readonly eventSeq: number }>()
+  private readonly cycles: Promise<unknown>[] = []
+
+  constructor(private seed: number) {}
+
+  below(limit: number): number {
+    this.seed = (Math.imul(this.seed, 1_664_525) + 1_013_904_223) >>> 0
+    return Math.floor((this.seed / 2 ** 32) * limit)
+  }
+
+  withOneOf<Item>(items: readonly Item[], use: (item: Item) => unknown): void {
+    const item = items[this.below(items.length)]
+    if (item !== undefined) use(item)
+  }
+
+  /** Not waited for, so that the following steps fall into the middle of it. */
+  beginCycle(device: SyncDevice): void {
+    this.cycles.push(device.host.syncNow())
+  }
+
+  async quiet(): Promise<void> {
+    await Promise.all(this.cycles.splice(0))
+  }
+
+  /** The next start finds the files as they are at this moment, whatever was under way. */
+  async crash(side: 0 | 1): Promise<void> {
+    const { userData, host } = this.devices[side]
+    const survived = scratchFolder()
+    cpSync(userData, survived, { recursive: true })
+    await host.pauseForClear()
+    this.devices[side] = this.start(survived)
+  }
+
+  async restart(side: 0 | 1): Promise<void> {
+    await this.devices[side].host.dispose()
+    this.devices[side] = this.start(this.devices[side].userData)
+  }
+
+  private start(userData: string): SyncDevice {
+    return startDevice({ userData, cloud: this.cloud, clock: this.clock })
+  }
+}
+
+type Action = (world: World, device: SyncDevice, side: 0 | 1) => unknown
+
+/** By creation, since the ids differ from run to run. */
+const questionsOf = ({ store }: SyncDevice) =>
+  store
+    .list()
+    .sort((a, b) => a.createdAt - b.createdAt)
+    .map(({ questionId }) => questionId)
+const foldersOf = ({ folders }: SyncDevice) => folders.list().folders.map(({ id }) => id)
+
+const ask: Action = (world, device, side) => {
+  const now = world.clock.now()
+  const questionId = device.save(savedView({ title: `Question ${now}`, createdAt: now, updatedAt: now }))
+  world.living.set(questionId, { side, eventSeq: 1 })
+}
+
+const edit: Action = (world, device, side) =>
+  world.withOneOf(
+    [...world.living].filter(([, made]) => made.side === side),
+    ([questionId, { eventSeq }]) => {
+      device.edit(questionId, { eventSeq: eventSeq + 1, updatedAt: world.clock.now() })
+      world.living.set(questionId, { side, eventSeq: eventSeq + 1 })
+    },
+  )
+
+const remove: Action = (world, device, side) =>
+  world.withOneOf(
+    // A question whose conversation has not arrived yet has nothing that a deletion could be recorded on.
+    questionsOf(device).filter(
+      (id) => world.living.get(id)?.side === side || id in device.meta.data.conversations,
+    ),
+    (questionId) => {
+      device.remove(questionId)
+      world.living.delete(questionId)
+    },
+  )
+
+const file: Action = (world, device) =>
+  world.withOneOf(questionsOf(device), (questionId) =>
+    world.withOneOf([...foldersOf(device), null], (folderId) => device.folders.move([questionId], folderId)),
+  )
+
+const fail: Action = (world) =>
+  world.withOneOf(['*', 'pull', 'push', 'commit', 'fetchRecords'] as const, (op) =>
+    world.cloud.failNext(op, world.below(2) === 0 ? 'crash' : { kind: 'network' }, {
+      applied: world.below(2) === 0,
+    }),
+  )
+
+const ACTIONS: readonly (readonly [weight: number, Action])[] = [
+  [5, ask],
+  [6, edit],
+  [2, remove],
+  [5, file],
+  [2, (world, { folders }) => folders.create(`Folder ${world.clock.now()}`)],
+  [
+    2,
+    (world, device) =>
+      world.withOneOf(foldersOf(device), (id) => device.folders.rename(id, `${world.clock.now()}`)),
+  ],
+  [1, (world, device) => world.withOneOf(foldersOf(device), (id) => device.folders.remove(id))],
+  [3, fail],
+  [12, (world, device) => world.beginCycle(device)],
+  [3, (world) => world.quiet()],
+  [1, (world, { host }) => host.setEnabled(world.below(3) > 0)],
+  [1, (world, _device, side) => world.restart(side)],
+  [1, (world, _device, side) => world.crash(side)],
+]
+
+function holdings(device: SyncDevice) {
+  const { folders, assignments } = device.folders.list()
+  const views = questionsOf(device).map((id) => projectForSync(device.store.read(id) ?? {}))
+  return { folders, assignments, views }
+}
+
+test.for([1, 2, 3, 4, 5, 6, 7, 8])('both sides end equal and nothing is lost (seed %i)', async (seed) => {
+  const world = new World(seed)
+  const { cloud, clock, devices } = world
+  const lottery = ACTIONS.flatMap(([weight, action]) => Array<Action>(weight).fill(action))
+  for (const { host } of devices) host.setEnabled(true)
+
+  for (let step = 0; step < STEPS; step += 1) {
+    clock.advance(1 + world.below(3000))
+    const side = world.below(2) === 0 ? 0 : 1
+    await lottery[world.below(lottery.length)]?.(world, devices[side], side)
+    for (let turns = world.below(4); turns > 0; turns -= 1) await nextTurn()
+  }
+
+  await world.quiet()
+  cloud.clearFaults()
+  clock.advance(LONGEST_BACKOFF_MS)
+  for (const { host } of devices) host.setEnabled(true)
+  for (let round = 0; round < 4; round += 1) {
+    for (const { host } of devices) expect((await host.syncNow()).status).toBe('ok')
+  }
+
+  const [mac, phone] = devices.map(holdings)
+  expect(phone).toEqual(mac)
+  expect(mac?.views.map(({ questionId, eventSeq }) => [questionId, eventSeq])).toEqual(
+    [...world.living].map(([questionId, { eventSeq }]) => [questionId, eventSeq]),
+  )
+  for (const [questionId, { side }] of world.living) {
+    expect(devices.map(({ host }) => host.isForeign(questionId))).toEqual([side !== 0, side !== 1])
+  }
+  expect(devices.map(({ host }) => host.status().pending)).toEqual([0, 0])
+})

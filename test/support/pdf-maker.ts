@@ -1,0 +1,54 @@
+/** PDFs of any length, written by hand. */
+
+export type MadePage = {
+  /** Lines of ASCII letters, digits and blanks. */
+  readonly text?: string
+  /** Set in a font that the file only names. */
+  readonly chinese?: string
+  /** The share of the page's height that is painted black. */
+  readonly ink?: number
+  /** In points; A4 when absent. */
+  readonly size?: readonly [width: number, height: number]
+}
+
+const FONTS = `<< /F1 << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>
+  /F2 << /Type /Font /Subtype /Type0 /BaseFont /STSong-Light /Encoding /UniGB-UCS2-H /DescendantFonts [<<
+    /Type /Font /Subtype /CIDFontType0 /BaseFont /STSong-Light
+    /CIDSystemInfo << /Registry (Adobe) /Ordering (GB1) /Supplement 4 >>
+    /FontDescriptor << /Type /FontDescriptor /FontName /STSong-Light /Flags 6 >> >>] >> >>`
+const FIRST_PAGE_OBJECT = 4
+
+export function pdfOf(pages: readonly MadePage[]): Buffer {
+  const numberOf = (at: number) => FIRST_PAGE_OBJECT + 2 * at
+  const kids = pages.map((_, at) => `${numberOf(at)} 0 R`).join(' ')
+  const objects = [
+    '<< /Type /Catalog /Pages 2 0 R >>',
+    `<< /Type /Pages /Count ${pages.length} /Kids [${kids}] >>`,
+    FONTS,
+    ...pages.flatMap((page, at) => pageObjects(page, numberOf(at) + 1)),
+  ]
+  let file = '%PDF-1.4\n'
+  let table = `xref\n0 ${objects.length + 1}\n0000000000 65535 f \n`
+  for (const [at, object] of objects.entries()) {
+    table += `${String(file.length).padStart(10, '0')} 00000 n \n`
+    file += `${at + 1} 0 obj\n${object}\nendobj\n`
+  }
+  const trailer = `trailer\n<< /Size ${objects.length + 1} /Root 1 0 R >>\nstartxref\n${file.length}\n%%EOF\n`
+  return Buffer.from(file + table + trailer)
+}
+
+function pageObjects({ text, chinese, ink, size: [width, height] = [595, 842] }: MadePage, contents: number) {
+  const lines = text?.split('\n').map((line) => `(${line}) Tj T*`)
+  const glyphs = chinese && Buffer.from(chinese, 'utf16le').swap16().toString('hex')
+  const stream = [
+    ink && `0 0 ${width} ${height * ink} re f`,
+    lines && `BT /F1 11 Tf 14 TL 50 ${height - 60} Td ${lines.join(' ')} ET`,
+    glyphs && `BT /F2 30 Tf 50 ${height - 200} Td <${glyphs}> Tj ET`,
+  ]
+    .filter(Boolean)
+    .join('\n')
+  return [
+    `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 ${width} ${height}] /Resources << /Font 3 0 R >> /Contents ${contents} 0 R >>`,
+    `<< /Length ${stream.length} >>\nstream\n${stream}\nendstream`,
+  ]
+}
