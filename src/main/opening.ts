@@ -8,14 +8,14 @@ import { EDITION } from '../shared/product'
 import { APPEARANCE_SETTING_KEY, notificationLanguage } from '../shared/settings'
 import { makeAnswerImages } from './chat/web-access'
 import { dataLayout } from './data/layout'
+import { createDataWiring, recoverPendingClear } from './data/wiring'
 import { desktop } from './desktop'
 import { registerIpc } from './ipc/register'
 import { relaunchApp } from './life/relaunch'
-import { type ServiceMakers, serviceMakers } from './makers'
-import { markStartup, startPerfProbe } from './observe/perf-probe'
-import { mergePreviousLastBreaths } from './observe/previous-runs'
-import { announceStartupComplete, reportPreviousGuardExits } from './observe/quit-guard'
-import { routeProcessSignalLogging } from './observe/signal-log'
+import { mergePreviousLastBreaths } from './observe/exit/previous-runs'
+import { announceStartupComplete, reportPreviousGuardExits } from './observe/exit/quit-guard'
+import { routeProcessSignalLogging } from './observe/exit/signal-log'
+import { markStartup, startPerfProbe } from './observe/perf/perf-probe'
 import { RELEASE_VARIANT } from './product'
 import { chatStopStalled, getServices } from './services'
 import type { MainServices } from './services-types'
@@ -29,16 +29,12 @@ export type LoadedRun = {
   /** How many environment variables a packaged build removed. */
   readonly deniedCount: number
   readonly breathDirectory: string
-  readonly makers?: ServiceMakers | undefined
 }
 
 /** Carries out a clearing of all data that a crash interrupted; whatever becomes of it, the start goes on. */
-export async function resumePendingClear({
-  breathDirectory,
-  makers = serviceMakers,
-}: LoadedRun): Promise<void> {
+export async function resumePendingClear({ breathDirectory }: LoadedRun): Promise<void> {
   try {
-    const { status } = await makers.recoverPendingClear({
+    const { status } = await recoverPendingClear({
       layout: dataLayout(breathDirectory),
       clearWebStorage,
       randomId: randomUUID,
@@ -51,9 +47,9 @@ export async function resumePendingClear({
 }
 
 /** Nothing here waits, so no quit request can come between the steps. */
-export function openApplication({ deniedCount, breathDirectory, makers = serviceMakers }: LoadedRun): void {
+export function openApplication({ deniedCount, breathDirectory }: LoadedRun): void {
   const shell = desktop()
-  const services = getServices(makers)
+  const services = getServices()
   const { logger } = services
   markStartup('services_ready')
   startPerfProbe({ logger, isShuttingDown: () => mainState.shutdownStarted })
@@ -63,7 +59,7 @@ export function openApplication({ deniedCount, breathDirectory, makers = service
   reportPreviousRuns(services, breathDirectory)
   if (deniedCount > 0) logger.info({ deniedCount }, 'packaged env denylist applied')
 
-  const data = makers.dataWiring({
+  const data = createDataWiring({
     layout: dataLayout(services.logDirectory),
     services,
     chatStopStalled,

@@ -1,9 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { loadFrame, settle } from '../../test/support/frame'
-import { bareView } from '../../test/support/question-view'
-import type { StandInOptions } from '../../test/support/stand-in-shell'
-import type { ChatServiceDeps } from '../core/chat/service/deps'
-import type { ServiceMakers } from './makers'
+import { bareView } from '../../test/support/questions/question-view'
+import { loadFrame, settle } from '../../test/support/shell/frame'
+import type { StandInOptions } from '../../test/support/shell/stand-in-shell'
 
 const VIEW = bareView()
 const WAITING = {
@@ -19,11 +17,10 @@ const WAITING = {
 
 async function load(options: StandInOptions = {}) {
   const frame = await loadFrame(async () => {
-    const { serviceMakers } = await import('./makers')
     const { currentServices } = await import('./state')
     const { getServices } = await import('./services')
-    const build = (makers: Partial<ServiceMakers> = {}) => getServices({ ...serviceMakers, ...makers })
-    return { serviceMakers, currentServices, build }
+    const { SyncHost } = await import('../sync/host/sync-host')
+    return { currentServices, getServices, SyncHost }
   }, options)
   onTestFinished(async () => {
     await frame.currentServices()?.closeLogger()
@@ -32,31 +29,29 @@ async function load(options: StandInOptions = {}) {
 }
 
 test('the services are built once, when the application is ready, and not kept unless all were made', async () => {
-  const { stand, build, currentServices } = await load({ ready: false })
-  expect(() => build()).toThrow('initialised application')
+  const { stand, getServices, currentServices } = await load({ ready: false })
+  expect(getServices).toThrow('initialised application')
   stand.becomeReady()
-  const broken = () => {
+  const folderModule = await import('./data/folders/folder-service')
+  const createFolderService = vi.spyOn(folderModule, 'createFolderService').mockImplementationOnce(() => {
     throw new Error('no folder')
-  }
-  expect(() => build({ folderService: broken })).toThrow('no folder')
+  })
+  expect(getServices).toThrow('no folder')
   expect(currentServices()).toBeNull()
 
-  const services = build()
-  expect(build({ folderService: broken })).toBe(services)
+  const services = getServices()
+  expect(getServices()).toBe(services)
+  expect(createFolderService).toHaveBeenCalledTimes(2)
   expect(currentServices()).toBe(services)
 })
 
 test('what the chat service pushes reaches every window, and sync learns of what was written', async () => {
-  const { stand, serviceMakers, build } = await load()
-  let push: ChatServiceDeps['push'] = () => {}
-  const onLocalPersist = vi.fn()
-  build({
-    chatService: (deps, index) => {
-      push = deps.push
-      return serviceMakers.chatService(deps, index)
-    },
-    syncHost: (deps) => Object.assign(serviceMakers.syncHost(deps), { onLocalPersist }),
-  })
+  const { stand, getServices, SyncHost } = await load()
+  const createChatService = vi.spyOn(await import('../core/chat/service/chat-service'), 'createChatService')
+  const onLocalPersist = vi.spyOn(SyncHost.prototype, 'onLocalPersist').mockReturnValue()
+  getServices()
+  const push = createChatService.mock.lastCall?.[0].push
+  if (push === undefined) throw new Error('no chat service')
   for (let opened = 0; opened < 3; opened += 1) stand.openWindow()
   stand.windows[0]?.close()
 
@@ -75,11 +70,15 @@ test('what the chat service pushes reaches every window, and sync learns of what
 })
 
 test('a request meets the check of consent before that of the owning device', async () => {
-  const { serviceMakers, build } = await load()
-  const { chat, consent } = build({
-    chatService: (deps, index) => ({ ...serviceMakers.chatService(deps, index), get: () => VIEW }),
-    syncHost: (deps) => Object.assign(serviceMakers.syncHost(deps), { isForeign: () => true }),
-  })
+  const { getServices, SyncHost } = await load()
+  const chatModule = await import('../core/chat/service/chat-service')
+  const { createChatService } = chatModule
+  vi.spyOn(chatModule, 'createChatService').mockImplementation((deps, index) => ({
+    ...createChatService(deps, index),
+    get: () => VIEW,
+  }))
+  vi.spyOn(SyncHost.prototype, 'isForeign').mockReturnValue(true)
+  const { chat, consent } = getServices()
   await expect(chat.interject('q1', 'more', 'soft', [])).rejects.toThrow('CONSENT_REQUIRED')
   const { copyVersion } = consent.status({})
   for (const provider of ['anthropic', 'openai'] as const) consent.accept({ provider, copyVersion, epoch: 0 })
@@ -87,27 +86,30 @@ test('a request meets the check of consent before that of the owning device', as
 })
 
 test('the list index is closed once sync has stopped, which nobody waits for', async () => {
-  const { build, serviceMakers } = await load()
+  const { getServices } = await load()
   const order: string[] = []
-  const { closeChatDb, logger } = build({
-    openChatDb: (deps) => {
-      const { handle } = serviceMakers.openChatDb(deps)
-      if (handle === null) throw new Error('no index')
-      const close = () => {
-        handle.close()
-        order.push('index closed')
-      }
-      return { state: 'ok', handle: { ...handle, close } }
-    },
-    syncBridge: (options) => ({
-      ...serviceMakers.syncBridge(options),
-      dispose: async () => {
-        await settle(1)
-        options.afterHostStopped?.()
-        throw new Error('no helper')
-      },
-    }),
+  const indexModule = await import('./data/index/open-chat-db')
+  const { openChatDb } = indexModule
+  vi.spyOn(indexModule, 'openChatDb').mockImplementation((deps) => {
+    const { handle } = openChatDb(deps)
+    if (handle === null) throw new Error('no index')
+    const close = () => {
+      handle.close()
+      order.push('index closed')
+    }
+    return { state: 'ok', handle: { ...handle, close } }
   })
+  const bridgeModule = await import('../sync/helper/sync-bridge')
+  const { createSyncBridge } = bridgeModule
+  vi.spyOn(bridgeModule, 'createSyncBridge').mockImplementation((options) => ({
+    ...createSyncBridge(options),
+    dispose: async () => {
+      await settle(1)
+      options.afterHostStopped?.()
+      throw new Error('no helper')
+    },
+  }))
+  const { closeChatDb, logger } = getServices()
   const info = vi.spyOn(logger, 'info')
   closeChatDb()
   order.push('returned')

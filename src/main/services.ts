@@ -2,8 +2,10 @@
  * The composition root: builds every service of the main process once, in a fixed order, wires them to each
  * other and to the windows, and keeps them until the process ends.
  */
+
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
+import { createChatService } from '../core/chat/service/chat-service'
 import { createChatWaitGate } from '../core/chat/service/wait-gate'
 import { ChatQuestionStore } from '../core/chat/store/question-store'
 import { pictureTokens } from '../core/materials/intake/picture-tokens'
@@ -16,16 +18,19 @@ import { createDirectApiFetch, createDirectApiGet } from '../core/seats/transpor
 import { IPC_PUSH_CHANNELS } from '../shared/ipc/channels'
 import type { IpcPushes } from '../shared/ipc/pushes'
 import { APPEARANCE_SETTING_KEY, notificationLanguage } from '../shared/settings'
+import { createSyncBridge } from '../sync/helper/sync-bridge'
 import { guardForeign } from '../sync/host/joints/foreign-guard'
 import { storeLibrary } from '../sync/host/joints/library'
 import { foldersChangedPush, windowNotice } from '../sync/host/joints/window-notice'
 import { SyncMetaStore } from '../sync/host/sidecar/meta-store'
-import type { SyncHost } from '../sync/host/sync-host'
+import { SyncHost } from '../sync/host/sync-host'
 import { readerTools } from './chat/reader-access'
+import { makeWebSources } from './chat/web-access'
 import { guardChatService } from './data/consent/chat-guard'
 import { createConsentHost } from './data/consent/consent-host'
+import { createFolderService } from './data/folders/folder-service'
+import { openChatDb } from './data/index/open-chat-db'
 import { desktop } from './desktop'
-import { type ServiceMakers, serviceMakers } from './makers'
 import { createMainLogger } from './observe/log'
 import { createChatStallWatch, type LogFunction, withSweepBrake } from './observe/log-guards'
 import { isolatedLogProfile, variantLogDirectory } from './profile'
@@ -43,7 +48,7 @@ export function chatStopStalled(): boolean {
 }
 
 /** The services; builds them at the first call. Throws what a constructor throws, and keeps nothing then. */
-export function getServices(makers: ServiceMakers = serviceMakers): MainServices {
+export function getServices(): MainServices {
   if (mainState.services !== null) return mainState.services
   const shell = desktop()
   if (!shell.app.isReady()) throw new Error('The services need an initialised application')
@@ -64,7 +69,7 @@ export function getServices(makers: ServiceMakers = serviceMakers): MainServices
   applyFirstRunLanguage({ settingsFileExisted, settings, locale: shell.app.locale() })
   const credentials = new CredentialStore(join(userData, KEYS_FILE), shell.encryption)
 
-  const sourcePort = makers.webSources()
+  const sourcePort = makeWebSources()
   const consent = createConsentHost({ userData, log: (event) => logger.info(event, 'consent') })
   const seatFactory: SeatFactory = chatSeatFactoryFor(process.env, {
     credentials,
@@ -74,7 +79,7 @@ export function getServices(makers: ServiceMakers = serviceMakers): MainServices
     pictures: { planOutgoing, stripImageMetadata, pictureTokens },
   })
 
-  const chatDb = makers.openChatDb({ userData, logger }).handle
+  const chatDb = openChatDb({ userData, logger }).handle
   const listIndex = chatDb?.index ?? null
 
   // The chat service tells the sync host of its writes, and is made before it.
@@ -91,8 +96,8 @@ export function getServices(makers: ServiceMakers = serviceMakers): MainServices
   })
   models.start()
 
-  const folders = makers.folderService(join(userData, 'chat'))
-  const chat = makers.chatService(
+  const folders = createFolderService(join(userData, 'chat'))
+  const chat = createChatService(
     {
       userData,
       settings,
@@ -116,7 +121,7 @@ export function getServices(makers: ServiceMakers = serviceMakers): MainServices
     listIndex,
   )
 
-  const bridge = makers.syncBridge({
+  const bridge = createSyncBridge({
     settings,
     log,
     packaged: shell.app.isPackaged,
@@ -127,7 +132,7 @@ export function getServices(makers: ServiceMakers = serviceMakers): MainServices
   // Past the chat service's push, so that sync does not take its own writes for local changes.
   const pushUpdated = (payload: IpcPushes['chat.updated']) =>
     pushToWindows(IPC_PUSH_CHANNELS.chatUpdated, payload)
-  const sync = makers.syncHost({
+  const sync = new SyncHost({
     meta: new SyncMetaStore(userData),
     library: storeLibrary(new ChatQuestionStore(userData, listIndex, log)),
     folders,

@@ -1,32 +1,36 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { loadFrame, settle } from '../../test/support/frame'
-import type { StandInOptions } from '../../test/support/stand-in-shell'
+import { loadFrame, settle } from '../../test/support/shell/frame'
+import type { StandInOptions } from '../../test/support/shell/stand-in-shell'
 import type { ClearResult } from '../shared/ipc/answers'
-import type { ServiceMakers } from './makers'
+import type { ResumeResult } from './data/clear/resume'
 import { PAGE_SERVER_VARIABLE } from './profile'
 
-type Run = StandInOptions & { readonly settingsFile?: string; readonly makers?: Partial<ServiceMakers> }
+type Run = StandInOptions & {
+  readonly settingsFile?: string
+  readonly recoverPendingClear?: () => Promise<ResumeResult>
+}
 
 const CLEARED = { status: 'done', keysDeleted: true, items: [] } satisfies ClearResult
 
-async function start({ settingsFile, makers, ...options }: Run = {}) {
+/** In place of the real recovery, which reads the disk and so takes no fixed number of turns. */
+const nothingPending = async (): Promise<ResumeResult> => ({ status: 'none' })
+
+async function start({ settingsFile, recoverPendingClear = nothingPending, ...options }: Run = {}) {
   const frame = await loadFrame(async () => {
     const { startMain } = await import('./startup')
-    const { serviceMakers } = await import('./makers')
+    vi.spyOn(await import('./data/wiring'), 'recoverPendingClear').mockImplementation(recoverPendingClear)
     const { currentServices } = await import('./state')
     await import('./opening')
-    return { startMain, serviceMakers, currentServices }
+    return { startMain, currentServices }
   }, options)
   const settingsPath = join(frame.stand.folders.userData, 'settings.json')
   if (settingsFile !== undefined) writeFileSync(settingsPath, settingsFile)
   onTestFinished(async () => {
     await frame.currentServices()?.closeLogger()
   })
-  // The real one reads the disk, which takes no fixed number of turns.
-  const recoverPendingClear = async () => ({ status: 'none' }) as const
-  frame.startMain({ observed: false, makers: { ...frame.serviceMakers, recoverPendingClear, ...makers } })
+  frame.startMain({ observed: false })
   await vi.dynamicImportSettled()
   await settle()
   return { ...frame, settingsPath }
@@ -58,7 +62,7 @@ test('the log tells how the start went, once the page has painted', async () => 
   const logger = currentServices()?.logger
   if (logger === undefined) throw new Error('no log')
   const info = vi.spyOn(logger, 'info')
-  const { markStartup } = await import('./observe/perf-probe')
+  const { markStartup } = await import('./observe/perf/perf-probe')
   markStartup('renderer_dom_ready')
   markStartup('first_list_painted')
   expect(info.mock.calls.map(([record]) => record)).toMatchObject([{ event: 'main.startup_timeline' }])
@@ -166,9 +170,7 @@ test.each([
   ['the dock icon is being shown', (wait: Promise<void>) => ({ dock: () => wait })],
   [
     'a clearing is resumed',
-    (wait: Promise<void>) => ({
-      makers: { recoverPendingClear: () => wait.then(() => CLEARED) },
-    }),
+    (wait: Promise<void>) => ({ recoverPendingClear: () => wait.then(() => CLEARED) }),
   ],
 ])('a quit while %s builds nothing', async (_what, runThatWaits) => {
   let goOn = () => {}
@@ -197,11 +199,9 @@ test('a quit while the libraries load does not begin an interrupted clearing', a
     return importOriginal()
   })
   onTestFinished(() => vi.doUnmock('./opening'))
-  const { stand, startMain, serviceMakers } = await loadFrame(async () => ({
-    ...(await import('./startup')),
-    ...(await import('./makers')),
-  }))
-  startMain({ observed: false, makers: { ...serviceMakers, recoverPendingClear } })
+  const { stand, startMain } = await loadFrame(() => import('./startup'))
+  vi.spyOn(await import('./data/wiring'), 'recoverPendingClear').mockImplementation(recoverPendingClear)
+  startMain({ observed: false })
   await settle()
   stand.requestQuit()
   load()
@@ -228,7 +228,7 @@ test.each([
 ])(
   'whatever becomes of an interrupted clearing, the start goes on (%#)',
   async (recoverPendingClear, said) => {
-    const { stand, stderr } = await start({ makers: { recoverPendingClear } })
+    const { stand, stderr } = await start({ recoverPendingClear })
     expect(stderr).toEqual(said)
     expect(stand.windows).toHaveLength(1)
   },

@@ -6,30 +6,28 @@
  */
 import { join } from 'node:path'
 import { writeLogFallback } from '../core/processes/log-fallback'
-import { messageOf } from '../shared/message-of'
+import { messageOf } from '../shared/basics/message-of'
 import { desktop } from './desktop'
 import { type FailureNoticeDeps, reportFatalExit, reportStartupFailure } from './life/failure-notices'
 import { handleQuitRequest } from './life/shutdown'
-import type { ServiceMakers } from './makers'
-import { installExitObservability } from './observe/exit'
-import { logExitInitiator } from './observe/exit-path'
-import { installExitTrap } from './observe/exit-trap'
-import { openLastBreath } from './observe/last-breath'
-import { markStartup } from './observe/perf-probe'
-import { nameQuitGuardTraceFile } from './observe/quit-guard'
+import { installExitObservability } from './observe/exit/exit'
+import { logExitInitiator } from './observe/exit/exit-path'
+import { installExitTrap } from './observe/exit/exit-trap'
+import { openLastBreath } from './observe/exit/last-breath'
+import { nameQuitGuardTraceFile } from './observe/exit/quit-guard'
+import { markStartup } from './observe/perf/perf-probe'
 import type { LoadedRun } from './opening'
 import { applyPackagedEnvPolicy, configureIsolatedLogPaths, variantLastBreathDirectory } from './profile'
 import { currentServices, mainState } from './state'
 import { focusExistingWindow } from './window/window-focus'
 
-export type StartOptions = {
+type StartOptions = {
   /** Whether this process tells its own end: a last-breath file, signals and fatal errors. */
   readonly observed: boolean
-  readonly makers?: ServiceMakers
 }
 
 /** Runs the load steps; the rest follows when the application is ready. */
-export function startMain({ observed, makers }: StartOptions): void {
+export function startMain({ observed }: StartOptions): void {
   const shell = desktop()
   const { app } = shell
   const deniedEnv = applyPackagedEnvPolicy(app.isPackaged, process.env)
@@ -77,9 +75,7 @@ export function startMain({ observed, makers }: StartOptions): void {
   const opening = import('./opening')
   // A failure is told when the opening is due.
   opening.catch(() => {})
-  void app
-    .whenReady()
-    .then(() => whenReady({ deniedCount: deniedEnv.length, breathDirectory, makers }, opening))
+  void app.whenReady().then(() => whenReady({ deniedCount: deniedEnv.length, breathDirectory }, opening))
 }
 
 async function whenReady(run: LoadedRun, opening: Promise<typeof import('./opening')>): Promise<void> {

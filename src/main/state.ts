@@ -1,9 +1,9 @@
 /** What the start-up, the window, the shutdown and the exit observers know of each other's progress. */
 import type { ShellWindow } from '../shell/shell'
-import type { LastBreathWriter } from './observe/last-breath'
+import type { LastBreathWriter } from './observe/exit/last-breath'
 import type { MainServices } from './services-types'
 
-export type MainState = {
+type MainState = {
   /** Set by the first quit request. */
   shutdownStarted: boolean
   /** The next quit request goes through. */

@@ -1,5 +1,5 @@
 /** What the main process and the window agree on about the user's consent to each vendor. */
-import { SEAT_VENDORS } from './seat-providers'
+import { SEAT_VENDORS } from './seats/seat-providers'
 
 /** The vendors that need consent, in the order that every list of them follows. */
 export const CONSENT_PROVIDER_IDS = SEAT_VENDORS

@@ -2,7 +2,7 @@
  * The texts of exporting and clearing: "export." and "clear." for the main process's panel and boxes, "ui." for
  * the settings. They name each other's buttons, so they stand in one table.
  */
-import { fillPlaceholders } from './fill-placeholders'
+import { fillPlaceholders } from './basics/fill-placeholders'
 import type { Language } from './question/vocabulary'
 
 /** The wording of an approved text is not to be changed without a new approval. */

@@ -4,7 +4,7 @@
  */
 
 import { z } from 'zod'
-import { boundedText } from './bounded-text'
+import { boundedText } from './basics/bounded-text'
 
 export const CHAT_MATERIAL_LIMITS = Object.freeze({
   /** Files of one request: one question or one added message. */

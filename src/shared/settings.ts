@@ -2,8 +2,8 @@
  * The settings as both sides know them: keys, defaults, and how a stored value reads. A stored value may have
  * any form (the file can be edited by hand), so every reader decides for itself what a wrong form means.
  */
-import { isRecord } from './is-record'
-import { ownValue } from './own-value'
+import { isRecord } from './basics/is-record'
+import { ownValue } from './basics/own-value'
 import type { InterjectionMode, Language } from './question/vocabulary'
 
 export const APPEARANCE_SETTING_KEY = 'appearance'
@@ -16,16 +16,16 @@ export const SYNC_ENABLED_SETTING_KEY = 'syncEnabled'
 export const EXPERIMENTAL_VENDORS_SETTING_KEY = 'experimentalVendors'
 export const MODEL_CATALOG_AUTO_CHECK_SETTING_KEY = 'modelCatalogAutoCheck'
 
-export const DEFAULT_VERIFICATION_COMMAND_TIMEOUT_MS = 600_000
-export const DEFAULT_WORKTREE_CLEANUP_DAYS = 15
-export const DEFAULT_PREVENT_SLEEP_DURING_MISSIONS = true
-export const DEFAULT_GOAL_LOOP_DEFAULT_MAX_ROUNDS = 3
-export const DEFAULT_HOOKS_ENABLED = true
-export const DEFAULT_MISSION_SEARCH_INDEXING = true
-export const DEFAULT_MISSION_SEARCH_INDEX_TOOLS = false
+const DEFAULT_VERIFICATION_COMMAND_TIMEOUT_MS = 600_000
+const DEFAULT_WORKTREE_CLEANUP_DAYS = 15
+const DEFAULT_PREVENT_SLEEP_DURING_MISSIONS = true
+const DEFAULT_GOAL_LOOP_DEFAULT_MAX_ROUNDS = 3
+const DEFAULT_HOOKS_ENABLED = true
+const DEFAULT_MISSION_SEARCH_INDEXING = true
+const DEFAULT_MISSION_SEARCH_INDEX_TOOLS = false
 export const DEFAULT_API_SPEND_CAP_USD = 2
-export const DEFAULT_AUTO_RESUME_AFTER_RESTART = true
-export const DEFAULT_RECORD_CLEANUP = false
+const DEFAULT_AUTO_RESUME_AFTER_RESTART = true
+const DEFAULT_RECORD_CLEANUP = false
 
 export const MAX_API_SPEND_CAP_USD = 1000
 

@@ -1,5 +1,5 @@
 /** How the saved theme reaches the page before its first paint. */
-import { isRecord } from './is-record'
+import { isRecord } from './basics/is-record'
 
 /** The key of the page's address that carries the theme. */
 export const RENDERER_THEME_QUERY_KEY = 'kestrane-theme'

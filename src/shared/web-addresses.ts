@@ -1,5 +1,5 @@
 /** Web addresses in text, and the one form in which two of them are compared. */
-import { parseUrl } from './parse-url'
+import { parseUrl } from './basics/parse-url'
 
 /** More than any server takes. The time to parse a host name grows with the square of its length. */
 const ADDRESS_MAX_CHARS = 16_384
@@ -24,3 +24,6 @@ export function normalizeUrl(address: string): string | null {
   url.hash = ''
   return url.href
 }
+
+/** The names of this machine, as `URL.hostname` gives them. */
+export const LOOPBACK_HOSTS: readonly string[] = ['127.0.0.1', 'localhost', '[::1]']

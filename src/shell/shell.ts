@@ -286,7 +286,7 @@ export type MenuSection = {
   readonly items: readonly MenuItem[]
 }
 
-export interface ShellMenu {
+interface ShellMenu {
   /** Installs the application menu in place of the one before it; throws on a template it cannot show. */
   setApplicationMenu(menu: readonly MenuSection[]): void
 }
@@ -310,7 +310,7 @@ export type MessageBoxOptions = {
 
 export type MessageBoxAnswer = { readonly response: number; readonly checkboxChecked: boolean }
 
-export type FileFilter = { readonly name: string; readonly extensions: readonly string[] }
+type FileFilter = { readonly name: string; readonly extensions: readonly string[] }
 
 export type OpenPanelOptions = {
   readonly title?: string

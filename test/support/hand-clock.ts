@@ -1,5 +1,5 @@
 /** A clock that only the test moves on. */
-import type { After } from '../../src/core/seats/call/wait'
+import type { After } from '../../src/core/tasks/after'
 import { Signal } from './gate'
 
 type Timer = { readonly at: number; readonly ms: number; readonly action: () => void }

@@ -29,7 +29,7 @@ export const fileOperations: FileOperations = {
   flushFolder,
 }
 
-export type AtomicWriteOptions = {
+type AtomicWriteOptions = {
   /** Whether a folder that cannot be flushed fails the write, although the new file already stands. */
   readonly folderFlushRequired?: boolean
 }

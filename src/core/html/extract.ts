@@ -20,7 +20,7 @@ export type PageExtract = {
   readonly images: readonly string[]
 }
 
-export type ExtractLimits = { readonly maxChars: number; readonly maxMs: number; readonly now?: () => number }
+type ExtractLimits = { readonly maxChars: number; readonly maxMs: number; readonly now?: () => number }
 
 export const EXTRACT_LIMITS: ExtractLimits = Object.freeze({ maxChars: 5_000_000, maxMs: 2000 })
 

@@ -17,7 +17,7 @@ export type ScannedTag = {
 export type TextRange = { readonly from: number; readonly to: number }
 
 /** A number tells how far the scan has come: the index of each "<", and at last the length of the whole. */
-export type MarkupToken = ScannedTag | TextRange | number
+type MarkupToken = ScannedTag | TextRange | number
 
 /** Their content holds no tags. */
 const RAW_TAGS = new Set('script style title textarea xmp iframe noembed noframes noscript'.split(' '))

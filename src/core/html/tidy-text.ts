@@ -1,4 +1,5 @@
 /** The white space of text taken out of markup: which tags end a line, and how lines are tidied. */
+import { foldSpace } from '../../shared/basics/fold-space'
 import { runSteps, type Steps } from '../tasks/steps'
 import { decodeField } from './entities'
 import type { ScannedTag } from './tag-scanner'
@@ -19,7 +20,7 @@ export function separatorOf({ name, closing }: ScannedTag, blocks: ReadonlySet<s
 
 /** One space for each run of white space, and none at the ends. */
 export function collapseWhitespace(value: string): string {
-  return value.trim().replace(/\s+/g, ' ')
+  return foldSpace(value)
 }
 
 /** A title or the like, as written in markup, as one line of text. */

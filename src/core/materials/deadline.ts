@@ -2,7 +2,7 @@
 import { ExtractionError } from './read-errors'
 
 /** The longest that one step may parse in this process, however much time the file has left. */
-export const CHAT_SYNC_PARSE_MS = 5_000
+const CHAT_SYNC_PARSE_MS = 5_000
 
 export function syncDeadline(deadline: number): number {
   return Math.min(deadline, Date.now() + CHAT_SYNC_PARSE_MS)

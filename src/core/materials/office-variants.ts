@@ -22,7 +22,7 @@ function variant(family: OoxmlFamily, type: string): OoxmlVariant {
   }
 }
 
-export const OOXML_VARIANTS: Readonly<Record<string, OoxmlVariant>> = Object.freeze({
+const OOXML_VARIANTS: Readonly<Record<string, OoxmlVariant>> = Object.freeze({
   docx: variant('docx', `${OPEN}.wordprocessingml.document`),
   dotx: variant('docx', `${OPEN}.wordprocessingml.template`),
   docm: variant('docx', `${WITH_MACROS}-word.document.macroEnabled`),

@@ -5,7 +5,7 @@
 import { isSnapshotOf, type PricedTokens, TOKENS_PER_PRICE } from './listed-price'
 
 /** US dollars for 1,000,000 tokens. */
-export const UNLISTED_MODEL_CEILING = Object.freeze({ input: 60, output: 270 })
+const UNLISTED_MODEL_CEILING = Object.freeze({ input: 60, output: 270 })
 
 export const CEILING_VENDORS = ['anthropic', 'openai', 'deepseek', 'moonshot'] as const
 

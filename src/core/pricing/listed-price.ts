@@ -1,5 +1,5 @@
 /** Finds a model in the price table, and applies a listed price to the tokens of one turn. */
-import { ownValue } from '../../shared/own-value'
+import { ownValue } from '../../shared/basics/own-value'
 import { LISTED_PRICES_BY_VENDOR, type ModelPrice, type Rates } from './price-table'
 
 /** The tokens of one turn. */
@@ -15,7 +15,7 @@ export type PricedTokens = {
 export const TOKENS_PER_PRICE = 1_000_000
 
 /** What follows a model id and "-" in the id of one of its dated snapshots. */
-export const SNAPSHOT_SUFFIX = /^\d{4}-?\d{2}-?\d{2}$/
+const SNAPSHOT_SUFFIX = /^\d{4}-?\d{2}-?\d{2}$/
 
 export function isSnapshotOf(modelId: string, model: string): boolean {
   return modelId.startsWith(`${model}-`) && SNAPSHOT_SUFFIX.test(modelId.slice(model.length + 1))

@@ -1,5 +1,5 @@
 /** What the vendors charge for their models. Data only; how it is read stands in listed-price.ts. */
-import type { SeatVendor } from '../../shared/seat-providers'
+import type { SeatVendor } from '../../shared/seats/seat-providers'
 
 /** US dollars for 1,000,000 tokens. */
 export type Rates = {
@@ -18,10 +18,10 @@ export type ModelPrice = Rates & {
 }
 
 /** By model id. The first that fits counts, so one that begins with another stands before it. */
-export type PriceList = Readonly<Record<string, ModelPrice>>
+type PriceList = Readonly<Record<string, ModelPrice>>
 
 /** DeepSeek's. */
-export const LISTED_PRICES: PriceList = Object.freeze({
+const LISTED_PRICES: PriceList = Object.freeze({
   'deepseek-v4-pro': { input: 1.32, cachedInput: 0.044, output: 3.96 },
   'deepseek-flash': { input: 0.3, cachedInput: 0.006, output: 1.2 },
 })

@@ -3,7 +3,7 @@ import type { SeatIdentity } from '../../shared/question/identity'
 import type { PhaseRow, TimingReport } from '../../shared/question/timing'
 import type { UsageRow } from '../../shared/question/usage'
 import type { SeatSlot } from '../../shared/question/vocabulary'
-import { seatAccessModesOf } from '../../shared/seat-providers'
+import { seatAccessModesOf } from '../../shared/seats/seat-providers'
 import { ceilingCostUsd, ceilingPriced } from './ceiling-price'
 import { costUsd, listedPrice } from './listed-price'
 

@@ -2,7 +2,7 @@
  * The user's dollar line for a seat, and its raises: a version that was held at its line and is continued goes on
  * under the next higher one.
  */
-import type { SeatVendor } from '../../shared/seat-providers'
+import type { SeatVendor } from '../../shared/seats/seat-providers'
 import { DEFAULT_API_SPEND_CAP_USD, MAX_API_SPEND_CAP_USD, validApiSpendCapUsd } from '../../shared/settings'
 
 /** The line where the user's own is not usable, and the step by which a line of 0 is raised. */

@@ -1,5 +1,8 @@
 /** The process group that this process belongs to. Node cannot tell it, so `ps` is asked, once. */
+
 import { execFileSync } from 'node:child_process'
+import { messageOf } from '../../shared/basics/message-of'
+import { ownGroupInProcFiles, procFilesCanStandIn } from './proc-files'
 import { reportProcessGroupFault } from './signal-reports'
 import { toolEnvironment } from './tool-environment'
 
@@ -16,19 +19,28 @@ export function ownProcessGroupId(): number | undefined {
   try {
     known = askForOwnGroup()
   } catch (error) {
-    const detail = error instanceof Error ? error.message : String(error)
+    const detail = messageOf(error)
     reportProcessGroupFault({ event: 'own_group_unreadable', scope: 'ownProcessGroupId', detail })
   }
   return known
 }
 
 function askForOwnGroup(): number {
-  const output = execFileSync('/bin/ps', ['-o', 'pgid=', '-p', String(process.pid)], {
-    encoding: 'utf8',
-    timeout: PS_TIMEOUT_MS,
-    env: toolEnvironment(),
-  }).trim()
+  const output = printedGroup().trim()
   const group = Number(output)
   if (Number.isSafeInteger(group) && group > 0) return group
   throw new Error(`unparseable ps output: ${output.slice(0, 120) || '(empty)'}`)
+}
+
+function printedGroup(): string {
+  try {
+    return execFileSync('/bin/ps', ['-o', 'pgid=', '-p', String(process.pid)], {
+      encoding: 'utf8',
+      timeout: PS_TIMEOUT_MS,
+      env: toolEnvironment(),
+    })
+  } catch (error) {
+    if (procFilesCanStandIn(error)) return ownGroupInProcFiles()
+    throw error
+  }
 }

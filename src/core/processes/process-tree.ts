@@ -2,12 +2,13 @@
 import { execFile } from 'node:child_process'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { promisify } from 'node:util'
+import { childrenInProcFiles, procFilesCanStandIn } from './proc-files'
 import { processExists, signalProcess } from './signals'
 import { toolEnvironment } from './tool-environment'
 
-export type ChildLister = (pid: number) => Promise<readonly number[]>
+type ChildLister = (pid: number) => Promise<readonly number[]>
 
-export type KillOptions = {
+type KillOptions = {
   readonly listChildren?: ChildLister
   /** Whether a tree too deep to be listed whole is an error. */
   readonly strict?: boolean
@@ -64,6 +65,7 @@ async function pgrep(parent: number): Promise<readonly string[]> {
   } catch (error) {
     const foundNone = error instanceof Error && 'code' in error && error.code === 1
     if (foundNone) return []
+    if (procFilesCanStandIn(error)) return childrenInProcFiles(parent)
     throw error
   }
 }

@@ -35,7 +35,7 @@ export type SignalDeliveryReport = {
 }
 
 /** The own process group could not be read, so no group can be signalled. */
-export type ProcessGroupFaultReport = {
+type ProcessGroupFaultReport = {
   readonly event: 'own_group_unreadable'
   readonly scope: string
   readonly detail: string

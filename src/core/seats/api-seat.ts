@@ -2,14 +2,15 @@
  * One model seat over a vendor's API: it asks with one streamed call, tries again while nothing has been
  * answered, and asks once for a reply that can be used.
  */
-import { ownValue } from '../../shared/own-value'
+import { ownValue } from '../../shared/basics/own-value'
 import type { SeatAccess, SeatIdentity } from '../../shared/question/identity'
 import type { SeatPhase, SeatSlot } from '../../shared/question/vocabulary'
-import type { SeatVendor } from '../../shared/seat-providers'
+import type { SeatVendor } from '../../shared/seats/seat-providers'
 import type { SeatCallMarks } from '../chat/engine/call-marks'
 import type { SearchLedger } from '../chat/engine/search-ledger'
 import type { SeatRequest } from '../chat/seat-request'
 import type { MaterialSource } from '../materials/material-source'
+import { type After, afterMs } from '../tasks/after'
 import { abortError, isAbort } from './call/abort'
 import { parseJsonObject, repairPrompt, replyProblem } from './call/reply-extraction'
 import {
@@ -20,7 +21,7 @@ import {
   type SeatTimeouts,
 } from './call/seat-attempt'
 import { VendorSearchLedger, type VersionSearches } from './call/vendor-search-ledger'
-import { type After, afterMs, wait } from './call/wait'
+import { wait } from './call/wait'
 import type { ChatSeat, ReplyFailure } from './chat-seat'
 import { renderRequest } from './prompt/render-request'
 import { engineReplySchemaFor, replySchemaFor } from './prompt/reply-schema-for'
@@ -55,18 +56,18 @@ export type ApiSeatConfig = {
 }
 
 /** A longer wait than this is not waited: the failure is told at once. */
-export const RETRY_AFTER_CAP_MS = 30_000
+const RETRY_AFTER_CAP_MS = 30_000
 /** Before the second and the third attempt. */
-export const DEFAULT_RETRY_DELAYS_MS: readonly number[] = Object.freeze([1_000, 3_000])
+const DEFAULT_RETRY_DELAYS_MS: readonly number[] = Object.freeze([1_000, 3_000])
 const LAST_RETRY_DELAY_MS = 3_000
 const ATTEMPTS = 3
 const MAX_OUTPUT_TOKENS = 16_000
 
 export const SEARCHING_NOTE =
   "You may use your web search tool for facts that can change over time (versions, dates, prices, rates, rules). The host reads no pages for you: pages you find with your own search are not opened by the host and no source ids exist for them, so cite only the listed material ids. You may name a page and its address in your text; the host shows your vendor's citations as the vendor gave them, unchecked."
-export const NO_SEARCH_STEP_NOTE =
+const NO_SEARCH_STEP_NOTE =
   'Do not search the web in this reply: this step has no searches. Work from what was checked and the listed materials.'
-export const NO_SEARCH_NOTE =
+const NO_SEARCH_NOTE =
   'You have no web search in this run: answer from what you know and the listed materials, say plainly when something may be out of date, and do not write that you looked anything up.'
 
 export class ApiSeat implements ChatSeat {

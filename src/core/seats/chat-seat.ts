@@ -1,8 +1,8 @@
 /** A seat as the engine calls it, and the function that makes one. */
 import type { SeatAccess, SeatIdentity } from '../../shared/question/identity'
 import type { SeatSlot } from '../../shared/question/vocabulary'
-import type { SeatProvider } from '../../shared/seat-providers'
-import type { SeatSearchLimits } from '../../shared/seat-search'
+import type { SeatProvider } from '../../shared/seats/seat-providers'
+import type { SeatSearchLimits } from '../../shared/seats/seat-search'
 import type { SeatCallMarks } from '../chat/engine/call-marks'
 import type { SearchLedger } from '../chat/engine/search-ledger'
 import type { SeatRequest } from '../chat/seat-request'

@@ -2,7 +2,7 @@
 import type { QuestionTier } from '../../shared/question/vocabulary'
 import type { SearchOriginBindings } from '../chat/store/search-origins'
 
-export interface ManagedSearchBroker {
+interface ManagedSearchBroker {
   /** Prepares for one run, which the signal ends. */
   renewWindow(signal: AbortSignal): Promise<void>
   dispose(): Promise<void>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { chatSeatsSchema, DEFAULT_CHAT_SEATS, type SeatPair } from '../../shared/chat-seats'
-import type { SeatProvider, SeatVendor } from '../../shared/seat-providers'
+import { chatSeatsSchema, DEFAULT_CHAT_SEATS, type SeatPair } from '../../shared/seats/chat-seats'
+import type { SeatProvider, SeatVendor } from '../../shared/seats/seat-providers'
 import {
   assertSwitchable,
   chatSeatsView,

@@ -2,6 +2,8 @@
  * Fixes the seats of a question when it is asked, revived or given a new seat: the user's choice, held
  * against what can run and against the models that the vendor lists now.
  */
+
+import type { SeatSlot } from '../../shared/question/vocabulary'
 import {
   CHAT_ORGANIZER_POLICY_SETTING_KEY,
   CHAT_SEATS_SETTING_KEY,
@@ -12,8 +14,7 @@ import {
   chatSingleSeatFromSettings,
   organizerOf,
   type PairTier,
-} from '../../shared/chat-seats'
-import type { SeatSlot } from '../../shared/question/vocabulary'
+} from '../../shared/seats/chat-seats'
 import {
   isLegalSeatCombination,
   type SeatAccessMode,
@@ -23,12 +24,12 @@ import {
   sameSeatVendor,
   seatCombinationMessage,
   seatVendorDuplicateMessage,
-} from '../../shared/seat-providers'
-import { seatCatalogModels } from '../../shared/static-models'
+} from '../../shared/seats/seat-providers'
+import { seatCatalogModels } from '../../shared/seats/static-models'
 
 export type SettingsReader = { get(key: string): unknown }
 
-export type SeatModelLists = {
+type SeatModelLists = {
   /** The model ids that the vendor lists now; undefined where only the built-in list is known. */
   readonly catalogModels?: (vendor: SeatVendor, access: SeatAccessMode) => readonly string[] | undefined
 }

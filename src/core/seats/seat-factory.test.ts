@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { recordedMarks, seatRequest } from '../../../test/support/seat-request'
-import type { SeatVendor } from '../../shared/seat-providers'
-import { QUICK_SEAT_SEARCH } from '../../shared/seat-search'
+import { recordedMarks, seatRequest } from '../../../test/support/questions/seat-request'
+import type { SeatVendor } from '../../shared/seats/seat-providers'
+import { QUICK_SEAT_SEARCH } from '../../shared/seats/seat-search'
 import { chatSeatFactoryFor } from './seat-factory'
 import type { ConsentGate } from './transport/consent-gate'
 

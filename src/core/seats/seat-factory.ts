@@ -3,8 +3,12 @@
  * vendor holds; both are looked at for every request, so that a change counts from the next one on.
  */
 import type { SeatSlot } from '../../shared/question/vocabulary'
-import { SEAT_PROVIDER_UNSUPPORTED, type SeatProvider, type SeatVendor } from '../../shared/seat-providers'
-import type { SeatSearchLimits } from '../../shared/seat-search'
+import {
+  SEAT_PROVIDER_UNSUPPORTED,
+  type SeatProvider,
+  type SeatVendor,
+} from '../../shared/seats/seat-providers'
+import type { SeatSearchLimits } from '../../shared/seats/seat-search'
 import { SearchLedger } from '../chat/engine/search-ledger'
 import type { MaterialSource } from '../materials/material-source'
 import type { ApiSeatConfig } from './api-seat'
@@ -16,7 +20,7 @@ import { createDirectTransport, type DirectTransportDeps } from './transport/dir
 import { loggedVendorFetch, type VendorFetch } from './transport/vendor-network'
 import { DEFAULT_ENDPOINTS, type VendorEndpoint } from './vendors/vendor-catalogue'
 
-export type SeatFactoryDeps = {
+type SeatFactoryDeps = {
   readonly credentials: { get(provider: string): string | null }
   readonly log: (message: string, fields: Readonly<Record<string, unknown>>) => void
   readonly consent: ConsentGate
@@ -55,14 +59,14 @@ export function chatSeatFactoryFor(_environment: unknown, deps: SeatFactoryDeps)
     createPictureSeat(slot, provider, workspace, seatDeps, materials, search, managedSearch, ledger)
 }
 
-export type PictureSeatDeps = Pick<DirectTransportDeps, 'keyFor' | 'fetch'> &
+type PictureSeatDeps = Pick<DirectTransportDeps, 'keyFor' | 'fetch'> &
   PictureSeatOptions &
   Pick<ApiSeatConfig, 'timeouts' | 'now' | 'after'> & {
     readonly endpoints?: Readonly<Partial<Record<SeatVendor, VendorEndpoint>>>
   }
 
 /** The vendors that search the web for their models. */
-export const HOSTED_SEARCH_VENDORS: readonly SeatVendor[] = Object.freeze(['anthropic', 'openai'])
+const HOSTED_SEARCH_VENDORS: readonly SeatVendor[] = Object.freeze(['anthropic', 'openai'])
 
 export function createPictureSeat(
   slot: SeatSlot,

@@ -1,7 +1,7 @@
 /** The one error in which every failed seat turn ends. */
-import { chatSeatFailureDetail, type SeatFailureCause } from '../../shared/seat-failure-detail'
+import { chatSeatFailureDetail, type SeatFailureCause } from '../../shared/seats/seat-failure-detail'
 
-export type SeatFailureFacts = {
+type SeatFailureFacts = {
   /** Whether the seat may make another attempt. */
   readonly retryable: boolean
   /** The delay that the vendor asked for, in milliseconds. */
@@ -31,13 +31,13 @@ export class SeatFailure extends Error {
   }
 }
 
-export const NETWORK_CHANGED_DETAIL = 'network_changed'
-export const STREAM_INTERRUPTED_DETAIL = 'stream_interrupted'
+const NETWORK_CHANGED_DETAIL = 'network_changed'
+const STREAM_INTERRUPTED_DETAIL = 'stream_interrupted'
 /** The reply is not what a stream of events must be: broken text, or an event that is no JSON object. */
 export const CORRUPT_STREAM_DETAIL = 'stream_corrupt'
 
 /** What the network says when the machine, and not the vendor, went away. */
-export const NETWORK_CHANGED_WORDS: readonly unknown[] = [
+const NETWORK_CHANGED_WORDS: readonly unknown[] = [
   'net::ERR_INTERNET_DISCONNECTED',
   'net::ERR_NETWORK_CHANGED',
   'net::ERR_NETWORK_IO_SUSPENDED',

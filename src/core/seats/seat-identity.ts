@@ -3,7 +3,7 @@ import type { SeatIdentity } from '../../shared/question/identity'
 
 const NOT_REPORTED = 'not_reported'
 
-export type PartialSeatIdentity = Pick<SeatIdentity, 'slot' | 'displayName' | 'vendor' | 'requestedModelId'> &
+type PartialSeatIdentity = Pick<SeatIdentity, 'slot' | 'displayName' | 'vendor' | 'requestedModelId'> &
   Partial<SeatIdentity>
 
 /** The full identity: what was not reported says so. */

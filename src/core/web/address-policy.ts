@@ -18,7 +18,7 @@ export type AddressRefusal =
   | 'ip_transition'
   | 'url_invalid'
 
-export type HostnameRefusal = 'url_invalid' | 'hostname_local' | 'hostname_single_label'
+type HostnameRefusal = 'url_invalid' | 'hostname_local' | 'hostname_single_label'
 
 export type AddressVerdict =
   | { readonly ok: true; readonly family: 4 | 6; readonly canonical: string }

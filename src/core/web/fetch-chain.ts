@@ -8,7 +8,7 @@ import type { SourceLimits } from './source-record'
 
 export type FetchLayers = { readonly robots: boolean; readonly alternates: boolean }
 
-export type FetchChainBudget = {
+type FetchChainBudget = {
   /** Whether the question has room for an alternate's record too. */
   readonly alternate: boolean
 }

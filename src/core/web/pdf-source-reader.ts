@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import type { PdfReader } from './network/fetch-deps'
 
 /** Reads the file at a path into one text for each page. */
-export type PdfPageReader = (
+type PdfPageReader = (
   path: string,
   deadlineAt: number,
   maxChars: number,

@@ -1,7 +1,7 @@
 /** Chooses the one address that a request connects to, so that a second lookup cannot lead it elsewhere. */
 import { type AddressRefusal, classifyAddress, IPV4_BENCHMARK_RANGE } from './address-policy'
 
-export type PinRefusal = AddressRefusal | 'dns_mixed' | 'proxy_fake_ip'
+type PinRefusal = AddressRefusal | 'dns_mixed' | 'proxy_fake_ip'
 
 export type PinResult =
   | { readonly ok: true; readonly address: string; readonly family: 4 | 6 }

@@ -1,5 +1,5 @@
 /** Whether an address may be requested at all, and the one form under which a page is known. */
-import { parseUrl } from '../../shared/parse-url'
+import { parseUrl } from '../../shared/basics/parse-url'
 import { classifyAddress, hostnameRefusal } from './address-policy'
 import { parseIpv4Literal } from './ipv4-literal'
 
@@ -21,9 +21,9 @@ export type FetchTarget = {
   readonly literal?: string
 }
 
-export type RefusedPlan = { readonly ok: false; readonly refusal: string; readonly detail: string }
+type RefusedPlan = { readonly ok: false; readonly refusal: string; readonly detail: string }
 
-export type SourcePlan = { readonly ok: true; readonly target: FetchTarget } | RefusedPlan
+type SourcePlan = { readonly ok: true; readonly target: FetchTarget } | RefusedPlan
 
 export function planSourceUrl(input: string): SourcePlan {
   const text = input.trim()

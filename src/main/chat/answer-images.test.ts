@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { bareView } from '../../../test/support/question-view'
+import { bareView } from '../../../test/support/questions/question-view'
+import { sourceRecord } from '../../../test/support/questions/stand-in-sources'
 import {
   pngPicture,
   redirectTo,
   type SiteReply,
   type StandInSites,
   startSites,
-} from '../../../test/support/sites'
-import { sourceRecord } from '../../../test/support/stand-in-sources'
+} from '../../../test/support/servers/sites'
 import type { SourceRecord } from '../../shared/question/sources'
 import type { VersionState } from '../../shared/question/version-state'
 import { createAnswerImages } from './answer-images'

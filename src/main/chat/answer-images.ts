@@ -3,12 +3,10 @@ import { RecentResults } from '../../core/tasks/recent-results'
 import { TaskSlots } from '../../core/tasks/task-slots'
 import { USER_POSTED_HOSTS } from '../../core/web/hosts'
 import { withinDomain } from '../../core/web/source-url'
-import { answerCitedSourceIds, pageAddressOf } from '../../shared/chat-answer-media'
-import { parseUrl } from '../../shared/parse-url'
-import type { SourceRecord } from '../../shared/question/sources'
+import { parseUrl } from '../../shared/basics/parse-url'
+import type { AnswerImages, SourceRecord } from '../../shared/question/sources'
 import type { QuestionView } from '../../shared/question/view'
-import type { AnswerImageSources } from '../ipc/chat'
-import type { AnswerImagesReader } from '../services-types'
+import { answerCitedSourceIds, pageAddressOf } from '../../shared/rules/chat-answer-media'
 import type { ImageFetcher, ImageFetchResult, ImageLimits } from './image-fetcher'
 import {
   logoLikeAddress,
@@ -18,7 +16,16 @@ import {
   worthShowing,
 } from './picture-strip'
 
-export type AnswerImagesDeps = AnswerImageSources & { readonly fetchImage: ImageFetcher }
+/** What an answer-image reader may see of the application. */
+export type AnswerImageSources = {
+  readonly view: (questionId: string) => Promise<QuestionView | null>
+  readonly webAllowed: () => boolean
+}
+
+/** Reads the pictures of one answer version; a picture that cannot be fetched is left out. */
+export type AnswerImagesReader = (questionId: string, questionVersion: number) => Promise<AnswerImages>
+
+type AnswerImagesDeps = AnswerImageSources & { readonly fetchImage: ImageFetcher }
 
 const ANSWER_IMAGE_LIMITS = Object.freeze({ quick: 3, single: 3, deep: 6 })
 const FETCH_LIMITS: ImageLimits = Object.freeze({ maxBytes: 5_000_000, timeoutMs: 8000, maxRedirects: 5 })

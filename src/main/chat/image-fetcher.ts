@@ -18,7 +18,7 @@ import {
   REQUEST_HEADERS,
 } from '../../core/web/network/headers'
 import { planSourceUrl } from '../../core/web/source-url'
-import { parseUrl } from '../../shared/parse-url'
+import { parseUrl } from '../../shared/basics/parse-url'
 import { sniffWebImage } from './sniff-web-image'
 
 export type FetchedImage = {
@@ -31,7 +31,7 @@ export type FetchedImage = {
   readonly height: number
 }
 
-export type ImageFailure =
+type ImageFailure =
   | RequestFailure['status']
   | 'not_https'
   | 'offline'

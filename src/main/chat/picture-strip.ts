@@ -2,9 +2,9 @@
 import { sha256Hex } from '../../core/files/sha256'
 import { SAME_NAME_LETTERS } from '../../core/html/pictures/picture-choice'
 import { beginAlike } from '../../core/html/pictures/words'
-import { pageAddressOf } from '../../shared/chat-answer-media'
-import { parseUrl } from '../../shared/parse-url'
+import { parseUrl } from '../../shared/basics/parse-url'
 import type { AnswerImage, SourceRecord } from '../../shared/question/sources'
+import { pageAddressOf } from '../../shared/rules/chat-answer-media'
 import type { FetchedImage } from './image-fetcher'
 
 export type PagePicture = { readonly address: string; readonly image: FetchedImage }

@@ -1,6 +1,6 @@
 /** Tells a whole PNG, JPEG, GIF or WebP picture by its bytes, whatever its server calls it. */
 
-export type WebImage = { readonly type: string; readonly width: number; readonly height: number }
+type WebImage = { readonly type: string; readonly width: number; readonly height: number }
 
 /** Null for anything else, and for a picture whose end is missing. */
 export function sniffWebImage(bytes: Buffer): WebImage | null {

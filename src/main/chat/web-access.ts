@@ -1,12 +1,12 @@
 /** The composition root's way to the web. Nothing behind it is loaded before its first use, so the start is not held up. */
+
 import type { SourcePort } from '../../core/web/source-record'
-import { parseUrl } from '../../shared/parse-url'
+import { parseUrl } from '../../shared/basics/parse-url'
+import { LOOPBACK_HOSTS } from '../../shared/web-addresses'
 import { desktop } from '../desktop'
-import type { AnswerImageSources } from '../ipc/chat'
-import type { AnswerImagesReader } from '../services-types'
+import type { AnswerImageSources, AnswerImagesReader } from './answer-images'
 
 const WEB_ORIGIN_VARIABLE = 'KESTRANE_E2E_WEB_ORIGIN'
-const LOOPBACK_HOSTS = ['127.0.0.1', 'localhost', '[::1]']
 
 /** The server on this machine that stands in for the whole web in a test; never in a packaged application. */
 export function standInWebOrigin(packaged: boolean, env: NodeJS.ProcessEnv): string | null {

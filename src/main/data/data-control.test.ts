@@ -247,6 +247,32 @@ test.each([
   },
 )
 
+test('a marker that cannot be read at one start does not clear, at a later one, what was made since', async () => {
+  const profile = dataProfile()
+  await controlOf(profile, { fs: refusing(profile, 'unlink', 'Palimore.') }).control.clearAll(REQUEST)
+  const first = await startAgain(profile, refusing(profile, 'readText', PENDING_MARKER_FILE))
+  profile.put('chat/new')
+  await startAgain(profile)
+  expect(profile.left()).toContain('chat/new')
+  expect(first).toEqual({
+    status: 'failed',
+    said: ['clear recovery gave up a marker that it could not read'],
+  })
+})
+
+test('a clear that could not start leaves no whole marker in the place of a shortened one', async () => {
+  const profile = dataProfile()
+  const stuckLog = refusing(profile, 'unlink', 'Palimore.')
+  await controlOf(profile, { fs: stuckLog }).control.clearAll(REQUEST)
+  await startAgain(profile, stuckLog)
+  profile.put('chat/new')
+  let reads = 0
+  const fs = failingPort(profile.fs, (operation) => operation === 'readText' && ++reads > 1)
+  expect(await controlOf(profile, { fs }).control.clearAll(REQUEST)).toMatchObject({ phase: 'precondition' })
+  await startAgain(profile)
+  expect(profile.left()).toContain('chat/new')
+})
+
 test('a damaged marker removes nothing and stays, until a clear replaces it', async () => {
   const profile = dataProfile()
   writeFileSync(profile.at(PENDING_MARKER_FILE), '{"version":1')

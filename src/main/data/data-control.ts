@@ -1,7 +1,6 @@
 /** Decides whether an export or a clear may run now, and remembers how far a clear has come in this run. */
 import type { ClearResult, ExportResult } from '../../shared/ipc/answers'
 import type { ShellRequest } from '../../shell/shell'
-import type { DataControlHost } from '../services-types'
 import { buildExportFailedStep, isConfirmed } from './clear/boxes'
 import { type ResumeResult, resumeClear } from './clear/resume'
 import { type ClearPorts, runClear } from './clear/run-clear'
@@ -11,6 +10,12 @@ import type { ClearLabels } from './labels'
 
 /** "clear-pending": a clear began and did not finish. "cleared": one finished, and the application restarts. */
 type DataState = 'idle' | 'clearing' | 'clear-pending' | 'cleared'
+
+/** Panels and boxes open over the window that sent the request. */
+export interface DataControlHost {
+  exportAll(request: ShellRequest): Promise<ExportResult>
+  clearAll(request: ShellRequest): Promise<ClearResult>
+}
 
 export interface DataControl extends DataControlHost {
   state(): DataState

@@ -7,7 +7,7 @@ import { lstat, open, readdir, readFile, rename, rm, unlink } from 'node:fs/prom
 import { basename, dirname, isAbsolute, resolve } from 'node:path'
 import { errorCode } from '../../core/files/error-code'
 
-export type EntryKind = 'file' | 'dir' | 'symlink' | 'other'
+type EntryKind = 'file' | 'dir' | 'symlink' | 'other'
 
 export interface WriteHandle {
   /** Rejects unless the whole text was written. */

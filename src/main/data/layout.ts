@@ -1,7 +1,7 @@
 /** Where this run keeps the data that an export reads and a clear removes. */
 import { modelDiscoveryClearEntry } from '../../core/seats/discovery/state-file'
 import { desktop } from '../desktop'
-import { LAST_BREATH_PREFIX } from '../observe/last-breath'
+import { LAST_BREATH_PREFIX } from '../observe/exit/last-breath'
 import type { DataControlConfig, ExtraTarget } from './clear/targets'
 import { consentClearEntry } from './consent/consent-store'
 import { CHAT_INDEX_FILE } from './index/index-files'

@@ -2,7 +2,7 @@
 import { randomUUID } from 'node:crypto'
 import { readdirSync } from 'node:fs'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { loadFrame } from '../../../test/support/frame'
+import { loadFrame } from '../../../test/support/shell/frame'
 import type { ShellRequest } from '../../shell/shell'
 import type { DataWiringDeps } from './wiring'
 

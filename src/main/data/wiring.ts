@@ -5,15 +5,15 @@ import type { ClearResult } from '../../shared/ipc/answers'
 import type { Language } from '../../shared/question/vocabulary'
 import { APPEARANCE_SETTING_KEY, notificationLanguage } from '../../shared/settings'
 import { attempt } from '../observe/attempt'
-import type { LastBreathWriter } from '../observe/last-breath'
-import type { DataControlHost, MainServices } from '../services-types'
+import type { LastBreathWriter } from '../observe/exit/last-breath'
+import type { MainServices } from '../services-types'
 import { failed } from './clear/items'
 import { createClearApiKeys } from './clear/removals'
 import { type ResumePorts, type ResumeResult, resumeClear } from './clear/resume'
 import type { ClearPorts } from './clear/run-clear'
 import { buildClearTargets } from './clear/targets'
 import { createWriteGates } from './clear/write-gates'
-import { busyClear, createDataControl, type DataControl } from './data-control'
+import { busyClear, createDataControl, type DataControl, type DataControlHost } from './data-control'
 import { createDataExport, type DataExportDeps, refusedExport } from './export/data-export'
 import { checkedSavePath } from './export/save-path'
 import { createProductionFsPort, type DataFsPort } from './fs-port'
@@ -25,7 +25,7 @@ type DiskDeps = Pick<ResumePorts, 'clearWebStorage' | 'randomId'> & {
   readonly fs?: DataFsPort
 }
 
-export type PendingClearDeps = DiskDeps & Pick<ResumePorts, 'say'>
+type PendingClearDeps = DiskDeps & Pick<ResumePorts, 'say'>
 
 export type DataWiringDeps = DiskDeps &
   Pick<ClearPorts, 'confirm' | 'now'> & {

@@ -1,6 +1,6 @@
 /** The requests about newly published models. */
 import type { ModelDiscovery } from '../../core/seats/discovery/model-discovery'
-import type { ModelCatalogView } from '../../shared/model-catalog-view'
+import type { ModelCatalogView } from '../../shared/seats/model-catalog-view'
 import type { HandleRequest } from './answer-channel'
 
 export function registerModelCatalogIpc(handle: HandleRequest, models: ModelDiscovery | undefined): void {

@@ -1,22 +1,16 @@
 /** The requests about questions. */
 import { ChatMaterialsRefusedError } from '../../core/materials/attachment-errors'
 import type { MaterialsRejected } from '../../shared/question/materials'
-import type { QuestionView } from '../../shared/question/view'
 import { CHAT_WEB_SOURCES_SETTING_KEY, chatWebSourcesEnabled } from '../../shared/settings'
 import { forgetFiling } from '../../sync/host/joints/forget-filing'
-import type { AnswerImagesReader, MainServices } from '../services-types'
+import type { AnswerImageSources, AnswerImagesReader } from '../chat/answer-images'
+import type { MainServices } from '../services-types'
 import type { HandleRequest } from './answer-channel'
-
-/** What an answer-image reader may see of the application. */
-export type AnswerImageSources = {
-  readonly view: (questionId: string) => Promise<QuestionView | null>
-  readonly webAllowed: () => boolean
-}
 
 export type ChatIpcServices = Pick<MainServices, 'chat' | 'folders' | 'settings' | 'logger'> & {
   /** A ready reader; without one, `makeAnswerImages` makes it at the first request. */
   readonly chatAnswerImages?: AnswerImagesReader | undefined
-  readonly makeAnswerImages?: ((sources: AnswerImageSources) => AnswerImagesReader) | undefined
+  readonly makeAnswerImages: (sources: AnswerImageSources) => AnswerImagesReader
 }
 
 export function registerChatIpc(handle: HandleRequest, services: ChatIpcServices): void {
@@ -61,9 +55,6 @@ export async function refusedAsValue<Answer>(
 }
 
 function answerImagesOf({ chat, settings, makeAnswerImages }: ChatIpcServices): AnswerImagesReader {
-  if (makeAnswerImages === undefined) {
-    return async (questionId, questionVersion) => ({ questionId, questionVersion, images: [] })
-  }
   return makeAnswerImages({
     view: async (questionId) => chat.get(questionId),
     webAllowed: () => chatWebSourcesEnabled(settings.get(CHAT_WEB_SOURCES_SETTING_KEY)),

@@ -4,11 +4,11 @@ import type { AgentKeyStatus, ByokCredentialStatus } from '../../shared/ipc/answ
 import type { CredentialStatus, CredentialStore } from '../stores/credentials'
 import type { HandleRequest } from './answer-channel'
 
-export const CREDENTIAL_AGENT_KINDS = ['claude', 'codex'] as const
-export type CredentialAgentKind = (typeof CREDENTIAL_AGENT_KINDS)[number]
+const CREDENTIAL_AGENT_KINDS = ['claude', 'codex'] as const
+type CredentialAgentKind = (typeof CREDENTIAL_AGENT_KINDS)[number]
 
 /** Which keys are stored; a provider may be missing that no agent kind belongs to. */
-export type CredentialPresence = Pick<CredentialStatus, 'anthropic' | 'openai'> & Partial<CredentialStatus>
+type CredentialPresence = Pick<CredentialStatus, 'anthropic' | 'openai'> & Partial<CredentialStatus>
 
 export function registerCredentialsIpc(
   handle: HandleRequest,
@@ -28,7 +28,7 @@ export function registerCredentialsIpc(
   })
 }
 
-export function credentialProviderOf(kind: CredentialAgentKind): 'anthropic' | 'openai' {
+function credentialProviderOf(kind: CredentialAgentKind): 'anthropic' | 'openai' {
   return kind === 'claude' ? 'anthropic' : 'openai'
 }
 

@@ -1,7 +1,7 @@
 /** The requests to export and to clear all local data. */
 import { clearResultSchema, exportResultSchema } from '../../shared/ipc/answers'
 import type { Unsubscribe } from '../../shell/shell'
-import type { DataControlHost } from '../services-types'
+import type { DataControlHost } from '../data/data-control'
 import { answerChannel, type RequestFrame } from './answer-channel'
 
 type DataHandlerParts = RequestFrame & { readonly host: DataControlHost | undefined }

@@ -1,5 +1,5 @@
 /** The requests about the folders of the sidebar. */
-import type { FolderService } from '../services-types'
+import type { FolderService } from '../data/folders/folder-service'
 import type { HandleRequest } from './answer-channel'
 
 export function registerChatFolderLiveIpc(handle: HandleRequest, folders: FolderService): void {

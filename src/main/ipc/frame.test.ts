@@ -8,7 +8,7 @@ const probe = vi.hoisted(() => ({
   results: [] as unknown[],
   fallback: [] as string[],
 }))
-vi.mock('../observe/perf-probe', () => ({
+vi.mock('../observe/perf/perf-probe', () => ({
   IPC_SLOW_MS: 50,
   perfClock: () => probe.now,
   noteIpcSync: (channel: string, ms: number) => probe.slow.push([channel, ms]),

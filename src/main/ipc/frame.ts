@@ -5,10 +5,10 @@
 import { fileURLToPath } from 'node:url'
 import { AttachmentValidationError, WorkspacePathError } from '../../core/materials/attachment-errors'
 import { writeLogFallback } from '../../core/processes/log-fallback'
-import { parseUrl } from '../../shared/parse-url'
-import { IPC_SLOW_MS, noteIpcResult, noteIpcSync, perfClock } from '../observe/perf-probe'
+import { parseUrl } from '../../shared/basics/parse-url'
+import { IPC_SLOW_MS, noteIpcResult, noteIpcSync, perfClock } from '../observe/perf/perf-probe'
 
-export type FailureLog = { error(fields: object, message: string): void }
+type FailureLog = { error(fields: object, message: string): void }
 
 /** One completion for each request that is running; a completion never rejects. */
 const inFlight = new Set<Promise<void>>()
@@ -129,7 +129,7 @@ export function ipcErrorCode(error: unknown): string | undefined {
 // ------------------------------------------------------------------------------------- the sender
 
 /** What a run allows of development pages. */
-export type DevelopmentPages = {
+type DevelopmentPages = {
   readonly packaged: boolean
   /** The address that the page server of this run was announced under, when there is one. */
   readonly pageServer?: string | undefined

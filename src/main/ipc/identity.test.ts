@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { createStandInShell } from '../../../test/support/stand-in-shell'
+import { createStandInShell } from '../../../test/support/shell/stand-in-shell'
 import { provideDesktop } from '../desktop'
 import { appBuild, appVersion, getSystemIdentity, parseDsclRealName } from './identity'
 

@@ -1,21 +1,23 @@
 /** Who uses the application, and which build of it. */
+
 import { execFile } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { userInfo } from 'node:os'
 import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
+import { isRecord } from '../../shared/basics/is-record'
+import { parseJson } from '../../shared/basics/parse-json'
 import type { SystemIdentity } from '../../shared/ipc/answer-types'
-import { isRecord } from '../../shared/is-record'
 import { desktop } from '../desktop'
 
-export type IdentityRuntime = {
+type IdentityRuntime = {
   readonly platform: NodeJS.Platform
   readonly username: () => string
   /** Runs a program without a shell; resolves with its standard output. */
   readonly exec: (path: string, args: readonly string[], options: typeof EXEC_OPTIONS) => Promise<string>
 }
 
-export const EXEC_OPTIONS = Object.freeze({ encoding: 'utf8', maxBuffer: 64 * 1024, timeout: 3_000 } as const)
+const EXEC_OPTIONS = Object.freeze({ encoding: 'utf8', maxBuffer: 64 * 1024, timeout: 3_000 } as const)
 
 const systemRuntime: IdentityRuntime = {
   platform: process.platform,
@@ -61,12 +63,9 @@ export function appVersion(): string {
   const { app } = desktop()
   if (app.isPackaged) return app.version
   const text = readText(join(app.appPath, 'package.json'))
-  try {
-    const description: unknown = JSON.parse(text)
-    if (isRecord(description) && typeof description['version'] === 'string') return description['version']
-  } catch {
-    // An application folder without a readable description: the shell knows a version too.
-  }
+  const description = parseJson(text)
+  if (isRecord(description) && typeof description['version'] === 'string') return description['version']
+  // An application folder without a readable description: the shell knows a version too.
   return app.version
 }
 

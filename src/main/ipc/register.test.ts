@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { createStandInShell, type StandInShell } from '../../../test/support/stand-in-shell'
+import { createStandInShell, type StandInShell } from '../../../test/support/shell/stand-in-shell'
 import { ChatMaterialsRefusedError } from '../../core/materials/attachment-errors'
 import { IPC_INVOKE_CHANNELS } from '../../shared/ipc/channels'
 import type { SyncHostStatus } from '../../sync/host/host-types'
@@ -61,6 +61,9 @@ function register(
     ...services,
   }
   return registerIpc(parts as unknown as IpcServices, PAGE_FILE, {
+    makeAnswerImages: () => {
+      throw new Error('no pictures were expected')
+    },
     showOpenDialog: desktop.shell.dialogs.showOpenPanel,
     relaunchApp: () => desktop.shell.app.relaunch(),
     ...dependencies,
@@ -132,11 +135,8 @@ test('a filing is dropped only once its question is gone, and a failure to drop 
 
 test('answer pictures come from one reader, which may use the web only as the setting says', async () => {
   const input = { ...QUESTION, questionVersion: 2 }
-  register()
-  await expect(ask('chat.answerImages', input)).resolves.toEqual({ ...input, images: [] })
-
   const allowed: boolean[] = []
-  const makeAnswerImages = vi.fn<NonNullable<IpcDependencies['makeAnswerImages']>>(
+  const makeAnswerImages = vi.fn<IpcDependencies['makeAnswerImages']>(
     ({ webAllowed }) =>
       async (questionId, questionVersion) => {
         allowed.push(webAllowed())
@@ -144,7 +144,7 @@ test('answer pictures come from one reader, which may use the web only as the se
       },
   )
   register({}, { makeAnswerImages })
-  await ask('chat.answerImages', input)
+  await expect(ask('chat.answerImages', input)).resolves.toEqual({ ...input, images: [] })
   settings.set('chatWebSources', false)
   await ask('chat.answerImages', input)
   expect(allowed).toEqual([true, false])

@@ -1,9 +1,10 @@
 /** Registers the handler of every request that the window can send. */
 import type { Unsubscribe } from '../../shell/shell'
 import { registerConsentHandlers } from '../data/consent/consent-handlers'
+import type { DataControlHost } from '../data/data-control'
 import { desktop } from '../desktop'
 import { PAGE_SERVER_VARIABLE } from '../profile'
-import type { DataControlHost, MainServices } from '../services-types'
+import type { MainServices } from '../services-types'
 import { answerChannel, type HandleRequest, type RequestFrame } from './answer-channel'
 import { registerAttachmentsIpc, type ShowOpenDialog } from './attachments'
 import { registerModelCatalogIpc } from './catalog'

@@ -11,7 +11,7 @@ import { answerChannel, type RequestFrame } from './answer-channel'
 
 type SyncChannel = 'sync.status' | 'sync.setEnabled' | 'sync.syncNow' | 'sync.acceptAccount'
 
-export type SyncHandlerParts = RequestFrame & {
+type SyncHandlerParts = RequestFrame & {
   readonly host: () => SyncHost | undefined
   readonly settings: () => SettingsService
 }

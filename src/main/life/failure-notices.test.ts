@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { loadFrame } from '../../../test/support/frame'
+import { loadFrame } from '../../../test/support/shell/frame'
 import type { FailureNoticeDeps } from './failure-notices'
 
 async function load(deps: Partial<FailureNoticeDeps> = {}) {

@@ -2,7 +2,7 @@
  * The two boxes that tell the user why the application ends: it could not start, or it met an unexpected
  * error. They take the system's language, since the settings may be what failed.
  */
-import { messageOf } from '../../shared/message-of'
+import { messageOf } from '../../shared/basics/message-of'
 import type { Language } from '../../shared/question/vocabulary'
 import { desktop } from '../desktop'
 import { FAILURE_NOTICE_NAME } from '../product'
@@ -43,9 +43,9 @@ export type FailureNoticeDeps = {
   readonly interactive: () => boolean
 }
 
-export type StartupFailureKind = 'settings' | 'database_newer' | 'other'
+type StartupFailureKind = 'settings' | 'database_newer' | 'other'
 
-export function startupFailureKind(error: unknown): StartupFailureKind {
+function startupFailureKind(error: unknown): StartupFailureKind {
   const message = messageOf(error)
   if (message.startsWith('SettingsInvalid')) return 'settings'
   if (message.startsWith('Unsupported database schema version')) return 'database_newer'

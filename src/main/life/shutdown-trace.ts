@@ -1,9 +1,9 @@
 /** Times the steps of the shutdown, so that the log tells which one held it up. */
 import { setImmediate as laterTurn } from 'node:timers/promises'
 
-export type SettledStep = { readonly step: string; readonly ms: number; readonly failed?: true }
+type SettledStep = { readonly step: string; readonly ms: number; readonly failed?: true }
 
-export type ShutdownSummary = {
+type ShutdownSummary = {
   readonly totalMs: number
   /** In the order in which they ended. */
   readonly steps: readonly SettledStep[]

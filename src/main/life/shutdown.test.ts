@@ -1,8 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { eventually } from '../../../test/support/eventually'
-import { loadFrame, settle } from '../../../test/support/frame'
+import { loadFrame, settle } from '../../../test/support/shell/frame'
 import type { ChatService } from '../../core/chat/service/chat-operations'
-import type { ServiceMakers } from '../makers'
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
@@ -16,17 +15,17 @@ afterEach(() => {
 async function running(chat: Partial<ChatService> = {}) {
   const frame = await loadFrame(async () => {
     const { startMain } = await import('../startup')
-    const { serviceMakers } = await import('../makers')
     const { currentServices } = await import('../state')
     await import('../opening')
     const { showWindowMessageBox } = await import('../window/dialogs')
-    const makers: ServiceMakers = {
-      ...serviceMakers,
-      // The real one reads the disk, which takes no fixed number of turns.
-      recoverPendingClear: async () => ({ status: 'none' }),
-      chatService: (deps, index) => ({ ...serviceMakers.chatService(deps, index), ...chat }),
-    }
-    startMain({ observed: false, makers })
+    // The real one reads the disk, which takes no fixed number of turns.
+    vi.spyOn(await import('../data/wiring'), 'recoverPendingClear').mockResolvedValue({ status: 'none' })
+    const chatModule = await import('../../core/chat/service/chat-service')
+    const { createChatService } = chatModule
+    vi.spyOn(chatModule, 'createChatService').mockImplementation((deps, index) =>
+      Object.assign(createChatService(deps, index), chat),
+    )
+    startMain({ observed: false })
     await vi.dynamicImportSettled()
     await settle()
     return { services: currentServices(), showWindowMessageBox }

@@ -8,14 +8,14 @@ import type { Preventable } from '../../shell/shell'
 import { desktop } from '../desktop'
 import { drainIpcHandlers } from '../ipc/frame'
 import { attempt } from '../observe/attempt'
-import { logExitInitiator } from '../observe/exit-path'
+import { logExitInitiator } from '../observe/exit/exit-path'
 import type { MainServices } from '../services-types'
 import { currentServices, mainState } from '../state'
 import { cancelPendingMessageBoxes } from '../window/dialogs'
 import { ShutdownTrace } from './shutdown-trace'
 
-export const SHUTDOWN_WALL_TIMEOUT_MS = 16_000
-export const SHUTDOWN_FORCE_EXIT_GRACE_MS = 250
+const SHUTDOWN_WALL_TIMEOUT_MS = 16_000
+const SHUTDOWN_FORCE_EXIT_GRACE_MS = 250
 
 /** Answers a quit request of whatever origin. */
 export function handleQuitRequest(request: Preventable): void {

@@ -23,7 +23,7 @@ export interface LogTransport {
   off(event: 'close' | 'ready', listener: () => void): unknown
 }
 
-export interface LogDestination {
+interface LogDestination {
   write(line: string): void
   flush(done?: () => void): void
   /** For the end of the process, when nothing asynchronous is waited for any more. Never throws. */

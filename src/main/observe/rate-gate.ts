@@ -2,14 +2,14 @@
  * Keeps repeated notes from filling the log: the first note of a key is written at once, those that follow too
  * soon are held back and summed up.
  */
-import type { PerfEvent, WritePerfRecord } from './perf-records'
+import type { PerfEvent, WritePerfRecord } from './perf/perf-records'
 
 /** Most keys held; a note of a further key is dropped. */
 const GATE_TABLE_CAP = 512
 /** The age of a key's last record at which what it held back since is summed up. */
 const SUMMARY_AGE_MS = 1_000
 
-export type GatedNote = {
+type GatedNote = {
   readonly event: PerfEvent
   /** Notes of one key are gated together. */
   readonly key: string

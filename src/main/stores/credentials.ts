@@ -2,12 +2,14 @@
  * The user's API keys, each encrypted for this user on this machine. The store remembers nothing: a key is
  * in clear only while the call that asked for it runs.
  */
+
 import { renameSync } from 'node:fs'
 import { asideNameOf } from '../../core/files/aside-name'
 import { writeFileAtomicSync } from '../../core/files/atomic-write'
 import { readTextIfExistsSync } from '../../core/files/read-text'
-import { isRecord } from '../../shared/is-record'
-import { ownValue } from '../../shared/own-value'
+import { isRecord } from '../../shared/basics/is-record'
+import { ownValue } from '../../shared/basics/own-value'
+import { parseJson } from '../../shared/basics/parse-json'
 import type { ShellEncryption } from '../../shell/shell'
 
 export const KEYS_FILE = 'credentials.enc.json'
@@ -59,12 +61,7 @@ export class CredentialStore {
   read(): EncryptedKeys {
     const text = readTextIfExistsSync(this.path)
     if (text === null) return {}
-    let content: unknown
-    try {
-      content = JSON.parse(text)
-    } catch {
-      return this.setAside()
-    }
+    const content = parseJson(text)
     return isEncryptedKeys(content) ? content : this.setAside()
   }
 

@@ -2,19 +2,21 @@
  * The settings store: one JSON file, held in memory. Every change is on disk before memory changes and before
  * anybody is told of it.
  */
+
 import { writeFileAtomicSync } from '../../core/files/atomic-write'
 import { readTextIfExistsSync } from '../../core/files/read-text'
-import { isRecord } from '../../shared/is-record'
-import { ownValue } from '../../shared/own-value'
+import { isRecord } from '../../shared/basics/is-record'
+import { ownValue } from '../../shared/basics/own-value'
+import { parseJson } from '../../shared/basics/parse-json'
 import type { Language } from '../../shared/question/vocabulary'
 import { APPEARANCE_SETTING_KEY, DEFAULT_SETTINGS, firstRunLanguage } from '../../shared/settings'
 
 export const SETTINGS_FILE = 'settings.json'
 
-export type SettingsRecord = Readonly<Record<string, unknown>>
+type SettingsRecord = Readonly<Record<string, unknown>>
 
 /** `previous` is the value stored before; undefined when there was none, whatever the default. */
-export type SettingsListener = (key: string, value: unknown, previous: unknown) => void
+type SettingsListener = (key: string, value: unknown, previous: unknown) => void
 
 export class SettingsService {
   private values: SettingsRecord
@@ -72,18 +74,14 @@ export class SettingsService {
   read(): SettingsRecord {
     const text = readTextIfExistsSync(this.path)
     if (text === null) return {}
-    let values: unknown
-    try {
-      values = JSON.parse(text)
-    } catch {
-      throw new Error('SettingsInvalid: expected valid JSON')
-    }
+    const values = parseJson(text)
+    if (values === undefined) throw new Error('SettingsInvalid: expected valid JSON')
     if (!isRecord(values)) throw new Error('SettingsInvalid: expected a JSON object')
     return values
   }
 }
 
-export type FirstRun = {
+type FirstRun = {
   /** Whether the settings file existed before the store was opened. */
   readonly settingsFileExisted: boolean
   readonly settings: Pick<SettingsService, 'get' | 'patch'>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { loadFrame } from '../../../test/support/frame'
+import { loadFrame } from '../../../test/support/shell/frame'
 import type { MessageBoxOptions, ShellWindow } from '../../shell/shell'
 
 const OPTIONS: MessageBoxOptions = { message: 'Sure?', buttons: ['Clear', 'Keep'], cancelId: 1 }

@@ -1,12 +1,12 @@
 /** The maker's pages that the Help menu opens in the user's browser. */
-import { parseUrl } from '../../shared/parse-url'
+import { parseUrl } from '../../shared/basics/parse-url'
 import { PALIMORE_SITE, PRODUCT_NAME } from '../../shared/product'
 import { desktop } from '../desktop'
 
 export type LegalPage = 'support' | 'privacy' | 'terms'
 
 /** The product's name as it stands in an address. */
-export function productSlug(name: string): string {
+function productSlug(name: string): string {
   return name.toLowerCase().replace(/[^a-z0-9]/g, '')
 }
 

@@ -4,7 +4,7 @@ import type { MenuItem, MenuRole, MenuSection } from '../../shell/shell'
 import type { LegalPage } from './legal-links'
 import { type MenuTextKey, menuText } from './menu-texts'
 
-export type MenuTemplateOptions = {
+type MenuTemplateOptions = {
   readonly name: string
   readonly language: Language
   readonly packaged: boolean
@@ -15,7 +15,7 @@ export type MenuTemplateOptions = {
 const SEPARATOR: MenuItem = { type: 'separator' }
 
 /** The menu without the maker's legal pages. */
-export function appMenuTemplate(options: MenuTemplateOptions): readonly MenuSection[] {
+function appMenuTemplate(options: MenuTemplateOptions): readonly MenuSection[] {
   const label = (key: MenuTextKey) => menuText(options.language, key, options.name)
   const roles = (...keys: (MenuRole & MenuTextKey)[]): MenuItem[] =>
     keys.map((role) => ({ type: 'role', role, label: label(role) }))

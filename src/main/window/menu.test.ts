@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { loadFrame, settle } from '../../../test/support/frame'
-import type { StandInOptions } from '../../../test/support/stand-in-shell'
+import { loadFrame, settle } from '../../../test/support/shell/frame'
+import type { StandInOptions } from '../../../test/support/shell/stand-in-shell'
 import type { ShellWindow } from '../../shell/shell'
 
 async function installMenu(appearance: unknown, options: StandInOptions = {}) {

@@ -11,7 +11,7 @@ import { type LegalPage, legalLinkUrl, openHttpsExternal } from './legal-links'
 import { velmarMenuTemplate } from './menu-template'
 import { focusExistingWindow } from './window-focus'
 
-export type AppMenuDeps = {
+type AppMenuDeps = {
   readonly settings: { get(key: string): unknown } & Pick<SettingsService, 'subscribe'>
   readonly logger: Pick<Logger, 'error'>
   readonly packaged: boolean

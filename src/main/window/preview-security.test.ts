@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createStandInShell, standInFrame } from '../../../test/support/stand-in-shell'
+import { createStandInShell, standInFrame } from '../../../test/support/shell/stand-in-shell'
 import type { ShellFrame } from '../../shell/shell'
 import { installArtifactPreviewSecurity, isPreviewUrl } from './preview-security'
 

@@ -3,23 +3,23 @@
  * under its main frame, and that preview may hold frames whose content it writes in place. Every other frame,
  * and every outside request of a frame, is refused.
  */
-import { parseUrl } from '../../shared/parse-url'
+import { parseUrl } from '../../shared/basics/parse-url'
 import type { PageRequest, ShellFrame, ShellPage } from '../../shell/shell'
 
 const PREVIEW_FILE = 'artifact-preview.html'
-export const PREVIEW_INNER_BOOTSTRAP_URL = 'about:srcdoc'
+const PREVIEW_INNER_BOOTSTRAP_URL = 'about:srcdoc'
 
-export type PreviewFrame = {
+type PreviewFrame = {
   readonly frameTreeNodeId: number
   readonly parentFrameTreeNodeId: number | null
   readonly parentIsMain: boolean
 }
 
 /** The frame-tree ids of the preview frames that committed directly under the main frame. */
-export type PreviewRunners = Set<number>
+type PreviewRunners = Set<number>
 
 /** Null when the frame is missing, detached or cannot be read. */
-export function describePreviewFrame(frame: ShellFrame | null | undefined): PreviewFrame | null {
+function describePreviewFrame(frame: ShellFrame | null | undefined): PreviewFrame | null {
   return readFrame(() => {
     if (frame == null || frame.detached) return null
     const parent = frame.parent
@@ -41,19 +41,19 @@ export function isPreviewUrl(value: string, host: string): boolean {
   return target.href === preview.href
 }
 
-export function nestedBelowHost(frame: PreviewFrame | null): boolean {
+function nestedBelowHost(frame: PreviewFrame | null): boolean {
   return frame !== null && !frame.parentIsMain
 }
 
-export function isRegisteredRunnerChild(frame: PreviewFrame | null, runners: PreviewRunners): boolean {
+function isRegisteredRunnerChild(frame: PreviewFrame | null, runners: PreviewRunners): boolean {
   return frame?.parentFrameTreeNodeId != null && runners.has(frame.parentFrameTreeNodeId)
 }
 
-export function locallySafeProtocol(protocol: string): boolean {
+function locallySafeProtocol(protocol: string): boolean {
   return protocol === 'about:' || protocol === 'blob:' || protocol === 'data:'
 }
 
-export function artifactPreviewNavigationShouldBlock(
+function artifactPreviewNavigationShouldBlock(
   target: string,
   host: string,
   frame: PreviewFrame | null,
@@ -65,13 +65,13 @@ export function artifactPreviewNavigationShouldBlock(
 }
 
 /** Whether the request's frame is the main frame; null when that is unknown. */
-export function requestFrameIsMain(frame: ShellFrame | null | undefined, main: ShellFrame): boolean | null {
+function requestFrameIsMain(frame: ShellFrame | null | undefined, main: ShellFrame): boolean | null {
   if (frame == null) return null
   return readFrame(() => frame.frameTreeNodeId === main.frameTreeNodeId)
 }
 
 /** Whether the page made the request; null when that is unknown. */
-export function requestBelongsToContents(request: PageRequest, page: ShellPage): boolean | null {
+function requestBelongsToContents(request: PageRequest, page: ShellPage): boolean | null {
   if (request.pageId !== undefined) return request.pageId === page.id
   const frame = request.frame
   if (frame == null) return null
@@ -82,7 +82,7 @@ export function requestBelongsToContents(request: PageRequest, page: ShellPage):
   })
 }
 
-export function artifactPreviewRequestShouldBlock(request: PageRequest, page: ShellPage): boolean {
+function artifactPreviewRequestShouldBlock(request: PageRequest, page: ShellPage): boolean {
   if (request.resourceType === 'subFrame') {
     return (
       !isPreviewUrl(request.url, page.mainFrame.url) || nestedBelowHost(describePreviewFrame(request.frame))
@@ -95,7 +95,7 @@ export function artifactPreviewRequestShouldBlock(request: PageRequest, page: Sh
 }
 
 /** Keeps the runner set in step with a committed navigation of a frame below the main one. */
-export function registerRunnerCommit(
+function registerRunnerCommit(
   page: ShellPage,
   commit: { readonly url: string; readonly processId: number; readonly routingId: number },
   runners: PreviewRunners,

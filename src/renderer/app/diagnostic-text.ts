@@ -2,8 +2,8 @@
  * Makes an error's message fit to be shown. It can hold whatever the failing code held: addresses with
  * credentials, keys, tokens, paths in the user's home folder.
  */
-import { isRecord } from '../../shared/is-record'
-import { parseUrl } from '../../shared/parse-url'
+import { isRecord } from '../../shared/basics/is-record'
+import { parseUrl } from '../../shared/basics/parse-url'
 
 const MAX_DETAIL_BYTES = 8 * 1024
 const ELLIPSIS = '…'

@@ -1,7 +1,7 @@
 /** When drawing the window fails, a screen that says so takes its place. The only way on is a reload. */
 import { ChevronRight } from 'lucide-react'
 import { Component, type ReactNode } from 'react'
-import { messageOf } from '../../shared/message-of'
+import { messageOf } from '../../shared/basics/message-of'
 import { Button } from '../controls/button'
 import { Icon } from '../controls/icon'
 import { i18n } from '../texts/i18n'

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { consentView } from '../../../test/support/window-answers'
+import { consentView } from '../../../test/support/window/window-answers'
 import { createConsentClient, windowConsentClient } from './consent-client'
 
 const view = consentView()

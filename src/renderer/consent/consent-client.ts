@@ -3,6 +3,7 @@
  * arrive, and whatever goes wrong leaves as a `ConsentClientError`.
  */
 import { z } from 'zod'
+import { isRecord } from '../../shared/basics/is-record'
 import { CONSENT_NOT_SAVED, CONSENT_PROVIDER_IDS, CONSENT_REVOKE_NOT_SAVED } from '../../shared/consent'
 import type { ConsentStatusView } from '../../shared/ipc/answer-types'
 import { ipcErrorCode } from '../../shared/ipc/failure'
@@ -12,8 +13,7 @@ import {
   consentStatusInputSchema,
 } from '../../shared/ipc/inputs/consent'
 import type { WindowBridge } from '../../shared/ipc/window-bridge'
-import { isRecord } from '../../shared/is-record'
-import { isSeatVendor, type SeatVendor } from '../../shared/seat-providers'
+import { isSeatVendor, type SeatVendor } from '../../shared/seats/seat-providers'
 import { invoke } from '../state/bridge'
 
 export type ConsentClient = {

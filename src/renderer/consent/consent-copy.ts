@@ -1,8 +1,8 @@
 /** Picks the consent wording, fills it in, and names the vendors that it covers. */
-import { parseUrl } from '../../shared/parse-url'
+import { parseUrl } from '../../shared/basics/parse-url'
 import { PRODUCT_NAME } from '../../shared/product'
 import type { Language } from '../../shared/question/vocabulary'
-import type { SeatVendor } from '../../shared/seat-providers'
+import type { SeatVendor } from '../../shared/seats/seat-providers'
 import { COPY_ENTRIES, ROW2_VARIANTS } from './copy-entries'
 import { PRIVACY_POLICY_PAGES } from './vendor-pages'
 

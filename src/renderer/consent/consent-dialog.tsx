@@ -12,12 +12,12 @@ import {
 } from 'lucide-react'
 import { type MouseEvent, useState } from 'react'
 import type { Language } from '../../shared/question/vocabulary'
-import type { SeatVendor } from '../../shared/seat-providers'
+import type { SeatVendor } from '../../shared/seats/seat-providers'
+import { useFocusKept } from '../controls/behaviour/use-focus-kept'
 import { Button } from '../controls/button'
 import { Dialog } from '../controls/dialog'
 import { Icon } from '../controls/icon'
 import { Notice } from '../controls/notice'
-import { useFocusKept } from '../controls/use-focus-kept'
 import {
   type ConsentContext,
   copyText,

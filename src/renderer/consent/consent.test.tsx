@@ -1,9 +1,9 @@
 import { act, fireEvent, render, screen, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, test } from 'vitest'
-import { bridgeUnderTest } from '../../../test/support/page-bridge'
-import { consentView } from '../../../test/support/window-answers'
-import type { SeatVendor } from '../../shared/seat-providers'
+import { bridgeUnderTest } from '../../../test/support/window/page-bridge'
+import { consentView } from '../../../test/support/window/window-answers'
+import type { SeatVendor } from '../../shared/seats/seat-providers'
 import { FirstRunHost } from './first-run-host'
 import { SettingsConsent } from './settings-consent'
 

@@ -1,10 +1,10 @@
 /** The course of one consent dialog: storing a consent for each vendor in turn, and ending exactly once. */
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { ConsentStatusView } from '../../shared/ipc/answer-types'
-import type { SeatVendor } from '../../shared/seat-providers'
+import type { SeatVendor } from '../../shared/seats/seat-providers'
 import { type ConsentClient, ConsentClientError } from './consent-client'
 
-export type ConsentResult = { readonly outcome: 'granted' | 'declined' }
+type ConsentResult = { readonly outcome: 'granted' | 'declined' }
 
 export type ConsentRequest = {
   /** May grow while the dialog is open. */

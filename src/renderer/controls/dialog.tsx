@@ -1,9 +1,9 @@
 /** A modal box over the dimmed window. It is open for as long as it is drawn. */
 import { type ReactNode, useEffectEvent, useId, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
+import { isImeKey } from './behaviour/ime'
+import { dialogOf, lockPageFor } from './behaviour/page-lock'
 import { classNames } from './class-names'
-import { isImeKey } from './ime'
-import { dialogOf, lockPageFor } from './page-lock'
 import './dialog.css'
 
 type DialogProps = {

@@ -1,6 +1,8 @@
 /** Values beside their labels, in two columns. A caller sets the width of the first with `--label-w`. */
-import { Fragment, type ReactNode } from 'react'
+
+import type { ReactNode } from 'react'
 import { classNames } from './class-names'
+import { inOrder } from './in-order'
 import './field-lists.css'
 
 export type KvRow = readonly [label: ReactNode, value: ReactNode]
@@ -19,12 +21,11 @@ export function Sections({ rows, className }: Props<SectionRow>) {
 function FieldList({ rows, className }: Props<SectionRow>) {
   return (
     <dl className={className}>
-      {rows.map(([term, detail, detailClass], place) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a label may be any node, and may repeat
-        <Fragment key={place}>
+      {inOrder(rows, ([term, detail, detailClass]) => (
+        <>
           <dt>{term}</dt>
           <dd className={detailClass}>{detail}</dd>
-        </Fragment>
+        </>
       ))}
     </dl>
   )

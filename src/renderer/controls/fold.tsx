@@ -10,6 +10,8 @@ type FoldProps = {
   readonly open: boolean
   readonly onOpen: (open: boolean) => void
   readonly row: ReactNode
+  /** A second line of the row that may hold links: inside the summary, a screen reader would not offer them. */
+  readonly subline?: ReactNode
   readonly className?: string
   readonly data?: Readonly<Record<`data-${string}`, string>>
   readonly children: ReactNode
@@ -20,20 +22,31 @@ export function Chevron() {
 }
 
 /** The caller keeps whether it is open. */
-export function Fold({ id, open, onOpen, row, className, data, children }: FoldProps) {
+export function Fold({ id, open, onOpen, row, subline, className, data, children }: FoldProps) {
   const toggle = (event: MouseEvent) => {
     if (event.target instanceof Element && event.target.closest('a, button')) return
     event.preventDefault()
     onOpen(!open)
   }
+  const secondLine = subline !== undefined && (
+    // biome-ignore lint/a11y: the click only widens the summary's target; the keyboard has the summary itself.
+    <div className="fold__subline" onClick={toggle}>
+      {subline}
+    </div>
+  )
   return (
-    <details id={id} className={classNames('fold', className)} open={open} {...data}>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: a summary is a control, and its keys click it. */}
-      <summary className="fold__row" onClick={toggle}>
-        {row}
-      </summary>
-      {open && <div className="fold__body">{children}</div>}
-    </details>
+    <>
+      <details id={id} className={classNames('fold', className)} open={open} {...data}>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: a summary is a control, and its keys click it. */}
+        <summary className="fold__row" onClick={toggle}>
+          {row}
+        </summary>
+        {open && secondLine}
+        {open && <div className="fold__body">{children}</div>}
+      </details>
+      {/* A closed element would hide the line, so it then follows it. */}
+      {!open && secondLine && <div className="fold__after">{secondLine}</div>}
+    </>
   )
 }
 

@@ -1,6 +1,6 @@
 /** Small signs of state. Each state differs in shape as well as in colour, and stands beside words that say it. */
 import type { ComponentProps } from 'react'
-import type { SeatVendor } from '../../shared/seat-providers'
+import type { SeatVendor } from '../../shared/seats/seat-providers'
 import type { LampKind } from '../selectors/stages'
 import './signs.css'
 

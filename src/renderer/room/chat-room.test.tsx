@@ -1,19 +1,28 @@
 import { act, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { bridgeUnderTest } from '../../../test/support/page-bridge'
-import { QuestionRun, sampleView } from '../../../test/support/question-run'
-import { bareView } from '../../../test/support/question-view'
-import { NO_KEYS } from '../../../test/support/window-answers'
-import { type ChatSeatsView, DEFAULT_CHAT_SEATS } from '../../shared/chat-seats'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { QuestionRun, sampleView } from '../../../test/support/questions/question-run'
+import { bareView } from '../../../test/support/questions/question-view'
+import { bridgeUnderTest } from '../../../test/support/window/page-bridge'
+import { NO_KEYS } from '../../../test/support/window/window-answers'
 import type { MaterialView } from '../../shared/question/materials'
 import type { QuestionView } from '../../shared/question/view'
+import { type ChatSeatsView, DEFAULT_CHAT_SEATS } from '../../shared/seats/chat-seats'
 import { useAppMode } from '../state/app-mode'
 import { ChatRoom } from './chat-room'
 import type { ChatDrafts } from './drafts'
 
 const main = bridgeUnderTest()
 const ACCEPTED = { messageId: 'u1', questionVersion: 2 }
+const LISTED = {
+  title: '',
+  tier: 'quick',
+  web: 'on',
+  status: 'committed',
+  createdAt: 1,
+  updatedAt: 1,
+  versionCount: 1,
+} as const
 let views: Map<string, QuestionView>
 let drafts: ChatDrafts
 
@@ -66,18 +75,21 @@ test.each([
   ['a new question when there is none', [], false, null],
   ['nothing while the empty list is still indexed', [], true, undefined],
 ])('the start opens %s', async (_, ids, indexing, chosen) => {
-  const row = {
-    title: '',
-    tier: 'quick',
-    web: 'on',
-    status: 'committed',
-    createdAt: 1,
-    updatedAt: 1,
-  } as const
-  const items = ids.map((questionId) => ({ ...row, questionId, versionCount: 1 }))
+  const items = ids.map((questionId) => ({ ...LISTED, questionId }))
   main.answer('chat.listPage', () => ({ items, total: items.length, indexing }))
   await show()
   expect(useAppMode.getState().chatQuestionId).toBe(chosen)
+})
+
+test.each([
+  ['text', () => type('begun'), 'begun', []],
+  ['file', () => click('Material'), '', ['a.txt']],
+])('a list that comes late takes no begun %s away for an old question', async (_, begin, text, attached) => {
+  const lists = main.hold('chat.listPage')
+  await show()
+  await begin()
+  await lists.answer({ items: [{ ...LISTED, questionId: 'q1' }], total: 1, indexing: false })
+  expect([field().value, files(), main.sent('chat.get')]).toEqual([text, attached, []])
 })
 
 test('Enter asks with the chosen tier and the files, and leaves an empty composer in the new question', async () => {
@@ -200,6 +212,52 @@ test.each([
   await open(questionId)
   await show()
   expect([files(), main.sent('chat.prepareMaterials').length]).toEqual([attached, 1 + attached.length])
+})
+
+describe.each([
+  ['a message', 'chat.interject', 'q1', ACCEPTED],
+  ['a question', 'chat.ask', null, { questionId: 'q2' }],
+] as const)('a visit to the settings while %s is sent', (_, channel, chosen, accepted) => {
+  async function sendAndLeave() {
+    const sends = main.hold(channel)
+    await open(chosen)
+    const { unmount } = await show()
+    await click('Material')
+    await type('text{Enter}')
+    unmount()
+    return sends
+  }
+  /** The way back is a click on the question, or on "New question". */
+  async function comeBack(to: string | null = chosen) {
+    await open(to)
+    return show()
+  }
+
+  test('allows no second send, and leaves an empty composer when it went out', async () => {
+    const sends = await sendAndLeave()
+    await comeBack()
+    await type('{Enter}')
+    await sends.answer(accepted)
+    expect([main.sent(channel).length, field().value, files()]).toEqual([1, '', []])
+  })
+
+  test.each(['before', 'after'])('shows a refusal that came %s the return, once', async (when) => {
+    const sends = await sendAndLeave()
+    if (when === 'before') await sends.fail('CHAT_QUESTION_NOT_SAVED')
+    const { unmount } = await comeBack()
+    if (when === 'after') await sends.fail('CHAT_QUESTION_NOT_SAVED')
+    expect(refusal()).toContain('could not be saved')
+    expect([field().value, files(), button('Send').disabled]).toEqual(['text', ['a.txt'], false])
+    unmount()
+    await comeBack()
+    expect(refusal()).toBeUndefined()
+  })
+
+  test('shows no refusal at another question', async () => {
+    await (await sendAndLeave()).fail('CHAT_QUESTION_NOT_SAVED')
+    await comeBack('q2')
+    expect(refusal()).toBeUndefined()
+  })
 })
 
 test('an interrupt can be tried again after a refusal, and counts when it had happened already', async () => {

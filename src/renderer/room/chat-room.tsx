@@ -51,7 +51,6 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
   const shownTier = readable?.tier ?? tier
   const resumable = view === null || (view.run.resumable !== false && !actions.closedIds.has(view.questionId))
   const context = useMemo(() => ({ resumable, refuse: actions.refuse }), [resumable, actions.refuse])
-  const slot = draftSlot(chosen)
 
   function askAgain(): void {
     if (view === null) return
@@ -94,6 +93,7 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
             <StreamArea
               question={question}
               single={tier === 'single'}
+              hasBegun={() => readDraft(drafts, NEW_QUESTION_SLOT) !== '' || attachments.paths().length > 0}
               interrupt={actions.interrupt}
               onCite={panels.onCite}
               onContinue={actions.continueCheck}
@@ -103,11 +103,10 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
               state={composerState(view, resumable)}
               single={shownTier === 'single'}
               busy={sending || (Boolean(chosen) && view === null)}
-              draftKey={slot}
-              initialText={readDraft(drafts, slot)}
+              drafts={drafts}
+              draftKey={draftSlot(chosen)}
               refusal={actions.refusal && refusalText(t, actions.refusal)}
               {...attached}
-              onDraft={(text) => writeDraft(drafts, slot, text)}
               onSend={send}
               onStop={actions.stop}
               onNewQuestion={askAgain}

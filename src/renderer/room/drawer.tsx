@@ -1,6 +1,6 @@
 /** Lays the basis panel over a narrow room. It takes the keyboard's focus, and gives it back when it closes. */
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
-import { isImeKey } from '../controls/ime'
+import { isImeKey } from '../controls/behaviour/ime'
 import { useWindowEvent } from '../state/use-window-event'
 
 export function Drawer({

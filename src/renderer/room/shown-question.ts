@@ -1,8 +1,9 @@
 /** What the room derives from the shown question. These functions take a damaged view as well as a sound one. */
-import type { ChatSeatsView } from '../../shared/chat-seats'
+
 import type { QuestionView } from '../../shared/question/view'
 import { QUESTION_TIERS, type QuestionTier } from '../../shared/question/vocabulary'
-import type { SeatProvider } from '../../shared/seat-providers'
+import type { ChatSeatsView } from '../../shared/seats/chat-seats'
+import type { SeatProvider } from '../../shared/seats/seat-providers'
 import { seatRows } from '../selectors/seat-rows'
 import type { LampKind } from '../selectors/stages'
 import { currentVersion } from '../selectors/version'

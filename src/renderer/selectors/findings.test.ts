@@ -8,7 +8,7 @@ import {
   marked,
   versionWith,
   viewWith,
-} from '../../../test/support/view-parts'
+} from '../../../test/support/questions/view-parts'
 import { briefCounterCheck, findingRows, keyClaimRelation, stopItems } from './findings'
 import { claimTally, openClaims } from './marks'
 import { correctionOf, prelimOf } from './preliminary'

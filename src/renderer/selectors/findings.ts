@@ -1,9 +1,11 @@
 /** What the two cross-checks of a version found, and what a stopped version has still to do. */
-import { allFindings, ISSUE_VERDICTS } from '../../shared/check-verdicts'
+
+import { foldSpace } from '../../shared/basics/fold-space'
 import type { CheckFinding, CrossCheckRecord } from '../../shared/question/checks'
 import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../shared/question/vocabulary'
+import { allFindings, ISSUE_VERDICTS } from '../../shared/rules/check-verdicts'
 import { isWarnMark } from './marks'
 import { checkedById, checkOf, landedSlots, phasesOf, standingClaims } from './version'
 
@@ -55,6 +57,19 @@ export function findingRows(view: QuestionView, version: VersionState): FindingR
   ]
 }
 
+/**
+ * Both seats judged something of the other's and objected to nothing. Having no open findings is less: a check may
+ * be missing, may have declined, or may have found a fault that a source statement has mended since.
+ */
+export function bothFoundNothing(version: VersionState): boolean {
+  return SEAT_SLOTS.every((slot) => {
+    const check = checkOf(version, slot)
+    if (check === undefined || check.premiseIssue) return false
+    const verdicts = allFindings(check).map(({ verdict }) => verdict)
+    return verdicts.includes('supported') && !verdicts.some((verdict) => ISSUE_VERDICTS.has(verdict))
+  })
+}
+
 /** Null while neither can be said. */
 export function keyClaimRelation(version: VersionState): 'differ' | 'agree' | null {
   if (checksOf(version).some((check) => refutesKeyClaim(version, check))) return 'differ'
@@ -80,7 +95,7 @@ export function wrongConclusions(version: VersionState): SeatSlot[] {
 
 /** Both seats came to the same conclusion word for word, so their checks are only brief. */
 export function briefCounterCheck({ initial: { A, B } }: VersionState): boolean {
-  const plain = (text: string) => text.replace(/\s+/g, ' ').trim().toLowerCase()
+  const plain = (text: string) => foldSpace(text).toLowerCase()
   return A !== undefined && B !== undefined && plain(A.conclusion) === plain(B.conclusion)
 }
 

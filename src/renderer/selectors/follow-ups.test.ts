@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { claim, firstAnswer, marked, versionWith, viewWith } from '../../../test/support/view-parts'
+import { claim, firstAnswer, marked, versionWith, viewWith } from '../../../test/support/questions/view-parts'
 import type { ResponseRecord } from '../../shared/question/version-state'
 import type { SeatSlot } from '../../shared/question/vocabulary'
 import { changeRows, interjectionState } from './follow-ups'

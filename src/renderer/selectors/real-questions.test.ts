@@ -1,6 +1,6 @@
 /** The selectors on what the engine really saves. */
 import { expect, it } from 'vitest'
-import { QuestionRun, sampleView } from '../../../test/support/question-run'
+import { QuestionRun, sampleView } from '../../../test/support/questions/question-run'
 import type { QuestionView } from '../../shared/question/view'
 import { findingRows, keyClaimRelation, stopItems } from './findings'
 import { changeRows, interjectionState, newMessagesOf } from './follow-ups'

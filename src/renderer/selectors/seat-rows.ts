@@ -18,8 +18,7 @@ const PHASE_STATES = Object.freeze({
   revise: { running: 'organizing', completed: 'organized' },
 } as const satisfies Record<SeatPhase, { running: string; completed: string }>)
 
-export type SeatState =
-  'waiting' | 'failed' | 'stopped' | (typeof PHASE_STATES)[SeatPhase]['running' | 'completed']
+type SeatState = 'waiting' | 'failed' | 'stopped' | (typeof PHASE_STATES)[SeatPhase]['running' | 'completed']
 
 export type SeatStateRow = {
   readonly slot: SeatSlot

@@ -1,4 +1,5 @@
 /** What a version used, and what its automatic steps say while they run or wait. */
+import { sumOf, sumOrNull } from '../../shared/basics/sum-of'
 import type { AutoState, VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import type { SeatSlot } from '../../shared/question/vocabulary'
@@ -28,8 +29,8 @@ export function spentOf(view: QuestionView, version: VersionState): VersionSpend
   const usage = phasesOf(view, version).flatMap((row) => row.usage)
   const costs = usage.flatMap((row) => row.costUsd ?? [])
   return {
-    usd: costs.length === 0 ? null : costs.reduce((sum, cost) => sum + cost),
-    output: usage.reduce((sum, row) => sum + (row.output ?? 0), 0),
+    usd: sumOrNull(costs),
+    output: sumOf(usage, (row) => row.output ?? 0),
   }
 }
 

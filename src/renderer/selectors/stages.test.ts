@@ -6,7 +6,7 @@ import {
   timeWindow,
   versionWith,
   viewWith,
-} from '../../../test/support/view-parts'
+} from '../../../test/support/questions/view-parts'
 import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionRun } from '../../shared/question/view'
 import type { QuestionTier } from '../../shared/question/vocabulary'

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { call, timeWindow, versionWith, viewWith } from '../../../test/support/view-parts'
+import { call, timeWindow, versionWith, viewWith } from '../../../test/support/questions/view-parts'
 import type { PhaseRow, TimingWindow } from '../../shared/question/timing'
 import type { RunStatus } from '../../shared/question/vocabulary'
 import { autoLineOf, autoWaitOf, spentOf } from './spend'

@@ -2,11 +2,12 @@
  * How long a version, its windows and its phases took, in milliseconds. Nobody knows when a call ended that the
  * application's end cut off, so such time is left out rather than guessed.
  */
+import { sumOrNull } from '../../shared/basics/sum-of'
 import type { PhaseRow, TimingReport, TimingWindow } from '../../shared/question/timing'
 import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import type { SeatPhase } from '../../shared/question/vocabulary'
-import { lastVersionWindow, windowRows } from '../../shared/timing-windows'
+import { lastVersionWindow, windowRows } from '../../shared/rules/timing-windows'
 import { isRunningVersion, phasesOf } from './version'
 
 export type VersionTotal = {
@@ -78,7 +79,7 @@ export function versionTotal(view: QuestionView, index: number, now: number): Ve
     return since(window, end)
   })
   return {
-    ms: lengths.length === 0 ? null : lengths.reduce((sum, length) => sum + length),
+    ms: sumOrNull(lengths),
     windows: windows.length,
     partial: lengths.length < windows.length,
   }

@@ -1,4 +1,5 @@
 /** Sums of what the vendors reported for the seat calls. A sum says whether it is all there was. */
+import { sumOrNull } from '../../shared/basics/sum-of'
 import type { PhaseRow } from '../../shared/question/timing'
 import type { UsageRow } from '../../shared/question/usage'
 import { cutByRestart } from './timing'
@@ -35,7 +36,7 @@ export function usageOfCall(call: PhaseRow, field: UsageField): UsageSum | null 
 
 function knownSum(usage: readonly UsageRow[], field: UsageField): number | null {
   const known = usage.flatMap((row) => row[field] ?? [])
-  return known.length === 0 ? null : known.reduce((sum, value) => sum + value)
+  return sumOrNull(known)
 }
 
 function isReported(usage: readonly UsageRow[], field: UsageField): boolean {

@@ -45,6 +45,19 @@ export function standingClaims(version: VersionState): CheckedClaim[] {
   return version.checked?.filter((entry) => entry.replacedBy === undefined) ?? []
 }
 
+/** A deep answer that no organiser wrote: the seats' own texts, laid out when time or money ran out. */
+export function isUnorganised({ answer, notices }: VersionState): boolean {
+  return (
+    answer?.tier === 'deep' &&
+    notices.some((code) => code === 'organizer_unfinished' || code === 'organizer_not_in_time')
+  )
+}
+
+/** Such an answer from before the cross-check ended. It holds the seats' conclusions and nothing else. */
+export function isUnchecked(version: VersionState): boolean {
+  return isUnorganised(version) && version.checked === null
+}
+
 export function claimById(version: VersionState, claimId: string): AnswerClaim | undefined {
   const isWanted = (claim: AnswerClaim) => claim.claimId === claimId
   return (

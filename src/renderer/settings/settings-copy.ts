@@ -1,5 +1,5 @@
 /** The texts of the key fields, the spend cap card and the seat pickers that stand outside the translation. */
-import { ownValue } from '../../shared/own-value'
+import { ownValue } from '../../shared/basics/own-value'
 import type { Language } from '../../shared/question/vocabulary'
 import { useLanguage } from '../texts/i18n'
 

@@ -2,10 +2,11 @@
 import { Plus, Search, Settings } from 'lucide-react'
 import { type KeyboardEvent, type Ref, useDeferredValue, useId, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
+import { isImeKey } from '../controls/behaviour/ime'
 import { Button, IconButton } from '../controls/button'
 import { FieldError } from '../controls/field'
 import { Icon } from '../controls/icon'
-import { isImeKey } from '../controls/ime'
+import { shortcutHint } from '../texts/labels/platform'
 import { FolderChatList } from './list/folder-chat-list'
 import { useLanguageSwitch } from './use-language-switch'
 import './sidebar.css'
@@ -39,13 +40,12 @@ export function Sidebar({ onNew, onOpen, onSettings, searchRef }: SidebarProps) 
         <button
           type="button"
           className="sidebar__action sidebar__action--new"
-          aria-label={newQuestion}
           title={newQuestion}
           onClick={onNew}
         >
           <Icon of={Plus} />
           <span className="truncate">{newQuestion}</span>
-          <kbd>{t('shortcut.new')}</kbd>
+          <kbd aria-hidden>{shortcutHint(t('shortcut.new'))}</kbd>
         </button>
         <label className="sidebar__action">
           <Icon of={Search} />
@@ -58,7 +58,7 @@ export function Sidebar({ onNew, onOpen, onSettings, searchRef }: SidebarProps) 
             onChange={({ target }) => setQuery(target.value)}
             onKeyDown={onSearchKey}
           />
-          <kbd>{t('shortcut.search')}</kbd>
+          <kbd>{shortcutHint(t('shortcut.search'))}</kbd>
         </label>
       </div>
       <div ref={scrollRef} className="sidebar__scroll">

@@ -1,7 +1,7 @@
 /** Changes the window to the other of its two languages, once that is stored. */
 import { useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { useFocusKept } from '../controls/use-focus-kept'
+import { useFocusKept } from '../controls/behaviour/use-focus-kept'
 import { applyAppearance, readAppearance, saveAppearance } from '../state/appearance'
 import { ipcErrorMessage } from '../state/ipc-failure'
 

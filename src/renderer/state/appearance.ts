@@ -1,6 +1,6 @@
 /** The window's theme, language and size: how the stored record reads, and how it is put on the page. */
-import { isRecord } from '../../shared/is-record'
-import { ownValue } from '../../shared/own-value'
+import { isRecord } from '../../shared/basics/is-record'
+import { ownValue } from '../../shared/basics/own-value'
 import type { Language } from '../../shared/question/vocabulary'
 import { APPEARANCE_SETTING_KEY, notificationLanguage } from '../../shared/settings'
 import { persistedRendererTheme, RENDERER_THEME_QUERY_KEY, type Theme } from '../../shared/theme'

@@ -3,7 +3,7 @@ import type { WindowBridge } from '../../shared/ipc/window-bridge'
 import { BRIDGE_NAME } from '../../shared/product'
 
 /** The code of a request made on a page that has no bridge, as when it is opened in a plain browser. */
-export const NO_BRIDGE = 'NO_BRIDGE'
+const NO_BRIDGE = 'NO_BRIDGE'
 
 function findBridge(): WindowBridge | undefined {
   return Reflect.get(globalThis, BRIDGE_NAME)

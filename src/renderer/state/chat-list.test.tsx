@@ -1,8 +1,8 @@
 import { act, renderHook } from '@testing-library/react'
 import { StrictMode } from 'react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { bridgeUnderTest } from '../../../test/support/page-bridge'
-import { bareView } from '../../../test/support/question-view'
+import { bareView } from '../../../test/support/questions/question-view'
+import { bridgeUnderTest } from '../../../test/support/window/page-bridge'
 import type { ChatListItem, ChatListPage } from '../../shared/library'
 import { chatListChanged, useChatList } from './chat-list'
 

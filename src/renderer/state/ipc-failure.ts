@@ -1,4 +1,6 @@
 /** What the window says about a request that failed. The text of the error behind it is never shown. */
+
+import { isRecord } from '../../shared/basics/is-record'
 import {
   FALLBACK_COPY,
   IPC_USER_FAILURE_KIND,
@@ -6,7 +8,6 @@ import {
   sanitizeIpcError,
   validCode,
 } from '../../shared/ipc/failure'
-import { isRecord } from '../../shared/is-record'
 
 export function isIpcUserFailure(value: unknown): value is IpcUserFailure {
   if (!isRecord(value)) return false

@@ -15,7 +15,7 @@ function leaves(texts: Texts, path = ''): [key: string, text: string][] {
 describe('the bundles', () => {
   it('hold every key, none of them empty', () => {
     const all = [...leaves(english), ...leaves(chinese)]
-    expect(all).toHaveLength(2 * 861)
+    expect(all).toHaveLength(2 * 863)
     expect(all.filter(([, text]) => text === '')).toEqual([])
   })
 

@@ -1,11 +1,12 @@
 /** What each request channel answers. */
-import type { ChatSeatsView } from '../chat-seats'
+
 import type { ChatFolder, ChatListItem, ChatListPage, FolderListView } from '../library'
-import type { ModelCatalogView } from '../model-catalog-view'
 import type { MaterialsRejected, MaterialView } from '../question/materials'
 import type { AnswerImages } from '../question/sources'
 import type { QuestionView } from '../question/view'
-import type { SeatVendor } from '../seat-providers'
+import type { ChatSeatsView } from '../seats/chat-seats'
+import type { ModelCatalogView } from '../seats/model-catalog-view'
+import type { SeatVendor } from '../seats/seat-providers'
 import type { ClearResult, ExportResult, SyncView } from './answers'
 
 export type PickedFile = {
@@ -16,7 +17,7 @@ export type PickedFile = {
   readonly directory: boolean
 }
 
-export type PickedAttachments = {
+type PickedAttachments = {
   readonly canceled: boolean
   readonly paths: readonly string[]
   /** Only when sizes were asked for; in the order of `paths`. */
@@ -30,7 +31,7 @@ export type SystemIdentity = {
   readonly appBuild: string
 }
 
-export type KeySource = 'byok' | 'blocked'
+type KeySource = 'byok' | 'blocked'
 
 export type AgentKeyStatus = {
   readonly source: 'byok'

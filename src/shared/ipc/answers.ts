@@ -45,7 +45,7 @@ export type SyncView = z.output<typeof syncViewSchema>
 const shortCode = z.string().regex(/^[a-z0-9_]{1,48}$/)
 
 /** A question that an export left out, or could not read whole. */
-export const listedRecordSchema = z.strictObject({
+const listedRecordSchema = z.strictObject({
   idHash: z.string().regex(/^[0-9a-f]{16}$/),
   reason: shortCode,
 })
@@ -66,7 +66,7 @@ export const exportResultSchema = z.discriminatedUnion('status', [
 export type ExportResult = z.output<typeof exportResultSchema>
 
 /** What became of one piece of local data. */
-export const itemResultSchema = z.strictObject({
+const itemResultSchema = z.strictObject({
   id: z.string().regex(/^[A-Za-z0-9_.-]{1,64}$/),
   outcome: z.enum(['removed', 'absent', 'failed', 'kept']),
   reason: shortCode.optional(),

@@ -63,7 +63,7 @@ export const IPC_PUSH_CHANNELS = Object.freeze({
 export const REQUIRED_PUSH = 'consent.required'
 
 /** Every push that the window can listen to. */
-export const WINDOW_PUSH_CHANNELS = Object.freeze({
+const WINDOW_PUSH_CHANNELS = Object.freeze({
   ...IPC_PUSH_CHANNELS,
   consentRequired: REQUIRED_PUSH,
 } as const)

@@ -2,6 +2,7 @@
  * What the window is told about a request that failed: a text from a fixed table and, when there is one, a
  * code word. The text of the failure itself never reaches the page.
  */
+import { parseJson } from '../basics/parse-json'
 import type { Language } from '../question/vocabulary'
 
 export const IPC_USER_FAILURE_KIND = 'app.ipc-failure'
@@ -111,12 +112,7 @@ function leadingCopiedCode(message: string): string | undefined {
 }
 
 function copiedCodeOfIssues(message: string): string | undefined {
-  let issues: unknown
-  try {
-    issues = JSON.parse(message)
-  } catch {
-    return undefined
-  }
+  const issues = parseJson(message)
   if (!Array.isArray(issues)) return undefined
   for (const issue of issues) {
     const code = leadingCopiedCode(errorProperty(issue, 'message') ?? '')

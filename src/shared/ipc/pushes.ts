@@ -1,8 +1,9 @@
 /** What each push channel carries. */
-import type { ModelCatalogView } from '../model-catalog-view'
+
 import type { ChatEventEnvelope, DraftFrame, WaitingFrame } from '../question/events'
 import type { QuestionView } from '../question/view'
-import type { SeatVendor } from '../seat-providers'
+import type { ModelCatalogView } from '../seats/model-catalog-view'
+import type { SeatVendor } from '../seats/seat-providers'
 
 export type IpcPushes = {
   'modelCatalog.updated': ModelCatalogView

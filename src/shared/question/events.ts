@@ -1,5 +1,5 @@
 /** What a running question tells while it runs. Times are milliseconds since the epoch. */
-import type { SeatFailureCause } from '../seat-failure-detail'
+import type { SeatFailureCause } from '../seats/seat-failure-detail'
 import type { Summary } from './answer/first-answer'
 import type { SourceFetchStatus } from './sources'
 import type { AnswerPhase, InterjectionMode, OutcomeStatus, SeatPhase, SeatSlot } from './vocabulary'

@@ -1,5 +1,5 @@
 /** What a seat reports about itself; kept per call and per slot. */
-import type { SeatVendor } from '../seat-providers'
+import type { SeatVendor } from '../seats/seat-providers'
 import type { SeatSlot } from './vocabulary'
 
 /** What a seat may do beside answering. */

@@ -102,7 +102,7 @@ export type AutoState = {
 }
 
 /** A synthesis that was set aside because its inputs changed. */
-export type SupersededSynthesis = {
+type SupersededSynthesis = {
   readonly synthesis: DeepSynthesis | null
   readonly reviews: readonly SynthesisReview[]
   readonly inputKey?: string

@@ -1,5 +1,5 @@
 /** One question as it is saved, and as the window is shown it. */
-import type { SeatModelFallback, SeatProvider } from '../seat-providers'
+import type { SeatModelFallback, SeatProvider } from '../seats/seat-providers'
 import type { ChatBudget } from './budget'
 import type { SeatIdentity } from './identity'
 import type { MaterialView } from './materials'

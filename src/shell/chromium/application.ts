@@ -19,7 +19,7 @@ export type ApplicationPorts = {
   hasWindows(): boolean
 }
 
-export type Application = {
+type Application = {
   readonly app: ShellApp
   /** Raises an event of the application for the parts of the shell that notice it. */
   raise<Name extends keyof ShellAppEvents>(name: Name, ...details: ShellAppEvents[Name]): void

@@ -35,7 +35,7 @@ export type CloudSession = {
   zoneReady: boolean
 }
 
-export type ExchangeContext = {
+type ExchangeContext = {
   readonly options: SyncEngineOptions
   readonly port: CloudPort
   readonly local: LocalRecords

@@ -9,7 +9,7 @@ export type SyncCycleStatus =
   'ok' | 'disabled' | 'busy' | 'backoff' | 'noAccount' | 'accountChanged' | 'error' | HaltStatus
 
 /** What a cycle found or did about the zone's generation. */
-export type PurgeReport = {
+type PurgeReport = {
   readonly action: 'held' | 'sync' | 'joined' | 'paused' | 'purged' | 'remotePurged' | 'created'
   readonly epoch: number
   readonly why?: string

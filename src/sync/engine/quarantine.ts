@@ -11,7 +11,7 @@ import type { QuarantineRow } from './snapshot'
 export const DEFAULT_QUARANTINE_LIMIT = 1000
 
 /** `since` is the cycle in which a pull last saw the record; 0 for an entry restored from a snapshot. */
-export type QuarantineEntry = QuarantineRow & { readonly since: number }
+type QuarantineEntry = QuarantineRow & { readonly since: number }
 
 /** By reference text. */
 export type QuarantineTable = ReadonlyMap<string, QuarantineEntry>
@@ -26,7 +26,7 @@ export type Delivery = {
 
 type ScreenRules = { readonly nowMs: number; readonly cycle: number; readonly limit: number }
 
-export type Screened = {
+type Screened = {
   readonly batch: RecordBatch
   readonly table: QuarantineTable
   /** Names for which the table had no room. */

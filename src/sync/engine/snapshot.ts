@@ -1,6 +1,6 @@
 /** What the engine keeps between runs, inside the sidecar, and the check that it passes before it is restored. */
 import { z } from 'zod'
-import { isRecord } from '../../shared/is-record'
+import { isRecord } from '../../shared/basics/is-record'
 import { nameProblem } from '../records/diagnostics'
 import { isQuarantineReason, type QuarantineReason } from '../records/inbound-rules'
 
@@ -92,7 +92,7 @@ export function validMark(value: unknown): value is PurgeMark {
   return fits(purgeMark, value)
 }
 
-export function isPurgeSnapshot(value: unknown): value is PurgeSnapshot {
+function isPurgeSnapshot(value: unknown): value is PurgeSnapshot {
   return fits(purgeSnapshot, value)
 }
 

@@ -2,7 +2,7 @@
  * The supervisor of the cloud helper: starts it at the first request, sends one request at a time, and starts
  * another at a later request when it died. It retries nothing and never waits for a back-off.
  */
-import { type After, afterMs } from '../../core/seats/call/wait'
+import { type After, afterMs } from '../../core/tasks/after'
 import { CloudError, StaleClearGenerationError } from '../protocol/cloud-error'
 import { type HelperOp, isClearGeneration, type JsonObject } from '../protocol/messages'
 import {

@@ -8,7 +8,7 @@ import { Socket } from 'node:net'
 import { join } from 'node:path'
 import type { Duplex } from 'node:stream'
 import { z } from 'zod'
-import { isRecord } from '../../shared/is-record'
+import { isRecord } from '../../shared/basics/is-record'
 import type { HelperChild, HelperStreams, SpawnHelper } from './helper-child'
 
 type Role = keyof HelperStreams
@@ -40,7 +40,7 @@ export function resolveInProcessHelperPath(resourcesPath: string | undefined): s
 }
 
 /** Starts one run of the library at that path. */
-export type NativeStarter = (path: string) => HelperStreams
+type NativeStarter = (path: string) => HelperStreams
 
 export function nativeStarter(replaced: Partial<NativeAccess> = {}): NativeStarter {
   const access = { ...systemAccess, ...replaced }
@@ -92,7 +92,7 @@ function streamsOf(descriptors: Readonly<Record<Role, number>>, access: NativeAc
   }
 }
 
-export class InProcessChild extends EventEmitter implements HelperChild {
+class InProcessChild extends EventEmitter implements HelperChild {
   readonly pid = process.pid
   readonly stdin: HelperStreams['stdin']
   readonly stdout: HelperStreams['stdout']

@@ -1,5 +1,5 @@
 /** What the parts of the helper's supervisor share. */
-import type { After } from '../../core/seats/call/wait'
+import type { After } from '../../core/tasks/after'
 import type { Timing } from './timing'
 
 /** For diagnostics; never reset. */

@@ -4,7 +4,7 @@
  */
 
 import { settledWithin, sleepOn } from '../../core/chat/engine/runner/waiting'
-import { afterMs } from '../../core/seats/call/wait'
+import { afterMs } from '../../core/tasks/after'
 import { SYNC_ENABLED_SETTING_KEY } from '../../shared/settings'
 import { errorKindOf } from '../error-kind'
 import { neverThrowing } from '../log'
@@ -19,7 +19,7 @@ import { UNAVAILABLE_REASONS } from './unavailable'
 const INITIAL_CLEAR_GENERATION = 0
 const HOST_STOP_TIMEOUT_MS = 10_000
 
-export type BridgedHost = {
+type BridgedHost = {
   /** May throw or reject. */
   setEnabled(on: boolean): unknown
   dispose(): Promise<void>

@@ -3,7 +3,7 @@ import type { SyncCycleOutcome } from '../engine/outcome'
 import type { SyncLog } from '../log'
 import type { SyncHostStatus } from './host-types'
 
-export type CycleRecord = Pick<SyncHostStatus, 'last' | 'needsUpdate' | 'errorKind' | 'lastOkAtMs'>
+type CycleRecord = Pick<SyncHostStatus, 'last' | 'needsUpdate' | 'errorKind' | 'lastOkAtMs'>
 
 export const NO_CYCLE_YET: CycleRecord = { last: null, needsUpdate: false, errorKind: null, lastOkAtMs: null }
 

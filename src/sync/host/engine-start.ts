@@ -13,8 +13,15 @@ import type { SyncMetaEntry } from './sidecar/meta-format'
 
 type HostOptions = Pick<SyncEngineOptions, 'clock' | 'isHeld' | 'onApply' | 'onCheckpoint'>
 
+type StartState = {
+  readonly state: SyncState
+  /** Questions whose last write never reached the sidecar, as after a crash between the two. */
+  readonly unrecorded: ReadonlySet<string>
+}
+
 /** Questions that are saved or deleted between the steps are read again: the answer fits the sidecar as it is then. */
-export function* buildState({ meta: { data }, library, log }: SyncHostDeps): Steps<SyncState> {
+export function* buildState({ meta: { data }, library, log }: SyncHostDeps): Steps<StartState> {
+  const unrecorded = new Set<string>()
   const conversations: StateDraft['conversations'] = new Map()
   const bodies: StateDraft['bodies'] = new Map()
   const loaded = new Set<SyncMetaEntry>()
@@ -28,12 +35,14 @@ export function* buildState({ meta: { data }, library, log }: SyncHostDeps): Ste
       if (conversation === null) continue
       conversations.set(questionId, conversation)
       const view = conversation.deleted || entry.revision === 0 ? null : library.read(questionId)
+      if (view !== null && view.updatedAt > conversation.updatedAt) unrecorded.add(questionId)
       const viewJSON = view === null ? null : outgoingText(view, log)
       if (viewJSON === null) bodies.delete(questionId)
       else bodies.set(questionId, { conversationId: questionId, revision: entry.revision, viewJSON })
     }
   }
-  return { folders: new Map(storedFolders(data).map((folder) => [folder.id, folder])), conversations, bodies }
+  const folders = new Map(storedFolders(data).map((folder) => [folder.id, folder]))
+  return { state: { folders, conversations, bodies }, unrecorded }
 }
 
 /** A stored snapshot that the engine refuses costs a full pull and the stored queue. */

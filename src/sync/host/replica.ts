@@ -3,7 +3,7 @@
  * of questions and folders. It decides what is read and written; the host decides when.
  */
 import { runInSlices, type Steps } from '../../core/tasks/steps'
-import { isRecord } from '../../shared/is-record'
+import { isRecord } from '../../shared/basics/is-record'
 import { HybridClock, Stamp } from '../../shared/stamps'
 import type { AppliedPage } from '../engine/options'
 import type { SyncEngine } from '../engine/sync-engine'
@@ -175,7 +175,8 @@ export class Replica {
     } catch (error) {
       this.deps.log('sync texts not re-projected', failureOf(error))
     }
-    const engine = makeEngine(this.deps, yield* buildState(this.deps), {
+    const { state, unrecorded } = yield* buildState(this.deps)
+    const engine = makeEngine(this.deps, state, {
       clock: this.clock,
       isHeld: (key) => this.changes.isHeld(key.slice('C/'.length)),
       onApply: (page) => this.applyPage(page),
@@ -187,6 +188,11 @@ export class Replica {
     for (const { id, deleted } of yield* storedConversations(this.deps.meta.data)) {
       if (deleted) this.inbound.pendingRemovals.add(id)
     }
+    for (const questionId of unrecorded) {
+      yield
+      const view = this.deps.library.read(questionId)
+      if (view !== null) this.changes.track(view)
+    }
     return engine
   }
 
@@ -194,8 +200,18 @@ export class Replica {
     this.applyingPage = true
     try {
       this.inboundStale = !(await applyCloudChange(this.inbound, page))
+      // The save at the end of the cycle makes it last.
+      await runInSlices(this.outrankOlderCopies(page))
     } finally {
       this.applyingPage = false
+    }
+  }
+
+  private *outrankOlderCopies({ state, report }: AppliedPage): Steps<void> {
+    for (const { kind, id } of report.accepted) {
+      yield
+      const body = kind === 'body' ? state.bodies.get(id) : undefined
+      if (body !== undefined) this.changes.outrank(body)
     }
   }
 

@@ -1,13 +1,12 @@
 /** When the host works: the one timer of its cycles, and the work that its stop has to wait for. */
 
-import type { After } from '../../core/seats/call/wait'
+import { type After, afterMsInBackground } from '../../core/tasks/after'
 import type { Steps } from '../../core/tasks/steps'
 
-/** Does not keep the process alive. */
-const afterInBackground: After = (ms, action) => {
-  const timer = setTimeout(action, ms).unref()
-  return () => clearTimeout(timer)
-}
+/** A timer that is set for longer fires at once, and the cloud may ask for any wait. */
+const LONGEST_TIMER_MS = 2 ** 31 - 1
+
+const afterAtMostLongest: After = (ms, action) => afterMsInBackground(Math.min(ms, LONGEST_TIMER_MS), action)
 
 export class CycleTimer {
   private armed: { readonly dueAt: number; readonly cancel: () => void } | null = null
@@ -15,7 +14,7 @@ export class CycleTimer {
   constructor(
     private readonly run: () => void,
     private readonly nowMs: () => number,
-    private readonly after: After = afterInBackground,
+    private readonly after: After = afterAtMostLongest,
   ) {}
 
   /** Never delays a run that is due earlier. */

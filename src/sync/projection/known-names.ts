@@ -1,6 +1,6 @@
 /// <reference lib="es2024.string" />
 /** The names of a question's attached files, in every spelling in which its texts may hold them. */
-import { isRecord } from '../../shared/is-record'
+import { isRecord } from '../../shared/basics/is-record'
 import {
   isSmallerNumber,
   type Language,
@@ -15,12 +15,12 @@ import {
 export type KnownName = { readonly n: string; readonly left: boolean; readonly right: boolean }
 
 /** By spelling. */
-export type Names = ReadonlyMap<string, KnownName>
+type Names = ReadonlyMap<string, KnownName>
 
 export type NameScope = { readonly names: Names; readonly language: Language }
 
 /** `outer` holds every name of the view; each of `versions` only those of that version's snapshot. */
-export type ViewNames = { readonly outer: NameScope; readonly versions: readonly NameScope[] }
+type ViewNames = { readonly outer: NameScope; readonly versions: readonly NameScope[] }
 
 /** A shorter name would be found in ordinary words. */
 const MIN_CODE_POINTS = 4

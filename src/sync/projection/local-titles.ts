@@ -1,5 +1,5 @@
 /** A view that comes back from the cloud gets the real titles of the materials that this computer knows. */
-import { isRecord } from '../../shared/is-record'
+import { isRecord } from '../../shared/basics/is-record'
 import { PLACEHOLDER_SHAPE, retitled, titledMaterials } from './placeholders'
 
 /** Changes neither view. Names that were replaced inside other texts stay replaced. */

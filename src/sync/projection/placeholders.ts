@@ -1,5 +1,5 @@
 /** What stands in the cloud where a view has the name of an attached file. */
-import { isRecord } from '../../shared/is-record'
+import { isRecord } from '../../shared/basics/is-record'
 
 export type Fields = Readonly<Record<string, unknown>>
 export type Language = 'en' | 'zh'
@@ -34,11 +34,7 @@ export function listIn(value: unknown, key: string): readonly unknown[] {
   return Array.isArray(list) ? list : []
 }
 
-export type Retitle = (
-  material: Fields & { readonly title: string },
-  index: number,
-  snapshot: Fields,
-) => string
+type Retitle = (material: Fields & { readonly title: string }, index: number, snapshot: Fields) => string
 
 /** The view with new titles for the materials of its snapshot and of its versions' snapshots. Shares the rest. */
 export function retitled<View extends object>(view: View, retitle: Retitle): View {

@@ -3,7 +3,7 @@
  * The privacy projection: all of a question that may leave this computer. It keeps only listed members, and
  * holds neither the names of attached files nor references to keys. Projecting a projection changes nothing.
  */
-import { isRecord } from '../../shared/is-record'
+import { isRecord } from '../../shared/basics/is-record'
 import { checkDepth } from './depth'
 import { knownNames, type NameScope, wellFormedNames } from './known-names'
 import { languageOf, materialNumber, placeholder, retitled, titledMaterials } from './placeholders'

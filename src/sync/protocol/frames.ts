@@ -2,9 +2,7 @@
 import type { Steps } from '../../core/tasks/steps'
 import { CloudError } from './cloud-error'
 import type { CloudRecord, CloudRecordRef } from './cloud-record'
-import { MAX_FETCH_REFS, MAX_PUSH_FRAME_BYTES, MAX_PUSH_RECORDS, PUSH_FRAME_OVERHEAD_BYTES } from './limits'
-
-const ROOM_BYTES = MAX_PUSH_FRAME_BYTES - PUSH_FRAME_OVERHEAD_BYTES
+import { MAX_FETCH_REFS, MAX_PUSH_RECORDS, MAX_RECORD_WIRE_BYTES } from './limits'
 
 /** Throws "frameTooLarge" for a record that fits no frame. In steps, since hundreds of bodies are measured. */
 export function* splitPushRecords(records: readonly CloudRecord[]): Steps<CloudRecord[][]> {
@@ -13,8 +11,8 @@ export function* splitPushRecords(records: readonly CloudRecord[]): Steps<CloudR
   let used = 0
   for (const record of records) {
     const size = Buffer.byteLength(JSON.stringify(record))
-    if (size > ROOM_BYTES) throw new CloudError('serverError', 'frameTooLarge')
-    if (frame.length === MAX_PUSH_RECORDS || used + size > ROOM_BYTES) {
+    if (size > MAX_RECORD_WIRE_BYTES) throw new CloudError('serverError', 'frameTooLarge')
+    if (frame.length === MAX_PUSH_RECORDS || used + size > MAX_RECORD_WIRE_BYTES) {
       frames.push(frame)
       frame = []
       used = 0

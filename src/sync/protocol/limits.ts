@@ -8,4 +8,6 @@ export const MAX_PUSH_FRAME_BYTES = 1_048_576
 export const MAX_PUSH_RECORDS = 100
 export const MAX_FETCH_REFS = 8
 /** The longest push request that holds no record. */
-export const PUSH_FRAME_OVERHEAD_BYTES = 178
+const PUSH_FRAME_OVERHEAD_BYTES = 178
+/** A record must fit into one push frame. */
+export const MAX_RECORD_WIRE_BYTES = MAX_PUSH_FRAME_BYTES - PUSH_FRAME_OVERHEAD_BYTES

@@ -2,7 +2,7 @@
 
 const LINE_FEED = 0x0a
 
-export type SplitEvent = { readonly type: 'line'; readonly line: string } | { readonly type: 'oversize' }
+type SplitEvent = { readonly type: 'line'; readonly line: string } | { readonly type: 'oversize' }
 
 export class LineSplitter {
   private parts: Buffer[] = []

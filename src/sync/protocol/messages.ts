@@ -1,7 +1,9 @@
 /// <reference lib="es2024.string" />
 /** The lines that pass between the application and the cloud helper: one JSON object each. */
+
 import { z } from 'zod'
-import { isRecord } from '../../shared/is-record'
+import { isRecord } from '../../shared/basics/is-record'
+import { parseJson } from '../../shared/basics/parse-json'
 import { CloudError, HELPER_ERROR_KINDS } from './cloud-error'
 import { MAX_ID_BYTES, MAX_LINE_BYTES, MAX_MESSAGE_BYTES, PROTOCOL_VERSION } from './limits'
 
@@ -37,7 +39,7 @@ const replyErrorSchema = z.object({
   retryAfterMs: z.int().nonnegative().optional(),
 })
 
-export type HelperHello = z.output<typeof helloSchema>
+type HelperHello = z.output<typeof helloSchema>
 export type HelperReplyError = z.output<typeof replyErrorSchema>
 
 export type HelperReply = { readonly id: string; readonly clearGeneration: number } & (
@@ -78,12 +80,8 @@ function wellFormed(_key: string, value: unknown): unknown {
 
 /** Never throws. */
 export function parseLine(line: string): ParsedLine {
-  let message: unknown
-  try {
-    message = JSON.parse(line)
-  } catch {
-    return malformed('notJson')
-  }
+  const message = parseJson(line)
+  if (message === undefined) return malformed('notJson')
   if (!isRecord(message)) return malformed('notObject')
   if (message.type !== 'hello') return readReply(message)
   const hello = helloSchema.safeParse(message)

@@ -1,6 +1,6 @@
 /** What the result of each operation must look like. */
 import { z } from 'zod'
-import { isRecord } from '../../shared/is-record'
+import { isRecord } from '../../shared/basics/is-record'
 import { CloudError } from './cloud-error'
 import { ACCOUNT_STATES } from './cloud-port'
 import type { CloudRecord } from './cloud-record'

@@ -8,7 +8,7 @@ export const PURGE_CHOICES = ['keepAndReupload', 'clearLocal', 'turnOff'] as con
 type PurgeChoice = (typeof PURGE_CHOICES)[number]
 export const DEFAULT_PURGE_CHOICE: PurgeChoice = 'keepAndReupload'
 
-export const REMOTE_PURGE_STEPS = [
+const REMOTE_PURGE_STEPS = [
   'cancelInFlight',
   'discardUnsynced',
   'clearDataset',
@@ -53,7 +53,7 @@ export type CycleDecision =
   | { readonly kind: 'resumePurge'; readonly pending: Required<PurgeMark> }
   | { readonly kind: 'voidPurge'; readonly next: PurgeState }
 
-export type ChoicePlan =
+type ChoicePlan =
   | { readonly kind: 'refused'; readonly why: 'notPaused' | 'unknownChoice' }
   | { readonly kind: 'clearLocal' }
   | { readonly kind: 'turnOff' }

@@ -1,5 +1,7 @@
 /** What a question's view must look like before it is uploaded, and before a pulled one is taken. */
-import { isRecord } from '../../shared/is-record'
+
+import { isRecord } from '../../shared/basics/is-record'
+import { parseJson } from '../../shared/basics/parse-json'
 import type { QuestionBody } from './state'
 
 type ViewDocument = Readonly<Record<string, unknown>>
@@ -21,16 +23,6 @@ type BodyVerdict =
 
 const EVENT_SEQ_EPOCH = /^[0-9a-f]{12,32}$/
 
-/** Undefined for a text that is not JSON. */
-export function parseViewText(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    // The parser's message quotes the text, and so must go no further.
-    return undefined
-  }
-}
-
 export function shapeProblem(document: ViewDocument, revision?: number): ShapeProblem | null {
   const { persistFormat, eventSeq, eventSeqEpoch } = document
   if (persistFormat !== 1) return 'missingPersistFormat'
@@ -45,13 +37,13 @@ export function shapeProblem(document: ViewDocument, revision?: number): ShapePr
 export function outgoingBodyProblem(
   body: Pick<QuestionBody, 'viewJSON' | 'revision'>,
 ): 'unparseable' | ShapeProblem | null {
-  const view = parseViewText(body.viewJSON)
+  const view = parseJson(body.viewJSON)
   return isRecord(view) ? shapeProblem(view, body.revision) : 'unparseable'
 }
 
 /** The inbound gate. A running question is refused, since nothing on this device could ever finish it. */
 export function acceptBody(text: string, revision: number): BodyVerdict {
-  const view = parseViewText(text)
+  const view = parseJson(text)
   if (!isRecord(view)) return { ok: false, reason: 'unparseable' }
   const problem = shapeProblem(view, revision)
   if (problem !== null) return { ok: false, reason: problem }

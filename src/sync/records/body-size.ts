@@ -1,17 +1,16 @@
 /** A body on its way out: projected once more, whatever text it holds, and measured against the limits. */
-import { isRecord } from '../../shared/is-record'
+
+import { isRecord } from '../../shared/basics/is-record'
+import { parseJson } from '../../shared/basics/parse-json'
 import { errorKindOf } from '../error-kind'
 import { projectForSync } from '../projection/project'
 import type { CloudRecord } from '../protocol/cloud-record'
-import { MAX_PUSH_FRAME_BYTES, PUSH_FRAME_OVERHEAD_BYTES } from '../protocol/limits'
-import { parseViewText } from './body-gates'
+import { MAX_RECORD_WIRE_BYTES } from '../protocol/limits'
 import { canonicalStringify } from './canonical-json'
 import type { QuestionBody } from './state'
 import { bodyEnvelope } from './wire'
 
 export const DEFAULT_VIEWJSON_ASSET_THRESHOLD_BYTES = 700 * 1024
-/** A record must fit into one push frame. */
-export const MAX_RECORD_WIRE_BYTES = MAX_PUSH_FRAME_BYTES - PUSH_FRAME_OVERHEAD_BYTES
 
 export type MappingOptions = { readonly assetThresholdBytes?: number }
 
@@ -39,7 +38,7 @@ export class ProjectionFailedError extends Error {
 
 /** A text that is no JSON object is passed on as it stands: the outgoing gate refuses it. */
 export function projectedViewText(text: string): string {
-  const view = parseViewText(text)
+  const view = parseJson(text)
   if (!isRecord(view)) return text
   try {
     return canonicalStringify(projectForSync(view))

@@ -1,5 +1,5 @@
 /** JSON in the one form that every device writes: equal data gives equal text, and so an equal hash. */
-import { isRecord } from '../../shared/is-record'
+import { isRecord } from '../../shared/basics/is-record'
 
 /** Members in the order of their keys' UTF-16 code units, and no white space: RFC 8785. */
 export function canonicalStringify(value: unknown): string {

@@ -5,8 +5,8 @@ import type { CloudRecord, CloudRecordRef } from '../protocol/cloud-record'
 import { EPOCH_REASONS, type EpochReason, isGeneration } from '../protocol/zones'
 
 export const EPOCH_META_TYPE = 'EpochMeta'
-export const EPOCH_META_NAME = 'epoch-meta'
-export const EPOCH_META_SCHEMA_VERSION = 1
+const EPOCH_META_NAME = 'epoch-meta'
+const EPOCH_META_SCHEMA_VERSION = 1
 
 export type EpochMetaVerdict =
   | { readonly status: 'valid'; readonly epoch: number; readonly reason: EpochReason }

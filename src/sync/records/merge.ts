@@ -15,13 +15,13 @@ import {
   type SyncState,
 } from './state'
 
-export type MergeContext = {
+type MergeContext = {
   readonly isOwnedLocally: (questionId: string) => boolean
   readonly clock: HybridClock
   readonly nowMs: number
 }
 
-export type MergeAction = {
+type MergeAction = {
   readonly kind: 'folder' | 'conversation' | 'body'
   readonly id: string
   readonly action: 'inserted' | 'updated' | 'tombstoned' | 'released'

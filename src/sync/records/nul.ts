@@ -1,7 +1,8 @@
 /** Finds the NUL character, which no record may carry in either direction. */
-import { isRecord } from '../../shared/is-record'
+
+import { isRecord } from '../../shared/basics/is-record'
+import { parseJson } from '../../shared/basics/parse-json'
 import type { CloudRecord } from '../protocol/cloud-record'
-import { parseViewText } from './body-gates'
 import type { Conversation, Folder, QuestionBody } from './state'
 
 const NUL = '\0'
@@ -21,7 +22,7 @@ export function containsNul(value: unknown): boolean {
 }
 
 export function viewTextHasNul(text: string): boolean {
-  return text.includes(NUL) || (text.includes(ESCAPED_NUL) && containsNul(parseViewText(text)))
+  return text.includes(NUL) || (text.includes(ESCAPED_NUL) && containsNul(parseJson(text)))
 }
 
 export function folderHasNul(folder: Folder): boolean {

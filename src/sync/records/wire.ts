@@ -9,7 +9,7 @@ import { type Conversation, type Folder, isRecordType, type QuestionBody, type R
 
 export const SCHEMA_VERSION = 1
 
-export type WireObject = Readonly<Record<string, unknown>>
+type WireObject = Readonly<Record<string, unknown>>
 
 export type ReadRecord =
   | { readonly ok: true; readonly kind: 'Folder'; readonly folder: Folder }

@@ -1,9 +1,9 @@
 /** The world outside the application, played: scripted seats behind every vendor, and their pages on the sites. */
 import type { WindowBridge } from '../../../src/shared/ipc/window-bridge'
 import { LANGUAGES } from '../../../src/shared/question/vocabulary'
-import type { SeatVendor } from '../../../src/shared/seat-providers'
-import { articlePage, startSites } from '../sites'
-import { startVendors } from '../vendors'
+import type { SeatVendor } from '../../../src/shared/seats/seat-providers'
+import { articlePage, startSites } from '../servers/sites'
+import { startVendors } from '../servers/vendors'
 import { Script, type Staging } from './seats'
 import { storyIn } from './story'
 

@@ -31,7 +31,8 @@ export function storyIn(language: Language) {
     quote,
     text: `${quote} ${rest}`,
   })
-  const point = (heading: string, text: string) => ({ heading, text })
+  // A point's text runs on in the line of its heading, which therefore closes as a sentence does.
+  const point = (heading: string, text: string) => ({ heading: `${heading}${say('.', '。')}`, text })
 
   const pages = [
     page(

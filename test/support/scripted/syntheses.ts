@@ -10,7 +10,7 @@ export function synthesis(asked: Asked, story: Story, revised = false) {
   const flowText = `${revised ? say('In older homes: ', '就老住宅而言，') : ''}${points.flow.text}${cite(0)}`
   const contested = asked.checked?.some(({ mark }) => mark === 'disputed') === true
   const paragraph = (heading: string, text: string, { claimIds, sourceIds }: typeof flow) => ({
-    text: `# ${heading}\n\n${text}`,
+    text: `# ${heading.slice(0, -1)}\n\n${text}`,
     claimIds,
     sourceIds,
     correctionOf: [],
@@ -61,7 +61,7 @@ export function synthesis(asked: Asked, story: Story, revised = false) {
       ],
       risks: [
         {
-          title: say('The pipes may be too narrow', '管道可能太细'),
+          title: say('The pipes may be too narrow.', '管道可能太细。'),
           text: say('New pipes mean lifting floors.', '更换管道就得撬开地板。'),
           nature: 'view',
           ...restsOn(null, ['A', 6]),

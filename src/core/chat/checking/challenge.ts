@@ -11,10 +11,7 @@ import { challengeReplySchema, strengtheningReplySchema } from '../answer/reply/
 import { readReply } from '../answer/reply/read-reply'
 import { filledTexts } from '../answer/text/filled-texts'
 
-export type Challenge = Pick<
-  CrossCheckRecord,
-  'strongestInsight' | 'weakestArgument' | 'missedAngles' | 'mergeable'
->
+type Challenge = Pick<CrossCheckRecord, 'strongestInsight' | 'weakestArgument' | 'missedAngles' | 'mergeable'>
 
 const ISSUES_SHOWN = 2
 

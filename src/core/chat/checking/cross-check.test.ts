@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest'
-import { bakeryAnswer, noted } from '../../../../test/support/organiser-desk'
-import { hasNoSupportVerdict, holdBlindVerdicts, substantiveFindings } from '../../../shared/check-verdicts'
+import { bakeryAnswer, noted } from '../../../../test/support/questions/organiser-desk'
+import {
+  hasNoSupportVerdict,
+  holdBlindVerdicts,
+  substantiveFindings,
+} from '../../../shared/rules/check-verdicts'
 import { decisionRowIds } from '../answer/first/decision-conditions'
 import { budgetFor } from '../engine/budget'
 import { parseCrossCheck } from './cross-check'

@@ -3,14 +3,14 @@
  * dropped and noted, and the rest is kept.
  */
 
-import { gravestFirst } from '../../../shared/check-verdicts'
-import { claimNature } from '../../../shared/claim-nature'
 import type { AnswerClaim } from '../../../shared/question/answer/first-answer'
 import type { ChatBudget } from '../../../shared/question/budget'
 import type { CheckFinding, CheckVerdict, CrossCheckRecord } from '../../../shared/question/checks'
 import type { Diagnostic } from '../../../shared/question/diagnostic'
 import type { SourceSupport } from '../../../shared/question/sources'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
+import { gravestFirst } from '../../../shared/rules/check-verdicts'
+import { claimNature } from '../../../shared/rules/claim-nature'
 import { crossCheckReplySchema } from '../answer/reply/cross-check'
 import { invalidReply } from '../answer/reply/invalid-reply'
 import { readReply } from '../answer/reply/read-reply'

@@ -1,10 +1,10 @@
 /** Makes findings of what a reviewer wrote: verdicts joined with their issues, and no more issues than the tier keeps. */
 import type { z } from 'zod'
-import { GRAVITY, ISSUE_VERDICTS } from '../../../shared/check-verdicts'
 import type { ChatBudget } from '../../../shared/question/budget'
 import type { CheckFinding } from '../../../shared/question/checks'
 import type { Diagnostic } from '../../../shared/question/diagnostic'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
+import { GRAVITY, ISSUE_VERDICTS } from '../../../shared/rules/check-verdicts'
 import type { crossCheckReplySchema } from '../answer/reply/cross-check'
 
 /** Code points of a finding's summary. */

@@ -1,6 +1,5 @@
 /** Marks an answer's claims, decision rows and conclusion by the other seat's check: the gravest finding decides. */
 
-import { gravestFirst } from '../../../shared/check-verdicts'
 import type { FirstAnswer } from '../../../shared/question/answer/first-answer'
 import type {
   CheckedClaim,
@@ -11,9 +10,10 @@ import type {
   DecisionRowCheck,
 } from '../../../shared/question/checks'
 import type { ConclusionCheck } from '../../../shared/question/version-state'
+import { gravestFirst } from '../../../shared/rules/check-verdicts'
 import { decisionRowIds } from '../answer/first/decision-conditions'
 
-export const MARK_BY_VERDICT: Readonly<Record<CheckVerdict, ClaimMark>> = Object.freeze({
+const MARK_BY_VERDICT: Readonly<Record<CheckVerdict, ClaimMark>> = Object.freeze({
   supported: 'agreed',
   incorrect: 'disputed',
   unsupported: 'unsupported',

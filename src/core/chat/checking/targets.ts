@@ -1,9 +1,10 @@
 /** What a cross-check can pass a verdict on: an answer's claims, the rows of its decision section, its conclusion. */
+
+import { foldSpace } from '../../../shared/basics/fold-space'
 import type { FirstAnswer } from '../../../shared/question/answer/first-answer'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { decisionRowIds } from '../answer/first/decision-conditions'
 import { claimIds } from '../answer/first/first-answer'
-import { foldSpace } from '../answer/text/user-text'
 
 export function conclusionTargetId(slot: SeatSlot, questionVersion: number): string {
   return `${slot}.conclusion.v${questionVersion}`

@@ -2,7 +2,7 @@
  * What a question of each tier may use: time, claims, pages, the seats' own web searches. The chosen budget
  * is saved with the question, so its field names are part of the stored form.
  */
-import { ownValue } from '../../../shared/own-value'
+import { ownValue } from '../../../shared/basics/own-value'
 import type { ChatBudget, OrganizerShares } from '../../../shared/question/budget'
 import type { QuestionTier } from '../../../shared/question/vocabulary'
 

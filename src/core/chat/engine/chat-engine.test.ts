@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { QuestionRun, type RunSetup, sampleView } from '../../../../test/support/question-run'
+import { QuestionRun, type RunSetup, sampleView } from '../../../../test/support/questions/question-run'
 import { storyIn } from '../../../../test/support/scripted/story'
 import { TIER_HARD_CAP_MS } from './budget'
 

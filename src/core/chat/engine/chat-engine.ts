@@ -128,7 +128,11 @@ export class ChatEngine {
   stop(by: 'user' | 'host' = 'user'): boolean {
     const question = this.#question
     const state = question.current
-    if (!this.#loop.isRunning || question.stopRequested || state === null || state.committed) return false
+    if (!this.#loop.isRunning || question.stopRequested || state === null || state.committed) {
+      // The calls of a superseded version may outlast the run, and the host has no use for them any more.
+      if (by === 'host') question.runner.stop()
+      return false
+    }
     question.stopRequested = true
     if (question.options.autoResume === true && by === 'user')
       autoOf(state, question.now()).userStopped = true

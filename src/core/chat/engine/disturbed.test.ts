@@ -1,7 +1,7 @@
 /** Controls, failures and the clock in orders that nobody would write down: what must hold after all of them. */
 import { expect, test } from 'vitest'
 import type { Gate } from '../../../../test/support/gate'
-import { QuestionRun } from '../../../../test/support/question-run'
+import { QuestionRun } from '../../../../test/support/questions/question-run'
 import { PHASE_ORDER, QUESTION_TIERS, SEAT_SLOTS } from '../../../shared/question/vocabulary'
 
 const SEEDS = 30

@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest'
-import { QuestionRun } from '../../../../test/support/question-run'
+import { expect, test, vi } from 'vitest'
+import { QuestionRun } from '../../../../test/support/questions/question-run'
 import { storyIn } from '../../../../test/support/scripted/story'
 import type { RestoredQuestion } from './engine-options'
 import { normalizeRestored } from './restore'
@@ -44,6 +44,37 @@ test('a synthesis that was paid for is kept, although the pages are fenced anew'
   await run.engine.run()
   expect(run.calls).toEqual(['B incremental_review'])
   expect(run.view().versions[0]?.supersededSynthesis).toBeUndefined()
+})
+
+test('a synthesis is kept when the register on disk has another order, and an unread page more', async () => {
+  const run = new QuestionRun({ tier: 'deep', staging: { pages: true } })
+  run.script.hold({ phase: 'incremental_review' })
+  await run.start()
+  const records = run.engine.sourceRecords.reverse()
+  const unread = records.slice(0, 1).map((page) => ({
+    ...page,
+    sourceId: 'S9',
+    status: 'timeout' as const,
+    requestUrl: 'https://slow.example/',
+    finalUrl: null,
+  }))
+  run.restart({ records: [...unread, ...records] })
+
+  await run.engine.run()
+  expect(run.calls).toEqual(['B incremental_review'])
+})
+
+test('quotes whose test the end of the application cut are tested when the question goes on', async () => {
+  const question = `Is ${storyIn('en').pages[0].url} right?`
+  const run = new QuestionRun({ question, staging: { pages: true } })
+  vi.spyOn(run.sources, 'locateQuote').mockReturnValue(new Promise(() => {}))
+  await run.start()
+  vi.restoreAllMocks()
+  run.restart()
+
+  await run.engine.continueCheck()
+  expect(run.calls).toEqual(['A organize'])
+  expect(run.version.quoteChecks).toContainEqual(expect.objectContaining({ status: 'verbatim' }))
 })
 
 test('a message whose version never opened is answered first, and the messages count on', async () => {

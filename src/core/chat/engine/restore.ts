@@ -8,7 +8,7 @@ import { dropNotices, note } from '../version/version-state'
 import { closeAs, noteLosses, type RestoreLosses } from './closing'
 import type { RestoredQuestion } from './engine-options'
 
-export type RestoredVersions = {
+type RestoredVersions = {
   readonly snapshot: QuestionSnapshot
   readonly history: VersionState[]
   readonly current: VersionState

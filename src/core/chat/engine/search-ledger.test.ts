@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { DEEP_SEAT_SEARCH, QUICK_SEAT_SEARCH } from '../../../shared/seat-search'
+import { DEEP_SEAT_SEARCH, QUICK_SEAT_SEARCH } from '../../../shared/seats/seat-search'
 import { SearchLedger } from './search-ledger'
 
 test('a revived question starts from its searches, up to its ceiling, and its next search is above it', () => {

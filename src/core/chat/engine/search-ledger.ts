@@ -1,7 +1,8 @@
 /** The web searches that the seats of one question have made, against what the question may plan. */
+import { sumOf } from '../../../shared/basics/sum-of'
 import type { TimingReport } from '../../../shared/question/timing'
 import type { SeatPhase } from '../../../shared/question/vocabulary'
-import { phaseSearchShare, type SeatSearchLimits } from '../../../shared/seat-search'
+import { phaseSearchShare, type SeatSearchLimits } from '../../../shared/seats/seat-search'
 
 /**
  * Shared by both seats. A vendor's search is usually under way before the program sees it, so the question's
@@ -55,5 +56,5 @@ export class SearchLedger {
 
 /** The searches that a stored question has made. */
 export function seededUsed(timing?: TimingReport): number {
-  return (timing?.phases ?? []).reduce((sum, row) => sum + (row.webSearches?.length ?? 0), 0)
+  return sumOf(timing?.phases ?? [], (row) => row.webSearches?.length ?? 0)
 }

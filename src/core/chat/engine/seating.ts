@@ -3,7 +3,7 @@ import { posix } from 'node:path'
 import type { SeatAccess, SeatIdentity } from '../../../shared/question/identity'
 import type { QuestionSnapshot } from '../../../shared/question/snapshot'
 import { SEAT_SLOTS, type SeatSlot, type WebAccess } from '../../../shared/question/vocabulary'
-import type { SeatVendor } from '../../../shared/seat-providers'
+import type { SeatVendor } from '../../../shared/seats/seat-providers'
 import type { ChatSeat } from '../../seats/chat-seat'
 import type { Seats } from './runner/phase-call'
 

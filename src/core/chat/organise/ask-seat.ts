@@ -5,7 +5,7 @@ import type { SeatRequest } from '../seat-request'
 import type { OrganizeContext } from './organize-context'
 
 /** A deadline inside the window, in milliseconds since the epoch, and what is noted when it falls. */
-export type OwnDeadline = { readonly at: number; readonly cut: Diagnostic }
+type OwnDeadline = { readonly at: number; readonly cut: Diagnostic }
 
 /** What `parse` made of the reply; null when the call failed or the reply was of no use. */
 export async function askSeat<Value extends object>(

@@ -1,5 +1,9 @@
 import { expect, test } from 'vitest'
-import { bakeryAnswer, bakerySnapshot, checkedVersion } from '../../../../test/support/organiser-desk'
+import {
+  bakeryAnswer,
+  bakerySnapshot,
+  checkedVersion,
+} from '../../../../test/support/questions/organiser-desk'
 import type { VersionState } from '../../../shared/question/version-state'
 import { CHECKED, SYNTHESIS_CONTEXT } from '../answer/fixtures/checked-version'
 import { REPLIES } from '../answer/fixtures/replies'

@@ -1,9 +1,9 @@
 /** Which seat of a pair organises the answer. */
-import { ownValue } from '../../../shared/own-value'
+import { ownValue } from '../../../shared/basics/own-value'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
 
 /** The vendor whose seat organises, by both vendors' names sorted and joined by "+". No pair has one so far. */
-export const ORGANIZER_BY_PAIR: Readonly<Record<string, string>> = Object.freeze({})
+const ORGANIZER_BY_PAIR: Readonly<Record<string, string>> = Object.freeze({})
 
 export function organizerFor(
   vendors: Readonly<Record<SeatSlot, string>>,

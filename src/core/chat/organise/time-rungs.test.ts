@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { bakerySnapshot } from '../../../../test/support/organiser-desk'
+import { bakerySnapshot } from '../../../../test/support/questions/organiser-desk'
 import { budgetFor } from '../engine/budget'
 import { base } from '../prompts/requests/base'
 import { adaptRequest, RUNG_LINES } from './time-rungs'

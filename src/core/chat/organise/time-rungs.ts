@@ -11,7 +11,7 @@ export const RUNG_LINES = Object.freeze({
 })
 
 /** The words by which the window tells what each rung changed. */
-export const CHANGED = Object.freeze({
+const CHANGED = Object.freeze({
   1: ['shorter_reasoning'],
   2: ['shorter_reasoning', 'no_new_search', 'fewer_points'],
   3: ['shorter_reasoning', 'no_new_search', 'fewer_points', 'shortest_reply'],

@@ -6,7 +6,7 @@ import { DEPTH_DIMENSIONS, type DepthDimension } from '../../../shared/question/
 import type { QuestionTier } from '../../../shared/question/vocabulary'
 
 /** What a claim of each dimension carries. */
-export const DIMENSION_LINES: Readonly<Record<DepthDimension, string>> = Object.freeze({
+const DIMENSION_LINES: Readonly<Record<DepthDimension, string>> = Object.freeze({
   why: 'why — the chain of reasoning from the premises to the conclusion, each step checkable; a calculation shows its inputs, the operation and the result.',
   options:
     'options — the other options, interpretations or viewpoints, compared on explicit criteria, including the strongest case against your own conclusion and whether it overturns it.',

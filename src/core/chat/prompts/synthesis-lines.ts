@@ -3,7 +3,7 @@ import type { QuestionTier } from '../../../shared/question/vocabulary'
 import { DEPTH_LINES } from './depth-lines'
 
 /** The heads of the sections, in their order. */
-export const HEADS =
+const HEADS =
   'Insights and translation / Proposal: <its name> / Risks and the case against / Where the two seats disagree / Sequence / If only three things'
 
 function limitsOfTheBasis(whatToSay: string): string {

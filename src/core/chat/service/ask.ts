@@ -1,5 +1,7 @@
 /** A new question. It is on disk before the ask resolves, and an ask that fails leaves nothing behind. */
+
 import { realpathSync } from 'node:fs'
+import { errorClassOf } from '../../../shared/basics/error-class'
 import type { IpcInputs } from '../../../shared/ipc/inputs'
 import type { QuestionTier } from '../../../shared/question/vocabulary'
 import { errorCode } from '../../files/error-code'
@@ -48,6 +50,8 @@ export async function askQuestion(
     )
     startRun(host, live, () => live.engine.run())
     await refreshLive(host, live)
+    // That first file holds no version, and could never run again after a crash. The run has opened one meanwhile.
+    await live.writeTail
     if (neverWritten(host, live)) throw new Error(NOT_SAVED)
     forgetReadings()
     return { questionId }
@@ -113,7 +117,7 @@ async function abandonUnsaved(host: ServiceHost, { questionId, directory }: Ques
     try {
       await step()
     } catch (error) {
-      const cause = errorCode(error) ?? (error instanceof Error ? error.constructor.name : 'unknown')
+      const cause = errorCode(error) ?? errorClassOf(error)
       host.deps.log('chat unsaved question cleanup failed', { questionId, cause })
     }
   }

@@ -1,10 +1,11 @@
 /** What the window's requests ask of the chat service, and so what every guard in front of it answers like. */
-import type { ChatSeatsView } from '../../../shared/chat-seats'
+
 import type { IpcInputs } from '../../../shared/ipc/inputs'
 import type { ChatListItem, ChatListPage } from '../../../shared/library'
 import type { MaterialView } from '../../../shared/question/materials'
 import type { QuestionView } from '../../../shared/question/view'
 import type { InterjectionMode, SeatSlot } from '../../../shared/question/vocabulary'
+import type { ChatSeatsView } from '../../../shared/seats/chat-seats'
 import type { MaterialInput } from '../../materials/intake/reading'
 
 type Awaitable<Value> = Value | Promise<Value>

@@ -1,8 +1,8 @@
 import { renameSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { library } from '../../../../test/support/chat-service'
-import { settle } from '../../../../test/support/frame'
 import { Gate } from '../../../../test/support/gate'
+import { library } from '../../../../test/support/questions/chat-service'
+import { settle } from '../../../../test/support/shell/frame'
 import type { SeatFactory } from '../../seats/chat-seat'
 import { validateCommonSaved } from '../store/validation/saved-question'
 import type { ChatServiceDeps } from './deps'
@@ -90,6 +90,13 @@ test('a refused file leaves no question, and an existing one as it was', async (
   const before = onDisk(questionId)
   await expect(chat.interject(questionId, 'See this', 'soft', materials)).rejects.toMatchObject(refusal)
   expect(onDisk(questionId)).toEqual(before)
+})
+
+test('when the ask resolves, the file on disk can be taken up after a crash', async () => {
+  const { open, onDisk, script } = library()
+  script.hold({})
+  const questionId = await open().ask()
+  expect(() => validateCommonSaved(onDisk(questionId))).not.toThrow()
 })
 
 test('a failed write ends the run, and the windows are told once', async () => {

@@ -18,7 +18,7 @@ import { IndexSweep } from './upkeep/index-sweep'
 import { recoverOne } from './upkeep/recovery'
 import { removeQuestion } from './upkeep/remove'
 
-export type IndexedChatService = ChatService & {
+type IndexedChatService = ChatService & {
   /** Whether the list index is still being built. */
   readonly indexing: boolean
   /** One slice of the index's self-heal. The service drives it by itself until somebody calls this. */

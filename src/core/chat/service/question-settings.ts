@@ -1,8 +1,8 @@
 /** What the user's settings and the service's boundaries make of one question. */
 import type { ChatBudget } from '../../../shared/question/budget'
 import type { QuestionTier, WebAccess } from '../../../shared/question/vocabulary'
-import type { SeatVendor } from '../../../shared/seat-providers'
-import { type SeatSearchLimits, seatSearchLimits } from '../../../shared/seat-search'
+import type { SeatVendor } from '../../../shared/seats/seat-providers'
+import { type SeatSearchLimits, seatSearchLimits } from '../../../shared/seats/seat-search'
 import {
   API_SPEND_CAP_BY_VENDOR_SETTING_KEY,
   API_SPEND_CAP_SETTING_KEY,

@@ -5,7 +5,7 @@
  */
 import type { QuestionView } from '../../../shared/question/view'
 import { MaterialCache } from '../../materials/intake/material-cache'
-import { type After, afterMsInBackground } from '../../seats/call/wait'
+import { type After, afterMsInBackground } from '../../tasks/after'
 import type { ChatQuestionStore } from '../store/question-store'
 import { type NoteRefusal, refusalNoter } from '../store/restore/refusal-notes'
 import { localRestorePolicy, type RestorePolicy } from '../store/restore/restore-policy'

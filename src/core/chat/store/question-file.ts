@@ -1,7 +1,9 @@
 /** Where the file of a question lies, and the ways to read it. No reading throws for what is on disk. */
+
 import { closeSync, fstatSync, openSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { isRecord } from '../../../shared/is-record'
+import { isRecord } from '../../../shared/basics/is-record'
+import { parseJson } from '../../../shared/basics/parse-json'
 import type { QuestionView } from '../../../shared/question/view'
 import { errorCode } from '../../files/error-code'
 import { assertId, isChatQuestionId } from './question-id'
@@ -73,12 +75,8 @@ export function readQuestionWithStat(root: string, questionId: string): Question
 }
 
 function parseQuestion(text: string, questionId: string): QuestionReadOutcome {
-  let value: unknown
-  try {
-    value = JSON.parse(text)
-  } catch {
-    return { state: 'unreadable', errorKind: 'badJson' }
-  }
+  const value = parseJson(text)
+  if (value === undefined) return { state: 'unreadable', errorKind: 'badJson' }
   return isView(value) && value.questionId === questionId
     ? { state: 'view', view: value }
     : { state: 'unreadable', errorKind: 'badShape' }

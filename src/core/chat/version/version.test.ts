@@ -1,5 +1,10 @@
 import { describe, expect, test } from 'vitest'
-import { bakeryAnswer, bakerySnapshot, checkedVersion, noted } from '../../../../test/support/organiser-desk'
+import {
+  bakeryAnswer,
+  bakerySnapshot,
+  checkedVersion,
+  noted,
+} from '../../../../test/support/questions/organiser-desk'
 import type { DeepSynthesis } from '../../../shared/question/answer/deep-synthesis'
 import type { VersionState } from '../../../shared/question/version-state'
 import { extractUrls } from '../../../shared/web-addresses'

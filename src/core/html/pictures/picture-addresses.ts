@@ -1,5 +1,5 @@
 /** The addresses of a page's pictures: taken from its tags, told from teasers, and made absolute. */
-import { parseUrl } from '../../../shared/parse-url'
+import { parseUrl } from '../../../shared/basics/parse-url'
 import { decodeField } from '../entities'
 import type { ScannedTag } from '../tag-scanner'
 import { pathPart } from './words'

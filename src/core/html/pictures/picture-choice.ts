@@ -1,5 +1,5 @@
 /** Which pictures stand for what a page is about, and not for its site. */
-import { parseUrl } from '../../../shared/parse-url'
+import { parseUrl } from '../../../shared/basics/parse-url'
 import { PAGE_IMAGES_MAX, PLACEHOLDER_BASE } from './picture-addresses'
 import {
   beginAlike,

@@ -18,7 +18,7 @@ export type XmlStartTag = {
   readonly inner?: string
 }
 
-export type XmlRoot = XmlStartTag & { readonly namespace: string }
+type XmlRoot = XmlStartTag & { readonly namespace: string }
 
 const NAME = /<[\w:.-]+/y
 /** The closing ">", a "/", or an attribute with or without a value. */

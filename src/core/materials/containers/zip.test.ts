@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { seededRandom } from '../../../../test/support/mangle'
-import { SAMPLE_WORDS, sampleBytes } from '../../../../test/support/sample-files'
-import { type ZipMember, zipOf } from '../../../../test/support/zip'
+import { SAMPLE_WORDS, sampleBytes } from '../../../../test/support/materials/sample-files'
+import { type ZipMember, zipOf } from '../../../../test/support/materials/zip'
 import { openZip } from './zip'
 import { ZipError } from './zip-format'
 

@@ -1,8 +1,10 @@
 /** A strict reader of ZIP files held in memory. It writes nothing: member names serve only as keys. */
+
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import { constants, crc32, inflateRaw } from 'node:zlib'
-import { messageOf } from '../../../shared/message-of'
+import { messageOf } from '../../../shared/basics/message-of'
+import { sumOf } from '../../../shared/basics/sum-of'
 import { runInSlices, type Steps } from '../../tasks/steps'
 import { readDirectory } from './zip-directory'
 import { LOCAL_HEADER, MIB, STORED, ZIP_LIMITS, type ZipEntry, ZipError, type ZipLimits } from './zip-format'
@@ -30,7 +32,7 @@ export async function openZip(bytes: Uint8Array, overrides: Partial<ZipLimits> =
   const byName = await runInSlices(indexByName(entries))
   return {
     entries,
-    totalUncompressed: entries.reduce((sum, entry) => sum + entry.size, 0),
+    totalUncompressed: sumOf(entries, (entry) => entry.size),
     names: () => new Set(byName.keys()),
     has: (name) => byName.has(name),
     entry: (name) => byName.get(name),

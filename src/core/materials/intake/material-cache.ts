@@ -1,5 +1,5 @@
 /** Recent readings, so that a file read when it was attached is not read again by the send that follows. */
-import { type After, afterMsInBackground } from '../../seats/call/wait'
+import { type After, afterMsInBackground } from '../../tasks/after'
 import type { MaterialReading } from '../material-reading'
 import type { ReadingCache } from './reading'
 

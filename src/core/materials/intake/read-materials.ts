@@ -17,7 +17,7 @@ import type { MaterialInput, MaterialInspection, MaterialReadOptions, ReadFile }
 const MATERIAL_FILE = /^M(\d+)\.(?:txt|png|p\d+\.png)$/
 const UNITS_PER_WRITE = 256 * 1024
 
-export type MaterialBatch = {
+type MaterialBatch = {
   /** One for each input, in their order. */
   readonly views: readonly MaterialView[]
   /** Those that were written. */

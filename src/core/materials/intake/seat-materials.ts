@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import type { MaterialView } from '../../../shared/question/materials'
 import { SEAT_SLOTS, type SeatSlot } from '../../../shared/question/vocabulary'
-import type { SeatProvider } from '../../../shared/seat-providers'
+import type { SeatProvider } from '../../../shared/seats/seat-providers'
 import { pictureModelAllowed } from '../../seats/pictures/picture-models'
 import { seatReadsImagesDirectly, selectSeatPictures } from '../../seats/pictures/pictures'
 import { seatMaterialBudgetTokens, seatPictureBudgetTokens } from '../../seats/vendors/context-window'
@@ -19,7 +19,7 @@ type Providers = Readonly<Record<SeatSlot, SeatProvider>>
 
 type StoredMaterial = { readonly id: string; readonly view: MaterialView; readonly text: string }
 
-export type QuestionMaterials = {
+type QuestionMaterials = {
   readonly nonce: string
   readonly directory: string
   readonly materials: readonly MaterialView[]

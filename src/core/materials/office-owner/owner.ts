@@ -6,7 +6,7 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { existsSync, mkdtempSync, rmdirSync } from 'node:fs'
 import { isAbsolute, resolve } from 'node:path'
 import { Writable } from 'node:stream'
-import { messageOf } from '../../../shared/message-of'
+import { messageOf } from '../../../shared/basics/message-of'
 import type { BoundedRunRequest, BoundedRunResult, StopDeadline } from '../tools/runners/bounded-run'
 import { CappedOutput } from '../tools/runners/capped-output'
 import { helperPath } from './helper-path'
@@ -19,7 +19,7 @@ const IPC_FOLDER_PREFIX = '/private/tmp/aqo-'
 const CONTROL_PIPE = 3
 const RECEIPT_PIPE = 4
 
-export type OfficeProcessOwner = {
+type OfficeProcessOwner = {
   /** Never rejects. Every call gives the same result. */
   start(): Promise<BoundedRunResult>
   /** A deadline can only shorten the time that is left. */

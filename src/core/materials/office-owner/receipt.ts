@@ -14,11 +14,11 @@ const WITHHELD = 'not-admitted\ndrained 18432 0 0 0\n'
 const RECEIPT = new RegExp(`^${processLine('supervisor')}${processLine('born')}(?:${EXECUTED}|${WITHHELD})$`)
 
 /** What this process knows without the helper's word. */
-export type KnownIds = { readonly helper?: number; readonly parent: number; readonly user?: number }
+type KnownIds = { readonly helper?: number; readonly parent: number; readonly user?: number }
 
 type LeafEnd = { readonly exitCode: number | null; readonly signal: string | null }
 
-export type Receipt = {
+type Receipt = {
   /** Whether its numbers are those of our helper, and of a child of that helper. */
   readonly fitsIds: boolean
   /** Null for a leaf that the helper withheld. */

@@ -1,7 +1,7 @@
 /** The forms of an attachment: as it was accepted, as it may be shown, and as a seat's turn receives it. */
 import { z } from 'zod'
 import { attachmentKindSchema } from '../../../shared/attachment-kinds'
-import { boundedText } from '../../../shared/bounded-text'
+import { boundedText } from '../../../shared/basics/bounded-text'
 import {
   type FolderManifest,
   folderManifestSchema,
@@ -16,16 +16,16 @@ const displayName = boundedText({ min: 1, max: 255 })
 const filledText = z.string().min(1)
 
 /** Why a listed file was not copied into its folder's snapshot. */
-export const folderSkipReasonSchema = z.enum(['size', 'count', 'bytes', 'unreadable'])
-export const attachmentProcessingStatusSchema = z.enum(['ready', 'extracted', 'partial', 'unavailable'])
+const folderSkipReasonSchema = z.enum(['size', 'count', 'bytes', 'unreadable'])
+const attachmentProcessingStatusSchema = z.enum(['ready', 'extracted', 'partial', 'unavailable'])
 
-export const folderCopiedFileSchema = z.strictObject({
+const folderCopiedFileSchema = z.strictObject({
   path: manifestPath,
   bytes: wholeNumber,
   sha256: digest,
 })
 
-export const folderSkippedFileSchema = z.strictObject({
+const folderSkippedFileSchema = z.strictObject({
   path: manifestPath,
   bytes: wholeNumber,
   reason: folderSkipReasonSchema,
@@ -37,7 +37,7 @@ export const folderSnapshotCopySchema = z.strictObject({
   bytes: wholeNumber,
 })
 
-export const attachmentExtractionSchema = z.strictObject({
+const attachmentExtractionSchema = z.strictObject({
   tool: z.string(),
   version: z.string(),
   status: z.enum(['partial', 'extracted']),

@@ -25,7 +25,7 @@ const NOTICE_BYTES = 200
 
 export type DocumentFormat = keyof typeof EXTRACTORS | 'heic'
 
-export type ExtractedDocument = {
+type ExtractedDocument = {
   readonly kind: 'file'
   readonly mime: 'text/plain'
   readonly bytes: Buffer

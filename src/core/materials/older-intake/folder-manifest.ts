@@ -3,7 +3,7 @@
  * size of that text, so the text must come out the same wherever it is made.
  */
 import { z } from 'zod'
-import { ownValue } from '../../../shared/own-value'
+import { ownValue } from '../../../shared/basics/own-value'
 
 const MANIFEST_LIMITS = Object.freeze({ paths: 2_000, payloadBytes: 32_768 })
 const UNSAFE_PATH = 'folder manifest path must be normalized and relative'
@@ -12,7 +12,7 @@ export const wholeNumber = z.int().min(0)
 export const manifestPath = z.string().min(1).refine(folderPathIsSafe, UNSAFE_PATH)
 
 /** How many entries were left out of the listing, by reason. */
-export const folderOmittedSchema = z.strictObject({
+const folderOmittedSchema = z.strictObject({
   credential: wholeNumber,
   ignored: wholeNumber,
   hidden: wholeNumber,
@@ -29,7 +29,7 @@ export const folderOmittedSchema = z.strictObject({
 })
 
 /** Which limits cut the walk short. */
-export const folderCutoffSchema = z.strictObject({
+const folderCutoffSchema = z.strictObject({
   fileCount: z.boolean(),
   entryBudget: z.boolean(),
   deadline: z.boolean(),

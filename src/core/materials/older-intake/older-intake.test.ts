@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { describe, expect, test } from 'vitest'
-import { sampleBytes } from '../../../../test/support/sample-files'
+import { sampleBytes } from '../../../../test/support/materials/sample-files'
 import { scratchFolder } from '../../../../test/support/scratch-folder'
 import { sha256Hex } from '../../files/sha256'
 import { withLimitations } from '../material-reading'

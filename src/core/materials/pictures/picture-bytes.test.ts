@@ -12,8 +12,8 @@ import {
   plainPng,
   pngOf,
   segment,
-} from '../../../../test/support/pictures'
-import { sampleBytes } from '../../../../test/support/sample-files'
+} from '../../../../test/support/materials/pictures'
+import { sampleBytes } from '../../../../test/support/materials/sample-files'
 import { detectedImage } from './detected-image'
 import { readExifOrientation } from './exif-orientation'
 import { sniffImage } from './sniff-image'

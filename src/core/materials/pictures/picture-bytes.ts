@@ -37,7 +37,7 @@ export function isRestart(marker: number): boolean {
   return marker >= 0xd0 && marker <= 0xd7
 }
 
-export type PngChunk = { readonly type: string; readonly data: Buffer; readonly end: number }
+type PngChunk = { readonly type: string; readonly data: Buffer; readonly end: number }
 
 /** The chunks of a PNG, up to the first that is not whole. */
 export function* pngChunks(png: Buffer): Generator<PngChunk> {
@@ -50,7 +50,7 @@ export function* pngChunks(png: Buffer): Generator<PngChunk> {
 }
 
 /** `at` is where the marker stands; `length` counts itself and may reach past the end of the bytes. */
-export type JpegSegment = { readonly marker: number; readonly at: number; readonly length: number }
+type JpegSegment = { readonly marker: number; readonly at: number; readonly length: number }
 
 /** The segments before a JPEG's first scan, up to the first thing that is no segment. */
 export function* jpegHeaderSegments(

@@ -8,7 +8,7 @@ import {
   plainPng,
   pngOf,
   segment,
-} from '../../../../test/support/pictures'
+} from '../../../../test/support/materials/pictures'
 import { judgePrimaryPictures, planOutgoing } from './picture-plan'
 import { stripImageMetadata } from './strip-metadata'
 

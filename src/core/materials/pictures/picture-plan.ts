@@ -18,9 +18,9 @@ type Prepared = Pick<OutgoingPicture, 'mediaType' | 'data'>
 type PrepareFailure = 'unreadable' | 'unsupported' | 'dimensions' | 'sanitize_failed'
 
 /** A number is the length of the picture's base64 text. */
-export type PrimaryOutcome = number | 'not_sent' | 'unreadable' | 'strip_failed'
+type PrimaryOutcome = number | 'not_sent' | 'unreadable' | 'strip_failed'
 
-export type PictureRefusal =
+type PictureRefusal =
   | 'picture_too_many'
   | 'picture_unreadable'
   | 'picture_strip_failed'

@@ -10,10 +10,12 @@ import type { OcrFailure, OcrOutcome, PictureTools } from '../tools/picture-tool
 import { checkPictureAttachment } from './decode-check'
 import { detectedImage, invalidImage } from './detected-image'
 import { IMAGE_LIMITS } from './image-limits'
+import { hasSeveralTiffPages } from './tiff-pages'
 
 export const OCR_NOTE =
   'OCR reads visible text only; non-text visual details are not interpreted and recognition can make mistakes.'
 const FIRST_FRAME_NOTE = 'Animated images: only the first frame is read.'
+const FIRST_PAGE_NOTE = 'Multi-page TIFF: only the first page is read; the other pages are unread.'
 const SEAT_COPY = 'seat.png'
 
 const OCR_FAILURE_CODES: Readonly<Record<Exclude<OcrFailure, 'recognition_failed'>, ExtractionCode>> =
@@ -36,11 +38,17 @@ export async function readChatImage(
     const copies = await makeCopies(source, deadline, tools)
     const image = await checkedSeatCopy(copies.seat, deadline, tools)
     const text = textOf(await tools.recognizeText(copies.ocr, timeLeft(deadline)))
-    const limitations = extension === 'gif' ? [OCR_NOTE, FIRST_FRAME_NOTE] : [OCR_NOTE]
+    const partial = hasSeveralTiffPages(bytes)
+    const limitations = [
+      OCR_NOTE,
+      ...(extension === 'gif' ? [FIRST_FRAME_NOTE] : []),
+      ...(partial ? [FIRST_PAGE_NOTE] : []),
+    ]
     return {
       text: text === '' ? '' : withLimitations(text, limitations),
       tool: tools.ocrTool,
       limitations,
+      ...(partial && { partial }),
       image,
     }
   })

@@ -2,15 +2,18 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp, { type Sharp } from 'sharp'
-import { expect, test } from 'vitest'
-import { plainPng } from '../../../../test/support/pictures'
-import { SAMPLE_WORDS, sampleBytes, sampleFile } from '../../../../test/support/sample-files'
+import { expect, test, vi } from 'vitest'
+import { plainPng } from '../../../../test/support/materials/pictures'
+import { SAMPLE_WORDS, sampleBytes, sampleFile } from '../../../../test/support/materials/sample-files'
 import { scratchFolder } from '../../../../test/support/scratch-folder'
 import { chatReaderTools } from '../tools'
 import { validateImageBytes } from './decode-check'
 import { detectedImage, invalidImage } from './detected-image'
 import { fitPicture, hygienePictures, IMAGE_FIT } from './fit-picture'
 import { OCR_NOTE, readChatImage } from './read-image'
+
+// A reading starts several programs, which a busy machine makes slow.
+vi.setConfig({ testTimeout: 90_000 })
 
 const tools = chatReaderTools()
 const soon = () => Date.now() + 60_000
@@ -23,11 +26,23 @@ test.each([
   ['tiff', () => lease().tiff().toBuffer()],
   ['webp', () => lease().unflatten().webp({ lossless: true }).toBuffer()],
 ])('the English and Chinese words of a %s are read', async (extension, make) => {
-  const { text, tool, image } = await readChatImage(await make(), extension, soon(), tools)
+  const { text, tool, image, limitations } = await readChatImage(await make(), extension, soon(), tools)
+  expect(limitations).toEqual([OCR_NOTE])
   expect(text).toContain(SAMPLE_WORDS.en)
   expect(text).toContain(SAMPLE_WORDS.zh.slice(0, 4))
   expect(tool).toBe(tools.ocrTool)
   expect((await sharp(image).metadata()).width).toBe((await lease().metadata()).width)
+})
+
+test('a scan of several pages does not pass for read whole', async () => {
+  const page = sampleBytes('lease.png')
+  const scan = await sharp([page, page], { join: { animated: true } })
+    .tiff()
+    .toBuffer()
+  const { text, partial } = await readChatImage(scan, 'tif', soon(), tools)
+  expect(text).toContain(SAMPLE_WORDS.en)
+  expect(text).toContain('only the first page is read')
+  expect(partial).toBe(true)
 })
 
 test('a photo gives no text, and arrives upright, inside its limit and without its metadata', async () => {

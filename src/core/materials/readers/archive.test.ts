@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { sampleBytes } from '../../../../test/support/sample-files'
-import { zipOf } from '../../../../test/support/zip'
+import { sampleBytes } from '../../../../test/support/materials/sample-files'
+import { zipOf } from '../../../../test/support/materials/zip'
 import { bodyOf, type MaterialReading } from '../material-reading'
 import { ChatReadRefusal, ExtractionError } from '../read-errors'
 import { archiveText } from './archive'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { SAMPLE_WORDS, sampleBytes } from '../../../../test/support/sample-files'
+import { SAMPLE_WORDS, sampleBytes } from '../../../../test/support/materials/sample-files'
 import { type ExtractionCode, ExtractionError } from '../read-errors'
 import { chatReaderTools } from '../tools'
 import { extractChatBinary } from './dispatch'

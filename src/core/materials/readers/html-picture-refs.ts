@@ -1,7 +1,7 @@
 /** Finds the pictures of an attached HTML file that may be read: inline ones, and files in its own folder. */
 import { basename, isAbsolute, relative, resolve } from 'node:path'
+import { ownValue } from '../../../shared/basics/own-value'
 import { chatMaterialKind } from '../../../shared/material-limits'
-import { ownValue } from '../../../shared/own-value'
 import { decodeEntitySteps } from '../../html/entities'
 import { markupTokens } from '../../html/tag-scanner'
 import { runInSlices, type Steps } from '../../tasks/steps'

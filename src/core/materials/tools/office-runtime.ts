@@ -18,8 +18,8 @@ const programIn =
     return folder && join(folder, name)
   }
 
-export const officeRuntimeDirectory = folderAt('pandoc')
+const officeRuntimeDirectory = folderAt('pandoc')
 export const officePandocCommand = programIn(officeRuntimeDirectory, 'pandoc')
 export const officePythonRoot = folderAt('python')
-export const officePythonBinDirectory = folderAt('python', 'bin')
+const officePythonBinDirectory = folderAt('python', 'bin')
 export const officePythonCommand = programIn(officePythonBinDirectory, 'python3')

@@ -1,7 +1,7 @@
 /** The deadlines of one attempt, and the one signal that ends its request. */
-import type { After } from './wait'
+import type { After } from '../../tasks/after'
 
-export type DeadlineName = 'first_byte' | 'idle' | 'total'
+type DeadlineName = 'first_byte' | 'idle' | 'total'
 
 export class AttemptWatch {
   /** The deadline that ended the attempt, if one did. */

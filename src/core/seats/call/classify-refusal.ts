@@ -1,17 +1,16 @@
 /** What a vendor's refusal means for the seat: its status and error text as a cause and a detail word. */
-import type { SeatFailureCause } from '../../../shared/seat-failure-detail'
+import type { SeatFailureCause } from '../../../shared/seats/seat-failure-detail'
 
-export type StatusCause = { readonly cause: SeatFailureCause; readonly retry: boolean }
-export type Refusal = StatusCause & { readonly detail: string }
+type StatusCause = { readonly cause: SeatFailureCause; readonly retry: boolean }
+type Refusal = StatusCause & { readonly detail: string }
 
 /** The vendor does not know the model. */
 export const MODEL_UNKNOWN_DETAIL = 'http_4xx_model_unknown'
 
-export const BILLING_BODY =
+const BILLING_BODY =
   /credit balance|insufficient[_ ](?:quota|funds|balance)|billing|exceeded your current quota|out of (?:credit|balance)|account balance/i
-export const CONTEXT_BODY =
-  /prompt is too long|context[_ ]length|maximum context|too many tokens|context window/i
-export const MODEL_BODY = /model_not_found|not_found_error|does not exist/i
+const CONTEXT_BODY = /prompt is too long|context[_ ]length|maximum context|too many tokens|context window/i
+const MODEL_BODY = /model_not_found|not_found_error|does not exist/i
 
 const BILLING_STATUSES: readonly number[] = [400, 402, 403, 429]
 

@@ -1,6 +1,6 @@
 /** The text in which a vendor says why it refuses. */
+import { type After, afterMs, resultWithin } from '../../tasks/after'
 import type { SeatTransportResponse } from '../transport/seat-transport'
-import { type After, afterMs } from './wait'
 
 /** The refusal's text; empty when it cannot be read, or not within that time. */
 export async function boundedRefusalText(
@@ -8,15 +8,9 @@ export async function boundedRefusalText(
   ms: number,
   after: After = afterMs,
 ): Promise<string> {
-  let cancel = () => {}
-  const late = new Promise<string>((resolve) => {
-    cancel = after(ms, () => resolve(''))
-  })
   try {
-    return await Promise.race([response.text(), late])
+    return (await resultWithin(ms, response.text(), after)) ?? ''
   } catch {
     return ''
-  } finally {
-    cancel()
   }
 }

@@ -3,12 +3,14 @@
  * Finds the one JSON object that a seat was asked for in what it wrote, and asks for it again, once, when it
  * does not fit.
  */
+
 import type { z } from 'zod'
-import { isRecord } from '../../../shared/is-record'
+import { isRecord } from '../../../shared/basics/is-record'
+import { parseJson } from '../../../shared/basics/parse-json'
 import { readReply } from '../../chat/answer/reply/read-reply'
 
 /** The most problems that a seat is told of. */
-export const PROBLEMS_MAX = 8
+const PROBLEMS_MAX = 8
 
 /**
  * Braces also stand in prose and code, and a parser that fails takes its time to say where: a reply with more
@@ -17,7 +19,7 @@ export const PROBLEMS_MAX = 8
 const BROKEN_OBJECTS_MAX = 1_000
 
 /** The positions of an object's opening and closing brace. */
-export type ObjectSpan = readonly [start: number, end: number]
+type ObjectSpan = readonly [start: number, end: number]
 
 /**
  * The JSON value that a reply holds: the whole text, else its first complete object that parses, else what
@@ -40,15 +42,6 @@ export function parseJsonObject(reply: string): unknown {
   const start = text.indexOf('{')
   const end = text.lastIndexOf('}')
   return start === -1 || end < start ? null : (parseJson(text.slice(start, end + 1)) ?? null)
-}
-
-/** The parsed value; undefined for a text that is not JSON. */
-export function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
 }
 
 /** The complete objects that stand in a text outside of other objects. */

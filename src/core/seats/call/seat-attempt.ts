@@ -1,6 +1,7 @@
 /** One attempt of a seat call: a request, and the reading of the vendor's stream to its end. */
 import type { SeatCallMarks } from '../../chat/engine/call-marks'
 import type { SearchLedger } from '../../chat/engine/search-ledger'
+import type { After } from '../../tasks/after'
 import { requestBody } from '../prompt/request-body'
 import { SeatFailure, toFailure } from '../seat-failure'
 import { type Progress, ReplyReader } from '../stream/reply-reader'
@@ -11,7 +12,6 @@ import { abortError, isAbort } from './abort'
 import { AttemptWatch } from './attempt-watch'
 import { classifyRefusal } from './classify-refusal'
 import { boundedRefusalText } from './refusal-text'
-import type { After } from './wait'
 
 export const DEFAULT_TIMEOUTS = Object.freeze({
   /** From the start of an attempt to the first piece of the reply. */

@@ -1,7 +1,7 @@
 /** What the vendor's own search did for one seat, by question version. */
 import type { FoundSource } from '../stream/found-sources'
 
-export const VENDOR_SOURCES_PER_VERSION = 12
+const VENDOR_SOURCES_PER_VERSION = 12
 
 export type VersionSearches = {
   readonly version: number

@@ -1,6 +1,6 @@
 /** Shows the new models: to the windows as the catalogue view, to the seats as a list of ids. */
-import type { ModelCatalogView } from '../../../shared/model-catalog-view'
-import { seatCatalogModels } from '../../../shared/static-models'
+import type { ModelCatalogView } from '../../../shared/seats/model-catalog-view'
+import { seatCatalogModels } from '../../../shared/seats/static-models'
 import { builtInIds, DISCOVERY_VENDORS, type DiscoveryVendor } from './eligible-models'
 import type { DiscoveryEntry, DiscoveryState } from './state-file'
 

@@ -1,5 +1,5 @@
 /** Which model ids of a vendor's list can be new: the rest are built in, old, dated, or made for another task. */
-import { seatCatalogModels } from '../../../shared/static-models'
+import { seatCatalogModels } from '../../../shared/seats/static-models'
 import { CEILING_VENDORS } from '../../pricing/ceiling-price'
 import { LISTED_PRICES_BY_VENDOR } from '../../pricing/price-table'
 
@@ -9,9 +9,9 @@ export type DiscoveryVendor = (typeof DISCOVERY_VENDORS)[number]
 
 type ByVendor<Value> = Readonly<Record<DiscoveryVendor, Value>>
 
-export const VALID_ID = /^[A-Za-z0-9._-]{1,128}$/
+const VALID_ID = /^[A-Za-z0-9._-]{1,128}$/
 
-export const VENDOR_ID: ByVendor<RegExp> = Object.freeze({
+const VENDOR_ID: ByVendor<RegExp> = Object.freeze({
   anthropic: /^claude-/,
   openai: /^gpt-[0-9]/,
   deepseek: /^deepseek-/,
@@ -19,9 +19,9 @@ export const VENDOR_ID: ByVendor<RegExp> = Object.freeze({
 })
 
 /** A model as it was on one day. */
-export const SNAPSHOT = /-(?:\d{8}|\d{4}-\d{2}-\d{2})$/
+const SNAPSHOT = /-(?:\d{8}|\d{4}-\d{2}-\d{2})$/
 
-export const KNOWN_OLDER_MODELS: ByVendor<readonly string[]> = Object.freeze({
+const KNOWN_OLDER_MODELS: ByVendor<readonly string[]> = Object.freeze({
   anthropic: [
     'claude-mythos-5-1',
     'claude-mythos-5',
@@ -61,7 +61,7 @@ export const KNOWN_OLDER_MODELS: ByVendor<readonly string[]> = Object.freeze({
 })
 
 /** Models whose listed price also holds for every id that begins with theirs: those are variants, not new. */
-export const PREFIX_PRICED_KEYS: ByVendor<readonly string[]> = Object.freeze({
+const PREFIX_PRICED_KEYS: ByVendor<readonly string[]> = Object.freeze({
   anthropic: prefixPricedKeys('anthropic'),
   openai: prefixPricedKeys('openai'),
   deepseek: prefixPricedKeys('deepseek'),
@@ -74,7 +74,7 @@ function prefixPricedKeys(vendor: DiscoveryVendor): readonly string[] {
     .map(([model]) => model)
 }
 
-export const OPENAI_EXCLUDED_SEGMENTS: readonly string[] = Object.freeze([
+const OPENAI_EXCLUDED_SEGMENTS: readonly string[] = Object.freeze([
   'audio',
   'realtime',
   'transcribe',
@@ -93,10 +93,10 @@ export const OPENAI_EXCLUDED_SEGMENTS: readonly string[] = Object.freeze([
   'latest',
 ])
 
-export const MOONSHOT_EXCLUDED_SEGMENTS: readonly string[] = Object.freeze(['latest'])
+const MOONSHOT_EXCLUDED_SEGMENTS: readonly string[] = Object.freeze(['latest'])
 
 /** Words that tell, between the hyphens of an id, that no seat can use the model. */
-export const EXCLUDED_SEGMENTS: ByVendor<readonly string[]> = Object.freeze({
+const EXCLUDED_SEGMENTS: ByVendor<readonly string[]> = Object.freeze({
   anthropic: [],
   openai: OPENAI_EXCLUDED_SEGMENTS,
   deepseek: [],

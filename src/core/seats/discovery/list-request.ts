@@ -1,7 +1,8 @@
 /** One request for a vendor's list of models, from the key to the new models. */
+
+import { parseJson } from '../../../shared/basics/parse-json'
+import type { After } from '../../tasks/after'
 import { isAbort } from '../call/abort'
-import { parseJson } from '../call/reply-extraction'
-import type { After } from '../call/wait'
 import { SeatFailure } from '../seat-failure'
 import { decoded } from '../stream/reply-body'
 import { ANTHROPIC_VERSION } from '../transport/direct-transport'
@@ -12,18 +13,18 @@ import { loadVendorCatalogue } from '../vendors/vendor-catalogue'
 import { builtInIds, type DiscoveryVendor } from './eligible-models'
 import { discoverNewModels, type NewModel } from './new-models'
 
-export const DISCOVERY_TIMEOUT_MS = 15_000
+const DISCOVERY_TIMEOUT_MS = 15_000
 /** In characters of the reply's text. */
-export const DISCOVERY_BODY_LIMIT = 1_048_576
+const DISCOVERY_BODY_LIMIT = 1_048_576
 
-export const PATHS: Readonly<Record<DiscoveryVendor, string>> = Object.freeze({
+const PATHS: Readonly<Record<DiscoveryVendor, string>> = Object.freeze({
   anthropic: '/v1/models?limit=1000',
   openai: '/v1/models',
   deepseek: '/models',
   moonshot: '/v1/models',
 })
 
-export type ListOutcome =
+type ListOutcome =
   | { readonly ok: true; readonly models: readonly NewModel[] }
   /** "consent": the user withdrew it while the request ran. */
   | { readonly ok: false; readonly error: 'timeout' | 'network' | 'malformed' | 'consent' }

@@ -1,5 +1,5 @@
 /** Reads the new models out of a vendor's list reply, and out of what an earlier run kept of one. */
-import { isRecord } from '../../../shared/is-record'
+import { isRecord } from '../../../shared/basics/is-record'
 import { type DiscoveryVendor, eligible } from './eligible-models'
 
 export type NewModel = { readonly id: string; readonly name: string }
@@ -7,14 +7,14 @@ export type NewModel = { readonly id: string; readonly name: string }
 type ListEntry = Readonly<Record<string, unknown>>
 
 /** A model created before 22 August 2026, UTC, is not new. */
-export const DISCOVERY_FLOOR_MS = Date.UTC(2026, 7, 22)
-export const DISCOVERY_MAX_PER_VENDOR = 5
+const DISCOVERY_FLOOR_MS = Date.UTC(2026, 7, 22)
+const DISCOVERY_MAX_PER_VENDOR = 5
 /** Of a reply; the rest is not looked at. */
-export const DISCOVERY_MAX_ENTRIES = 1_000
+const DISCOVERY_MAX_ENTRIES = 1_000
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: a name must not hold any
-export const DISPLAY_NAME = /^[^\u0000-\u001f\u007f]{1,64}$/
-export const ISO_UTC = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}(?:\.\d{1,9})?Z$/
+const DISPLAY_NAME = /^[^\u0000-\u001f\u007f]{1,64}$/
+const ISO_UTC = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}(?:\.\d{1,9})?Z$/
 
 /** Whether the vendor still offers the model to everybody who can list it. */
 export function stillOffered(vendor: DiscoveryVendor, entry: ListEntry): boolean {

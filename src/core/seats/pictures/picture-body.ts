@@ -1,7 +1,7 @@
 /** Puts the pictures of a call behind the prompt, in the form of the vendor's dialect. */
-import { isRecord } from '../../../shared/is-record'
+import { isRecord } from '../../../shared/basics/is-record'
+import { parseJson } from '../../../shared/basics/parse-json'
 import type { OutgoingPicture } from '../../materials/picture-plan-types'
-import { parseJson } from '../call/reply-extraction'
 import { picturesLines } from '../prompt/render-request'
 import { DIRECT_MAX_BODY_BYTES, SeatBridgeError } from '../transport/seat-transport'
 import type { VendorDialect } from '../vendors/vendor-catalogue'

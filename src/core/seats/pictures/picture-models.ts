@@ -1,5 +1,5 @@
 /** Which models are sent pictures: every model of two vendors, unless it refused them a short while ago. */
-import { ownValue } from '../../../shared/own-value'
+import { ownValue } from '../../../shared/basics/own-value'
 
 /** The models that are known to read pictures. Any other model of these vendors is on trial. */
 export const PICTURE_MODELS: Readonly<Record<string, readonly string[]>> = Object.freeze({

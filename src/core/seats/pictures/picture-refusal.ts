@@ -1,7 +1,7 @@
 /** Tells a vendor's refusal of the pictures apart from its other refusals of a request. */
-import { isRecord } from '../../../shared/is-record'
+import { isRecord } from '../../../shared/basics/is-record'
+import { parseJson } from '../../../shared/basics/parse-json'
 import { classifyRefusal } from '../call/classify-refusal'
-import { parseJson } from '../call/reply-extraction'
 
 const NOT_A_PICTURE_PROBLEM = /model_not_found|not_found_error|does not exist|invalid api key/i
 

@@ -27,7 +27,7 @@ export type PictureSeatOptions = {
 }
 
 /** The plan of a call without pictures. */
-export const NO_PICTURES: PicturePlan = Object.freeze({ chosen: [], refusal: null, skipped: [] })
+const NO_PICTURES: PicturePlan = Object.freeze({ chosen: [], refusal: null, skipped: [] })
 
 export class PictureApiSeat extends ApiSeat {
   constructor(

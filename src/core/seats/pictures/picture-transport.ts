@@ -1,7 +1,7 @@
 /** Sends the pictures of one call with its requests, and the text alone once the vendor has refused them. */
 import type { PicturePlan } from '../../materials/picture-plan-types'
+import type { After } from '../../tasks/after'
 import { boundedRefusalText } from '../call/refusal-text'
-import type { After } from '../call/wait'
 import type { SeatTransport } from '../transport/seat-transport'
 import type { VendorDialect } from '../vendors/vendor-catalogue'
 import { withPicturesInBody } from './picture-body'
@@ -24,7 +24,7 @@ export type PictureFallback = {
   readonly recovered: boolean
 }
 
-export type PictureSender = {
+type PictureSender = {
   readonly dialect: VendorDialect
   readonly vendor: string
   readonly model: string

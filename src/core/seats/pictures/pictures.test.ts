@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { seatRequest } from '../../../../test/support/seat-request'
-import type { SeatVendor } from '../../../shared/seat-providers'
+import { seatRequest } from '../../../../test/support/questions/seat-request'
+import type { SeatVendor } from '../../../shared/seats/seat-providers'
 import type { MaterialSource } from '../../materials/material-source'
 import type { PictureCandidate } from '../../materials/picture-plan-types'
 import { pictureMaterials, seatImageReading, selectSeatPictures } from './pictures'

@@ -2,17 +2,19 @@
  * Which seats read pictures, and which pictures of a question may go with one seat call: every material that
  * is itself a picture, then pictures from inside the documents while the seat's picture budget lasts.
  */
-import { ownValue } from '../../../shared/own-value'
-import type { SeatProvider } from '../../../shared/seat-providers'
+
+import { ownValue } from '../../../shared/basics/own-value'
+import { sumOf } from '../../../shared/basics/sum-of'
+import type { SeatProvider } from '../../../shared/seats/seat-providers'
 import type { SeatRequest } from '../../chat/seat-request'
 import type { MaterialSource } from '../../materials/material-source'
 import type { PictureCandidate } from '../../materials/picture-plan-types'
 
 /** Candidates of one call at most, unless more materials than that are pictures themselves. */
-export const MAX_PICTURES_PER_REQUEST = 20
+const MAX_PICTURES_PER_REQUEST = 20
 
 /** "unproven": no seat of that kind was ever seen to read a picture. */
-export type ImageReading = 'direct' | 'unproven' | 'none'
+type ImageReading = 'direct' | 'unproven' | 'none'
 
 const READING_BY_MODEL: Readonly<Record<string, ImageReading>> = Object.freeze({
   'deepseek-flash': 'unproven',
@@ -42,7 +44,7 @@ export function seatReadsImagesDirectly(provider: PictureReader): boolean {
 }
 
 /** The tokens that a picture file costs. */
-export type PictureCost = (path: string) => number
+type PictureCost = (path: string) => number
 
 /** The pictures that may go with one call, in the order in which they are sent. */
 export function pictureMaterials(
@@ -74,7 +76,7 @@ export function selectSeatPictures(
 ): readonly PictureCandidate[] {
   const chosen = [...primary]
   const most = Math.max(MAX_PICTURES_PER_REQUEST, primary.length)
-  let spent = primary.reduce((total, picture) => total + cost(picture.path), 0)
+  let spent = sumOf(primary, (picture) => cost(picture.path))
   let open = documents
   for (let turn = 0; open.length > 0; turn += 1) {
     const stillOpen: (readonly PictureCandidate[])[] = []

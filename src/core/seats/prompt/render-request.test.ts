@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { seatRequest } from '../../../../test/support/seat-request'
+import { seatRequest } from '../../../../test/support/questions/seat-request'
 import type { DeepSynthesis } from '../../../shared/question/answer/deep-synthesis'
 import type { MaterialView } from '../../../shared/question/materials'
 import type { SourceStatement } from '../../../shared/question/statements'

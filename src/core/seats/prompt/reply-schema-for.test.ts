@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { z } from 'zod'
-import { seatRequest } from '../../../../test/support/seat-request'
+import { seatRequest } from '../../../../test/support/questions/seat-request'
 import type { DeepSynthesis } from '../../../shared/question/answer/deep-synthesis'
 import type { QuestionTier } from '../../../shared/question/vocabulary'
 import type { SeatRequest } from '../../chat/seat-request'

@@ -4,7 +4,7 @@
  */
 import type { VendorDialect } from '../vendors/vendor-catalogue'
 
-export type BodyFacts = {
+type BodyFacts = {
   readonly model: string
   readonly prompt: string
   readonly maxOutputTokens: number

@@ -1,5 +1,5 @@
 /** The web sources that a vendor's own search returned or cited, cleaned before anything keeps them. */
-import { parseUrl } from '../../../shared/parse-url'
+import { parseUrl } from '../../../shared/basics/parse-url'
 import { classifyAddress, hostnameRefusal } from '../../web/address-policy'
 import { parseIpv4Literal } from '../../web/ipv4-literal'
 import { type LeakGuard, NO_GUARD } from '../transport/leak-guard'
@@ -13,13 +13,13 @@ export type FoundSource = {
   readonly kind: 'retrieved' | 'cited'
 }
 
-export const VENDOR_URL_MAX = 2048
+const VENDOR_URL_MAX = 2048
 /** In code points, as the next one. */
 export const VENDOR_TITLE_MAX = 200
-export const VENDOR_SNIPPET_MAX = 300
+const VENDOR_SNIPPET_MAX = 300
 
 /** Names of query parameters that only follow the reader. */
-export const TRACKING_PARAM = /^(?:utm_[a-z0-9_]+|fbclid|gclid|mc_cid|mc_eid|ref_src)$/i
+const TRACKING_PARAM = /^(?:utm_[a-z0-9_]+|fbclid|gclid|mc_cid|mc_eid|ref_src)$/i
 
 /** The cleaned source without the key, or null when its address cannot be used. */
 export function vendorSource(

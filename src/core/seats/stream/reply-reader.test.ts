@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { recordedMarks } from '../../../../test/support/seat-request'
-import { answerEvents } from '../../../../test/support/vendor-streams'
+import { recordedMarks } from '../../../../test/support/questions/seat-request'
+import { answerEvents } from '../../../../test/support/servers/vendor-streams'
 import { createLeakGuard } from '../transport/leak-guard'
 import { ReplyReader } from './reply-reader'
 import { newTurn } from './stream-turn'

@@ -14,7 +14,7 @@ import { SummaryStream } from './streamed-summary'
 /** Whether an attempt has done something that a further attempt would do again. */
 export type Progress = { started: boolean }
 
-export type ReplyTerms = {
+type ReplyTerms = {
   readonly dialect: VendorDialect
   /** The web searches that were offered. */
   readonly searches: number

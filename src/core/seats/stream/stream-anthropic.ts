@@ -1,5 +1,5 @@
 /** Reads the Anthropic Messages stream, which the compatible endpoints of other vendors speak too. */
-import type { SeatFailureCause } from '../../../shared/seat-failure-detail'
+import type { SeatFailureCause } from '../../../shared/seats/seat-failure-detail'
 import type { SeatCallMarks } from '../../chat/engine/call-marks'
 import type { SeatFailure } from '../seat-failure'
 import { vendorSource } from './found-sources'
@@ -79,7 +79,7 @@ function readUsage(reported: Payload, turn: StreamTurn): void {
 
 type StreamErrorKind = { readonly cause: SeatFailureCause; readonly token: string }
 
-export const ANTHROPIC_STREAM_ERRORS: ReadonlyMap<unknown, StreamErrorKind> = new Map([
+const ANTHROPIC_STREAM_ERRORS: ReadonlyMap<unknown, StreamErrorKind> = new Map([
   ['overloaded_error', { cause: 'unreachable', token: 'stream_overloaded' }],
   ['api_error', { cause: 'unreachable', token: 'stream_api_error' }],
   ['rate_limit_error', { cause: 'quota', token: 'stream_rate_limit' }],
@@ -88,7 +88,7 @@ export const ANTHROPIC_STREAM_ERRORS: ReadonlyMap<unknown, StreamErrorKind> = ne
   ['invalid_request_error', { cause: 'failed', token: 'stream_invalid_request' }],
 ])
 
-export const GENERIC_STREAM_ERROR: StreamErrorKind = Object.freeze({ cause: 'failed', token: 'stream_error' })
+const GENERIC_STREAM_ERROR: StreamErrorKind = Object.freeze({ cause: 'failed', token: 'stream_error' })
 
 export function streamError(type: unknown): SeatFailure {
   return streamFailure(ANTHROPIC_STREAM_ERRORS.get(type) ?? GENERIC_STREAM_ERROR)

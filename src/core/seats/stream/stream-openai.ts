@@ -1,5 +1,5 @@
 /** Reads the OpenAI Responses stream. */
-import type { SeatFailureCause } from '../../../shared/seat-failure-detail'
+import type { SeatFailureCause } from '../../../shared/seats/seat-failure-detail'
 import type { SeatCallMarks } from '../../chat/engine/call-marks'
 import { MODEL_UNKNOWN_DETAIL } from '../call/classify-refusal'
 import { SeatFailure } from '../seat-failure'

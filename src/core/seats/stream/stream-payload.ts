@@ -2,8 +2,10 @@
  * One event of a vendor's stream as parsed JSON, and the only ways in which its fields are read: a field of
  * the wrong kind counts as absent, so that it never fails the stream.
  */
-import { isRecord } from '../../../shared/is-record'
-import { parseJson } from '../call/reply-extraction'
+
+import { isRecord } from '../../../shared/basics/is-record'
+import { itemsOf } from '../../../shared/basics/items-of'
+import { parseJson } from '../../../shared/basics/parse-json'
 import { CORRUPT_STREAM_DETAIL, SeatFailure } from '../seat-failure'
 
 export type Payload = Readonly<Record<string, unknown>>
@@ -21,9 +23,7 @@ export function obj(value: unknown): Payload {
   return isRecord(value) ? value : NOTHING
 }
 
-export function list(value: unknown): readonly unknown[] {
-  return Array.isArray(value) ? value : []
-}
+export const list = itemsOf
 
 export function str(value: unknown): string | null {
   return typeof value === 'string' ? value : null

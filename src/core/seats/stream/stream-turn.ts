@@ -3,7 +3,7 @@
  * fill it, event by event.
  */
 import type { UsageRow } from '../../../shared/question/usage'
-import type { SeatFailureCause } from '../../../shared/seat-failure-detail'
+import type { SeatFailureCause } from '../../../shared/seats/seat-failure-detail'
 import { SeatFailure } from '../seat-failure'
 import { type LeakGuard, NO_GUARD } from '../transport/leak-guard'
 import type { FoundSource } from './found-sources'
@@ -18,7 +18,7 @@ export const STREAM_LIMITS = Object.freeze({
 })
 
 /** Token counts; null while the vendor has not reported one. */
-export type TurnUsage = {
+type TurnUsage = {
   /** Without the tokens that `cacheRead` counts. */
   input: number | null
   cacheRead: number | null

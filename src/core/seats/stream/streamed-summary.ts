@@ -2,9 +2,9 @@
  * Reads the summary out of a seat's reply while the reply is still being written. Each character is looked at
  * once, however small the pieces are in which it comes.
  */
-import { isRecord } from '../../../shared/is-record'
+import { isRecord } from '../../../shared/basics/is-record'
+import { parseJson } from '../../../shared/basics/parse-json'
 import type { Summary } from '../../../shared/question/answer/first-answer'
-import { parseJson } from '../call/reply-extraction'
 import { OpenString } from './open-string'
 
 /**

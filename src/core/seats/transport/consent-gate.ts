@@ -2,7 +2,7 @@
  * No key is read and no request leaves for a vendor unless the user has consented to that vendor. The decisions
  * are the consent service's; here they are put in front of the seats' two ways out.
  */
-import { parseUrl } from '../../../shared/parse-url'
+import { parseUrl } from '../../../shared/basics/parse-url'
 import { SeatFailure } from '../seat-failure'
 import { DEFAULT_ENDPOINTS, type VendorEndpoint } from '../vendors/vendor-catalogue'
 import type { VendorFetch } from './vendor-network'
@@ -13,7 +13,7 @@ import type { VendorFetch } from './vendor-network'
  */
 export type ConsentRefusalReason = 'needed' | 'outdated' | 'unavailable'
 
-export type ConsentRefusal = { readonly ok: false; readonly reason: ConsentRefusalReason }
+type ConsentRefusal = { readonly ok: false; readonly reason: ConsentRefusalReason }
 export type ConsentDecision = { readonly ok: true } | ConsentRefusal
 
 /** Held by one request from before it leaves until its reply has ended. */
@@ -36,7 +36,7 @@ export interface ConsentGate {
 }
 
 /** The detail words by which the window tells the user what to do. */
-export const CONSENT_SEAT_TOKENS = Object.freeze({
+const CONSENT_SEAT_TOKENS = Object.freeze({
   required: 'consent_required',
   unavailable: 'consent_unavailable',
   revoked: 'consent_revoked',

@@ -2,8 +2,10 @@
  * The one place where an API key meets a request. Everything about the request is held against the endpoint
  * table before the key is read, and nothing that comes back is followed to another address.
  */
-import { ownValue } from '../../../shared/own-value'
-import { parseUrl } from '../../../shared/parse-url'
+
+import { ownValue } from '../../../shared/basics/own-value'
+import { parseUrl } from '../../../shared/basics/parse-url'
+import { LOOPBACK_HOSTS } from '../../../shared/web-addresses'
 import { abortError, isAbort } from '../call/abort'
 import { SeatFailure } from '../seat-failure'
 import { boundedText, decoded } from '../stream/reply-body'
@@ -82,13 +84,11 @@ export function createDirectTransport(deps: DirectTransportDeps): SeatTransport 
   }
 }
 
-const LOOPBACK: readonly string[] = ['127.0.0.1', 'localhost', '[::1]']
-
 export function endpointMayReceiveKey(base: string, allowLoopbackHttp: boolean): boolean {
   const url = parseUrl(base)
   if (url === null || url.username !== '' || url.password !== '' || /[?#]/.test(base)) return false
   if (url.protocol === 'https:') return url.hostname !== ''
-  return url.protocol === 'http:' && allowLoopbackHttp && LOOPBACK.includes(url.hostname)
+  return url.protocol === 'http:' && allowLoopbackHttp && LOOPBACK_HOSTS.includes(url.hostname)
 }
 
 export const ANTHROPIC_VERSION = '2023-06-01'

@@ -4,12 +4,12 @@
  * parsed further passes through it.
  */
 
-export const REDACTED = '[REDACTED]'
+const REDACTED = '[REDACTED]'
 /** A shorter key gets no guard: it would redact ordinary words. */
 export const MIN_KEY_CHARS = 8
 
 /** One text that arrives in pieces. What is given out lags behind by less than the key's length. */
-export interface LeakSplitter {
+interface LeakSplitter {
   /** The part of the text so far that can be given out now; may be empty. */
   push(piece: string): string
   /** The rest, once the text has ended. It is shorter than the key, so it cannot hold it. */

@@ -32,7 +32,7 @@ export type SeatTransport = (
 export const MEDIA_TYPES = ['text/event-stream', 'application/json', 'text/plain'] as const
 export type MediaType = (typeof MEDIA_TYPES)[number]
 
-export type SeatBridgeCode =
+type SeatBridgeCode =
   | 'bridge_request_invalid'
   | 'provider_not_allowed'
   | 'path_not_allowed'

@@ -30,7 +30,7 @@ export interface VendorNetwork {
   readonly network: { partition(name: string): Partition }
 }
 
-export const DIRECT_API_PARTITION = 'direct-api'
+const DIRECT_API_PARTITION = 'direct-api'
 
 export function vendorInit({ method, headers, body, signal }: VendorRequest): PartitionRequest {
   return { method, headers, body, signal, redirect: 'manual', credentials: 'omit' }

@@ -1,12 +1,12 @@
 /** How many tokens a model takes in, and the parts of them that a question's materials may use. */
-import { ownValue } from '../../../shared/own-value'
+import { ownValue } from '../../../shared/basics/own-value'
 
-export const DEFAULT_CONTEXT_WINDOW_TOKENS = 200_000
-export const MATERIAL_WINDOW_SHARE = 0.4
-export const PICTURE_WINDOW_SHARE = 0.15
+const DEFAULT_CONTEXT_WINDOW_TOKENS = 200_000
+const MATERIAL_WINDOW_SHARE = 0.4
+const PICTURE_WINDOW_SHARE = 0.15
 
 /** Only the models whose window differs from the default. */
-export const SEAT_MODEL_CONTEXT_WINDOW: Readonly<Record<string, number>> = Object.freeze({
+const SEAT_MODEL_CONTEXT_WINDOW: Readonly<Record<string, number>> = Object.freeze({
   'deepseek-v4-pro': 128_000,
   'deepseek-flash': 128_000,
   'MiniMax-M3.1-Flash-Preview': 1_000_000,

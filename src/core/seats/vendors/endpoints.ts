@@ -2,7 +2,7 @@
  * Configuration: the HTTPS roots at which the vendors are reached. The path of an API stands in the vendor
  * catalogue.
  */
-import type { SeatVendor } from '../../../shared/seat-providers'
+import type { SeatVendor } from '../../../shared/seats/seat-providers'
 
 export const API_BASES: Readonly<Record<SeatVendor, string>> = Object.freeze({
   anthropic: 'https://api.anthropic.com',

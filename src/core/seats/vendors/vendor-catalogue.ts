@@ -3,12 +3,12 @@
  * program loads, so that a wrong entry stops it before any key can leave the machine.
  */
 import { z } from 'zod'
-import { parseUrl } from '../../../shared/parse-url'
-import type { SeatVendor } from '../../../shared/seat-providers'
+import { parseUrl } from '../../../shared/basics/parse-url'
+import type { SeatVendor } from '../../../shared/seats/seat-providers'
 import { API_BASES, EXISTING_ALIASES } from './endpoints'
 
 /** In the catalogue's order, which is not the order in which seats are offered. */
-export const IDS = [
+const IDS = [
   'anthropic',
   'openai',
   'deepseek',
@@ -16,11 +16,11 @@ export const IDS = [
   'minimax',
 ] as const satisfies readonly SeatVendor[]
 
-export const VENDOR_DIALECTS = ['anthropic-messages', 'openai-responses'] as const
+const VENDOR_DIALECTS = ['anthropic-messages', 'openai-responses'] as const
 export type VendorDialect = (typeof VENDOR_DIALECTS)[number]
 
-export const VENDOR_AUTHS = ['x-api-key', 'bearer'] as const
-export type VendorAuth = (typeof VENDOR_AUTHS)[number]
+const VENDOR_AUTHS = ['x-api-key', 'bearer'] as const
+type VendorAuth = (typeof VENDOR_AUTHS)[number]
 
 /** Where and how a seat of one vendor sends its requests. */
 export type VendorEndpoint = {
@@ -41,7 +41,7 @@ const httpsRootField = z.string().refine(httpsRoot, 'catalogue_https_root')
 
 const modelSchema = z.strictObject({ id: z.string().min(1), label: z.string().min(1).optional() })
 
-export const vendorSchema = z
+const vendorSchema = z
   .strictObject({
     id: z.enum(IDS),
     displayName: z.string().min(1),
@@ -102,7 +102,7 @@ const catalogueSchema = z
     }
   })
 
-export type VendorCatalogue = z.output<typeof catalogueSchema>
+type VendorCatalogue = z.output<typeof catalogueSchema>
 
 type VendorRow = z.input<typeof vendorSchema>
 

@@ -6,7 +6,7 @@ import {
   type SiteReply,
   type StandInSites,
   startSites,
-} from '../../../../test/support/sites'
+} from '../../../../test/support/servers/sites'
 import { createFetchChain } from '../fetch-chain'
 import { SOURCE_LIMITS } from '../source-record'
 import { apiGet, pace } from './api-get'

@@ -1,5 +1,5 @@
 /** One request to a site's interface, a feed or the archive, at the pace that the service asks for. */
-import { parseUrl } from '../../../shared/parse-url'
+import { parseUrl } from '../../../shared/basics/parse-url'
 import type { SourceFetchStatus } from '../../../shared/question/sources'
 import { decodeText } from '../../html/charset'
 import { type ApiTerms, OFFICIAL_API_TERMS } from '../hosts'
@@ -9,7 +9,7 @@ import type { FetchDeps, PinnedResponse } from '../network/fetch-deps'
 import { headerOf, isRedirect, isSuccess, mimeOf, REQUEST_HEADERS } from '../network/headers'
 import { planSourceUrl } from '../source-url'
 
-export type ApiAnswer = {
+type ApiAnswer = {
   readonly status: number
   readonly body: string
   readonly contentType: string | null

@@ -1,5 +1,6 @@
 /** The sites that offer their content through an interface: where to ask for a page, and how to read the answer. */
-import { parseUrl } from '../../../shared/parse-url'
+import { itemsOf } from '../../../shared/basics/items-of'
+import { parseUrl } from '../../../shared/basics/parse-url'
 import { extractHtmlSteps, extractPlainSteps } from '../../html/extract'
 import { collapseWhitespace } from '../../html/tidy-text'
 import { runInSlices } from '../../tasks/steps'
@@ -11,7 +12,6 @@ import {
   elements,
   elementText,
   json,
-  list,
   object,
   plainOf,
   type Reading,
@@ -100,7 +100,7 @@ function crossref(url: URL): OfficialApi | null {
     async read(body) {
       const work = object(json(body)?.['message'])
       if (work === null) return null
-      const first = (key: string) => str(list(work[key])[0])
+      const first = (key: string) => str(itemsOf(work[key])[0])
       return readingOf(
         first('title'),
         first('container-title'),
@@ -120,7 +120,7 @@ function stackExchange(url: URL): OfficialApi | null {
   return {
     url: `https://${SITE_HOSTS.stackExchangeApi}/2.3/questions/${id}?site=${site}&filter=withbody`,
     async read(body) {
-      const question = object(list(json(body)?.['items'])[0])
+      const question = object(itemsOf(json(body)?.['items'])[0])
       return (
         question && readingOf(await plainOf(str(question['title'])), await plainOf(str(question['body'])))
       )
@@ -137,7 +137,7 @@ function hackerNews(url: URL): OfficialApi | null {
     async read(body) {
       const item = json(body)
       if (item === null) return null
-      const posts = [item, ...list(item['children']).slice(0, MOST.comments)]
+      const posts = [item, ...itemsOf(item['children']).slice(0, MOST.comments)]
       const texts = await Promise.all(posts.map((post) => plainOf(str(object(post)?.['text']))))
       return readingOf(str(item['title']), ...texts)
     },

@@ -1,5 +1,7 @@
 /** Small forgiving readers of the JSON and XML that interfaces and feeds answer with. None of them fails. */
-import { isRecord } from '../../../shared/is-record'
+
+import { isRecord } from '../../../shared/basics/is-record'
+import { parseJson } from '../../../shared/basics/parse-json'
 import { decodeEntities } from '../../html/entities'
 import { ExtractionLimitError, extractHtmlSteps } from '../../html/extract'
 import { withinLimits } from '../fetch/read-page'
@@ -16,19 +18,11 @@ export function readingOf(title: string, ...parts: readonly string[]): Reading {
 
 /** Null for anything but a JSON object. */
 export function json(text: string): JsonObject | null {
-  try {
-    return object(JSON.parse(text))
-  } catch {
-    return null
-  }
+  return object(parseJson(text))
 }
 
 export function object(value: unknown): JsonObject | null {
   return isRecord(value) ? value : null
-}
-
-export function list(value: unknown): readonly unknown[] {
-  return Array.isArray(value) ? value : []
 }
 
 export function str(value: unknown): string {

@@ -8,7 +8,7 @@ import {
   type SiteReply,
   type StandInSites,
   startSites,
-} from '../../../../test/support/sites'
+} from '../../../../test/support/servers/sites'
 import { sha256Hex } from '../../files/sha256'
 import type { FetchDeps } from '../network/fetch-deps'
 import { SOURCE_LIMITS, type SourceLimits } from '../source-record'

@@ -1,5 +1,5 @@
 /** Fetches one page, through its redirects and under one deadline. Whatever the network does becomes a status. */
-import { parseUrl } from '../../../shared/parse-url'
+import { parseUrl } from '../../../shared/basics/parse-url'
 import type { SourceRedirect } from '../../../shared/question/sources'
 import { TaskSlots } from '../../tasks/task-slots'
 import { exchange, type FailedExchange, sleep } from '../network/exchange'
@@ -19,7 +19,7 @@ import { type FetchTarget, planSourceUrl, sameSite } from '../source-url'
 import { bareOutcome, type OutcomePart, type SourceFetchOutcome } from './outcome'
 import { isChallenge, PDF_TYPE, readPage } from './read-page'
 
-export type FetchObserver = {
+type FetchObserver = {
   /** Hears of the feeds of a page that had too little text. */
   readonly feeds: (links: readonly string[]) => void
 }

@@ -1,5 +1,5 @@
 /** What the start of a page gives away: a test for humans, a paywall, a refresh, its feeds. */
-import { parseUrl } from '../../../shared/parse-url'
+import { parseUrl } from '../../../shared/basics/parse-url'
 import { decodeField } from '../../html/entities'
 import { scanTags } from '../../html/tag-scanner'
 import { CHALLENGE_HOSTS } from '../hosts'

@@ -5,8 +5,8 @@
 import { runInSlices, type Steps } from '../../tasks/steps'
 import { SOURCE_FETCH_IDENTITY } from '../network/headers'
 
-export type RobotsRule = { readonly allow: boolean; readonly pattern: string }
-export type RobotsGroup = { readonly agents: readonly string[]; readonly rules: readonly RobotsRule[] }
+type RobotsRule = { readonly allow: boolean; readonly pattern: string }
+type RobotsGroup = { readonly agents: readonly string[]; readonly rules: readonly RobotsRule[] }
 export type RobotsFile = { readonly groups: readonly RobotsGroup[] }
 
 export function parseRobots(text: string): Promise<RobotsFile> {

@@ -1,5 +1,5 @@
 /** Asks each origin's robots.txt before anything else is asked of it, and remembers the answer for a while. */
-import { parseUrl } from '../../../shared/parse-url'
+import { parseUrl } from '../../../shared/basics/parse-url'
 import { exchange, type FailedExchange } from '../network/exchange'
 import type { FetchDeps, RequestFailure, RobotsGate, RobotsVerdict } from '../network/fetch-deps'
 import { headerOf, isRedirect, isSuccess, REQUEST_HEADERS } from '../network/headers'
@@ -10,7 +10,7 @@ const ROBOTS = Object.freeze({ maxBytes: 512_000, ttlMs: 600_000, maxRedirects: 
 const ROBOTS_HEADERS = { ...REQUEST_HEADERS, accept: 'text/plain, */*;q=0.1', 'accept-encoding': 'identity' }
 
 /** A site's rules, or what holds for all its pages because they could not be read. */
-export type RobotsAnswer =
+type RobotsAnswer =
   | { readonly kind: 'file'; readonly file: RobotsFile }
   | { readonly kind: 'verdict'; readonly verdict: RobotsVerdict; readonly cache: boolean }
 

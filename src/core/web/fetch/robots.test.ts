@@ -1,5 +1,10 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { redirectTo, type SiteReply, type StandInSites, startSites } from '../../../../test/support/sites'
+import {
+  redirectTo,
+  type SiteReply,
+  type StandInSites,
+  startSites,
+} from '../../../../test/support/servers/sites'
 import { createFetchChain } from '../fetch-chain'
 import { SOURCE_LIMITS } from '../source-record'
 import { parseRobots, robotsAllows } from './robots-file'

@@ -5,7 +5,7 @@ import { errorCode } from '../../files/error-code'
 import type { PinnedResponse } from './fetch-deps'
 import { headerOf } from './headers'
 
-export type DecodedBody =
+type DecodedBody =
   | { readonly bytes: Buffer }
   | { readonly failed: { readonly status: 'too_large' | 'unsupported_format'; readonly detail: string } }
 

@@ -2,9 +2,11 @@
  * The one road by which a request leaves, for pages, robots files, site interfaces and pictures alike: ask the
  * robots gate, look the name up, check its addresses, connect to one of them, and see that this one answered.
  */
+
 import { setTimeout as timerSleep } from 'node:timers/promises'
-import { messageOf } from '../../../shared/message-of'
+import { messageOf } from '../../../shared/basics/message-of'
 import { errorCode } from '../../files/error-code'
+import { resultWithin } from '../../tasks/after'
 import { classifyAddress } from '../address-policy'
 import { type PinResult, pinAddress } from '../pin-address'
 import type { FetchTarget } from '../source-url'
@@ -16,7 +18,7 @@ import {
   type RequestFailure,
 } from './fetch-deps'
 
-export type ExchangeTerms = Pick<PinnedRequest, 'headers' | 'deadlineAt' | 'maxBytes' | 'acceptBody'>
+type ExchangeTerms = Pick<PinnedRequest, 'headers' | 'deadlineAt' | 'maxBytes' | 'acceptBody'>
 
 export type FailedExchange =
   | { readonly ok: false; readonly stage: 'robots' | 'lookup' | 'connect'; readonly failure: RequestFailure }
@@ -27,7 +29,7 @@ export type FailedExchange =
       readonly response: PinnedResponse
     }
 
-export type Exchange = { readonly ok: true; readonly response: PinnedResponse } | FailedExchange
+type Exchange = { readonly ok: true; readonly response: PinnedResponse } | FailedExchange
 
 export const DETAIL_CHARS = 200
 
@@ -41,7 +43,7 @@ export async function exchange(
 ): Promise<Exchange> {
   if (deps.robots !== undefined) {
     // Others may be waiting for the same robots file, so its fetch runs on when this request's time is up.
-    const verdict = await within(terms.deadlineAt - deps.now(), deps.robots(target))
+    const verdict = await resultWithin(terms.deadlineAt - deps.now(), deps.robots(target))
     if (verdict === null) return lookupFailed(LOOKUP_TIMEOUT)
     if (!verdict.allowed) {
       const { allowed: _, ...failure } = verdict
@@ -72,7 +74,7 @@ export async function pin(target: FetchTarget, deps: FetchDeps, deadlineAt: numb
   const timeLeft = deadlineAt - deps.now()
   if (timeLeft <= 0) return LOOKUP_TIMEOUT
   try {
-    const addresses = (await within(timeLeft, deps.resolve(hostname)))?.map(({ address }) => address)
+    const addresses = (await resultWithin(timeLeft, deps.resolve(hostname)))?.map(({ address }) => address)
     return addresses === undefined ? LOOKUP_TIMEOUT : pinAddress(hostname, addresses, false)
   } catch (error) {
     return {
@@ -101,18 +103,5 @@ function checkPeer(response: PinnedResponse, pinned: string): Exchange {
     stage: 'peer',
     failure: { status: 'blocked', refusal: 'peer_mismatch', detail },
     response,
-  }
-}
-
-/** The work's result, or null when it takes longer. */
-async function within<Result>(ms: number, work: Promise<Result>): Promise<Result | null> {
-  let timer: NodeJS.Timeout | undefined
-  const timeUp = new Promise<null>((resolve) => {
-    timer = setTimeout(resolve, Math.max(0, ms), null)
-  })
-  try {
-    return await Promise.race([work, timeUp])
-  } finally {
-    clearTimeout(timer)
   }
 }

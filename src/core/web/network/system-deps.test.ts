@@ -1,22 +1,15 @@
-import { execFileSync } from 'node:child_process'
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { createServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import tls, { type TLSSocket } from 'node:tls'
 import { afterAll, afterEach, expect, test, vi } from 'vitest'
+import { selfSignedCertificate } from '../../../../test/support/servers/certificate'
 import { createFetcher } from '../fetch/page-fetcher'
 import { SOURCE_LIMITS } from '../source-record'
 import { pinnedConnector, systemFetchDeps } from './system-deps'
 
 const HOST = 'pinned.example.com'
 
-const folder = mkdtempSync(join(tmpdir(), 'certificate-'))
-const selfSigned = `req -x509 -newkey rsa:2048 -nodes -keyout key -out cert -days 1 -subj /CN=${HOST}`
-execFileSync('openssl', selfSigned.split(' '), { cwd: folder, stdio: 'ignore' })
-const [key, cert] = ['key', 'cert'].map((name) => readFileSync(join(folder, name)))
-rmSync(folder, { recursive: true })
+const { key, cert } = selfSignedCertificate(HOST)
 
 const seen: { host: unknown; servername: unknown; socket: TLSSocket }[] = []
 const server = createServer({ key, cert }, (request, response) => {

@@ -1,9 +1,11 @@
 /** The files of one question's sources: the register, and a snapshot of each page that was read. */
+
 import { randomUUID } from 'node:crypto'
 import { constants } from 'node:fs'
 import { mkdir, open, readFile, realpath, rename, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { isRecord } from '../../../shared/is-record'
+import { isRecord } from '../../../shared/basics/is-record'
+import { parseJson } from '../../../shared/basics/parse-json'
 import { SOURCE_FETCH_STATUSES, SOURCE_ID_PATTERN, type SourceRecord } from '../../../shared/question/sources'
 import { errorCode } from '../../files/error-code'
 import { sha256Hex } from '../../files/sha256'
@@ -41,12 +43,8 @@ export async function readRecords(directory: string, now: () => number): Promise
 }
 
 function rowsIn(text: string): readonly unknown[] | null {
-  try {
-    const content: unknown = JSON.parse(text)
-    return isRecord(content) && Array.isArray(content['records']) ? content['records'] : null
-  } catch {
-    return null
-  }
+  const content = parseJson(text)
+  return isRecord(content) && Array.isArray(content['records']) ? content['records'] : null
 }
 
 /** Only what the register itself relies on; a stored question's records are checked in full before it runs again. */

@@ -30,7 +30,7 @@ type Clear = RemovalPorts & {
   readonly marker: PendingClearMarker
 }
 
-export type CarriedOut = {
+type CarriedOut = {
   readonly status: 'done' | 'partial'
   readonly keysDeleted: boolean
   readonly items: ClearItemResult[]

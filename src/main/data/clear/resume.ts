@@ -29,6 +29,11 @@ export type ResumeResult = ClearResult | { readonly status: 'none' }
 
 const RETRIED_AT_EVERY_START: readonly ClearItemId[] = ['logs', 'last-breath', 'crash-dumps', 'web-storage']
 
+/** Whether the marker covers only what can hold nothing of the user's. */
+export function isShortened({ itemIds }: PendingClearMarker): boolean {
+  return itemIds.every((id) => RETRIED_AT_EVERY_START.includes(id))
+}
+
 export async function resumeClear(
   ports: ResumePorts,
   config: DataControlConfig,
@@ -41,6 +46,10 @@ export async function resumeClear(
     await removeOldCopies(ports, userData, targets)
     return { status: 'none' }
   }
+  // A later start might read it, and would then clear all that the user makes from now on.
+  if (reading.kind === 'unreadable' && (await removeMarker(ports.fs, userData)) === null) {
+    ports.say('clear recovery gave up a marker that it could not read')
+  }
   if (reading.kind !== 'ok') return { status: 'failed', phase: 'resume', items: [] }
   if (isRejected(targets)) {
     ports.say(labels.configRejected)
@@ -48,7 +57,7 @@ export async function resumeClear(
   }
 
   const { marker } = reading
-  const shortened = marker.itemIds.every((id) => RETRIED_AT_EVERY_START.includes(id))
+  const shortened = isShortened(marker)
   // No marker lists the other targets, and by now they hold the consent and the sync state of later runs.
   const covered = shortened ? targets.filter(({ id }) => isClearItemId(id)) : targets
   // The window's browser is starting meanwhile, and makes the folders of its crash reporter. It answers only once it

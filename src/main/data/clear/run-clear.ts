@@ -1,11 +1,12 @@
 /** A clear that the user asks for: two confirmations, every writer stilled, the marker, and only then a removal. */
+import { resultWithin } from '../../../core/tasks/after'
 import type { ClearResult } from '../../../shared/ipc/answers'
 import type { MessageBoxAnswer, MessageBoxOptions, ShellRequest } from '../../../shell/shell'
 import type { ClearLabels } from '../labels'
 import { buildClearConfirmSteps, isConfirmed } from './boxes'
 import { carryOut } from './execute-clear'
 import { buildMarker, type PendingClearMarker, readMarker, removeMarker, writeMarker } from './marker'
-import type { ResumePorts } from './resume'
+import { isShortened, type ResumePorts } from './resume'
 import { buildClearTargets, type DataControlConfig, isRejected, rejectedItems } from './targets'
 import { type Freezes, WRITERS } from './write-gates'
 
@@ -20,7 +21,7 @@ export type ClearPorts = ResumePorts & {
   readonly now: () => number
 }
 
-export type ClearEnding = {
+type ClearEnding = {
   readonly result: ClearResult
   /** Absent when the clear ended before it touched anything. */
   readonly next?: 'clear-pending' | 'cleared'
@@ -53,7 +54,7 @@ export async function runClear(
     const marker = await buildMarker(fs, { targets, earlier, ...choice, stamp: ports.now() })
     if (await writeMarker(fs, userData, marker, ports.randomId)) return marker
     // It may stand although it did not read back, and the user is about to be told that nothing is deleted.
-    if (earlier === null) await removeMarker(fs, userData)
+    if (earlier === null || isShortened(earlier)) await removeMarker(fs, userData)
     return null
   }
   // Whatever the failure, the answer is the same: nothing was removed, and what is frozen stays so.
@@ -95,13 +96,5 @@ async function freezeAll(freeze: Freezes): Promise<boolean> {
 async function chatStopped({ stopChat }: ClearPorts, config: DataControlConfig): Promise<boolean> {
   const { stopChatDeadlineMs: wanted = 0 } = config
   const deadlineMs = Number.isFinite(wanted) && wanted > 0 ? wanted : STOP_CHAT_DEADLINE_MS
-  let timer: NodeJS.Timeout | undefined
-  const tooLate = new Promise<boolean>((resolve) => {
-    timer = setTimeout(resolve, deadlineMs, false)
-  })
-  try {
-    return await Promise.race([stopChat().then(({ stopped }) => stopped), tooLate])
-  } finally {
-    clearTimeout(timer)
-  }
+  return (await resultWithin(deadlineMs, stopChat()))?.stopped ?? false
 }

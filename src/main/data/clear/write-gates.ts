@@ -2,10 +2,10 @@
  * Keeps the writers of the main process from putting back what a clear removes. The gates are set into the live
  * objects, so everybody who holds one goes through them. A frozen gate never thaws.
  */
-import type { LastBreathWriter } from '../../observe/last-breath'
-import type { FolderService } from '../../services-types'
+import type { LastBreathWriter } from '../../observe/exit/last-breath'
 import type { CredentialStore } from '../../stores/credentials'
 import type { SettingsService } from '../../stores/settings'
+import type { FolderService } from '../folders/folder-service'
 
 export class DataWriteFrozen extends Error {
   override readonly name = 'DataWriteFrozen'

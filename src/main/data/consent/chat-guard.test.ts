@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ChatService } from '../../../core/chat/service/chat-operations'
-import { isSeatVendor, type SeatVendor } from '../../../shared/seat-providers'
+import { isSeatVendor, type SeatVendor } from '../../../shared/seats/seat-providers'
 import { guardChatService } from './chat-guard'
 
 const seat = (vendor: SeatVendor) => ({ vendor, access: 'api', engine: 'direct', model: 'm' }) as const

@@ -1,9 +1,9 @@
 /** What would put a question to a vendor is refused while the user's consent to that vendor is missing. */
 import type { ChatService } from '../../../core/chat/service/chat-operations'
+import { withOperations } from '../../../shared/basics/with-operations'
 import { CONSENT_REQUIRED } from '../../../shared/consent'
 import { otherSlot } from '../../../shared/question/vocabulary'
-import type { SeatVendor } from '../../../shared/seat-providers'
-import { withOperations } from '../../../shared/with-operations'
+import type { SeatVendor } from '../../../shared/seats/seat-providers'
 import type { ConsentService } from './consent-service'
 
 type GuardedOperation = 'ask' | 'interject' | 'continueCheck' | 'switchSeat'

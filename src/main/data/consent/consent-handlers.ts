@@ -3,7 +3,7 @@ import type { Unsubscribe } from '../../../shell/shell'
 import { answerChannel, type RequestFrame } from '../../ipc/answer-channel'
 import type { ConsentHost } from './consent-host'
 
-export type ConsentHandlerParts = RequestFrame & {
+type ConsentHandlerParts = RequestFrame & {
   readonly host: Pick<ConsentHost, 'status' | 'accept' | 'revoke'>
 }
 

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { gateFetch } from '../../../core/seats/transport/consent-gate'
-import type { SeatVendor } from '../../../shared/seat-providers'
+import type { SeatVendor } from '../../../shared/seats/seat-providers'
 import { type ConsentHost, type ConsentHostDeps, createConsentHost } from './consent-host'
 import type { ConsentEvent } from './consent-log'
 

@@ -2,7 +2,7 @@
 import { z } from 'zod'
 import { CONSENT_PROVIDER_IDS } from '../../../shared/consent'
 import { REQUIRED_PUSH } from '../../../shared/ipc/channels'
-import type { SeatVendor } from '../../../shared/seat-providers'
+import type { SeatVendor } from '../../../shared/seats/seat-providers'
 import type { ShellWindow } from '../../../shell/shell'
 import { desktop } from '../../desktop'
 import { type ConsentLog, unfailingLog } from './consent-log'
@@ -26,7 +26,7 @@ export function createConsentHost({ windows, ...options }: ConsentHostDeps): Con
   })
 }
 
-export const consentRequiredPushSchema = z.strictObject({
+const consentRequiredPushSchema = z.strictObject({
   providers: z
     .array(z.enum(CONSENT_PROVIDER_IDS))
     .min(1)

@@ -1,6 +1,6 @@
 /** What the consent code writes to the main log: never a text of the user's, a key or a path. */
 import type { ConsentRefusalReason } from '../../../core/seats/transport/consent-gate'
-import type { SeatVendor } from '../../../shared/seat-providers'
+import type { SeatVendor } from '../../../shared/seats/seat-providers'
 
 /** A decision names no provider when it was asked about a name that is no vendor's. */
 export type ConsentEvent =

@@ -10,7 +10,7 @@ import type {
 import { CONSENT_NOT_SAVED, CONSENT_PROVIDER_IDS, CONSENT_REVOKE_NOT_SAVED } from '../../../shared/consent'
 import type { ConsentStatusView } from '../../../shared/ipc/answer-types'
 import type { IpcInputs } from '../../../shared/ipc/inputs'
-import { isSeatVendor, type SeatVendor } from '../../../shared/seat-providers'
+import { isSeatVendor, type SeatVendor } from '../../../shared/seats/seat-providers'
 import { ConsentLeases } from './consent-leases'
 import { type ConsentLog, unfailingLog } from './consent-log'
 import { CONSENT_COPY_VERSION, type ConsentRecord, type ConsentStore } from './consent-store'
@@ -36,7 +36,7 @@ export interface ConsentService extends ConsentGate {
   reset(): void
 }
 
-export type ConsentServiceDeps = {
+type ConsentServiceDeps = {
   readonly store: ConsentStore
   readonly log?: ConsentLog
   /** Asks the user about these vendors. */

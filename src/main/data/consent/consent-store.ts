@@ -2,25 +2,27 @@
  * The user's acceptances on disk, "consent.json". The file is read once and then served from memory. What it
  * holds beside the acceptances that count is written back as it was.
  */
+
 import { existsSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
 import { asideNameOf } from '../../../core/files/aside-name'
 import { writeFileAtomicSync } from '../../../core/files/atomic-write'
 import { errorCode } from '../../../core/files/error-code'
 import { readTextIfExistsSync } from '../../../core/files/read-text'
+import { isRecord } from '../../../shared/basics/is-record'
+import { ownValue } from '../../../shared/basics/own-value'
+import { parseJson } from '../../../shared/basics/parse-json'
 import { CONSENT_NOT_SAVED, CONSENT_PROVIDER_IDS } from '../../../shared/consent'
-import { isRecord } from '../../../shared/is-record'
-import { ownValue } from '../../../shared/own-value'
-import type { SeatVendor } from '../../../shared/seat-providers'
+import type { SeatVendor } from '../../../shared/seats/seat-providers'
 import { type ConsentLog, unfailingLog } from './consent-log'
 
-export const CONSENT_FILE_NAME = 'consent.json'
+const CONSENT_FILE_NAME = 'consent.json'
 
 /** The wording that the user is asked with; an acceptance of any other one is outdated. */
 export const CONSENT_COPY_VERSION = '3'
 
 export type ConsentRecord = { readonly version: string; readonly acceptedAtMs: number }
-export type ConsentRecords = Readonly<Partial<Record<SeatVendor, ConsentRecord>>>
+type ConsentRecords = Readonly<Partial<Record<SeatVendor, ConsentRecord>>>
 
 export interface ConsentStore {
   /** Touches the disk only until the file could be read. */
@@ -35,7 +37,7 @@ export interface ConsentStore {
   reset(): void
 }
 
-export type ConsentFs = {
+type ConsentFs = {
   /** Null when there is no such file. */
   readonly read: (path: string) => string | null
   readonly write: (path: string, text: string) => void
@@ -154,12 +156,7 @@ export function createConsentStore(options: ConsentStoreOptions): ConsentStore {
 
 /** The document of a file text; null for a text of any other form or format version. */
 function parse(text: string): ConsentDocument | null {
-  let content: unknown
-  try {
-    content = JSON.parse(text)
-  } catch {
-    return null
-  }
+  const content = parseJson(text)
   if (!isRecord(content)) return null
   const { aiDataAcceptances: entries = {}, ...top } = content
   return top['schemaVersion'] === 1 && isRecord(entries) ? { top, entries } : null

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { QUESTION_FILE } from '../../../core/chat/store/question-file'
 import { isChatQuestionId } from '../../../core/chat/store/question-id'
 import { materialSnapshotPath } from '../../../core/materials/intake/material-files'
-import { isRecord } from '../../../shared/is-record'
+import { isRecord } from '../../../shared/basics/is-record'
 import { MATERIAL_ID_PATTERN } from '../../../shared/material-limits'
 import { type DataFsPort, lookAt } from '../fs-port'
 

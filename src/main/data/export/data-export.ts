@@ -2,9 +2,10 @@
  * Writes every stored question into one JSON file, one question at a time and a line for each. The file grows
  * beside its target and takes the target's place only when it is whole.
  */
+
 import { join } from 'node:path'
 import { CHAT_DIRECTORY } from '../../../core/chat/store/question-file'
-import { sha256Hex } from '../../../core/files/sha256'
+import { shortHash } from '../../../core/files/sha256'
 import type { ExportResult } from '../../../shared/ipc/answers'
 import type { ShellRequest } from '../../../shell/shell'
 import { type DataFsPort, discard, namesIn, type WriteHandle } from '../fs-port'
@@ -76,9 +77,7 @@ export function refusedExport(reason: 'clear_running' | 'export_running' | 'clea
 }
 
 /** Stands for a folder in an answer: the name of a stray file may be private. */
-export function idHash(name: string): string {
-  return sha256Hex(name).slice(0, 16)
-}
+export const idHash = shortHash
 
 async function writeExport(deps: DataExportDeps, target: string): Promise<ExportResult> {
   const { fs } = deps

@@ -2,7 +2,7 @@
  * A question's compact JSON, in pieces that are each made and written within one short turn of the event loop.
  * Only the texts of materials are large enough to need it: millions of characters each.
  */
-import { isRecord } from '../../../shared/is-record'
+import { isRecord } from '../../../shared/basics/is-record'
 
 type Fields = Readonly<Record<string, unknown>>
 

@@ -2,8 +2,22 @@
  * The one way to the sidebar's folders for the rest of the main process. It opens the store at the first use, and
  * tells its listeners of the changes that sync has to carry.
  */
-import type { FolderService } from '../../services-types'
+
+import type { ChatFolder, FolderListView } from '../../../shared/library'
+import type { SyncFolders } from '../../../sync/host/host-types'
 import { FolderStore, type FolderStoreOptions } from './folder-store'
+
+export interface FolderService extends SyncFolders {
+  list(): FolderListView
+  create(name: string): { readonly folder: ChatFolder }
+  rename(folderId: string, name: string): { readonly saved: true }
+  remove(folderId: string): { readonly deleted: true }
+  /** Files questions in one folder, or with null in none. */
+  move(questionIds: readonly string[], folderId: string | null): { readonly moved: number }
+  setCollapsed(folderId: string, collapsed: boolean): { readonly saved: true }
+  /** Tells the listener after every create, rename, remove and move, failed ones too; answers its own end. */
+  onChanged(listener: () => void): () => void
+}
 
 export function createFolderService(root: string, options?: FolderStoreOptions): FolderService {
   const listeners = new Set<() => void>()

@@ -7,7 +7,7 @@ import { randomUUID } from 'node:crypto'
 import { mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { type FileOperations, fileOperations, replaceFileSync } from '../../../core/files/atomic-write'
-import { compareTexts } from '../../../shared/compare-texts'
+import { compareTexts } from '../../../shared/basics/compare-texts'
 import type {
   FolderMergeCounts,
   FolderRecord,

@@ -1,6 +1,6 @@
 /** Reading "folders.json" at the start of a run. A damaged file is set aside, and a newer one is never touched. */
 import { existsSync, readFileSync, renameSync, statSync } from 'node:fs'
-import { isRecord } from '../../../shared/is-record'
+import { isRecord } from '../../../shared/basics/is-record'
 import { type FoldersState, liveFolder, validFile } from './folders-state'
 
 export const FOLDERS_FILE_NAME = 'folders.json'

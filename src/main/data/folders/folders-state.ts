@@ -1,7 +1,7 @@
 /** What "folders.json" holds, the rules of a valid one, and the steps that the store and the merge share. */
 import { z } from 'zod'
+import { isRecord } from '../../../shared/basics/is-record'
 import type { FolderFiling, FolderRecord } from '../../../shared/folder-sync'
-import { isRecord } from '../../../shared/is-record'
 import { FILED_QUESTION_ID, isFolderName, LOWER_CASE_UUID } from '../../../shared/library'
 import { MAX_MS } from '../../../shared/stamps'
 

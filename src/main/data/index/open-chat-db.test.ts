@@ -10,7 +10,7 @@ import {
 } from 'node:fs'
 import { basename, join } from 'node:path'
 import { describe, expect, it, onTestFinished, vi } from 'vitest'
-import { bareView } from '../../../../test/support/question-view'
+import { bareView } from '../../../../test/support/questions/question-view'
 import { scratchFolder } from '../../../../test/support/scratch-folder'
 import { listItem } from '../../../core/chat/store/list-items'
 import type { Connect } from './connection'

@@ -32,7 +32,7 @@ export type ChatDbOpenResult =
 
 type Warn = (fields: Readonly<Record<string, unknown>>, message: string) => void
 
-export type ChatDbDeps = {
+type ChatDbDeps = {
   readonly userData: string
   readonly logger: { readonly warn: Warn }
   readonly connect?: Connect

@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, describe, expect, it, vi } from 'vitest'
-import { citedAnswer, withAnswer } from '../../../../test/support/cited-answers'
+import { citedAnswer, withAnswer } from '../../../../test/support/questions/cited-answers'
 import '../../texts/i18n'
 import { DeepBody } from './deep-body'
 import { QuickBody } from './quick-body'

@@ -15,7 +15,7 @@ import type { MarkGroupItem } from '../model/quick-groups'
 import { templateSeatName } from '../model/seats'
 
 /** The checked claims behind a row, and what the row cites for them. */
-export type RowClaims = {
+type RowClaims = {
   readonly own: CheckedClaim | null
   readonly peer: CheckedClaim | null
   readonly claimIds: readonly string[]

@@ -1,7 +1,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import type { ComponentProps } from 'react'
 import { afterEach, describe, expect, it } from 'vitest'
-import { sampleView } from '../../../../test/support/question-run'
+import { sampleView } from '../../../../test/support/questions/question-run'
 import type { DecisionThreshold } from '../../../shared/question/answer/decision-conditions'
 import type { CheckFinding, ClaimMark } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { type Answered, citedAnswer, withAnswer } from '../../../../test/support/cited-answers'
+import { type Answered, citedAnswer, withAnswer } from '../../../../test/support/questions/cited-answers'
 import { i18n } from '../../texts/i18n'
 import { answerCopyText } from './answer-text'
 
@@ -49,9 +49,25 @@ describe('a quick answer', () => {
     )
   })
 
-  it('does not pass words that are not in a page off as its quotation', () => {
-    const quoteChecks = quick.version.quoteChecks.map((check) => ({ ...check, status: 'not_found' as const }))
-    expect(copyOf({ ...quick, version: { ...quick.version, quoteChecks } })).not.toContain(FIRST_QUOTE)
+  it.each(['not_found', 'paraphrase_declared', 'verbatim_case_insensitive', 'source_unavailable'] as const)(
+    'does not pass words whose search ended %s off as a quotation of the page',
+    (status) => {
+      const quoteChecks = quick.version.quoteChecks.map((check) => ({ ...check, status }))
+      expect(copyOf({ ...quick, version: { ...quick.version, quoteChecks } })).not.toContain(FIRST_QUOTE)
+    },
+  )
+
+  it('keeps the located quotation of a claim that also gives an invented one', () => {
+    const invented = { sourceId: 'S1', text: 'It always pays.', kind: 'verbatim' } as const
+    const checked = (quick.version.checked ?? []).map((entry) => ({
+      ...entry,
+      claim: { ...entry.claim, quotes: [invented, ...entry.claim.quotes] },
+    }))
+    const misses = checked.map(({ claim }) => ({ ...claim, sourceId: 'S1', status: 'not_found' as const }))
+    const quoteChecks = [...misses, ...quick.version.quoteChecks]
+    expect(copyOf({ ...quick, version: { ...quick.version, checked, quoteChecks } })).toContain(
+      `quotation: ${FIRST_QUOTE})`,
+    )
   })
 })
 
@@ -63,8 +79,8 @@ describe('a deep answer', () => {
         'a new boiler.',
         '',
         'Key insights (View)',
-        '- Flow temperature matters most Cooler radiators raise efficiency by about a quarter. [1] (Both proposed)',
-        '- The tariff is the second lever Cheaper night hours turn a draw into a saving. [2] (Proposed by GPT) · View',
+        '- Flow temperature matters most. Cooler radiators raise efficiency by about a quarter. [1] (Both proposed)',
+        '- The tariff is the second lever. Cheaper night hours turn a draw into a saving. [2] (Proposed by GPT) · View',
       ),
     )
     expect(copy).toContain(
@@ -73,7 +89,7 @@ describe('a deep answer', () => {
         '  How: Get two quotes with a heat-loss survey, room by room.',
         '',
         'Risks and counter-arguments (View)',
-        '- The pipes may be too narrow New pipes mean lifting floors. (Proposed by Claude) · View',
+        '- The pipes may be too narrow. New pipes mean lifting floors. (Proposed by Claude) · View',
         '',
         'Where the two disagree (View)',
         '- Can the existing pipes stay?',

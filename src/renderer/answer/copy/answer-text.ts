@@ -3,8 +3,10 @@
  * the copy must not take it for surer than the answer was.
  */
 import type { DeepAnswer } from '../../../shared/question/answer/deep-synthesis'
+import type { ClaimQuote } from '../../../shared/question/answer/first-answer'
 import type { QuickAnswer } from '../../../shared/question/answer/quick-answer'
 import type { SingleAnswer } from '../../../shared/question/answer/single-answer'
+import type { CheckedClaim } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
@@ -105,18 +107,23 @@ function sourcesText(t: Translate, view: QuestionView, version: VersionState, an
   return blocks([t('chat.panel.sec.sources'), ...lines])
 }
 
-/** Words that were looked for in the page and are not there must not go out as its quotation. */
-function quotesInUse(version: VersionState, answer: CheckedAnswer) {
+function quotesInUse(version: VersionState, answer: CheckedAnswer): ClaimQuote[] {
   const claimIds =
     answer.tier === 'deep'
       ? textClaimIds(answer)
       : new Set(answer.sections.flatMap(({ items }) => items.map(({ claimId }) => claimId)))
-  const notFound = version.quoteChecks.filter(({ status }) => status === 'not_found')
   return (version.checked ?? [])
     .filter(({ claim }) => claimIds.has(claim.claimId))
-    .flatMap(({ claim: { claimId, quotes } }) =>
-      quotes.filter(
-        ({ sourceId }) => !notFound.some((check) => check.claimId === claimId && check.sourceId === sourceId),
-      ),
-    )
+    .flatMap((entry) => locatedQuotes(version, entry))
+}
+
+/** Only words that stand in the page go out as its quotation. A source statement is adopted only with such. */
+function locatedQuotes(
+  { quoteChecks }: VersionState,
+  { claim, source }: CheckedClaim,
+): readonly ClaimQuote[] {
+  if (source !== undefined) return claim.quotes
+  // A claim has one check for each of its quotes, in their order.
+  const checks = quoteChecks.filter(({ claimId }) => claimId === claim.claimId)
+  return claim.quotes.filter((_, place) => checks[place]?.status === 'verbatim')
 }

@@ -5,7 +5,7 @@ import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { claimTally, isWarnMark } from '../../selectors/marks'
 import { citesAsText } from '../../selectors/sources/links'
-import { checkedById } from '../../selectors/version'
+import { checkedById, isUnchecked } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { reservationText } from '../../texts/labels/checks'
 import { attribution, markedClaims, textClaimIds, writtenSourceIds } from '../bodies/paragraph-claims'
@@ -21,6 +21,7 @@ export function deepText(
   answer: DeepAnswer,
 ): string {
   return blocks([
+    isUnchecked(version) ? t('chat.notice.crossCheckIncomplete') : '',
     bodyText(t, view, version, answer),
     disputedText(t, view, version, answer),
     reviewText(t, answer),

@@ -3,7 +3,7 @@ import { useEffect, useId, useState } from 'react'
 import type { DeepStructure } from '../../../shared/question/answer/deep-structure'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { reducedMotion } from '../../controls/reduced-motion'
+import { reducedMotion } from '../../controls/behaviour/reduced-motion'
 import { scrollWithinStream } from './stream-scroll'
 
 /** A key that is absent counts as closed. */

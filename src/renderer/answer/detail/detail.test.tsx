@@ -1,7 +1,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { afterEach, describe, expect, it, vi } from 'vitest'
-import { citedAnswer } from '../../../../test/support/cited-answers'
+import { citedAnswer } from '../../../../test/support/questions/cited-answers'
 import type { DeepStructure } from '../../../shared/question/answer/deep-structure'
 import { i18n } from '../../texts/i18n'
 import { DeepDetail } from './deep/deep-detail'

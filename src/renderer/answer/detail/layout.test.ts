@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { citedAnswer, withAnswer } from '../../../../test/support/cited-answers'
-import { QuestionRun } from '../../../../test/support/question-run'
+import { citedAnswer, withAnswer } from '../../../../test/support/questions/cited-answers'
+import { QuestionRun } from '../../../../test/support/questions/question-run'
 import type { Cue } from '../../../../test/support/scripted/seats'
 import { stageOf } from '../../selectors/stages'
 import { i18n } from '../../texts/i18n'

@@ -2,7 +2,9 @@
  * The typewriter: how much of a text is shown, and how much more at the next tick. Everything counts code points,
  * so that half a character is never shown.
  */
+
 import type { Summary } from '../../../shared/question/answer/first-answer'
+import { endsSentence } from '../revision/sentences'
 
 export const REVEAL_TICK_MS = 50
 
@@ -66,10 +68,9 @@ export function typedSummary({ lead, points }: Summary, shown: number): Summary 
 
 /** The positions just after each sentence end. */
 export function sentenceEnds(text: string): number[] {
-  return codePoints(text).flatMap((point, index, all) => {
-    const ends = '。！？；\n'.includes(point) || ('.!?;'.includes(point) && /\s/.test(all[index + 1] ?? ' '))
-    return ends ? index + 1 : []
-  })
+  return codePoints(text).flatMap((point, index, all) =>
+    endsSentence(point, all[index + 1]) ? index + 1 : [],
+  )
 }
 
 /** One tick. `finishing` empties the backlog in about twelve; reduced motion shows whole sentences at once. */

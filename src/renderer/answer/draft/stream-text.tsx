@@ -1,8 +1,10 @@
 /** A seat's conclusion, typed out while it is written, and formatted once it has landed and the typing caught up. */
+
 import type { ReactNode } from 'react'
 import type { Summary } from '../../../shared/question/answer/first-answer'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
+import { inOrder } from '../../controls/in-order'
 import type { VerdictLead } from '../model/verdict'
 import { inline } from '../prose/inline'
 import { markedProse } from '../prose/marked-prose'
@@ -67,9 +69,8 @@ function Typed({ summary: { lead, points } }: { readonly summary: Summary }) {
       </div>
       {points.length > 0 && (
         <ul className="chat-verdict__points">
-          {points.map(({ heading, text }, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a point keeps its place while its text grows
-            <li key={index}>
+          {inOrder(points, ({ heading, text }, index) => (
+            <li>
               <b>{heading}</b>
               {visibleTable(text) ?? (text && ` ${text}`)}
               {index === points.length - 1 && caret}

@@ -2,8 +2,8 @@
 import { useEffect, useEffectEvent, useReducer } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { lastVersionWindow } from '../../../shared/timing-windows'
-import { reducedMotion } from '../../controls/reduced-motion'
+import { lastVersionWindow } from '../../../shared/rules/timing-windows'
+import { reducedMotion } from '../../controls/behaviour/reduced-motion'
 import type { StreamTarget } from './draft-target'
 import { revealKey, revealOf, setReveal } from './frame-store'
 import {

@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, describe, expect, it, vi } from 'vitest'
-import { sampleView } from '../../../../test/support/question-run'
+import { sampleView } from '../../../../test/support/questions/question-run'
 import type { QuickAnswer, QuickItem } from '../../../shared/question/answer/quick-answer'
 import type { CheckedClaim, CheckFinding } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'

@@ -1,10 +1,11 @@
 /** Who proposed an item, as the seat dots and words that stand beside it. */
-import { isHeldFinding } from '../../../shared/check-verdicts'
+
 import type { ItemOrigin } from '../../../shared/question/answer/deep-structure'
 import type { QuickItem } from '../../../shared/question/answer/quick-answer'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { SEAT_SLOTS } from '../../../shared/question/vocabulary'
+import { isHeldFinding } from '../../../shared/rules/check-verdicts'
 import type { SeatKey } from '../../controls/signs'
 import { isWarnMark } from '../../selectors/marks'
 import { checkedById } from '../../selectors/version'

@@ -4,7 +4,7 @@ import type { AnswerClaim } from '../../../shared/question/answer/first-answer'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
-import { checkedById } from '../../selectors/version'
+import { checkedById, isUnorganised } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { templateSeatName } from './seats'
 
@@ -44,6 +44,7 @@ export function synthesisLine(
   version: VersionState,
   { organizer, reviewer, review }: DeepAnswer,
 ): string {
+  if (isUnorganised(version)) return t('chat.by.deepUnorganised')
   return t('chat.tpl.synthesis', {
     owner: templateSeatName(view, version, organizer, 'organize'),
     reviewer: templateSeatName(view, version, reviewer, 'check'),

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { sampleView } from '../../../../test/support/question-run'
+import { sampleView } from '../../../../test/support/questions/question-run'
 import type { EquivalentPair, QuickAnswer, QuickItem } from '../../../shared/question/answer/quick-answer'
 import type { CheckedClaim, ClaimMark } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'

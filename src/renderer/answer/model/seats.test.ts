@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { sampleView } from '../../../../test/support/question-run'
+import { sampleView } from '../../../../test/support/questions/question-run'
 import type { SeatIdentity } from '../../../shared/question/identity'
 import type { PhaseRow } from '../../../shared/question/timing'
 import type { VersionState } from '../../../shared/question/version-state'

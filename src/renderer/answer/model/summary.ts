@@ -1,7 +1,8 @@
 /** The summary of an answer, how long it reads, and how the user's own numbering is carried onto its points. */
-import { numberedParts } from '../../../shared/numbered-parts'
+
 import type { Summary } from '../../../shared/question/answer/first-answer'
 import type { QuestionSnapshot } from '../../../shared/question/snapshot'
+import { numberedParts } from '../../../shared/rules/numbered-parts'
 
 /** A first answer, a single answer, a deep answer or a synthesis. */
 type Summarised = { readonly summary?: Summary; readonly conclusion?: string; readonly text?: string }

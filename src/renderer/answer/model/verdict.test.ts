@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { sampleView } from '../../../../test/support/question-run'
+import { sampleView } from '../../../../test/support/questions/question-run'
 import type { Summary } from '../../../shared/question/answer/first-answer'
 import type { ClaimMark } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'

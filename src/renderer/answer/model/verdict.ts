@@ -12,12 +12,12 @@ import { weakestMark } from '../../selectors/marks'
 import { prelimOf } from '../../selectors/preliminary'
 import { keepsNumbering, summaryLength, summaryOf, userNumbering, withUserNumbers } from './summary'
 
-export type DraftVerdict = { readonly slot: SeatSlot; readonly summary: Summary }
+type DraftVerdict = { readonly slot: SeatSlot; readonly summary: Summary }
 
 /** `deep`: the summary is the organiser's synthesis, not a seat's own answer. */
 export type ChosenVerdict = DraftVerdict & { readonly mark: ClaimMark; readonly deep: boolean }
 
-export type ShownVerdict =
+type ShownVerdict =
   { readonly kind: 'choicePending' } | { readonly kind: 'shown'; readonly verdict: ChosenVerdict }
 
 /** What whoever draws the conclusion's text is given. */

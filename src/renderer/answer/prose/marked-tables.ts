@@ -1,6 +1,6 @@
 /** Finds the tables on the old and the new side of a revised text, and lays each pair over one another. */
 import { type Alignment, cellRanges, endsWithBorder, tableShapeAt } from './pipe-table'
-import { type JoinedRuns, type Positions, type ProjectedLine, positionsBetween, projectedLines } from './runs'
+import { type JoinedRuns, type Positions, type ProjectedLine, projectedLines } from './runs'
 
 type Cells = readonly Positions[]
 
@@ -83,18 +83,22 @@ export function sourceCells({ text, positions }: ProjectedLine, width?: number):
 
 /** Rows that share a character are one row. Null when a row was split, or two were joined. */
 export function mergedRows(before: readonly SourceRow[], after: readonly SourceRow[]): Cells[] | null {
-  const rowAt = new Map(after.flatMap((row) => row.positions.map((position) => [position, row] as const)))
+  const rowAt = new Map<number, SourceRow>()
+  for (const row of after) for (const position of row.positions) rowAt.set(position, row)
   const untaken = new Set(after)
-  const rows: SourceRow[] = []
+  const rows: { readonly cells: Cells; readonly start: number }[] = []
   for (const old of before) {
-    const [match, second] = new Set(old.positions.flatMap((position) => rowAt.get(position) ?? []))
-    if (second || (match && !untaken.delete(match))) return null
+    const shared = old.positions.map((position) => rowAt.get(position)).filter((row) => row !== undefined)
+    // Positions ascend, so the first and the last differ when there are several rows.
+    const [match] = shared
+    if (match !== shared.at(-1) || (match && !untaken.delete(match))) return null
     rows.push({
       cells: old.cells.map((cell, column) => union(cell, match?.cells[column])),
-      positions: union(old.positions, match?.positions),
+      start: Math.min(firstOf(old), firstOf(match ?? old)),
     })
   }
-  return [...rows, ...untaken].sort((one, other) => firstOf(one) - firstOf(other)).map(({ cells }) => cells)
+  for (const row of untaken) rows.push({ cells: row.cells, start: firstOf(row) })
+  return rows.sort((one, other) => one.start - other.start).map(({ cells }) => cells)
 }
 
 function unmerged(table: SourceTable): DrawnTable {
@@ -107,17 +111,19 @@ function mergedTable(text: string, before: SourceTable, after: SourceTable): Dra
   const end = Math.max(before.end, after.end)
 
   // Prose that one side has between the rows would be drawn nowhere.
-  const inTable = new Set(
-    [before.structure, ...[...before.rows, ...after.rows].map((row) => row.positions)].flat(),
-  )
-  const isLost = (position: number) => !inTable.has(position) && /\S/.test(text.charAt(position))
-  if (positionsBetween(before.start, end).some(isLost)) return null
+  const inTable = new Uint8Array(end - before.start)
+  for (const { positions } of [{ positions: before.structure }, ...before.rows, ...after.rows]) {
+    for (const position of positions) inTable[position - before.start] = 1
+  }
+  if (inTable.some((isIn, offset) => !isIn && /\S/.test(text.charAt(before.start + offset)))) return null
 
   const rows = mergedRows(before.rows, after.rows)
   return rows && { ...before, rows, end }
 }
 
 function union(one: Positions, other: Positions = []): Positions {
+  // Most cells are the same on both sides.
+  if (one.length === other.length && one.every((position, at) => position === other[at])) return one
   return [...new Set([...one, ...other])].sort((a, b) => a - b)
 }
 

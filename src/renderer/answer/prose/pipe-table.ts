@@ -11,7 +11,7 @@ export type PipeTable = TableShape & {
   readonly rows: readonly (readonly string[])[]
 }
 
-export type TablePart = { readonly lines: readonly string[] } | { readonly table: PipeTable }
+type TablePart = { readonly lines: readonly string[] } | { readonly table: PipeTable }
 
 type Range = { readonly start: number; readonly end: number }
 

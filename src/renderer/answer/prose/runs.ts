@@ -55,7 +55,7 @@ export function projectedLines(
   excluded: 'ins' | 'del',
 ): ProjectedLine[] {
   const lines: ProjectedLine[] = []
-  let line = { text: '', positions: [] as number[], end: 0 }
+  let line: { text: string; positions: number[]; end: number } = { text: '', positions: [], end: 0 }
   for (const { run, start, end } of spans) {
     if (run.kind === excluded) continue
     for (let position = start; position < end; position += 1) {

@@ -1,4 +1,5 @@
 /** Finds what two lists of texts have in common, and the gaps in which they differ. */
+import { foldSpace } from '../../../shared/basics/fold-space'
 
 type Pair = readonly [left: number, right: number]
 
@@ -8,9 +9,7 @@ type Gap<Item> = { readonly removed: readonly Item[]; readonly added: readonly I
 /** 500 sentences a side, compared in a few milliseconds. A conclusion has a handful. */
 const MAX_COMPARISONS = 250_000
 
-export function norm(text: string): string {
-  return text.replace(/\s+/g, ' ').trim()
-}
+export const norm = foldSpace
 
 /**
  * A longest common subsequence; blank items never match. Of lists too long to compare each item with each, only

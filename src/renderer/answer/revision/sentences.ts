@@ -1,10 +1,15 @@
 /** Cuts a text into sentences, by Chinese and Western punctuation alike. */
 
-/**
- * The mark that ends a sentence, the closing marks after it, and the blanks after those. A Western mark needs
- * white space after it, which the point in "3.5" has not.
- */
-const SENTENCE_END = /(?:[。！？；\n]|[.!?;](?=\s|$))[*”"’)）」』\]】`]*[ \t\u3000]*/g
+/** The mark that ends a sentence. A Western one needs white space after it, which the point in "3.5" has not. */
+const END_MARK = /[。！？；\n]|[.!?;](?=\s|$)/
+/** The closing marks after it, and the blanks after those. */
+const CLOSING = /[*”"’)）」』\]】`]*[ \t\u3000]*/
+const SENTENCE_END = new RegExp(`(?:${END_MARK.source})${CLOSING.source}`, 'g')
+
+/** Whether a sentence ends with this character; `next` is absent at the end of the text. */
+export function endsSentence(character: string, next = ''): boolean {
+  return (character + next).search(END_MARK) === 0
+}
 
 /** Joined, the sentences give the text back. */
 export function splitSentences(text: string): string[] {

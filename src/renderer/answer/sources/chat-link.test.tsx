@@ -1,8 +1,8 @@
 import { fireEvent, render, screen } from '@testing-library/react'
 import { expect, it } from 'vitest'
-import { bridgeUnderTest } from '../../../../test/support/page-bridge'
-import { sampleView } from '../../../../test/support/question-run'
+import { sampleView } from '../../../../test/support/questions/question-run'
 import { storyIn } from '../../../../test/support/scripted/story'
+import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
 import { ChatLinkScope } from '../../state/question/link-scope'
 import { ChatLink, ChatProseLink } from './chat-link'
 

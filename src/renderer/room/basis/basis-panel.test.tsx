@@ -1,9 +1,9 @@
 /** The panel on what the engine really saves. */
 import { fireEvent, render, screen } from '@testing-library/react'
 import { describe, expect, it, onTestFinished, vi } from 'vitest'
-import { bridgeUnderTest } from '../../../../test/support/page-bridge'
-import { QuestionRun, sampleView } from '../../../../test/support/question-run'
+import { QuestionRun, sampleView } from '../../../../test/support/questions/question-run'
 import { storyIn } from '../../../../test/support/scripted/story'
+import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
 import type { MaterialView } from '../../../shared/question/materials'
 import type { SourceRecord } from '../../../shared/question/sources'
 import type { QuestionView } from '../../../shared/question/view'

@@ -6,11 +6,11 @@ import { otherSlot } from '../../../shared/question/vocabulary'
 import { Kv, type KvRow } from '../../controls/field-lists'
 import { seatShort } from '../../texts/labels/seat-names'
 import type { VersionProps } from './parts'
-import { openClaims } from './sections'
+import { claimsInDoubt } from './sections'
 
 export function Disputes({ view, version }: VersionProps) {
   const { t } = useTranslation()
-  const open = openClaims(version)
+  const open = claimsInDoubt(version)
   if (open.length === 0) return <p className="is-muted">{t('chat.panel.none')}</p>
   return open.map((entry) => <Dispute key={entry.claim.claimId} view={view} entry={entry} />)
 }

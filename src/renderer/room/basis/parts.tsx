@@ -1,7 +1,9 @@
 /** What several sections of the panel have in common. */
+
 import { useTranslation } from 'react-i18next'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
+import { inOrder } from '../../controls/in-order'
 import { slotsOf } from '../../selectors/version'
 import { modelDisplayName } from '../../state/catalog/model-names'
 
@@ -9,8 +11,7 @@ export type VersionProps = { readonly view: QuestionView; readonly version: Vers
 
 /** Each statement on a line of its own. */
 export function Lines({ lines }: { readonly lines: readonly string[] }) {
-  // biome-ignore lint/suspicious/noArrayIndexKey: a line is known only by its place
-  return lines.map((line, place) => <p key={place}>{line}</p>)
+  return inOrder(lines, (line) => <p>{line}</p>)
 }
 
 /** A warning for each seat that ran another model than the one that was set. */

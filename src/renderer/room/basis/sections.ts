@@ -1,10 +1,12 @@
 /** The sections of the panel: which a question has, and what each head says while its section is closed. */
+
 import type { CheckedClaim } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
+import { openClaims } from '../../selectors/marks'
 import { fetchTone } from '../../selectors/sources/source-tones'
 import { cutByRestart, versionTimeMs } from '../../selectors/timing'
-import { phasesOf, standingClaims } from '../../selectors/version'
+import { phasesOf } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { dotted } from '../../texts/labels/dotted'
 import { seconds } from '../../texts/labels/figures'
@@ -25,9 +27,9 @@ function singleSections(view: QuestionView): SectionName[] {
 }
 
 /** The claims that the checks left in doubt and no source statement replaced: the disputed, then the unsupported. */
-export function openClaims(version: VersionState): CheckedClaim[] {
-  const standing = standingClaims(version)
-  return ['disputed', 'unsupported'].flatMap((mark) => standing.filter((entry) => entry.mark === mark))
+export function claimsInDoubt(version: VersionState): CheckedClaim[] {
+  const { disputed, unsupported } = openClaims(version)
+  return [...disputed, ...unsupported]
 }
 
 export function fetchCounts({ sources }: QuestionView): {
@@ -49,7 +51,7 @@ export function sectionStatus(
     case 'summary':
       return { text: durationText(t, view, version) }
     case 'disputes':
-      return disputesStatus(t, openClaims(version))
+      return disputesStatus(t, claimsInDoubt(version))
     case 'sources':
       return {
         text:

@@ -1,16 +1,16 @@
 /** The sentences of the check summary: who checked whom, who wrote the answer, and what the sources came to. */
+
 import type { CheckedClaim, CrossCheckRecord } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
+import { COUNTED_VERDICTS } from '../../../shared/rules/check-verdicts'
 import { keyClaimRelation, wrongConclusions } from '../../selectors/findings'
 import { sourceItems } from '../../selectors/sources/source-items'
-import { checkOf, isRunningVersion, phasesOf, standingClaims } from '../../selectors/version'
+import { checkOf, isRunningVersion, isUnorganised, phasesOf, standingClaims } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { seatName, seatShort } from '../../texts/labels/seat-names'
 import { fetchCounts } from './sections'
-
-const COUNTED_VERDICTS = ['incorrect', 'unsupported', 'conditional', 'supported'] as const
 
 /** Null while it cannot be said whether the seats agree on the key claims. */
 export function verdictLine(
@@ -79,6 +79,7 @@ export function writingLine(t: Translate, view: QuestionView, version: VersionSt
   const { answer, synthesis } = version
   if (answer === null)
     return t(synthesis ? 'chat.summary.writingReviewPending' : 'chat.summary.writingPending')
+  if (isUnorganised(version)) return t('chat.by.deepUnorganised')
   const org = seatShort(view, answer.organizer)
   switch (answer.tier) {
     case 'single':

@@ -1,6 +1,6 @@
 import { act, render } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
-import { QuestionRun } from '../../../../test/support/question-run'
+import { QuestionRun } from '../../../../test/support/questions/question-run'
 import { seatRows } from '../../selectors/seat-rows'
 import '../../texts/i18n'
 import { SeatRows } from './seat-rows'

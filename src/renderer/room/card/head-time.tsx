@@ -1,7 +1,7 @@
 /** The time in a card's head. Its clock renders this element alone. */
 import { useTranslation } from 'react-i18next'
 import type { QuestionView } from '../../../shared/question/view'
-import { lastVersionWindow } from '../../../shared/timing-windows'
+import { lastVersionWindow } from '../../../shared/rules/timing-windows'
 import type { AnswerStage } from '../../selectors/stages'
 import { type VersionTotal, versionTimeMs, versionTotal, wasCutByRestart } from '../../selectors/timing'
 import { useNow } from '../../state/use-now'

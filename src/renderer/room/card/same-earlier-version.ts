@@ -1,5 +1,5 @@
 /** Tells whether two pushed views hold the same for the card of a version that a later one has replaced. */
-import { isRecord } from '../../../shared/is-record'
+import { isRecord } from '../../../shared/basics/is-record'
 import type { QuestionView } from '../../../shared/question/view'
 
 /** False for the last version: its card follows the run. */

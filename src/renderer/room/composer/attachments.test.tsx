@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { bridgeUnderTest } from '../../../../test/support/page-bridge'
+import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
 import type { MaterialView } from '../../../shared/question/materials'
 import { createAttachments } from './attachments'
 import { type DroppedFile, screenDrop } from './screening'

@@ -1,13 +1,13 @@
-/** The strip at the foot of the room. It holds the typed text itself, so that a key renders nothing but the strip. */
+/** The strip at the foot of the room. It alone follows the typed text, so that a key renders nothing but the strip. */
 import { Plus } from 'lucide-react'
-import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import { CHAT_MATERIAL_LIMITS } from '../../../shared/material-limits'
+import { isImeKey } from '../../controls/behaviour/ime'
 import { Button, IconButton } from '../../controls/button'
-import { isImeKey } from '../../controls/ime'
 import { Notice } from '../../controls/notice'
 import { useAppMode } from '../../state/app-mode'
-import { NEW_QUESTION_SLOT } from '../drafts'
+import { type ChatDrafts, NEW_QUESTION_SLOT, useDraft, writeDraft } from '../drafts'
 import type { ComposerState } from '../shown-question'
 import { useSelectionChange } from '../use-selection'
 import type { DropNote, MaterialPreviews } from './attachments'
@@ -20,17 +20,15 @@ type ComposerProps = {
   readonly single: boolean
   /** A send is under way, or the chosen question still loads. */
   readonly busy: boolean
-  /** The draft slot, and the text that it holds. */
+  readonly drafts: ChatDrafts
+  /** The slot of the draft that the field shows. */
   readonly draftKey: string
-  readonly initialText: string
   readonly previews: MaterialPreviews
   /** An attached file is still being read, or was refused. */
   readonly blocked: boolean
   readonly dropNote: DropNote | null
   readonly refusal: string | null
-  readonly onDraft: (text: string) => void
-  /** Answers whether the text went out. */
-  readonly onSend: (text: string) => Promise<boolean>
+  readonly onSend: (text: string) => void
   readonly onStop: () => void
   readonly onNewQuestion: () => void
   readonly onPickMaterials: () => void
@@ -43,12 +41,11 @@ const LIMITS_IN_HINT = Object.freeze({
 })
 
 export function ChatComposer(props: ComposerProps) {
-  const { state, single, busy, draftKey, blocked, dropNote, refusal } = props
+  const { state, single, busy, drafts, draftKey, blocked, dropNote, refusal } = props
   const { t } = useTranslation()
   const field = useRef<HTMLTextAreaElement>(null)
   const paste = usePasteNote()
-  const [typed, setTyped] = useState({ slot: draftKey, text: props.initialText })
-  if (typed.slot !== draftKey) setTyped({ slot: draftKey, text: props.initialText })
+  const typed = useDraft(drafts, draftKey)
 
   useEffect(() => {
     if (draftKey === NEW_QUESTION_SLOT) field.current?.focus()
@@ -59,23 +56,17 @@ export function ChatComposer(props: ComposerProps) {
   })
 
   const closed = state === 'closed'
-  const message = typed.text.trim()
+  const message = typed.trim()
   const canSend = message !== '' && !busy && !blocked && !closed
 
-  function edit(text: string): void {
-    setTyped({ slot: draftKey, text })
-    props.onDraft(text)
-  }
-
-  async function send(): Promise<void> {
-    if (!canSend || !(await props.onSend(message))) return
-    setTyped((now) => (now.slot === draftKey && now.text.trim() === message ? { ...now, text: '' } : now))
+  function send(): void {
+    if (canSend) props.onSend(message)
   }
 
   function sendOnEnter(event: KeyboardEvent): void {
     if (event.key !== 'Enter' || event.shiftKey || isImeKey(event)) return
     event.preventDefault()
-    void send()
+    send()
   }
 
   /** For a button that goes away or is disabled by its own click, and would take the keyboard's focus with it. */
@@ -114,8 +105,8 @@ export function ChatComposer(props: ComposerProps) {
             `chat.composer.placeholder.${single && state === 'running' ? 'runningSingle' : state}`,
           )}
           disabled={closed}
-          value={typed.text}
-          onChange={(event) => edit(event.target.value)}
+          value={typed}
+          onChange={(event) => writeDraft(drafts, draftKey, event.target.value)}
           onKeyDown={sendOnEnter}
           onPaste={paste.onPaste}
         />
@@ -124,7 +115,7 @@ export function ChatComposer(props: ComposerProps) {
         state={state}
         canSend={canSend}
         onSend={() => {
-          void send()
+          send()
           backToField()
         }}
         onStop={() => {

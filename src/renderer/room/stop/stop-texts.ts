@@ -1,5 +1,5 @@
 /** The words for a version that ended without an answer: how far it came, why it stopped, what going on would do. */
-import { ownValue } from '../../../shared/own-value'
+import { ownValue } from '../../../shared/basics/own-value'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import type { StopItem } from '../../selectors/findings'

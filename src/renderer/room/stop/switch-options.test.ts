@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { catalogView } from '../../../../test/support/window-answers'
+import { catalogView } from '../../../../test/support/window/window-answers'
 import { offerableSeatSwitchOptions } from './switch-options'
 
 const current = { vendor: 'openai', access: 'api', engine: 'direct', model: 'gpt-5.5' } as const

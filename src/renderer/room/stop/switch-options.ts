@@ -1,5 +1,5 @@
 /** Who may take over a seat that failed, and on which model. */
-import type { ModelCatalogView } from '../../../shared/model-catalog-view'
+import type { ModelCatalogView } from '../../../shared/seats/model-catalog-view'
 import {
   SEAT_PROVIDER_COMBINATIONS,
   type SeatCombination,
@@ -7,7 +7,7 @@ import {
   type SeatVendor,
   sameSeatVendor,
   seatVendorSelectable,
-} from '../../../shared/seat-providers'
+} from '../../../shared/seats/seat-providers'
 import { modelDisplayName } from '../../state/catalog/model-names'
 import {
   defaultSeatModel,
@@ -20,7 +20,7 @@ import { productOf } from '../../texts/labels/seat-names'
 /** Whether a vendor's API key is stored. */
 export type SwitchCredentials = Readonly<Partial<Record<SeatVendor, boolean>>>
 
-export type SeatSwitchInput = {
+type SeatSwitchInput = {
   /** The seat that failed. */
   readonly current: SeatProvider
   /** The other seat; in the single tier the same one. */

@@ -1,7 +1,8 @@
 /** What can still be read of a question whose saved state cannot be trusted: plain texts, and nothing to click. */
-// biome-ignore-all lint/suspicious/noArrayIndexKey: the texts have no ids, and never change their places
+
 import { useTranslation } from 'react-i18next'
 import type { DegradedBlock, DegradedView } from '../../../shared/question/view'
+import { inOrder } from '../../controls/in-order'
 import { Notice } from '../../controls/notice'
 import { citesAsText } from '../../selectors/sources/links'
 import type { UnreadableReason } from '../shown-question'
@@ -14,15 +15,15 @@ export function ChatDegraded({ degraded: { question, additions, answer }, reason
   return (
     <>
       <div className="said">
-        {[question, ...additions].map((text, place) => (
-          <Bubble key={place} text={text} />
+        {inOrder([question, ...additions], (text) => (
+          <Bubble text={text} />
         ))}
       </div>
       <Notice tone="warn">{t(`chat.restart.degraded.${reason}`)}</Notice>
       {answer.length > 0 && (
         <article className="chat-degraded">
-          {answer.map((block, place) => (
-            <Block key={place} block={block} headingBefore={answer[place - 1]?.heading} />
+          {inOrder(answer, (block, place) => (
+            <Block block={block} headingBefore={answer[place - 1]?.heading} />
           ))}
         </article>
       )}
@@ -42,8 +43,8 @@ function Block({ block: { heading, text, disputed }, headingBefore }: BlockProps
     <section className="stack">
       {heading !== null && heading !== headingBefore && <h2>{citesAsText(heading)}</h2>}
       {disputed && <span className="chat-degraded__mark is-warn">{t('chat.mark.disputed')}</span>}
-      {lines.map((line, place) => (
-        <p key={place}>{line}</p>
+      {inOrder(lines, (line) => (
+        <p>{line}</p>
       ))}
     </section>
   )

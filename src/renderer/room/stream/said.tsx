@@ -1,8 +1,10 @@
 /** The user's side of the stream: their words, the files that came with them, and the line that tells their fate. */
-import { Fragment, type ReactNode } from 'react'
+
+import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { QuestionView } from '../../../shared/question/view'
 import { classNames } from '../../controls/class-names'
+import { inOrder } from '../../controls/in-order'
 import { useLanguage } from '../../texts/i18n'
 import { clock } from '../../texts/labels/figures'
 import { materialNotes, materialReason } from '../../texts/labels/materials'
@@ -23,9 +25,8 @@ export function MaterialsLine({ view, version }: { readonly view: QuestionView; 
   return (
     <p className="note">
       {t('chat.material.line')}
-      {materials.map((material, place) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a refused material has no id, and the list never changes
-        <Fragment key={place}>
+      {inOrder(materials, (material, place) => (
+        <>
           {place > 0 && t('chat.dot')}
           {material.status === 'accepted' ? (
             material.title + materialNotes(t, view, material)
@@ -37,7 +38,7 @@ export function MaterialsLine({ view, version }: { readonly view: QuestionView; 
               })}
             </span>
           )}
-        </Fragment>
+        </>
       ))}
     </p>
   )

@@ -1,5 +1,5 @@
 /** The scrolling part of the sheet: the chosen question, or what stands there in its place. */
-import { useEffect } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { LinkButton } from '../../controls/button'
 import { Notice } from '../../controls/notice'
@@ -18,13 +18,20 @@ type StreamAreaProps = Omit<StreamProps, 'view' | 'stopCause'> & {
   readonly question: ChatQuestionState
   /** The next question would be of the single tier. */
   readonly single: boolean
+  /** Whether the user has typed or attached something for a new question. */
+  readonly hasBegun: () => boolean
 }
 
-export function StreamArea({ question: { view, failed, stopCause }, single, ...rest }: StreamAreaProps) {
+export function StreamArea({
+  question: { view, failed, stopCause },
+  single,
+  hasBegun,
+  ...rest
+}: StreamAreaProps) {
   const { t } = useTranslation()
   const chosen = useAppMode((mode) => mode.chatQuestionId)
   const list = useChatList()
-  useFirstChoice(list)
+  useFirstChoice(list, hasBegun)
 
   return (
     // The key gives each question a scroll position and toggles of its own.
@@ -48,13 +55,17 @@ export function StreamArea({ question: { view, failed, stopCause }, single, ...r
   )
 }
 
-/** At start the newest question opens, or a new one when there is none. */
-function useFirstChoice({ loaded, failed, indexing, items }: ChatListState): void {
+/**
+ * At start the newest question opens, or a new one when there is none. Whoever has begun to ask before the list came
+ * is left alone: the rest of their words would go to the old question.
+ */
+function useFirstChoice({ loaded, failed, indexing, items }: ChatListState, hasBegun: () => boolean): void {
+  const isAsking = useEffectEvent(hasBegun)
   const newest = items[0]?.questionId ?? null
   const known = loaded && !failed && !(indexing && newest === null)
   useEffect(() => {
     const { chatQuestionId, openQuestion } = useAppMode.getState()
-    if (known && chatQuestionId === undefined) openQuestion(newest)
+    if (known && chatQuestionId === undefined && !isAsking()) openQuestion(newest)
   }, [known, newest])
 }
 

@@ -1,7 +1,7 @@
 /** The seats of the shown or the next question, as a button, and the menu of all configured seats behind it. */
 import { type RefObject, useRef, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { ChatSeatsView, PairTier } from '../../../shared/chat-seats'
+import type { ChatSeatsView, PairTier } from '../../../shared/seats/chat-seats'
 import { Button, LinkButton } from '../../controls/button'
 import { Kv } from '../../controls/field-lists'
 import { Lamp } from '../../controls/signs'

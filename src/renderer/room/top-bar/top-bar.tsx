@@ -1,8 +1,8 @@
 /** The band above the sheet: the question's title, the tier, the seats and the switch for web sources. */
 import { Globe } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
-import type { ChatSeatsView } from '../../../shared/chat-seats'
 import type { QuestionTier } from '../../../shared/question/vocabulary'
+import type { ChatSeatsView } from '../../../shared/seats/chat-seats'
 import { Button } from '../../controls/button'
 import { classNames } from '../../controls/class-names'
 import { Icon } from '../../controls/icon'

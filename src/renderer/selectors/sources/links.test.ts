@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { bareView } from '../../../../test/support/question-view'
+import { bareView } from '../../../../test/support/questions/question-view'
 import type { SourceRecord } from '../../../shared/question/sources'
 import type { SourceView } from '../../../shared/question/view'
 import { BARE_URL, citesAsText, linkResolver, linksAsText, splitCites, trimBareUrl } from './links'

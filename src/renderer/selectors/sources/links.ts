@@ -4,7 +4,7 @@ import type { QuestionView } from '../../../shared/question/view'
 import { withoutClosingMarks } from '../../../shared/web-addresses'
 import { addressesOf, comparable, sourcePageUrl } from './source-addresses'
 
-export type CitePart = { readonly text: string } | { readonly cite: string }
+type CitePart = { readonly text: string } | { readonly cite: string }
 
 /** From a source id or an address to the page that may be opened for it. */
 export type LinkResolver = (target: string) => string | null

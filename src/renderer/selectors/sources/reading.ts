@@ -2,7 +2,7 @@
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView, SourceView } from '../../../shared/question/view'
 import { SEAT_SLOTS, type SeatSlot } from '../../../shared/question/vocabulary'
-import { userUrlCap } from '../../../shared/user-addresses'
+import { userUrlCap } from '../../../shared/rules/user-addresses'
 import { addressesOf, isAddressOf, proposedAddresses, userAddressesOf } from './source-addresses'
 
 /** Counts of the pages that one seat proposed. */

@@ -1,11 +1,12 @@
 /** The addresses of a question's sources: which are the same page, and which page a source opens. */
-import { pageAddressOf } from '../../../shared/chat-answer-media'
-import { parseUrl } from '../../../shared/parse-url'
+
+import { parseUrl } from '../../../shared/basics/parse-url'
 import type { SourceRecord } from '../../../shared/question/sources'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView, SourceView } from '../../../shared/question/view'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
-import { userUrlsOf, userWrittenTexts } from '../../../shared/user-addresses'
+import { pageAddressOf } from '../../../shared/rules/chat-answer-media'
+import { userUrlsOf, userWrittenTexts } from '../../../shared/rules/user-addresses'
 import { normalizeUrl } from '../../../shared/web-addresses'
 
 /** Every address under which the record was asked for or arrived. */

@@ -1,4 +1,5 @@
 /** The question's web sources as one version shows them: who named each page, and what was made of it. */
+
 import type {
   QuoteMatchStatus,
   SourceLayer,
@@ -9,13 +10,14 @@ import type {
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView, SourceView } from '../../../shared/question/view'
 import { SEAT_SLOTS, type SeatSlot } from '../../../shared/question/vocabulary'
+import { idsInBody } from '../../../shared/rules/chat-answer-media'
 import { claimById, ownerOfClaim } from '../version'
 import { isSourceId, sourceNumber } from './links'
 import { normalAddressesOf, proposedAddresses, userAddressesOf } from './source-addresses'
 import { fetchTone, type Tone } from './source-tones'
 
 /** One seat's judgement of whether the page supports a claim. */
-export type SupportEntry = {
+type SupportEntry = {
   readonly claimId: string
   /** Null when the version does not hold the claim. */
   readonly claimText: string | null
@@ -43,22 +45,9 @@ export type SourceItem = {
   readonly support: readonly SupportEntry[]
 }
 
-type Answer = NonNullable<VersionState['answer']>
-
 /** The sources that the version's answer cites. */
 export function answerSourceIds({ answer }: VersionState): Set<string> {
-  return new Set(answer === null ? [] : [...answer.citedSourceIds, ...evidenceOf(answer)].filter(isSourceId))
-}
-
-function evidenceOf(answer: Answer): string[] {
-  switch (answer.tier) {
-    case 'quick':
-      return answer.sections.flatMap(({ items }) => items.flatMap((item) => item.evidenceIds))
-    case 'single':
-      return answer.claims.flatMap((claim) => claim.evidenceIds)
-    case 'deep':
-      return answer.paragraphs?.flatMap((paragraph) => paragraph.sourceIds) ?? []
-  }
+  return new Set(answer === null ? [] : [...answer.citedSourceIds, ...idsInBody(answer)].filter(isSourceId))
 }
 
 /** Every source of the question, also those that this version neither cites nor judges. */

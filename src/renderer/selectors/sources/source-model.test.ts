@@ -1,6 +1,6 @@
 /** The source model on what the engine really saves. */
 import { describe, expect, it } from 'vitest'
-import { QuestionRun, type RunSetup, sampleView } from '../../../../test/support/question-run'
+import { QuestionRun, type RunSetup, sampleView } from '../../../../test/support/questions/question-run'
 import { storyIn } from '../../../../test/support/scripted/story'
 import type { QuoteMatchStatus, SourceLayer, SupportVerdict } from '../../../shared/question/sources'
 import type { QuestionView } from '../../../shared/question/view'

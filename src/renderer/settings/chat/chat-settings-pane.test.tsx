@@ -1,9 +1,9 @@
 import { act, render, screen, within } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, test } from 'vitest'
-import { bridgeUnderTest } from '../../../../test/support/page-bridge'
-import { catalogView } from '../../../../test/support/window-answers'
-import { DEFAULT_CHAT_SEATS } from '../../../shared/chat-seats'
+import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
+import { catalogView } from '../../../../test/support/window/window-answers'
+import { DEFAULT_CHAT_SEATS } from '../../../shared/seats/chat-seats'
 import { setModelCatalogSnapshot } from '../../state/catalog/catalog-store'
 import { ChatSettingsPane } from './chat-settings-pane'
 

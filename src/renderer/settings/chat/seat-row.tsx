@@ -7,7 +7,7 @@ import {
   SEAT_VENDOR_LABELS,
   type SeatProvider,
   type SeatVendor,
-} from '../../../shared/seat-providers'
+} from '../../../shared/seats/seat-providers'
 import { Select } from '../../controls/field'
 import { Notice } from '../../controls/notice'
 import { VendorDot } from '../../controls/signs'

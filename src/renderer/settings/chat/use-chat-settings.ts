@@ -1,15 +1,15 @@
 /** The stored seats and web switches. A change shows at once, and is taken back when it cannot be stored. */
 import { useState } from 'react'
+import type { IpcInputs } from '../../../shared/ipc/inputs'
+import type { SeatSlot } from '../../../shared/question/vocabulary'
 import {
   CHAT_SEATS_SETTING_KEY,
   CHAT_SINGLE_SEAT_SETTING_KEY,
   chatSeatsFromSettings,
   chatSingleSeatFromSettings,
   type PairTier,
-} from '../../../shared/chat-seats'
-import type { IpcInputs } from '../../../shared/ipc/inputs'
-import type { SeatSlot } from '../../../shared/question/vocabulary'
-import type { SeatProvider } from '../../../shared/seat-providers'
+} from '../../../shared/seats/chat-seats'
+import type { SeatProvider } from '../../../shared/seats/seat-providers'
 import {
   CHAT_SEAT_WEB_SEARCH_SETTING_KEY,
   CHAT_WEB_SOURCES_SETTING_KEY,

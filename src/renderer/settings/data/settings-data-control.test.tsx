@@ -1,7 +1,7 @@
 import { render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, test } from 'vitest'
-import { bridgeUnderTest } from '../../../../test/support/page-bridge'
+import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
 import type { ClearResult, ExportResult } from '../../../shared/ipc/answers'
 import { invoke } from '../../state/bridge'
 import { createDataClient } from './data-client'

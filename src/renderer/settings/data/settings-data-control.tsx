@@ -1,9 +1,9 @@
 /** The block of the settings that starts an export or a clear of all data. The main process does the asking. */
 import { type DataCopyKey, dataCopy } from '../../../shared/data-copy'
+import { useFocusKept } from '../../controls/behaviour/use-focus-kept'
 import { Button } from '../../controls/button'
 import { Notice } from '../../controls/notice'
 import { SettingGroup } from '../../controls/setting-row'
-import { useFocusKept } from '../../controls/use-focus-kept'
 import { useLanguage } from '../../texts/i18n'
 import { type DataClient, windowDataClient } from './data-client'
 import { isGoodNews } from './data-messages'

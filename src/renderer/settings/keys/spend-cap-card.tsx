@@ -1,15 +1,15 @@
 /** The dollar amount at which a question is paused: one default, and an override for each vendor. */
 import { useId, useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { SEAT_VENDOR_LABELS, selectableSeatVendors } from '../../../shared/seat-providers'
+import { SEAT_VENDOR_LABELS, selectableSeatVendors } from '../../../shared/seats/seat-providers'
 import {
   apiSpendCapUsdFor,
   DEFAULT_API_SPEND_CAP_USD,
   MAX_API_SPEND_CAP_USD,
   validApiSpendCapUsd,
 } from '../../../shared/settings'
+import { isImeKey } from '../../controls/behaviour/ime'
 import { Field, FieldError } from '../../controls/field'
-import { isImeKey } from '../../controls/ime'
 import { Notice } from '../../controls/notice'
 import { SettingGroup, SettingRow } from '../../controls/setting-row'
 import { StateText } from '../../controls/signs'

@@ -3,8 +3,8 @@
  * turns, and none is written before the stored overrides have been read.
  */
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { isRecord } from '../../../shared/is-record'
-import { isSeatVendor, type SeatVendor } from '../../../shared/seat-providers'
+import { isRecord } from '../../../shared/basics/is-record'
+import { isSeatVendor, type SeatVendor } from '../../../shared/seats/seat-providers'
 import {
   API_SPEND_CAP_BY_VENDOR_SETTING_KEY,
   API_SPEND_CAP_SETTING_KEY,

@@ -1,6 +1,6 @@
 import { act, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { bridgeUnderTest } from '../../../../test/support/page-bridge'
+import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
 import type { SyncView } from '../../../shared/ipc/answers'
 import { invoke } from '../../state/bridge'
 import { SettingsSync } from './settings-sync'

@@ -1,10 +1,10 @@
 /** The sync section of the settings: the switch, the state that the main process reports, and what is synced. */
 import { useState } from 'react'
+import { useFocusKept } from '../../controls/behaviour/use-focus-kept'
 import { Button, LinkButton } from '../../controls/button'
 import { Fold, FoldRow } from '../../controls/fold'
 import { Notice } from '../../controls/notice'
 import { ToggleRow } from '../../controls/setting-row'
-import { useFocusKept } from '../../controls/use-focus-kept'
 import { AcceptConfirmation, EnableConfirmation } from './confirmations'
 import { describeSync, type FormatTime, formatSyncTime } from './describe-sync'
 import { type SyncClient, windowSyncClient } from './sync-client'

@@ -1,5 +1,5 @@
 /** The texts of the sync settings. They name each other's controls, so they stand in one table. */
-import { fillPlaceholders, type PlaceholderValues } from '../../../shared/fill-placeholders'
+import { fillPlaceholders, type PlaceholderValues } from '../../../shared/basics/fill-placeholders'
 import type { Language } from '../../../shared/question/vocabulary'
 import { useLanguage } from '../../texts/i18n'
 

@@ -1,9 +1,9 @@
 /** A dialog with one thing to confirm. It stays open while that is carried out, and says so when it failed. */
 import type { ReactNode } from 'react'
+import { useFocusKept } from '../../controls/behaviour/use-focus-kept'
 import { Button } from '../../controls/button'
 import { Dialog } from '../../controls/dialog'
 import { Notice } from '../../controls/notice'
-import { useFocusKept } from '../../controls/use-focus-kept'
 
 export type DecisionState = {
   readonly pending: boolean

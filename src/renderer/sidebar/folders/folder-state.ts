@@ -1,7 +1,7 @@
 /** The window's copy of the folders, and the edits that are shown before the main process confirms them. */
-import { isRecord } from '../../../shared/is-record'
+import { isRecord } from '../../../shared/basics/is-record'
+import { ownValue } from '../../../shared/basics/own-value'
 import type { ChatFolder, FolderListView } from '../../../shared/library'
-import { ownValue } from '../../../shared/own-value'
 
 export type Folder = Omit<ChatFolder, 'collapsed'> & { readonly deleted?: boolean }
 

@@ -1,6 +1,6 @@
 import { act, renderHook } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
-import { bridgeUnderTest } from '../../../../test/support/page-bridge'
+import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
 import { FOLDERS_CHANGED_ID, type FolderListView } from '../../../shared/library'
 import { useChatFolders } from './use-chat-folders'
 

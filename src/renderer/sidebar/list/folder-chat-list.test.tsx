@@ -1,7 +1,7 @@
 import { act, fireEvent, render, screen } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
 import { expect, test } from 'vitest'
-import { bridgeUnderTest } from '../../../../test/support/page-bridge'
+import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
 import type { ChatListItem, FolderListView } from '../../../shared/library'
 import { useAppMode } from '../../state/app-mode'
 import { chatListChanged } from '../../state/chat-list'

@@ -1,6 +1,8 @@
 /** The body of the sidebar: the loaded questions and the folders as one list, with its bars and dialogs. */
+
 import { type ReactNode, type RefObject, useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
+import { sumOf } from '../../../shared/basics/sum-of'
 import { classNames } from '../../controls/class-names'
 import { useAppMode } from '../../state/app-mode'
 import { useChatList } from '../../state/chat-list'
@@ -36,7 +38,7 @@ export function FolderChatList({ query, onOpen, scrollRef }: FolderChatListProps
   const grouped = folders.status === 'ready' && (hasFolders || folders.notice !== null)
   const structured = grouped && needle === ''
   const rows = useListRows(list, folders, needle, grouped)
-  const shown = useMemo(() => rows.reduce((count, row) => count + Number(row.kind === 'chat'), 0), [rows])
+  const shown = useMemo(() => sumOf(rows, (row) => Number(row.kind === 'chat')), [rows])
   useFolderPaging(list, folders, structured)
 
   const controls = useListControls(rows, folders, onOpen)

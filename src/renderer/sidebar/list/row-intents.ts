@@ -2,7 +2,7 @@
 import { type DragEvent, type MouseEvent, useCallback, useLayoutEffect, useRef } from 'react'
 import type { ChatListItem } from '../../../shared/library'
 
-export type RowIntent =
+type RowIntent =
   /** Opens the menu of the row with that key; without one, closes the open menu. */
   | { readonly t: 'menu'; readonly id?: string }
   | { readonly t: 'click'; readonly event: MouseEvent; readonly id: string }

@@ -1,6 +1,7 @@
 /** How the sidebar orders questions: newest first, under their folders or else under their days; and its search. */
+
+import { ownValue } from '../../../shared/basics/own-value'
 import type { ChatListItem } from '../../../shared/library'
-import { ownValue } from '../../../shared/own-value'
 import { type Assignments, type Folder, type FolderState, filingOf } from '../folders/folder-state'
 
 type Question = Pick<ChatListItem, 'questionId' | 'title' | 'updatedAt'> & { readonly starred?: boolean }
@@ -32,7 +33,7 @@ export type SidebarRow =
       readonly indent: 0 | 1
     }
 
-export type SearchHit = {
+type SearchHit = {
   readonly questionId: string
   readonly title: string
   readonly folderName: string | null

@@ -1,6 +1,6 @@
 /** The list loads newest first, so an open folder may lack its older questions. This loads pages until it has them. */
 import { useEffect, useMemo, useRef } from 'react'
-import { ownValue } from '../../../shared/own-value'
+import { ownValue } from '../../../shared/basics/own-value'
 import type { ChatListState } from '../../state/chat-list-store'
 import { filingOf } from '../folders/folder-state'
 import type { ChatFolders } from '../folders/use-chat-folders'

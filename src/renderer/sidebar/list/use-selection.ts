@@ -4,7 +4,7 @@ import { type ListRow, questionOrder } from './list-rows'
 
 const NONE: ReadonlySet<string> = new Set()
 
-export type Selection = {
+type Selection = {
   readonly ids: ReadonlySet<string>
   /** Answers whether the click selected; a plain one clears the selection and is the caller's to act on. */
   readonly click: (id: string, keys: Pick<MouseEvent, 'metaKey' | 'ctrlKey' | 'shiftKey'>) => boolean

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { bridgeUnderTest } from '../../../../test/support/page-bridge'
-import { catalogView } from '../../../../test/support/window-answers'
+import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
+import { catalogView } from '../../../../test/support/window/window-answers'
 import {
   ensureModelCatalogLoaded,
   followCatalogLists,

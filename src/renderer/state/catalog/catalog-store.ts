@@ -1,7 +1,7 @@
 /** The window's copy of the model catalogue: asked for once in the life of the page, then kept fresh by pushes. */
 import { useEffect, useEffectEvent, useMemo } from 'react'
 import { create } from 'zustand'
-import type { ModelCatalogView } from '../../../shared/model-catalog-view'
+import type { ModelCatalogView } from '../../../shared/seats/model-catalog-view'
 import { invoke, onPush } from '../bridge'
 import { catalogListsKey, freshModelIds, isCatalogView } from './catalog-view'
 

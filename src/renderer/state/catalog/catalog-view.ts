@@ -1,6 +1,6 @@
 /** What the window reads out of the catalogue of models that the vendors have published. */
-import { isRecord } from '../../../shared/is-record'
-import type { CatalogModel, ModelCatalogView } from '../../../shared/model-catalog-view'
+import { isRecord } from '../../../shared/basics/is-record'
+import type { CatalogModel, ModelCatalogView } from '../../../shared/seats/model-catalog-view'
 
 /** The lists that the window recognises, by vendor and access. Any other is ignored. */
 const MODEL_CATALOG_SOURCES: readonly string[] = Object.freeze([

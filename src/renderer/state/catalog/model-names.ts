@@ -1,7 +1,7 @@
 /** The names under which models are shown. */
 import type { TFunction } from 'i18next'
-import { SEAT_VENDOR_LABELS, type SeatVendor } from '../../../shared/seat-providers'
-import { STATIC_MODELS } from '../../../shared/static-models'
+import { SEAT_VENDOR_LABELS, type SeatVendor } from '../../../shared/seats/seat-providers'
+import { STATIC_MODELS } from '../../../shared/seats/static-models'
 
 const DISPLAY_NAMES: ReadonlyMap<string, string> = new Map(
   Object.values(STATIC_MODELS)

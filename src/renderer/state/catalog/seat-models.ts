@@ -1,6 +1,6 @@
 /** What can be chosen for a seat, and the seat that a choice makes. */
 import { MINIMAX_SUBSCRIPTION_CREDENTIAL } from '../../../shared/ipc/inputs/credentials'
-import type { ModelCatalogView } from '../../../shared/model-catalog-view'
+import type { ModelCatalogView } from '../../../shared/seats/model-catalog-view'
 import {
   SEAT_VENDORS,
   type SeatAccessMode,
@@ -9,8 +9,8 @@ import {
   seatAccessModesOf,
   seatEngineOf,
   seatVendorSelectable,
-} from '../../../shared/seat-providers'
-import { seatCatalogModels } from '../../../shared/static-models'
+} from '../../../shared/seats/seat-providers'
+import { seatCatalogModels } from '../../../shared/seats/static-models'
 import { liveCatalogModels } from './catalog-view'
 import { catalogModelDisplayName } from './model-names'
 

@@ -1,6 +1,6 @@
 /** What the next question will be asked with: the chosen seats, and whether it may fetch web sources. */
 import { useCallback, useEffect, useState } from 'react'
-import type { ChatSeatsView } from '../../../shared/chat-seats'
+import type { ChatSeatsView } from '../../../shared/seats/chat-seats'
 import { CHAT_WEB_SOURCES_SETTING_KEY, chatWebSourcesEnabled } from '../../../shared/settings'
 import { invoke } from '../bridge'
 

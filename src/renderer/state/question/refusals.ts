@@ -1,9 +1,9 @@
 /** Why an action of the chat room did not happen: a failed request, or an answer that declines. */
 import { createContext } from 'react'
+import { isRecord } from '../../../shared/basics/is-record'
+import { ownValue } from '../../../shared/basics/own-value'
 import type { IpcAnswers } from '../../../shared/ipc/answer-types'
 import { ipcErrorCode } from '../../../shared/ipc/failure'
-import { isRecord } from '../../../shared/is-record'
-import { ownValue } from '../../../shared/own-value'
 import type { MaterialsRejected } from '../../../shared/question/materials'
 import { ipcErrorMessage } from '../ipc-failure'
 

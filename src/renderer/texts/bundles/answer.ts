@@ -31,6 +31,10 @@ export const ANSWER_TEXTS = {
       'Deep · organised by {{org}}; reservations left by the final re-check: {{n}}',
       '深答 · {{org}} 整理；终稿复核留下 {{n}} 条保留意见',
     ],
+    deepUnorganised: [
+      'Deep · not organised into one answer, and not re-checked',
+      '深答 · 没有整理成一个答案，也未经复核',
+    ],
     deepMissing: [
       'Deep · organised by {{org}}; the final re-check did not finish, so this text was not re-checked by the other AI',
       '深答 · {{org}} 整理；终稿复核没有完成，这份文字未经另一家 AI 复核',
@@ -116,6 +120,10 @@ export const ANSWER_TEXTS = {
     sourceTextTrimmed: [
       'There were many sources, so the AIs were given only the first part of each page (one text budget per request, shared equally); what comes later on those pages was not read.',
       '来源较多，AI 只拿到每个页面的前一部分（每次请求的文字额度由各页面平分）；这些页面后面的内容没有读到。',
+    ],
+    crossCheckIncomplete: [
+      'The cross-check did not finish. Below is the conclusion of each AI that answered, as it wrote it: not checked and not organised.',
+      '交叉检查没有完成。下面是已作答的 AI 各自写下的结论，未经检查，也未经整理。',
     ],
     organizerNotInTime: [
       "The organiser {{seat}} did not finish within {{s}} s; both AIs' checked claims are listed in the default order, not organised.",

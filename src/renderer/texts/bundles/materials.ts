@@ -43,7 +43,7 @@ export const MATERIAL_TEXTS = {
     ],
     imageNone: [' ({{seat}} cannot see this picture)', '（{{seat}} 看不到这张图）'],
     picturesSeen: [
-      ' ({{seat}} saw {{seen}} of {{total}} pictures)',
+      ' (pictures seen by {{seat}}: {{seen}} of {{total}})',
       '（{{seat}} 看到 {{total}} 张图中的 {{seen}} 张）',
     ],
     picturesTextOnly: [

@@ -1,5 +1,5 @@
 /** The words for what the checks came to: marks, verdicts, findings, reservations, and the reasons for a change. */
-import { ownValue } from '../../../shared/own-value'
+import { ownValue } from '../../../shared/basics/own-value'
 import type { CheckFinding, CheckVerdict, ClaimMark } from '../../../shared/question/checks'
 import type { UserMessage } from '../../../shared/question/snapshot'
 import type { Translate } from '../i18n'

@@ -1,7 +1,7 @@
 /** The words for a question that failed, for why its seat did, and for an action that was refused. */
-import { ownValue } from '../../../shared/own-value'
+import { ownValue } from '../../../shared/basics/own-value'
 import type { QuestionFailure, QuestionView } from '../../../shared/question/view'
-import { chatSeatFailureCause, type SeatFailureCause } from '../../../shared/seat-failure-detail'
+import { chatSeatFailureCause, type SeatFailureCause } from '../../../shared/seats/seat-failure-detail'
 import type { RoomRefusal } from '../../state/question/refusals'
 import type { Translate } from '../i18n'
 import { resetTimeText } from './figures'

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
-import { bareView } from '../../../../test/support/question-view'
-import { finding, versionWith } from '../../../../test/support/view-parts'
+import { bareView } from '../../../../test/support/questions/question-view'
+import { finding, versionWith } from '../../../../test/support/questions/view-parts'
 import type { MaterialView } from '../../../shared/question/materials'
 import type { StatementOrigin } from '../../../shared/question/statements'
 import type { QuestionFailure } from '../../../shared/question/view'
@@ -127,7 +127,7 @@ describe('a material', () => {
     [{ extractionLimitations: ['unread'], seatChars: { A: 100 } }, ''],
     [
       { pictures: ['1', '2'], pictureSeats: { A: 1, B: 2 } },
-      ' (Claude was sent only some of the pictures in this PDF: 1) (GPT saw 2 of 2 pictures)',
+      ' (Claude was sent only some of the pictures in this PDF: 1) (pictures seen by GPT: 2 of 2)',
     ],
     [{ imageSeats: { A: 'image', B: 'none' } }, ' (GPT cannot see this picture)'],
   ])('with %j says what each seat saw', (more, notes) => {

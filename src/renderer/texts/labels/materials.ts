@@ -1,4 +1,6 @@
 /** The words for an attached file: why it was refused, and how much of its text and pictures each seat saw. */
+
+import { ownValue } from '../../../shared/basics/own-value'
 import {
   CHAT_MATERIAL_ARCHIVE_EXTENSIONS,
   CHAT_MATERIAL_DOCUMENT_EXTENSIONS,
@@ -7,13 +9,13 @@ import {
   CHAT_MATERIAL_TEXT_EXTENSIONS,
   CHAT_PICTURE_LIMITS,
 } from '../../../shared/material-limits'
-import { ownValue } from '../../../shared/own-value'
 import type { MaterialView } from '../../../shared/question/materials'
 import type { QuestionView } from '../../../shared/question/view'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { slotsOf } from '../../selectors/version'
 import type { Translate } from '../i18n'
 import { grouped } from './figures'
+import { isMac } from './platform'
 import { seatShort } from './seat-names'
 
 /** The refusals whose text takes no value. */
@@ -87,10 +89,6 @@ export function materialReason(t: Translate, reason: string | null | undefined, 
       return key === undefined ? '' : t(`chat.material.reason.${key}`)
     }
   }
-}
-
-function isMac(): boolean {
-  return globalThis.navigator?.platform.startsWith('Mac') === true
 }
 
 /** What follows an accepted material's name. Each note brings its own leading blank or bracket. */

@@ -2,7 +2,7 @@
 import type { SeatIdentity } from '../../../shared/question/identity'
 import type { QuestionView } from '../../../shared/question/view'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
-import { SEAT_VENDOR_LABELS, type SeatProvider } from '../../../shared/seat-providers'
+import { SEAT_VENDOR_LABELS, type SeatProvider } from '../../../shared/seats/seat-providers'
 import { modelDisplayName } from '../../state/catalog/model-names'
 
 export function productOf(provider: SeatProvider): string {

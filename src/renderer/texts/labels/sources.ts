@@ -1,5 +1,5 @@
 /** The words for a web source and for the statements that seats drew from one. */
-import { ownValue } from '../../../shared/own-value'
+import { ownValue } from '../../../shared/basics/own-value'
 import type { SeatIdentity } from '../../../shared/question/identity'
 import type { QuoteMatchStatus, SourceRecord, SupportVerdict } from '../../../shared/question/sources'
 import type { StatementContribution, StatementOrigin } from '../../../shared/question/statements'

@@ -1,11 +1,11 @@
 /** What the window may send on the question and folder channels. */
 
 import { z } from 'zod'
-import { boundedText } from '../../bounded-text'
+import { boundedText } from '../../basics/bounded-text'
 import { PAGE_MAX_ITEMS } from '../../library'
 import { chatMaterialsInputSchema } from '../../material-limits'
 import { LANGUAGES, QUESTION_KINDS, QUESTION_TIERS, SEAT_SLOTS } from '../../question/vocabulary'
-import { SEAT_ACCESS_MODES, SEAT_ENGINES, SEAT_VENDORS } from '../../seat-providers'
+import { SEAT_ACCESS_MODES, SEAT_ENGINES, SEAT_VENDORS } from '../../seats/seat-providers'
 import { emptyInput, questionIdField, questionInput } from './fields'
 import { chatFolderIpcSchemas } from './folders'
 

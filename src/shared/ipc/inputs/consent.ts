@@ -1,6 +1,6 @@
 /** What the window may send on the consent channels. */
 import { z } from 'zod'
-import { SEAT_VENDORS } from '../../seat-providers'
+import { SEAT_VENDORS } from '../../seats/seat-providers'
 
 const provider = z.enum(SEAT_VENDORS)
 

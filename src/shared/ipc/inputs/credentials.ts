@@ -1,7 +1,7 @@
 /** What the window may send on the channels of the API keys. */
 
 import { z } from 'zod'
-import { boundedText } from '../../bounded-text'
+import { boundedText } from '../../basics/bounded-text'
 import { emptyInput } from './fields'
 
 export const CREDENTIAL_KEY_MIN_LENGTH = 8
@@ -19,7 +19,7 @@ export const EXPERIMENTAL_CREDENTIAL_PROVIDER_NAMES = [
 
 export const API_CREDENTIAL_PROVIDER_NAMES = [...CREDENTIAL_PROVIDER_NAMES, MINIMAX_API_CREDENTIAL] as const
 
-export const credentialProviderSchema = z.enum(API_CREDENTIAL_PROVIDER_NAMES)
+const credentialProviderSchema = z.enum(API_CREDENTIAL_PROVIDER_NAMES)
 
 const apiKey = boundedText(
   { min: CREDENTIAL_KEY_MIN_LENGTH, max: CREDENTIAL_KEY_MAX_LENGTH },

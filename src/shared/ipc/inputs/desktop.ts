@@ -2,8 +2,8 @@
 
 import { z } from 'zod'
 import { attachmentKindSchema } from '../../attachment-kinds'
-import { boundedText } from '../../bounded-text'
-import { parseUrl } from '../../parse-url'
+import { boundedText } from '../../basics/bounded-text'
+import { parseUrl } from '../../basics/parse-url'
 import { emptyInput } from './fields'
 
 const webAddress = boundedText({ max: 2_048 }).refine(

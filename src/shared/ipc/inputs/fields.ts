@@ -1,7 +1,7 @@
 /** Field types that the inputs of several areas share. */
 
 import { z } from 'zod'
-import { boundedText } from '../../bounded-text'
+import { boundedText } from '../../basics/bounded-text'
 
 export const emptyInput = z.strictObject({})
 

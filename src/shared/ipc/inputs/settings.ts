@@ -1,16 +1,16 @@
 /** Which settings the window may read and write, and what it may store in them. */
 
 import { z } from 'zod'
-import { boundedText } from '../../bounded-text'
+import { boundedText } from '../../basics/bounded-text'
+import { isRecord } from '../../basics/is-record'
+import { LANGUAGES } from '../../question/vocabulary'
 import {
   CHAT_ORGANIZER_POLICIES,
   chatSeatsSchema,
   chatSingleSeatSchema,
   seatProvidersSchema,
-} from '../../chat-seats'
-import { isRecord } from '../../is-record'
-import { LANGUAGES } from '../../question/vocabulary'
-import { isSeatVendor } from '../../seat-providers'
+} from '../../seats/chat-seats'
+import { isSeatVendor } from '../../seats/seat-providers'
 import { validApiSpendCapUsd } from '../../settings'
 
 export const SETTINGS_GET_KEYS = [
@@ -35,13 +35,13 @@ export const SETTINGS_SET_KEYS = [
   'defaultInterjectionMode',
 ] as const
 
-export const PROFILE_INSTRUCTION_MAX_LENGTH = 4_000
+const PROFILE_INSTRUCTION_MAX_LENGTH = 4_000
 
 const jsonValue = z.json()
 
 const instructions = boundedText({ max: PROFILE_INSTRUCTION_MAX_LENGTH }).default('')
 
-export const profileSchema = z.strictObject({
+const profileSchema = z.strictObject({
   fullName: z.string().default(''),
   preferredName: z.string().default(''),
   instructionsClaude: instructions,
@@ -109,7 +109,7 @@ const notificationsPatch = z.strictObject({
 
 const EMPTY_PATCH = 'settings patch must not be empty'
 
-export const settingsPatchSchema = z.discriminatedUnion('key', [
+const settingsPatchSchema = z.discriminatedUnion('key', [
   z.strictObject({
     key: z.literal('appearance'),
     patch: appearancePatch.refine(changesSomething, EMPTY_PATCH),

@@ -17,14 +17,14 @@ export type DecisionFact = {
   readonly rowId?: string
 }
 
-export type DecisionAssumption = {
+type DecisionAssumption = {
   readonly text: string
   readonly origin: AssumptionOrigin
   readonly whyItMatters: string
   readonly rowId?: string
 }
 
-export type DecisionRecommendation = {
+type DecisionRecommendation = {
   readonly text: string
   readonly goal: string
   readonly reasons: readonly string[]

@@ -26,7 +26,7 @@ export type StructureInsight = ItemHead & {
   readonly nature: 'fact' | 'view'
 }
 
-export type StructureRisk = StructureInsight
+type StructureRisk = StructureInsight
 
 export type StructureProposal = ItemHead & {
   readonly name: string

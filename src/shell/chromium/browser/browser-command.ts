@@ -74,7 +74,7 @@ const UNTHROTTLED = [
   '--disable-renderer-backgrounding',
 ] as const
 
-export type QuietWindow = Pick<BrowserLaunch, 'profile' | 'applicationName' | 'width' | 'height' | 'asRoot'>
+type QuietWindow = Pick<BrowserLaunch, 'profile' | 'applicationName' | 'width' | 'height' | 'asRoot'>
 
 /**
  * One window that shows the given page and no part of a browser. An address that application mode refuses,

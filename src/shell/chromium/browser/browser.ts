@@ -25,7 +25,7 @@ export type BrowserPage = {
   readonly targetId: string
 }
 
-export type BrowserEnd =
+type BrowserEnd =
   /** The user or this process closed it. */
   | { readonly kind: 'closed' }
   | { readonly kind: 'crashed'; readonly exitCode: number | null }

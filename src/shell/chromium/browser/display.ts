@@ -1,7 +1,7 @@
 /** Whether windows can be shown here, and what a test run asks for. */
 import type { ChromiumShellOptions } from '../options'
 
-export type Display = {
+type Display = {
   readonly headless: boolean
   /** The loopback port on which the browser also listens for a test driver. */
   readonly debugPort: number | null

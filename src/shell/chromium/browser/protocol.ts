@@ -12,7 +12,7 @@ export type FrameTreeInfo = { readonly frame: FrameInfo; readonly childFrames?: 
 
 export type TargetInfo = { readonly targetId: string; readonly type: string; readonly url: string }
 
-export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
+type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
 
 export type Bounds = { readonly width?: number; readonly height?: number; readonly windowState?: WindowState }
 
@@ -41,7 +41,7 @@ type DragEvent = {
   }
 }
 
-export type Commands = {
+type Commands = {
   'Browser.close'(): object
   'Browser.getWindowForTarget'(params: { targetId: string }): { windowId: number; bounds: Bounds }
   'Browser.setWindowBounds'(params: { windowId: number; bounds: Bounds }): object
@@ -84,6 +84,7 @@ export type Commands = {
     result: readonly { name: string; value?: ObjectInfo }[]
   }
   'Runtime.releaseObject'(params: { objectId: string }): object
+  'Runtime.setMaxCallStackSizeToCapture'(params: { size: number }): object
   'Storage.clearDataForOrigin'(params: { origin: string; storageTypes: string }): object
   'Storage.clearCookies'(): object
   'Target.attachToTarget'(params: { targetId: string; flatten: true }): { sessionId: string }
@@ -105,7 +106,7 @@ export type PausedRequest = {
   readonly responseHeaders?: readonly Header[]
 }
 
-export type ProtocolEvents = {
+type ProtocolEvents = {
   'Fetch.requestPaused': [paused: PausedRequest]
   'Page.frameAttached': [{ readonly frameId: string; readonly parentFrameId: string }]
   'Page.frameDetached': [{ readonly frameId: string; readonly reason: 'remove' | 'swap' }]

@@ -1,12 +1,9 @@
-import { execFileSync } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, readFileSync } from 'node:fs'
 import { createServer, type IncomingMessage, type RequestListener, type ServerResponse } from 'node:http'
 import { createServer as createSecureServer } from 'node:https'
 import { type AddressInfo, connect, type Server, type Socket } from 'node:net'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
+import { selfSignedCertificate } from '../../../../test/support/servers/certificate'
 import type { PartitionRequest } from '../../shell'
 import { createNetwork } from './network'
 
@@ -147,14 +144,8 @@ test('the proxy of the environment is used, also when it is given without a sche
 })
 
 test('no variable of the environment makes a false certificate good, with or without a proxy', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'network-'))
-  const [key, cert] = [join(folder, 'key.pem'), join(folder, 'cert.pem')]
-  const make = 'req -x509 -newkey rsa:2048 -nodes -subj /CN=localhost'.split(' ')
-  execFileSync('openssl', [...make, '-keyout', key, '-out', cert], { stdio: 'ignore' })
   const port = await listen(
-    createSecureServer({ key: readFileSync(key), cert: readFileSync(cert) }, (_, reply) =>
-      reply.end('false'),
-    ),
+    createSecureServer(selfSignedCertificate('localhost'), (_, reply) => reply.end('false')),
   )
   const proxy = await tunnelTo(port)
 

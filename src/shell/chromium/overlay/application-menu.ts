@@ -4,7 +4,7 @@ import type { ItemPlace, ShownItem, ShownMenu } from '../page/overlay-messages'
 import type { ChromiumWindow } from '../window/window'
 import { parseShortcut, shortcutText } from './menu-shortcuts'
 
-export type RolePorts = {
+type RolePorts = {
   readonly app: Pick<ShellApp, 'quit'>
   showAbout(window: ChromiumWindow): void
 }

@@ -12,7 +12,7 @@ import type { FromOverlay, Listing, PanelProblem, ShownPanel } from '../page/ove
 import { createFolder, isFileName, kindOf, listFolder, nearestListing, writtenPath } from './folder-listing'
 import type { OverlayHost, Presented } from './overlay-host'
 
-export type DialogPorts = {
+type DialogPorts = {
   /** Null when the window is gone. */
   overlayOf(window: ShellWindow): OverlayHost | null
   showErrorBox(title: string, body: string): void

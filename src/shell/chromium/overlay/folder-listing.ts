@@ -1,7 +1,9 @@
 /** What the panels of the shell read from the disk, and what they make there. */
+
 import { mkdir, readdir, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
+import { errorCode } from '../error-code'
 import type { Listing, PanelProblem } from '../page/overlay-messages'
 
 /** A path as the user wrote it: "~" stands for the home folder, and a relative one begins there. */
@@ -62,7 +64,7 @@ async function isFolder(path: string): Promise<boolean> {
 }
 
 function problemOf(error: unknown): PanelProblem {
-  switch ((error as NodeJS.ErrnoException).code) {
+  switch (errorCode(error)) {
     case 'EEXIST':
       return 'folder-exists'
     case 'EACCES':

@@ -15,13 +15,13 @@ export type Presented = {
   end(): void
 }
 
-export type Presentation = {
+type Presentation = {
   show(id: number): ToOverlay
   /** Also hears "canceled" when the window closes. */
   receive(message: FromOverlay, presented: Presented): void
 }
 
-export type OverlayEvents = Extract<FromOverlay, { kind: 'menu' | 'resized' | 'visibility' }>
+type OverlayEvents = Extract<FromOverlay, { kind: 'menu' | 'resized' | 'visibility' }>
 
 export type OverlayHost = {
   /** Settles once the overlay comes with every document. */

@@ -11,7 +11,7 @@ export type PathPanel = {
   close(): void
 }
 
-export type OpenPathPanel = (id: number, panel: ShownPanel, listing: Listing) => PathPanel
+type OpenPathPanel = (id: number, panel: ShownPanel, listing: Listing) => PathPanel
 
 export function createPathPanels(
   surface: Surface,

@@ -28,7 +28,7 @@ const PLACE_BYTE = { keychain: 1, file: 2 } as const satisfies Record<KeyPlace, 
 const LOCK_RETRY_MS = 20
 const LOCK_WAIT_MS = 5_000
 
-export type KeyPlaces = {
+type KeyPlaces = {
   /** Null where there is no keychain. */
   readonly openKeychain: () => SecretStore | null
   /** Holds the key file, and the lock under which a key is made. */

@@ -1,4 +1,5 @@
 /** One secret text in a file that only this user can read. */
+
 import { randomUUID } from 'node:crypto'
 import {
   chmodSync,
@@ -14,6 +15,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { dirname } from 'node:path'
+import { errorCode } from '../error-code'
 import type { SecretStore } from './keychain'
 
 /** The file's folder belongs to the secret: it is created when missing and closed to other users. */
@@ -26,7 +28,7 @@ function readSecret(path: string): string | null {
   try {
     file = openSync(path, constants.O_RDONLY | constants.O_NOFOLLOW)
   } catch (error) {
-    if (error instanceof Error && 'code' in error && error.code === 'ENOENT') return null
+    if (errorCode(error) === 'ENOENT') return null
     throw error
   }
   try {

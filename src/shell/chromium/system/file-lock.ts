@@ -2,7 +2,9 @@
  * A lock that one process at a time can hold. The operating system keeps it and frees it when the process
  * ends, however it ends, so there is no stale lock to recognise and no moment in which two processes hold it.
  */
+
 import { closeSync, constants, openSync } from 'node:fs'
+import { errorCode } from '../error-code'
 import { type Environment, runProgramSync } from './outside-program'
 
 /** The open flag by which macOS takes the lock together with opening the file; Node has no name for it. */
@@ -21,7 +23,7 @@ function openLocked(path: string): number | null {
   try {
     return openSync(path, O_RDWR | O_CREAT | O_NOFOLLOW | O_NONBLOCK | O_EXLOCK, 0o600)
   } catch (error) {
-    if (error instanceof Error && 'code' in error && error.code === 'EAGAIN') return null
+    if (errorCode(error) === 'EAGAIN') return null
     throw error
   }
 }

@@ -3,7 +3,7 @@ import { homedir } from 'node:os'
 import { isAbsolute, join } from 'node:path'
 import type { Environment } from './outside-program'
 
-export type SystemFolders = {
+type SystemFolders = {
   readonly home: string
   readonly userData: string
   /** On macOS the application's own log folder; elsewhere the one that all applications share. */

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { eventually } from '../../../../test/support/eventually'
-import { fakeProgram } from '../../../../test/support/fake-program'
+import { fakeProgram } from '../../../../test/support/shell/fake-program'
 import { createLocalNotifications, createNotifications } from './notifications'
 
 const notice = { title: 'Sample', body: '--help" & "$(id)' }

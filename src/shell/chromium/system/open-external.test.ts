@@ -2,7 +2,7 @@ import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
-import { fakeProgram } from '../../../../test/support/fake-program'
+import { fakeProgram } from '../../../../test/support/shell/fake-program'
 import { createOpenExternal } from './open-external'
 
 const OPENER = process.platform === 'darwin' ? 'open' : 'xdg-open'

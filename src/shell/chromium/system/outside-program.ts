@@ -54,7 +54,7 @@ export function isProgram(path: string): boolean {
   }
 }
 
-export type ProgramRun = { readonly env: Environment; readonly deadlineMs: number }
+type ProgramRun = { readonly env: Environment; readonly deadlineMs: number }
 
 /** Runs a program to its end and answers what it printed; rejects when it failed or took too long. */
 export function runProgram(command: string, args: readonly string[], run: ProgramRun): Promise<string> {

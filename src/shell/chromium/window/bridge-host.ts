@@ -5,7 +5,7 @@ import { bridgeScript } from './page-scripts'
 import { failureText, type RequestResult } from './requests'
 import { openScriptWorld, type ScriptWorld, type WorldCopy } from './script-world'
 
-export type BridgePorts = {
+type BridgePorts = {
   /** The application's own script. */
   readonly script: string
   /** Never rejects. */
@@ -13,7 +13,7 @@ export type BridgePorts = {
   warn(line: string): void
 }
 
-export type BridgeHost = {
+type BridgeHost = {
   /** Settles once the bridge comes with every later document. */
   connect(page: Session, isMainFrame: (frameId: string | undefined) => boolean): Promise<unknown>
   /** A page that is still loading gets its pushes afterwards. */

@@ -29,7 +29,7 @@ class Frame implements ShellFrame {
   }
 }
 
-export type FrameTree = {
+type FrameTree = {
   /** The same object for the page's whole life, also before the browser has told of it. */
   readonly main: ShellFrame
   frame(browserId: string | undefined): ShellFrame | null

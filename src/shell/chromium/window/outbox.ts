@@ -7,7 +7,7 @@ import type { Session } from '../browser/protocol'
 
 const SLICE_LENGTH = 128 * 1024
 
-export type Outbox = {
+type Outbox = {
   /** `to` is the unique id of one document's copy of the world. */
   post(to: string, text: string, userGesture: boolean): void
   /** Settles once a later command reaches the browser after everything posted so far. */

@@ -2,7 +2,7 @@
 import type { Unsubscribe } from '../../shell'
 import type { Session } from '../browser/protocol'
 
-export type LoadPorts = {
+type LoadPorts = {
   /** Around the time in which the page's document may be replaced. */
   began(): void
   committed(): void

@@ -16,7 +16,7 @@ const DOCUMENT_POLICY: Header = {
 /** Pages of the browser itself, the developer tools for one. */
 const BROWSER_SCHEMES: ReadonlySet<string> = new Set(['devtools:', 'chrome:', 'chrome-extension:'])
 
-export type RequestPorts = {
+type RequestPorts = {
   readonly pageId: number
   readonly mainFrame: ShellFrame
   findFrame(browserId: string | undefined): Promise<ShellFrame | null>

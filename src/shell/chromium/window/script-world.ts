@@ -21,7 +21,7 @@ export type ScriptWorld<Sent> = {
   filePaths(from: WorldCopy, expression: string): Promise<readonly string[]>
 }
 
-export type ScriptWorldOptions<Received> = {
+type ScriptWorldOptions<Received> = {
   readonly name: string
   readonly script: string
   /** Whether the script also runs in the document that stands there now. */

@@ -22,7 +22,7 @@ import { watchRequests } from './page-requests'
 import { facadeScript } from './page-scripts'
 import type { RequestHandlers } from './requests'
 
-export type WindowPorts = {
+type WindowPorts = {
   readonly answer: RequestHandlers['answer']
   readonly storage: ShellWebStorage
   decide(request: PageRequest): 'allow' | 'cancel'
@@ -138,6 +138,9 @@ export function createWindow(
       bridge.connect(page, isMainFrame),
       overlay.connect(page, isMainFrame),
       page.send('Runtime.enable'),
+      // Otherwise every error that the page makes gets a stack for us, and the first one, which React makes as it
+      // loads, has the whole script parsed again to find its lines. An error's own `stack` stays as it is.
+      page.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
     ]).then(
       () => true,
       () => false,

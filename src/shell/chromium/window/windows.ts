@@ -18,7 +18,7 @@ import type { Environment } from '../system/outside-program'
 import type { RequestHandlers } from './requests'
 import { type ChromiumWindow, createWindow } from './window'
 
-export type WindowsPorts = {
+type WindowsPorts = {
   readonly env: Environment
   /** What every browser is started with; asked for at each start. */
   launchSettings(): Omit<BrowserLaunch, WindowShape>
@@ -33,7 +33,7 @@ export type WindowsPorts = {
   ): void
 }
 
-export type Windows = {
+type Windows = {
   readonly shell: ShellWindows
   /** Starts the browser of the first window ahead. */
   prepare(): void

@@ -1,5 +1,5 @@
 /** The cloud's folders and filings in the form that the folder file merges. */
-import { compareTexts } from '../../../shared/compare-texts'
+import { compareTexts } from '../../../shared/basics/compare-texts'
 import type { FolderRemoteBatch, RemoteFolder } from '../../../shared/folder-sync'
 import { LOWER_CASE_UUID } from '../../../shared/library'
 import { MAX_MS, Stamp } from '../../../shared/stamps'

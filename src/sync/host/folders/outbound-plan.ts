@@ -2,7 +2,7 @@
  * Picks from the folder file the changes that the cloud lacks. Only what the file stamped itself goes out, so a
  * change that came from the cloud is never sent back.
  */
-import { compareTexts } from '../../../shared/compare-texts'
+import { compareTexts } from '../../../shared/basics/compare-texts'
 import type { FolderFiling, FolderRecord, FolderSyncSnapshot } from '../../../shared/folder-sync'
 import { Stamp } from '../../../shared/stamps'
 import {
@@ -21,7 +21,7 @@ const FUTURE_HOLD_MS = 47 * 60 * 60 * 1000
 /** How many changes stay behind for now, by reason. */
 export type HeldCounts = Record<'future' | 'noConversation' | 'target' | 'badName' | 'badStamp', number>
 
-export type FolderOutboundPlan = {
+type FolderOutboundPlan = {
   readonly folders: readonly Folder[]
   /** Each with a new filing. */
   readonly conversations: readonly Conversation[]

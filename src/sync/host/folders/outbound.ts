@@ -8,7 +8,7 @@ import type { SyncFolders } from '../host-types'
 import type { SyncMetaData } from '../sidecar/meta-format'
 import { type HeldCounts, planFolderOutbound } from './outbound-plan'
 
-export type FolderOutboundPorts = {
+type FolderOutboundPorts = {
   readonly source: Pick<SyncFolders, 'exportForSync'>
   readonly meta: SyncMetaData
   /** Null while nothing may be queued. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { bareView } from '../../../../test/support/question-view'
+import { bareView } from '../../../../test/support/questions/question-view'
 import { oneLineName, retitled } from './typed-names'
 
 test.for([

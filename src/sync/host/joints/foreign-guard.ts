@@ -3,9 +3,9 @@
  * and every deletion is recorded by sync before anything is removed.
  */
 import type { ChatService } from '../../../core/chat/service/chat-operations'
-import { withOperations } from '../../../shared/with-operations'
+import { withOperations } from '../../../shared/basics/with-operations'
 
-export interface QuestionOwnership {
+interface QuestionOwnership {
   isForeign(questionId: string): boolean
   /** When this throws, the question stays. */
   onLocalDelete(questionId: string): void

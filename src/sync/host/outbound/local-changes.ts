@@ -2,8 +2,11 @@
  * Turns what happens to questions on this computer into stamped records: each goes into the sidecar's data, and
  * into the engine's queue or, while there is no engine, the list of offline changes. The host saves and sends.
  */
+
 import { sha256Hex } from '../../../core/files/sha256'
 import { runSteps, type Steps } from '../../../core/tasks/steps'
+import { isRecord } from '../../../shared/basics/is-record'
+import { parseJson } from '../../../shared/basics/parse-json'
 import type { QuestionView } from '../../../shared/question/view'
 import { Stamp } from '../../../shared/stamps'
 import type { SyncEngine } from '../../engine/sync-engine'
@@ -17,10 +20,10 @@ import {
 import { conversationToWire } from '../../records/wire'
 import { failureOf } from '../failure'
 import { isMadeHere, type SyncLibrary } from '../joints/library'
-import { conversationOf, isForeign, markOffline } from '../sidecar/entries'
-import type { SyncMetaData } from '../sidecar/meta-format'
+import { conversationOf, isForeign, isOwn, markOffline } from '../sidecar/entries'
+import { REMOTE_OWNER, type SyncMetaData, type SyncMetaEntry } from '../sidecar/meta-format'
 import { outboundTexts, outgoingText } from './outgoing'
-import { type ConversationTexts, reprojectOwnTexts, sameTexts, withTexts } from './own-texts'
+import { BLANK, type ConversationTexts, reprojectOwnTexts, sameTexts, withTexts } from './own-texts'
 
 type LocalChangePorts = {
   readonly data: SyncMetaData
@@ -41,8 +44,11 @@ export class LocalChanges {
     return this.held.has(questionId)
   }
 
-  /** Records one of this computer's own questions as it is on disk; answers whether that was news. */
-  track(view: QuestionView): boolean {
+  /**
+   * Records one of this computer's own questions as it is on disk; answers whether that was news. With `renew`,
+   * also a body that is recorded already gets a new revision.
+   */
+  track(view: QuestionView, { renew = false } = {}): boolean {
     const { data, engine, stamp, log } = this.ports
     const { questionId } = view
     if (!isQuestionId(questionId) || isForeign(data, questionId)) return false
@@ -55,7 +61,7 @@ export class LocalChanges {
     const texts = viewJSON === null ? null : outboundTexts(view, stored, log)
     if (viewJSON === null || texts === null) return false
     const bodyHash = sha256Hex(viewJSON)
-    const bodyChanged = bodyHash !== entry?.bodyHash
+    const bodyChanged = renew || bodyHash !== entry?.bodyHash
     // The engine started without the body of a held question, which may not have been sent yet.
     const bodyDue = this.held.delete(questionId) || bodyChanged
     if (!bodyDue && stored !== null && sameTexts(texts, stored)) return false
@@ -67,7 +73,8 @@ export class LocalChanges {
     }
     // After a lost or restored sidecar the cloud's count is ahead of ours, and a lower one would be refused.
     const reached = Math.max(entry?.revision ?? 0, engine()?.revisionOf(questionId) ?? 0)
-    const revision = bodyChanged ? reached + 1 : reached
+    // The cloud may name any revision, and the sidecar could not be read back with one beyond the safe integers.
+    const revision = bodyChanged ? Math.min(reached + 1, Number.MAX_SAFE_INTEGER) : reached
     data.conversations[questionId] = {
       owner: data.deviceId,
       revision,
@@ -79,12 +86,27 @@ export class LocalChanges {
   }
 
   /**
+   * After a lost sidecar, the cloud's copy of an own question outranks the file by its revision alone. A file that
+   * was written later is sent above it; an earlier one, as from a backup, is not.
+   */
+  outrank({ conversationId, viewJSON }: QuestionBody): void {
+    const { data, library } = this.ports
+    const view = isOwn(data, conversationId) ? library.read(conversationId) : null
+    if (view === null) return
+    const pulled = parseJson(viewJSON)
+    const isLater =
+      isRecord(pulled) && typeof pulled.updatedAt === 'number' && view.updatedAt > pulled.updatedAt
+    if (isLater) this.track(view, { renew: true })
+  }
+
+  /**
    * Records the deletion of a question of any owner, and has `save` make it last before it is queued. When that
    * throws nothing is recorded, since the question then stays. Answers whether there was anything to record.
    */
   bury(questionId: string, save: () => void): boolean {
     const { data, stamp } = this.ports
-    const entry = data.conversations[questionId]
+    const before = data.conversations[questionId]
+    const entry = before ?? this.landedEntry(questionId)
     const stored = conversationOf(entry)
     if (entry === undefined || stored === null || stored.deleted) return false
 
@@ -96,7 +118,8 @@ export class LocalChanges {
     try {
       save()
     } catch (error) {
-      data.conversations[questionId] = entry
+      if (before === undefined) delete data.conversations[questionId]
+      else data.conversations[questionId] = before
       data.offlineDirty = offlineBefore
       throw error
     }
@@ -147,6 +170,15 @@ export class LocalChanges {
       }
     }
     return changed
+  }
+
+  /** Another device's question can be seen, and so deleted, before its conversation has arrived. */
+  private landedEntry(questionId: string): SyncMetaEntry | undefined {
+    const { data, library } = this.ports
+    const view = isForeign(data, questionId) ? library.read(questionId) : null
+    if (view === null) return undefined
+    const wire = conversationToWire(newConversation(view, BLANK, Stamp.zero))
+    return { owner: REMOTE_OWNER, revision: 0, bodyHash: '', wire }
   }
 
   /** In one go: a cycle under way must not find the question released and its titles unchecked. */

@@ -12,7 +12,7 @@ import type { SyncMetaData } from '../sidecar/meta-format'
 
 export type ConversationTexts = Pick<Conversation, 'title' | 'shortTitle'>
 
-export type ReprojectionPorts = {
+type ReprojectionPorts = {
   readonly readState: (questionId: string) => QuestionReadOutcome
   /** Nothing of this question may be sent until its file could be read. */
   readonly hold: (questionId: string) => void
@@ -20,7 +20,7 @@ export type ReprojectionPorts = {
   readonly log: SyncLog
 }
 
-const BLANK: ConversationTexts = { title: '', shortTitle: '' }
+export const BLANK: ConversationTexts = { title: '', shortTitle: '' }
 
 export function sameTexts(a: ConversationTexts, b: ConversationTexts): boolean {
   return a.title === b.title && a.shortTitle === b.shortTitle

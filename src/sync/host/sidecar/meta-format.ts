@@ -1,9 +1,11 @@
 /** What the sidecar file holds: everything that sync knows here besides the question files and the folder file. */
-import { isRecord } from '../../../shared/is-record'
+
+import { isRecord } from '../../../shared/basics/is-record'
+import { parseJson } from '../../../shared/basics/parse-json'
 import { LOWER_CASE_UUID } from '../../../shared/library'
 import { Stamp } from '../../../shared/stamps'
 
-export const SYNC_META_VERSION = 1
+const SYNC_META_VERSION = 1
 
 /** The owner of every question that came from the cloud. */
 export const REMOTE_OWNER = 'remote'
@@ -50,12 +52,7 @@ export function freshMeta(deviceId: string): SyncMetaData {
 
 /** The tables of the answer have no prototype, so that an id such as "__proto__" is a key like any other. */
 export function readMeta(text: string): SyncMetaData | 'newer' | 'invalid' {
-  let value: unknown
-  try {
-    value = JSON.parse(text)
-  } catch {
-    return 'invalid'
-  }
+  const value = parseJson(text)
   if (isRecord(value) && typeof value.version === 'number' && value.version > SYNC_META_VERSION)
     return 'newer'
   if (!isMeta(value)) return 'invalid'

@@ -16,7 +16,7 @@ const MAX_TEXT_LENGTH = 64 * 1024 * 1024
 
 export type SyncMetaDamage = 'corrupt' | 'newer'
 
-export type SyncMetaOptions = { readonly newDeviceId?: () => string; readonly nowMs?: () => number }
+type SyncMetaOptions = { readonly newDeviceId?: () => string; readonly nowMs?: () => number }
 
 export class SyncMetaStore {
   readonly file: string

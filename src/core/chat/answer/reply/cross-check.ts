@@ -1,7 +1,7 @@
 /** The replies in which a seat checks the other's answer, its own sources, and the other's statements from them. */
 
 import { z } from 'zod'
-import { boundedText } from '../../../../shared/bounded-text'
+import { boundedText } from '../../../../shared/basics/bounded-text'
 import type { CheckVerdict, IssueType, Severity } from '../../../../shared/question/checks'
 import { STATEMENT_LIMITS } from '../statements/source-statements'
 import { filledText, sourceSupportReply, supportVerdictSchema, textList, textOrNull } from './pieces'
@@ -26,7 +26,7 @@ const severitySchema = z.enum(['material', 'minor'] satisfies Severity[])
 const pointIndex = z.int().nonnegative().nullable().default(null)
 
 /** The older form, verdict and issue in one record. */
-export const findingReplySchema = z.object({
+const findingReplySchema = z.object({
   targetClaimId: z.string(),
   pointIndex,
   verdict: verdictSchema,
@@ -39,13 +39,13 @@ export const findingReplySchema = z.object({
   summary: textOrNull,
 })
 
-export const verdictReplySchema = z.object({
+const verdictReplySchema = z.object({
   targetClaimId: z.string(),
   verdict: verdictSchema,
   reason: z.string().default(''),
 })
 
-export const issueReplySchema = z.object({
+const issueReplySchema = z.object({
   targetClaimId: z.string(),
   pointIndex,
   issueType: issueTypeSchema.nullable().default(null),
@@ -87,13 +87,13 @@ export const crossCheckSeatSchema = z.object({
   sourceSupport: sourceSupportReply,
 })
 
-export const peerHighlightReplySchema = z.object({
+const peerHighlightReplySchema = z.object({
   claimId: textOrNull,
   text: filledText,
   why: z.string().default(''),
 })
 
-export const mergeableReplySchema = z.object({
+const mergeableReplySchema = z.object({
   peerClaimId: z.string(),
   ownClaimId: textOrNull,
   with: z.string().default(''),

@@ -27,7 +27,7 @@ export const quickGroupsReplySchema = z.object({
   sections: z.array(z.object({ title: textOrNull, claimIds: textList })),
 })
 
-export const deepSynthesisSeatSchema = z.object({
+const deepSynthesisSeatSchema = z.object({
   summary: summaryReplySchema.optional(),
   paragraphs: z
     .array(

@@ -20,7 +20,7 @@ export const summaryReplySchema = z.object({
   points: z.array(z.object({ heading: filledText, text: filledText })),
 })
 
-export const decisionConditionsSchema = z.object({
+const decisionConditionsSchema = z.object({
   facts: z
     .array(z.object({ text: filledText, basis: z.enum(FACT_BASES), evidenceIds: textList }))
     .default([]),

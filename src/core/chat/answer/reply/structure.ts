@@ -6,7 +6,7 @@ import { decisionConditionsOrNull, equivalentClaimsReply, filledText, textList, 
 
 const positions = z.array(z.int()).default([])
 
-export const seatQuoteReplySchema = z.object({ slot: z.enum(SEAT_SLOTS), quote: filledText })
+const seatQuoteReplySchema = z.object({ slot: z.enum(SEAT_SLOTS), quote: filledText })
 
 const itemBase = z.object({
   origin: z.enum(['both', 'A', 'B', 'synthesis'] satisfies ItemOrigin[]),
@@ -37,7 +37,7 @@ export const proposalReplySchema = z.object({
   ...itemBase.shape,
 })
 
-export const stanceReplySchema = z.object({ slot: z.enum(SEAT_SLOTS), label: filledText, quote: filledText })
+const stanceReplySchema = z.object({ slot: z.enum(SEAT_SLOTS), label: filledText, quote: filledText })
 
 export const disagreementReplySchema = z.object({
   question: filledText,
@@ -55,7 +55,7 @@ export const stepReplySchema = z.object({
   sourceIds: textList,
 })
 
-export const topPickReplySchema = z.object({ proposal: z.int(), reason: filledText })
+const topPickReplySchema = z.object({ proposal: z.int(), reason: filledText })
 
 export const structureReplySchema = z.object({
   thesis: filledText,

@@ -1,6 +1,6 @@
 /** The web addresses that a question has asked for, so that no page is fetched twice. */
 
-export type Reservation = {
+type Reservation = {
   /** In normal form. */
   readonly address: string
   readonly version: number

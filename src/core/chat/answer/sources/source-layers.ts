@@ -11,7 +11,7 @@ export type StatementLayers = {
   readonly support: readonly SourceSupport[]
 }
 
-export type OrganizerCitations = { readonly slot?: SeatSlot; readonly sourceIds: readonly string[] }
+type OrganizerCitations = { readonly slot?: SeatSlot; readonly sourceIds: readonly string[] }
 
 /** One layer for each registered page that is cited or judged, in the order of registration. */
 export function sourceLayers(

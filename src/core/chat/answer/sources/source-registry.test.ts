@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { StandInSources, sourceRecord } from '../../../../../test/support/stand-in-sources'
-import { acceptedDecision } from '../../../../../test/support/statements'
+import { StandInSources, sourceRecord } from '../../../../../test/support/questions/stand-in-sources'
+import { acceptedDecision } from '../../../../../test/support/questions/statements'
 import type { SourcePort } from '../../../web/source-record'
 import { sourceTextForSeat } from './source-fence'
 import { sourceLayers } from './source-layers'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { acceptedDecision, checkedClaim } from '../../../../../test/support/statements'
+import { acceptedDecision, checkedClaim } from '../../../../../test/support/questions/statements'
 import type { Diagnostic } from '../../../../shared/question/diagnostic'
 import type { StatementDecision } from '../../../../shared/question/statements'
 import { SourceRegistry } from '../sources/source-registry'

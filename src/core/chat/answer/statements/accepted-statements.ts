@@ -1,5 +1,5 @@
 /** What accepted source statements change: the version's checked claims, its sources and the register. */
-import { messageOf } from '../../../../shared/message-of'
+import { messageOf } from '../../../../shared/basics/message-of'
 import type { CheckedClaim, CheckFinding } from '../../../../shared/question/checks'
 import type { Diagnostic } from '../../../../shared/question/diagnostic'
 import type {
@@ -16,7 +16,7 @@ import { adopted, type ConfirmedDecision, membersOf } from './statement-merge'
 import type { StatementCheckContext } from './statement-preflight'
 
 /** The quotes of everything that the decision unites. */
-export function quotesOf(decision: ConfirmedDecision): StatementQuote[] {
+function quotesOf(decision: ConfirmedDecision): StatementQuote[] {
   return membersOf(decision).flatMap((member) => member.statement.quotes)
 }
 

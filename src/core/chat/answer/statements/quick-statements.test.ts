@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { acceptedDecision, checkedClaim } from '../../../../../test/support/statements'
+import { acceptedDecision, checkedClaim } from '../../../../../test/support/questions/statements'
 import type { QuickAnswer, QuickItem } from '../../../../shared/question/answer/quick-answer'
 import { applyQuickSourceStatements } from './quick-statements'
 

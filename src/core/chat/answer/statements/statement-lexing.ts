@@ -4,7 +4,7 @@
  */
 import type { NumberCoverage } from '../../../../shared/question/statements'
 
-export type NumberScan = {
+type NumberScan = {
   /** As written. */
   readonly numbers: ReadonlySet<string>
   /** Year, month and day, joined by "-", without leading zeros. */

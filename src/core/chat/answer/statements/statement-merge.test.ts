@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { acceptedDecision } from '../../../../../test/support/statements'
+import { acceptedDecision } from '../../../../../test/support/questions/statements'
 import type { StatementDecision } from '../../../../shared/question/statements'
 import { adopted, resolveStatementConflicts } from './statement-merge'
 

@@ -1,5 +1,5 @@
 /** Reads the source statements out of a raw cross-check reply, each for itself. */
-import { isRecord } from '../../../../shared/is-record'
+import { isRecord } from '../../../../shared/basics/is-record'
 import type { Diagnostic } from '../../../../shared/question/diagnostic'
 import type { SourceStatement } from '../../../../shared/question/statements'
 import type { QuestionTier, SeatSlot } from '../../../../shared/question/vocabulary'

@@ -1,7 +1,9 @@
 /** Whether the words that a reply puts in the seats' mouths stand in what the seats wrote. */
+
+import { foldSpace } from '../../../../shared/basics/fold-space'
 import { SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
 import { quotesWithin } from '../text/quote-search'
-import { foldSpace, HAN } from '../text/user-text'
+import { HAN } from '../text/user-text'
 import type { SeatTexts } from './synthesis-context'
 
 export type SeatQuote = { readonly slot: SeatSlot; readonly quote: string }

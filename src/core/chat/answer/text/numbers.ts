@@ -4,11 +4,11 @@
  */
 
 /** Stands in a text where a number was taken out. */
-export const MASK = '…'
+const MASK = '…'
 
-export const URL_SPAN = /https?:\/\/[^\s()[\]{}<>"'`]+/
+const URL_SPAN = /https?:\/\/[^\s()[\]{}<>"'`]+/
 /** A currency sign, the digits with or without thousands separators, decimals, a percent sign. */
-export const NUMBER = /[$€£¥]?(?:[0-9]{1,3}(?:,[0-9]{3})+|[0-9]+)(?:\.[0-9]+)?(?:\s?[%％])?/
+const NUMBER = /[$€£¥]?(?:[0-9]{1,3}(?:,[0-9]{3})+|[0-9]+)(?:\.[0-9]+)?(?:\s?[%％])?/
 const URL_OR_NUMBER = new RegExp(`(${URL_SPAN.source})|${NUMBER.source}`, 'g')
 
 /**

@@ -1,6 +1,7 @@
 /** The user's own text of a question, and whether another text repeats it. */
+import { foldSpace } from '../../../../shared/basics/fold-space'
 import type { QuestionSnapshot } from '../../../../shared/question/snapshot'
-import { userWrittenTexts } from '../../../../shared/user-addresses'
+import { userWrittenTexts } from '../../../../shared/rules/user-addresses'
 import { numbersIn } from './numbers'
 
 export const HAN = /[\u3400-\u9fff]/
@@ -50,9 +51,4 @@ export function echoRuns(text: string): Set<string> {
     else if (longEnd !== undefined) runs.add(folded.slice(start, longEnd))
   }
   return runs
-}
-
-/** The text with each run of white space as one blank, and none at the ends. */
-export function foldSpace(text: string): string {
-  return text.replace(/\s+/g, ' ').trim()
 }

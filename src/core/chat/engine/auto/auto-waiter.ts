@@ -2,7 +2,7 @@
 import type { Diagnostic } from '../../../../shared/question/diagnostic'
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { SeatPhase, SeatSlot } from '../../../../shared/question/vocabulary'
-import { chatSeatFailureCause, type SeatFailureCause } from '../../../../shared/seat-failure-detail'
+import { chatSeatFailureCause, type SeatFailureCause } from '../../../../shared/seats/seat-failure-detail'
 import { failureCauseOf } from '../runner/seat-call'
 import type { RunningQuestion } from '../running-question'
 import { autoOf } from './auto-state'

@@ -1,6 +1,6 @@
 /** Where a version waits when its seats failed for a reason that time can heal. */
 import type { SeatSlot } from '../../../../shared/question/vocabulary'
-import type { SeatVendor } from '../../../../shared/seat-providers'
+import type { SeatVendor } from '../../../../shared/seats/seat-providers'
 
 export type WaitKind = 'network' | 'auth' | 'quota'
 

@@ -12,7 +12,7 @@ import type { Landing, PhaseCall, PhaseRunnerDeps, PhaseRunOptions, PhaseRunResu
 import { settledWithin } from './waiting'
 
 /** How long a cut group is given to end its rows. */
-export const ABORT_GRACE_MS = 200
+const ABORT_GRACE_MS = 200
 
 const CONFIRMATION_CUT: Diagnostic = Object.freeze({
   code: 'source_confirm_soft_deadline',

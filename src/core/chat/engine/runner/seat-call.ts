@@ -1,9 +1,9 @@
 /** One call of a seat: its row in the timing report, its events, what it streams, and the reading of its reply. */
-import { messageOf } from '../../../../shared/message-of'
+import { messageOf } from '../../../../shared/basics/message-of'
 import type { Summary } from '../../../../shared/question/answer/first-answer'
 import type { SeatIdentity } from '../../../../shared/question/identity'
 import type { VersionState } from '../../../../shared/question/version-state'
-import { chatSeatFailureCause, type SeatFailureCause } from '../../../../shared/seat-failure-detail'
+import { chatSeatFailureCause, type SeatFailureCause } from '../../../../shared/seats/seat-failure-detail'
 import type { ChatSeat, ReplyFailure } from '../../../seats/chat-seat'
 import type { SeatRequest } from '../../seat-request'
 import type { SeatCallMarks } from '../call-marks'
@@ -11,7 +11,7 @@ import type { PhaseCall, PhaseRunnerDeps } from './phase-call'
 import type { CallOutcome, LiveRow } from './timing-recorder'
 
 /** Where a call stands among the others. All of it can change while the seat works. */
-export type CallStanding = {
+type CallStanding = {
   /** Counts the question's calls from 1. */
   readonly number: number
   /** Whether the user still watches what the call's group writes. */

@@ -1,4 +1,6 @@
 /** Keeps a question's time: a row for each seat call, the windows of each version, and who sits in each slot. */
+
+import { foldSpace } from '../../../../shared/basics/fold-space'
 import type { SeatIdentity } from '../../../../shared/question/identity'
 import type {
   PhaseRow,
@@ -9,7 +11,6 @@ import type {
 } from '../../../../shared/question/timing'
 import type { UsageRow } from '../../../../shared/question/usage'
 import type { SeatPhase, SeatSlot } from '../../../../shared/question/vocabulary'
-import { foldSpace } from '../../answer/text/user-text'
 import type { SeatCallMarks } from '../call-marks'
 
 export const WEB_SEARCHES_PER_CALL_KEPT = 32

@@ -1,5 +1,6 @@
 /** The engine's waits. None of them rejects, and none leaves a timer or a listener behind. */
-import { type After, afterMs, wait } from '../../../seats/call/wait'
+import { wait } from '../../../seats/call/wait'
+import { type After, afterMs } from '../../../tasks/after'
 
 /** Resolves after that many milliseconds, or as soon as the signal aborts. */
 export type Sleep = (ms: number, signal: AbortSignal) => Promise<void>
@@ -11,7 +12,7 @@ export function sleepOn(after: After): Sleep {
 
 export const defaultSleep: Sleep = sleepOn(afterMs)
 
-export type WaitEnd = 'settled' | 'deadline' | 'aborted'
+type WaitEnd = 'settled' | 'deadline' | 'aborted'
 
 /** Waits until the work is fulfilled or rejected, the time is up or the signal aborts, and tells which it was. */
 export async function settledWithin(

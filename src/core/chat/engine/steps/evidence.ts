@@ -2,7 +2,7 @@
  * The deep tier's third step: the seats propose pages for the claims that still lack one. It never fails, and
  * leaves the wait for those pages to the organise step.
  */
-import { parseUrl } from '../../../../shared/parse-url'
+import { parseUrl } from '../../../../shared/basics/parse-url'
 import type { CheckedClaim } from '../../../../shared/question/checks'
 import type { EvidenceProposal, VersionState } from '../../../../shared/question/version-state'
 import { evidenceReplySchema } from '../../answer/reply/cross-check'

@@ -33,8 +33,8 @@ export function refreshLayers(registry: SourceRegistry, state: VersionState): vo
 
 /** Gives a superseded quick version the answer that its finished calls have paid for. No seat is asked. */
 export function historyLayOut(stage: Stage, state: VersionState): void {
-  const plan = stage.earlyPlans.get(state) ?? null
-  if (plan === null || state.answer !== null || state.checked === null || stage.isCurrent(state)) return
+  const plan = stage.earlyPlans.get(state)
+  if (plan === undefined || state.answer !== null || state.checked === null || stage.isCurrent(state)) return
   organizeQuick(organizeContextFor(stage), state, plan)
     .then(() => refreshLayers(stage.registry, state))
     // The version then stays in the history with its first answers, like any other that was superseded.

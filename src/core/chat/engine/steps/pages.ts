@@ -1,6 +1,6 @@
 /** Has pages fetched for a version. The fetches run beside the seat calls; later steps wait for them. */
 import type { VersionState } from '../../../../shared/question/version-state'
-import { USER_URL_WAIT_MS, userUrlsOf, userWrittenTexts } from '../../../../shared/user-addresses'
+import { USER_URL_WAIT_MS, userUrlsOf, userWrittenTexts } from '../../../../shared/rules/user-addresses'
 import { settledWithin } from '../runner/waiting'
 import type { Stage } from './stage'
 

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
-import { QuestionRun, type RunSetup } from '../../../../../test/support/question-run'
+import { QuestionRun, type RunSetup } from '../../../../../test/support/questions/question-run'
 import { storyIn } from '../../../../../test/support/scripted/story'
-import { DEFAULT_CHAT_SEATS } from '../../../../shared/chat-seats'
+import { DEFAULT_CHAT_SEATS } from '../../../../shared/seats/chat-seats'
 import { DEEP_BUDGET, QUICK_BUDGET } from '../budget'
 import { evidenceTargets, parseEvidence } from './evidence'
 
@@ -108,6 +108,14 @@ describe('a reply that does not fit its form', () => {
     expect((await run.engine.run()).status).toBe(status)
     expect(run.calls.filter((call) => call === `A ${phase}`)).toHaveLength(asked)
     expect(noted(run)?.filter((entry) => entry === `reply_shape_fallback: ${phase}`)).toHaveLength(asked - 1)
+  })
+
+  test('is not paid for twice when it is an early plan, even one that is no JSON at all', async () => {
+    const run = new QuestionRun()
+    run.script.rewrite({ phase: 'organize' }, () => null)
+    await run.engine.run()
+    expect(run.calls.filter((call) => call.endsWith('organize'))).toHaveLength(1)
+    expect(run.version).toMatchObject({ committed: true, answer: { planUsed: 'host_default' } })
   })
 
   test('gets the earlier form from then on, also after a restart', async () => {

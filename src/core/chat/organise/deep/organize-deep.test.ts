@@ -5,7 +5,7 @@ import {
   noted,
   organiserDesk,
   SILENCE,
-} from '../../../../../test/support/organiser-desk'
+} from '../../../../../test/support/questions/organiser-desk'
 import { REPLIES } from '../../answer/fixtures/replies'
 import type { SeatRequest } from '../../seat-request'
 import { COMPACT_ASK_LINE, organizeDeep } from './organize-deep'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { noted } from '../../../../../test/support/organiser-desk'
+import { noted } from '../../../../../test/support/questions/organiser-desk'
 import { CHECKED, SYNTHESIS_CONTEXT } from '../../answer/fixtures/checked-version'
 import { REPLIES } from '../../answer/fixtures/replies'
 import { parseSynthesis } from '../../answer/synthesis/structured-synthesis'

@@ -1,5 +1,5 @@
 /** Reads the organiser's revision of a synthesis: a patch of its structure or its paragraphs, or a whole new one. */
-import { isRecord } from '../../../../shared/is-record'
+import { isRecord } from '../../../../shared/basics/is-record'
 import type {
   DeepSynthesis,
   SynthesisParagraph,

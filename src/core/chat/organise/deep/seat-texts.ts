@@ -1,10 +1,10 @@
 /** What each seat wrote: to write a synthesis from, and to hold its quotes of the seats against. */
 
-import { allFindings } from '../../../../shared/check-verdicts'
 import type { FirstAnswer } from '../../../../shared/question/answer/first-answer'
 import type { CrossCheckRecord } from '../../../../shared/question/checks'
 import type { VersionState } from '../../../../shared/question/version-state'
 import { SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
+import { allFindings } from '../../../../shared/rules/check-verdicts'
 import { answerTexts } from '../../answer/first/first-answer'
 import type { SeatTexts } from '../../answer/synthesis/synthesis-context'
 import { filledTexts, type MaybeText } from '../../answer/text/filled-texts'

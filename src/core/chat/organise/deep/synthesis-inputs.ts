@@ -43,11 +43,20 @@ export async function gatherInputs(context: OrganizeContext, state: VersionState
 
 /** Sets aside a synthesis that was written from other inputs, and stores the key of these. */
 export function bindToInputs({ state, checked, crossChecks, sources }: DeepWork, fenceNonce: string): void {
-  const text = JSON.stringify([checked, crossChecks, sources])
+  const textOf = (pages: readonly SeatSourceEntry[]) => JSON.stringify([checked, crossChecks, pages])
   // A revived question fences the same pages with a new nonce, which must not cost it a synthesis it paid for.
-  const key = textHash(text.replaceAll(fenceNonce, NONCE_WORD))
+  const key = textHash(textOf(readPages(sources)).replaceAll(fenceNonce, NONCE_WORD))
+  const stored = state.synthesisInputKey ?? key
   // An earlier stored form kept the text itself.
-  const stored = state.synthesisInputKey
-  if (stored !== undefined && stored !== key && stored !== text) invalidateSynthesisInputs(state)
+  if (stored !== key && stored !== textOf(sources)) invalidateSynthesisInputs(state)
   state.synthesisInputKey = key
+}
+
+/**
+ * The pages with a text, by id. A running question knows its pages in the order of their arrival; a revived one
+ * has the order of the register on disk, which also lists the unread address behind every alternate.
+ */
+function readPages(sources: readonly SeatSourceEntry[]): SeatSourceEntry[] {
+  const numberOf = ({ sourceId }: SeatSourceEntry) => Number(sourceId.slice(1))
+  return sources.filter(({ seatText }) => seatText !== null).sort((a, b) => numberOf(a) - numberOf(b))
 }

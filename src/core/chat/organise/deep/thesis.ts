@@ -6,7 +6,7 @@ import { THESIS_MAX_CHARS, type ThesisProblem, thesisProblems } from '../../answ
 import { hasNoted } from './version-memory'
 
 /** How the organiser is told of each problem. */
-export const THESIS_ITEM: Readonly<Record<ThesisProblem, (thesis: string) => string>> = Object.freeze({
+const THESIS_ITEM: Readonly<Record<ThesisProblem, (thesis: string) => string>> = Object.freeze({
   too_long: (thesis) => `thesis is ${thesis.trim().length} characters; the limit is ${THESIS_MAX_CHARS}`,
   has_link: () => 'thesis carries a web address or a link',
   opens_with_work: () =>

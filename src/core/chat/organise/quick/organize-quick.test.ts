@@ -6,8 +6,8 @@ import {
   noted,
   organiserDesk,
   SILENCE,
-} from '../../../../../test/support/organiser-desk'
-import { acceptedDecision } from '../../../../../test/support/statements'
+} from '../../../../../test/support/questions/organiser-desk'
+import { acceptedDecision } from '../../../../../test/support/questions/statements'
 import type { QuickAnswer, QuickItem } from '../../../../shared/question/answer/quick-answer'
 import type { VersionState } from '../../../../shared/question/version-state'
 import { organizeQuick } from './organize-quick'

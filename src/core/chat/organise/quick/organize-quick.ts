@@ -10,15 +10,18 @@ import type { CheckContext, OrganizeContext, OrganizeResult } from '../organize-
 import { assembleQuick, pickDecisionSection } from './quick-assembly'
 import { hostDefaultPlan, hostQuickPlan, parseQuickPlan, type QuickPlan } from './quick-plan'
 
-/** With `earlyPlan`, the raw reply to a plan asked for while the checks ran, no seat is asked, usable or not. */
+/**
+ * With `earlyPlan`, the raw reply to a plan asked for while the checks ran, no seat is asked, usable or not. Null
+ * is a reply too: one that was empty or no JSON.
+ */
 export async function organizeQuick(
   context: OrganizeContext,
   state: VersionState,
-  earlyPlan: unknown = null,
+  earlyPlan?: unknown,
 ): Promise<OrganizeResult> {
   const checks = context.context(state)
   const plan =
-    earlyPlan === null
+    earlyPlan === undefined
       ? await askForPlan(context, state, checks)
       : readEarlyPlan(context, state, checks.checked, earlyPlan)
   if (plan === 'interrupted') return 'interrupted'

@@ -28,7 +28,7 @@ export type QuickPlan = {
   readonly groups?: QuickGroups
 }
 
-export const DEFAULT_ORDER: readonly ClaimMark[] = Object.freeze([
+const DEFAULT_ORDER: readonly ClaimMark[] = Object.freeze([
   'agreed',
   'conditional',
   'one_sided',

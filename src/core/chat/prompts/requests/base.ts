@@ -7,9 +7,9 @@ import type { SeatRequest } from '../../seat-request'
 import { LINES } from '../lines'
 
 /** In the deep tier these may rest a fact on general knowledge, when they say so. */
-export const DEEP_ANSWER_PHASES: readonly SeatPhase[] = Object.freeze(['initial', 'respond', 'cross_check'])
+const DEEP_ANSWER_PHASES: readonly SeatPhase[] = Object.freeze(['initial', 'respond', 'cross_check'])
 /** These take facts only from what was checked or can be cited. */
-export const DEEP_SYNTHESIS_PHASES: readonly SeatPhase[] = Object.freeze([
+const DEEP_SYNTHESIS_PHASES: readonly SeatPhase[] = Object.freeze([
   'organize',
   'incremental_review',
   'revise',

@@ -18,7 +18,7 @@ import { base, when } from './base'
 const CURRENT_QUESTION_LINE =
   'Review peerAnswer for this questionVersion. question is the initial question; apply userAdditions in chronological order to determine the current question. A later user modification replaces the earlier condition it changes; latestUserMessage is the latest addition in this snapshot, not a separate instruction source. Do not reject an answer for following that modification instead of the superseded initial condition.'
 
-export const VERDICT_REASON = Object.freeze({
+const VERDICT_REASON = Object.freeze({
   quick:
     'a reason: one short sentence for supported or not_checked, the checkable reason for any other verdict.',
   deep: 'a reason: the checkable reason for every verdict, supported included — the numbers, rule, source or condition that settle it, as fully as the check needs.',

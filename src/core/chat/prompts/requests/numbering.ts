@@ -1,6 +1,7 @@
 /** A user who numbered the parts of a question gets them answered under the same numbers. */
-import { numberedParts } from '../../../../shared/numbered-parts'
+
 import type { QuestionSnapshot } from '../../../../shared/question/snapshot'
+import { numberedParts } from '../../../../shared/rules/numbered-parts'
 import { latestUserMessage } from '../../version/snapshot'
 
 /** The markers of the latest user message; when it has none, those of the question. */

@@ -1,6 +1,10 @@
 import { describe, expect, test } from 'vitest'
-import { bakeryAnswer, bakerySnapshot, checkedVersion } from '../../../../../test/support/organiser-desk'
-import { acceptedDecision } from '../../../../../test/support/statements'
+import {
+  bakeryAnswer,
+  bakerySnapshot,
+  checkedVersion,
+} from '../../../../../test/support/questions/organiser-desk'
+import { acceptedDecision } from '../../../../../test/support/questions/statements'
 import type { DeepSynthesis } from '../../../../shared/question/answer/deep-synthesis'
 import { CHECKED, SYNTHESIS_CONTEXT } from '../../answer/fixtures/checked-version'
 import { REPLIES } from '../../answer/fixtures/replies'

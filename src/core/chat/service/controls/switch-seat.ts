@@ -1,6 +1,6 @@
 /** Puts another seat in the place of one that failed, and runs what that one left undone. */
 import { otherSlot, type SeatSlot } from '../../../../shared/question/vocabulary'
-import type { SeatProvider } from '../../../../shared/seat-providers'
+import type { SeatProvider } from '../../../../shared/seats/seat-providers'
 import { annotateMaterials } from '../../../materials/intake/seat-materials'
 import type { ChatSeat } from '../../../seats/chat-seat'
 import { assertRunnable, assertSwitchable, namedSeat, type ResolvedSeat } from '../../../seats/seat-choices'

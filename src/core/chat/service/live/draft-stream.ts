@@ -1,11 +1,11 @@
 /** Sends the summaries that a question's seats are writing: the newest of each version and seat, every 80 ms. */
 import type { DraftFrame } from '../../../../shared/question/events'
-import type { After } from '../../../seats/call/wait'
+import type { After } from '../../../tasks/after'
 import type { SeatDraft } from '../../engine/runner/phase-call'
 
 export const DRAFT_FLUSH_MS = 80
 
-export type DraftOutlet = {
+type DraftOutlet = {
   readonly questionId: string
   /** Does not throw. */
   readonly send: (frame: DraftFrame) => void

@@ -5,11 +5,12 @@ import { waitingOffers } from '../../organise/fallback'
 import type { ServiceHost } from '../service-host'
 import { logLifecycle } from './lifecycle-log'
 import { type LiveQuestion, type QuestionRecord, setRunState } from './live-question'
-import { refreshLive } from './write'
+import { holdEvent, refreshLive, releaseHeldEvent } from './write'
 
 export function recordEvent(host: ServiceHost, live: LiveQuestion, event: ChatEngineEvent): void {
   const { questionId, epoch } = live
   if (host.isGone(questionId, live)) return
+  releaseHeldEvent(host, live)
   logLifecycle(host, live, event)
   if (event.type === 'outcome') {
     const { status } = event
@@ -17,7 +18,9 @@ export function recordEvent(host: ServiceHost, live: LiveQuestion, event: ChatEn
     setRunState(live, { status, offers })
   }
   live.seq += 1
-  void refreshLive(host, live, true, { questionId, seq: live.seq, epoch, event: structuredClone(event) })
+  const envelope = { questionId, seq: live.seq, epoch, event: structuredClone(event) }
+  if (event.type === 'phase_ended' && event.outcome === 'completed') holdEvent(host, live, envelope)
+  else void refreshLive(host, live, true, envelope)
 }
 
 export function recordWaiting(host: ServiceHost, live: QuestionRecord, note: WaitingNote): void {

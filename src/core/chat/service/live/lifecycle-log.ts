@@ -1,7 +1,8 @@
 /** The lines that a running question leaves in the log. They hold none of its content, and not even its id. */
+
 import type { Diagnostic } from '../../../../shared/question/diagnostic'
 import type { ChatEngineEvent } from '../../../../shared/question/events'
-import { sha256Hex } from '../../../files/sha256'
+import { shortHash } from '../../../files/sha256'
 import type { ServiceHost } from '../service-host'
 import type { LiveQuestion } from './live-question'
 
@@ -27,9 +28,7 @@ export function logLifecycle(host: ServiceHost, live: LiveQuestion, event: ChatE
   })
 }
 
-export function diagnosticRef(value: string): string {
-  return sha256Hex(value).slice(0, 16)
-}
+export const diagnosticRef = shortHash
 
 function lineOf(live: LiveQuestion, event: ChatEngineEvent): Line | null {
   switch (event.type) {

@@ -1,5 +1,7 @@
 /** A question in memory: the record that every flow of the service works on. */
+
 import type { ChatBudget } from '../../../../shared/question/budget'
+import type { ChatEventEnvelope } from '../../../../shared/question/events'
 import type { MaterialView } from '../../../../shared/question/materials'
 import type {
   QuestionFailure,
@@ -8,8 +10,8 @@ import type {
   SeatSwitchRecord,
 } from '../../../../shared/question/view'
 import type { QuestionTier, RunStatus, SeatSlot } from '../../../../shared/question/vocabulary'
-import type { SeatModelFallback, SeatProvider } from '../../../../shared/seat-providers'
-import type { SeatSearchLimits } from '../../../../shared/seat-search'
+import type { SeatModelFallback, SeatProvider } from '../../../../shared/seats/seat-providers'
+import type { SeatSearchLimits } from '../../../../shared/seats/seat-search'
 import type { ManagedSearchState, SearchMode } from '../../../seats/managed-search'
 import type { ResolvedSeat } from '../../../seats/seat-choices'
 import type { ChatEngine } from '../../engine/chat-engine'
@@ -71,6 +73,8 @@ export type QuestionRecord = QuestionFacts & {
   /** The end of its chain of writes; never rejects. */
   writeTail: Promise<void>
   writesWaiting: number
+  /** The end of a seat call, while its write waits for the reply to be entered into the version. */
+  heldEvent: ChatEventEnvelope | null
   /** Retired: deleted, or the service is closing. */
   disposed: boolean
   /** A write failed, and none is tried again. */

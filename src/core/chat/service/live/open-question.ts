@@ -14,7 +14,7 @@ import { recordEvent, recordWaiting } from './events'
 import type { LiveQuestion, QuestionFacts, QuestionRecord } from './live-question'
 import { closeSeats, makeSeat } from './seats'
 
-export type EngineStart = {
+type EngineStart = {
   readonly snapshot: QuestionSnapshot
   readonly organizer: SeatSlot
   readonly restored?: RestoredQuestion
@@ -69,6 +69,7 @@ function newRecord(
     operation: null,
     writeTail: Promise.resolve(),
     writesWaiting: 0,
+    heldEvent: null,
     disposed: false,
     persistenceError: false,
   }

@@ -2,7 +2,7 @@
 import { mkdirSync, realpathSync } from 'node:fs'
 import { join } from 'node:path'
 import type { SeatSlot } from '../../../../shared/question/vocabulary'
-import type { SeatProvider } from '../../../../shared/seat-providers'
+import type { SeatProvider } from '../../../../shared/seats/seat-providers'
 import { liveMaterialSource } from '../../../materials/intake/seat-materials'
 import type { ChatSeat } from '../../../seats/chat-seat'
 import { SEATS_DIRECTORY } from '../../store/question-folders'

@@ -3,7 +3,7 @@
  * disk, and the events of a question reach it in their order.
  */
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import { messageOf } from '../../../../shared/message-of'
+import { messageOf } from '../../../../shared/basics/message-of'
 import type { ChatEventEnvelope } from '../../../../shared/question/events'
 import type { QuestionSeat, QuestionView, SavedQuestion } from '../../../../shared/question/view'
 import type { SeatSlot } from '../../../../shared/question/vocabulary'
@@ -26,6 +26,7 @@ export function refreshLive(
   resumable = true,
   envelope?: ChatEventEnvelope,
 ): Promise<void> {
+  releaseHeldEvent(host, live)
   if (!canWrite(host, live) || (resumable && host.isGone(live.questionId, live))) return Promise.resolve()
   const saved = capture(host, live, resumable)
   const earlier = live.writeTail
@@ -40,6 +41,22 @@ export function refreshLive(
     if (canWrite(host, live)) writeAndPush(host, live, saved, envelope)
   })
   return live.writeTail
+}
+
+/**
+ * A call's end is told before its reply is entered into the version. A file of that moment would count the call as
+ * finished and lack what it gave, to be paid for again after a crash. So the capture waits for the engine's next
+ * event, or else for the end of its promise jobs. A whole turn would be too long: another call may end in it.
+ */
+export function holdEvent(host: ServiceHost, live: LiveQuestion, envelope: ChatEventEnvelope): void {
+  live.heldEvent = envelope
+  process.nextTick(() => void settled(async () => releaseHeldEvent(host, live)))
+}
+
+export function releaseHeldEvent(host: ServiceHost, live: LiveQuestion): void {
+  const envelope = live.heldEvent
+  live.heldEvent = null
+  if (envelope !== null) void refreshLive(host, live, true, envelope)
 }
 
 /** What the windows are shown of a question whose write failed; null when it never reached the disk. */

@@ -1,10 +1,10 @@
 /** Where automatic resume is on: starts again, after a restart, the questions that were going on by themselves. */
 import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { isRecord } from '../../../../shared/is-record'
+import { isRecord } from '../../../../shared/basics/is-record'
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
-import { type After, afterMsInBackground } from '../../../seats/call/wait'
+import { type After, afterMsInBackground } from '../../../tasks/after'
 import { newAuto } from '../../engine/auto/auto-state'
 import { isChatQuestionId } from '../../store/question-id'
 import { continueCheck } from '../controls/run-controls'

@@ -1,5 +1,5 @@
 /** The end of the service: every running question is stopped and written as interrupted, within one deadline. */
-import { afterMs } from '../../../seats/call/wait'
+import { afterMs } from '../../../tasks/after'
 import { disposeBroker } from '../live/authorize'
 import { type LiveQuestion, setRunState } from '../live/live-question'
 import { CUT_BY_SHUTDOWN, retire } from '../live/run'

@@ -1,6 +1,6 @@
 /** Drives the self-heal of the list index, slice by slice, and tells the windows which rows it changed. */
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import { messageOf } from '../../../../shared/message-of'
+import { messageOf } from '../../../../shared/basics/message-of'
 import type { QuestionView } from '../../../../shared/question/view'
 import type { SweepProgress } from '../../store/index-sweep'
 import type { ServiceHost } from '../service-host'

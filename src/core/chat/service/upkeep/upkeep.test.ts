@@ -1,12 +1,15 @@
 import { randomUUID } from 'node:crypto'
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { expect, onTestFinished, test } from 'vitest'
-import { library } from '../../../../../test/support/chat-service'
-import { settle } from '../../../../../test/support/frame'
 import { Signal } from '../../../../../test/support/gate'
+import { library } from '../../../../../test/support/questions/chat-service'
+import { settle } from '../../../../../test/support/shell/frame'
 import { openChatDb } from '../../../../main/data/index/open-chat-db'
 import type { QuestionView } from '../../../../shared/question/view'
+import type { SeatFactory } from '../../../seats/chat-seat'
+import type { ChatServiceDeps } from '../deps'
 import { AUTO_REVIVE_DELAY_MS } from './auto-revive'
 import { CHAT_DISPOSE_WAIT_MS } from './dispose'
 import { SELF_DRIVE_MS } from './index-sweep'
@@ -20,8 +23,11 @@ function put({ fileOf }: Library, view: QuestionView): string {
 }
 
 /** Every view that one question passes through on its way to an answer; the question itself is gone again. */
-async function writesOfARun(shelf: Library): Promise<readonly QuestionView[]> {
-  const { chat, ask, finished, pushes } = shelf.open()
+async function writesOfARun(
+  shelf: Library,
+  deps: Partial<ChatServiceDeps> = {},
+): Promise<readonly QuestionView[]> {
+  const { chat, ask, finished, pushes } = shelf.open(deps)
   const { questionId } = await finished(await ask())
   await chat.remove(questionId)
   shelf.script.reset()
@@ -56,6 +62,33 @@ test('a question cut in its first moments is interrupted, and shows its text', a
     run: { status: 'interrupted', resumable: false },
     degraded: { question: first.snapshot.question },
   })
+})
+
+test('a file that counts a seat call as finished holds what the call gave', async () => {
+  const shelf = library()
+  // Replies come from the network one by one. The checks' come right behind the plan's, which no event follows.
+  let planSent = () => {}
+  const afterPlan = new Promise<void>((resolve) => {
+    planSent = resolve
+  })
+  const seatFactory: SeatFactory = (...args) => {
+    const seat = shelf.script.factory(...args)
+    const call: typeof seat.call = async (request, ...rest) => {
+      const reply = await seat.call(request, ...rest)
+      if (request.phase === 'cross_check') await afterPlan
+      if (request.phase === 'organize') planSent()
+      return await nextTurn(reply)
+    }
+    return { ...seat, call }
+  }
+  const lacking = (await writesOfARun(shelf, { seatFactory })).flatMap(({ timing, versions: [version] }) =>
+    timing.phases.filter(({ outcome, phase, slot }) => {
+      if (outcome !== 'completed') return false
+      if (phase === 'initial') return version?.initial[slot] === undefined
+      return phase === 'cross_check' && version?.crossChecks[slot] === undefined
+    }),
+  )
+  expect(lacking).toEqual([])
 })
 
 test('a crashed question that the index lacks is recovered when it is opened', async () => {
@@ -113,6 +146,33 @@ test('a delete overtakes an action, and the id stays refused', async () => {
   expect(await chat.wrapUp(questionId)).toEqual({ wrapped: false, reason: 'gone' })
   expect(await chat.remove(questionId)).toEqual({ deleted: false })
   await expect(chat.remove('../chat')).rejects.toThrow('CHAT_QUESTION_ID_INVALID')
+})
+
+test('a delete ends the calls that an earlier version was left to finish', async () => {
+  const { open, script } = library()
+  let unfinished = 0
+  const { chat, ask, finished } = open({
+    seatFactory: (...args) => {
+      const seat = script.factory(...args)
+      const call: typeof seat.call = (...request) => {
+        unfinished += 1
+        return seat.call(...request).finally(() => {
+          unfinished -= 1
+        })
+      }
+      return { ...seat, call }
+    },
+  })
+  script.hold({ phase: 'cross_check', questionVersion: 1 })
+  const questionId = await ask()
+  await settle()
+  await chat.interject(questionId, 'More', 'soft', [])
+  await finished(questionId)
+  expect(unfinished).toBe(2)
+
+  await chat.remove(questionId)
+  await settle()
+  expect(unfinished).toBe(0)
 })
 
 test('a shutdown writes a running question as interrupted, tells nobody, and happens once', async () => {

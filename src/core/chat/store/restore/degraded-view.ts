@@ -1,7 +1,8 @@
 /** What can still be shown of a question whose state cannot be trusted: its plain texts, whatever else is damaged. */
-import { isRecord } from '../../../../shared/is-record'
+import { isRecord } from '../../../../shared/basics/is-record'
+import { itemsOf } from '../../../../shared/basics/items-of'
 import type { DegradedBlock, DegradedView } from '../../../../shared/question/view'
-import { type Fields, fieldsOf, itemsOf } from '../validation/values'
+import { type Fields, fieldsOf } from '../validation/values'
 
 const MAX_ADDITIONS = 50
 const MAX_BLOCKS = 120

@@ -4,7 +4,7 @@
  */
 import { readFileSync, realpathSync } from 'node:fs'
 import { join } from 'node:path'
-import { parseUrl } from '../../../../shared/parse-url'
+import { parseUrl } from '../../../../shared/basics/parse-url'
 import {
   SOURCE_FETCH_STATUSES,
   SOURCE_ID_PATTERN,

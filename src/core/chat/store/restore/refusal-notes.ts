@@ -2,7 +2,7 @@
 import type { StoreLog } from '../store-log'
 import type { RefusalDetail } from '../validation/refusal'
 
-export type RefusalNote = RefusalDetail & {
+type RefusalNote = RefusalDetail & {
   readonly questionId: string
   /** The policy's own assessment, the one for the window, or the making of the read-only view. */
   readonly stage: 'assess' | 'get' | 'degraded'

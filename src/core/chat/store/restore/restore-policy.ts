@@ -7,7 +7,7 @@ import { validateCommonSaved } from '../validation/saved-question'
 import { readRegister, validateLocalSnapshots } from './local-files'
 import type { NoteRefusal } from './refusal-notes'
 
-export type CertifiedRestore = {
+type CertifiedRestore = {
   readonly view: QuestionView
   /** The question's source register. */
   readonly records: readonly SourceRecord[]

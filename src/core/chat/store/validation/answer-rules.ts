@@ -1,4 +1,6 @@
 /** The rules for what the seats and the organiser wrote: claims, summaries, decisions, syntheses, answers. */
+
+import { itemsOf } from '../../../../shared/basics/items-of'
 import { ASSUMPTION_ORIGINS, FACT_BASES } from '../../../../shared/question/answer/decision-conditions'
 import { CLAIM_KINDS } from '../../../../shared/question/answer/first-answer'
 import { all, each, ifPresent, inside, items, must, type Rule, unlessNull, when } from './rules'
@@ -8,7 +10,6 @@ import {
   both,
   integerIn,
   is,
-  itemsOf,
   list,
   listOf,
   oneOf,

@@ -2,7 +2,7 @@
 import type { RestoreRefusalReason } from '../../../../shared/question/view'
 import { errorCode } from '../../../files/error-code'
 
-export const REASONS = [
+const REASONS = [
   'state_unreadable',
   'materials_missing',
   'format_newer',

@@ -1,6 +1,6 @@
 import { beforeAll, describe, expect, it } from 'vitest'
 import { mangledValue, seededRandom } from '../../../../../test/support/mangle'
-import { sampleView } from '../../../../../test/support/question-run'
+import { sampleView } from '../../../../../test/support/questions/question-run'
 import { QUESTION_TIERS, type QuestionTier } from '../../../../shared/question/vocabulary'
 import { degradedView } from '../restore/degraded-view'
 import { RestoreRefusal } from './refusal'

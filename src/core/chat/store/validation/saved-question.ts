@@ -2,9 +2,11 @@
  * What a saved question must look like before anything relies on it. The order of the rules decides the reason
  * of a refusal: a file counts as one of a newer format only when nothing else is wrong with it.
  */
-import { ownValue } from '../../../../shared/own-value'
+
+import { itemsOf } from '../../../../shared/basics/items-of'
+import { ownValue } from '../../../../shared/basics/own-value'
 import type { SeatSlot } from '../../../../shared/question/vocabulary'
-import { SEAT_PROVIDER_COMBINATIONS, sameSeatVendor } from '../../../../shared/seat-providers'
+import { SEAT_PROVIDER_COMBINATIONS, sameSeatVendor } from '../../../../shared/seats/seat-providers'
 import { QUESTION_FETCH_LIMIT_BOUNDS as FETCH_LIMIT } from '../../../web/source-record'
 import { TIER_HARD_CAP_MS } from '../../engine/budget'
 import { all, given, inside, items, must, type Rule, when } from './rules'
@@ -18,7 +20,6 @@ import {
   integer,
   integerIn,
   is,
-  itemsOf,
   list,
   matching,
   not,
@@ -38,7 +39,7 @@ import { numberOf, versions } from './version-rules'
 export const PERSIST_FORMAT = 1
 
 /** Both null for a file from before events were numbered. */
-export type SavedSequence = { readonly seq: number | null; readonly epoch: string | null }
+type SavedSequence = { readonly seq: number | null; readonly epoch: string | null }
 
 /** Throws the `RestoreRefusal` of the first rule that fails. */
 export function validateCommonSaved(view: unknown): void {

@@ -1,11 +1,11 @@
 /** The rules for a version's source statements, and for the origin that an accepted one leaves on a claim. */
 import { QUOTE_MATCH_STATUSES } from '../../../../shared/question/sources'
-import { isSeatVendor } from '../../../../shared/seat-providers'
+import { isSeatVendor } from '../../../../shared/seats/seat-providers'
 import { all, entries, given, ifPresent, inside, items, must, type Rule, unlessNull } from './rules'
 import { boolean, is, nullable, number, oneOf, optional, shaped, slot, text, texts } from './values'
 
 /** The version that a record must belong to. */
-export type Owner = { readonly questionId: unknown; readonly questionVersion: unknown }
+type Owner = { readonly questionId: unknown; readonly questionVersion: unknown }
 
 export const quoteKind = oneOf('verbatim', 'paraphrase')
 export const supportJudgement = oneOf('supports', 'partial', 'not_supported', 'contradicts')

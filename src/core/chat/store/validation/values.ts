@@ -1,5 +1,5 @@
 /** The words in which the rules describe a value read from a file. Null and absent are different values. */
-import { isRecord } from '../../../../shared/is-record'
+import { isRecord } from '../../../../shared/basics/is-record'
 import { SEAT_SLOTS } from '../../../../shared/question/vocabulary'
 
 export type Test = (value: unknown) => boolean
@@ -12,11 +12,6 @@ export type Fields = Readonly<Record<string, unknown>>
 /** What is not a record has no fields. */
 export function fieldsOf(value: unknown): Fields {
   return isRecord(value) ? value : {}
-}
-
-/** What is not a list has no items. */
-export function itemsOf(value: unknown): readonly unknown[] {
-  return Array.isArray(value) ? value : []
 }
 
 export const record: Test = isRecord

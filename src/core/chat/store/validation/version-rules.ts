@@ -1,4 +1,6 @@
 /** The rules for the versions of a saved question: first a version's frame, then what it holds. */
+
+import { itemsOf } from '../../../../shared/basics/items-of'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
 import { answer, claim, decisionConditions, reviews, summary, synthesis } from './answer-rules'
 import { checkedRows, conclusionChecks, crossCheckContents } from './check-rules'
@@ -26,7 +28,6 @@ import {
   integer,
   integerIn,
   is,
-  itemsOf,
   list,
   nullable,
   oneOf,

@@ -6,7 +6,7 @@ import { failureOf } from './failure'
 import { type RunFacts, runView } from './run-view'
 import { cleanPageTitle, questionTitle } from './titles'
 
-export type ViewInput = Pick<
+type ViewInput = Pick<
   QuestionCapture,
   | 'questionId'
   | 'createdAt'

@@ -3,7 +3,7 @@ import type { Diagnostic } from '../../../../shared/question/diagnostic'
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionFailure } from '../../../../shared/question/view'
 import type { RunStatus, SeatSlot } from '../../../../shared/question/vocabulary'
-import { chatSeatFailureCause, INVALID_REPLY_DETAIL } from '../../../../shared/seat-failure-detail'
+import { chatSeatFailureCause, INVALID_REPLY_DETAIL } from '../../../../shared/seats/seat-failure-detail'
 
 const DETAIL_MAX_CHARS = 200
 const SEAT_FAILURE_CODES = ['seat_call_failed', 'reply_invalid', 'reply_empty', 'reply_non_json']

@@ -2,7 +2,7 @@
 import type { PhaseRow, TimingReport, TimingWindow } from '../../../../shared/question/timing'
 import type { QuestionRun } from '../../../../shared/question/view'
 import { SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
-import { lastVersionWindow, windowRows } from '../../../../shared/timing-windows'
+import { lastVersionWindow, windowRows } from '../../../../shared/rules/timing-windows'
 
 export type RunFacts = Pick<QuestionRun, 'status' | 'offers' | 'questionVersion' | 'resumable'>
 

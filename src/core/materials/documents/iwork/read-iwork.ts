@@ -2,7 +2,7 @@
  * Reads a Pages, Numbers or Keynote file from a PDF of its pages: the one stored inside it, else what Quick Look
  * renders. The text that Spotlight indexes is added where it says more.
  */
-import { ownValue } from '../../../../shared/own-value'
+import { ownValue } from '../../../../shared/basics/own-value'
 import {
   bodyOf,
   type DocumentPicture,

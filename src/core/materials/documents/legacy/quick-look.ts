@@ -16,7 +16,7 @@ const TAB_FORMS = [
   /SelectSheet\(\d{1,4},\s*'(?<file>Attachment\d{1,4}\.html)'\)[^>]{0,400}?title="(?<name>[^"]{0,300})"/g,
 ]
 
-export type PreviewSection = {
+type PreviewSection = {
   /** The sheet's; null in a preview without tabs. */
   readonly name: string | null
   readonly html: string
@@ -24,7 +24,7 @@ export type PreviewSection = {
   readonly pdfs: readonly string[]
 }
 
-export type QuickLookPreview = { readonly directory: string; readonly sections: readonly PreviewSection[] }
+type QuickLookPreview = { readonly directory: string; readonly sections: readonly PreviewSection[] }
 
 /** Has the preview made in a folder beside the file. Null when the system makes none. */
 export async function quickLookSections(

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
-import { officePackage, workbookPackage } from '../../../../../test/support/packages'
-import { SAMPLE_WORDS, sampleBytes } from '../../../../../test/support/sample-files'
-import { zipOf } from '../../../../../test/support/zip'
+import { officePackage, workbookPackage } from '../../../../../test/support/materials/packages'
+import { SAMPLE_WORDS, sampleBytes } from '../../../../../test/support/materials/sample-files'
+import { zipOf } from '../../../../../test/support/materials/zip'
 import { openZip } from '../../containers/zip'
 import { bodyOf } from '../../material-reading'
 import { CFB, MACRO_NOTE } from '../../office-variants'
@@ -37,12 +37,22 @@ describe('the text of an Office file', () => {
       (inner) => `<w:p>${run('A')}${inner}${run('D')}</w:p>`,
     )
     const bytes = officePackage('docx', `${body.join('')}${paragraph(' ')}${paragraph(' E &amp; F ')}`)
-    expect(await linesOf(bytes, 'docx')).toEqual(['ABCD', 'ABCD', 'ABCD', 'E & F'])
+    expect(await linesOf(bytes, 'docx')).toEqual(['A B C D', 'A B C D', 'A B C D', 'E & F'])
   })
 
   it('keeps apart what a tab or a line break parts', async () => {
     const runs = `${run('1')}<w:tab/>${run('2')}<w:br w:type="page"/>${run('3')}<w:tab w:pos="9"/>${run('4')}`
     expect(await linesOf(officePackage('docx', `<w:p>${runs}</w:p>`), 'docx')).toEqual(['1\t2 34'])
+  })
+
+  it('keeps a hyphen that does not break, and has moved text only in its new place', async () => {
+    const runs = [
+      `${run('10')}<w:noBreakHyphen/>${run('20')}<w:ptab w:alignment="right"/>${run('30')}`,
+      `<w:pPr><w:moveFrom w:id="1"/></w:pPr><w:moveFrom w:id="2">${run('5 ')}</w:moveFrom>${run('days')}`,
+      `<w:moveTo w:id="3">${run('5 ')}</w:moveTo>${run('weeks')}`,
+    ]
+    const bytes = officePackage('docx', runs.map((each) => `<w:p>${each}</w:p>`).join(''))
+    expect(await linesOf(bytes, 'docx')).toEqual(['10\u201120\t30', 'days', '5 weeks'])
   })
 
   it('holds the building blocks of a template, and tells of macros last', async () => {

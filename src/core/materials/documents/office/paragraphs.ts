@@ -6,8 +6,15 @@ import { ANY_PREFIX, ElementScan, textRuns } from '../../containers/xml-elements
 import { parseStartTag } from '../../containers/xml-start-tag'
 
 const PARAGRAPH_TAG = new RegExp(`</?${ANY_PREFIX}p(?=[\\s/>])`)
-/** A tab with attributes is a tab stop of the paragraph's layout, and no character. */
-const TAB_OR_BREAK = new RegExp(`<${ANY_PREFIX}(?:(tab)\\s?/|(?:br|cr)(?:[\\s/][^<>]*)?)>`, 'g')
+/** A "tab" with attributes is a tab stop of the paragraph's layout, and no character. */
+const TAB = '(?:tab\\s?/|ptab\\s[^<>]*)'
+const BREAK = '(?:br|cr|txbxContent)(?:[\\s/][^<>]*)?'
+/** The elements that stand for a tab, a hyphen or a blank; the end of a text box's paragraph is a blank too. */
+const CHARACTER_TAG = new RegExp(
+  `<(?:${ANY_PREFIX}(?:(${TAB})|(noBreakHyphen\\s?/)|${BREAK})|/${ANY_PREFIX}p)>`,
+  'g',
+)
+const NO_BREAK_HYPHEN = '\u2011'
 
 /** A text box holds paragraphs inside a paragraph. They belong to the outer one, which goes on after them. */
 export function* paragraphLines(xml: string): Steps<string> {
@@ -15,7 +22,7 @@ export function* paragraphLines(xml: string): Steps<string> {
   let depth = 0
   let start = 0
   function* addParagraph(end?: number): Steps<void> {
-    const text = (yield* paragraphText(xml.slice(start, end))).trim()
+    const text = (yield* paragraphText(yield* withoutMovedAway(xml.slice(start, end)))).trim()
     if (text) lines.add(text)
   }
 
@@ -31,6 +38,20 @@ export function* paragraphLines(xml: string): Steps<string> {
   }
   if (depth > 0) yield* addParagraph()
   return lines.text()
+}
+
+/** While changes are tracked, text that was moved still stands in its old place too. */
+function* withoutMovedAway(xml: string): Steps<string> {
+  if (!xml.includes('moveFrom')) return xml
+  const kept = new TextBuilder()
+  const moves = new ElementScan(xml, 'moveFrom', { withInner: true })
+  let at = 0
+  for (let move = yield* moves.next(); move; move = yield* moves.next()) {
+    kept.add(xml.slice(at, move.end))
+    at = move.end + (move.inner?.length ?? 0)
+  }
+  kept.add(xml.slice(at))
+  return kept.text()
 }
 
 /** Word writes a text box twice, the second time as a fallback for older programs; "50" must not read "5050". */
@@ -49,10 +70,10 @@ function* paragraphText(xml: string): Steps<string> {
   return text.text()
 }
 
-/** Tabs and line breaks are elements beside the runs. Without them "10", a tab and "250" would read "10250". */
+/** Some characters are elements beside the runs. Without them "10", a tab and "250" would read "10250". */
 function* spacedRuns(xml: string): Steps<string> {
   const pieces = yield* mapPieces(xml, /</, (piece) =>
-    piece.replace(TAB_OR_BREAK, (_, tab) => (tab ? '<t>\t</t>' : '<t> </t>')),
+    piece.replace(CHARACTER_TAG, (_, tab, hyphen) => `<t>${tab ? '\t' : hyphen ? NO_BREAK_HYPHEN : ' '}</t>`),
   )
   return yield* textRuns(pieces.join(''))
 }

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
-import { odfPackage } from '../../../../../test/support/packages'
-import { SAMPLE_WORDS, sampleBytes } from '../../../../../test/support/sample-files'
+import { odfPackage } from '../../../../../test/support/materials/packages'
+import { SAMPLE_WORDS, sampleBytes } from '../../../../../test/support/materials/sample-files'
 import { bodyOf } from '../../material-reading'
 import { readOdf } from './open-document'
 

@@ -1,4 +1,5 @@
 /** One run of the renderer of PDF pages, and the check that its report answers what was asked. */
+import { sumOf } from '../../../../shared/basics/sum-of'
 import { searchEnvironment } from '../../../processes/tool-environment'
 import { parseRasterOutput, type RasterOutput } from '../../tools/raster-report'
 import type { Command } from '../../tools/reader-tools'
@@ -89,6 +90,6 @@ function reportFault(report: RasterOutput, request: RasterRequest): string | nul
   if (!covered) return 'invalid_coverage'
   const asked = request.countOnly ? [] : request.pageIndices
   if (asked !== undefined && asked.join() !== numbers.join()) return 'page_selection_mismatch'
-  const pixels = report.pages.reduce((sum, page) => sum + page.width * page.height, 0)
+  const pixels = sumOf(report.pages, (page) => page.width * page.height)
   return pixels > (request.maxTotalPixels ?? pixels) ? 'pixel_budget' : null
 }

@@ -1,13 +1,16 @@
 /** With the real renderer. The recognition is scripted, except in one test. */
 import { afterEach, expect, test, vi } from 'vitest'
-import { type MadePage, pdfOf } from '../../../../../test/support/pdf-maker'
-import { SAMPLE_WORDS, sampleBytes } from '../../../../../test/support/sample-files'
+import { type MadePage, pdfOf } from '../../../../../test/support/materials/pdf-maker'
+import { SAMPLE_WORDS, sampleBytes } from '../../../../../test/support/materials/sample-files'
 import { bodyOf } from '../../material-reading'
 import { chatReaderTools } from '../../tools'
 import type { OcrFailure, OcrOutcome } from '../../tools/picture-tools'
 import type { ReaderTools } from '../../tools/reader-tools'
 import type { BoundedRunResult } from '../../tools/runners/bounded-run'
 import { readPdf } from './read-pdf'
+
+// A reading starts several programs, which a busy machine makes slow.
+vi.setConfig({ testTimeout: 90_000 })
 
 const real = chatReaderTools()
 const engine = { engine: 'scripted', durationMs: 0 }

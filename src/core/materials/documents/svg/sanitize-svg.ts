@@ -4,7 +4,7 @@
  * only looks unsafe.
  */
 import type { Steps } from '../../../tasks/steps'
-import { endOfNext, type Found, find, matchAt } from '../../containers/long-text'
+import { endOfNext, type Found, find, mapPieces, matchAt, TextBuilder } from '../../containers/long-text'
 import { tagEnd } from '../../containers/xml-tokens'
 import { type Cut, rewrite } from './rewrite'
 import { anySpellingOf, withoutPadding } from './style-spellings'
@@ -19,6 +19,10 @@ const UNSAFE_START = new RegExp(
   `<(?:\\w{1,64}:|(?!\\w{1,64}:[a-z]))(?:${UNSAFE_ELEMENTS.join('|')})(?![a-z])`,
   'i',
 )
+const XML_DECLARATION = /\s*<\?xml\s/y
+const OTHER_ENCODING = /encoding(?!\s*=\s*["']utf-8["'])/i
+const STYLE_START = /<(?:[^\s<>:/]{1,1024}:)?style(?=[\s>])/
+const CDATA = '<![CDATA['
 const URL_OPENING = anySpellingOf('url(')
 const IMPORT = anySpellingOf('@import')
 /** Both give what belongs to the attribute in front of the match, and the value's opening quote. */
@@ -26,12 +30,14 @@ const HREF = /(?<=(\s(?:[^\s<>="':]+:)?))href\s*=\s*(["'])/iy
 const EVENT_HANDLER = /()\son[a-z]+\s*=\s*(["'])/iy
 
 const PASSES = [
+  onlyAsUtf8,
   withoutDeclarations,
   withoutUnsafeElements,
   withoutExternalUrls,
   withoutExternalHrefs,
   withoutEventHandlers,
   withoutImports,
+  withoutSplitStyles,
 ]
 
 /**
@@ -47,6 +53,19 @@ export function* sanitizeSvg(xml: string): Steps<string> {
     }
     if (text === before) return text
   }
+}
+
+/**
+ * A renderer goes by the declared encoding, and takes zero bytes as a sign of UTF-16. In another encoding the
+ * same bytes are other markup, which no pass has seen.
+ */
+function* onlyAsUtf8(source: string): Steps<string> {
+  const xml = source.includes('\0')
+    ? (yield* mapPieces(source, /./s, (piece) => piece.replaceAll('\0', ''))).join('')
+    : source
+  if (!matchAt(xml, XML_DECLARATION, 0)) return xml
+  const end = yield* endOfNext(xml, /\?>/, 0)
+  return (yield* find(xml.slice(0, end), OTHER_ENCODING)) ? xml.slice(end) : xml
 }
 
 /** The XML declaration, comments and CDATA sections stay. */
@@ -123,4 +142,31 @@ function withoutImports(xml: string): Steps<string> {
     const stop = yield* find(xml, /[;<]/, end)
     return { start, end: (stop?.text === ';' ? stop.end : stop?.start) ?? xml.length }
   })
+}
+
+/** A renderer joins the pieces of a style, so markup in the middle of "url(" would hide it from the other passes. */
+function withoutSplitStyles(xml: string): Steps<string> {
+  return rewrite(xml, STYLE_START, function* ({ start }) {
+    const closing = yield* tagEnd(xml, start)
+    if (closing < 0 || xml[closing - 1] === '/') return undefined
+    const style = yield* joinedStyle(xml, closing + 1)
+    if (style !== null && (yield* withoutImports(yield* withoutExternalUrls(style))) === style)
+      return undefined
+    return { start, end: yield* endOfNext(xml, /[/:]style\s{0,1024}>/, closing) }
+  })
+}
+
+/** The content of an element without its comments and CDATA marks; null when it holds another element. */
+function* joinedStyle(xml: string, from: number): Steps<string | null> {
+  const style = new TextBuilder()
+  for (let at = from; ; yield) {
+    const markup = (yield* find(xml, /</, at))?.start ?? xml.length
+    style.add(xml.slice(at, markup))
+    if (xml.startsWith('<!--', markup)) at = yield* endOfNext(xml, /-->/, markup + 4)
+    else if (xml.startsWith(CDATA, markup)) {
+      const closing = yield* find(xml, /\]\]>/, markup)
+      style.add(xml.slice(markup + CDATA.length, closing?.start))
+      at = closing?.end ?? xml.length
+    } else return xml.startsWith('</', markup) ? style.text() : null
+  }
 }

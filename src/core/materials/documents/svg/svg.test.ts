@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { describe, expect, it } from 'vitest'
-import { SAMPLE_WORDS, sampleBytes } from '../../../../../test/support/sample-files'
+import { SAMPLE_WORDS, sampleBytes } from '../../../../../test/support/materials/sample-files'
 import { runSteps } from '../../../tasks/steps'
 import { bodyOf } from '../../material-reading'
 import { type ExtractionCode, ExtractionError } from '../../read-errors'
@@ -13,6 +13,7 @@ describe('the sanitised copy', () => {
   it.each([
     `<?xml version="1.0"?><!-- a --><![CDATA[b]]><scripts/><script:a/>`,
     `<a fill="url(#g)" style="fill:URL( '#g' )" href="#a" xlink:href=' data:image/PNG;base64,AA'/>`,
+    `<?xml version="1.0" encoding='UTF-8'?><style/><style><!-- a --><![CDATA[b>c{fill:url(#g)}]]></style>`,
   ])('keeps %s', (xml) => {
     expect(runSteps(sanitizeSvg(xml))).toBe(xml)
   })
@@ -31,6 +32,13 @@ describe('the sanitised copy', () => {
     ['u&#114;l(a) &#x55;RL&#40;a) \\75 r\\l(a) &#92;&#55;5\\000072\r\nl(a)', 'none none none none'],
     [`u&#${'0'.repeat(70_000)}114;l(a)`, 'none'],
     ['&#64;import "a";@\\69mport "b";@im\\port "c";', ''],
+    // Markup in the middle of a word, which a renderer does not see.
+    ['a<style>b{fill:u<!-- x -->rl(file:a)}</style>c', 'ac'],
+    ['a<s:style>@im<![CDATA[port "file:a";]]></s:style>b', 'ab'],
+    ['a<style>b{fill:u<g>x</g>rl(file:a)}</style>c', 'ac'],
+    // Read in another encoding, the same bytes are markup that no pass has seen.
+    ['<?xml version="1.0" encoding="UTF-7"?><svg>+ADw-image/+AD4-', '<svg>+ADw-image/+AD4-'],
+    [Buffer.from('<image href="file:a"/>', 'utf16le').toString(), '<image/>'],
     // A harmless reference as a cover.
     ['url(#a&#41; u&#114;l&#40;file:a)', 'none'],
     [` href='#<image href="file:a"/>'`, ` href='#<image/>'`],

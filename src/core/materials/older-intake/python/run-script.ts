@@ -1,6 +1,8 @@
 /** Runs a script under the first Python runtime that passes the script's own self-test. */
+
 import { existsSync } from 'node:fs'
-import { isRecord } from '../../../../shared/is-record'
+import { isRecord } from '../../../../shared/basics/is-record'
+import { parseJson } from '../../../../shared/basics/parse-json'
 import { ExtractionError } from '../../read-errors'
 import { EXTRACTION_LIMITS } from '../../read-limits'
 import { officePythonCommand } from '../../tools/office-runtime'
@@ -59,11 +61,7 @@ export function isExtraction(value: unknown): value is Extraction {
 }
 
 function readAnswer(stdout: string): Extraction {
-  try {
-    const answer: unknown = JSON.parse(stdout)
-    if (isExtraction(answer)) return answer
-  } catch {
-    // The parser's message quotes the document, so it is not kept as a cause.
-  }
+  const answer = parseJson(stdout)
+  if (isExtraction(answer)) return answer
   throw new ExtractionError('ATTACHMENT_EXTRACTION_FAILED')
 }

@@ -7,8 +7,8 @@ import {
   JPEG_SCAN,
   jpegOf,
   plainPng,
-} from '../../../../../test/support/pictures'
-import { type ScriptedProgram, scriptedMac } from '../../../../../test/support/scripted-mac'
+} from '../../../../../test/support/materials/pictures'
+import { type ScriptedProgram, scriptedMac } from '../../../../../test/support/materials/scripted-mac'
 import { fitPicture, hygienePictures } from '../../pictures/fit-picture'
 import { OCR_NOTE, readChatImage } from '../../pictures/read-image'
 

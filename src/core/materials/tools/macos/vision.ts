@@ -1,7 +1,7 @@
 /** Text recognition by the Vision framework of macOS, reached through a script for osascript. */
 import { z } from 'zod'
+import { parseJson } from '../../../../shared/basics/parse-json'
 import { searchEnvironment } from '../../../processes/tool-environment'
-import { parseJson } from '../../../seats/call/reply-extraction'
 import { type Recognition, recognizerOf } from '../ocr-outcome'
 import type { PictureTools } from '../picture-tools'
 import type { BoundedRunner, BoundedRunResult } from '../runners/bounded-run'

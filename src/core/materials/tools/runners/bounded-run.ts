@@ -23,7 +23,7 @@ export type BoundedRunRequest = {
   readonly installation?: { readonly packaged: boolean; readonly resourcesFolder?: string }
 }
 
-export type TerminationReason =
+type TerminationReason =
   'no_spawn' | 'owned_leaf_drained' | 'not_admitted' | 'owned_native_unknown' | 'owned_native_deadline'
 
 export type BoundedRunResult = {

@@ -1,6 +1,8 @@
 /** Runs a program within a time and an output cap, and ends all that it has started when it overstays. */
+
 import { type ChildProcess, spawn } from 'node:child_process'
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import { messageOf } from '../../../../shared/basics/message-of'
 import { killProcessTree, strictPgrepChildren } from '../../../processes/process-tree'
 import { TaskSlots } from '../../../tasks/task-slots'
 import type { BoundedRunRequest, BoundedRunResult } from './bounded-run'
@@ -31,7 +33,7 @@ export async function runLegacyBounded(request: BoundedRunRequest): Promise<Boun
     return watch(spawn(executable, args, { stdio: ['ignore', 'pipe', 'pipe'], env, cwd }), request)
   } catch (error) {
     // Some failures of the start are thrown, such as arguments too long; the others come as an event.
-    return { ...notRun, spawnError: error instanceof Error ? error.message : String(error) }
+    return { ...notRun, spawnError: messageOf(error) }
   }
 }
 

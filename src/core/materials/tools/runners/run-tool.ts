@@ -6,7 +6,7 @@ import { ExtractionError } from '../../read-errors'
 import type { BoundedRunner } from './bounded-run'
 import { runBounded } from './run-bounded'
 
-export type ToolRequest = {
+type ToolRequest = {
   readonly executable: string | null
   readonly args: readonly string[]
   readonly deadline: number

@@ -58,7 +58,9 @@ describe('the bounded runner', () => {
   })
 
   test('still ends the child when its tree is too deep to be listed', async () => {
-    const nest = `n=$((n+1)); export n; if [ $n -gt 10 ]; then : > "$1"; sleep 3; else sh -c "$0" "$0" "$1"; fi; :`
+    // The innermost lives, without our pipes, until the test's folder is removed.
+    const linger = `: > "$1"; while [ -e "$1" ]; do sleep 0.2; done`
+    const nest = `exec >/dev/null 2>&1; n=$((n+1)); export n; if [ $n -gt 10 ]; then ${linger}; else sh -c "$0" "$0" "$1"; fi; :`
     const run = await cancelledWhenReady(nest)
     expect(run).toMatchObject({ killed: [run.pid], signal: 'SIGTERM' })
     expect(run.stderr).toContain('OfficeDescendantDepthUnconfirmed')

@@ -1,6 +1,7 @@
 /** What was not checked must not look checked. */
 import { expect, it } from 'vitest'
-import { citedAnswer } from '../../../../../test/support/cited-answers'
+import { citedAnswer } from '../../../../../test/support/questions/cited-answers'
+import type { CheckVerdict } from '../../../../shared/question/checks'
 import { sourceItems } from '../../../selectors/sources/source-items'
 import { i18n } from '../../../texts/i18n'
 import { factCheckLines, factFindingCount } from './fact-checks'
@@ -17,13 +18,24 @@ it('counts the verdicts on facts, and none on views', () => {
   expect(factFindingCount(version)).toBe(4)
 })
 
-it('neither lists nor counts a reviewer that did not check the facts', () => {
+it.each<[string, CheckVerdict[], string[], number]>([
+  ['declined both facts', ['not_checked', 'not_checked'], [], 2],
+  ['said nothing on them', [], [], 2],
+  [
+    'declined one',
+    ['supported', 'not_checked'],
+    ["GPT checked 1 facts of Claude's: explicitly supported 1"],
+    3,
+  ],
+])('counts only what was checked when a reviewer %s', (_, verdicts, lines, count) => {
   const { B } = version.crossChecks
   if (B === undefined) throw new Error('Seat B made no check')
-  const findings = B.findings.map((finding) => ({ ...finding, verdict: 'not_checked' as const }))
+  const findings = verdicts.flatMap((verdict, place) =>
+    B.findings.slice(place, place + 1).map((finding) => ({ ...finding, verdict })),
+  )
   const unchecked = { ...version, crossChecks: { ...version.crossChecks, B: { ...B, findings } } }
-  expect(factCheckLines(i18n.t, view, unchecked)).toEqual([LINE_OF_A])
-  expect(factFindingCount(unchecked)).toBe(2)
+  expect(factCheckLines(i18n.t, view, unchecked)).toEqual([LINE_OF_A, ...lines])
+  expect(factFindingCount(unchecked)).toBe(count)
 })
 
 it.each([

@@ -1,5 +1,5 @@
 /** What the cross-checks did with the facts of a version. Views are judged on their reasoning and counted apart. */
-import { claimNature } from '../../../../shared/claim-nature'
+
 import { KINDS } from '../../../../shared/question/answer/deep-structure'
 import type { DeepAnswer } from '../../../../shared/question/answer/deep-synthesis'
 import type { AnswerClaim } from '../../../../shared/question/answer/first-answer'
@@ -7,13 +7,13 @@ import type { CheckedClaim, CheckFinding } from '../../../../shared/question/che
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
+import { COUNTED_VERDICTS } from '../../../../shared/rules/check-verdicts'
+import { claimNature } from '../../../../shared/rules/claim-nature'
 import { isWarnMark } from '../../../selectors/marks'
 import { checkOf, claimById, standingClaims } from '../../../selectors/version'
 import type { Translate } from '../../../texts/i18n'
 import { textClaimIds } from '../../bodies/paragraph-claims'
 import { seatProduct } from '../../model/seats'
-
-const COUNTED_VERDICTS = ['incorrect', 'unsupported', 'conditional', 'supported'] as const
 
 const isFact = (claim: AnswerClaim | undefined) => claim !== undefined && claimNature(claim.kind) === 'fact'
 const wasChecked = ({ verdict }: CheckFinding) => verdict !== 'not_checked'
@@ -23,8 +23,15 @@ export function viewClaimCount(version: VersionState): number {
     .length
 }
 
-function factClaims(version: VersionState, slot: SeatSlot): number {
-  return version.initial[slot]?.claims.filter(isFact).length ?? 0
+/** The other seat's facts, less those of which the reviewer only said that it had not checked them. */
+function reviewedFacts(version: VersionState, reviewer: SeatSlot): number {
+  const findings = factFindings(version, reviewer)
+  const declined = ({ claimId }: AnswerClaim) => {
+    const own = findings.filter(({ targetClaimId }) => targetClaimId === claimId)
+    return own.length > 0 && !own.some(wasChecked)
+  }
+  const claims = version.initial[otherSlot(reviewer)]?.claims ?? []
+  return claims.filter((claim) => isFact(claim) && !declined(claim)).length
 }
 
 function factFindings(version: VersionState, reviewer: SeatSlot): CheckFinding[] {
@@ -37,17 +44,16 @@ export function factFindingCount(version: VersionState): number {
   return SEAT_SLOTS.flatMap((reviewer) => factFindings(version, reviewer)).filter(wasChecked).length
 }
 
-/** One line for each reviewer. One who only said that it had not checked the facts gets none. */
+/** One line for each reviewer. One who judged no fact gets none: its silence is no all-clear. */
 export function factCheckLines(t: Translate, view: QuestionView, version: VersionState): string[] {
   return SEAT_SLOTS.flatMap((reviewer) => {
     const findings = factFindings(version, reviewer)
-    const declined = findings.length > 0 && !findings.some(wasChecked)
-    if (checkOf(version, reviewer) === undefined || declined) return []
+    if (!findings.some(wasChecked)) return []
     const target = otherSlot(reviewer)
     return t('chat.detail.checks.line', {
       rev: seatProduct(view, version, reviewer),
       target: seatProduct(view, version, target),
-      n: factClaims(version, target),
+      n: reviewedFacts(version, reviewer),
       result: resultText(t, findings),
     })
   })
@@ -58,7 +64,7 @@ function resultText(t: Translate, findings: readonly CheckFinding[]): string {
     const n = findings.filter((finding) => finding.verdict === verdict).length
     return n === 0 ? [] : [t(`chat.summary.result.${verdict}`, { n })]
   })
-  return parts.join(t('chat.comma')) || t('chat.summary.result.none')
+  return parts.join(t('chat.comma'))
 }
 
 /** The facts that the check did not let pass as they stand. */

@@ -17,7 +17,7 @@ import type { SectionKey } from '../layout'
 export type TocEntry = { readonly key: SectionKey; readonly n?: number }
 
 /** `n` is the proposal's position among all proposals, from 1. */
-export type ThreeRow = { readonly n: number; readonly proposal: StructureProposal; readonly reason: string }
+type ThreeRow = { readonly n: number; readonly proposal: StructureProposal; readonly reason: string }
 
 export function tocOf(structure: DeepStructure, rawShown: boolean): TocEntry[] {
   const counted = (key: SectionKey, n: number) => (n > 0 ? [{ key, n }] : [])

@@ -51,14 +51,16 @@ export function PlanRow({ n, ...props }: PlanProps & { readonly n: number }) {
     <>
       <span className="plan__n">{n}</span>
       {inline(proposal.name)}
-      <span className="plan__summary">
-        {inline(proposal.summary)} <DisputeLink {...props} />
-      </span>
     </>
+  )
+  const summary = (
+    <span className="plan__summary">
+      {inline(proposal.summary)} <DisputeLink {...props} />
+    </span>
   )
   const row = <FoldRow title={title} mark={<Origin mark={originOf(t, view, version, proposal.origin)} />} />
   return (
-    <Fold {...foldOf(detail, planKey(proposal.id))} className="plan" row={row}>
+    <Fold {...foldOf(detail, planKey(proposal.id))} className="plan" row={row} subline={summary}>
       <Fields rows={planFields(t, proposal).map(([label, text]) => [label, prose(text)])} />
       <SynthesisNote {...props} />
     </Fold>

@@ -1,7 +1,9 @@
 /** The files that the user gave the question, and how much of each was read. */
+
 import { useTranslation } from 'react-i18next'
 import type { MaterialView } from '../../../../shared/question/materials'
 import { Disclosure } from '../../../controls/fold'
+import { inOrder } from '../../../controls/in-order'
 import { dotted } from '../../../texts/labels/dotted'
 import { materialReason } from '../../../texts/labels/materials'
 import { Lines, type VersionProps } from '../parts'
@@ -19,9 +21,8 @@ export function Materials({ view, version }: VersionProps) {
     <div className="stack">
       <h3 className="label">{t('chat.source.materials')}</h3>
       <ul className="stack">
-        {materials.map((material, place) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a refused file has no id, and the list only grows
-          <li key={place}>
+        {inOrder(materials, (material) => (
+          <li>
             <code>{material.title}</code>
             <Reading material={material} single={view.tier === 'single'} />
           </li>

@@ -1,4 +1,5 @@
 /** One web source with its three layers: was the page read, is the quote in it, does it support the claim. */
+
 import { useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { QuoteMatchStatus } from '../../../../shared/question/sources'
@@ -6,6 +7,7 @@ import type { QuestionView } from '../../../../shared/question/view'
 import { SourceHead } from '../../../answer/sources/source-head'
 import { classNames } from '../../../controls/class-names'
 import { Sections } from '../../../controls/field-lists'
+import { inOrder } from '../../../controls/in-order'
 import { StateText } from '../../../controls/signs'
 import type { SourceItem } from '../../../selectors/sources/source-items'
 import { quoteTone, supportTone, type Tone } from '../../../selectors/sources/source-tones'
@@ -101,9 +103,8 @@ function SupportLayer({ view, item: { support } }: LayerProps) {
   const doubted = support.some(({ verdict }) => supportTone(verdict) !== 'plain')
   return (
     <ul className="source__support" data-dot={doubted ? 'warn' : 'ok'}>
-      {support.map(({ claimText, verdict, judge, owner, note }, place) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a claim can be judged more than once
-        <li key={place}>
+      {inOrder(support, ({ claimText, verdict, judge, owner, note }) => (
+        <li>
           <p>
             {claimText === null
               ? t('chat.source.claimMissing')

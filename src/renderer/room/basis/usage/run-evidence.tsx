@@ -1,6 +1,8 @@
 /** The table of a version's seat calls: their times, tokens and cost as the vendors reported them. */
+
 import { useTranslation } from 'react-i18next'
 import type { PhaseRow } from '../../../../shared/question/timing'
+import { inOrder } from '../../../controls/in-order'
 import { cutByRestart } from '../../../selectors/timing'
 import { type UsageSum, usageOfCall } from '../../../selectors/usage'
 import { phasesOf } from '../../../selectors/version'
@@ -27,9 +29,8 @@ export function ChatRunEvidence({ view, version }: VersionProps) {
             ))}
           </tr>
         </thead>
-        {phasesOf(view, version).map((call, place) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: calls have no id, and the list only grows
-          <Call key={place} call={call} />
+        {inOrder(phasesOf(view, version), (call) => (
+          <Call call={call} />
         ))}
       </table>
       <p className="note">

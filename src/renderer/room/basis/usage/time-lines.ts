@@ -2,7 +2,7 @@
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import type { SeatPhase } from '../../../../shared/question/vocabulary'
-import { lastVersionWindow } from '../../../../shared/timing-windows'
+import { lastVersionWindow } from '../../../../shared/rules/timing-windows'
 import {
   cutByRestart,
   parallelPhases,

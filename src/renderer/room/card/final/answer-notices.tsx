@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next'
 import type { NoticeCode, VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { Notice } from '../../../controls/notice'
-import { hardCapOfView } from '../../../selectors/version'
+import { hardCapOfView, isUnchecked } from '../../../selectors/version'
 import { seatName } from '../../../texts/labels/seat-names'
 
 const NOTICES = [
@@ -14,6 +14,12 @@ const NOTICES = [
   { code: 'organizer_unfinished', key: 'chat.notice.organizerUnfinished', tone: 'warn' },
 ] as const satisfies readonly { code: NoticeCode; key: string; tone: 'warn' | undefined }[]
 
+const UNCHECKED = {
+  code: 'cross_check_incomplete',
+  key: 'chat.notice.crossCheckIncomplete',
+  tone: 'warn',
+} as const
+
 export function AnswerNotices({
   view,
   version,
@@ -23,7 +29,7 @@ export function AnswerNotices({
 }) {
   const { t } = useTranslation()
   const web = webNoticeKey(view, version)
-  const noted = NOTICES.filter(({ code }) => version.notices.includes(code))
+  const noted = noticesOf(version)
   if (web === null && noted.length === 0) return null
 
   const organiser = { seat: seatName(view, version.organizer), s: Math.round(hardCapOfView(view) / 1000) }
@@ -37,6 +43,12 @@ export function AnswerNotices({
       ))}
     </div>
   )
+}
+
+/** The organiser's notices speak of checked claims, which an unchecked answer has not. */
+function noticesOf(version: VersionState) {
+  if (isUnchecked(version)) return [UNCHECKED]
+  return NOTICES.filter(({ code }) => version.notices.includes(code))
 }
 
 function webNoticeKey(view: QuestionView, { snapshot }: VersionState) {

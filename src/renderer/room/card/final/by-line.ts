@@ -2,7 +2,7 @@
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { templateSeatName } from '../../../answer/model/seats'
-import { standingClaims } from '../../../selectors/version'
+import { isUnorganised, standingClaims } from '../../../selectors/version'
 import type { Translate } from '../../../texts/i18n'
 
 export function byLine(t: Translate, view: QuestionView, version: VersionState): string {
@@ -12,6 +12,7 @@ export function byLine(t: Translate, view: QuestionView, version: VersionState):
     return t('chat.by.single', { seat: templateSeatName(view, version, answer.organizer, 'answer') })
   }
 
+  if (isUnorganised(version)) return t('chat.by.deepUnorganised')
   const org = templateSeatName(view, version, answer.organizer, 'organize')
   if (answer.tier === 'quick') {
     const confirmed = standingClaims(version).filter(({ source }) => source !== undefined).length

@@ -1,9 +1,12 @@
 /** How an answer was reached: the preliminary answer, what the cross-check found, and the time of every call. */
+
 import { useTranslation } from 'react-i18next'
 import type { PhaseRow } from '../../../../shared/question/timing'
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
-import { findingRows } from '../../../selectors/findings'
+import { SEAT_SLOTS } from '../../../../shared/question/vocabulary'
+import { inOrder } from '../../../controls/in-order'
+import { bothFoundNothing, findingRows } from '../../../selectors/findings'
 import { prelimOf } from '../../../selectors/preliminary'
 import { phaseElapsedMs, wasCutByRestart } from '../../../selectors/timing'
 import { phasesOf } from '../../../selectors/version'
@@ -11,6 +14,8 @@ import type { Translate } from '../../../texts/i18n'
 import { seconds } from '../../../texts/labels/figures'
 import { phaseName } from '../../../texts/labels/progress'
 import { seatName } from '../../../texts/labels/seat-names'
+import { Lines } from '../../basis/parts'
+import { checkLine } from '../../basis/summary-lines'
 import { Findings } from '../../blocks/findings'
 import { Prelim } from '../../blocks/prelim'
 
@@ -18,7 +23,6 @@ type Props = { readonly view: QuestionView; readonly version: VersionState }
 
 export function Formed({ view, version }: Props) {
   const { t } = useTranslation()
-  const findings = findingRows(view, version)
   return (
     <div className="chat-formed">
       {version.snapshot.tier !== 'single' && (
@@ -26,7 +30,7 @@ export function Formed({ view, version }: Props) {
           <PrelimBeforeCheck view={view} version={version} />
           <section className="stack">
             <h3 className="label">{t('chat.formed.findings')}</h3>
-            {findings.length > 0 ? <Findings view={view} rows={findings} /> : <p>{t('chat.finding.none')}</p>}
+            <CheckOutcome view={view} version={version} />
           </section>
         </>
       )}
@@ -34,14 +38,22 @@ export function Formed({ view, version }: Props) {
         <h3 className="label">{t('chat.formed.timing')}</h3>
         {wasCutByRestart(view, version) && <p className="note">{t('chat.restart.previousIncomplete')}</p>}
         <ul className="chat-formed__timing">
-          {phasesOf(view, version).map((row, place) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: calls have no id, and are only ever appended
-            <li key={place}>{timingText(t, view, row)}</li>
+          {inOrder(phasesOf(view, version), (row) => (
+            <li>{timingText(t, view, row)}</li>
           ))}
         </ul>
       </section>
     </div>
   )
+}
+
+/** The open findings; without any, the all-clear or else what each check came to. */
+function CheckOutcome({ view, version }: Props) {
+  const { t } = useTranslation()
+  const findings = findingRows(view, version)
+  if (findings.length > 0) return <Findings view={view} rows={findings} />
+  if (bothFoundNothing(version)) return <p>{t('chat.finding.none')}</p>
+  return <Lines lines={SEAT_SLOTS.flatMap((reviewer) => checkLine(t, view, version, reviewer) ?? [])} />
 }
 
 /** The answer that came first, as it stood before the cross-check. */

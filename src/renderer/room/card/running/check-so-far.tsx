@@ -4,6 +4,7 @@ import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { SEAT_SLOTS } from '../../../../shared/question/vocabulary'
 import {
+  bothFoundNothing,
   briefCounterCheck,
   findingRows,
   keyClaimRelation,
@@ -29,7 +30,7 @@ export function CheckSoFar({ view, version, stage }: Props) {
       {relation === 'agree' && <p className="note">{agreementText(t, view, version)}</p>}
       {counterCheck && <p className="note">{t('chat.finding.counterCheck')}</p>}
       {findings.length > 0 && <Findings view={view} rows={findings} />}
-      {findings.length === 0 && bothChecked && <p className="note">{t('chat.finding.none')}</p>}
+      {bothFoundNothing(version) && <p className="note">{t('chat.finding.none')}</p>}
     </div>
   )
 }

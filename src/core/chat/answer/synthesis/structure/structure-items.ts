@@ -3,7 +3,6 @@
  * against what the host knows: who proposed it, what it rests on, and whether it is a fact.
  */
 import type { z } from 'zod'
-import { claimNature } from '../../../../../shared/claim-nature'
 import type {
   ItemHead,
   ItemOrigin,
@@ -16,6 +15,7 @@ import type {
 import type { CheckedClaim } from '../../../../../shared/question/checks'
 import type { Diagnostic } from '../../../../../shared/question/diagnostic'
 import type { SeatSlot } from '../../../../../shared/question/vocabulary'
+import { claimNature } from '../../../../../shared/rules/claim-nature'
 import { DEPTH_LIMITS } from '../../depth-limits'
 import type {
   disagreementReplySchema,

@@ -1,9 +1,9 @@
 /** Lands a check and, when both are in, marks every claim of the version and tests its quotes. */
 
-import { substantiveFindings } from '../../../../../shared/check-verdicts'
 import type { CrossCheckRecord } from '../../../../../shared/question/checks'
 import type { SeatIdentity } from '../../../../../shared/question/identity'
 import type { VersionState } from '../../../../../shared/question/version-state'
+import { substantiveFindings } from '../../../../../shared/rules/check-verdicts'
 import { sourceLayers } from '../../../answer/sources/source-layers'
 import { checkConclusion, markClaims } from '../../../checking/marks'
 import { note } from '../../../version/version-state'
@@ -43,6 +43,12 @@ export async function finishChecks(
   const { A: checkByA, B: checkByB } = state.crossChecks
   if (!answerOfA || !answerOfB || !checkByA || !checkByB) return
 
+  // Before the marks: a version that is saved with them counts as checked, and never comes here again.
+  const claims = [...answerOfA.claims, ...answerOfB.claims]
+  const quoteChecks = await stage.registry.quoteChecks(claims, state.snapshot.questionVersion)
+  // The other check's landing may have got here first.
+  if (state.checked !== null) return
+
   const checks = [checkByA, checkByB]
   const checked = [...markClaims(answerOfA, checkByB), ...markClaims(answerOfB, checkByA)]
   state.checked = checked
@@ -52,8 +58,6 @@ export async function finishChecks(
   }
   if (checks.some((check) => check.unjudgedEssential.length > 0)) note(state, 'essential_claims_unjudged')
   if (checks.some((check) => (check.cappedTargets ?? []).length > 0)) note(state, 'findings_capped')
-
-  const claims = [...answerOfA.claims, ...answerOfB.claims]
-  state.quoteChecks = await stage.registry.quoteChecks(claims, state.snapshot.questionVersion)
-  state.sources = sourceLayers(checked, checks, state.quoteChecks, stage.registry)
+  state.quoteChecks = quoteChecks
+  state.sources = sourceLayers(checked, checks, quoteChecks, stage.registry)
 }

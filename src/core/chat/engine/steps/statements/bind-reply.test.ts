@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { sampleView } from '../../../../../../test/support/question-run'
+import { sampleView } from '../../../../../../test/support/questions/question-run'
 import type { Diagnostic } from '../../../../../shared/question/diagnostic'
 import type { SourceStatement } from '../../../../../shared/question/statements'
 import type { SeatSlot } from '../../../../../shared/question/vocabulary'

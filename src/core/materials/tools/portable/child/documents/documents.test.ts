@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { zipOf } from '../../../../../../../test/support/zip'
+import { zipOf } from '../../../../../../../test/support/materials/zip'
 import { odtText } from './odt'
 import { rtfText } from './rtf'
 
@@ -19,6 +19,7 @@ test.each([
     '租金😀!',
   ],
   ['tables and escapes', String.raw`a\cell\{b\}\cell\row c\tab\\\par`, 'a\t{b}\nc\t\\\n'],
+  ['the end of a column', String.raw`10\column 20`, '10\n20'],
   ['a link by its words', String.raw`{\field{\*\fldinst HYPERLINK "x"}{\fldrslt here}}`, 'here'],
   ['no deleted text and no comment', String.raw`pay {\deleted 100}250{\*\annotation why}`, 'pay 250'],
   ['no picture, whatever its bytes', String.raw`a{\pict\bin3 }}{}b`, 'ab'],
@@ -36,8 +37,8 @@ test('OpenDocument text keeps lines, cells and footnotes, and leaves out what wa
   const content = `<office:text>
     <text:tracked-changes><text:p>deleted</text:p></text:tracked-changes>
     <text:h>A<text:s text:c="2"/>&amp;<text:tab/>B</text:h>
-    <text:p>rent<text:note><text:p>note</text:p></text:note>due<office:annotation><text:p>why</text:p></office:annotation></text:p>
+    <text:p>250<text:note><text:note-citation>1</text:note-citation><text:p>note</text:p></text:note>due<office:annotation><text:p>why</text:p></office:annotation></text:p>
     <table:table-row>${cell('1')}<table:table-cell/>${cell('3')}</table:table-row></office:text>`
   const odt = zipOf({ mimetype: 'application/vnd.oasis.opendocument.text', 'content.xml': content })
-  expect(await odtText(odt)).toBe('A  &\tB\nrent note due\n1\t\t3\n')
+  expect(await odtText(odt)).toBe('A  &\tB\n250 note due\n1\t\t3\n')
 })

@@ -3,10 +3,11 @@ import { type XmlToken, xmlTokens } from '../../../../containers/xml-tokens'
 import { odfArchive } from '../../../../documents/open-document/odf-archive'
 
 const PARAGRAPHS = new Set(['text:p', 'text:h'])
-/** Comments, deleted text, and what describes or is a picture. */
+/** Comments, deleted text, what describes or is a picture, and a footnote's mark: "250" must not read "2501". */
 const LEFT_OUT = new Set([
   'office:annotation',
   'text:tracked-changes',
+  'text:note-citation',
   'office:binary-data',
   'svg:title',
   'svg:desc',

@@ -20,7 +20,9 @@ const SKIPPED = new Set([
 const OPTIONAL_TEXT = new Set(['shpinst', 'footnote'])
 
 const CHARACTERS = new Map([
-  ...['par', 'line', 'sect', 'page', 'row', 'shptxt', '\n', '\r'].map((word) => [word, '\n'] as const),
+  ...['par', 'line', 'sect', 'page', 'column', 'row', 'shptxt', '\n', '\r'].map(
+    (word) => [word, '\n'] as const,
+  ),
   ...['tab', 'cell', 'nestcell'].map((word) => [word, '\t'] as const),
   ...['emspace', 'enspace', 'qmspace', 'footnote'].map((word) => [word, ' '] as const),
   ...Object.entries({ emdash: '—', endash: '–', bullet: '•', '~': '\u00a0', _: '\u2011' }),

@@ -14,7 +14,7 @@ sharp.concurrency(Math.min(4, availableParallelism()))
 
 type HeicPicture = PictureSize & { decode(): Promise<PictureSize & { readonly data: Uint8ClampedArray }> }
 
-export type Picture = {
+type Picture = {
   /** As stored, before any turning. */
   readonly size: PictureSize
   decode(): Promise<Sharp>

@@ -1,0 +1,27 @@
+/** Which pages an answer rests on. The main process picks pictures by it, and the window shows its source chips. */
+import { SOURCE_ID_PATTERN, type SourceRecord } from '../question/sources'
+import type { VersionState } from '../question/version-state'
+
+/** The sources that the version's answer cites, each once, in the order in which the answer first does. */
+export function answerCitedSourceIds({ answer }: Pick<VersionState, 'answer'>): string[] {
+  if (answer === null) return []
+  const ids = new Set([...idsInBody(answer), ...answer.citedSourceIds])
+  return [...ids].filter((id) => SOURCE_ID_PATTERN.test(id))
+}
+
+/** The ids that the claims, items or paragraphs of an answer cite. */
+export function idsInBody(answer: NonNullable<VersionState['answer']>): string[] {
+  switch (answer.tier) {
+    case 'quick':
+      return answer.sections.flatMap(({ items }) => items.flatMap((item) => item.evidenceIds))
+    case 'single':
+      return answer.claims.flatMap((claim) => claim.evidenceIds)
+    case 'deep':
+      return (answer.paragraphs ?? []).flatMap((paragraph) => paragraph.sourceIds)
+  }
+}
+
+/** The page that a record stands for, also when its text came from an archive or a site's interface. */
+export function pageAddressOf(record: Pick<SourceRecord, 'originalUrl' | 'finalUrl' | 'requestUrl'>): string {
+  return record.originalUrl ?? record.finalUrl ?? record.requestUrl
+}

@@ -1,0 +1,52 @@
+/** How grave the verdicts of a check are, and what can be read off a whole check by them. */
+import type { CheckFinding, CheckVerdict, CrossCheckRecord } from '../question/checks'
+
+/** The verdicts that find fault. */
+export const ISSUE_VERDICTS: ReadonlySet<CheckVerdict> = new Set(['incorrect', 'unsupported', 'conditional'])
+
+/** The verdicts of a claim that was checked, the gravest first. */
+export const COUNTED_VERDICTS = ['incorrect', 'unsupported', 'conditional', 'supported'] as const
+
+export const GRAVITY: Readonly<Record<CheckVerdict, number>> = Object.freeze({
+  incorrect: 4,
+  unsupported: 3,
+  conditional: 2,
+  supported: 1,
+  not_checked: 0,
+})
+
+/** Findings of equal gravity keep their order. */
+export function gravestFirst(findings: readonly CheckFinding[]): CheckFinding[] {
+  return [...findings].sort((one, other) => GRAVITY[other.verdict] - GRAVITY[one.verdict])
+}
+
+/** The findings on claims and decision rows, then those on the conclusion. */
+export function allFindings(check: CrossCheckRecord): CheckFinding[] {
+  return [...check.findings, ...(check.conclusionFindings ?? [])]
+}
+
+export function substantiveFindings(check: CrossCheckRecord): number {
+  return allFindings(check).filter(({ verdict }) => ISSUE_VERDICTS.has(verdict)).length
+}
+
+export function hasNoSupportVerdict(check: CrossCheckRecord): boolean {
+  return allFindings(check).some(({ verdict }) => verdict === 'unsupported')
+}
+
+/** A reviewer that was shown no page cannot know that nothing supports a claim: that stays to be checked. */
+export function holdBlindVerdicts(check: CrossCheckRecord): CrossCheckRecord {
+  const held = (finding: CheckFinding): CheckFinding =>
+    finding.verdict === 'unsupported'
+      ? { ...finding, verdict: 'not_checked', requiresNewEvidence: true }
+      : finding
+  return {
+    ...check,
+    findings: check.findings.map(held),
+    ...(check.conclusionFindings && { conclusionFindings: gravestFirst(check.conclusionFindings.map(held)) }),
+  }
+}
+
+/** A finding that waits for evidence before anything can be said. */
+export function isHeldFinding({ verdict, requiresNewEvidence }: CheckFinding): boolean {
+  return verdict === 'not_checked' && requiresNewEvidence
+}

@@ -1,0 +1,181 @@
+/**
+ * Who can take a seat: a vendor, the way it is reached, and a model. The window offers seats by the same
+ * tables by which the main process accepts them.
+ */
+
+import { z } from 'zod'
+import { boundedText } from '../basics/bounded-text'
+import { ownValue } from '../basics/own-value'
+
+export const SEAT_VENDORS = ['anthropic', 'openai', 'moonshot', 'deepseek', 'minimax'] as const
+export type SeatVendor = (typeof SEAT_VENDORS)[number]
+
+/** The company word names a vendor; the product word names its seat. */
+export const SEAT_VENDOR_LABELS = Object.freeze({
+  anthropic: { company: 'Anthropic', product: 'Claude' },
+  openai: { company: 'OpenAI', product: 'GPT' },
+  moonshot: { company: 'Moonshot', product: 'Kimi' },
+  deepseek: { company: 'DeepSeek', product: 'DeepSeek' },
+  minimax: { company: 'MiniMax', product: 'MiniMax' },
+} as const satisfies Record<SeatVendor, { company: string; product: string }>)
+
+export const SEAT_ACCESS_MODES = ['api'] as const
+export type SeatAccessMode = (typeof SEAT_ACCESS_MODES)[number]
+
+export const SEAT_ENGINES = ['direct'] as const
+type SeatEngine = (typeof SEAT_ENGINES)[number]
+
+/** The word under which the window finds what an engine is capable of. */
+export const ENGINE_KIND = Object.freeze({ direct: 'direct' } as const satisfies Record<SeatEngine, string>)
+
+export function engineKindOf(engine: string): string | undefined {
+  return ownValue(ENGINE_KIND, engine)
+}
+
+export type SeatCombination = {
+  readonly vendor: SeatVendor
+  readonly access: SeatAccessMode
+  readonly engine: SeatEngine
+}
+
+export type SeatProvider = SeatCombination & {
+  /** In a stored setting it may be empty: the vendor's first listed model. */
+  readonly model: string
+  readonly effort?: string
+  /** The name of a key store entry, never a key. */
+  readonly credentialRef?: string
+}
+
+/** A model that the vendor no longer lists, and the one that took its place. */
+export type SeatModelFallback = {
+  readonly requested: string
+  readonly used: string
+  readonly reason: 'not_in_live_list'
+}
+
+/** What can be run at all. */
+export const SEAT_PROVIDER_COMBINATIONS: readonly SeatCombination[] = Object.freeze(
+  SEAT_VENDORS.map((vendor) => Object.freeze({ vendor, access: 'api', engine: 'direct' })),
+)
+
+/** Vendors offered for a new choice only while the user has switched experimental vendors on. */
+export const EXPERIMENTAL_SEAT_VENDORS: readonly SeatVendor[] = Object.freeze(['minimax'])
+
+/** The vendors behind the agent kinds that earlier versions stored. */
+export const KIND_VENDOR: Readonly<Record<string, SeatVendor>> = Object.freeze({
+  claude: 'anthropic',
+  codex: 'openai',
+  kimi: 'moonshot',
+})
+
+export const SEAT_VENDOR_DUPLICATE = 'SEAT_VENDOR_DUPLICATE'
+export const SEAT_PROVIDER_UNSUPPORTED = 'SEAT_PROVIDER_UNSUPPORTED'
+
+export function isSeatVendor(value: unknown): value is SeatVendor {
+  return SEAT_VENDORS.some((vendor) => vendor === value)
+}
+
+export function isExperimentalSeatVendor(vendor: SeatVendor): boolean {
+  return EXPERIMENTAL_SEAT_VENDORS.includes(vendor)
+}
+
+export function seatVendorSelectable(vendor: SeatVendor, experimentalEnabled: boolean): boolean {
+  return experimentalEnabled || !isExperimentalSeatVendor(vendor)
+}
+
+export function selectableSeatVendors(experimentalEnabled: boolean): readonly SeatVendor[] {
+  return SEAT_VENDORS.filter((vendor) => seatVendorSelectable(vendor, experimentalEnabled))
+}
+
+export function isLegalSeatCombination(provider: SeatCombination): boolean {
+  return SEAT_PROVIDER_COMBINATIONS.some(
+    (row) =>
+      row.vendor === provider.vendor && row.access === provider.access && row.engine === provider.engine,
+  )
+}
+
+export function seatAccessModesOf(vendor: SeatVendor): readonly SeatAccessMode[] {
+  return SEAT_ACCESS_MODES.filter((access) => seatEngineOf(vendor, access) !== null)
+}
+
+/** The engine that runs the vendor over this access; null when none does. */
+export function seatEngineOf(vendor: SeatVendor, access: SeatAccessMode): SeatEngine | null {
+  const row = SEAT_PROVIDER_COMBINATIONS.find((each) => each.vendor === vendor && each.access === access)
+  return row?.engine ?? null
+}
+
+/**
+ * The vendor that an identity stands for: a vendor name for itself, an older agent kind for its vendor, and
+ * a kind qualified as "KIND:VENDOR" for the vendor named. What is not text comes back unchanged.
+ */
+export function vendorOfProviderIdentity(identity: string): string
+export function vendorOfProviderIdentity(identity: unknown): unknown
+export function vendorOfProviderIdentity(identity: unknown): unknown {
+  if (typeof identity !== 'string') return identity
+  const colon = identity.indexOf(':')
+  const qualified = colon > 0
+  if (qualified) {
+    const vendor = identity.slice(colon + 1)
+    if (isSeatVendor(vendor)) return vendor
+  }
+  const kind = qualified ? identity.slice(0, colon) : identity
+  return ownValue(KIND_VENDOR, kind) ?? identity
+}
+
+/** Whether two identities share a vendor. A test seat ("mock") never counts as a duplicate. */
+export function sameSeatVendor(a: unknown, b: unknown): boolean {
+  const vendor = vendorOfProviderIdentity(a)
+  return vendor === vendorOfProviderIdentity(b) && vendor !== 'mock'
+}
+
+export function seatCombinationMessage(provider: SeatCombination): string {
+  return `${SEAT_PROVIDER_UNSUPPORTED}: ${provider.vendor} ${provider.access} does not run on ${provider.engine}`
+}
+
+export function seatVendorDuplicateMessage(vendor: SeatVendor): string {
+  return `${SEAT_VENDOR_DUPLICATE}: both seats use ${vendor}; choose a different vendor for one seat`
+}
+
+/** A key pasted where the name of one belongs begins like this. */
+const API_KEY_PREFIX = 'sk-'
+
+const credentialRefSchema = z
+  .string()
+  .regex(
+    /^[a-z][a-z0-9-]{0,62}$/,
+    `${SEAT_PROVIDER_UNSUPPORTED}: credentialRef must be a keychain entry name`,
+  )
+  .refine(
+    (name) => !name.startsWith(API_KEY_PREFIX),
+    `${SEAT_PROVIDER_UNSUPPORTED}: credentialRef must name a keychain entry, never hold a key`,
+  )
+
+/** The schema of a seat around a rule for its model. */
+function seatProviderObject<Model extends z.ZodType<string>>(model: Model) {
+  return z
+    .strictObject({
+      vendor: z.enum(SEAT_VENDORS),
+      access: z.enum(SEAT_ACCESS_MODES),
+      engine: z.enum(SEAT_ENGINES),
+      model,
+      effort: boundedText({ min: 1, max: 40 }).optional(),
+      credentialRef: credentialRefSchema.optional(),
+    })
+    .superRefine((provider, context) => {
+      if (isLegalSeatCombination(provider)) return
+      context.addIssue({ code: 'custom', path: ['engine'], message: seatCombinationMessage(provider) })
+    })
+}
+
+/** A seat that names its model. */
+export const seatProviderSchema = seatProviderObject(boundedText({ min: 1, max: 200 }, z.string().trim()))
+
+/** A seat as the settings hold it: an empty model means the vendor's first listed one. */
+export const seatSettingProviderSchema = seatProviderObject(
+  boundedText({ max: 200 })
+    .refine(
+      (model) => model === '' || model.trim() !== '',
+      `${SEAT_PROVIDER_UNSUPPORTED}: a model must be a name, not blank padding`,
+    )
+    .transform((model) => model.trim()),
+)

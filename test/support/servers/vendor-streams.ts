@@ -1,0 +1,146 @@
+/** The events in which the two dialects stream one answer. */
+import type { VendorDialect } from '../../../src/core/seats/vendors/vendor-catalogue'
+
+export type Answer = {
+  /** The answer's text, or a value that is written as JSON. */
+  readonly text?: string
+  readonly json?: unknown
+  /** How many pieces the text comes in. */
+  readonly pieces?: number
+  readonly model?: string
+  /** `input` counts all input tokens, the cached ones included. */
+  readonly usage?: {
+    readonly input?: number
+    readonly cached?: number
+    readonly cacheWrite?: number
+    readonly output?: number
+  }
+  /** Anthropic dialect only. */
+  readonly stopReason?: string
+  /** Web searches of the vendor, before the answer. The Anthropic dialect can refuse one beyond `max_uses`. */
+  readonly searches?: readonly {
+    readonly id: string
+    readonly results?: readonly Page[]
+    readonly refused?: true
+  }[]
+  /** Pages that the answer cites. */
+  readonly citations?: readonly (Page & { readonly quote?: string })[]
+}
+
+type Page = { readonly url: string; readonly title?: string }
+
+/** An event, and whether it carries a piece of the answer's text. */
+export type AnswerEvent = { readonly payload: { readonly type: string }; readonly isPiece: boolean }
+
+export function answerEvents(dialect: VendorDialect, answer: Answer): readonly AnswerEvent[] {
+  const text = answer.text ?? JSON.stringify(answer.json ?? null)
+  const pieces = cut(text, answer.pieces ?? 1)
+  return dialect === 'openai-responses' ? openAiEvents(answer, text, pieces) : anthropicEvents(answer, pieces)
+}
+
+function cut(text: string, count: number): readonly string[] {
+  const size = Math.max(1, Math.ceil(text.length / count))
+  const pieces: string[] = []
+  for (let start = 0; start < text.length; start += size) pieces.push(text.slice(start, start + size))
+  return pieces
+}
+
+const plain = <Payload extends { readonly type: string }>(payload: Payload): AnswerEvent => ({
+  payload,
+  isPiece: false,
+})
+
+function anthropicEvents(answer: Answer, pieces: readonly string[]): readonly AnswerEvent[] {
+  const { input = 100, cached = 0, cacheWrite = 0, output = 50 } = answer.usage ?? {}
+  let index = 0
+  const block = (content: { readonly type: string }): AnswerEvent[] => [
+    plain({ type: 'content_block_start', index, content_block: content }),
+    plain({ type: 'content_block_stop', index: index++ }),
+  ]
+  return [
+    plain({
+      type: 'message_start',
+      message: {
+        id: 'msg_1',
+        type: 'message',
+        role: 'assistant',
+        model: answer.model ?? 'claude-stand-in',
+        usage: {
+          input_tokens: input - cached,
+          cache_read_input_tokens: cached,
+          cache_creation_input_tokens: cacheWrite,
+          output_tokens: 1,
+        },
+      },
+    }),
+    plain({ type: 'ping' }),
+    ...(answer.searches ?? []).flatMap(({ id, results = [], refused }) => [
+      ...block(typed('server_tool_use', { id, name: 'web_search', input: {} })),
+      ...block(
+        typed('web_search_tool_result', {
+          tool_use_id: id,
+          content: refused
+            ? typed('web_search_tool_result_error', { error_code: 'max_uses_exceeded' })
+            : results.map((page) => typed('web_search_result', page)),
+        }),
+      ),
+    ]),
+    plain({ type: 'content_block_start', index, content_block: { type: 'text', text: '' } } as const),
+    ...pieces.map((text) => ({
+      payload: { type: 'content_block_delta', index, delta: { type: 'text_delta', text } },
+      isPiece: true,
+    })),
+    ...(answer.citations ?? []).map(({ url, title, quote }) =>
+      plain({
+        type: 'content_block_delta',
+        index,
+        delta: {
+          type: 'citations_delta',
+          citation: { type: 'web_search_result_location', url, title, cited_text: quote },
+        },
+      }),
+    ),
+    plain({ type: 'content_block_stop', index }),
+    plain({
+      type: 'message_delta',
+      delta: { stop_reason: answer.stopReason ?? 'end_turn' },
+      usage: { output_tokens: output },
+    }),
+    plain({ type: 'message_stop' }),
+  ]
+}
+
+function openAiEvents(answer: Answer, text: string, pieces: readonly string[]): readonly AnswerEvent[] {
+  const { input = 100, cached = 0, output = 50 } = answer.usage ?? {}
+  const model = answer.model ?? 'gpt-stand-in'
+  const searches = (answer.searches ?? []).map(({ id }) => typed('web_search_call', { id }))
+  const annotations = (answer.citations ?? []).map(({ url, title }) => typed('url_citation', { url, title }))
+  const message = typed('message', { content: [typed('output_text', { text, annotations })] })
+  return [
+    plain({ type: 'response.created', response: { id: 'resp_1', model } }),
+    ...searches.flatMap((item) => [
+      plain({ type: 'response.output_item.added', item }),
+      plain({ type: 'response.output_item.done', item }),
+    ]),
+    ...pieces.map((delta) => ({ payload: { type: 'response.output_text.delta', delta }, isPiece: true })),
+    ...annotations.map((annotation) => plain({ type: 'response.output_text.annotation.added', annotation })),
+    plain({ type: 'response.output_item.done', item: message }),
+    plain({
+      type: 'response.completed',
+      response: {
+        id: 'resp_1',
+        model,
+        output: [...searches, message],
+        usage: {
+          input_tokens: input,
+          input_tokens_details: { cached_tokens: cached },
+          output_tokens: output,
+        },
+      },
+    }),
+  ]
+}
+
+function typed<Fields extends object>(type: string, fields: Fields): Fields & { readonly type: string } {
+  return { type, ...fields }
+}
