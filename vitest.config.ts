@@ -8,7 +8,7 @@ export default defineConfig({
           name: 'unit',
           include: ['src/**/*.test.ts', 'test/{integration,support}/**/*.test.ts'],
           environment: 'node',
-          globalSetup: ['test/support/build-reader.ts'],
+          globalSetup: ['test/support/materials/build-reader.ts'],
           // Some tests start processes, which takes its time on a busy machine.
           testTimeout: 20_000,
         },

@@ -1,7 +1,9 @@
 /** `npm run demo`: opens the application on a throw-away profile, with scripted models in place of the vendors'. */
+import { spawnSync } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { constants, tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { runQuietly } from './run-quietly.mjs'
 import { ensureBrowser, ensureBuild, ensurePackages, root, say } from './steps.mjs'
 
@@ -10,7 +12,7 @@ ensureBrowser()
 ensureBuild()
 
 const { runnerImport } = await import('vite')
-const { module } = await runnerImport(join(root, 'test/support/demo.ts'), { configFile: false, root })
+const { module } = await runnerImport(join(root, 'test/support/app/demo.ts'), { configFile: false, root })
 const main = join(root, 'dist/main/index.js')
 
 // A signal must not end this process before it has removed the profile.
@@ -33,5 +35,35 @@ for (const question of module.QUESTIONS) say(`  ${question}`)
 say('with made-up figures and sources. No vendor or site is reached, and nothing is paid for.')
 say(`Close the window to end it. What you do is kept in ${folder} until then.`)
 
-process.exitCode = await runQuietly(main, process.argv.slice(2), demo.env)
+// Clearing all data restarts the application. The new process is no child of this one, but it keeps its arguments.
+const ownSwitch = `--user-data-dir=${demo.env.KESTRANE_E2E_USER_DATA}`
+process.exitCode = await runQuietly(main, [ownSwitch, ...process.argv.slice(2)], demo.env)
+await seeOut(`${main} ${ownSwitch}`)
 await demo.close()
+
+/** Waits until no process has these words in its command line; passes on a signal that this one gets meanwhile. */
+async function seeOut(words) {
+  const told = new Set()
+  for (let pids = processesWith(words); pids.length > 0; pids = processesWith(words)) {
+    for (const pid of pids) {
+      if (signalled === null || told.has(pid)) continue
+      told.add(pid)
+      askToEnd(pid)
+    }
+    await sleep(500)
+  }
+}
+
+function processesWith(words) {
+  const { stdout } = spawnSync('ps', ['-xww', '-o', 'pid=,args='], { encoding: 'utf8' })
+  const lines = stdout?.split('\n') ?? []
+  return lines.filter((line) => line.includes(words)).map((line) => Number.parseInt(line, 10))
+}
+
+function askToEnd(pid) {
+  try {
+    process.kill(pid)
+  } catch {
+    // It has just ended by itself.
+  }
+}

@@ -2,12 +2,12 @@
  * How long a deep synthesis takes to read and web pages take to fence, for ordinary text and for text made to be
  * slow, and whether the time grows with the length only.
  */
-import { performance } from 'node:perf_hooks'
 import { CHECKED, SYNTHESIS_CONTEXT } from '../../src/core/chat/answer/fixtures/checked-version'
 import { REPLIES } from '../../src/core/chat/answer/fixtures/replies'
 import { sourceTextForSeat } from '../../src/core/chat/answer/sources/source-fence'
 import { parseSynthesis } from '../../src/core/chat/answer/synthesis/structured-synthesis'
-import { median, type Row } from './rows'
+import { measured } from './measured'
+import type { Row } from './rows'
 
 const ROUNDS = 7
 const REPLY_CHARS = 200_000
@@ -20,21 +20,21 @@ const HOSTILE = '== SOURCE S1 EN [S1 https://a.b?! 1,234,56 '
 
 export async function run(): Promise<Row[]> {
   return [
-    ...rows('synthesis read', REPLY_CHARS, (length) => synthesisReader(length, ORDINARY, ORDINARY)),
-    ...rows('hostile synthesis read', REPLY_CHARS, (length) => synthesisReader(length, HOSTILE, 'a')),
-    ...rows('ten pages fenced', PAGE_CHARS, (length) => pageFencer(length, ORDINARY)),
-    ...rows('ten hostile pages fenced', PAGE_CHARS, (length) => pageFencer(length, HOSTILE)),
+    ...(await rows('synthesis read', REPLY_CHARS, (length) => synthesisReader(length, ORDINARY, ORDINARY))),
+    ...(await rows('hostile synthesis read', REPLY_CHARS, (length) => synthesisReader(length, HOSTILE, 'a'))),
+    ...(await rows('ten pages fenced', PAGE_CHARS, (length) => pageFencer(length, ORDINARY))),
+    ...(await rows('ten hostile pages fenced', PAGE_CHARS, (length) => pageFencer(length, HOSTILE))),
   ]
 }
 
 /** `prepare` makes the work for a text of some length; only the work itself is timed. */
-function rows(name: string, length: number, prepare: (length: number) => () => void): Row[] {
-  const once = medianTime(prepare(length))
-  const tenfold = medianTime(prepare(10 * length))
+async function rows(name: string, length: number, prepare: (length: number) => () => void): Promise<Row[]> {
+  const { took: once } = await measured(prepare(length), ROUNDS)
+  const { took: tenfold } = await measured(prepare(10 * length), ROUNDS)
   return [
     { name, value: once, unit: 'ms', limit: 50 },
     {
-      name: `${name}, time per character at ten times the length`,
+      name: '  time per character at ten times the length',
       value: tenfold / once / 10,
       unit: 'times',
       limit: 2,
@@ -74,13 +74,4 @@ function pageFencer(length: number, text: string): () => void {
 
 function filled(text: string, length: number): string {
   return text.repeat(Math.ceil(length / text.length)).slice(0, length)
-}
-
-function medianTime(work: () => void): number {
-  const times = Array.from({ length: ROUNDS }, () => {
-    const start = performance.now()
-    work()
-    return performance.now() - start
-  })
-  return median(times)
 }

@@ -8,8 +8,8 @@ import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import type { WindowBridge } from '../../src/shared/ipc/window-bridge'
-import { invokerOf, launchProcess, REPOSITORY, withWindow } from '../support/launch'
-import { roomOf } from '../support/room'
+import { invokerOf, launchProcess, REPOSITORY, withWindow } from '../support/app/launch'
+import { roomOf } from '../support/app/room'
 import type { Script } from '../support/scripted/seats'
 import { giveKeysAndConsent, startStage } from '../support/scripted/stage'
 import { storyIn } from '../support/scripted/story'
@@ -28,6 +28,7 @@ const STREAM_MS = 16_000
 const SETTLE_MS = 500
 const QUIET_MS = 2_000
 const FRAME_MS = 16.7
+const PAINT_MS = 100
 
 export async function run(): Promise<Row[]> {
   const profile = mkdtempSync(join(tmpdir(), 'bench-'))
@@ -73,9 +74,9 @@ async function openingRows(page: Page): Promise<Row[]> {
   const plain = await openingTimes(page, QUESTIONS.plain)
   const long = await openingTimes(page, QUESTIONS.long)
   return [
-    { name: 'a stored deep question to its paint', value: median(plain), unit: 'ms', limit: 100 },
-    { name: 'the first time after a start', value: plain[0] ?? Number.NaN, unit: 'ms' },
-    { name: 'a question of four deep versions', value: median(long), unit: 'ms' },
+    { name: 'a stored deep question to its paint', value: median(plain), unit: 'ms', limit: PAINT_MS },
+    { name: '  the first time after a start', value: plain[0] ?? Number.NaN, unit: 'ms', limit: PAINT_MS },
+    { name: '  one of four deep versions', value: median(long), unit: 'ms', limit: PAINT_MS },
   ]
 }
 
@@ -157,7 +158,7 @@ async function streamingRows(page: Page, script: Script): Promise<Row[]> {
       limit: 0,
     },
     { name: 'a key in the composer', value: median(streaming.keyMs), unit: 'ms', limit: FRAME_MS },
-    { name: 'the slowest key', value: Math.max(...streaming.keyMs), unit: 'ms' },
+    { name: '  the slowest key', value: Math.max(...streaming.keyMs), unit: 'ms', limit: FRAME_MS },
   ]
 }
 

@@ -16,11 +16,11 @@ import {
   browserEnvironment,
 } from '../../src/shell/chromium/browser/browser-command'
 import { BROWSER_MISSING, findBrowser } from '../../src/shell/chromium/browser/browser-path'
-import { freePort } from '../support/free-port'
+import { freePort } from '../support/servers/free-port'
 import { largeMessageRows } from './large-messages'
 import { median, type Row } from './rows'
 
-const ROUNDS = 7
+const ROUNDS = 5
 const SETTLE_MS = 3_000
 
 /** Answers the time at which the page painted its first list; the script is tried until the page's own has run. */
@@ -50,9 +50,9 @@ export async function run(): Promise<Row[]> {
     let memory = 0
     // The first round makes both profiles and is not counted.
     for (let round = 0; round <= ROUNDS; round += 1) {
-      const ofBrowser = await measured(await bareBrowser(join(folder, 'bare')), 'Date.now()')
+      const ofBrowser = await timeToAnswer(await bareBrowser(join(folder, 'bare')), 'Date.now()')
       const last = round === ROUNDS
-      const ofApplication = await measured(
+      const ofApplication = await timeToAnswer(
         await palimore(join(folder, 'profile')),
         FIRST_LIST,
         async (page, pid) => {
@@ -86,7 +86,7 @@ export async function run(): Promise<Row[]> {
 
 /** One start of the application over that profile, in milliseconds. */
 export async function timeToFirstList(profile: string): Promise<number> {
-  return await measured(await palimore(profile), FIRST_LIST)
+  return await timeToAnswer(await palimore(profile), FIRST_LIST)
 }
 
 type Started = { readonly at: number; readonly child: ChildProcess; readonly port: number }
@@ -135,7 +135,7 @@ async function bareBrowser(profile: string): Promise<Started> {
 }
 
 /** The time from the start until the page answered the script; then `use` may ask more of it. */
-async function measured(
+async function timeToAnswer(
   { at, child, port }: Started,
   script: string,
   use: (page: PageScript, pid: number) => Promise<void> = async () => {},

@@ -3,7 +3,6 @@ import { randomUUID } from 'node:crypto'
 import { mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
@@ -14,11 +13,13 @@ import { createDataExport } from '../../src/main/data/export/data-export'
 import { createProductionFsPort } from '../../src/main/data/fs-port'
 import { createExportLabels } from '../../src/main/data/labels'
 import { CHAT_MATERIAL_LIMITS } from '../../src/shared/material-limits'
-import { bareView } from '../support/question-view'
-import type { Row } from './rows'
+import { bareView } from '../support/questions/question-view'
+import { measuredOnce } from './measured'
+import { holdRow, type Row } from './rows'
 
 const QUESTIONS = 10_000
 const MATERIALS = 15
+const TARGET = 'export.json'
 const MB = 1_048_576
 /** Stands for the versions of a quick question. */
 const BULK = Array.from({ length: 150 }, (_, index) => ({
@@ -41,11 +42,11 @@ async function inLibrary<Result>(use: (userData: string) => Promise<Result>): Pr
 
 async function manyQuestionsRows(userData: string): Promise<Row[]> {
   for (let count = 0; count < QUESTIONS; count += 1) save(userData, { versions: BULK })
-  const { total, longestHold, bytes } = await timedExport(userData, QUESTIONS)
+  const { took, held } = await measuredOnce(() => exportAll(userData, QUESTIONS))
   return [
-    { name: '10,000 questions, whole', value: total, unit: 'ms' },
-    { name: 'the file', value: bytes / MB, unit: 'MB' },
-    { name: 'event loop held at most', value: longestHold, unit: 'ms', limit: 50 },
+    { name: '10,000 questions, whole', value: took, unit: 'ms' },
+    { name: 'the file', value: statSync(join(userData, TARGET)).size / MB, unit: 'MB' },
+    holdRow('10,000 questions', held),
     {
       name: 'memory kept, last question over the 100th',
       value: await growth(userData),
@@ -65,8 +66,8 @@ async function largestMaterialsRow(userData: string): Promise<Row> {
     mkdirSync(dirname(path), { recursive: true })
     writeFileSync(path, text)
   }
-  const { longestHold } = await timedExport(userData, 1)
-  return { name: '15 largest materials, loop held at most', value: longestHold, unit: 'ms', limit: 50 }
+  const { held } = await measuredOnce(() => exportAll(userData, 1))
+  return holdRow('15 largest materials', held)
 }
 
 function save(userData: string, more: object): string {
@@ -74,16 +75,6 @@ function save(userData: string, more: object): string {
   const directory = new ChatQuestionStore(userData).questionDirectory(view.questionId)
   writeFileSync(join(directory, QUESTION_FILE), JSON.stringify({ ...view, ...more }))
   return directory
-}
-
-async function timedExport(userData: string, expected: number) {
-  const delay = monitorEventLoopDelay({ resolution: 1 })
-  await nextTurn()
-  delay.enable()
-  const start = performance.now()
-  const bytes = await exportAll(userData, expected, () => {})
-  delay.disable()
-  return { total: performance.now() - start, longestHold: delay.max / 1e6, bytes }
 }
 
 /** In a run of its own, since a forced collection holds the event loop. */
@@ -101,14 +92,12 @@ async function growth(userData: string): Promise<number> {
   return late - early
 }
 
-/** Answers the size of the file. */
-async function exportAll(userData: string, expected: number, told: (done: number) => void): Promise<number> {
-  const target = join(userData, 'export.json')
+async function exportAll(userData: string, expected: number, told = (_done: number) => {}): Promise<void> {
   const result = await createDataExport({
     userData,
     store: new ChatQuestionStore(userData),
     fs: createProductionFsPort({ userData, crashDumpsDir: join(userData, 'dumps') }),
-    pickSavePath: async () => target,
+    pickSavePath: async () => join(userData, TARGET),
     isClearPending: () => false,
     labels: createExportLabels(() => 'en'),
     now: Date.now,
@@ -118,5 +107,4 @@ async function exportAll(userData: string, expected: number, told: (done: number
   }).exportAll({ window: null })
   if (result.status !== 'done' || result.conversations !== expected)
     throw new Error('the export is not whole')
-  return statSync(target).size
 }

@@ -1,7 +1,7 @@
 /** How long a large push and a very large answer hold up the main process and the page. */
 import { randomBytes } from 'node:crypto'
-import { setImmediate as nextTurn } from 'node:timers/promises'
-import { startShell } from '../support/driven-shell'
+import { startShell } from '../support/shell/driven-shell'
+import { measured, measuredOnce } from './measured'
 import { median, type Row } from './rows'
 
 const ROUNDS = 9
@@ -28,37 +28,28 @@ export async function largeMessageRows(): Promise<Row[]> {
   const view = Array.from({ length: 1_000 }, (_, id) => ({ id, text: sentence.repeat(6) }))
   const pictures = Array.from({ length: 5 }, () => ({ data: randomBytes(3_000_000).toString('base64') }))
 
-  let pageHeld: number | null = null
+  let tellDone = (_pageHeld: number) => {}
   const { window, stop } = await startShell({ script: PAGE }, (shell) => {
     shell.ipc.handle('pictures', () => pictures)
-    shell.ipc.handle('done', (_, longest) => {
-      pageHeld = Number(longest)
-    })
+    shell.ipc.handle('done', (_, longest) => tellDone(Number(longest)))
   })
 
   const round = async (channel: string, payload: unknown) => {
-    pageHeld = null
-    const start = performance.now()
-    let last = start
-    let loop = 0
-    window.send(channel, payload)
-    while (pageHeld === null) {
-      await nextTurn()
-      loop = Math.max(loop, performance.now() - last)
-      last = performance.now()
-    }
-    return { loop, page: pageHeld, whole: last - start }
+    const done = new Promise<number>((resolve) => {
+      tellDone = resolve
+    })
+    const { took, held } = await measuredOnce(() => {
+      window.send(channel, payload)
+      return done
+    })
+    return { loop: held, page: await done, whole: took }
   }
 
   try {
     const pushes = await repeated(() => round('view', view))
     const answers = await repeated(() => round('ask', null))
-    const serialising = await repeated(async () => {
-      const start = performance.now()
-      JSON.stringify(pictures)
-      return performance.now() - start
-    })
-    const limit = Math.round(median(serialising)) + 20
+    const serialising = await measured(() => JSON.stringify(pictures), ROUNDS)
+    const limit = Math.round(serialising.took) + 20
     return [
       {
         name: 'loop held by a 500 KB push',

@@ -12,24 +12,24 @@ import { CHAT_READ_LIMITS } from '../../src/core/materials/read-limits'
 import { chatReaderTools } from '../../src/core/materials/tools'
 import type { ReaderTools } from '../../src/core/materials/tools/reader-tools'
 import { TaskSlots } from '../../src/core/tasks/task-slots'
-import { DEFAULT_CHAT_SEATS } from '../../src/shared/chat-seats'
 import { CHAT_MATERIAL_LIMITS } from '../../src/shared/material-limits'
-import { pdfOf } from '../support/pdf-maker'
-import { SAMPLE_WORDS, sampleBytes } from '../support/sample-files'
-import { zipOf } from '../support/zip'
+import { DEFAULT_CHAT_SEATS } from '../../src/shared/seats/chat-seats'
+import { workbookPackage } from '../support/materials/packages'
+import { pdfOf } from '../support/materials/pdf-maker'
+import { SAMPLE_WORDS, sampleBytes } from '../support/materials/sample-files'
+import { hostileRows } from './hostile-files'
 import { measured } from './measured'
-import type { Row } from './rows'
+import { holdRow, type Row } from './rows'
 
 const { maxFiles, maxFileBytes, maxSnapshotChars } = CHAT_MATERIAL_LIMITS
 const CELLS = 200_000
-const LOOP_LIMIT_MS = 50
 
 type File = readonly [name: string, content: string | Buffer]
 
 export async function run(): Promise<Row[]> {
   const pdf: File = ['a.pdf', pdfOf(Array(100).fill({ text: `${SAMPLE_WORDS.en}\n`.repeat(50) }))]
-  const workbook = await largeWorkbook()
-  const photo: File = ['a.jpg', await largePhoto()]
+  const workbook = largeWorkbook()
+  const photo: File = ['a.jpg', await cameraPhoto()]
   const wholeWorkbook = await measured(async () =>
     readXlsxWorkbook(await openZip(workbook), { maxCells: CELLS }),
   )
@@ -48,11 +48,17 @@ export async function run(): Promise<Row[]> {
     ...(await rowsOf('PDF of 100 pages, with page pictures', [pdf], 5_000)),
     ...(await rowsOf('12 megapixels, before recognition', [photo], 1_000, withoutRecognition)),
     ...(await rowsOf('workbook of 200,000 cells', [['a.xlsx', workbook]], 1_000)),
-    { name: '  every cell of it', value: wholeWorkbook.took, unit: 'ms', limit: 1_000 },
+    {
+      name: 'workbook of 200,000 cells, every one read',
+      value: wholeWorkbook.took,
+      unit: 'ms',
+      limit: 1_000,
+    },
     ...(await rowsOf('15 English texts of 4,000,000', batchOf(['a.txt', textOf(SAMPLE_WORDS.en)]))),
     ...(await rowsOf('15 Chinese texts of 4,000,000', batchOf(['a.txt', textOf(SAMPLE_WORDS.zh)]))),
     ...(await rowsOf('text of 30 MB', [['a.txt', Buffer.alloc(maxFileBytes, SAMPLE_WORDS.en)]])),
     ...(await rowsOf('page of 27 MB', [['a.html', markup.repeat(350_000)]])),
+    ...(await hostileRows()),
   ]
 }
 
@@ -81,12 +87,12 @@ async function rowsOf(name: string, files: readonly File[], limit?: number, tool
       const read = inputs.map((input, at) => slots.run(() => inspectMaterial(input, at, deadline, options)))
       const { views, accepted } = await writeBatch(await Promise.all(read), options)
       if (accepted.length === 0) throw new Error(`${name}: ${views.map(({ reason }) => reason).join()}`)
+      if (views.some(({ extension, pictures }) => extension === 'pdf' && !pictures?.length)) {
+        throw new Error('The page pictures are missing')
+      }
       await annotateMaterials(views, directory, DEFAULT_CHAT_SEATS.quick, false)
     })
-    return [
-      { name, value: took, unit: 'ms', ...(limit !== undefined && { limit }) },
-      { name: '  longest hold of the loop', value: held, unit: 'ms', limit: LOOP_LIMIT_MS },
-    ]
+    return [{ name, value: took, unit: 'ms', ...(limit !== undefined && { limit }) }, holdRow(name, held)]
   } finally {
     rmSync(directory, { recursive: true })
   }
@@ -96,25 +102,25 @@ function textOf(words: string): Buffer {
   return Buffer.from(''.padEnd(maxSnapshotChars, `${words}\n`))
 }
 
-/** Grainy, so that its copy for the seats is too large and has to be fitted. */
-function largePhoto(): Promise<Buffer> {
-  const noise = { type: 'gaussian', mean: 128, sigma: 20 } as const
-  return sharp({ create: { width: 4_000, height: 3_000, channels: 3, background: '#000', noise } })
+/** On its side and with a sensor's grain, as a camera writes it. */
+async function cameraPhoto(): Promise<Buffer> {
+  const size = { width: 4_000, height: 3_000 }
+  const noise = { type: 'gaussian', mean: 128, sigma: 12 } as const
+  return await sharp(sampleBytes('photo.jpg'))
+    .resize(size)
+    .composite([{ input: { create: { ...size, channels: 3, background: 'grey', noise } }, blend: 'overlay' }])
     .withMetadata({ orientation: 6 })
-    .jpeg()
+    .jpeg({ quality: 90 })
     .toBuffer()
 }
 
-/** The sample workbook with another sheet in it. */
-async function largeWorkbook(): Promise<Buffer> {
-  const columns = [...'ABCDEFGHIJ']
-  const rows = Array.from({ length: CELLS / columns.length }, (_, at) => {
-    const cells = columns.map((column) => `<c r="${column}${at + 1}" s="0" t="n"><v>${at * 7}</v></c>`)
-    return `<row r="${at + 1}">${cells.join('')}</row>`
-  })
-  const sample = await openZip(sampleBytes('lease.xlsx'))
-  const parts: Record<string, string | Buffer> = {}
-  for (const entry of sample.entries) parts[entry.name] = await sample.read(entry)
-  parts['xl/worksheets/sheet1.xml'] = `<worksheet><sheetData>${rows.join('')}</sheetData></worksheet>`
-  return zipOf(parts)
+/** Half of its cells are formulas, the others shared strings. */
+function largeWorkbook(): Buffer {
+  const cells = Array.from({ length: CELLS }, (_, at) =>
+    at % 2
+      ? `<c r="B${at}" s="1"><f>A${at}*2</f><v>${at}</v></c>`
+      : `<c r="A${at}" s="1" t="s"><v>${at / 2}</v></c>`,
+  )
+  const strings = Array.from({ length: CELLS / 2 }, (_, at) => `<si><t>第 ${at} 项</t></si>`)
+  return workbookPackage([cells.join('')], { 'xl/sharedStrings.xml': strings.join('') })
 }

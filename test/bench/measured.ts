@@ -1,27 +1,36 @@
-import { setImmediate as nextTurn } from 'node:timers/promises'
+/** The one way in which the subjects time their work and watch the event loop meanwhile. */
 import { median } from './rows'
 
-/** The medians of the whole time, and of the longest time in which nothing else had a turn. */
-export async function measured(
-  work: () => Promise<unknown>,
-  rounds = 3,
-): Promise<{ took: number; held: number }> {
-  const took: number[] = []
-  const held: number[] = []
-  for (let round = 0; round < rounds; round += 1) {
-    const start = performance.now()
-    let [lastTurn, longest, running] = [start, 0, true]
-    const done = work().finally(() => {
-      running = false
-    })
-    while (running) {
-      await nextTurn()
-      longest = Math.max(longest, performance.now() - lastTurn)
-      lastTurn = performance.now()
-    }
-    await done
-    took.push(lastTurn - start)
-    held.push(longest)
+export type Measure = {
+  /** The whole time. */
+  readonly took: number
+  /** The longest time in which nothing else had a turn. */
+  readonly held: number
+}
+
+/** The medians over some rounds. */
+export async function measured(work: () => unknown, rounds = 3): Promise<Measure> {
+  const all: Measure[] = []
+  while (all.length < rounds) all.push(await measuredOnce(work))
+  return { took: median(all.map(({ took }) => took)), held: median(all.map(({ held }) => held)) }
+}
+
+/** A timer watches, since a chain of turns would take a core from the work. So a hold is up to 1 ms too long. */
+export async function measuredOnce(work: () => unknown): Promise<Measure> {
+  const start = performance.now()
+  let lastTurn = start
+  let held = 0
+  const turn = () => {
+    const now = performance.now()
+    held = Math.max(held, now - lastTurn)
+    lastTurn = now
   }
-  return { took: median(took), held: median(held) }
+  const timer = setInterval(turn, 1)
+  try {
+    await work()
+  } finally {
+    clearInterval(timer)
+  }
+  turn()
+  return { took: lastTurn - start, held }
 }

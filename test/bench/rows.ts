@@ -10,3 +10,8 @@ export type Row = {
 export function median(values: readonly number[]): number {
   return [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN
 }
+
+/** Nothing may hold the event loop for longer than 50 ms. */
+export function holdRow(name: string, held: number): Row {
+  return { name: `${name}, loop held`, value: held, unit: 'ms', limit: 50 }
+}

@@ -2,13 +2,13 @@
  * How long a seat takes to read a long streamed reply, against splitting and parsing the same events alone,
  * and how long it keeps the event loop to itself meanwhile.
  */
-import { performance } from 'node:perf_hooks'
 import { ApiSeat } from '../../src/core/seats/api-seat'
 import { createDirectTransport } from '../../src/core/seats/transport/direct-transport'
 import { DEFAULT_ENDPOINTS } from '../../src/core/seats/vendors/vendor-catalogue'
-import { recordedMarks, seatRequest } from '../support/seat-request'
-import { answerEvents } from '../support/vendor-streams'
-import { median, type Row } from './rows'
+import { recordedMarks, seatRequest } from '../support/questions/seat-request'
+import { answerEvents } from '../support/servers/vendor-streams'
+import { measuredOnce } from './measured'
+import { holdRow, median, type Row } from './rows'
 
 const EVENTS = 50_000
 const ROUNDS = 9
@@ -22,11 +22,11 @@ export async function run(): Promise<Row[]> {
   const held: number[] = []
   let heap = 0
   for (let round = 0; round < ROUNDS; round += 1) {
-    alone.push(await timed(async () => splitAndParse(reply)))
+    alone.push((await measuredOnce(() => splitAndParse(reply))).took)
     const before = process.memoryUsage().heapUsed
-    const watch = watchEventLoop()
-    seat.push(await timed(() => readBySeat(chunks)))
-    held.push(await watch.end())
+    const reading = await measuredOnce(() => readBySeat(chunks))
+    seat.push(reading.took)
+    held.push(reading.held)
     heap = Math.max(heap, process.memoryUsage().heapUsed - before)
   }
   return [
@@ -34,7 +34,7 @@ export async function run(): Promise<Row[]> {
     { name: 'splitting and parsing alone', value: median(alone), unit: 'ms' },
     { name: 'read by a seat', value: median(seat), unit: 'ms' },
     { name: 'seat against alone', value: median(seat) / median(alone), unit: 'times', limit: 2 },
-    { name: 'event loop held', value: median(held), unit: 'ms', limit: 50 },
+    holdRow('read by a seat', median(held)),
     { name: 'heap grown', value: heap / 1e6, unit: 'MB', limit: 100 },
   ]
 }
@@ -107,30 +107,4 @@ function streamOf(chunks: readonly Uint8Array[]): ReadableStream<Uint8Array> {
       else controller.enqueue(chunk)
     },
   })
-}
-
-/** The longest time between two turns of the event loop. */
-function watchEventLoop() {
-  let last = performance.now()
-  let longest = 0
-  const turn = () => {
-    const now = performance.now()
-    longest = Math.max(longest, now - last)
-    last = now
-    handle = setImmediate(turn)
-  }
-  let handle = setImmediate(turn)
-  return {
-    end: async () => {
-      await new Promise((resolve) => setImmediate(resolve))
-      clearImmediate(handle)
-      return longest
-    },
-  }
-}
-
-async function timed(work: () => Promise<void>): Promise<number> {
-  const start = performance.now()
-  await work()
-  return performance.now() - start
 }

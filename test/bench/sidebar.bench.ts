@@ -8,9 +8,10 @@ import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
 import { createFolderService } from '../../src/main/data/folders/folder-service'
-import { launchProcess, REPOSITORY, withWindow } from '../support/launch'
-import { storeQuestions } from '../support/stored-library'
-import { median, type Row } from './rows'
+import { launchProcess, REPOSITORY, withWindow } from '../support/app/launch'
+import { storeQuestions } from '../support/app/stored-library'
+import { measured } from './measured'
+import type { Row } from './rows'
 
 const QUESTIONS = 10_000
 const FOLDERS = 200
@@ -24,14 +25,14 @@ const SUBJECTS = ['a heat pump', 'the mortgage', 'night trains', '老房子换�
 export async function run(): Promise<Row[]> {
   const profile = mkdtempSync(join(tmpdir(), 'sidebar-'))
   try {
-    return [...fill(profile), ...(await windowRows(profile))]
+    return [...(await fill(profile)), ...(await windowRows(profile))]
   } finally {
     rmSync(profile, { recursive: true, force: true, maxRetries: 20 })
   }
 }
 
 /** Every question is filed and every folder open, so the window loads the whole library. */
-function fill(profile: string): Row[] {
+async function fill(profile: string): Promise<Row[]> {
   const questions = Array.from({ length: QUESTIONS }, (_, index) => ({
     title: `What should I know about ${SUBJECTS[index % SUBJECTS.length]} in case ${index}?`,
     updatedAt: Date.now() - index * 3_600_000,
@@ -43,11 +44,11 @@ function fill(profile: string): Row[] {
     const filed = ids.filter((_, index) => index % FOLDERS === place)
     folders.move(filed, folders.create(`Folder ${place}`).folder.id)
   }
-  const read = medianTime(() => createFolderService(root).list())
-  const change = medianTime(() => folders.rename(folders.list().folders[0]?.id ?? '', 'First'))
+  const read = await measured(() => createFolderService(root).list())
+  const change = await measured(() => folders.rename(folders.list().folders[0]?.id ?? '', 'First'))
   return [
-    { name: 'reading the folders file', value: read, unit: 'ms', limit: 50 },
-    { name: 'listing and changing the folders', value: change, unit: 'ms', limit: 50 },
+    { name: 'reading the folders file', value: read.took, unit: 'ms', limit: 50 },
+    { name: 'listing and changing the folders', value: change.took, unit: 'ms', limit: 50 },
   ]
 }
 
@@ -107,7 +108,7 @@ type TraceEvent = {
   readonly args?: { readonly name?: string }
 }
 
-/** The aim is held against the thread's own time; the clock also counts whatever else the machine was doing. */
+/** The clock is what the user feels; the thread's own time tells how much of a miss is the machine's other work. */
 async function taskRows(page: Page, name: string, work: () => Promise<void>): Promise<Row[]> {
   const events = await traced(page, work)
   const pageThreads = events.filter(({ args }) => args?.name === 'CrRendererMain')
@@ -119,8 +120,8 @@ async function taskRows(page: Page, name: string, work: () => Promise<void>): Pr
   const longest = (time: 'dur' | 'tdur') =>
     tasks.reduce((most, task) => Math.max(most, task[time] ?? 0), 0) / 1000
   return [
-    { name: `${name}, longest task`, value: longest('tdur'), unit: 'ms', limit: TASK_LIMIT_MS },
-    { name: `${name}, longest task by the clock`, value: longest('dur'), unit: 'ms' },
+    { name: `${name}, longest task`, value: longest('dur'), unit: 'ms', limit: TASK_LIMIT_MS },
+    { name: "  in the thread's own time", value: longest('tdur'), unit: 'ms' },
   ]
 }
 
@@ -130,13 +131,4 @@ async function traced(page: Page, work: () => Promise<void>): Promise<readonly T
   await browser.startTracing(page, { categories: ['disabled-by-default-devtools.timeline'] })
   await work()
   return JSON.parse((await browser.stopTracing()).toString()).traceEvents
-}
-
-function medianTime(work: () => unknown): number {
-  const times = Array.from({ length: 9 }, () => {
-    const start = performance.now()
-    work()
-    return performance.now() - start
-  })
-  return median(times)
 }

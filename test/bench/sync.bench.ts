@@ -2,44 +2,37 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { monitorEventLoopDelay } from 'node:perf_hooks'
-import { setTimeout as sleep } from 'node:timers/promises'
 import { QUESTION_FILE } from '../../src/core/chat/store/question-file'
 import { ChatQuestionStore } from '../../src/core/chat/store/question-store'
 import { openChatDb } from '../../src/main/data/index/open-chat-db'
 import type { QuestionView } from '../../src/shared/question/view'
 import { MemoryCloud } from '../support/cloud/memory-cloud'
+import { type SyncDevice, startDevice } from '../support/cloud/sync-device'
 import { HandClock } from '../support/hand-clock'
-import { sampleView } from '../support/question-run'
-import { type SyncDevice, startDevice } from '../support/sync-device'
-import type { Row } from './rows'
+import { sampleView } from '../support/questions/question-run'
+import { measuredOnce } from './measured'
+import { holdRow, type Row } from './rows'
 
 const QUESTIONS = 2000
 const FEWER = 500
-const HOLD_LIMIT_MS = 50
 
 export async function run(): Promise<Row[]> {
   const view = await sampleView({ tier: 'quick' })
   const small = await firstSync(view, FEWER)
   const large = await firstSync(view, QUESTIONS)
   const timed = (['up', 'down', 'restart'] as const).flatMap((way): Row[] => [
-    { name: `${way}, whole`, value: large[way].total, unit: 'ms' },
-    {
-      name: `${way}, event loop held at most`,
-      value: large[way].longestHold,
-      unit: 'ms',
-      limit: HOLD_LIMIT_MS,
-    },
+    { name: `2,000 questions, ${way}`, value: large[way].took, unit: 'ms' },
+    holdRow(way, large[way].held),
     {
       name: `${way}, time a question against a library of ${FEWER}`,
-      value: large[way].total / QUESTIONS / (small[way].total / FEWER),
+      value: large[way].took / QUESTIONS / (small[way].took / FEWER),
       unit: 'times',
       limit: 2,
     },
   ])
   return [
     ...timed,
-    { name: 'quiet cycle, whole', value: large.quiet.total, unit: 'ms' },
+    { name: 'quiet cycle, whole', value: large.quiet.took, unit: 'ms' },
     { name: 'quiet cycle, questions read or written', value: large.touched, unit: 'files', limit: 0 },
   ]
 }
@@ -85,15 +78,15 @@ async function firstSync(view: QuestionView, count: number) {
     mkdirSync(join(root, 'phone'))
     const [mac, phone] = [open('mac'), open('phone')]
     // The second cycle pulls back what the first one sent.
-    const up = await measured(() => cycles(mac, 2))
-    const down = await measured(() => cycles(phone, 1))
+    const up = await measuredOnce(() => cycles(mac, 2))
+    const down = await measuredOnce(() => cycles(phone, 1))
     if (phone.store.listPage({ limit: 1 }).total !== count) throw new Error('questions are missing')
     touches = 0
-    const quiet = await measured(() => cycles(mac, 1))
+    const quiet = await measuredOnce(() => cycles(mac, 1))
     await cycles(phone, 1)
     const touched = touches
     await mac.host.dispose()
-    return { up, down, quiet, touched, restart: await measured(() => cycles(open('mac'), 1)) }
+    return { up, down, quiet, touched, restart: await measuredOnce(() => cycles(open('mac'), 1)) }
   } finally {
     for (const close of closers) close()
     rmSync(root, { recursive: true, force: true })
@@ -118,17 +111,4 @@ async function cycles({ host }: SyncDevice, count: number): Promise<void> {
     const { status } = await host.syncNow()
     if (status !== 'ok' || host.status().pending > 0) throw new Error(`the cycle ended as ${status}`)
   }
-}
-
-async function measured(work: () => Promise<void>) {
-  const delay = monitorEventLoopDelay({ resolution: 1 })
-  delay.enable()
-  // The monitor sees a hold only between two of its ticks.
-  await sleep(5)
-  const start = performance.now()
-  await work()
-  const total = performance.now() - start
-  await sleep(5)
-  delay.disable()
-  return { total, longestHold: delay.max / 1e6 }
 }

@@ -10,7 +10,7 @@ import { parseRobots, robotsAllows } from '../../src/core/web/fetch/robots-file'
 import { FoldedPages } from '../../src/core/web/quotes/folded-pages'
 import { SOURCE_LIMITS } from '../../src/core/web/source-record'
 import { measured } from './measured'
-import type { Row } from './rows'
+import { holdRow, type Row } from './rows'
 
 const CAP = SOURCE_LIMITS.maxBytes
 const SENTENCE = 'Renting costs from 250 a month, and the “new” orders may not last. '
@@ -52,31 +52,24 @@ export async function run(): Promise<Row[]> {
   for (const [name, make] of Object.entries(PAGES)) {
     const tenth = await measured(reading(make(CAP / 10)))
     const whole = await measured(reading(make(CAP)))
-    rows.push(
-      { name: `${name}: read at the cap`, value: whole.took, unit: 'ms' },
-      { name: '  longest hold of the loop', value: whole.held, unit: 'ms', limit: 50 },
-      {
-        name: '  time per character, against a tenth',
-        value: whole.took / tenth.took / 10,
-        unit: 'times',
-        limit: 2,
-      },
-    )
+    rows.push(holdRow(`at the cap, ${name}`, whole.held), {
+      name: '  time per character, against a tenth',
+      value: whole.took / tenth.took / 10,
+      unit: 'times',
+      limit: 2,
+    })
   }
 
   for (const [name, [text, quote]] of Object.entries(QUOTED)) {
     const snapshot = filled(text, 1_000_000)
     const search = await measured(() => new FoldedPages(1).locate(sha256Hex(snapshot), snapshot, quote))
-    rows.push(
-      { name: `${name}: quote in 1,000,000`, value: search.took, unit: 'ms' },
-      { name: '  longest hold of the loop', value: search.held, unit: 'ms', limit: 50 },
-    )
+    rows.push(holdRow(`quote in 1,000,000, ${name}`, search.held))
   }
 
   for (const [name, rules] of Object.entries(ROBOTS_RULES)) {
     const text = `User-agent: *\n${rules.repeat(512_000 / Buffer.byteLength(rules))}`
     const verdict = await measured(async () => robotsAllows(await parseRobots(text), `/${'a'.repeat(2000)}`))
-    rows.push({ name: `robots file, ${name}: longest hold`, value: verdict.held, unit: 'ms', limit: 50 })
+    rows.push(holdRow(`robots file, ${name}`, verdict.held))
   }
   return rows
 }

@@ -2,9 +2,9 @@
 import { cpSync, existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { applicationUnderTest, REPOSITORY } from '../support/application'
+import { applicationUnderTest, REPOSITORY } from '../support/app/application'
 import { eventually } from '../support/eventually'
-import { freePort } from '../support/free-port'
+import { freePort } from '../support/servers/free-port'
 
 const ORDERLY = { code: 0, signal: null }
 

@@ -1,8 +1,8 @@
 /** From a stored key to a new model in the window: nothing reaches a vendor before the user's consent. */
 import { afterAll, expect, test } from 'vitest'
 import type { WindowBridge } from '../../src/shared/ipc/window-bridge'
-import { applicationUnderTest, listenFor } from '../support/application'
-import { startVendors } from '../support/vendors'
+import { applicationUnderTest, listenFor } from '../support/app/application'
+import { startVendors } from '../support/servers/vendors'
 
 declare const kestrane: WindowBridge
 

@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
 import type { WindowBridge } from '../../src/shared/ipc/window-bridge'
-import { applicationUnderTest, listenFor, type Run } from '../support/application'
+import { applicationUnderTest, listenFor, type Run } from '../support/app/application'
 import { filesHolding } from '../support/files-holding'
 
 declare const kestrane: WindowBridge

@@ -1,9 +1,9 @@
 /** The demonstration's profile and stand-ins around the real application. */
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { applicationUnderTest, REPOSITORY } from '../support/application'
-import { prepareProfile, startDemo } from '../support/demo'
-import { invokerOf, launchProcess, withWindow } from '../support/launch'
+import { applicationUnderTest, REPOSITORY } from '../support/app/application'
+import { prepareProfile, startDemo } from '../support/app/demo'
+import { invokerOf, launchProcess, withWindow } from '../support/app/launch'
 import { storyIn } from '../support/scripted/story'
 
 const MAIN = join(REPOSITORY, 'dist/main/index.js')

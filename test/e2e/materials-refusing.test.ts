@@ -1,15 +1,14 @@
-/** Files that cannot be taken: the window says why, keeps what was typed, and nothing is left behind or sent. */
-import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { CHAT_READ_LIMITS } from '../../src/core/materials/read-limits'
-import { askingApplication } from '../support/asking'
+import { askingApplication } from '../support/app/asking'
+import { roomOf } from '../support/app/room'
+import { commandLines } from '../support/command-lines'
 import { eventually } from '../support/eventually'
-import { roomOf } from '../support/room'
-import { sampleBytes, sampleFile } from '../support/sample-files'
-import { zipOf } from '../support/zip'
+import { sampleBytes, sampleFile } from '../support/materials/sample-files'
+import { zipOf } from '../support/materials/zip'
 
 const TYPED = 'What does it say?'
 
@@ -27,8 +26,7 @@ function fileOf(name: string, content: string | Buffer): string {
 
 /** A reader's command line names its working folder. */
 function readersRunning(): readonly string[] {
-  const lines = execFileSync('ps', ['-axww', '-o', 'args='], { encoding: 'utf8' }).split('\n')
-  return lines.filter((line) => line.includes(at('temporary', 'kestrane-')))
+  return commandLines().filter((line) => line.includes(at('temporary', 'kestrane-')))
 }
 
 async function expectRefusal(reason: string, timeout = 20_000): Promise<void> {

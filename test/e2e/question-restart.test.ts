@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { CHAT_INDEX_FILE } from '../../src/main/data/index/index-files'
-import { askingApplication } from '../support/asking'
+import { askingApplication } from '../support/app/asking'
 import { storyIn } from '../support/scripted/story'
 
 const { application, sites, script, start, questionFile, onDisk, askUntilMidCheck } =

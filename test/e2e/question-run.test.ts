@@ -1,7 +1,7 @@
 /** Questions from the page's own requests to the vendors and the disk, and what the user can do while they run. */
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { validateCommonSaved } from '../../src/core/chat/store/validation/saved-question'
-import { type AskingRun, askingApplication } from '../support/asking'
+import { type AskingRun, askingApplication } from '../support/app/asking'
 
 const { script, start, onDisk, askUntilMidCheck } = await askingApplication()
 let run: AskingRun

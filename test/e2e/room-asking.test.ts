@@ -3,8 +3,8 @@ import { renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Locator } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
-import { type AskingRun, askingApplication } from '../support/asking'
-import { roomOf } from '../support/room'
+import { type AskingRun, askingApplication } from '../support/app/asking'
+import { roomOf } from '../support/app/room'
 import { storyIn } from '../support/scripted/story'
 
 const story = storyIn('en')

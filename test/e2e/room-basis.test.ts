@@ -1,10 +1,10 @@
 /** From a source in the basis panel to its page, which only ever opens in the system's browser. */
 import { delimiter } from 'node:path'
 import { expect, test } from 'vitest'
-import { askingApplication } from '../support/asking'
-import { fakeProgram } from '../support/fake-program'
-import { roomOf } from '../support/room'
+import { askingApplication } from '../support/app/asking'
+import { roomOf } from '../support/app/room'
 import { storyIn } from '../support/scripted/story'
+import { fakeProgram } from '../support/shell/fake-program'
 
 const story = storyIn('en')
 const { application, start } = await askingApplication({ pages: true })

@@ -1,10 +1,10 @@
 /** Replies and pages that try to run code or to burst the layout are drawn as text, inside the column. */
 import { beforeAll, beforeEach, expect, test } from 'vitest'
-import { isRecord } from '../../src/shared/is-record'
-import { type AskingRun, askingApplication } from '../support/asking'
-import { roomOf } from '../support/room'
+import { isRecord } from '../../src/shared/basics/is-record'
+import { type AskingRun, askingApplication } from '../support/app/asking'
+import { roomOf } from '../support/app/room'
 import { storyIn } from '../support/scripted/story'
-import { articlePage } from '../support/sites'
+import { articlePage } from '../support/servers/sites'
 
 const story = storyIn('en')
 const SCRIPT = '<script>document.title="ran"</script>'

@@ -2,8 +2,8 @@
 import { writeFileSync } from 'node:fs'
 import type { Locator } from 'playwright-core'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
-import { type AskingRun, askingApplication } from '../support/asking'
-import { roomOf } from '../support/room'
+import { type AskingRun, askingApplication } from '../support/app/asking'
+import { roomOf } from '../support/app/room'
 import { storyIn } from '../support/scripted/story'
 
 const story = storyIn('en')

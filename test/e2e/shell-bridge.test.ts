@@ -3,7 +3,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ShellRequest } from '../../src/shell/shell'
-import { type DrivenShell, startDrivenShell } from '../support/driven-shell'
+import { type DrivenShell, startDrivenShell } from '../support/shell/driven-shell'
 
 type Bridge = {
   invoke(channel: string, input?: unknown): Promise<unknown>

@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { MessageBoxOptions } from '../../src/shell/shell'
-import { type DrivenShell, startDrivenShell } from '../support/driven-shell'
+import { type DrivenShell, startDrivenShell } from '../support/shell/driven-shell'
 
 const BOX: MessageBoxOptions = {
   type: 'warning',

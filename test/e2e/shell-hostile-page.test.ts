@@ -2,7 +2,7 @@
 import { createSocket } from 'node:dgram'
 import { once } from 'node:events'
 import { expect, test } from 'vitest'
-import { startDrivenShell, startShell } from '../support/driven-shell'
+import { startDrivenShell, startShell } from '../support/shell/driven-shell'
 
 /**
  * Replaces whatever the bridge could call on the way, uses the bridge, and reports every node or event that

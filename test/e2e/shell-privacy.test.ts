@@ -1,12 +1,16 @@
-/** Nothing leaves the page by the browser's own ways: to its folder, to another program, or through a file address. */
-import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
-import { closeWindow, type DrivenShell, openTestWindow, startDrivenShell } from '../support/driven-shell'
-import { fakeProgram } from '../support/fake-program'
+import { commandLines } from '../support/command-lines'
+import {
+  closeWindow,
+  type DrivenShell,
+  openTestWindow,
+  startDrivenShell,
+} from '../support/shell/driven-shell'
+import { fakeProgram } from '../support/shell/fake-program'
 
 const BODY = `<textarea id="text" autocomplete="on"></textarea><a id="mail" href="mailto:a@example.com">mail</a>`
 
@@ -41,8 +45,7 @@ test('what is typed never reaches the browser’s folder, and what an earlier ru
   await own.page.evaluate(() => history.pushState(null, '', '#on'))
   await closeWindow(own.window)
   // The browser writes until its last process has ended.
-  const commands = () => execFileSync('ps', ['-axww', '-o', 'args='], { encoding: 'utf8' })
-  await expect.poll(() => commands().includes(userData)).toBe(false)
+  await expect.poll(() => commandLines().some((line) => line.includes(userData))).toBe(false)
   expect(filesHolding(userData, 'a private question')).toEqual([])
 
   const sessions = join(userData, 'browser', 'Default', 'Sessions')

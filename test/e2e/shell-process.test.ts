@@ -1,12 +1,13 @@
 /** How the browser and the process that owns it end. */
-import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
+import { type ChildProcess, spawn } from 'node:child_process'
 import { mkdtempSync, writeFileSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
+import { commandLines } from '../support/command-lines'
 
-const CHILD = join(import.meta.dirname, '../support/shell-child.ts')
+const CHILD = join(import.meta.dirname, '../support/shell/shell-child.ts')
 
 let folder: string
 
@@ -43,8 +44,7 @@ function start(task = '', env: Record<string, string> = {}): Started {
 
 /** The browser's processes name the folder of its settings. */
 function browserProcesses(): number {
-  const all = execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' }).split('\n')
-  return all.filter((line) => line.includes(`--user-data-dir=${folder}`)).length
+  return commandLines().filter((line) => line.includes(`--user-data-dir=${folder}`)).length
 }
 
 test('the browser ends with its process, also when that is killed', async () => {

@@ -6,9 +6,9 @@ import { delimiter, join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import type { WindowBridge } from '../../src/shared/ipc/window-bridge'
 import { findBrowser } from '../../src/shell/chromium/browser/browser-path'
-import { applicationUnderTest, REPOSITORY } from '../support/application'
-import { freePort } from '../support/free-port'
-import { driveWindow } from '../support/shell-driver'
+import { applicationUnderTest, REPOSITORY } from '../support/app/application'
+import { driveWindow } from '../support/app/shell-driver'
+import { freePort } from '../support/servers/free-port'
 
 declare const kestrane: WindowBridge
 

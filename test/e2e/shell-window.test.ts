@@ -5,7 +5,12 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import { closeWindow, type DrivenShell, openTestWindow, startDrivenShell } from '../support/driven-shell'
+import {
+  closeWindow,
+  type DrivenShell,
+  openTestWindow,
+  startDrivenShell,
+} from '../support/shell/driven-shell'
 
 const BODY = `
   <a id="link" href="other.html">other</a>

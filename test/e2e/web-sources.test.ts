@@ -3,9 +3,9 @@ import { readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import type { SourceRecord } from '../../src/shared/question/sources'
-import { askingApplication } from '../support/asking'
+import { askingApplication } from '../support/app/asking'
 import { storyIn } from '../support/scripted/story'
-import { articlePage, pngPicture, redirectTo, startSites } from '../support/sites'
+import { articlePage, pngPicture, redirectTo, startSites } from '../support/servers/sites'
 
 const { question, pages } = storyIn('en')
 const [trial] = pages

@@ -13,7 +13,7 @@ import {
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { PENDING_MARKER_FILE } from '../../src/main/data/clear/marker'
-import { type AskingRun, askingApplication } from '../support/asking'
+import { type AskingRun, askingApplication } from '../support/app/asking'
 import { FolderCloud } from '../support/cloud/folder-cloud'
 import { eventually } from '../support/eventually'
 import { filesHolding } from '../support/files-holding'

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { Locator } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import type { WindowBridge } from '../../src/shared/ipc/window-bridge'
-import { applicationUnderTest, type Run } from '../support/application'
+import { applicationUnderTest, type Run } from '../support/app/application'
 import { filesHolding } from '../support/files-holding'
 
 declare const kestrane: WindowBridge
@@ -55,6 +55,8 @@ async function whileUnwritable(file: string, work: () => Promise<void>): Promise
 
 test('the window opens on the empty sheet, and the keyboard reaches search, settings and a new question', async () => {
   await run.page.getByText('Ask a question: both AIs answer on their own').waitFor()
+  const hints = process.platform === 'darwin' ? ['⌘N', '⌘K'] : ['Ctrl+N', 'Ctrl+K']
+  expect(await run.page.locator('.sidebar kbd').allInnerTexts()).toEqual(hints)
   await press('ControlOrMeta+k')
   await hasFocus(run.page.getByLabel('Search questions')).toBe(true)
   await press('ControlOrMeta+,')

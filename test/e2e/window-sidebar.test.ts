@@ -2,8 +2,8 @@
 import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
-import { applicationUnderTest, type Run } from '../support/application'
-import { storeQuestions } from '../support/stored-library'
+import { applicationUnderTest, type Run } from '../support/app/application'
+import { storeQuestions } from '../support/app/stored-library'
 
 const NEWEST = ['Boiler', 'Battery', 'Mortgage', 'Mortar', 'Trains']
 const OLDER = Array.from({ length: 250 }, (_, index) => `Old ${index}`)

@@ -18,7 +18,7 @@ import { fileOperations } from '../../src/core/files/atomic-write'
 import { connect } from '../../src/main/data/index/connection'
 import type { ChatListItem } from '../../src/shared/library'
 import type { QuestionView } from '../../src/shared/question/view'
-import { bareView } from '../support/question-view'
+import { bareView } from '../support/questions/question-view'
 import { scratchFolder } from '../support/scratch-folder'
 
 const id = (number: number) => String(number).padStart(36, '0')

@@ -7,11 +7,12 @@ import { Stamp } from '../../src/shared/stamps'
 import type { SyncHostDeps } from '../../src/sync/host/host-types'
 import { SyncMetaStore } from '../../src/sync/host/sidecar/meta-store'
 import type { CloudRecord } from '../../src/sync/protocol/cloud-record'
+import { bodyToRecord } from '../../src/sync/records/body-size'
 import { MemoryCloud } from '../support/cloud/memory-cloud'
+import { type DeviceSetup, type SyncDevice, savedView, startDevice } from '../support/cloud/sync-device'
 import { eventually } from '../support/eventually'
 import { HandClock } from '../support/hand-clock'
 import { scratchFolder } from '../support/scratch-folder'
-import { type DeviceSetup, type SyncDevice, savedView, startDevice } from '../support/sync-device'
 
 const PHONE_APP = '11111111-1111-4111-8111-111111111111'
 const RUNNING = { ...savedView().run, status: 'running' } as const
@@ -170,6 +171,24 @@ describe('a lost sidecar', () => {
     expect([phone.store.read(ours)?.eventSeq, mac.store.read(theirs)?.eventSeq]).toEqual([5, 9])
   })
 
+  test.for([
+    ['later than the copy in the cloud is sent', 1000, 9],
+    ['earlier, as from a backup, leaves that copy alone', -1000, 3],
+  ] as const)('an own file that is %s', async ([, byMs, eventSeq]) => {
+    const { on, restarted } = world()
+    const [first, phone] = [on(), on()]
+    const view = savedView({ updatedAt: 5000 })
+    const questionId = first.save(view)
+    for (const each of [2, 3]) first.edit(questionId, { eventSeq: each })
+    await syncAll(first, phone)
+    const mac = await restarted(first, () => {
+      rmSync(first.meta.file)
+      first.store.write({ ...view, eventSeq: 9, updatedAt: view.updatedAt + byMs })
+    })
+    await syncAll(mac, phone)
+    expect([mac, phone].map(({ store }) => store.read(questionId)?.eventSeq)).toEqual([9, eventSeq])
+  })
+
   test('does not let the cloud overwrite an own question that is running', async () => {
     const { on, restarted } = world()
     const first = on()
@@ -254,6 +273,40 @@ describe('a page from the cloud', () => {
     expect(mac.logged.map((line) => line.message)).toContain(message)
   })
 
+  test('with the highest revision there is neither damages the sidecar nor stops later changes', async () => {
+    const { on, rewrite } = world()
+    const [mac, phone] = [on(), on()]
+    const questionId = mac.save(savedView())
+    await syncAll(mac)
+    rewrite('QuestionBody', questionId, { revision: Number.MAX_SAFE_INTEGER })
+    await syncAll(mac, phone)
+    mac.edit(questionId, { eventSeq: 2 })
+    await syncAll(mac, phone)
+    expect([new SyncMetaStore(mac.userData).degraded, phone.store.read(questionId)?.eventSeq]).toEqual([
+      null,
+      2,
+    ])
+  })
+
+  test('does not bring back a question that was deleted between its body and its conversation', async () => {
+    const { cloud, on, restarted, recordOf } = world()
+    const [first, phone] = [on(), on()]
+    await syncAll(first, phone)
+    const view = savedView()
+    const { questionId } = view
+    phone.save(view)
+    cloud.put([bodyToRecord({ conversationId: questionId, revision: 1, viewJSON: JSON.stringify(view) })])
+    await syncAll(first)
+    expect(first.store.read(questionId)).not.toBeNull()
+    first.remove(questionId)
+
+    const mac = await restarted(first)
+    phone.edit(questionId, { eventSeq: 2 })
+    await syncAll(phone, mac, phone)
+    expect([mac, phone].map(({ store }) => store.read(questionId))).toEqual([null, null])
+    expect(() => recordOf('QuestionBody', questionId)).toThrow('no QuestionBody')
+  })
+
   test('renames a running question only once it has ended', async () => {
     const { on, typeName } = world()
     const mac = on()
@@ -301,6 +354,22 @@ describe('a start', () => {
     await eventually(() => expect([mac.store.list(), mac.folders.list().assignments]).toEqual([[], {}]))
   })
 
+  test('sends a change that reached its file but not the sidecar, and takes no typed name for one', async () => {
+    const { on, restarted, recordOf, typeName } = world()
+    const [first, phone] = [on(), on()]
+    const view = savedView()
+    const [changed, renamed] = [first.save(view), first.save(savedView())]
+    await syncAll(first)
+    typeName(renamed, 'Typed')
+    await syncAll(first)
+    const mac = await restarted(first, () =>
+      first.store.write({ ...view, eventSeq: 2, updatedAt: view.updatedAt + 1 }),
+    )
+    await syncAll(mac, phone)
+    expect(phone.store.read(changed)?.eventSeq).toBe(2)
+    expect(recordOf('QuestionBody', renamed).fields.revision).toBe(1)
+  })
+
   test('sends no stored title before it was checked against the names in its file', async () => {
     const { cloud, on, restarted, recordOf } = world()
     const first = on()
@@ -329,6 +398,34 @@ describe('a start', () => {
       fields: { reason: 'tokenWithoutAccount' },
     })
   })
+})
+
+test('with generations, a purge on one device clears the other, and both go on in the new zone', async () => {
+  const { cloud, on } = world()
+  const cleared: string[] = []
+  const withGenerations: DeviceSetup['adjust'] = ({ meta, library, removeQuestion }) => ({
+    generations: {
+      portFor: (generation) => cloud.port(generation),
+      clearSyncDataset: async ({ origin }) => {
+        cleared.push(origin)
+        for (const questionId of library.list()) {
+          delete meta.data.conversations[questionId]
+          await removeQuestion(questionId)
+        }
+      },
+    },
+  })
+  const [mac, phone] = [on(withGenerations), on(withGenerations)]
+  mac.save(savedView())
+  await syncAll(mac, phone)
+  expect(phone.store.list()).toHaveLength(1)
+
+  expect(await mac.host.startCloudPurge({ localClear: 'inProcess' })).toEqual({ status: 'done' })
+  const afterwards = mac.save(savedView())
+  await syncAll(mac)
+  expect((await phone.host.syncNow()).purge).toMatchObject({ action: 'remotePurged', epoch: 2 })
+  expect([cleared, await cloud.port().listZones()]).toEqual([['settings', 'remotePurge'], ['pz-2']])
+  expect(phone.store.list().map(({ questionId }) => questionId)).toEqual([afterwards])
 })
 
 describe('the cycles', () => {

@@ -4,9 +4,9 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { projectForSync } from '../../src/sync/projection/project'
 import { MemoryCloud } from '../support/cloud/memory-cloud'
+import { type SyncDevice, savedView, startDevice } from '../support/cloud/sync-device'
 import { HandClock } from '../support/hand-clock'
 import { scratchFolder } from '../support/scratch-folder'
-import { type SyncDevice, savedView, startDevice } from '../support/sync-device'
 
 const STEPS = 160
 const LONGEST_BACKOFF_MS = 300_000
@@ -84,17 +84,11 @@ const edit: Action = (world, device, side) =>
     },
   )
 
-const remove: Action = (world, device, side) =>
-  world.withOneOf(
-    // A question whose conversation has not arrived yet has nothing that a deletion could be recorded on.
-    questionsOf(device).filter(
-      (id) => world.living.get(id)?.side === side || id in device.meta.data.conversations,
-    ),
-    (questionId) => {
-      device.remove(questionId)
-      world.living.delete(questionId)
-    },
-  )
+const remove: Action = (world, device) =>
+  world.withOneOf(questionsOf(device), (questionId) => {
+    device.remove(questionId)
+    world.living.delete(questionId)
+  })
 
 const file: Action = (world, device) =>
   world.withOneOf(questionsOf(device), (questionId) =>

@@ -11,10 +11,10 @@ import { chatSeatFactoryFor } from '../../src/core/seats/seat-factory'
 import { createDirectApiFetch } from '../../src/core/seats/transport/vendor-network'
 import { createConsentHost } from '../../src/main/data/consent/consent-host'
 import { CredentialStore } from '../../src/main/stores/credentials'
-import { SEAT_VENDORS, type SeatVendor } from '../../src/shared/seat-providers'
+import { SEAT_VENDORS, type SeatVendor } from '../../src/shared/seats/seat-providers'
 import { Gate, Signal } from '../support/gate'
-import { recordedMarks, seatRequest } from '../support/seat-request'
-import { startVendors } from '../support/vendors'
+import { recordedMarks, seatRequest } from '../support/questions/seat-request'
+import { startVendors } from '../support/servers/vendors'
 
 const ANSWER = {
   summary: {

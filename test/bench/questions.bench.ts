@@ -6,9 +6,9 @@ import { randomUUID } from 'node:crypto'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { monitorEventLoopDelay } from 'node:perf_hooks'
-import { setTimeout as pause } from 'node:timers/promises'
+import { setImmediate as nextTurn, setTimeout as pause } from 'node:timers/promises'
 import { createChatService } from '../../src/core/chat/service/chat-service'
+import { ChatQuestionStore } from '../../src/core/chat/store/question-store'
 import { createPictureSeat } from '../../src/core/seats/seat-factory'
 import type { VendorFetch } from '../../src/core/seats/transport/vendor-network'
 import { openChatDb } from '../../src/main/data/index/open-chat-db'
@@ -16,13 +16,15 @@ import type { PhaseRow } from '../../src/shared/question/timing'
 import type { QuestionView } from '../../src/shared/question/view'
 import { Script } from '../support/scripted/seats'
 import { storyIn } from '../support/scripted/story'
-import { type StandInVendors, startVendors } from '../support/vendors'
+import { type StandInVendors, startVendors } from '../support/servers/vendors'
 import { timeToFirstList } from './application.bench'
-import { median, type Row } from './rows'
+import { measured, measuredOnce } from './measured'
+import { holdRow, median, type Row } from './rows'
 
 const CALL_MS = 2_000
 const STORED = 10_000
-const START_ROUNDS = 9
+const START_ROUNDS = 5
+const PAGE = 100
 const PLOT = { disagreement: true, revision: true }
 
 export async function run(): Promise<Row[]> {
@@ -32,7 +34,7 @@ export async function run(): Promise<Row[]> {
     const script = new Script({ ...PLOT, callMs: 20 })
     script.playAt(vendors)
     const service = openService(join(folder, 'runs'), vendors)
-    const held = await longestHold(async () => {
+    const { held } = await measuredOnce(async () => {
       const { questionId } = await service.answer('deep')
       for (let version = 2; version <= 5; version += 1) await service.followUp(questionId)
     })
@@ -43,8 +45,8 @@ export async function run(): Promise<Row[]> {
     return [
       { name: 'quick version against its calls', value: againstChain(quick), unit: 'times', limit: 1.02 },
       { name: 'deep version against its calls', value: againstChain(deep), unit: 'times', limit: 1.02 },
-      { name: 'loop held, five deep versions', value: held, unit: 'ms', limit: 50 },
-      ...(await largeLibrary(folder, vendors, quick)),
+      holdRow('five deep versions', held),
+      ...(await largeLibrary(folder, quick)),
     ]
   } finally {
     await vendors.close()
@@ -52,10 +54,15 @@ export async function run(): Promise<Row[]> {
   }
 }
 
-function openService(userData: string, vendors: StandInVendors) {
+function openIndex(userData: string) {
   mkdirSync(userData, { recursive: true })
   const { handle } = openChatDb({ userData, logger: { warn: () => {} } })
   if (handle === null) throw new Error('The list index cannot be opened')
+  return handle
+}
+
+function openService(userData: string, vendors: StandInVendors) {
+  const handle = openIndex(userData)
   const toStandIn: VendorFetch = (address, request) =>
     fetch(address.replace('https:/', vendors.origin), request)
   const seatDeps = { keyFor: () => 'sk-bench-0123456789', fetch: toStandIn }
@@ -80,7 +87,6 @@ function openService(userData: string, vendors: StandInVendors) {
     return view
   }
   return {
-    chat,
     answer: async (tier: 'quick' | 'deep') =>
       await committed((await chat.ask({ text: storyIn('en').question, tier })).questionId),
     followUp: async (questionId: string) => {
@@ -103,17 +109,7 @@ function againstChain({ createdAt, updatedAt, timing }: QuestionView): number {
   return (updatedAt - createdAt) / (Math.max(...timing.phases.map(chainBefore)) * CALL_MS)
 }
 
-async function longestHold(work: () => Promise<void>): Promise<number> {
-  const loop = monitorEventLoopDelay({ resolution: 1 })
-  loop.enable()
-  await pause(5)
-  await work()
-  await pause(5)
-  loop.disable()
-  return loop.max / 1e6
-}
-
-async function largeLibrary(folder: string, vendors: StandInVendors, model: QuestionView): Promise<Row[]> {
+async function largeLibrary(folder: string, model: QuestionView): Promise<Row[]> {
   const full = join(folder, 'full')
   for (let count = 0; count < STORED; count += 1) {
     const questionId = randomUUID()
@@ -121,34 +117,50 @@ async function largeLibrary(folder: string, vendors: StandInVendors, model: Ques
     const view = { ...model, questionId, updatedAt: model.updatedAt + count }
     writeFileSync(join(full, 'chat', questionId, 'question.json'), JSON.stringify(view))
   }
+  return [...(await indexRows(full)), await startRow(full, join(folder, 'empty'))]
+}
 
-  const { chat, close } = openService(full, vendors)
-  const began = performance.now()
-  const held = await longestHold(async () => {
-    while ((await chat.listPage({ limit: 1 })).indexing) await pause(100)
-  })
-  const rebuild = performance.now() - began
-  const pages: number[] = []
-  for (let round = 0; round < 21; round += 1) {
-    const start = performance.now()
-    const { total } = await chat.listPage({ limit: 100 })
-    pages.push(performance.now() - start)
-    if (total !== STORED) throw new Error(`The index holds ${total} questions`)
+async function indexRows(userData: string): Promise<Row[]> {
+  const handle = openIndex(userData)
+  try {
+    const store = new ChatQuestionStore(userData, handle.index)
+    const rebuild = await sweep(store)
+    const recheck = await sweep(new ChatQuestionStore(userData, handle.index))
+    const first = await measured(() => {
+      if (store.listPage({ limit: PAGE }).total !== STORED) throw new Error('The index lacks questions')
+    })
+    return [
+      { name: 'index of 10,000 rebuilt', value: rebuild.took, unit: 'ms' },
+      { name: '  its usual slice, with the commit', value: rebuild.slice, unit: 'ms', limit: 20 },
+      holdRow('index rebuilt', rebuild.held),
+      holdRow('index checked again', recheck.held),
+      { name: 'first page of 10,000', value: first.took, unit: 'ms', limit: 5 },
+    ]
+  } finally {
+    handle.close()
   }
-  await close()
+}
 
+async function sweep(store: ChatQuestionStore) {
+  const slices: number[] = []
+  const whole = await measuredOnce(async () => {
+    while (store.indexing) {
+      slices.push((await measuredOnce(() => store.reconcileStep())).took)
+      await nextTurn()
+    }
+  })
+  if (slices.length === 0) throw new Error('The index was not swept')
+  return { ...whole, slice: median(slices) }
+}
+
+async function startRow(full: string, empty: string): Promise<Row> {
   const withAll: number[] = []
   const withNone: number[] = []
   for (let round = 0; round <= START_ROUNDS; round += 1) {
     withAll.push(await timeToFirstList(full))
-    withNone.push(await timeToFirstList(join(folder, 'empty')))
+    withNone.push(await timeToFirstList(empty))
   }
   // The first round makes the browser's profiles.
-  const start = median(withAll.slice(1)) / median(withNone.slice(1))
-  return [
-    { name: 'index of 10,000 rebuilt', value: rebuild, unit: 'ms' },
-    { name: 'loop held by its slices of 20 ms', value: held, unit: 'ms', limit: 50 },
-    { name: 'first page of 10,000', value: median(pages), unit: 'ms', limit: 5 },
-    { name: 'start with 10,000 against none', value: start, unit: 'times', limit: 1.1 },
-  ]
+  const value = median(withAll.slice(1)) / median(withNone.slice(1))
+  return { name: 'start with 10,000 against none', value, unit: 'times', limit: 1.1 }
 }

@@ -1,0 +1,47 @@
+/** For how long documents that were made to be slow hold the event loop. */
+import { parseUntil } from '../../src/core/materials/containers/parse-until'
+import { syncDeadline } from '../../src/core/materials/deadline'
+import { officeText } from '../../src/core/materials/documents/office/office-text'
+import { readOdf } from '../../src/core/materials/documents/open-document/open-document'
+import { sanitizeSvg } from '../../src/core/materials/documents/svg/sanitize-svg'
+import { ExtractionError } from '../../src/core/materials/read-errors'
+import { odfPackage, officePackage } from '../support/materials/packages'
+import { measuredOnce } from './measured'
+import { holdRow, type Row } from './rows'
+
+const NEVER = Number.POSITIVE_INFINITY
+
+export async function hostileRows(): Promise<Row[]> {
+  const filled = (unit: string, megabytes: number) => Buffer.alloc(megabytes * 1_000_000, unit).toString()
+  const word = (body: string) => {
+    const bytes = officePackage('docx', body)
+    return () => officeText(bytes, 'docx', NEVER)
+  }
+  const sheet = (content: string) => {
+    const bytes = odfPackage('spreadsheet', content)
+    return () => readOdf(bytes, 'ods', NEVER)
+  }
+  const svg = (xml: string) => {
+    // A text that was put together is copied at its first use, which is no part of what is measured.
+    const flat = Buffer.from(xml).toString()
+    return () => parseUntil(syncDeadline(NEVER), sanitizeSvg(flat))
+  }
+  return [
+    await rowOf('runs that never end', word(`<p>${filled('<t>', 3)}</p>`)),
+    await rowOf('one run of references', word(`<p><t>${filled('&lt;', 16)}</t></p>`)),
+    await rowOf('one tag of attributes', word(`<p${filled(' a=""', 5)}>`)),
+    await rowOf('one cell in Chinese', sheet(`<table:table-cell>${filled('汉', 30)}</table:table-cell>`)),
+    await rowOf('one tag of quotes', sheet(`<a ${filled('"', 30)}>`)),
+    await rowOf('an SVG of one picture', svg(`<image href="data:image/png;base64,${filled('uQ9/', 29)}"/>`)),
+  ]
+}
+
+async function rowOf(name: string, work: () => Promise<unknown>): Promise<Row> {
+  const { held } = await measuredOnce(() =>
+    work().catch((error: unknown) => {
+      // Most of these files are rightly refused.
+      if (!(error instanceof ExtractionError)) throw error
+    }),
+  )
+  return holdRow(`hostile, ${name}`, held)
+}
