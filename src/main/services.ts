@@ -2,7 +2,6 @@
  * The composition root: builds every service of the main process once, in a fixed order, wires them to each
  * other and to the windows, and keeps them until the process ends.
  */
-
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { createChatService } from '../core/chat/service/chat-service'

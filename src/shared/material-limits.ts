@@ -2,7 +2,6 @@
  * The files that a question can carry: their kinds, their limits, and the form in which the window names
  * them. The window and the main process judge a file by the same tables.
  */
-
 import { z } from 'zod'
 import { boundedText } from './basics/bounded-text'
 

@@ -1,5 +1,4 @@
 /** The process group that this process belongs to. Node cannot tell it, so `ps` is asked, once. */
-
 import { execFileSync } from 'node:child_process'
 import { messageOf } from '../../shared/basics/message-of'
 import { ownGroupInProcFiles, procFilesCanStandIn } from './proc-files'

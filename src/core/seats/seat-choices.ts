@@ -2,7 +2,6 @@
  * Fixes the seats of a question when it is asked, revived or given a new seat: the user's choice, held
  * against what can run and against the models that the vendor lists now.
  */
-
 import type { SeatSlot } from '../../shared/question/vocabulary'
 import {
   CHAT_ORGANIZER_POLICY_SETTING_KEY,

@@ -1,5 +1,4 @@
 /** The composition root's way to the web. Nothing behind it is loaded before its first use, so the start is not held up. */
-
 import type { SourcePort } from '../../core/web/source-record'
 import { parseUrl } from '../../shared/basics/parse-url'
 import { LOOPBACK_HOSTS } from '../../shared/web-addresses'

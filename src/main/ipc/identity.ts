@@ -1,5 +1,4 @@
 /** Who uses the application, and which build of it. */
-
 import { execFile } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { userInfo } from 'node:os'

@@ -2,7 +2,6 @@
  * The user's API keys, each encrypted for this user on this machine. The store remembers nothing: a key is
  * in clear only while the call that asked for it runs.
  */
-
 import { renameSync } from 'node:fs'
 import { asideNameOf } from '../../core/files/aside-name'
 import { writeFileAtomicSync } from '../../core/files/atomic-write'

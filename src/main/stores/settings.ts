@@ -2,7 +2,6 @@
  * The settings store: one JSON file, held in memory. Every change is on disk before memory changes and before
  * anybody is told of it.
  */
-
 import { writeFileAtomicSync } from '../../core/files/atomic-write'
 import { readTextIfExistsSync } from '../../core/files/read-text'
 import { isRecord } from '../../shared/basics/is-record'

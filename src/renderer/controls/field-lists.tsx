@@ -1,5 +1,4 @@
 /** Values beside their labels, in two columns. A caller sets the width of the first with `--label-w`. */
-
 import type { ReactNode } from 'react'
 import { classNames } from './class-names'
 import { inOrder } from './in-order'

@@ -1,5 +1,4 @@
 /** What the room derives from the shown question. These functions take a damaged view as well as a sound one. */
-
 import type { QuestionView } from '../../shared/question/view'
 import { QUESTION_TIERS, type QuestionTier } from '../../shared/question/vocabulary'
 import type { ChatSeatsView } from '../../shared/seats/chat-seats'

@@ -1,5 +1,4 @@
 /** What the two cross-checks of a version found, and what a stopped version has still to do. */
-
 import { foldSpace } from '../../shared/basics/fold-space'
 import type { CheckFinding, CrossCheckRecord } from '../../shared/question/checks'
 import type { VersionState } from '../../shared/question/version-state'

@@ -1,5 +1,4 @@
 /** What the window says about a request that failed. The text of the error behind it is never shown. */
-
 import { isRecord } from '../../shared/basics/is-record'
 import {
   FALLBACK_COPY,

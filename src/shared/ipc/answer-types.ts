@@ -1,5 +1,4 @@
 /** What each request channel answers. */
-
 import type { ChatFolder, ChatListItem, ChatListPage, FolderListView } from '../library'
 import type { MaterialsRejected, MaterialView } from '../question/materials'
 import type { AnswerImages } from '../question/sources'

@@ -1,5 +1,4 @@
 /** What each push channel carries. */
-
 import type { ChatEventEnvelope, DraftFrame, WaitingFrame } from '../question/events'
 import type { QuestionView } from '../question/view'
 import type { ModelCatalogView } from '../seats/model-catalog-view'

@@ -2,7 +2,6 @@
  * Who can take a seat: a vendor, the way it is reached, and a model. The window offers seats by the same
  * tables by which the main process accepts them.
  */
-
 import { z } from 'zod'
 import { boundedText } from '../basics/bounded-text'
 import { ownValue } from '../basics/own-value'

@@ -2,7 +2,6 @@
  * What the composition root holds of the cloud: the port over the right helper, the tie between the setting and
  * the host's switch, and the order in which all of it is taken down. Building it starts nothing.
  */
-
 import { settledWithin, sleepOn } from '../../core/chat/engine/runner/waiting'
 import { afterMs } from '../../core/tasks/after'
 import { SYNC_ENABLED_SETTING_KEY } from '../../shared/settings'

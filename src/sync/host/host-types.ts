@@ -1,5 +1,4 @@
 /** What the sync host is built with, and what it tells of itself. */
-
 import type { After } from '../../core/tasks/after'
 import type { FolderMergeCounts, FolderRemoteBatch, FolderSyncSnapshot } from '../../shared/folder-sync'
 import type { FolderListView } from '../../shared/library'

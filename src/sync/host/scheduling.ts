@@ -1,5 +1,4 @@
 /** When the host works: the one timer of its cycles, and the work that its stop has to wait for. */
-
 import { type After, afterMsInBackground } from '../../core/tasks/after'
 import type { Steps } from '../../core/tasks/steps'
 

@@ -2,7 +2,6 @@
  * The owner of sync in the main process: follows the user's switch, runs the engine's cycles on a timer, hears of
  * local changes, and stops for a clear of all data and at shutdown. While it is off it never calls the cloud.
  */
-
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { QuestionView } from '../../shared/question/view'
 import { outcome, type SyncCycleOutcome } from '../engine/outcome'

@@ -1,5 +1,4 @@
 /** What a question's view must look like before it is uploaded, and before a pulled one is taken. */
-
 import { isRecord } from '../../shared/basics/is-record'
 import { parseJson } from '../../shared/basics/parse-json'
 import type { QuestionBody } from './state'

@@ -1,5 +1,4 @@
 /** A body on its way out: projected once more, whatever text it holds, and measured against the limits. */
-
 import { isRecord } from '../../shared/basics/is-record'
 import { parseJson } from '../../shared/basics/parse-json'
 import { errorKindOf } from '../error-kind'

@@ -1,5 +1,4 @@
 /** The record in each zone that says which generation the zone is and why it was made. The helper writes it. */
-
 import type { CloudPort } from '../protocol/cloud-port'
 import type { CloudRecord, CloudRecordRef } from '../protocol/cloud-record'
 import { EPOCH_REASONS, type EpochReason, isGeneration } from '../protocol/zones'

@@ -1,5 +1,4 @@
 /** Finds the NUL character, which no record may carry in either direction. */
-
 import { isRecord } from '../../shared/basics/is-record'
 import { parseJson } from '../../shared/basics/parse-json'
 import type { CloudRecord } from '../protocol/cloud-record'

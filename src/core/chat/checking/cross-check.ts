@@ -2,7 +2,6 @@
  * Reads one seat's check of the other's answer. Inside a reply that fits its form, whatever does not hold is
  * dropped and noted, and the rest is kept.
  */
-
 import type { AnswerClaim } from '../../../shared/question/answer/first-answer'
 import type { ChatBudget } from '../../../shared/question/budget'
 import type { CheckFinding, CheckVerdict, CrossCheckRecord } from '../../../shared/question/checks'

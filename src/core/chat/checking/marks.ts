@@ -1,5 +1,4 @@
 /** Marks an answer's claims, decision rows and conclusion by the other seat's check: the gravest finding decides. */
-
 import type { FirstAnswer } from '../../../shared/question/answer/first-answer'
 import type {
   CheckedClaim,

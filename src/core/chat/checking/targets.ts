@@ -1,5 +1,4 @@
 /** What a cross-check can pass a verdict on: an answer's claims, the rows of its decision section, its conclusion. */
-
 import { foldSpace } from '../../../shared/basics/fold-space'
 import type { FirstAnswer } from '../../../shared/question/answer/first-answer'
 import type { SeatSlot } from '../../../shared/question/vocabulary'

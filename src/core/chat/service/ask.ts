@@ -1,5 +1,4 @@
 /** A new question. It is on disk before the ask resolves, and an ask that fails leaves nothing behind. */
-
 import { realpathSync } from 'node:fs'
 import { errorClassOf } from '../../../shared/basics/error-class'
 import type { IpcInputs } from '../../../shared/ipc/inputs'

@@ -1,5 +1,4 @@
 /** What the window's requests ask of the chat service, and so what every guard in front of it answers like. */
-
 import type { IpcInputs } from '../../../shared/ipc/inputs'
 import type { ChatListItem, ChatListPage } from '../../../shared/library'
 import type { MaterialView } from '../../../shared/question/materials'

@@ -1,5 +1,4 @@
 /** Where the file of a question lies, and the ways to read it. No reading throws for what is on disk. */
-
 import { closeSync, fstatSync, openSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { isRecord } from '../../../shared/basics/is-record'

@@ -1,5 +1,4 @@
 /** A strict reader of ZIP files held in memory. It writes nothing: member names serve only as keys. */
-
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import { constants, crc32, inflateRaw } from 'node:zlib'

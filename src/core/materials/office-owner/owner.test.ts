@@ -186,9 +186,9 @@ test('a packaged build takes no helper from its environment or its working folde
 test('the profile lets the leaf write its own folders, load no code from them, and quotes every path', () => {
   const rulesOf = (profile: string, operation: string) =>
     profile.split('\n').filter((rule) => rule.startsWith(`(allow ${operation}`))
-  const office = officeLeafProfile(OFFICE, '/app/helper', '/work/a") (allow default', '/ipc')
+  const office = officeLeafProfile(OFFICE, '/app/helper', '/jobs/a") (allow default', '/ipc')
   expect(rulesOf(office, 'file-write*')).toEqual([
-    '(allow file-write* (literal "/dev/null") (subpath "/work/a\\") (allow default") (subpath "/ipc"))',
+    '(allow file-write* (literal "/dev/null") (subpath "/jobs/a\\") (allow default") (subpath "/ipc"))',
   ])
   expect(rulesOf(office, 'file-map-executable')[0]).toMatch(
     /\(subpath "\/Applications\/Office.app"\) \(subpath "\/app"\)\)$/,
@@ -197,7 +197,7 @@ test('the profile lets the leaf write its own folders, load no code from them, a
     '"/private"',
     '"/private/var"',
     '"/Applications"',
-    '"/work"',
+    '"/jobs"',
   ])
   expect(office).toMatch(/mach-register.*network-bind.*windowserver/s)
   expect(officeLeafProfile('/opt/tools/reader', '/app/helper')).not.toMatch(

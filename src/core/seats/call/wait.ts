@@ -1,5 +1,4 @@
 /** Waiting, with a clock that a test can drive by hand. */
-
 import { type After, afterMs } from '../../tasks/after'
 import { abortError } from './abort'
 

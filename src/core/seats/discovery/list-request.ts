@@ -1,5 +1,4 @@
 /** One request for a vendor's list of models, from the key to the new models. */
-
 import { parseJson } from '../../../shared/basics/parse-json'
 import type { After } from '../../tasks/after'
 import { isAbort } from '../call/abort'

@@ -2,7 +2,6 @@
  * Which seats read pictures, and which pictures of a question may go with one seat call: every material that
  * is itself a picture, then pictures from inside the documents while the seat's picture budget lasts.
  */
-
 import { ownValue } from '../../../shared/basics/own-value'
 import { sumOf } from '../../../shared/basics/sum-of'
 import type { SeatProvider } from '../../../shared/seats/seat-providers'

@@ -2,7 +2,6 @@
  * One event of a vendor's stream as parsed JSON, and the only ways in which its fields are read: a field of
  * the wrong kind counts as absent, so that it never fails the stream.
  */
-
 import { isRecord } from '../../../shared/basics/is-record'
 import { itemsOf } from '../../../shared/basics/items-of'
 import { parseJson } from '../../../shared/basics/parse-json'

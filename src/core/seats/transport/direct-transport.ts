@@ -2,7 +2,6 @@
  * The one place where an API key meets a request. Everything about the request is held against the endpoint
  * table before the key is read, and nothing that comes back is followed to another address.
  */
-
 import { ownValue } from '../../../shared/basics/own-value'
 import { parseUrl } from '../../../shared/basics/parse-url'
 import { LOOPBACK_HOSTS } from '../../../shared/web-addresses'

@@ -1,5 +1,4 @@
 /** Small forgiving readers of the JSON and XML that interfaces and feeds answer with. None of them fails. */
-
 import { isRecord } from '../../../shared/basics/is-record'
 import { parseJson } from '../../../shared/basics/parse-json'
 import { decodeEntities } from '../../html/entities'

@@ -2,7 +2,6 @@
  * The one road by which a request leaves, for pages, robots files, site interfaces and pictures alike: ask the
  * robots gate, look the name up, check its addresses, connect to one of them, and see that this one answered.
  */
-
 import { setTimeout as timerSleep } from 'node:timers/promises'
 import { messageOf } from '../../../shared/basics/message-of'
 import { errorCode } from '../../files/error-code'

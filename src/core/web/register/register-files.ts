@@ -1,5 +1,4 @@
 /** The files of one question's sources: the register, and a snapshot of each page that was read. */
-
 import { randomUUID } from 'node:crypto'
 import { constants } from 'node:fs'
 import { mkdir, open, readFile, realpath, rename, rm } from 'node:fs/promises'

@@ -2,7 +2,6 @@
  * The user's acceptances on disk, "consent.json". The file is read once and then served from memory. What it
  * holds beside the acceptances that count is written back as it was.
  */
-
 import { existsSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
 import { asideNameOf } from '../../../core/files/aside-name'

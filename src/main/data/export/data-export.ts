@@ -2,7 +2,6 @@
  * Writes every stored question into one JSON file, one question at a time and a line for each. The file grows
  * beside its target and takes the target's place only when it is whole.
  */
-
 import { join } from 'node:path'
 import { CHAT_DIRECTORY } from '../../../core/chat/store/question-file'
 import { shortHash } from '../../../core/files/sha256'

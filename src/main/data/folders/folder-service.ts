@@ -2,7 +2,6 @@
  * The one way to the sidebar's folders for the rest of the main process. It opens the store at the first use, and
  * tells its listeners of the changes that sync has to carry.
  */
-
 import type { ChatFolder, FolderListView } from '../../../shared/library'
 import type { SyncFolders } from '../../../sync/host/host-types'
 import { FolderStore, type FolderStoreOptions } from './folder-store'

@@ -2,7 +2,6 @@
  * The owner of "folders.json": it reads the file once and answers from memory. A change is made on a copy, which
  * becomes the state only when it stands on disk. Refusals are thrown as a code word.
  */
-
 import { randomUUID } from 'node:crypto'
 import { mkdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'

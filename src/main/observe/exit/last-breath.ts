@@ -4,7 +4,6 @@
  * The file begins with a heartbeat slot of fixed size, rewritten in place; the records of the exit path follow
  * it, one JSON line each. The native quit guard appends its own record when it ends a process that hangs.
  */
-
 import { fstatSync, mkdirSync, openSync, writeSync } from 'node:fs'
 import { join } from 'node:path'
 import { isRecord } from '../../../shared/basics/is-record'

@@ -1,5 +1,4 @@
 /** The few forms of a copied line. Bullets and indents are the same in every language. */
-
 import type { CheckedClaim } from '../../../shared/question/checks'
 import type { StatementOrigin } from '../../../shared/question/statements'
 import type { VersionState } from '../../../shared/question/version-state'

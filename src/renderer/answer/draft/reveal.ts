@@ -2,7 +2,6 @@
  * The typewriter: how much of a text is shown, and how much more at the next tick. Everything counts code points,
  * so that half a character is never shown.
  */
-
 import type { Summary } from '../../../shared/question/answer/first-answer'
 import { endsSentence } from '../revision/sentences'
 

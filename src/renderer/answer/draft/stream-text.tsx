@@ -1,5 +1,4 @@
 /** A seat's conclusion, typed out while it is written, and formatted once it has landed and the typing caught up. */
-
 import type { ReactNode } from 'react'
 import type { Summary } from '../../../shared/question/answer/first-answer'
 import type { VersionState } from '../../../shared/question/version-state'

@@ -1,5 +1,4 @@
 /** Who proposed an item, as the seat dots and words that stand beside it. */
-
 import type { ItemOrigin } from '../../../shared/question/answer/deep-structure'
 import type { QuickItem } from '../../../shared/question/answer/quick-answer'
 import type { VersionState } from '../../../shared/question/version-state'

@@ -1,5 +1,4 @@
 /** The summary of an answer, how long it reads, and how the user's own numbering is carried onto its points. */
-
 import type { Summary } from '../../../shared/question/answer/first-answer'
 import type { QuestionSnapshot } from '../../../shared/question/snapshot'
 import { numberedParts } from '../../../shared/rules/numbered-parts'

@@ -1,5 +1,4 @@
 /** What several sections of the panel have in common. */
-
 import { useTranslation } from 'react-i18next'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'

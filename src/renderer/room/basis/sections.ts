@@ -1,5 +1,4 @@
 /** The sections of the panel: which a question has, and what each head says while its section is closed. */
-
 import type { CheckedClaim } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'

@@ -1,5 +1,4 @@
 /** What the cross-checks want verified, and their doubts about the question's premise. */
-
 import { useTranslation } from 'react-i18next'
 import type { QuestionView } from '../../../shared/question/view'
 import { inOrder } from '../../controls/in-order'

@@ -1,5 +1,4 @@
 /** What can still be read of a question whose saved state cannot be trusted: plain texts, and nothing to click. */
-
 import { useTranslation } from 'react-i18next'
 import type { DegradedBlock, DegradedView } from '../../../shared/question/view'
 import { inOrder } from '../../controls/in-order'

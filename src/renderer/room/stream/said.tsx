@@ -1,5 +1,4 @@
 /** The user's side of the stream: their words, the files that came with them, and the line that tells their fate. */
-
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { QuestionView } from '../../../shared/question/view'

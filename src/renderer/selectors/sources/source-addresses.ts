@@ -1,5 +1,4 @@
 /** The addresses of a question's sources: which are the same page, and which page a source opens. */
-
 import { parseUrl } from '../../../shared/basics/parse-url'
 import type { SourceRecord } from '../../../shared/question/sources'
 import type { VersionState } from '../../../shared/question/version-state'

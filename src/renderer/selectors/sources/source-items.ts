@@ -1,5 +1,4 @@
 /** The question's web sources as one version shows them: who named each page, and what was made of it. */
-
 import type {
   QuoteMatchStatus,
   SourceLayer,

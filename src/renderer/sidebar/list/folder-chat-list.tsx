@@ -1,5 +1,4 @@
 /** The body of the sidebar: the loaded questions and the folders as one list, with its bars and dialogs. */
-
 import { type ReactNode, type RefObject, useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
 import { sumOf } from '../../../shared/basics/sum-of'

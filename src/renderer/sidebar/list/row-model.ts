@@ -1,5 +1,4 @@
 /** How the sidebar orders questions: newest first, under their folders or else under their days; and its search. */
-
 import { ownValue } from '../../../shared/basics/own-value'
 import type { ChatListItem } from '../../../shared/library'
 import { type Assignments, type Folder, type FolderState, filingOf } from '../folders/folder-state'

@@ -1,5 +1,4 @@
 /** The words for an attached file: why it was refused, and how much of its text and pictures each seat saw. */
-
 import { ownValue } from '../../../shared/basics/own-value'
 import {
   CHAT_MATERIAL_ARCHIVE_EXTENSIONS,

@@ -1,5 +1,4 @@
 /** What the window may send on the question and folder channels. */
-
 import { z } from 'zod'
 import { boundedText } from '../../basics/bounded-text'
 import { PAGE_MAX_ITEMS } from '../../library'

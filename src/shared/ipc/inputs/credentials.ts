@@ -1,5 +1,4 @@
 /** What the window may send on the channels of the API keys. */
-
 import { z } from 'zod'
 import { boundedText } from '../../basics/bounded-text'
 import { emptyInput } from './fields'

@@ -1,5 +1,4 @@
 /** What the window may send on the channels that reach the desktop: files, addresses, start-up marks. */
-
 import { z } from 'zod'
 import { attachmentKindSchema } from '../../attachment-kinds'
 import { boundedText } from '../../basics/bounded-text'

@@ -1,5 +1,4 @@
 /** Field types that the inputs of several areas share. */
-
 import { z } from 'zod'
 import { boundedText } from '../../basics/bounded-text'
 

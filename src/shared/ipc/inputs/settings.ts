@@ -1,5 +1,4 @@
 /** Which settings the window may read and write, and what it may store in them. */
-
 import { z } from 'zod'
 import { boundedText } from '../../basics/bounded-text'
 import { isRecord } from '../../basics/is-record'

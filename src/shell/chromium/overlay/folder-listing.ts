@@ -1,5 +1,4 @@
 /** What the panels of the shell read from the disk, and what they make there. */
-
 import { mkdir, readdir, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'

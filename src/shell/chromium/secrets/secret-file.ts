@@ -1,5 +1,4 @@
 /** One secret text in a file that only this user can read. */
-
 import { randomUUID } from 'node:crypto'
 import {
   chmodSync,

@@ -2,7 +2,6 @@
  * A lock that one process at a time can hold. The operating system keeps it and frees it when the process
  * ends, however it ends, so there is no stale lock to recognise and no moment in which two processes hold it.
  */
-
 import { closeSync, constants, openSync } from 'node:fs'
 import { errorCode } from '../error-code'
 import { type Environment, runProgramSync } from './outside-program'

@@ -1,5 +1,4 @@
 /** What the host lends to everything that brings the cloud's state onto this computer. */
-
 import type { SyncLog } from '../../log'
 import type { SyncChangeNotice, SyncFolders } from '../host-types'
 import type { SyncLibrary } from '../joints/library'

@@ -2,7 +2,6 @@
  * Turns what happens to questions on this computer into stamped records: each goes into the sidecar's data, and
  * into the engine's queue or, while there is no engine, the list of offline changes. The host saves and sends.
  */
-
 import { sha256Hex } from '../../../core/files/sha256'
 import { runSteps, type Steps } from '../../../core/tasks/steps'
 import { isRecord } from '../../../shared/basics/is-record'

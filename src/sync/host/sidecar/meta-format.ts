@@ -1,5 +1,4 @@
 /** What the sidecar file holds: everything that sync knows here besides the question files and the folder file. */
-
 import { isRecord } from '../../../shared/basics/is-record'
 import { parseJson } from '../../../shared/basics/parse-json'
 import { LOWER_CASE_UUID } from '../../../shared/library'

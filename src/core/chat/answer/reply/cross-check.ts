@@ -1,5 +1,4 @@
 /** The replies in which a seat checks the other's answer, its own sources, and the other's statements from them. */
-
 import { z } from 'zod'
 import { boundedText } from '../../../../shared/basics/bounded-text'
 import type { CheckVerdict, IssueType, Severity } from '../../../../shared/question/checks'

@@ -1,5 +1,4 @@
 /** Whether the words that a reply puts in the seats' mouths stand in what the seats wrote. */
-
 import { foldSpace } from '../../../../shared/basics/fold-space'
 import { SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
 import { quotesWithin } from '../text/quote-search'

@@ -1,5 +1,4 @@
 /** Keeps a question's time: a row for each seat call, the windows of each version, and who sits in each slot. */
-
 import { foldSpace } from '../../../../shared/basics/fold-space'
 import type { SeatIdentity } from '../../../../shared/question/identity'
 import type {

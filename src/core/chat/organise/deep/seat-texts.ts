@@ -1,5 +1,4 @@
 /** What each seat wrote: to write a synthesis from, and to hold its quotes of the seats against. */
-
 import type { FirstAnswer } from '../../../../shared/question/answer/first-answer'
 import type { CrossCheckRecord } from '../../../../shared/question/checks'
 import type { VersionState } from '../../../../shared/question/version-state'

@@ -1,5 +1,4 @@
 /** A user who numbered the parts of a question gets them answered under the same numbers. */
-
 import type { QuestionSnapshot } from '../../../../shared/question/snapshot'
 import { numberedParts } from '../../../../shared/rules/numbered-parts'
 import { latestUserMessage } from '../../version/snapshot'

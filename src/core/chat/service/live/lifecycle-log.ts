@@ -1,5 +1,4 @@
 /** The lines that a running question leaves in the log. They hold none of its content, and not even its id. */
-
 import type { Diagnostic } from '../../../../shared/question/diagnostic'
 import type { ChatEngineEvent } from '../../../../shared/question/events'
 import { shortHash } from '../../../files/sha256'

@@ -1,5 +1,4 @@
 /** A question in memory: the record that every flow of the service works on. */
-
 import type { ChatBudget } from '../../../../shared/question/budget'
 import type { ChatEventEnvelope } from '../../../../shared/question/events'
 import type { MaterialView } from '../../../../shared/question/materials'

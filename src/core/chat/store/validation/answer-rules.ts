@@ -1,5 +1,4 @@
 /** The rules for what the seats and the organiser wrote: claims, summaries, decisions, syntheses, answers. */
-
 import { itemsOf } from '../../../../shared/basics/items-of'
 import { ASSUMPTION_ORIGINS, FACT_BASES } from '../../../../shared/question/answer/decision-conditions'
 import { CLAIM_KINDS } from '../../../../shared/question/answer/first-answer'

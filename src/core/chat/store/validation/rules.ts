@@ -2,7 +2,6 @@
  * What the tables of this folder are made of. A rule looks at one value and throws the refusal with its code
  * word. Rules run in the order written, and the first that fails decides; none changes anything.
  */
-
 import { itemsOf } from '../../../../shared/basics/items-of'
 import type { RestoreRefusalReason } from '../../../../shared/question/view'
 import { refuseRestore } from './refusal'

@@ -2,7 +2,6 @@
  * What a saved question must look like before anything relies on it. The order of the rules decides the reason
  * of a refusal: a file counts as one of a newer format only when nothing else is wrong with it.
  */
-
 import { itemsOf } from '../../../../shared/basics/items-of'
 import { ownValue } from '../../../../shared/basics/own-value'
 import type { SeatSlot } from '../../../../shared/question/vocabulary'

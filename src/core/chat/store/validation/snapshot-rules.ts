@@ -1,5 +1,4 @@
 /** The rules for a snapshot, and for how an earlier one must fit the current one. */
-
 import { itemsOf } from '../../../../shared/basics/items-of'
 import { LANGUAGES, QUESTION_KINDS, QUESTION_TIERS } from '../../../../shared/question/vocabulary'
 import { all, eachAt, given, inside, must, type Rule } from './rules'

@@ -1,5 +1,4 @@
 /** The rules for the versions of a saved question: first a version's frame, then what it holds. */
-
 import { itemsOf } from '../../../../shared/basics/items-of'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
 import { answer, claim, decisionConditions, reviews, summary, synthesis } from './answer-rules'

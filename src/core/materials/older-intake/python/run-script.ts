@@ -1,5 +1,4 @@
 /** Runs a script under the first Python runtime that passes the script's own self-test. */
-
 import { existsSync } from 'node:fs'
 import { isRecord } from '../../../../shared/basics/is-record'
 import { parseJson } from '../../../../shared/basics/parse-json'

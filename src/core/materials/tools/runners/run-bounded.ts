@@ -1,5 +1,4 @@
 /** Runs a program within a time and an output cap, and ends all that it has started when it overstays. */
-
 import { type ChildProcess, spawn } from 'node:child_process'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { messageOf } from '../../../../shared/basics/message-of'

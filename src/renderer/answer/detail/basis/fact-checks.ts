@@ -1,5 +1,4 @@
 /** What the cross-checks did with the facts of a version. Views are judged on their reasoning and counted apart. */
-
 import { KINDS } from '../../../../shared/question/answer/deep-structure'
 import type { DeepAnswer } from '../../../../shared/question/answer/deep-synthesis'
 import type { AnswerClaim } from '../../../../shared/question/answer/first-answer'

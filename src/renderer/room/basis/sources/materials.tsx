@@ -1,5 +1,4 @@
 /** The files that the user gave the question, and how much of each was read. */
-
 import { useTranslation } from 'react-i18next'
 import type { MaterialView } from '../../../../shared/question/materials'
 import { Disclosure } from '../../../controls/fold'

@@ -1,5 +1,4 @@
 /** One web source with its three layers: was the page read, is the quote in it, does it support the claim. */
-
 import { useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { QuoteMatchStatus } from '../../../../shared/question/sources'

@@ -1,5 +1,4 @@
 /** The table of a version's seat calls: their times, tokens and cost as the vendors reported them. */
-
 import { useTranslation } from 'react-i18next'
 import type { PhaseRow } from '../../../../shared/question/timing'
 import { inOrder } from '../../../controls/in-order'

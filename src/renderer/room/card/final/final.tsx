@@ -1,5 +1,4 @@
 /** A version that has its answer: how it came about, the conclusion, the detail in its tier's layout, and the foot. */
-
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { VersionState } from '../../../../shared/question/version-state'

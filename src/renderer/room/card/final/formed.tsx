@@ -1,5 +1,4 @@
 /** How an answer was reached: the preliminary answer, what the cross-check found, and the time of every call. */
-
 import { useTranslation } from 'react-i18next'
 import type { PhaseRow } from '../../../../shared/question/timing'
 import type { VersionState } from '../../../../shared/question/version-state'

@@ -2,7 +2,6 @@
  * A quick check starts so early that it may have seen no page at all. What it then calls unsupported must not
  * stand once there are pages.
  */
-
 import type { CrossCheckRecord } from '../../../../../shared/question/checks'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import type { SeatSlot } from '../../../../../shared/question/vocabulary'

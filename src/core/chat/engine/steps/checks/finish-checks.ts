@@ -1,5 +1,4 @@
 /** Lands a check and, when both are in, marks every claim of the version and tests its quotes. */
-
 import type { CrossCheckRecord } from '../../../../../shared/question/checks'
 import type { SeatIdentity } from '../../../../../shared/question/identity'
 import type { VersionState } from '../../../../../shared/question/version-state'
