@@ -156,9 +156,11 @@ test('without a key the composer and the answer say where to add one, and Retry 
     await run.invoke('credentials.clear', { provider })
   }
   await run.page.reload()
-  await room.ask(story.question, 'Single')
+  // A title of its own: the list takes a moment to show a new question above the earlier ones.
+  const question = 'Which key is missing?'
+  await room.ask(question, 'Single')
   await textOf(room.card).toMatch(/no API key is saved for it .* Open Settings › API keys/)
-  expect(await room.stream.locator('.bubble').innerText()).toBe(story.question)
+  expect(await room.stream.locator('.bubble').innerText()).toBe(question)
 
   await room.button('Settings › API keys').click()
   await run.page.getByLabel('Anthropic API key').fill('sk-test-anthropic-0123456789')
@@ -167,8 +169,7 @@ test('without a key the composer and the answer say where to add one, and Retry 
   await expect.poll(async () => (await run.invoke('credentials.status', {})).anthropic).toBe(true)
   await run.page
     .getByRole('complementary')
-    .getByRole('button', { name: /^Our gas boiler/ })
-    .first()
+    .getByRole('button', { name: /^Which key is missing/ })
     .click()
   await room.button('Retry').click()
   await room.button('Copy').waitFor()
