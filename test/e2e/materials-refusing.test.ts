@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { CHAT_READ_LIMITS } from '../../src/core/materials/read-limits'
 import { askingApplication } from '../support/app/asking'
 import { roomOf } from '../support/app/room'
@@ -109,12 +109,15 @@ test('a file that is replaced while it is read', async () => {
   const replacers = Promise.all(['one', 'two', 'three'].map((name) => replace(at(name))))
   try {
     // A reading may slip in between two replacements, and is then sound.
-    await eventually(async () => {
+    const attempt = async () => {
       for (const row of await rows.all()) await row.getByRole('button').click()
       await room.drop(path)
-      await expect.poll(() => rows.innerText()).toMatch(/Not taken|\d char/)
-      expect(await rows.innerText()).toContain('Not taken')
-    })
+      // One attempt that gets nowhere must not use up the time of all.
+      const shown = async () => (await rows.allInnerTexts()).join()
+      await expect.poll(shown, { timeout: 5_000 }).toMatch(/Not taken|\d char/)
+      expect(await shown()).toContain('Not taken')
+    }
+    await vi.waitFor(attempt, { timeout: 45_000 })
   } finally {
     replacing = false
     await replacers
