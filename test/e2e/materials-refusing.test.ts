@@ -112,9 +112,8 @@ test('a file that is replaced while it is read', async () => {
     const attempt = async () => {
       for (const row of await rows.all()) await row.getByRole('button').click()
       await room.drop(path)
-      // One attempt that gets nowhere must not use up the time of all.
       const shown = async () => (await rows.allInnerTexts()).join()
-      await expect.poll(shown, { timeout: 5_000 }).toMatch(/Not taken|\d char/)
+      await expect.poll(shown).toMatch(/Not taken|\d char/)
       expect(await shown()).toContain('Not taken')
     }
     await vi.waitFor(attempt, { timeout: 45_000 })

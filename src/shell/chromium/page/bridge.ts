@@ -73,6 +73,9 @@ export function installBridge(openLine: () => Line<FromBridge, ToBridge>, handOv
     let input: HTMLInputElement | null = null
     /** The files of a drop that is about to come again. */
     let awaited: readonly File[] = []
+    let awaitedSince = 0
+    /** Less time than a hand needs for another drag. */
+    const promptMs = 500
 
     const hold = (event: Event, chosen: Iterable<File>) => {
       event.preventDefault()
@@ -87,8 +90,10 @@ export function installBridge(openLine: () => Line<FromBridge, ToBridge>, handOv
       // The same files come again as new objects; those without a path do not.
       const known = awaited.filter((file) => paths.get(file))
       awaited = []
+      // A file that is being written has another time at every drop, and would be held back for as long.
+      const isPrompt = performance.now() - awaitedSince < promptMs
       const isSame = (file: File, at: number) =>
-        file.name === known[at]?.name && file.lastModified === known[at].lastModified
+        file.name === known[at]?.name && (isPrompt || file.lastModified === known[at].lastModified)
       if (dropped.length === known.length && dropped.every(isSame)) {
         for (const [at, file] of dropped.entries()) paths.set(file, paths.get(known[at]) ?? '')
         return
@@ -113,7 +118,7 @@ export function installBridge(openLine: () => Line<FromBridge, ToBridge>, handOv
     return {
       take(found: readonly string[]) {
         for (const [at, file] of held.entries()) paths.set(file, found[at] ?? '')
-        if (input === null) awaited = held
+        if (input === null) [awaited, awaitedSince] = [held, performance.now()]
         for (const type of ['input', 'change']) input?.dispatchEvent(new Event(type, { bubbles: true }))
         input = null
       },
