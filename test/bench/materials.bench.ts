@@ -11,7 +11,7 @@ import { annotateMaterials } from '../../src/core/materials/intake/seat-material
 import { CHAT_READ_LIMITS } from '../../src/core/materials/read-limits'
 import { chatReaderTools } from '../../src/core/materials/tools'
 import type { ReaderTools } from '../../src/core/materials/tools/reader-tools'
-import { TaskSlots } from '../../src/core/tasks/task-slots'
+import { TaskSlots } from '../../src/shared/basics/task-slots'
 import { CHAT_MATERIAL_LIMITS } from '../../src/shared/material-limits'
 import { DEFAULT_CHAT_SEATS } from '../../src/shared/seats/chat-seats'
 import { workbookPackage } from '../support/materials/packages'

@@ -5,7 +5,8 @@
 import { runSteps, type Steps } from '../tasks/steps'
 import { ExtractionError } from './read-errors'
 
-const PIECE_BYTES = 64 * 1024
+/** Smaller pieces would be moved by the garbage collector, many megabytes of them in one halt. */
+const PIECE_BYTES = 512 * 1024
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for
 const CONTROL = /[\0-\x08\x0b\x0c\x0e-\x1f\x7f]/
 

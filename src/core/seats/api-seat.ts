@@ -4,7 +4,7 @@
  */
 import { ownValue } from '../../shared/basics/own-value'
 import type { SeatAccess, SeatIdentity } from '../../shared/question/identity'
-import type { SeatPhase, SeatSlot } from '../../shared/question/vocabulary'
+import { isAnswerPhase, type SeatPhase, type SeatSlot } from '../../shared/question/vocabulary'
 import type { SeatVendor } from '../../shared/seats/seat-providers'
 import type { SeatCallMarks } from '../chat/engine/call-marks'
 import type { SearchLedger } from '../chat/engine/search-ledger'
@@ -178,7 +178,7 @@ export class ApiSeat implements ChatSeat {
   private searchShare(phase: SeatPhase): number {
     const { search } = this.config
     if (search === undefined) return 0
-    if (phase === 'initial' || phase === 'respond') return search.maxUses
+    if (isAnswerPhase(phase)) return search.maxUses
     return phase === 'cross_check' ? (search.checkUses ?? 0) : 0
   }
 

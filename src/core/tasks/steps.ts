@@ -18,9 +18,19 @@ export async function runInSlices<Result>(steps: Steps<Result>): Promise<Result>
   let sliceStart = performance.now()
   for (;;) {
     const step = steps.next()
+    // Also after the last step, which often joins all that came before: the caller's next work would add to it.
+    if (performance.now() - sliceStart >= SLICE_MS) {
+      await ownTurn()
+      sliceStart = performance.now()
+    }
     if (step.done) return step.value
-    if (performance.now() - sliceStart < SLICE_MS) continue
-    await nextTurn()
-    sliceStart = performance.now()
   }
+}
+
+let lastTurn: Promise<void> = Promise.resolve()
+
+/** A turn of the event loop that no other paused work shares, so that the slices of several never add up. */
+export function ownTurn(): Promise<void> {
+  lastTurn = lastTurn.then(() => nextTurn())
+  return lastTurn
 }

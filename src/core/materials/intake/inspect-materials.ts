@@ -1,5 +1,5 @@
 /** Reads the files of a batch, a few at a time. A file that cannot be used is a rejected view, never an error. */
-import { TaskSlots } from '../../tasks/task-slots'
+import { TaskSlots } from '../../../shared/basics/task-slots'
 import { CHAT_READ_LIMITS } from '../read-limits'
 import type { MaterialInput, MaterialInspection, MaterialInspectOptions } from './reading'
 

@@ -7,7 +7,7 @@ import type { PictureCandidate } from '../picture-plan-types'
 
 export const MATERIALS_DIRECTORY = 'materials'
 const MAX_PICTURE_NUMBER = 99
-const BYTES_PER_READ = 256 * 1024
+const BYTES_PER_READ = 512 * 1024
 const ID_INVALID = 'chat_material_id_invalid'
 
 export function materialSnapshotPath(directory: string, id: string): string {

@@ -16,6 +16,8 @@ import type { MaterialInput, MaterialInspection, MaterialReadOptions, ReadFile }
 
 const MATERIAL_FILE = /^M(\d+)\.(?:txt|png|p\d+\.png)$/
 const UNITS_PER_WRITE = 256 * 1024
+/** The question's file is flushed; one that outlasts a loss of power without its materials cannot go on. */
+const DURABLY = Object.freeze({ flush: true })
 
 type MaterialBatch = {
   /** One for each input, in their order. */
@@ -125,10 +127,10 @@ function writtenView(id: string, file: ReadFile, questionVersion: number): Mater
 
 async function writeMaterial(directory: string, id: string, file: ReadFile): Promise<void> {
   const { image, pictures = [] } = file.reading
-  await writeFile(materialSnapshotPath(directory, id), piecesOf(storedText(file)))
-  if (image !== undefined) await writeFile(materialImagePath(directory, id), image)
+  await writeFile(materialSnapshotPath(directory, id), piecesOf(storedText(file)), DURABLY)
+  if (image !== undefined) await writeFile(materialImagePath(directory, id), image, DURABLY)
   for (const [index, { png }] of pictures.entries()) {
-    await writeFile(materialPicturePath(directory, id, index + 1), png)
+    await writeFile(materialPicturePath(directory, id, index + 1), png, DURABLY)
   }
 }
 

@@ -6,15 +6,21 @@ import { decodePieces } from '../strict-text'
 
 const { maxSnapshotChars } = CHAT_MATERIAL_LIMITS
 const UNITS_PER_STEP = 256 * 1024
+const SECOND_HALF = /[\udc00-\udfff]/
 
 export async function capped(reading: MaterialReading): Promise<MaterialReading> {
   const { text, sourceChars } = reading
   if (text.length <= maxSnapshotChars) return reading
-  return cut(reading, text.length, sourceChars ?? (await runInSlices(codePointSteps(text))))
+  const chars = sourceChars ?? (await runInSlices(codePointSteps(text)))
+  return await runInSlices(cut(reading, text.length, chars))
 }
 
 /** The reading of a text file, of which what lies past the cut is only checked and counted; null if not clean. */
-export async function plainTextReading(bytes: Uint8Array): Promise<MaterialReading | null> {
+export function plainTextReading(bytes: Uint8Array): Promise<MaterialReading | null> {
+  return runInSlices(plainTextSteps(bytes))
+}
+
+function* plainTextSteps(bytes: Uint8Array): Steps<MaterialReading | null> {
   const kept: string[] = []
   let units = 0
   let chars = 0
@@ -23,16 +29,18 @@ export async function plainTextReading(bytes: Uint8Array): Promise<MaterialReadi
     units += piece.length
     chars += codePoints(piece)
   }
-  if (!(await runInSlices(decodePieces(bytes, take)))) return null
+  if (!(yield* decodePieces(bytes, take))) return null
   const reading = { text: kept.join(''), tool: '' }
-  return units <= maxSnapshotChars ? reading : cut(reading, units, chars)
+  return units <= maxSnapshotChars ? reading : yield* cut(reading, units, chars)
 }
 
-function cut(reading: MaterialReading, sourceUnits: number, sourceChars: number): MaterialReading {
+function* cut(reading: MaterialReading, sourceUnits: number, sourceChars: number): Steps<MaterialReading> {
   const limitations = [
     ...(reading.limitations ?? []),
     `Truncated: the reading is at least ${sourceUnits} characters; only the first ${maxSnapshotChars} were kept.`,
   ]
+  // The kept part is copied, which is work enough for one slice.
+  yield
   const text = withLimitations(reading.text.slice(0, maxSnapshotChars), limitations)
   return { ...reading, text, limitations, partial: true, sourceChars }
 }
@@ -48,6 +56,7 @@ export function* codePointSteps(text: string): Steps<number> {
 
 /** Counts all but the second halves of surrogate pairs, so the counts of a text's pieces add up. */
 export function codePoints(text: string): number {
+  if (!SECOND_HALF.test(text)) return text.length
   let count = 0
   for (let index = 0; index < text.length; index += 1) {
     if ((text.charCodeAt(index) & 0xfc00) !== 0xdc00) count += 1

@@ -1,6 +1,6 @@
 /** Which pages of a PDF are kept as pictures for a seat that reads them. A picture that fails is only missing. */
 import { readFile } from 'node:fs/promises'
-import { TaskSlots } from '../../../tasks/task-slots'
+import { TaskSlots } from '../../../../shared/basics/task-slots'
 import { type PageRenderer, pagePicture, renderPages, surveyInk } from './page-renderer'
 
 export const PDF_PICTURE_PAGES = 20

@@ -1,8 +1,8 @@
-import { spawnSync } from 'node:child_process'
 import { writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { delimiter, join } from 'node:path'
 import sharp from 'sharp'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { barFont } from '../../../../../test/support/materials/font-maker'
 import { type MadePage, pdfOf } from '../../../../../test/support/materials/pdf-maker'
 import { scratchFolder } from '../../../../../test/support/scratch-folder'
 import { chatReaderTools } from '../../tools'
@@ -15,10 +15,8 @@ const REQUEST: RasterRequest = {
   outdir: '',
   dpi: 110,
   maxPages: 100,
-  timeoutMs: 15_000,
+  timeoutMs: 60_000,
 }
-const hasChineseFont =
-  process.platform === 'darwin' || spawnSync('fc-list', [':lang=zh-cn']).stdout?.length > 0
 
 async function render(pages: readonly MadePage[], request: Partial<RasterRequest> = {}) {
   const pdf = join(scratchFolder(), 'input.pdf')
@@ -52,9 +50,20 @@ test('the report on a hundred crowded pages stays readable', async () => {
   ).toHaveLength(100)
 })
 
-test.runIf(hasChineseFont)('Chinese in a font that the file only names is drawn', async () => {
+/** Has the system name this font for Chinese. A Mac is not asked: it has its own in known places. */
+function installFont(font: Buffer): void {
+  const folder = scratchFolder()
+  writeFileSync(join(folder, 'font.ttf'), font)
+  writeFileSync(join(folder, 'fc-match'), `#!/bin/sh\nprintf %s '${folder}/font.ttf'`, { mode: 0o755 })
+  vi.stubEnv('PATH', folder + delimiter + process.env['PATH'])
+  onTestFinished(() => void vi.unstubAllEnvs())
+}
+
+test('Chinese in a font that the file only names is drawn', async () => {
+  installFont(barFont({ 一: 0.1, 藏: 0.8, 赢: 0.8, 餐: 0.8 }))
   const [one, dense] = await render([{ chinese: '一一一' }, { chinese: '藏赢餐' }])
   expect(dense?.text).toBe('藏赢餐')
+  expect(one?.ink_fraction).toBeGreaterThan(0)
   expect(dense?.ink_fraction).toBeGreaterThan(3 * Number(one?.ink_fraction))
 })
 

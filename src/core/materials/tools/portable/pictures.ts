@@ -1,7 +1,7 @@
 /** The picture tools of every system but macOS: libraries that run in our own child. */
 import { access, readFile } from 'node:fs/promises'
+import { TaskSlots } from '../../../../shared/basics/task-slots'
 import { CHAT_MATERIAL_IMAGE_EXTENSIONS } from '../../../../shared/material-limits'
-import { TaskSlots } from '../../../tasks/task-slots'
 import { sniffImage } from '../../pictures/sniff-image'
 import { ExtractionError, failedWith } from '../../read-errors'
 import { recognizerOf } from '../ocr-outcome'

@@ -1,17 +1,13 @@
 /** Runs a program within a time and an output cap, and ends all that it has started when it overstays. */
 import { type ChildProcess, spawn } from 'node:child_process'
-import { setImmediate as nextTurn } from 'node:timers/promises'
 import { messageOf } from '../../../../shared/basics/message-of'
 import { killProcessTree, strictPgrepChildren } from '../../../processes/process-tree'
-import { TaskSlots } from '../../../tasks/task-slots'
+import { ownTurn } from '../../../tasks/steps'
 import type { BoundedRunRequest, BoundedRunResult } from './bounded-run'
 import { CappedOutput } from './capped-output'
 
 /** How long the pipes may stay open after the kill: a process that escaped it can hold them for ever. */
 const KILL_SETTLE_MS = 5_000
-
-/** Starting a program holds the event loop for some milliseconds, so each start gets a turn of its own. */
-const starts = new TaskSlots(1)
 
 type Ending = Pick<BoundedRunResult, 'exitCode' | 'signal' | 'spawnError'>
 type Stop = { readonly killed: readonly number[]; readonly fault: string }
@@ -25,7 +21,8 @@ export async function runBounded(request: BoundedRunRequest): Promise<BoundedRun
 /** The run without a supervisor. */
 export async function runLegacyBounded(request: BoundedRunRequest): Promise<BoundedRunResult> {
   const notRun = { exitCode: null, signal: null, timedOut: false, stdout: '', stderr: '', durationMs: 0 }
-  await starts.run(() => nextTurn())
+  // Starting a program holds the event loop for some milliseconds.
+  await ownTurn()
   if (request.signal?.aborted) return { ...notRun, cancelled: true, terminationConfirmed: true }
   try {
     const { executable, args, env = {}, cwd } = request

@@ -22,7 +22,7 @@ async function cancelledWhenReady(script: string) {
   const ready = join(scratchFolder(), 'ready')
   const stop = new AbortController()
   const run = runBounded({ ...shell(''), args: ['-c', script, script, ready], signal: stop.signal })
-  await expect.poll(() => existsSync(ready), { timeout: 5_000 }).toBe(true)
+  await expect.poll(() => existsSync(ready)).toBe(true)
   stop.abort()
   return run
 }
@@ -30,10 +30,12 @@ async function cancelledWhenReady(script: string) {
 describe('the bounded runner', () => {
   test('keeps both streams up to exactly one cap, and lets the program finish', async () => {
     const run = await runBounded({
-      ...shell('printf abc >&2; sleep 0.3; printf 123456; exit 3'),
+      ...shell('printf abc >&2; printf 123456; exit 3'),
       maxOutputBytes: 7,
     })
-    expect(run).toMatchObject({ stderr: 'abc', stdout: '1234', exitCode: 3, timedOut: false })
+    expect(run).toMatchObject({ exitCode: 3, timedOut: false })
+    // Either stream may be read first.
+    expect(['abc|1234', 'a|123456']).toContain(`${run.stderr}|${run.stdout}`)
   })
 
   test.each([

@@ -1,8 +1,9 @@
 /** The child's jobs that measure, turn, scale and encode pictures. */
-import sharp, { type Sharp } from 'sharp'
+import type { Sharp } from 'sharp'
 import type { ExifOrientation } from '../../../../pictures/exif-orientation'
 import type { PictureConversion, PictureSize } from '../../../picture-tools'
 import { openPicture } from './open-picture'
+import { sharp } from './sharp'
 
 /** sharp mirrors before it rotates, in whatever order it is told. */
 const UPRIGHT: Readonly<Record<ExifOrientation, { readonly mirror: boolean; readonly degrees: number }>> =

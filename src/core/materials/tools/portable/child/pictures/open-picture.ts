@@ -3,14 +3,11 @@
  * an SVG embed the files beside it.
  */
 import { readFile } from 'node:fs/promises'
-import { availableParallelism } from 'node:os'
 import { extname } from 'node:path'
-import sharp, { type Sharp } from 'sharp'
+import type { Sharp } from 'sharp'
 import { IMAGE_LIMITS } from '../../../../pictures/image-limits'
 import type { PictureSize } from '../../../picture-tools'
-
-// On Linux sharp keeps to one thread, to spare the memory of a process that lives long. This one does not.
-sharp.concurrency(Math.min(4, availableParallelism()))
+import { sharp } from './sharp'
 
 type HeicPicture = PictureSize & { decode(): Promise<PictureSize & { readonly data: Uint8ClampedArray }> }
 

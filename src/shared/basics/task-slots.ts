@@ -8,6 +8,7 @@ export class TaskSlots {
     this.#size = size
   }
 
+  /** With a slot free, the task begins before this returns. */
   async run<Result>(task: () => Promise<Result>): Promise<Result> {
     if (this.#taken < this.#size) this.#taken += 1
     else await new Promise<void>((resolve) => this.#waiting.push(resolve))
