@@ -128,13 +128,24 @@ test('fetches at the same time share a request for one page, and keep within the
     'fetched',
     'fetched',
     'fetched',
-    'source_limit',
+    'fetched',
     'source_limit',
   ])
   expect(records[1]).toEqual(records[0])
-  expect(pageRequests()).toHaveLength(2)
-  // What was reserved for an alternate is free again.
-  expect((await fetchSource(page('e'), { perQuestion: 3 })).status).toBe('fetched')
+  expect(pageRequests()).toHaveLength(3)
+})
+
+test.each([
+  ['is not needed goes to a page that waited', ['a', 'b', 'c', 'd'], 'fetched'],
+  ['is used leaves the limit standing', ['shell', 'b', 'c', 'd'], 'source_limit'],
+])('an attempt that was held for an alternate and %s', async (_, names, last) => {
+  const addresses = names.map((name) => page(name))
+  sites.serve(`${SITE}/shell`, { body: '<link rel=alternate type=application/rss+xml href=/feed>' })
+  sites.serve(`${SITE}/feed`, {
+    body: `<item><link>${SITE}/shell</link><description>${textOf('shell')}</description></item>`,
+  })
+  const records = await Promise.all(addresses.map((address) => fetchSource(address, { perQuestion: 4 })))
+  expect(records.map(({ status }) => status)).toEqual(['fetched', 'fetched', 'fetched', last])
 })
 
 test('with the web off only known pages are answered, and the others are fetched once it is on', async () => {

@@ -42,8 +42,10 @@ export function createSourceService(
   return new SourceService({ ...systemFetchDeps, ...deps }, { ...SOURCE_LIMITS, ...limits }, layers)
 }
 
-/** An address is answered from the register, or fetched on so many of the question's attempts. */
-type Admission = { readonly record: SourceRecord } | { readonly reserved: 1 | 2 }
+/** Wrapped, so that the register's queue moves on while the answer is still on its way. */
+type Admission = { readonly answer: SourceRecord | Promise<SourceRecord> }
+
+type Hold = { readonly register: SourceRegister; readonly ended: Promise<unknown> }
 
 class SourceService implements SourcePort {
   readonly #now: () => number
@@ -55,6 +57,8 @@ class SourceService implements SourcePort {
   readonly #registers = new Map<string, SourceRegister>()
   /** By question folder and page. */
   readonly #running = new Map<string, Promise<SourceRecord>>()
+  /** The fetches that hold a second attempt for an alternate. Most of them hand it back unused when they end. */
+  readonly #holds = new Set<Hold>()
 
   constructor(deps: FetchDeps, limits: SourceLimits, layers: FetchLayers) {
     this.#now = deps.now
@@ -66,16 +70,15 @@ class SourceService implements SourcePort {
 
   async fetchSource(address: string, question: SourceQuestionRef): Promise<SourceRecord> {
     const page = canonicalSourceUrl(address.trim())
-    const register = this.#registerOf(question.directory)
     if (!question.webSourcesEnabled) {
+      const register = this.#registerOf(question.directory)
       const skipped = bareOutcome(address, 'network_disabled', this.#now())
       return register.run(() => register.byRequestUrl(page) ?? register.register(skipped, question))
     }
 
     const key = `${question.directory}\0${page}`
     const fetch =
-      this.#running.get(key) ??
-      this.#fetch(address, page, question, register).finally(() => this.#running.delete(key))
+      this.#running.get(key) ?? this.#fetch(address, page, question).finally(() => this.#running.delete(key))
     this.#running.set(key, fetch)
     return structuredClone(await fetch)
   }
@@ -137,16 +140,49 @@ class SourceService implements SourcePort {
   }
 
   /** The queue is held to admit and to register, never while a page downloads. */
-  async #fetch(
+  async #fetch(address: string, page: string, question: SourceQuestionRef): Promise<SourceRecord> {
+    const register = this.#registerOf(question.directory)
+    const { answer } = await register.run(() => this.#admit(address, page, question, register))
+    return answer
+  }
+
+  async #admit(
     address: string,
     page: string,
     question: SourceQuestionRef,
     register: SourceRegister,
-  ): Promise<SourceRecord> {
-    const admission = await register.run(() => this.#admit(address, page, question, register))
-    if ('record' in admission) return admission.record
+  ): Promise<Admission> {
+    const known = knownAnswer(register, page)
+    if (known !== null) return { answer: known }
 
-    const { reserved } = admission
+    const room = this.#fetchLimit(question) - register.attempts()
+    if (room >= 2 && this.#seeksAlternates) {
+      return { answer: this.#holding(register, this.#download(address, question, register, 2)) }
+    }
+    if (room >= 1) return { answer: this.#download(address, question, register, 1) }
+
+    // A refusal is for good, so none is given while an attempt may still come back.
+    const holds = [...this.#holds].filter((hold) => hold.register === register).map(({ ended }) => ended)
+    if (holds.length > 0)
+      return { answer: Promise.race(holds).then(() => this.#fetch(address, page, question)) }
+    return { answer: await register.register(bareOutcome(address, 'source_limit', this.#now()), question) }
+  }
+
+  #holding(register: SourceRegister, download: Promise<SourceRecord>): Promise<SourceRecord> {
+    const release = () => this.#holds.delete(hold)
+    const hold: Hold = { register, ended: download.then(release, release) }
+    this.#holds.add(hold)
+    return download
+  }
+
+  /** Takes `reserved` of the question's attempts at once, and keeps them until the outcome is registered. */
+  async #download(
+    address: string,
+    question: SourceQuestionRef,
+    register: SourceRegister,
+    reserved: 1 | 2,
+  ): Promise<SourceRecord> {
+    register.pending += reserved
     const { primary, alternate } = await this.#chain(address, { alternate: reserved === 2 }).catch(
       (error: unknown) => {
         register.pending -= reserved
@@ -167,31 +203,18 @@ class SourceService implements SourcePort {
     return record
   }
 
-  async #admit(
-    address: string,
-    page: string,
-    question: SourceQuestionRef,
-    register: SourceRegister,
-  ): Promise<Admission> {
-    const known = register.byRequestUrl(page)
-    if (known?.status === 'fetched') return { record: known }
-    if (known !== null && !RETRY_WHEN_POSSIBLE.includes(known.status)) {
-      // An alternate names the page at which the redirects ended.
-      const reached = canonicalSourceUrl(known.finalUrl ?? page)
-      return { record: register.byOriginalUrl(page) ?? register.byOriginalUrl(reached) ?? known }
-    }
-
-    const room = this.#fetchLimit(question) - register.attempts()
-    if (room <= 0) {
-      return { record: await register.register(bareOutcome(address, 'source_limit', this.#now()), question) }
-    }
-    const reserved = this.#seeksAlternates && room >= 2 ? 2 : 1
-    register.pending += reserved
-    return { reserved }
-  }
-
   #fetchLimit({ perQuestion }: SourceQuestionRef): number {
     if (perQuestion === undefined || !Number.isInteger(perQuestion)) return this.#defaultLimit
     return Math.min(QUESTION_FETCH_LIMIT_BOUNDS.max, Math.max(QUESTION_FETCH_LIMIT_BOUNDS.min, perQuestion))
   }
+}
+
+/** The record that answers for a page without a request; null when the page is new, or worth another try. */
+function knownAnswer(register: SourceRegister, page: string): SourceRecord | null {
+  const known = register.byRequestUrl(page)
+  if (known === null || RETRY_WHEN_POSSIBLE.includes(known.status)) return null
+  if (known.status === 'fetched') return known
+  // An alternate names the page at which the redirects ended.
+  const reached = canonicalSourceUrl(known.finalUrl ?? page)
+  return register.byOriginalUrl(page) ?? register.byOriginalUrl(reached) ?? known
 }

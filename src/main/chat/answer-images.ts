@@ -1,13 +1,14 @@
 /** The pictures under an answer: taken from the pages that it cites, and handed to the window ready to draw. */
+import { sha256Hex } from '../../core/files/sha256'
 import { RecentResults } from '../../core/tasks/recent-results'
-import { TaskSlots } from '../../core/tasks/task-slots'
 import { USER_POSTED_HOSTS } from '../../core/web/hosts'
 import { withinDomain } from '../../core/web/source-url'
 import { parseUrl } from '../../shared/basics/parse-url'
+import { TaskSlots } from '../../shared/basics/task-slots'
 import type { AnswerImages, SourceRecord } from '../../shared/question/sources'
 import type { QuestionView } from '../../shared/question/view'
 import { answerCitedSourceIds, pageAddressOf } from '../../shared/rules/chat-answer-media'
-import type { ImageFetcher, ImageFetchResult, ImageLimits } from './image-fetcher'
+import type { ImageFetcher, ImageLimits } from './image-fetcher'
 import {
   logoLikeAddress,
   type PageOffer,
@@ -34,15 +35,21 @@ const FETCH_CONCURRENCY = 4
 
 /** A picture that cannot be had is left out, and tried again at the next request. */
 export function createAnswerImages({ view, webAllowed, fetchImage }: AnswerImagesDeps): AnswerImagesReader {
-  const cache = new RecentResults<ImageFetchResult>(CACHE_ENTRIES, (result) => result.ok)
+  const cache = new RecentResults<PagePicture | null>(CACHE_ENTRIES, (picture) => picture !== null)
+
+  // Hashed as it arrives: all the pictures of a strip at once would hold the event loop.
+  const pictureAt = async (address: string): Promise<PagePicture | null> => {
+    const image = await fetchImage(address, FETCH_LIMITS)
+    return image.ok ? { address, image, hash: sha256Hex(image.buffer) } : null
+  }
 
   const offerOf = async (page: SourceRecord): Promise<PageOffer> => {
     const pictures: PagePicture[] = []
     for (const address of page.imageUrls ?? []) {
       if (logoLikeAddress(address)) continue
       // A picture is an ornament; not even a fault in fetching one may cost the others.
-      const image = await cache.get(address, () => fetchImage(address, FETCH_LIMITS)).catch(() => null)
-      if (image?.ok) pictures.push({ address, image })
+      const picture = await cache.get(address, () => pictureAt(address)).catch(() => null)
+      if (picture !== null) pictures.push(picture)
     }
     return { page, pictures: worthShowing(pictures) }
   }

@@ -11,9 +11,9 @@ import type {
 import {
   challengeHeader,
   declaredLength,
-  headerOf,
   isRedirect,
   isSuccess,
+  locationOf,
   mimeOf,
   REQUEST_HEADERS,
 } from '../../core/web/network/headers'
@@ -89,7 +89,7 @@ export function createImageFetcher(given: FetchDeps): ImageFetcher {
       const { response } = result
       if (!isRedirect(response.status)) return judge(response, maxBytes, plan.target.href)
 
-      const location = headerOf(response.headers, 'location')
+      const location = locationOf(response.headers)
       if (!location) return failed('http_error', 'redirect without location')
       if (redirects === maxRedirects) return failed('redirect_limit', `${maxRedirects} redirects`)
       const next = parseUrl(location, plan.target.href)

@@ -1,5 +1,4 @@
 /** Which of the pictures that pages offer are worth showing, and how they share the few places under an answer. */
-import { sha256Hex } from '../../core/files/sha256'
 import { SAME_NAME_LETTERS } from '../../core/html/pictures/picture-choice'
 import { beginAlike } from '../../core/html/pictures/words'
 import { parseUrl } from '../../shared/basics/parse-url'
@@ -7,7 +6,12 @@ import type { AnswerImage, SourceRecord } from '../../shared/question/sources'
 import { pageAddressOf } from '../../shared/rules/chat-answer-media'
 import type { FetchedImage } from './image-fetcher'
 
-export type PagePicture = { readonly address: string; readonly image: FetchedImage }
+export type PagePicture = {
+  readonly address: string
+  readonly image: FetchedImage
+  /** Of the picture's bytes. */
+  readonly hash: string
+}
 
 export type PageOffer = { readonly page: SourceRecord; readonly pictures: readonly PagePicture[] }
 
@@ -75,9 +79,8 @@ export class PictureStrip {
   }
 
   #takeOneOf(page: SourceRecord, pictures: readonly PagePicture[]): void {
-    for (const { address, image } of pictures) {
+    for (const { address, image, hash } of pictures) {
       if (this.isFull || this.#bytes + image.buffer.length > ANSWER_IMAGES_TOTAL_BYTES) continue
-      const hash = sha256Hex(image.buffer)
       const name = pictureName(address)
       const isRepeat = this.#taken.some(
         (taken) =>

@@ -6,7 +6,7 @@ import { type ApiTerms, OFFICIAL_API_TERMS } from '../hosts'
 import { contentEncodingOf, decodeBody } from '../network/decode-body'
 import { exchange, type FailedExchange, sleep } from '../network/exchange'
 import type { FetchDeps, PinnedResponse } from '../network/fetch-deps'
-import { headerOf, isRedirect, isSuccess, mimeOf, REQUEST_HEADERS } from '../network/headers'
+import { isRedirect, isSuccess, locationOf, mimeOf, REQUEST_HEADERS } from '../network/headers'
 import { planSourceUrl } from '../source-url'
 
 type ApiAnswer = {
@@ -61,7 +61,7 @@ export async function apiGet(href: string, deps: FetchDeps, deadlineAt: number):
 
     const result = await exchange(target, terms ? { ...deps, robots: undefined } : deps, request)
     if (!result.ok) return failed(result.failure.status, detailOf(result))
-    const location = headerOf(result.response.headers, 'location')
+    const location = locationOf(result.response.headers)
     if (!isRedirect(result.response.status) || !location) return replyOf(result.response, target.href)
     const next = parseUrl(location, target.href)
     if (next === null) return failed('http_error', 'alternate redirect')

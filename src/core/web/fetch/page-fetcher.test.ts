@@ -102,6 +102,15 @@ test.each([
   expect(sites.requests).toEqual([PAGE, PAGE])
 })
 
+test('a redirect that names its target in raw UTF-8 leads to that page', async () => {
+  sites.serve(PAGE, redirectTo(Buffer.from('/租金?q=é').toString('latin1')))
+  sites.serve(`${SITE}/租金?q=é`, ARTICLE)
+  expect(await fetcher()(PAGE)).toMatchObject({
+    status: 'fetched',
+    finalUrl: `${SITE}/%E7%A7%9F%E9%87%91?q=%C3%A9`,
+  })
+})
+
 test('every hop is looked up anew, and a name that has turned private gets nothing', async () => {
   sites.serve(PAGE, redirectTo('/b'))
   const resolve = vi.fn(async () => [{ address: '192.168.1.1', family: 4 }])
@@ -222,7 +231,7 @@ test('an endless body is cut at the cap and its connection dropped', async () =>
   const outcome = await fetcher()(PAGE)
   expect(outcome).toMatchObject({ status: 'fetched', truncated: true })
   expect(outcome.snapshotChars).toBeLessThanOrEqual(SOURCE_LIMITS.maxBytes)
-  await vi.waitFor(() => expect(dropped).toHaveBeenCalled())
+  await expect.poll(() => dropped).toHaveBeenCalled()
 })
 
 test('a body that trickles ends at the deadline', async () => {

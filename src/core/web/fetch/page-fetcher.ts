@@ -1,15 +1,15 @@
 /** Fetches one page, through its redirects and under one deadline. Whatever the network does becomes a status. */
 import { parseUrl } from '../../../shared/basics/parse-url'
+import { TaskSlots } from '../../../shared/basics/task-slots'
 import type { SourceRedirect } from '../../../shared/question/sources'
-import { TaskSlots } from '../../tasks/task-slots'
 import { exchange, type FailedExchange, sleep } from '../network/exchange'
 import type { FetchDeps, PinnedResponse, ResponseHeaders } from '../network/fetch-deps'
 import {
   declaredLength,
-  headerOf,
   INVALID_MIME,
   isRedirect,
   isSuccess,
+  locationOf,
   mimeOf,
   REQUEST_HEADERS,
   retryAfterMs,
@@ -132,7 +132,7 @@ class PageVisit {
   }
 
   #redirect({ status, headers }: PinnedResponse): OutcomePart | typeof GO_ON {
-    const location = headerOf(headers, 'location')
+    const location = locationOf(headers)
     if (!location) return { status: 'http_error', detail: 'redirect without location' }
     const next = parseUrl(location, this.#target.href)
     if (next === null) return blocked('redirect_invalid', 'unparseable location')

@@ -4,10 +4,14 @@
  */
 import { runInSlices, type Steps } from '../../tasks/steps'
 import { SOURCE_FETCH_IDENTITY } from '../network/headers'
+import { SOURCE_URL_MAX_LENGTH } from '../source-url'
 
 type RobotsRule = { readonly allow: boolean; readonly pattern: string }
 type RobotsGroup = { readonly agents: readonly string[]; readonly rules: readonly RobotsRule[] }
 export type RobotsFile = { readonly groups: readonly RobotsGroup[] }
+
+/** No path is longer, even with every character escaped. A rule is one step of work, so a longer one is not read. */
+const MAX_RULE_CHARS = 9 * SOURCE_URL_MAX_LENGTH
 
 export function parseRobots(text: string): Promise<RobotsFile> {
   return runInSlices(parseSteps(text))
@@ -25,7 +29,7 @@ function* parseSteps(text: string): Steps<RobotsFile> {
     if (key === 'user-agent') {
       if (!afterAgentLine) groups.push({ agents: [], rules: [] })
       groups.at(-1)?.agents.push(value.toLowerCase())
-    } else if ((key === 'allow' || key === 'disallow') && value !== '') {
+    } else if ((key === 'allow' || key === 'disallow') && value !== '' && value.length <= MAX_RULE_CHARS) {
       groups.at(-1)?.rules.push({ allow: key === 'allow', pattern: normalizePath(value) })
     }
     afterAgentLine = key === 'user-agent'

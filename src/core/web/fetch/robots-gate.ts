@@ -2,7 +2,7 @@
 import { parseUrl } from '../../../shared/basics/parse-url'
 import { exchange, type FailedExchange } from '../network/exchange'
 import type { FetchDeps, RequestFailure, RobotsGate, RobotsVerdict } from '../network/fetch-deps'
-import { headerOf, isRedirect, isSuccess, REQUEST_HEADERS } from '../network/headers'
+import { isRedirect, isSuccess, locationOf, REQUEST_HEADERS } from '../network/headers'
 import { type FetchTarget, planSourceUrl } from '../source-url'
 import { parseRobots, type RobotsFile, robotsAllows } from './robots-file'
 
@@ -62,7 +62,7 @@ export async function fetchRobots(href: string, deps: FetchDeps, deadlineAt: num
     const { status, headers, body } = result.response
     if (isSuccess(status)) return { kind: 'file', file: await parseRobots(body.toString('utf8')) }
     if (status >= 400 && status < 500) return NO_RULES
-    const location = headerOf(headers, 'location')
+    const location = locationOf(headers)
     if (!isRedirect(status) || !location) {
       return refusing({ status: 'robots_disallowed', detail: `robots.txt answered HTTP ${status}` })
     }

@@ -32,6 +32,11 @@ test.each([
   for (const path of refused) expect(await robotsAllows(file, path), path).toBe(false)
 })
 
+test('a rule longer than any path is passed over, and the rules around it hold', async () => {
+  const { groups } = await parseRobots(`${ALL}Disallow: /${'é'.repeat(200_000)}\nDisallow: /a`)
+  expect(groups.flatMap(({ rules }) => rules.map(({ pattern }) => pattern.slice(0, 9)))).toEqual(['/a'])
+})
+
 const SITE = 'https://news.example.com'
 const ROBOTS = `${SITE}/robots.txt`
 

@@ -35,6 +35,12 @@ export function headerOf(headers: ResponseHeaders, name: string): string | undef
   return typeof value === 'string' ? value : value?.[0]
 }
 
+/** Where a redirect points. Header bytes arrive as one character each, so raw UTF-8 is escaped byte by byte. */
+export function locationOf(headers: ResponseHeaders): string | undefined {
+  const escaped = (byte: string) => `%${byte.charCodeAt(0).toString(16).toUpperCase()}`
+  return headerOf(headers, 'location')?.replace(/[\x80-\xff]/g, escaped)
+}
+
 /** The media type in lower case, without parameters; null when the response names none. */
 export function mimeOf(headers: ResponseHeaders): string | null {
   const type = headerOf(headers, 'content-type')?.split(';', 1)[0]?.trim().toLowerCase()

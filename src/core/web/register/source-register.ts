@@ -3,8 +3,8 @@
  * written through. Whatever is handed out is a copy.
  */
 import { join } from 'node:path'
+import { TaskSlots } from '../../../shared/basics/task-slots'
 import type { SourceFetchStatus, SourceRecord, SupportJudgement } from '../../../shared/question/sources'
-import { TaskSlots } from '../../tasks/task-slots'
 import { bareOutcome, type SourceFetchOutcome } from '../fetch/outcome'
 import { SOURCE_LIMITS, type SourceQuestionRef, snapshotPathOf } from '../source-record'
 import { canonicalSourceUrl } from '../source-url'

@@ -169,6 +169,27 @@ test('a request shows the pages that were there before its version, and those of
   expect(await shown({ sourceIds: new Set(['S2']) })).toEqual(['S2'])
 })
 
+test.each([
+  ['as it was written', 'https://doi.example/1'],
+  ['after a redirect', 'https://press.example/1'],
+])("what was read in the place of the user's page, %s, is the user's", async (_, reached) => {
+  const written = 'https://doi.example/1'
+  const unread = sourceRecord({ sourceId: 'S1', requestUrl: written, finalUrl: reached, status: 'paywalled' })
+  const alternate = sourceRecord({ sourceId: 'S2', via: 'official_api', originalUrl: reached })
+  const port = Object.assign(new StandInSources({}), { fetchSource: async () => alternate })
+  const [running, revived] = [registryOver(port), registryOver(port)]
+  await running.register([written], 1)
+  revived.restore([unread, alternate])
+
+  for (const registry of [running, revived]) {
+    registry.setUserAddresses(['https://other.example/'])
+    expect(await registry.seatSources(1, { userSources: 'only' })).toEqual([])
+    registry.setUserAddresses([written])
+    const shown = await registry.seatSources(1, { userSources: 'only' })
+    expect(shown.at(-1)).toMatchObject({ sourceId: 'S2', fromUser: true })
+  }
+})
+
 const quote = { sourceId: 'S1', text: 'Rent rose', kind: 'verbatim' } as const
 const claim = {
   claimId: 'A.c1.v1',

@@ -2,6 +2,8 @@
  * The engine's view of a question's web pages: which addresses were asked for, what each request shows of the
  * pages, and what may be cited. Fetching, finding quotes and keeping the register on disk are the port's.
  */
+
+import { TaskSlots } from '../../../../shared/basics/task-slots'
 import type { AnswerClaim } from '../../../../shared/question/answer/first-answer'
 import type {
   QuoteCheck,
@@ -14,7 +16,6 @@ import type {
 import type { StatementDecision, StatementQuote } from '../../../../shared/question/statements'
 import type { SeatSlot, WebAccess } from '../../../../shared/question/vocabulary'
 import { extractUrls, normalizeUrl } from '../../../../shared/web-addresses'
-import { TaskSlots } from '../../../tasks/task-slots'
 import { RETRY_WHEN_POSSIBLE, type SourcePort, type SourceQuestionRef } from '../../../web/source-record'
 import { AskedAddresses } from './asked-addresses'
 import { clipTitle, newSourceFenceNonce, SOURCE_TEXT_SHARE_MAX, sourceTextShare } from './source-fence'
@@ -77,6 +78,8 @@ export class SourceRegistry {
   /** By source id, in the order in which the registry learned of them. */
   readonly #pages = new Map<string, KnownPage>()
   readonly #asked = new AskedAddresses()
+  /** By address that gave no text, the page at which it ended. What was read in its place names only that page. */
+  readonly #endedAt = new Map<string, string>()
   /** Restored pages whose text is gone. */
   readonly #unavailable = new Set<string>()
   readonly #trimmedIn = new Set<number>()
@@ -119,6 +122,8 @@ export class SourceRegistry {
       const version = record.registeredAtVersion
       const { addresses } = this.#keep(structuredClone(record), version)
       if (RETRY_WHEN_POSSIBLE.includes(record.status)) continue
+      if (record.status !== 'fetched')
+        this.#endedAt.set(record.requestUrl, record.finalUrl ?? record.requestUrl)
       for (const address of addresses) this.#asked.restore(address, version, record.sourceId)
     }
   }
@@ -181,6 +186,7 @@ export class SourceRegistry {
 
     if (RETRY_WHEN_POSSIBLE.includes(record.status)) this.#asked.release(reservation)
     else reservation.sourceId = record.sourceId
+    if (record.originalUrl !== undefined) this.#endedAt.set(address, record.originalUrl)
     // Another address may have led to a page that is known already.
     const isKnown = this.#pages.has(record.sourceId)
     this.#keep(record, version)
@@ -255,9 +261,12 @@ export class SourceRegistry {
     this.#userAddresses = new Set(addresses.map(normalizeUrl).filter((address) => address !== null))
   }
 
-  /** Whether the user wrote an address of the page. */
+  /** Whether the user wrote an address of the page, or of the page in whose place it was read. */
   isUserSource(record: SourceRecord): boolean {
-    return addressesOf(record).some((address) => this.#userAddresses.has(address))
+    const own = addressesOf(record)
+    return [...this.#userAddresses].some(
+      (address) => own.includes(address) || (this.#endedAt.get(address) ?? address) === record.originalUrl,
+    )
   }
 
   /** The pages that a request shows. Those with text share the request's budget for it evenly. */
