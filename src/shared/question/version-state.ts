@@ -108,6 +108,8 @@ type SupersededSynthesis = {
   readonly inputKey?: string
 }
 
+export type VersionAnswer = QuickAnswer | DeepAnswer | SingleAnswer
+
 export type VersionState = {
   readonly snapshot: QuestionSnapshot
   /** Each seat's first answer, or its answer to the latest user message. */
@@ -123,7 +125,7 @@ export type VersionState = {
   /** Every review made, each bound to its synthesis by a hash. */
   reviews: SynthesisReview[]
   revisions: number
-  answer: QuickAnswer | DeepAnswer | SingleAnswer | null
+  answer: VersionAnswer | null
   organizer: SeatSlot
   diagnostics: Diagnostic[]
   /** Each code once, in the order first noted. */

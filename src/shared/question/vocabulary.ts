@@ -34,6 +34,10 @@ export type SeatPhase = (typeof PHASE_ORDER)[number]
 /** The phases in which a seat answers the user. */
 export type AnswerPhase = Extract<SeatPhase, 'initial' | 'respond'>
 
+export function isAnswerPhase(phase: SeatPhase): phase is AnswerPhase {
+  return phase === 'initial' || phase === 'respond'
+}
+
 /** A soft message waits for the running step; a hard one cuts it. */
 export type InterjectionMode = 'soft' | 'hard'
 

@@ -1,6 +1,6 @@
 /** Which pages an answer rests on. The main process picks pictures by it, and the window shows its source chips. */
 import { SOURCE_ID_PATTERN, type SourceRecord } from '../question/sources'
-import type { VersionState } from '../question/version-state'
+import type { VersionAnswer, VersionState } from '../question/version-state'
 
 /** The sources that the version's answer cites, each once, in the order in which the answer first does. */
 export function answerCitedSourceIds({ answer }: Pick<VersionState, 'answer'>): string[] {
@@ -10,7 +10,7 @@ export function answerCitedSourceIds({ answer }: Pick<VersionState, 'answer'>): 
 }
 
 /** The ids that the claims, items or paragraphs of an answer cite. */
-export function idsInBody(answer: NonNullable<VersionState['answer']>): string[] {
+export function idsInBody(answer: VersionAnswer): string[] {
   switch (answer.tier) {
     case 'quick':
       return answer.sections.flatMap(({ items }) => items.flatMap((item) => item.evidenceIds))

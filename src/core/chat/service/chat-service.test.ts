@@ -1,9 +1,11 @@
 import { renameSync } from 'node:fs'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { Gate } from '../../../../test/support/gate'
 import { library } from '../../../../test/support/questions/chat-service'
+import { articlePage, startSites } from '../../../../test/support/servers/sites'
 import { settle } from '../../../../test/support/shell/frame'
 import type { SeatFactory } from '../../seats/chat-seat'
+import { createWebSources } from '../../web/source-service'
 import { validateCommonSaved } from '../store/validation/saved-question'
 import type { ChatServiceDeps } from './deps'
 
@@ -125,6 +127,26 @@ test('a failed write ends the run, and the windows are told once', async () => {
   expect(chat.listPage({ limit: 1 })).toMatchObject({ items: [{ status: 'interrupted' }] })
   expect(logged).toEqual(expect.arrayContaining(['chat question write failed', 'chat outcome']))
   expect(() => chat.continueCheck(questionId)).toThrow('CHAT_QUESTION_NOT_RESUMABLE: storage_unavailable')
+})
+
+test('the page of a message that could not be saved does not cost the answer before it', async () => {
+  const { open } = library()
+  const sites = await startSites()
+  onTestFinished(() => sites.close())
+  const address = 'https://news.example.com/rents'
+  sites.serve(address, articlePage({ title: 'Rents', paragraphs: ['Rents rose by a tenth last year.'] }))
+  const before = open()
+  const questionId = await before.ask()
+  await before.finished(questionId)
+  await before.chat.dispose()
+
+  const sourcePort = createWebSources(sites.deps)
+  const fetchSource = vi.spyOn(sourcePort, 'fetchSource')
+  const { chat } = open({ sourcePort, files: fullAfter(0) })
+  await expect(chat.interject(questionId, `And ${address} ?`, 'soft', [])).rejects.toThrow('NOT_SAVED')
+  await Promise.allSettled(fetchSource.mock.results.map(({ value }) => value))
+
+  expect(open().chat.get(questionId)?.run).toMatchObject({ status: 'committed', resumable: true })
 })
 
 test('a first write that is in place but not flushed keeps the question', async () => {

@@ -14,9 +14,9 @@ import { getQuestion, shownItem } from './reads'
 import { ServiceHost } from './service-host'
 import { AUTO_REVIVE_DELAY_MS, AutoRevive, reviveByItself } from './upkeep/auto-revive'
 import { CHAT_DISPOSE_WAIT_MS, disposeService } from './upkeep/dispose'
-import { IndexSweep } from './upkeep/index-sweep'
 import { recoverOne } from './upkeep/recovery'
 import { removeQuestion } from './upkeep/remove'
+import { SweepDriver } from './upkeep/sweep-driver'
 
 type IndexedChatService = ChatService & {
   /** Whether the list index is still being built. */
@@ -36,7 +36,7 @@ export function createChatService(
   const get = (questionId: string) => getQuestion(host, questionId, recover)
 
   for (const { questionId } of store.runningItems()) recover(questionId)
-  const sweep = new IndexSweep(host, { get, recover })
+  const sweep = new SweepDriver(host, { get, recover })
   let disposal: Promise<void> | null = null
 
   return {

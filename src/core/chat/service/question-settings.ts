@@ -31,7 +31,7 @@ export function webAccessFrom(settings: SettingsReader): WebAccess {
 
 /** Null when the seats may not search. */
 export function seatSearchFor(web: WebAccess, setting: unknown, tier: QuestionTier): SeatSearchLimits | null {
-  return web === 'on' && chatSeatWebSearchEnabled(setting) ? structuredClone(seatSearchLimits(tier)) : null
+  return web === 'on' && chatSeatWebSearchEnabled(setting) ? seatSearchLimits(tier) : null
 }
 
 /** Reads the settings at every call, so that a changed line counts for a question that is running. */

@@ -3,6 +3,7 @@ import type { SourceRecord } from '../../../shared/question/sources'
 import type { QuestionView } from '../../../shared/question/view'
 import { assertSwitchable, namedSeat } from '../../seats/seat-choices'
 import { newSourceFenceNonce } from '../answer/sources/source-fence'
+import { asResumable } from '../store/restore/assess-stored'
 import { validateLocalSnapshots } from '../store/restore/local-files'
 import { RestoreRefusal } from '../store/validation/refusal'
 import { savedSequence, validateCommonSaved } from '../store/validation/saved-question'
@@ -11,7 +12,6 @@ import { asInterrupted } from './interruption'
 import { type LiveQuestion, type Seating, seatingOf } from './live/live-question'
 import { openQuestion } from './live/open-question'
 import { webAccessFrom } from './question-settings'
-import { storedView } from './reads'
 import type { ServiceHost } from './service-host'
 
 /** The live question. All who ask while it is being revived share the one revive. */
@@ -65,7 +65,7 @@ export async function buildRevived(questionId: string, host: ServiceHost): Promi
     seq: sequence.seq ?? 0,
     epoch: sequence.epoch ?? newSourceFenceNonce(),
     // An action that is refused after the revive writes nothing, and must leave the question as it was shown.
-    view: storedView(host, structuredClone(stored)),
+    view: asInterrupted(asResumable(stored)),
   } as const
   const restored = {
     versions,

@@ -71,6 +71,11 @@ export class ServiceHost {
     return answer
   }
 
+  /** For good: a page that is still on its way is not written into the question's folder. Never rejects. */
+  closeSources({ directory }: QuestionRecord): Promise<void> {
+    return settled(() => this.deps.sourcePort?.invalidateQuestion(directory))
+  }
+
   /** Answers whether the push left. */
   push(...push: ChatPush): boolean {
     try {

@@ -14,7 +14,8 @@ import { type QuestionFileStat, questionFilePath, readQuestionWithStat } from '.
 import { isChatQuestionId } from './question-id'
 import type { StoreLog } from './store-log'
 
-const SLICE_MS = 20
+/** Of a slice of 20 ms, the rest is left for the last file and the commit. */
+const READING_MS = 16
 const STAT_BATCH = 200
 
 export type SweepOptions = {
@@ -108,7 +109,7 @@ export class IndexSweep {
 
     let visits: Visit[]
     try {
-      visits = this.index.transaction(() => this.visitFor(options.budgetMs ?? SLICE_MS, todo))
+      visits = this.index.transaction(() => this.visitFor(options.budgetMs ?? READING_MS, todo))
     } catch (error) {
       this.log('chat list index sweep slice failed', { error: messageOf(error) })
       return { done: false, remaining: todo.length, rebuilt: 0, failed: true }

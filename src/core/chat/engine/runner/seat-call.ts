@@ -3,6 +3,7 @@ import { messageOf } from '../../../../shared/basics/message-of'
 import type { Summary } from '../../../../shared/question/answer/first-answer'
 import type { SeatIdentity } from '../../../../shared/question/identity'
 import type { VersionState } from '../../../../shared/question/version-state'
+import { isAnswerPhase } from '../../../../shared/question/vocabulary'
 import { chatSeatFailureCause, type SeatFailureCause } from '../../../../shared/seats/seat-failure-detail'
 import type { ChatSeat, ReplyFailure } from '../../../seats/chat-seat'
 import type { SeatRequest } from '../../seat-request'
@@ -67,7 +68,7 @@ export class SeatCall<Value> {
   /** What was read of the reply; null for a call that failed, was cut or gave nothing usable. Never rejects. */
   async run(): Promise<Value | null> {
     const { slot, phase, questionVersion, startedAt } = this.row
-    if (phase === 'initial' || phase === 'respond') delete this.state.summaryStreams?.[slot]
+    if (isAnswerPhase(phase)) delete this.state.summaryStreams?.[slot]
     this.deps.emit({ type: 'phase_started', slot, phase, questionVersion, at: startedAt })
     try {
       return this.#receive(await this.seat.call(this.#request, this.#marks, this.#controller.signal))
@@ -138,7 +139,7 @@ export class SeatCall<Value> {
   #answerMarks(): Pick<SeatCallMarks, 'summary' | 'draft'> {
     const { deps, state } = this
     const { slot, phase, questionVersion } = this.row
-    if (phase !== 'initial' && phase !== 'respond') return {}
+    if (!isAnswerPhase(phase)) return {}
     const whileStreaming = (tell: (summary: Summary) => void) => (summary: Summary) => {
       if (this.#streams()) tell(structuredClone(summary))
     }

@@ -64,7 +64,7 @@ export type QuestionRecord = QuestionFacts & {
   readonly ledger: SearchLedger | null
   readonly managedSearch: ManagedSearchState
   readonly drafts: DraftStream
-  /** When each running call began, for the log. */
+  /** When the newest call of each seat, phase and version began, for the log. */
   readonly phaseStarts: Map<string, number>
   /** From the start of a run until after its last write; never rejects. */
   running: Promise<void> | null

@@ -142,6 +142,9 @@ function giveUp(host: ServiceHost, live: LiveQuestion, error: unknown): void {
   const { questionId } = live
   live.persistenceError = true
   live.engine.stop('host')
+  // A page registered for a version that the file lacks would make the whole question unreadable at the next start.
+  live.engine.retireSources()
+  void host.closeSources(live)
   host.deps.log('chat question write failed', {
     questionId,
     error: messageOf(error),

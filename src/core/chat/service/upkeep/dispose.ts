@@ -1,5 +1,5 @@
 /** The end of the service: every running question is stopped and written as interrupted, within one deadline. */
-import { afterMs } from '../../../tasks/after'
+import { resultWithin } from '../../../tasks/after'
 import { disposeBroker } from '../live/authorize'
 import { type LiveQuestion, setRunState } from '../live/live-question'
 import { CUT_BY_SHUTDOWN, retire } from '../live/run'
@@ -23,11 +23,13 @@ export async function disposeService(host: ServiceHost, autoRevive: AutoRevive |
 
   for (const live of questions) retire(live)
   for (const live of running) void writeInterrupted(host, live)
-  const inTime = await endsWithin(host, waitMs, [
+  const allEnded = Promise.allSettled([
     ...questions.map((live) => letGo(host, live)),
     ...host.reviving.values(),
     ...host.actions.values(),
   ])
+  // Not `host.after`: unlike the service's other timers this one must keep the process alive.
+  const inTime = (await resultWithin(waitMs, allEnded, host.deps.after)) !== null
   // Writes wait for nothing outside, so no deadline may cost one that was asked for.
   await Promise.all(questions.map(({ writeTail }) => writeTail))
 
@@ -44,20 +46,6 @@ function writeInterrupted(host: ServiceHost, live: LiveQuestion): Promise<void> 
   return settled(() => refreshLive(host, live, false))
 }
 
-function letGo({ deps }: ServiceHost, live: LiveQuestion): Promise<unknown> {
-  const sourcesClosed = settled(() => deps.sourcePort?.invalidateQuestion(live.directory))
-  return Promise.all([sourcesClosed, disposeBroker(live), closeSeats(live), live.running])
-}
-
-/** Whether all of the work has ended, however it did, before that time is up. */
-function endsWithin({ deps }: ServiceHost, ms: number, work: readonly Promise<unknown>[]): Promise<boolean> {
-  // Unlike the service's other timers this one must keep the process alive.
-  const { after = afterMs } = deps
-  return new Promise((resolve) => {
-    const cancel = after(Math.max(ms, 0), () => resolve(false))
-    void Promise.allSettled(work).then(() => {
-      cancel()
-      resolve(true)
-    })
-  })
+function letGo(host: ServiceHost, live: LiveQuestion): Promise<unknown> {
+  return Promise.all([host.closeSources(live), disposeBroker(live), closeSeats(live), live.running])
 }

@@ -12,7 +12,7 @@ import type { SeatFactory } from '../../../seats/chat-seat'
 import type { ChatServiceDeps } from '../deps'
 import { AUTO_REVIVE_DELAY_MS } from './auto-revive'
 import { CHAT_DISPOSE_WAIT_MS } from './dispose'
-import { SELF_DRIVE_MS } from './index-sweep'
+import { SELF_DRIVE_MS } from './sweep-driver'
 
 type Library = ReturnType<typeof library>
 

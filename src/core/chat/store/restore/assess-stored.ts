@@ -1,5 +1,5 @@
 /** What the user may do with a question that is read from disk: take it up again, or only look at it. */
-import type { QuestionRun, QuestionView, RestoreRefusalReason } from '../../../../shared/question/view'
+import type { QuestionView, RestoreRefusalReason } from '../../../../shared/question/view'
 import { waitingOffers } from '../../organise/fallback'
 import { refusalDetail } from '../validation/refusal'
 import { validateCommonSaved } from '../validation/saved-question'
@@ -18,10 +18,9 @@ export type StoredAssessHost = {
 }
 
 export function assessStored(stored: QuestionView, host: StoredAssessHost): QuestionView {
-  // The window trusts `degraded`, so it is made here and never taken from the file.
-  const { degraded: _, ...view } = stored
+  const view = withoutDegraded(stored)
   const reason = refusalOf(view, host)
-  if (reason === null) return { ...view, run: resumableRun(view) }
+  if (reason === null) return asResumable(view)
 
   const refused = { ...view, run: { ...view.run, notResumableReason: reason, offers: [], resumable: false } }
   // With every other reason the state itself is sound, and is shown as it is.
@@ -52,8 +51,14 @@ function refusalOf(view: QuestionView, host: StoredAssessHost): RestoreRefusalRe
   }
 }
 
-function resumableRun(view: QuestionView): QuestionRun {
-  const { notResumableReason: _, ...run } = view.run
-  const offers = run.status === 'committed' ? [] : waitingOffers(view.versions.at(-1))
-  return { ...run, offers, resumable: true }
+/** How a stored question is shown that has passed every check. */
+export function asResumable(stored: QuestionView): QuestionView {
+  const { notResumableReason: _, ...run } = stored.run
+  const offers = run.status === 'committed' ? [] : waitingOffers(stored.versions.at(-1))
+  return { ...withoutDegraded(stored), run: { ...run, offers, resumable: true } }
+}
+
+/** The window trusts `degraded`, so it is made here and never taken from the file. */
+function withoutDegraded({ degraded: _, ...view }: QuestionView): QuestionView {
+  return view
 }

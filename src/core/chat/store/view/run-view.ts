@@ -1,7 +1,7 @@
 /** The run record of a view: what the timing report says about the current version. */
 import type { PhaseRow, TimingReport, TimingWindow } from '../../../../shared/question/timing'
 import type { QuestionRun } from '../../../../shared/question/view'
-import { SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
+import { isAnswerPhase, SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
 import { lastVersionWindow, windowRows } from '../../../../shared/rules/timing-windows'
 
 export type RunFacts = Pick<QuestionRun, 'status' | 'offers' | 'questionVersion' | 'resumable'>
@@ -39,8 +39,7 @@ function endOf(window: TimingWindow, rows: readonly PhaseRow[]): number | null {
 function landingTimes(rows: readonly PhaseRow[]): QuestionRun['landedAt'] {
   const landedAt: Partial<Record<SeatSlot, number>> = {}
   for (const { slot, phase, outcome, endedAt } of rows) {
-    const isAnswer = phase === 'initial' || phase === 'respond'
-    if (isAnswer && outcome === 'completed' && endedAt !== null) landedAt[slot] ??= endedAt
+    if (isAnswerPhase(phase) && outcome === 'completed' && endedAt !== null) landedAt[slot] ??= endedAt
   }
   return landedAt
 }

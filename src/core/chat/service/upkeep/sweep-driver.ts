@@ -14,7 +14,7 @@ type Questions = {
   readonly recover: (questionId: string) => void
 }
 
-export class IndexSweep {
+export class SweepDriver {
   private cancelSelfDrive: (() => void) | null = null
 
   constructor(
