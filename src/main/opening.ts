@@ -36,6 +36,7 @@ export async function resumePendingClear({ breathDirectory }: LoadedRun): Promis
   try {
     const { status } = await recoverPendingClear({
       layout: dataLayout(breathDirectory),
+      whenWindowsPrepared: () => desktop().windows.whenPrepared(),
       clearWebStorage,
       randomId: randomUUID,
       say: writeLogFallback,

@@ -120,6 +120,11 @@ export interface ShellWindows {
   open(options: ShellWindowOptions): ShellWindow
   /** Every window that was opened and is not destroyed, oldest first. */
   all(): readonly ShellWindow[]
+  /**
+   * Resolves once the program that will show the first window is up, or has failed to start. Until then it makes
+   * files of its own, such as the folders for crash dumps.
+   */
+  whenPrepared(): Promise<void>
   /** The web storage of the pages; also there, and clearable, while no window is open. */
   readonly storage: ShellWebStorage
 }

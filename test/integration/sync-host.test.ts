@@ -95,6 +95,17 @@ describe('the switch', () => {
     ])
   })
 
+  test('a question that is being removed while sync takes up the library is not sent', async () => {
+    const { cloud, start } = world()
+    const mac = start()
+    const questionId = mac.save(savedView())
+    // The file outlasts this for as long as the chat service waits for the question's work.
+    mac.host.onLocalDelete(questionId)
+    mac.host.setEnabled(true)
+    await syncAll(mac)
+    expect(JSON.stringify(cloud.records())).not.toContain(questionId)
+  })
+
   test('edits and deletes of a run with the switch off are sent when it is on again', async () => {
     const { on, start } = world()
     const [first, phone] = [on(), on()]
@@ -218,6 +229,28 @@ describe('a page from the cloud', () => {
     expect(ids.map((id) => mac.host.isForeign(id))).toEqual([true, true, true])
     await syncAll(mac)
     expect([mac.store.list().length, new SyncMetaStore(mac.userData).data.landing]).toEqual([3, undefined])
+  })
+
+  test('that a crash cuts short does not cost a deletion that was waiting to be sent', async () => {
+    const { on, restarted } = world()
+    let sidecarAtCrash = ''
+    const first: SyncDevice = on(
+      beforeWrite(() => {
+        sidecarAtCrash = readFileSync(first.meta.file, 'utf8')
+        throw new Error('killed')
+      }),
+    )
+    const phone = on()
+    const deleted = first.save(savedView())
+    await syncAll(first, phone, first)
+    phone.save(savedView())
+    await syncAll(phone)
+
+    first.remove(deleted)
+    await first.host.syncNow()
+    const mac = await restarted(first, () => writeFileSync(first.meta.file, sidecarAtCrash))
+    await syncAll(mac, phone)
+    expect(phone.store.read(deleted)).toBeNull()
   })
 
   test('loses nothing that the user does while its files are written', async () => {

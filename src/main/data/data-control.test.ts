@@ -1,4 +1,5 @@
 import { readFileSync, writeFileSync } from 'node:fs'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import {
   DATA_FILES,
@@ -71,12 +72,13 @@ function freezes(steps: string[] = []) {
   }
 }
 
-async function startAgain({ layout, fs: sound }: Profile, fs = sound) {
+async function startAgain({ layout, fs: sound }: Profile, fs = sound, whenWindowsPrepared = async () => {}) {
   const said: string[] = []
   const say = (line: string) => said.push(line)
   const { status } = await recoverPendingClear({
     layout,
     fs,
+    whenWindowsPrepared,
     clearWebStorage: async () => {},
     randomId: () => 'r',
     say,
@@ -246,6 +248,21 @@ test.each([
     expect(profile.left()).toEqual([...made, ...STRANGERS].sort())
   },
 )
+
+test('a start waits for the browser only when it has a clear to finish, and before it removes anything', async () => {
+  const profile = dataProfile()
+  const browserStarts = vi.fn(async () => {
+    await nextTurn()
+    expect(profile.left()).toContain('settings.json')
+    profile.put('Crashpad/new/settings.dat')
+  })
+  await startAgain(profile, profile.fs, browserStarts)
+  expect(browserStarts).not.toHaveBeenCalled()
+
+  await controlOf(profile, { fs: refusing(profile, 'unlink', 'settings.json') }).control.clearAll(REQUEST)
+  expect(await startAgain(profile, profile.fs, browserStarts)).toEqual({ status: 'done', said: [] })
+  expect([browserStarts.mock.calls.length, profile.left()]).toEqual([1, STRANGERS])
+})
 
 test('a marker that cannot be read at one start does not clear, at a later one, what was made since', async () => {
   const profile = dataProfile()

@@ -1,5 +1,6 @@
 /** Where this run keeps the data that an export reads and a clear removes. */
 import { modelDiscoveryClearEntry } from '../../core/seats/discovery/state-file'
+import { SYNC_META_FILE } from '../../sync/host/sidecar/meta-store'
 import { desktop } from '../desktop'
 import { LAST_BREATH_PREFIX } from '../observe/exit/last-breath'
 import type { DataControlConfig, ExtraTarget } from './clear/targets'
@@ -36,5 +37,5 @@ export function dataControlConfig(layout: DataLayout): DataControlConfig {
 }
 
 export function syncMetaClearEntry(userData: string): ExtraTarget {
-  return { id: 'sync-meta', kind: 'file-prefix', path: userData, prefix: 'chat-sync-meta.json' }
+  return { id: 'sync-meta', kind: 'file-prefix', path: userData, prefix: SYNC_META_FILE }
 }

@@ -25,7 +25,7 @@ type DiskDeps = Pick<ResumePorts, 'clearWebStorage' | 'randomId'> & {
   readonly fs?: DataFsPort
 }
 
-type PendingClearDeps = DiskDeps & Pick<ResumePorts, 'say'>
+type PendingClearDeps = DiskDeps & Required<Pick<ResumePorts, 'say' | 'whenWindowsPrepared'>>
 
 export type DataWiringDeps = DiskDeps &
   Pick<ClearPorts, 'confirm' | 'now'> & {
@@ -43,8 +43,9 @@ export type DataWiringDeps = DiskDeps &
 
 /** Carries out a clear that an earlier run did not finish. */
 export function recoverPendingClear(deps: PendingClearDeps): Promise<ResumeResult> {
+  const ports = { ...diskPorts(deps, deps.say), whenWindowsPrepared: deps.whenWindowsPrepared }
   const labels = createClearLabels(() => 'en')
-  return resumeClear(diskPorts(deps, deps.say), dataControlConfig(deps.layout), labels)
+  return resumeClear(ports, dataControlConfig(deps.layout), labels)
 }
 
 /** Puts the write gates into the live services, so it is called once in a run. */

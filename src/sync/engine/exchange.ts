@@ -178,7 +178,7 @@ export class Exchange {
       for (const remark of report.diagnostics) this.#out.diagnostics.push(remark)
       const resend = differences(batch, merged.state, report)
 
-      // No wait between this join and the hand-over: the host replaces what it stores with this state.
+      // No wait between this join and the hand-over: the host takes this state to hold every change so far.
       const state = local.join(merged.state)
       if (report.accepted.length > 0) {
         await options.onApply({ state, report, snapshot: makeSnapshot(next, resend) })

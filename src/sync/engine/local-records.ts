@@ -5,7 +5,6 @@ import {
   type Conversation,
   copyState,
   emptyState,
-  type Folder,
   type QuestionBody,
   type RecordBatch,
   type StateDraft,
@@ -33,10 +32,6 @@ export class LocalRecords {
   get state(): SyncState {
     this.#draft = null
     return this.#state
-  }
-
-  folderOf(folderId: string): Folder | undefined {
-    return this.#state.folders.get(folderId)
   }
 
   conversationOf(questionId: string): Conversation | undefined {

@@ -5,13 +5,7 @@
 import { CloudError } from '../protocol/cloud-error'
 import { isZonedPort } from '../protocol/cloud-port'
 import { GenerationDriver } from '../purge'
-import {
-  type Conversation,
-  emptyState,
-  type Folder,
-  type QuestionBody,
-  type SyncState,
-} from '../records/state'
+import { type Conversation, emptyState, type QuestionBody, type SyncState } from '../records/state'
 import type { EngineBridge } from './engine-bridge'
 import { type CloudSession, Exchange } from './exchange'
 import { LocalRecords } from './local-records'
@@ -87,10 +81,6 @@ export class SyncEngine {
 
   get diagnostics(): { readonly quarantineCount: number; readonly quarantineDropped: number } {
     return { quarantineCount: this.#session.table.size, quarantineDropped: this.#session.dropped }
-  }
-
-  folderOf(folderId: string): Folder | undefined {
-    return this.#local.folderOf(folderId)
   }
 
   conversationOf(questionId: string): Conversation | undefined {

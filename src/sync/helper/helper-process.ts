@@ -3,6 +3,7 @@
  * another at a later request when it died. It retries nothing and never waits for a back-off.
  */
 import { type After, afterMs } from '../../core/tasks/after'
+import { TaskSlots } from '../../shared/basics/task-slots'
 import { CloudError, StaleClearGenerationError } from '../protocol/cloud-error'
 import { type HelperOp, isClearGeneration, type JsonObject } from '../protocol/messages'
 import {
@@ -41,8 +42,7 @@ export class HelperProcess implements HelperLink {
   private readonly supervision: Supervision
   private readonly restarts: RestartPolicy
   private run: HelperRun | null = null
-  /** Settles when every request made so far has. */
-  private queue: Promise<unknown> = Promise.resolve()
+  private readonly queue = new TaskSlots(1)
   private nextId = 1
   private disposed: Promise<void> | null = null
 
@@ -65,11 +65,7 @@ export class HelperProcess implements HelperLink {
     if (!isClearGeneration(clearGeneration)) {
       throw new RangeError('clearGeneration must be a non-negative safe integer')
     }
-    const result = this.queue.then(() => this.execute(op, args, clearGeneration))
-    // The failure is its caller's, and the queue must not keep a whole page alive.
-    const done = () => {}
-    this.queue = result.then(done, done)
-    return result
+    return this.queue.run(() => this.execute(op, args, clearGeneration))
   }
 
   dispose(): Promise<void> {

@@ -1,5 +1,5 @@
 /** One started helper, from its hello to its end. It is killed when it breaks the protocol or keeps silent. */
-import { settledWithin, sleepOn } from '../../core/chat/engine/runner/waiting'
+import { resultWithin } from '../../core/tasks/after'
 import { CloudError } from '../protocol/cloud-error'
 import { LineSplitter } from '../protocol/line-splitter'
 import {
@@ -112,7 +112,7 @@ export class HelperRun {
   }
 
   private async closesWithin(ms: number): Promise<boolean> {
-    return (await settledWithin(this.closed.promise, ms, null, sleepOn(this.supervision.after))) === 'settled'
+    return (await resultWithin(ms, this.closed.promise, this.supervision.after)) !== null
   }
 
   private onOutput(chunk: Buffer): void {

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { FolderCloud } from '../../../test/support/cloud/folder-cloud'
+import { eventually } from '../../../test/support/eventually'
 import { HandClock } from '../../../test/support/hand-clock'
 import { HELPER_PATH_VARIABLE } from './helper-child'
 import { createSyncBridge, type SyncBridgeOptions } from './sync-bridge'
@@ -69,6 +70,20 @@ test('a host that does not stop holds the teardown for ten seconds only', async 
     ['sync host did not stop in time', { kind: 'timeout', reason: 'hostStop' }],
     'index closed',
   ])
+})
+
+test('a request that hangs holds the teardown for one second only', async () => {
+  const clock = new HandClock()
+  const helper = new FolderCloud().helper()
+  const { bridge, told } = bridged({ helperPath: helper.path, after: clock.after })
+  helper.failNext('pull', 'hang')
+  const cycle = expect(bridge.cloud.pull(null)).rejects.toThrow('disposed')
+  bridge.attach({ setEnabled: () => {}, dispose: () => cycle })
+  await eventually(() => expect(helper.ops()).toEqual(['pull']))
+  const teardown = bridge.dispose()
+  clock.advance(1000)
+  await teardown
+  expect(told).toEqual(['index closed'])
 })
 
 test.each([

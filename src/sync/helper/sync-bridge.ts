@@ -2,21 +2,21 @@
  * What the composition root holds of the cloud: the port over the right helper, the tie between the setting and
  * the host's switch, and the order in which all of it is taken down. Building it starts nothing.
  */
-import { settledWithin, sleepOn } from '../../core/chat/engine/runner/waiting'
-import { afterMs } from '../../core/tasks/after'
+import { afterMs, resultWithin } from '../../core/tasks/after'
 import { SYNC_ENABLED_SETTING_KEY } from '../../shared/settings'
 import { errorKindOf } from '../error-kind'
-import { neverThrowing } from '../log'
+import { neverThrowing, type SyncLog } from '../log'
 import { CloudError } from '../protocol/cloud-error'
 import type { ZonedCloudPort } from '../protocol/cloud-port'
 import { HelperCloudPort, type HelperCloudPortOptions } from './helper-cloud-port'
 import { inProcessSpawn, nativeStarter, resolveInProcessHelperPath } from './in-process'
 import { noticing } from './noticing'
-import type { LogLine } from './supervision'
 import { UNAVAILABLE_REASONS } from './unavailable'
 
 const INITIAL_CLEAR_GENERATION = 0
 const HOST_STOP_TIMEOUT_MS = 10_000
+/** How long a stopping host may go on asking the cloud. What is cut off then is done again in the next run. */
+const REQUEST_GRACE_MS = 1_000
 
 type BridgedHost = {
   /** May throw or reject. */
@@ -29,7 +29,7 @@ export type SyncBridgeOptions = Partial<Omit<HelperCloudPortOptions, 'zone' | 'l
     get(key: string): unknown
     subscribe(listener: (key: string, value: unknown) => void): () => void
   }
-  readonly log: LogLine
+  readonly log: SyncLog
   readonly packaged: boolean
   /** Whether the helper is a library inside this process. */
   readonly inProcess: boolean
@@ -74,9 +74,12 @@ export function createSyncBridge(options: SyncBridgeOptions): SyncBridge {
 
   async function stopHost(host: BridgedHost): Promise<void> {
     const stop = attempt('sync host not closed cleanly', () => host.dispose())
-    if ((await settledWithin(stop, hostStopTimeoutMs, null, sleepOn(after))) === 'deadline') {
+    // A request may hang for minutes, and a quit waits for the user's "Sync now". The last step tells a failure.
+    const cancelCut = after(REQUEST_GRACE_MS, () => void cloud.dispose().catch(() => {}))
+    if ((await resultWithin(hostStopTimeoutMs, stop, after)) === null) {
       log('sync host did not stop in time', { kind: 'timeout', reason: 'hostStop' })
     }
+    cancelCut()
   }
 
   async function tearDown(): Promise<void> {
@@ -114,7 +117,7 @@ function portOptions(options: SyncBridgeOptions): HelperCloudPortOptions {
   return { ...common, helperPath, resourcesPath, spawn, env }
 }
 
-function loggingOnce(log: LogLine): (error: CloudError) => void {
+function loggingOnce(log: SyncLog): (error: CloudError) => void {
   let logged = false
   return ({ kind, message }) => {
     if (logged) return

@@ -6,6 +6,7 @@ import { runInSlices, type Steps } from '../../core/tasks/steps'
 import { isRecord } from '../../shared/basics/is-record'
 import { HybridClock, Stamp } from '../../shared/stamps'
 import type { AppliedPage } from '../engine/options'
+import type { EngineSnapshot } from '../engine/snapshot'
 import type { SyncEngine } from '../engine/sync-engine'
 import { buildState, makeEngine } from './engine-start'
 import { attempt, failureOf } from './failure'
@@ -73,6 +74,10 @@ export class Replica {
       stopped: host.stopped,
       clockStamp: () => clock.last.encode(),
       queuedKeys: () => this.started?.snapshot().pendingKeys ?? [],
+      markLanding: (questionIds) => {
+        this.noteEngine()
+        meta.markLanding(questionIds)
+      },
       pendingRemovals: new Set(),
       remoteRemoving: new Set(),
     }
@@ -135,17 +140,22 @@ export class Replica {
     if (meta.exists && this.isPurgePending()) attempt(log, 'write count not saved', () => this.persist())
   }
 
-  persist(snapshot: object | null = this.started?.snapshot() ?? this.deps.meta.data.snapshot): void {
+  persist(snapshot?: EngineSnapshot): void {
     if (this.host.sealed()) throw new Error('sync_stopped')
-    const { meta } = this.deps
-    meta.data.clock = this.clock.last.encode()
-    meta.data.snapshot = snapshot
-    meta.save()
+    this.noteEngine(snapshot)
+    this.deps.meta.save()
   }
 
   /** For a save that a later one makes up for. */
   persistOrLog(): void {
     attempt(this.deps.log, 'sync state not saved', () => this.persist())
+  }
+
+  /** Comes before every save: a change whose record is saved without its place in the queue is never sent. */
+  private noteEngine(snapshot = this.started?.snapshot()): void {
+    const { data } = this.deps.meta
+    data.clock = this.clock.last.encode()
+    data.snapshot = snapshot ?? data.snapshot
   }
 
   private async catchUp(): Promise<SyncEngine | null> {

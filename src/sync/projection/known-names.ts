@@ -1,9 +1,9 @@
 /// <reference lib="es2024.string" />
 /** The names of a question's attached files, in every spelling in which its texts may hold them. */
 import { isRecord } from '../../shared/basics/is-record'
+import type { Language } from '../../shared/question/vocabulary'
 import {
   isSmallerNumber,
-  type Language,
   languageOf,
   listIn,
   materialNumber,

@@ -1,8 +1,8 @@
 /** What stands in the cloud where a view has the name of an attached file. */
 import { isRecord } from '../../shared/basics/is-record'
+import type { Language } from '../../shared/question/vocabulary'
 
 export type Fields = Readonly<Record<string, unknown>>
-export type Language = 'en' | 'zh'
 
 const WORDS = Object.freeze({ en: 'Attachment', zh: '附件' })
 export const PLACEHOLDER_SHAPE = /^(?:Attachment|附件) [1-9][0-9]*$/

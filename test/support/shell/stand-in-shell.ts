@@ -231,6 +231,7 @@ export function createStandInShell(options: StandInOptions = {}) {
     windows: {
       open,
       all: () => windows.filter((window) => !window.isDestroyed()),
+      whenPrepared: async () => {},
       storage,
     },
     ipc: {

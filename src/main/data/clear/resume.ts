@@ -23,6 +23,8 @@ export type ResumePorts = RemovalPorts & {
   readonly randomId: () => string
   /** Records one line. Must not throw. */
   readonly say: (line: string) => void
+  /** Given at the start, when the browser comes up beside the clear and makes its folders for crash dumps. */
+  readonly whenWindowsPrepared?: () => Promise<void>
 }
 
 export type ResumeResult = ClearResult | { readonly status: 'none' }
@@ -60,9 +62,7 @@ export async function resumeClear(
   const shortened = isShortened(marker)
   // No marker lists the other targets, and by now they hold the consent and the sync state of later runs.
   const covered = shortened ? targets.filter(({ id }) => isClearItemId(id)) : targets
-  // The window's browser is starting meanwhile, and makes the folders of its crash reporter. It answers only once it
-  // stands, so after this nothing grows back under the clear. A failure shows again at the item's own turn.
-  await ports.clearWebStorage().catch(() => {})
+  await ports.whenWindowsPrepared?.()
   const result = await carryOut({ ...ports, userData, targets: covered, marker })
   const failures = result.items.filter(hasFailed)
   tellOf(ports, failures)

@@ -1,6 +1,7 @@
 /** What the consent code writes to the main log: never a text of the user's, a key or a path. */
 import type { ConsentRefusalReason } from '../../../core/seats/transport/consent-gate'
 import type { SeatVendor } from '../../../shared/seats/seat-providers'
+import { attempt } from '../../observe/attempt'
 
 /** A decision names no provider when it was asked about a name that is no vendor's. */
 export type ConsentEvent =
@@ -24,11 +25,5 @@ export type ConsentLog = (event: ConsentEvent) => void
 
 /** A log that fails changes no decision. */
 export function unfailingLog(log: ConsentLog | undefined): ConsentLog {
-  return (event) => {
-    try {
-      log?.(event)
-    } catch {
-      // There is nowhere left to tell it.
-    }
-  }
+  return (event) => attempt(() => log?.(event))
 }

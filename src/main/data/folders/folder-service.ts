@@ -4,6 +4,7 @@
  */
 import type { ChatFolder, FolderListView } from '../../../shared/library'
 import type { SyncFolders } from '../../../sync/host/host-types'
+import { attempt } from '../../observe/attempt'
 import { FolderStore, type FolderStoreOptions } from './folder-store'
 
 export interface FolderService extends SyncFolders {
@@ -33,7 +34,7 @@ export function createFolderService(root: string, options?: FolderStoreOptions):
     try {
       return change(open())
     } finally {
-      for (const listener of [...listeners]) tell(listener)
+      for (const listener of [...listeners]) attempt(listener)
     }
   }
 
@@ -73,13 +74,5 @@ export function createFolderService(root: string, options?: FolderStoreOptions):
       listeners.add(listener)
       return () => void listeners.delete(listener)
     },
-  }
-}
-
-function tell(listener: () => void): void {
-  try {
-    listener()
-  } catch {
-    // A listener's failure is its own: it must neither undo the answer nor keep the others from hearing.
   }
 }

@@ -137,6 +137,10 @@ export function createWindows(ports: WindowsPorts): Windows {
         return window
       },
       all: present,
+      async whenPrepared() {
+        // A browser that does not start is told of when it ends.
+        await running?.page.catch(() => {})
+      },
     },
     prepare() {
       prepared ??= open.length === 0 ? start(FIRST_WINDOW) : null

@@ -41,10 +41,10 @@ export async function applyCloudChange(ports: InboundPorts, page: AppliedPage): 
 }
 
 function* land(ports: InboundPorts, page: AppliedPage): Steps<void> {
-  const { meta } = ports
+  const { conversations } = ports.meta.data
   const arrivals = yield* arrivalsOf(ports, page)
   const views = arrivals.flatMap(({ view }) => view ?? [])
-  meta.markLanding(views.map(({ questionId }) => questionId).filter((id) => !(id in meta.data.conversations)))
+  ports.markLanding(views.map(({ questionId }) => questionId).filter((id) => !(id in conversations)))
 
   const written: string[] = []
   for (const view of views) {

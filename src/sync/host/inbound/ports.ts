@@ -18,6 +18,8 @@ export type InboundPorts = {
   readonly clockStamp: () => string
   /** The engine's queue as it is now. */
   readonly queuedKeys: () => readonly string[]
+  /** Saves the landing marker, and with it the engine's queue. */
+  readonly markLanding: (questionIds: readonly string[]) => void
   /** Deleted questions whose file or filing may still be here. */
   readonly pendingRemovals: Set<string>
   /** Being removed right now; such a removal is not the user's. */

@@ -1,11 +1,12 @@
 /** Takes a question that was deleted out of its folder. */
 import { errorKindOf } from '../../error-kind'
+import type { SyncLog } from '../../log'
 
-/** Never throws: the question is gone already, and a filing that stays behind harms nobody. */
+/** Never throws: the question is gone already, and its deletion must not look like a failure. */
 export function forgetFiling(
   folders: { forget(questionId: string): unknown } | undefined,
   questionId: string,
-  log: (message: string, fields: Readonly<Record<string, unknown>>) => void,
+  log: SyncLog,
 ): void {
   try {
     folders?.forget(questionId)

@@ -35,6 +35,8 @@ type LocalChangePorts = {
 export class LocalChanges {
   /** Questions whose stored titles could not be checked against their file. */
   private readonly held = new Set<string>()
+  /** Deleted before sync knew of them. The file outlasts that by a moment, and no tombstone would follow it. */
+  private readonly deletedUnknown = new Set<string>()
 
   constructor(private readonly ports: LocalChangePorts) {}
 
@@ -51,6 +53,7 @@ export class LocalChanges {
     const { data, engine, stamp, log } = this.ports
     const { questionId } = view
     if (!isQuestionId(questionId) || isForeign(data, questionId)) return false
+    if (this.deletedUnknown.has(questionId)) return false
     const entry = data.conversations[questionId]
     const stored = conversationOf(entry)
     // After a lost sidecar, the file alone tells that a question came from another device.
@@ -107,6 +110,7 @@ export class LocalChanges {
     const before = data.conversations[questionId]
     const entry = before ?? this.landedEntry(questionId)
     const stored = conversationOf(entry)
+    if (entry === undefined) this.deletedUnknown.add(questionId)
     if (entry === undefined || stored === null || stored.deleted) return false
 
     const tombstone = tombstoneConversation(stored, stamp())
