@@ -1,9 +1,8 @@
 /** When drawing the window fails, a screen that says so takes its place. The only way on is a reload. */
-import { ChevronRight } from 'lucide-react'
 import { Component, type ReactNode } from 'react'
 import { messageOf } from '../../shared/basics/message-of'
 import { Button } from '../controls/button'
-import { Icon } from '../controls/icon'
+import { Chevron } from '../controls/fold'
 import { i18n } from '../texts/i18n'
 import { diagnosticText } from './diagnostic-text'
 import './error-boundary.css'
@@ -33,7 +32,7 @@ function ErrorScreen({ message }: { readonly message: string }) {
           <p>{i18n.t('rendererError.body')}</p>
           <details>
             <summary>
-              <Icon of={ChevronRight} className="chevron" />
+              <Chevron />
               {i18n.t('rendererError.diagnostic')}
             </summary>
             <pre>{diagnosticText(message || i18n.t('rendererError.unknown'))}</pre>

@@ -1,4 +1,4 @@
-import { cleanup, render, screen } from '@testing-library/react'
+import { act, cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
@@ -44,4 +44,15 @@ test('a press elsewhere closes the menu', async () => {
   await userEvent.click(screen.getByText('More'))
   await userEvent.click(document.body)
   expect(screen.queryByRole('menu')).toBeNull()
+})
+
+test('a shortcut that takes the focus elsewhere closes the menu, and the focus stays there', async () => {
+  render(<Row onDelete={vi.fn()} />)
+  render(<input aria-label="Search" />)
+  await userEvent.click(screen.getByText('More'))
+  act(() => screen.getByLabelText('Search').focus())
+  expect([screen.queryByRole('menu'), document.activeElement]).toEqual([
+    null,
+    screen.getByLabelText('Search'),
+  ])
 })

@@ -15,7 +15,7 @@ type MenuProps = {
   readonly label: string
   /** The control that opened the menu. It gets the focus back. */
   readonly anchor: HTMLElement
-  /** Called after a choice, on Escape and Tab, and on a press or a turn of the wheel elsewhere. */
+  /** Called after a choice, on Escape and Tab, and when a press, the wheel or the focus goes elsewhere. */
   readonly onClose: () => void
   readonly children: ReactNode
 }
@@ -33,10 +33,12 @@ export function Menu({ label, anchor, onClose, children }: MenuProps) {
     itemsOf(menu)[0]?.focus()
   }, [anchor])
 
-  const onPress = useEffectEvent(({ target }: Event) => {
+  function closeIfOutside(target: EventTarget | null): void {
     const isOurs = target instanceof Node && (menuRef.current?.contains(target) || anchor.contains(target))
-    if (!isOurs) onClose()
-  })
+    if (target !== null && !isOurs) onClose()
+  }
+
+  const onPress = useEffectEvent(({ target }: Event) => closeIfOutside(target))
   useEffect(() => {
     const listener = (event: Event) => onPress(event)
     document.addEventListener('pointerdown', listener)
@@ -63,7 +65,15 @@ export function Menu({ label, anchor, onClose, children }: MenuProps) {
   }
 
   return createPortal(
-    <div ref={menuRef} className="menu" role="menu" aria-label={label} onKeyDown={onKeyDown} onClick={close}>
+    <div
+      ref={menuRef}
+      className="menu"
+      role="menu"
+      aria-label={label}
+      onKeyDown={onKeyDown}
+      onClick={close}
+      onBlur={({ relatedTarget }) => closeIfOutside(relatedTarget)}
+    >
       {children}
     </div>,
     document.body,

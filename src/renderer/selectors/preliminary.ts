@@ -3,7 +3,7 @@ import type { AnswerClaim, FirstAnswer } from '../../shared/question/answer/firs
 import type { CheckFinding } from '../../shared/question/checks'
 import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
-import { otherSlot, type SeatSlot } from '../../shared/question/vocabulary'
+import { isAnswerPhase, otherSlot, type SeatSlot } from '../../shared/question/vocabulary'
 import { checkedById, landedSlots, phasesOf } from './version'
 
 const MAX_POINTS = 3
@@ -37,7 +37,7 @@ export function prelimOf(view: QuestionView, version: VersionState): PrelimAnswe
 function firstToLand(view: QuestionView, version: VersionState): SeatSlot | undefined {
   const landed = landedSlots(version)
   const [earliest] = phasesOf(view, version)
-    .filter(({ phase }) => phase === 'initial' || phase === 'respond')
+    .filter(({ phase }) => isAnswerPhase(phase))
     .filter(({ outcome, slot }) => outcome === 'completed' && landed.includes(slot))
     .sort((a, b) => (a.endedAt ?? 0) - (b.endedAt ?? 0))
   return earliest?.slot ?? landed.find((slot) => slot === view.run.firstLanded) ?? landed[0]

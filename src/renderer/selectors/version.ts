@@ -28,6 +28,10 @@ export function checkOf(version: VersionState, reviewer: SeatSlot): CrossCheckRe
   return version.crossChecks[reviewer]
 }
 
+export function bothChecked(version: VersionState): boolean {
+  return SEAT_SLOTS.every((slot) => checkOf(version, slot) !== undefined)
+}
+
 export function phasesOf(view: QuestionView, version: VersionState): PhaseRow[] {
   return view.timing.phases.filter((row) => row.questionVersion === version.snapshot.questionVersion)
 }
@@ -43,6 +47,11 @@ export function checkedById(version: VersionState): Map<string, CheckedClaim> {
 /** The checked claims whose place no source statement has taken. */
 export function standingClaims(version: VersionState): CheckedClaim[] {
   return version.checked?.filter((entry) => entry.replacedBy === undefined) ?? []
+}
+
+/** The source statements that stand among the version's claims. */
+export function adoptedStatements(version: VersionState): CheckedClaim[] {
+  return standingClaims(version).filter(({ source }) => source !== undefined)
 }
 
 /** A deep answer that no organiser wrote: the seats' own texts, laid out when time or money ran out. */

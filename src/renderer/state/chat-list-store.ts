@@ -26,6 +26,8 @@ export type ChatListState = {
   readonly retry: () => void
 }
 
+type ListedFields = Pick<ChatListItem, 'title' | 'updatedAt' | 'status' | 'versionCount'>
+
 type Timer = ReturnType<typeof setTimeout>
 
 export class ChatListStore {
@@ -46,6 +48,8 @@ export class ChatListStore {
   /** Raised by each full load, which outdates every answer asked for before it. */
   #generation = 0
   #loadsInFlight = 0
+  /** What was pushed since the newest load began, and may be newer than its first pages. */
+  readonly #pushedDuringLoad = new Map<string, ListedFields>()
   #reloadAgain = false
   #retriesTaken = 0
   #retryTimer: Timer | undefined
@@ -76,6 +80,7 @@ export class ChatListStore {
     this.#generation += 1
     const generation = this.#generation
     this.#loadsInFlight += 1
+    this.#pushedDuringLoad.clear()
     const pages = await newestItems(Math.max(CHAT_PAGE_SIZE, this.#state.items.length)).catch(() => null)
     this.#loadsInFlight -= 1
 
@@ -87,6 +92,7 @@ export class ChatListStore {
       const { items, next, indexing } = pages
       this.#cursor = next
       this.#change({ items, indexing, hasMore: next !== undefined, loaded: true, failed: false })
+      for (const [questionId, fields] of this.#pushedDuringLoad) this.#patchItem(questionId, fields)
       this.#retryWhileIndexing()
     }
 
@@ -120,13 +126,22 @@ export class ChatListStore {
   }
 
   #takePush({ questionId, view }: IpcPushes['chat.updated']): void {
-    const { items, indexing } = this.#state
-    const item = items.find((each) => each.questionId === questionId)
-    if (view === null || item === undefined || indexing) {
+    if (view === null || this.#state.indexing) {
       this.#requestReload()
       return
     }
-    const patch = listedFields(view)
+    const fields = listedFields(view)
+    if (this.#loadsInFlight > 0) this.#pushedDuringLoad.set(questionId, fields)
+    this.#patchItem(questionId, fields)
+  }
+
+  #patchItem(questionId: string, patch: ListedFields): void {
+    const { items } = this.#state
+    const item = items.find((each) => each.questionId === questionId)
+    if (item === undefined) {
+      this.#requestReload()
+      return
+    }
     if (holds(item, patch)) return
     const patched = items.map((each) => (each === item ? { ...item, ...patch } : each))
     this.#change({ items: patched.sort((a, b) => b.updatedAt - a.updatedAt) })
@@ -173,7 +188,7 @@ async function newestItems(count: number) {
   }
 }
 
-function listedFields(view: QuestionView): Partial<ChatListItem> {
+function listedFields(view: QuestionView): ListedFields {
   const { title, updatedAt } = view
   return { title, updatedAt, status: view.run.status, versionCount: view.versions.length }
 }

@@ -105,6 +105,20 @@ it('patches a known question in place, and does nothing for a push that changes 
   expect(result.current).toBe(patched)
 })
 
+it('keeps what was pushed during a load over its older pages, and looks again for what moved past them', async () => {
+  serve(3)
+  const { result, ids } = await shown()
+  const loads = main.hold('chat.listPage')
+  act(chatListChanged)
+  await loads.answer(page([0, 1], true))
+  await main.push('chat.updated', { questionId: 'q1', view: bareView({ updatedAt: 20_000 }) })
+  await main.push('chat.updated', { questionId: 'q2', view: bareView({ updatedAt: 30_000 }) })
+  await loads.answer(page([]))
+  expect([ids()[0], result.current.items[0]?.updatedAt]).toEqual(['q1', 20_000])
+  await pass(300)
+  expect(requests()).toBe(4)
+})
+
 it('reloads once for several unknown or removed questions, and never during a load', async () => {
   const loads = main.hold('chat.listPage')
   await shown()

@@ -9,7 +9,7 @@
  *
  * A request that nothing answers fails. After each test the page is emptied and all of this is forgotten.
  */
-import { act, cleanup } from '@testing-library/react'
+import { act, cleanup, configure } from '@testing-library/react'
 import { afterEach, beforeEach } from 'vitest'
 import type { IpcAnswers } from '../../../src/shared/ipc/answer-types'
 import type { IpcInvokeChannel, IpcPushChannel } from '../../../src/shared/ipc/channels'
@@ -17,14 +17,17 @@ import { sanitizeIpcError } from '../../../src/shared/ipc/failure'
 import type { IpcInputs } from '../../../src/shared/ipc/inputs'
 import type { IpcPushes } from '../../../src/shared/ipc/pushes'
 import { BRIDGE_NAME } from '../../../src/shared/product'
+import { PATIENCE_MS } from '../patience'
+
+configure({ asyncUtilTimeout: PATIENCE_MS })
 
 /** Requests that wait for the test. Each call settles one of them, the oldest unless another place is named. */
-export type HeldRequests<Answer> = {
+type HeldRequests<Answer> = {
   answer(answer: Answer, place?: number): Promise<void>
   fail(code?: string, place?: number): Promise<void>
 }
 
-export type BridgeUnderTest = {
+type BridgeUnderTest = {
   /** What the handler throws reaches the page as the real bridge would hand it on. */
   answer<Channel extends IpcInvokeChannel>(
     channel: Channel,
@@ -62,7 +65,8 @@ export function bridgeUnderTest(): BridgeUnderTest {
   }
 
   beforeEach(() => {
-    Reflect.set(globalThis, BRIDGE_NAME, bridge)
+    // A new object, since the page remembers its subscriptions for each bridge.
+    Reflect.set(globalThis, BRIDGE_NAME, { ...bridge })
     Reflect.set(globalThis, 'IS_REACT_ACT_ENVIRONMENT', true)
   })
   afterEach(() => {

@@ -9,7 +9,7 @@ import { citeText } from '../../selectors/sources/links'
 import { checkedById } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { sourceSeatName } from '../../texts/labels/seat-names'
-import { statementReason } from '../../texts/labels/sources'
+import { notAdoptedText } from '../../texts/labels/sources'
 import { claimExtras } from '../model/claim-notes'
 import type { MarkGroupItem } from '../model/quick-groups'
 import { templateSeatName } from '../model/seats'
@@ -95,9 +95,7 @@ export function correctionNotes(t: Translate, proposedCorrection: string | null)
 }
 
 function refusedCorrections(t: Translate, version: VersionState, claimId: string): string[] {
-  return (version.sourceDecisions ?? []).flatMap(({ statement, reason, confirmation }) => {
-    if (reason === null || statement.replaces !== claimId) return []
-    const confirmerWords = confirmation?.reason ? `${t('chat.colon')}${confirmation.reason}` : ''
-    return [t('chat.cq.notAdopted', { reason: `${statementReason(t, reason)}${confirmerWords}` })]
-  })
+  return (version.sourceDecisions ?? [])
+    .filter(({ statement }) => statement.replaces === claimId)
+    .flatMap((decision) => notAdoptedText(t, decision) ?? [])
 }

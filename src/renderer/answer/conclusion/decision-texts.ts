@@ -4,13 +4,11 @@ import type {
   DecisionFact,
   DecisionThreshold,
 } from '../../../shared/question/answer/decision-conditions'
-import type { VersionState } from '../../../shared/question/version-state'
+import type { VersionAnswer } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { citeText, isSourceId } from '../../selectors/sources/links'
 import type { Translate } from '../../texts/i18n'
 import { seatName } from '../../texts/labels/seat-names'
-
-export type Answer = NonNullable<VersionState['answer']>
 
 const BASIS_KEYS = Object.freeze({
   source: 'source',
@@ -39,7 +37,7 @@ export function thresholdText(t: Translate, row: DecisionThreshold): string {
   return t('chat.decision.precise', { ids: citeList(row.calculationEvidenceIds) || row.basis })
 }
 
-export function decisionNote(t: Translate, view: QuestionView, answer: Answer): string {
+export function decisionNote(t: Translate, view: QuestionView, answer: VersionAnswer): string {
   if (answer.tier === 'deep') {
     return answer.review === 'approved'
       ? t('chat.decision.noteDeep', { seat: seatName(view, answer.reviewer) })

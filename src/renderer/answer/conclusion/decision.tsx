@@ -2,18 +2,25 @@
 import { type ReactNode, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { DecisionConditions } from '../../../shared/question/answer/decision-conditions'
+import type { VersionAnswer } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { LinkButton } from '../../controls/button'
 import { classNames } from '../../controls/class-names'
 import { Kv, Sections } from '../../controls/field-lists'
 import { inOrder } from '../../controls/in-order'
 import { Table } from '../prose/prose-table'
-import { type Answer, basisText, decisionNote, originText, thresholdText } from './decision-texts'
+import { basisText, decisionNote, originText, thresholdText } from './decision-texts'
 import './decision.css'
 
 type ConditionsProps = { readonly conditions: DecisionConditions }
 
-export function ChatDecision({ view, answer }: { readonly view: QuestionView; readonly answer: Answer }) {
+export function ChatDecision({
+  view,
+  answer,
+}: {
+  readonly view: QuestionView
+  readonly answer: VersionAnswer
+}) {
   const { t } = useTranslation()
   const [open, setOpen] = useState(false)
   const conditions = answer.decisionConditions

@@ -7,6 +7,7 @@ import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
 import { Disclosure } from '../../controls/fold'
 import { checkedById } from '../../selectors/version'
 import { markLabel } from '../../texts/labels/checks'
+import { NoteLines } from '../bodies/note-lines'
 import { Section } from '../marks/section'
 import { claimExtras } from '../model/claim-notes'
 import { seatKeyOf, slotsByLanding, templateSeatName } from '../model/seats'
@@ -72,11 +73,7 @@ function RawClaims({ view, version, slot, claims }: SeatProps & { readonly claim
                 {t('chat.tpl.verdictBy', { owner, reviewer, status: markLabel(t, mark, owner) })}
               </p>
             )}
-            {claimExtras(claim).map((extra) => (
-              <p key={extra} className="note">
-                {extra}
-              </p>
-            ))}
+            <NoteLines lines={claimExtras(claim)} />
           </li>
         )
       })}

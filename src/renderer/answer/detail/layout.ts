@@ -1,8 +1,6 @@
 /** Which layout an answer gets: the richest one that its organiser wrote enough for. */
-import type { VersionState } from '../../../shared/question/version-state'
+import type { VersionAnswer, VersionState } from '../../../shared/question/version-state'
 import { SEAT_SLOTS } from '../../../shared/question/vocabulary'
-
-export type Answer = NonNullable<VersionState['answer']>
 
 export type AnswerLayout =
   'deep_structured' | 'deep_paragraphs' | 'quick_groups' | 'quick_marks' | 'single_freeform' | 'single_claims'
@@ -10,7 +8,7 @@ export type AnswerLayout =
 /** The sections and folds of the structured layout. */
 export type SectionKey = 'plans' | 'risks' | 'dispute' | 'order' | 'basis' | 'raw'
 
-export function answerLayout(answer: Answer): AnswerLayout {
+export function answerLayout(answer: VersionAnswer): AnswerLayout {
   switch (answer.tier) {
     case 'deep':
       return answer.structure ? 'deep_structured' : 'deep_paragraphs'

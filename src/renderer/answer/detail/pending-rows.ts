@@ -4,7 +4,7 @@ import type { QuestionView } from '../../../shared/question/view'
 import { SEAT_SLOTS } from '../../../shared/question/vocabulary'
 import { webStatus } from '../../selectors/sources/reading'
 import type { AnswerStage } from '../../selectors/stages'
-import { checkOf, landedSlots } from '../../selectors/version'
+import { bothChecked, landedSlots } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { dotted } from '../../texts/labels/dotted'
 import { seatProduct } from '../model/seats'
@@ -21,12 +21,12 @@ export function pendingRows(
 ): PendingRow[] {
   const merging = stage === 'organizing'
   const checking = stage === 'checking'
-  const bothChecked = SEAT_SLOTS.every((slot) => checkOf(version, slot) !== undefined)
+  const checked = bothChecked(version)
   const answering = t('chat.detail.pending.answering')
   const work = merging
     ? t('chat.detail.pending.merging', { seat: seatProduct(view, version, version.organizer) })
     : checking && t('chat.detail.pending.checking')
-  const checks = bothChecked
+  const checks = checked
     ? t('chat.detail.pending.checksDone')
     : (checking || merging) && t('chat.detail.pending.checksRunning')
   const phase = work || (landedSlots(version).length < 2 && answering)
@@ -41,7 +41,7 @@ export function pendingRows(
       ready: false,
     },
     { key: 'order', state: t('chat.detail.pending.afterSynthesis'), ready: false },
-    { key: 'basis', state: basis || t('chat.detail.pending.later'), ready: bothChecked },
+    { key: 'basis', state: basis || t('chat.detail.pending.later'), ready: checked },
     ...rawRows(t, view, version),
   ]
 }

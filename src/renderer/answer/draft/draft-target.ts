@@ -2,7 +2,7 @@
 import type { Summary } from '../../../shared/question/answer/first-answer'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { SEAT_SLOTS, type SeatSlot } from '../../../shared/question/vocabulary'
+import { isAnswerPhase, SEAT_SLOTS, type SeatSlot } from '../../../shared/question/vocabulary'
 import { phasesOf } from '../../selectors/version'
 import type { VerdictLead } from '../model/verdict'
 import type { DraftFrameEntry } from './frame-store'
@@ -17,9 +17,7 @@ export type StreamTarget = {
 
 export function callEndedUnlanded(view: QuestionView, version: VersionState, slot: SeatSlot): boolean {
   if (version.initial[slot] !== undefined) return false
-  const call = phasesOf(view, version).findLast(
-    (row) => row.slot === slot && (row.phase === 'initial' || row.phase === 'respond'),
-  )
+  const call = phasesOf(view, version).findLast((row) => row.slot === slot && isAnswerPhase(row.phase))
   return call?.outcome === 'failed' || call?.outcome === 'aborted'
 }
 

@@ -48,6 +48,7 @@ it.each<[string, ProseRun[]]>([
   ['a second table', [same(`${HEAD}\n`), ins(HEAD)]],
   ['a row split in two', [same(`${HEAD}|1|`), ins('x\n|y'), same('2|')]],
   ['two rows joined', [same(`${HEAD}|1|`), del('x\n|y'), same('2|')]],
+  ['kept text that moved to another column', [same(HEAD), del('1|'), same('2|3')]],
   ['a change with nothing to hang its tag on', [same(`${HEAD}|1|2`), ins(' |')]],
   ['new prose among the old rows', [same(HEAD), del('|1|2|\n'), ins('Unless it rains.\n'), same('|3|4|')]],
 ])('gives up on %s', (_, runs) => expect(drawn(runs)).toBeNull())

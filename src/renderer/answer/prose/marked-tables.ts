@@ -81,7 +81,7 @@ export function sourceCells({ text, positions }: ProjectedLine, width?: number):
   })
 }
 
-/** Rows that share a character are one row. Null when a row was split, or two were joined. */
+/** Rows that share a character are one row. Null when a row was split, two were joined, or cells shifted. */
 export function mergedRows(before: readonly SourceRow[], after: readonly SourceRow[]): Cells[] | null {
   const rowAt = new Map<number, SourceRow>()
   for (const row of after) for (const position of row.positions) rowAt.set(position, row)
@@ -92,10 +92,11 @@ export function mergedRows(before: readonly SourceRow[], after: readonly SourceR
     // Positions ascend, so the first and the last differ when there are several rows.
     const [match] = shared
     if (match !== shared.at(-1) || (match && !untaken.delete(match))) return null
-    rows.push({
-      cells: old.cells.map((cell, column) => union(cell, match?.cells[column])),
-      start: Math.min(firstOf(old), firstOf(match ?? old)),
-    })
+    const cells = old.cells.map((cell, column) => union(cell, match?.cells[column]))
+    // Kept text that changed its column would be drawn in both.
+    const drawn = cells.flat()
+    if (new Set(drawn).size < drawn.length) return null
+    rows.push({ cells, start: Math.min(firstOf(old), firstOf(match ?? old)) })
   }
   for (const row of untaken) rows.push({ cells: row.cells, start: firstOf(row) })
   return rows.sort((one, other) => one.start - other.start).map(({ cells }) => cells)

@@ -39,6 +39,16 @@ it('marks and tags each change, and hides the marks but not the count on request
   expect(texts('sup')).toHaveLength(3)
 })
 
+it.each([
+  ['A.\n\nC.', 'A.\n\nB.\n\nC.', 'B.① added by Kimi'],
+  ['A.\n\nB.\n\nC.', 'A.\n\nC.', 'B.① removed by Kimi'],
+  ['- a\n- b\n- c', '- a\n- x\n- c', '- x① rewritten by Kimi'],
+])('tags the line that changed between %j and %j, not the one after it', (draft, final, line) => {
+  show(draft, final)
+  for (const lineBreak of document.querySelectorAll('br')) lineBreak.replaceWith('\n')
+  expect(document.querySelector('.chat-verdict__lead')?.textContent.split('\n')).toContain(line)
+})
+
 it('keeps a table whole when one of its rows changed', () => {
   const texts = show('a|b\n-|-\n1|2\n3|4', 'a|b\n-|-\n1|5\n3|4')
   expect(texts('tbody tr')).toEqual(['12', '15① rewritten by Kimi', '34'])

@@ -1,4 +1,5 @@
 /** The lead and the points of a revised summary, with deletions, insertions and the tag of each change. */
+import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { inOrder } from '../../controls/in-order'
 import { inline, withBreaks } from '../prose/inline'
@@ -23,14 +24,7 @@ export function Lead({ pieces, seat, checked }: LeadProps) {
     'segments' in piece ? piece.segments.map((run) => ({ ...run, label: piece.label })) : piece,
   )
   const drawPiece = (piece: LeadPiece) =>
-    'segments' in piece ? (
-      <>
-        {inOrder(piece.segments, drawRun)}
-        {drawTag(piece.label)}
-      </>
-    ) : (
-      drawRun(piece)
-    )
+    'segments' in piece ? drawChange(piece, drawTag(piece.label)) : drawRun(piece)
   return (
     <SummaryLead checked={checked}>
       {markedProse(runs, drawRun, drawTag) ?? <p>{inOrder(pieces, drawPiece)}</p>}
@@ -64,9 +58,31 @@ function Tag({
   )
 }
 
-function kindOf({ segments }: LabelledChange): TagKind {
+/** The blank lines around a paragraph that came or went count as changed too, but are nothing to show or name. */
+function wordedSegments({ segments }: LabelledChange): ProseRun[] {
+  return segments.filter(({ text }) => text.trim() !== '')
+}
+
+function kindOf(change: LabelledChange): TagKind {
+  const segments = wordedSegments(change)
   if (segments.every(({ kind }) => kind === 'ins')) return 'added'
   return segments.every(({ kind }) => kind === 'del') ? 'removed' : 'rewrote'
+}
+
+/** The tag stays on the change's last line. After its line feed it would seem to mark the line below. */
+function drawChange(change: LabelledChange, tag: ReactNode) {
+  const segments = wordedSegments(change)
+  return inOrder(segments, (run, place) => {
+    if (place < segments.length - 1) return drawRun(run)
+    const lineEnd = `${run.text}\n`.indexOf('\n', run.text.trimEnd().length)
+    return (
+      <>
+        {drawRun({ ...run, text: run.text.slice(0, lineEnd) })}
+        {tag}
+        {drawRun({ kind: 'same', text: run.text.slice(lineEnd) })}
+      </>
+    )
+  })
 }
 
 function drawRun({ kind, text }: ProseRun) {

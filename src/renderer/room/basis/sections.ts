@@ -4,8 +4,7 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { openClaims } from '../../selectors/marks'
 import { fetchTone } from '../../selectors/sources/source-tones'
-import { cutByRestart, versionTimeMs } from '../../selectors/timing'
-import { phasesOf } from '../../selectors/version'
+import { versionTimeMs, wasCutByRestart } from '../../selectors/timing'
 import type { Translate } from '../../texts/i18n'
 import { dotted } from '../../texts/labels/dotted'
 import { seconds } from '../../texts/labels/figures'
@@ -71,7 +70,7 @@ function durationText(t: Translate, view: QuestionView, version: VersionState): 
   const ms = versionTimeMs(view, view.versions.indexOf(version), Date.now())
   if (ms !== null)
     return t('chat.answer.elapsedTier', { s: seconds(ms), tier: tierName(t, version.snapshot.tier) })
-  return phasesOf(view, version).some(cutByRestart) ? t('chat.restart.consumptionUnknown') : ''
+  return wasCutByRestart(view, version) ? t('chat.restart.consumptionUnknown') : ''
 }
 
 function disputesStatus(t: Translate, open: readonly CheckedClaim[]): SectionStatus {

@@ -1,12 +1,18 @@
 /** The sentences of the check summary: who checked whom, who wrote the answer, and what the sources came to. */
-import type { CheckedClaim, CrossCheckRecord } from '../../../shared/question/checks'
+import type { CrossCheckRecord } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
 import { COUNTED_VERDICTS } from '../../../shared/rules/check-verdicts'
 import { keyClaimRelation, wrongConclusions } from '../../selectors/findings'
 import { sourceItems } from '../../selectors/sources/source-items'
-import { checkOf, isRunningVersion, isUnorganised, phasesOf, standingClaims } from '../../selectors/version'
+import {
+  adoptedStatements,
+  checkOf,
+  isRunningVersion,
+  isUnorganised,
+  phasesOf,
+} from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { seatName, seatShort } from '../../texts/labels/seat-names'
 import { fetchCounts } from './sections'
@@ -110,8 +116,4 @@ export function sourcesLines(t: Translate, view: QuestionView, version: VersionS
     t('chat.summary.sources', { ...fetchCounts(view), located }),
     t('chat.cq.counts', { a: corrections, b: adopted.length - corrections, c: refused }),
   ]
-}
-
-function adoptedStatements(version: VersionState): CheckedClaim[] {
-  return standingClaims(version).filter(({ source }) => source !== undefined)
 }

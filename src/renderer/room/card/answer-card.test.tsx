@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { act, fireEvent, render, screen } from '@testing-library/react'
 import type { ComponentProps } from 'react'
-import { afterEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { QuestionRun, type RunSetup, sampleView } from '../../../../test/support/questions/question-run'
 import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
 import type { QuestionView } from '../../../shared/question/view'
@@ -15,6 +15,10 @@ import { waitText } from './running/auto-line'
 vi.mock('./final/by-line', { spy: true })
 
 bridgeUnderTest()
+// On the real clock, the typewriter and the head's time would tick whenever a test waits for the engine.
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'setTimeout', 'clearTimeout'] })
+})
 afterEach(() => {
   vi.useRealTimers()
   vi.restoreAllMocks()
@@ -110,6 +114,22 @@ describe('while a version runs', () => {
     expect(textOf('header time')).toBe('Continued for 30.1 s · At least 30.1 s in total · window 2')
   })
 
+  it.each([
+    [[], '(attempt 2) · spent no dollar reading ·'],
+    [
+      ['fewer_points', 'unheard_of', 'no_new_search'],
+      'what changed: fewer points, no new web search · spent',
+    ],
+  ])('says that it goes on by itself, with the changes %j', async (changed, words) => {
+    const run = newRun()
+    run.script.hold({})
+    await run.start()
+    const view = run.view()
+    const auto = { n: 2, changed, rung: {}, since: 0, idle: 0 }
+    const versions = view.versions.map((version) => ({ ...version, auto }))
+    expect(cardOf({ ...view, versions }).textOf()).toContain(words)
+  })
+
   it.each<[Omit<AutoWait, 'since'>, number, RegExp]>([
     [{ kind: 'network', seats: ['A'] }, 59_999, /offline.*waiting 59 s/],
     [{ kind: 'vendor', seats: ['A'] }, 3_725_000, /cannot be reached.*waiting 1 h 2 min/],
@@ -143,7 +163,6 @@ describe('with its answer', () => {
   })
 
   it('finishes the typing of the draft before it shows the final conclusion', async () => {
-    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
     const run = newRun({ tier: 'deep' })
     const gate = run.script.hold({ phase: 'initial' })
     void run.engine.run()
@@ -196,7 +215,6 @@ describe('with its answer', () => {
 
   it('says "Copied" for two seconds from the last copy, and not after a failed one', async () => {
     const { textOf } = cardOf(await sampleView())
-    vi.useFakeTimers()
     const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
     const label = () => textOf('footer button:last-child')
     await press('Copy')

@@ -12,6 +12,7 @@ import { grouped } from '../../texts/labels/figures'
 import { limitText } from '../../texts/labels/limits'
 import { tierName } from '../../texts/labels/progress'
 import { seatName, seatShort } from '../../texts/labels/seat-names'
+import { spentText } from '../../texts/labels/usage'
 
 const NOTE_KEYS = Object.freeze({
   boundary: { deep: 'capDeep', other: 'cap' },
@@ -57,8 +58,7 @@ export function noteText(t: Translate, view: QuestionView, stop: StopKind): stri
 
 export function spendUsedText(t: Translate, view: QuestionView, version: VersionState): string {
   const { usd, output } = spentOf(view, version)
-  const spent = usd === null ? t('chat.auto.spentNone') : t('chat.auto.spent', { usd: usd.toFixed(2) })
-  return t('chat.stream.spendUsed', { spent, tokens: grouped(output) })
+  return t('chat.stream.spendUsed', { spent: spentText(t, usd), tokens: grouped(output) })
 }
 
 /** Why a wrap-up did not happen. */

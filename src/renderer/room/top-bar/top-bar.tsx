@@ -1,7 +1,7 @@
 /** The band above the sheet: the question's title, the tier, the seats and the switch for web sources. */
 import { Globe } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
-import type { QuestionTier } from '../../../shared/question/vocabulary'
+import { QUESTION_TIERS, type QuestionTier } from '../../../shared/question/vocabulary'
 import type { ChatSeatsView } from '../../../shared/seats/chat-seats'
 import { Button } from '../../controls/button'
 import { classNames } from '../../controls/class-names'
@@ -12,8 +12,6 @@ import { tierName } from '../../texts/labels/progress'
 import type { TopbarSeats } from '../shown-question'
 import { SeatPair } from './seat-pair'
 import './top-bar.css'
-
-const TIERS: readonly QuestionTier[] = ['quick', 'deep', 'single']
 
 type TopbarProps = {
   readonly title: string
@@ -55,8 +53,8 @@ export function ChatTopbar(props: TopbarProps) {
       <div className="chat-topbar__controls">
         <Segments
           label={t('chat.tier.label')}
-          values={TIERS}
-          labels={TIERS.map((each) => tierName(t, each))}
+          values={QUESTION_TIERS}
+          labels={QUESTION_TIERS.map((each) => tierName(t, each))}
           selected={tier}
           locked={tierLocked}
           onSelect={props.onTier}

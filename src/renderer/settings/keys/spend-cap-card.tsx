@@ -122,6 +122,8 @@ function CapRow({ title, description, placeholder, amount, onSave, onRemove, mar
           onMark(false)
         }}
         onBlur={({ target }) => save(target)}
+        // While it has the focus, the browser would turn the amount with the wheel in place of scrolling the page.
+        onWheel={({ currentTarget }) => currentTarget.blur()}
         onKeyDown={(event) => event.key === 'Enter' && !isImeKey(event) && save(event.currentTarget)}
       />
       {error !== '' && <FieldError id={errorId}>{error}</FieldError>}

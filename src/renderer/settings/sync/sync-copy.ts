@@ -7,7 +7,7 @@ const approved = (en: string, zh: string) => ({ en, zh, origin: 'approved' }) as
 
 const SYNC_COPY = {
   'sync.nav': approved('Sync', '同步'),
-  'sync.title': approved('iCloud sync', 'iCloud 同步'),
+  'sync.title': approved('Sync', '同步'),
   'sync.switch.title': approved('Sync to iCloud', '同步到 iCloud'),
   'sync.switch.hint': approved(
     'With sync on, the content of your conversations and the names, order and filing of your folders are stored in your own iCloud account, and reach your other devices that use it.',

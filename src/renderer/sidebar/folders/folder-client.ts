@@ -2,6 +2,7 @@
  * Reads and changes the folders through the main process. Everything is a job in one queue, so no read lands
  * between an edit that is already shown and its reply. After a failure the truth is read, never sent again.
  */
+import { TaskSlots } from '../../../shared/basics/task-slots'
 import { ipcErrorCode } from '../../../shared/ipc/failure'
 import { FOLDER_MOVE_MAX, FOLDERS_CHANGED_ID } from '../../../shared/library'
 import { invoke, onPush } from '../../state/bridge'
@@ -40,13 +41,13 @@ type CreateAttempt = { readonly name: string; readonly knownIds: ReadonlySet<str
 export class FolderClient {
   #state = INITIAL
   #onChange: (() => void) | null = null
-  #lastJob: Promise<unknown> = Promise.resolve()
+  readonly #queue = new TaskSlots(1)
   readonly #forgotten = new Set<string>()
   /** A create of which we could not find out whether it arrived. */
   #unresolved: CreateAttempt | null = null
 
   readonly actions: FolderActions = {
-    create: (name) => this.#queue(() => this.#create(name.trim())),
+    create: (name) => this.#queue.run(() => this.#create(name.trim())),
     rename: (folderId, name) =>
       this.#showAndSend(
         (state) => withName(state, folderId, name.trim()),
@@ -62,7 +63,7 @@ export class FolderClient {
         (state) => withCollapsed(state, folderId, collapsed),
         () => invoke('chat.folderSetCollapsed', { folderId, collapsed }),
       ),
-    move: (questionIds, folderId) => this.#queue(() => this.#move([...new Set(questionIds)], folderId)),
+    move: (questionIds, folderId) => this.#queue.run(() => this.#move([...new Set(questionIds)], folderId)),
     forget: (questionId) => {
       const wasFiled = filingOf(this.#state.assignments, questionId) !== null
       this.#forgotten.add(questionId)
@@ -75,7 +76,7 @@ export class FolderClient {
 
   /** Reads now, whenever the window gets the focus, and after the cloud's changes, until the result is called. */
   readonly follow = (onChange: () => void): (() => void) => {
-    const read = () => void this.#queue(() => this.#read())
+    const read = () => void this.#queue.run(() => this.#read())
     let timer: ReturnType<typeof setTimeout> | undefined
     const stopListening = onPush('chat.updated', ({ questionId, view }) => {
       if (questionId !== FOLDERS_CHANGED_ID || view !== null) return
@@ -91,12 +92,6 @@ export class FolderClient {
       stopListening()
       clearTimeout(timer)
     }
-  }
-
-  #queue<Result>(job: () => Promise<Result>): Promise<Result> {
-    const result = this.#lastJob.then(job, job)
-    this.#lastJob = result
-    return result
   }
 
   #commit(state: FolderState): void {
@@ -120,7 +115,7 @@ export class FolderClient {
     edit: (state: FolderState) => FolderState,
     send: () => Promise<unknown>,
   ): Promise<FolderResult> {
-    return this.#queue(async () => {
+    return this.#queue.run(async () => {
       const before = this.#state
       this.#commit(edit(before))
       try {

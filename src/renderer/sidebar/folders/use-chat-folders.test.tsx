@@ -20,7 +20,7 @@ async function mounted(view = LISTED) {
 test('an edit shows at once, no read lands before its reply, and a refusal undoes it', async () => {
   const { now, actions } = await mounted()
   const deletes = main.hold('chat.folderDelete')
-  const result = actions.remove('house')
+  const { result } = await act(async () => ({ result: actions.remove('house') }))
   await act(async () => window.dispatchEvent(new Event('focus')))
   expect([now().folders, now().assignments, main.sent('chat.folderList').length]).toEqual([[], {}, 1])
 

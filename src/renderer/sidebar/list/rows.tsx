@@ -1,12 +1,12 @@
-/** The rows of questions and folders, and the headings between them. A row is drawn again only when it changed. */
+/** The rows of questions and folders. A row is drawn again only when it changed. */
 import type { TFunction } from 'i18next'
-import { ChevronRight, Ellipsis } from 'lucide-react'
+import { Ellipsis } from 'lucide-react'
 import { type ComponentProps, type DragEvent, memo, type ReactNode, useState } from 'react'
 import type { ChatListItem } from '../../../shared/library'
 import type { Language } from '../../../shared/question/vocabulary'
 import { IconButton } from '../../controls/button'
 import { classNames } from '../../controls/class-names'
-import { Icon } from '../../controls/icon'
+import { Chevron } from '../../controls/fold'
 import { Menu, MenuItem } from '../../controls/menu'
 import { Lamp } from '../../controls/signs'
 import type { LampKind } from '../../selectors/stages'
@@ -110,7 +110,7 @@ export const FolderRow = memo(function FolderRow({ row, over, menuOpen, dispatch
         aria-expanded={!collapsed}
         onClick={() => dispatch({ t: 'toggle', folderId, collapsed: !collapsed })}
       >
-        <Icon of={ChevronRight} className="chevron" />
+        <Chevron />
         <span className="truncate" title={name}>
           {name}
         </span>

@@ -71,10 +71,10 @@ export const ANSWER_TEXTS = {
     basisCalculation: ['Calculation', '计算'],
     basisNone: ['No source cited', '未引用来源'],
     verdict: {
-      supported: ['{{seat}} explicitly judged it supported', '{{seat}} 明确判断成立'],
-      incorrect: ['{{seat}} judged it wrong', '{{seat}} 判断有误'],
-      unsupported: ['{{seat}} judged it unsupported', '{{seat}} 判断证据不足'],
-      conditional: ['{{seat}} judged it true only on a condition', '{{seat}} 判断有条件才成立'],
+      supported: ['{{seat}} explicitly judged it supported', '{{seat}} 明确认为这一条成立'],
+      incorrect: ['{{seat}} judged it wrong', '{{seat}} 认为这一条有误'],
+      unsupported: ['{{seat}} judged it unsupported', '{{seat}} 认为这一条证据不足'],
+      conditional: ['{{seat}} judged it true only on a condition', '{{seat}} 认为这一条只在一定条件下成立'],
       notChecked: ['{{seat}} did not check this', '{{seat}} 没有检查这一条'],
       none: ['{{seat}} took no position on this', '{{seat}} 对这一条没有表态'],
     },
@@ -177,7 +177,7 @@ export const ANSWER_TEXTS = {
       unsupported: ['Basis: no citable evidence yet', '依据：暂无可引用的证据'],
     },
     origin: {
-      user: ['Origin: from you', '出处：你提供的'],
+      user: ['Origin: from you', '出处：由你提供'],
       comparison: ['Origin: assumed for comparison', '出处：为便于比较而假设'],
       noEvidence: ['Origin: no evidence yet', '出处：暂无证据'],
     },

@@ -128,7 +128,7 @@ export const BASIS_TEXTS = {
     inProgress: ['In progress', '进行中'],
     caveat: [
       'Agreement between the two is a fact about the process, not proof the answer is right.',
-      '两家一致只说明过程如此，不能证明答案正确。',
+      '两家一致只是对过程的描述，并不证明答案正确。',
     ],
     sameButConclusion: [
       "Every key claim was explicitly supported by the other side; the other side found a problem with {{seats}}'s first conclusion.",

@@ -52,7 +52,7 @@ export const DETAIL_TEXTS = {
       merged: ['Added in synthesis: {{note}}', '整理时补充：{{note}}'],
     },
     dispute: {
-      settle: ['What would settle it', '怎样才能定论'],
+      settle: ['What would settle it', '怎样才能有定论'],
       paraphrase: ['paraphrased by the organiser', '整理席转述'],
       noteVerbatim: [
         'Both passages are quoted from what each seat wrote itself (found word for word in its first answer or its check); the organiser did not pick a side.',

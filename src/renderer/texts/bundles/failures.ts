@@ -17,7 +17,7 @@ export const FAILURE_TEXTS = {
       'Web access is now off. Saved sources remain available locally.',
       '联网取来源现已关闭，已保存的来源仍可在本机查看。',
     ],
-    sourcesMissing: ['Some saved source snapshots are missing.', '部分已保存的来源快照不见了。'],
+    sourcesMissing: ['Some saved source snapshots are missing.', '保存的来源快照有一部分已丢失。'],
     reason: {
       state_unreadable: [
         'The saved record is incomplete. Start a new question with the original question.',
@@ -88,15 +88,15 @@ export const FAILURE_TEXTS = {
     ],
     noteUser: [
       'You stopped it. Continue checking uses at most {{s}} s more.',
-      '你停止了它。「继续检查」最多再用 {{s}} 秒。',
+      '已按你的要求停止。「继续检查」最多再用 {{s}} 秒。',
     ],
     noteGeneric: [
       'Stopped consuming. Continue checking uses at most {{s}} s more.',
-      '已停止消耗。「继续检查」最多再用 {{s}} 秒。',
+      '已停止，不再消耗额度。「继续检查」最多再用 {{s}} 秒。',
     ],
     partialNote: ['This is unfinished work, not a checked answer.', '这是尚未完成的内容，不是检查过的答案。'],
     seatAnswer: ["{{seat}}'s first answer", '{{seat}} 的初答'],
-    checkedBy: ['· checked by {{peer}}', '· 已经 {{peer}} 检查'],
+    checkedBy: ['· checked by {{peer}}', '· 已由 {{peer}} 检查'],
     notCheckedBy: ['· not yet checked by {{peer}}', '· 尚未经 {{peer}} 检查'],
     leadSingle: ['This single answer stopped before it was committed.', '这次单答在定稿前停止了。'],
     continueSingle: ['Continue', '继续'],

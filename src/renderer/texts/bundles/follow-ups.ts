@@ -27,7 +27,7 @@ export const FOLLOW_UP_TEXTS = {
     ],
     incomplete: [
       'Not yet answered by both AIs: {{seat}} did not respond.',
-      '两家还没有都回应：{{seat}} 没有回应。',
+      '这条还没有得到两家的回应：缺少 {{seat}} 的回应。',
     ],
     merged: ['Folded into the next round with your later addition', '已和你后来的补充一起并入下一轮'],
     view: ['See changes', '查看变化'],
@@ -57,7 +57,7 @@ export const FOLLOW_UP_TEXTS = {
     receivedSingle: ['Received · after this step, this is answered first', '已收到 · 这一步结束后先回应这条'],
     respondingSingle: ['Received · answering this now', '已收到 · 正在回应这条'],
     unchangedSingle: ['Included · answered; the conclusion did not change', '已纳入 · 已回应，结论没有变化'],
-    incompleteSingle: ['Not answered yet: {{seat}} did not respond.', '还没有回应：{{seat}} 没有回应。'],
+    incompleteSingle: ['Not answered yet: {{seat}} did not respond.', '这条还没有得到 {{seat}} 的回应。'],
     escalatedSingle: [
       'Received · interrupted: the current step is stopping; this is answered next',
       '已收到 · 已打断：正在停下当前这一步，接着回应这条',

@@ -8,8 +8,8 @@ export const MATERIAL_TEXTS = {
       'Only files can be dropped here; paste text or links into the box.',
       '这里只能拖入文件；文字或链接请粘贴到输入框。',
     ],
-    rejected: ['Not taken: {{reason}}', '未收下：{{reason}}'],
-    rejectedNamed: ['{{name}} (not taken: {{reason}})', '{{name}}（未收下：{{reason}}）'],
+    rejected: ['Not taken: {{reason}}', '未能添加：{{reason}}'],
+    rejectedNamed: ['{{name}} (not taken: {{reason}})', '{{name}}（未能添加：{{reason}}）'],
     truncated: ['the AIs see only the first part', '两家 AI 只看到前面一部分'],
     truncatedSingle: ['only the first part was read', '只读了前面一部分'],
     partialTag: [' (partly readable)', '（部分可读）'],
@@ -22,19 +22,19 @@ export const MATERIAL_TEXTS = {
     cutSingle: [' (too long: the AI saw the first {{pct}}%)', '（太长：AI 看到前 {{pct}}%）'],
     cutSingleTiny: [
       ' (too long: the AI saw under 1%, about the first {{amount}})',
-      '（太长：AI 看到的不足 1%，约前 {{amount}}）',
+      '（太长：AI 看到的不足 1%，开头约 {{amount}}）',
     ],
     cutSingleAmount: [
       ' (too long: the AI saw about the first {{amount}})',
-      '（太长：AI 看到约前 {{amount}}）',
+      '（太长：AI 看到开头约 {{amount}}）',
     ],
     cutPairShares: [
       ' (too long: {{a}} saw {{aShare}}; {{b}} saw {{bShare}})',
       '（太长：{{a}} 看到{{aShare}}；{{b}} 看到{{bShare}}）',
     ],
     shareSeen: ['the first {{pct}}%', '前 {{pct}}%'],
-    shareTiny: ['under 1%, about the first {{amount}}', '不足 1%，约前 {{amount}}'],
-    shareAmount: ['about the first {{amount}}', '约前 {{amount}}'],
+    shareTiny: ['under 1%, about the first {{amount}}', '不足 1%，开头约 {{amount}}'],
+    shareAmount: ['about the first {{amount}}', '开头约 {{amount}}'],
     amountWan: ['{{chars}} characters', '{{wan}} 万字'],
     amountChars: ['{{chars}} characters', '{{chars}} 字'],
     imageTextOnly: [
@@ -52,14 +52,14 @@ export const MATERIAL_TEXTS = {
     ],
     docPicturesPartial: [
       ' ({{seat}} was sent only some of the pictures in this {{kind}}: {{seen}})',
-      '（这份{{kind}}里的图只有 {{seen}} 张发给了 {{seat}}）',
+      '（这个{{kind}}里的图只有 {{seen}} 张发给了 {{seat}}）',
     ],
     reading: ['reading…', '正在读取…'],
     readChars: ['read {{chars}} characters', '已读取 {{chars}} 字'],
     imageNoText: ['picture, no text in it', '图片，其中没有文字'],
     notSent: [
       'Some files were not taken, so the question was not sent. Remove them and send again.',
-      '有文件未收下，所以问题没有发出。请移除它们后再发送。',
+      '有文件未能添加，所以问题没有发出。请移除这些文件后再发送。',
     ],
     docKind: {
       pdf: ['PDF', ' PDF '],

@@ -9,7 +9,7 @@ export const PROGRESS_TEXTS = {
     elapsedTier: ['{{s}} s · {{tier}}', '{{s}} 秒 · {{tier}}'],
     windowNumber: ['window {{k}}', '第 {{k}} 个时段'],
     windowsTotal: ['{{s}} s in total · window {{k}}', '共 {{s}} 秒 · 第 {{k}} 个时段'],
-    windowsTotalAtLeast: ['At least {{s}} s in total · window {{k}}', '至少共 {{s}} 秒 · 第 {{k}} 个时段'],
+    windowsTotalAtLeast: ['At least {{s}} s in total · window {{k}}', '累计至少 {{s}} 秒 · 第 {{k}} 个时段'],
     backToBack: [
       "Both answer back to back: neither sees the other's answer this round.",
       '两家背靠背作答：这一轮互相看不到对方的回答。',
@@ -158,31 +158,31 @@ export const PROGRESS_TEXTS = {
     ],
     cap: [
       'Reached the {{tier}} limit of {{limit}} and stopped consuming; nothing was upgraded to Deep. Continue checking opens one more {{tier}} window of at most {{limit}}.',
-      '已到{{tier}}的时限 {{limit}}，已停止消耗，没有升级为深答。「继续检查」会再开一个{{tier}}时段，最长 {{limit}}。',
+      '已到{{tier}}的时限 {{limit}}，现已停止，不再消耗额度，也没有升级为深答。「继续检查」会再开一个{{tier}}时段，最长 {{limit}}。',
     ],
     user: [
       'You stopped it; nothing was upgraded to Deep. Continue checking opens one more {{tier}} window of at most {{limit}}.',
-      '你停止了它，没有升级为深答。「继续检查」会再开一个{{tier}}时段，最长 {{limit}}。',
+      '已按你的要求停止，没有升级为深答。「继续检查」会再开一个{{tier}}时段，最长 {{limit}}。',
     ],
     generic: [
       'Stopped consuming; nothing was upgraded to Deep. Continue checking opens one more {{tier}} window of at most {{limit}}.',
-      '已停止消耗，没有升级为深答。「继续检查」会再开一个{{tier}}时段，最长 {{limit}}。',
+      '已停止，不再消耗额度，也没有升级为深答。「继续检查」会再开一个{{tier}}时段，最长 {{limit}}。',
     ],
     capDeep: [
       'Reached the {{tier}} limit of {{limit}} and stopped consuming. Continue checking opens one more window at the same tier, of at most {{limit}}.',
-      '已到{{tier}}的时限 {{limit}}，已停止消耗。「继续检查」会在同一档再开一个时段，最长 {{limit}}。',
+      '已到{{tier}}的时限 {{limit}}，现已停止，不再消耗额度。「继续检查」会在同一档再开一个时段，最长 {{limit}}。',
     ],
     userDeep: [
       'You stopped it. Continue checking opens one more window at the same tier, of at most {{limit}}.',
-      '你停止了它。「继续检查」会在同一档再开一个时段，最长 {{limit}}。',
+      '已按你的要求停止。「继续检查」会在同一档再开一个时段，最长 {{limit}}。',
     ],
     genericDeep: [
       'Stopped consuming. Continue checking opens one more window at the same tier, of at most {{limit}}.',
-      '已停止消耗。「继续检查」会在同一档再开一个时段，最长 {{limit}}。',
+      '已停止，不再消耗额度。「继续检查」会在同一档再开一个时段，最长 {{limit}}。',
     ],
     spend: [
       "One seat reached this question's spend limit and consumption stopped. Continue checking allows one more allowance of the same size and opens one more window of at most {{limit}}.",
-      '有一席到了本题的花费上限，已停止消耗。「继续检查」会再给一份同样的额度，并再开一个时段，最长 {{limit}}。',
+      '有一席已达到本题的花费上限，现已停止，不再消耗额度。「继续检查」会再给一份同样的额度，并再开一个时段，最长 {{limit}}。',
     ],
     spendUsed: [
       'Spent so far on this question: {{spent}}; about {{tokens}} output tokens in all.',
@@ -194,13 +194,13 @@ export const PROGRESS_TEXTS = {
     ],
     spendHoldAsk: [
       'Press Continue to allow it up to ${{next}} and go on; otherwise it stays here and everything done so far is kept.',
-      '点「继续」，允许它花到 ${{next}} 并接着做；否则就停在这里，已完成的内容都会保留。',
+      '点「继续」会接着做，并允许它最多花到 ${{next}}；否则就停在这里，已完成的内容都会保留。',
     ],
     spendHoldContinue: ['Continue', '继续'],
     spendHoldWrapUp: ['Wrap up with what it has', '用现有内容收尾'],
     spendHoldWrapUpAsk: [
       'To spend no more: Wrap up with what it has lays out a result from what is already done. It asks no seat and spends nothing more.',
-      '不想再花钱：「用现有内容收尾」会把已完成的部分排成结果，不再调用任何一席，也不再产生花费。',
+      '如果不想再花钱，可以点「用现有内容收尾」：它会把已完成的部分汇总成结果，不再调用任何一席，也不再产生花费。',
     ],
     spendHoldUnavailable: [
       '{{seat}} runs on an API key, but {{product}} cannot work out reliably what it has spent on this question (the model has no listed price, or no cost was reported), so it cannot be checked against the ${{cap}} line you set. A higher line does not fill in a missing price.',
@@ -218,7 +218,7 @@ export const PROGRESS_TEXTS = {
     ],
     wrapUpNotWaiting: [
       'This question is not waiting for your spend decision, so there is nothing to wrap up.',
-      '这个问题没有在等你决定花费，不需要收尾。',
+      '这个问题没有因花费而暂停，不需要收尾。',
     ],
     wrapUpGone: ['This question is gone.', '这个问题已不存在。'],
     usedOfCap: ["Used {{s}} s of this window's {{cap}} limit", '已用 {{s}} 秒，本时段上限 {{cap}}'],
@@ -235,7 +235,7 @@ export const PROGRESS_TEXTS = {
       '正在自动继续（第 {{n}} 次） · 花费：{{spent}} · 可随时点「停止」',
     ],
     spent: ['about ${{usd}}', '约 ${{usd}}'],
-    spentNone: ['no dollar reading', '没有金额读数'],
+    spentNone: ['no dollar reading', '金额未知'],
     fuseHeld: [
       'It was not continued automatically after the restart: this question has just been resumed automatically several times already (a fuse that guards against a crash loop). Press Continue checking to go on.',
       '重启后没有自动继续：这个问题刚刚已自动恢复过多次（这是防止反复崩溃的保护）。点「继续检查」可接着做。',
@@ -251,7 +251,7 @@ export const PROGRESS_TEXTS = {
       ],
       auth: [
         "{{seat}}'s API key was not accepted. Enter it again under Settings › API keys. Progress is saved and nothing is spent while waiting; you can also press Stop.",
-        '{{seat}} 的 API 密钥未被接受，请到「设置 › API 密钥」重新填写。进度已保存，等待期间不消耗；也可以点「停止」。',
+        '{{seat}} 的 API 密钥未被接受，请到「设置 › API 密钥」重新填写。进度已保存，等待期间不消耗额度；也可以点「停止」。',
       ],
       quota: [
         '{{seat}} is out of quota; it should be back {{time}}. Progress is saved and it will continue automatically then; you can also press Stop.',

@@ -162,7 +162,7 @@ export const CITATION_TEXTS = {
     citedBoth: ['cited by both', '两家都引用'],
     citedBy: ['cited by {{seat}}', '{{seat}} 引用'],
     proposedBy: ['proposed by {{seat}}', '{{seat}} 提出'],
-    unused: ['not used in the answer', '答案未使用'],
+    unused: ['not used in the answer', '答案中未用到'],
     userWritten: ['an address you wrote', '你写的网址'],
     userUrlsUnread: [
       'These addresses you wrote in the question were not read:',

@@ -143,7 +143,7 @@ describe('a material', () => {
       imageSeats: { B: 'none' },
     } as const
     expect(materialNotes(i18n.getFixedT('zh'), bareView({ tier: 'single' }), huge)).toBe(
-      '（太长：AI 看到约前 3 万字）',
+      '（太长：AI 看到开头约 3 万字）',
     )
   })
 

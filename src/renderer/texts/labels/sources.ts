@@ -2,7 +2,12 @@
 import { ownValue } from '../../../shared/basics/own-value'
 import type { SeatIdentity } from '../../../shared/question/identity'
 import type { QuoteMatchStatus, SourceRecord, SupportVerdict } from '../../../shared/question/sources'
-import type { StatementContribution, StatementOrigin } from '../../../shared/question/statements'
+import type {
+  StatementContribution,
+  StatementDecision,
+  StatementOrigin,
+} from '../../../shared/question/statements'
+import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { citeText } from '../../selectors/sources/links'
@@ -51,6 +56,12 @@ export function refusalText(t: Translate, refusal: string | undefined): string |
   return key === undefined ? null : t(`chat.source.${key}`)
 }
 
+/** Why the version's facts were not checked on the web; null when they could be. */
+export function noWebText(t: Translate, view: QuestionView, { snapshot }: VersionState): string | null {
+  if (snapshot.web === 'off') return t('sources.notice.network_disabled')
+  return view.sources.some(({ record }) => record.status === 'offline') ? t('sources.notice.offline') : null
+}
+
 /** The line under a source's title: where the page is from, and who brought it in. */
 export function sourceSub(t: Translate, view: QuestionView, item: SourceItem): string {
   const { publisher, finalUrl, requestUrl } = item.source.record
@@ -73,6 +84,13 @@ function namedByText(t: Translate, view: QuestionView, { citedBy, proposedBy }: 
 
 export function statementReason(t: Translate, reason: string): string {
   return t(`chat.cq.reason.${isStatementReason(reason) ? reason : 'invalid_statement'}`)
+}
+
+/** Why a statement was not adopted, with the confirmer's words; null for one that was. */
+export function notAdoptedText(t: Translate, { reason, confirmation }: StatementDecision): string | null {
+  if (reason === null) return null
+  const confirmerWords = confirmation?.reason ? t('chat.colon') + confirmation.reason : ''
+  return t('chat.cq.notAdopted', { reason: statementReason(t, reason) + confirmerWords })
 }
 
 function isStatementReason(reason: string): reason is keyof typeof CITATION_TEXTS.cq.reason {

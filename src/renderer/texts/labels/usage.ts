@@ -20,6 +20,11 @@ export function usageHead(t: Translate, view: QuestionView, version: VersionStat
   })
 }
 
+/** An amount spent, in a sentence; null when no call reported a cost. */
+export function spentText(t: Translate, usd: number | null): string {
+  return usd === null ? t('chat.auto.spentNone') : t('chat.auto.spent', { usd: usd.toFixed(2) })
+}
+
 function outputText(t: Translate, sum: UsageSum | null): string {
   if (sum === null) return t('chat.panel.usageOutputUnknown')
   return t(sum.whole ? 'chat.panel.usageOutput' : 'chat.panel.usageOutputPartial', { n: grouped(sum.value) })

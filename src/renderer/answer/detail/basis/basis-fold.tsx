@@ -1,12 +1,12 @@
 /** The fold that every detail layout ends in: the sources, the fact-check record and the decision conditions. */
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
+import type { VersionAnswer } from '../../../../shared/question/version-state'
 import { Fold, FoldRow } from '../../../controls/fold'
 import { answerSourceIds, sourceItems } from '../../../selectors/sources/source-items'
 import { dotted } from '../../../texts/labels/dotted'
 import { UserUrlNotice } from '../../sources/user-url-notice'
 import { type DetailProps, foldOf } from '../detail-state'
-import type { Answer } from '../layout'
 import { CheckBlock } from './check-block'
 import { ConditionBlock } from './condition-block'
 import { factFindingCount } from './fact-checks'
@@ -15,7 +15,7 @@ import './basis-fold.css'
 
 type BasisProps = DetailProps & {
   /** Null while the answer is taking shape. */
-  readonly answer: Answer | null
+  readonly answer: VersionAnswer | null
   /** Stands at the top. */
   readonly notices?: ReactNode
   /** False leaves the fact-check record out. */

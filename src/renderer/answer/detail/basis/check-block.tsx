@@ -1,7 +1,7 @@
 /** The fact-check record: what each seat made of the other's facts, and the facts that stay open. */
 import { useTranslation } from 'react-i18next'
 import type { CheckedClaim } from '../../../../shared/question/checks'
-import type { VersionState } from '../../../../shared/question/version-state'
+import type { VersionAnswer, VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { otherSlot } from '../../../../shared/question/vocabulary'
 import { classNames } from '../../../controls/class-names'
@@ -12,13 +12,16 @@ import { dotted } from '../../../texts/labels/dotted'
 import { NoteLines } from '../../bodies/note-lines'
 import { correctionNotes } from '../../bodies/row-notes'
 import { seatProduct } from '../../model/seats'
-import type { Answer } from '../layout'
 import { factCheckLines, openFacts, usedClaimIds, viewClaimCount } from './fact-checks'
 import '../../marks/marks.css'
 
 type VersionProps = { readonly view: QuestionView; readonly version: VersionState }
 
-export function CheckBlock({ view, version, answer }: VersionProps & { readonly answer: Answer | null }) {
+export function CheckBlock({
+  view,
+  version,
+  answer,
+}: VersionProps & { readonly answer: VersionAnswer | null }) {
   const { t } = useTranslation()
   const lines = factCheckLines(t, view, version)
   const open = openFacts(version)

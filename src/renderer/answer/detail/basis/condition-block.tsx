@@ -1,17 +1,17 @@
 /** The decision conditions in short: when the advice changes, what is still to confirm, what rests on nothing. */
 import { useTranslation } from 'react-i18next'
+import type { VersionAnswer } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { DecisionChanges } from '../../conclusion/decision'
 import { decisionNote } from '../../conclusion/decision-texts'
 import { Fields } from '../../marks/section'
-import type { Answer } from '../layout'
 
 export function ConditionBlock({
   view,
   answer,
 }: {
   readonly view: QuestionView
-  readonly answer: Answer | null
+  readonly answer: VersionAnswer | null
 }) {
   const { t } = useTranslation()
   if (!answer?.decisionConditions) return null

@@ -10,7 +10,7 @@ import { sourceItems } from '../../../selectors/sources/source-items'
 import { withoutDirectionMarks } from '../../../texts/direction-marks'
 import { dotted } from '../../../texts/labels/dotted'
 import { seatShort } from '../../../texts/labels/seat-names'
-import { statementReason } from '../../../texts/labels/sources'
+import { notAdoptedText, noWebText } from '../../../texts/labels/sources'
 import type { VersionProps } from '../parts'
 import { Materials } from './materials'
 import { Source } from './source'
@@ -20,11 +20,10 @@ export function ChatSources({ view, version, focus }: VersionProps & { readonly 
   const webOn = version.snapshot.web === 'on'
   const items = sourceItems(view, version)
   const links = unregisteredLinks(version, view.sources)
-  const offline = view.sources.some(({ record }) => record.status === 'offline')
+  const noWeb = noWebText(t, view, version)
   return (
     <>
-      {!webOn && <Notice>{t('sources.notice.network_disabled')}</Notice>}
-      {webOn && offline && <Notice>{t('sources.notice.offline')}</Notice>}
+      {noWeb !== null && <Notice>{noWeb}</Notice>}
       <UserUrlNotice view={view} version={version} />
       {items.map((item) => (
         <Source key={item.sourceId} view={view} item={item} focused={item.sourceId === focus} />
@@ -44,21 +43,13 @@ export function ChatSources({ view, version, focus }: VersionProps & { readonly 
   )
 }
 
-function NotAdopted({
-  decision: { statement, reason, confirmation },
-}: {
-  readonly decision: StatementDecision
-}) {
+function NotAdopted({ decision }: { readonly decision: StatementDecision }) {
   const { t } = useTranslation()
-  if (reason === null) return null
-  const cites = statement.quotes.map(({ sourceId }) => citeText(sourceId))
-  const why = t('chat.cq.notAdopted', { reason: statementReason(t, reason) })
-  return (
-    <Notice>
-      {[withoutDirectionMarks(statement.text), ...cites, why].join(' ')}
-      {confirmation?.reason && t('chat.colon') + confirmation.reason}
-    </Notice>
-  )
+  const why = notAdoptedText(t, decision)
+  if (why === null) return null
+  const { text, quotes } = decision.statement
+  const cites = quotes.map(({ sourceId }) => citeText(sourceId))
+  return <Notice>{[withoutDirectionMarks(text), ...cites, why].join(' ')}</Notice>
 }
 
 /** Nobody has seen these pages, so their addresses are never links. */

@@ -1,6 +1,6 @@
 /** What follows the conclusion, in the layout of the answer's tier. */
 import { useTranslation } from 'react-i18next'
-import type { VersionState } from '../../../../shared/question/version-state'
+import type { VersionAnswer, VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { DeepBody } from '../../../answer/bodies/deep-body'
 import { QuickBody } from '../../../answer/bodies/quick-body'
@@ -18,7 +18,7 @@ import { AnswerNotices } from './answer-notices'
 type Props = {
   readonly view: QuestionView
   readonly version: VersionState
-  readonly answer: NonNullable<VersionState['answer']>
+  readonly answer: VersionAnswer
   readonly detail: DetailState
   readonly onCite: (sourceId: string) => void
 }

@@ -5,6 +5,7 @@ import type { QuestionView } from '../../../../shared/question/view'
 import { Notice } from '../../../controls/notice'
 import { hardCapOfView, isUnchecked } from '../../../selectors/version'
 import { seatName } from '../../../texts/labels/seat-names'
+import { noWebText } from '../../../texts/labels/sources'
 
 const NOTICES = [
   { code: 'findings_capped', key: 'chat.notice.findingsCapped', tone: undefined },
@@ -28,14 +29,14 @@ export function AnswerNotices({
   readonly version: VersionState
 }) {
   const { t } = useTranslation()
-  const web = webNoticeKey(view, version)
+  const web = noWebText(t, view, version)
   const noted = noticesOf(version)
   if (web === null && noted.length === 0) return null
 
   const organiser = { seat: seatName(view, version.organizer), s: Math.round(hardCapOfView(view) / 1000) }
   return (
     <div className="stack">
-      {web !== null && <Notice>{t(web)}</Notice>}
+      {web !== null && <Notice>{web}</Notice>}
       {noted.map(({ code, key, tone }) => (
         <Notice key={code} tone={tone}>
           {t(key, organiser)}
@@ -49,9 +50,4 @@ export function AnswerNotices({
 function noticesOf(version: VersionState) {
   if (isUnchecked(version)) return [UNCHECKED]
   return NOTICES.filter(({ code }) => version.notices.includes(code))
-}
-
-function webNoticeKey(view: QuestionView, { snapshot }: VersionState) {
-  if (snapshot.web === 'off') return 'sources.notice.network_disabled'
-  return view.sources.some(({ record }) => record.status === 'offline') ? 'sources.notice.offline' : null
 }

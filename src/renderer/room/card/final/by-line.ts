@@ -2,7 +2,7 @@
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { templateSeatName } from '../../../answer/model/seats'
-import { isUnorganised, standingClaims } from '../../../selectors/version'
+import { adoptedStatements, isUnorganised } from '../../../selectors/version'
 import type { Translate } from '../../../texts/i18n'
 
 export function byLine(t: Translate, view: QuestionView, version: VersionState): string {
@@ -15,7 +15,7 @@ export function byLine(t: Translate, view: QuestionView, version: VersionState):
   if (isUnorganised(version)) return t('chat.by.deepUnorganised')
   const org = templateSeatName(view, version, answer.organizer, 'organize')
   if (answer.tier === 'quick') {
-    const confirmed = standingClaims(version).filter(({ source }) => source !== undefined).length
+    const confirmed = adoptedStatements(version).length
     if (confirmed > 0) return t('chat.cq.by', { n: confirmed, org })
     return answer.planUsed === 'organizer' ? t('chat.by.quick', { org }) : t('chat.by.quickHostDefault')
   }

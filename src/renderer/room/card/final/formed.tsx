@@ -7,7 +7,7 @@ import { SEAT_SLOTS } from '../../../../shared/question/vocabulary'
 import { inOrder } from '../../../controls/in-order'
 import { bothFoundNothing, findingRows } from '../../../selectors/findings'
 import { prelimOf } from '../../../selectors/preliminary'
-import { phaseElapsedMs, wasCutByRestart } from '../../../selectors/timing'
+import { cutByRestart, phaseElapsedMs, wasCutByRestart } from '../../../selectors/timing'
 import { phasesOf } from '../../../selectors/version'
 import type { Translate } from '../../../texts/i18n'
 import { seconds } from '../../../texts/labels/figures'
@@ -76,6 +76,6 @@ export function PrelimBeforeCheck({ view, version }: Props) {
 function timingText(t: Translate, view: QuestionView, row: PhaseRow): string {
   const seat = seatName(view, row.slot)
   const phase = phaseName(t, row.phase)
-  if (row.endedBy === 'app_restarted') return [seat, phase, t('chat.restart.consumptionUnknown')].join(' · ')
+  if (cutByRestart(row)) return [seat, phase, t('chat.restart.consumptionUnknown')].join(' · ')
   return t('chat.formed.timingRow', { seat, phase, s: seconds(phaseElapsedMs(row) ?? 0) })
 }

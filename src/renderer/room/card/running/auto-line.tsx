@@ -8,6 +8,7 @@ import type { Translate } from '../../../texts/i18n'
 import { resetTimeText } from '../../../texts/labels/figures'
 import { MINUTE } from '../../../texts/labels/limits'
 import { seatName } from '../../../texts/labels/seat-names'
+import { spentText } from '../../../texts/labels/usage'
 
 type Props = {
   readonly view: QuestionView
@@ -30,7 +31,7 @@ export function ChatAutoLine({ view, version, now = Date.now() }: Props) {
 }
 
 function continuingText(t: Translate, { n, changed, usd }: AutoLine): string {
-  const spent = usd === null ? t('chat.auto.spentNone') : t('chat.auto.spent', { usd: usd.toFixed(2) })
+  const spent = spentText(t, usd)
   if (changed.length === 0) return t('chat.auto.lineSame', { n, spent })
   const changes = changed.map((token) => t(`chat.auto.changed.${token}`))
   return t('chat.auto.line', { n, spent, changed: changes.join(t('chat.joiner')) })

@@ -2,7 +2,6 @@
 import { useTranslation } from 'react-i18next'
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
-import { SEAT_SLOTS } from '../../../../shared/question/vocabulary'
 import {
   bothFoundNothing,
   briefCounterCheck,
@@ -11,7 +10,7 @@ import {
   wrongConclusions,
 } from '../../../selectors/findings'
 import type { AnswerStage } from '../../../selectors/stages'
-import { checkOf } from '../../../selectors/version'
+import { bothChecked } from '../../../selectors/version'
 import type { Translate } from '../../../texts/i18n'
 import { seatShort } from '../../../texts/labels/seat-names'
 import { Findings } from '../../blocks/findings'
@@ -21,8 +20,7 @@ type Props = { readonly view: QuestionView; readonly version: VersionState; read
 export function CheckSoFar({ view, version, stage }: Props) {
   const { t } = useTranslation()
   const relation = stage === 'checking' || stage === 'organizing' ? keyClaimRelation(version) : null
-  const bothChecked = SEAT_SLOTS.every((slot) => checkOf(version, slot) !== undefined)
-  const counterCheck = stage === 'checking' && !bothChecked && briefCounterCheck(version)
+  const counterCheck = stage === 'checking' && !bothChecked(version) && briefCounterCheck(version)
   const findings = findingRows(view, version)
   return (
     <div className="chat-check-so-far stack">

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next'
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { BasisBody } from '../../../answer/detail/basis/basis-fold'
-import { useDetailState } from '../../../answer/detail/detail-state'
+import { foldOf, useDetailState } from '../../../answer/detail/detail-state'
 import { type PendingRow, pendingRows } from '../../../answer/detail/pending-rows'
 import { RawBody } from '../../../answer/detail/raw-fold'
 import { Chevron, Fold } from '../../../controls/fold'
@@ -29,9 +29,7 @@ export function DetailPending({ view, version, stage }: Props) {
   const readyRow = ({ key, state }: PendingRow) => (
     <Fold
       key={key}
-      id={detail.idOf(key)}
-      open={detail.isOpen(key)}
-      onOpen={(open) => detail.setOpen(key, open)}
+      {...foldOf(detail, key)}
       row={
         <>
           <Chevron />
