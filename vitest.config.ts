@@ -1,4 +1,12 @@
 import { defineConfig } from 'vitest/config'
+import { PATIENCE_MS } from './test/support/patience.ts'
+
+/** A test outlasts its waits, so that a failure says what did not come. */
+const patient = (waits: number) => ({
+  testTimeout: waits * PATIENCE_MS,
+  hookTimeout: waits * PATIENCE_MS,
+  expect: { poll: { timeout: PATIENCE_MS } },
+})
 
 export default defineConfig({
   test: {
@@ -9,8 +17,7 @@ export default defineConfig({
           include: ['src/**/*.test.ts', 'test/{integration,support}/**/*.test.ts'],
           environment: 'node',
           globalSetup: ['test/support/materials/build-reader.ts'],
-          // Some tests start processes, which takes its time on a busy machine.
-          testTimeout: 20_000,
+          ...patient(2),
         },
       },
       {
@@ -18,7 +25,7 @@ export default defineConfig({
           name: 'components',
           include: ['src/renderer/**/*.test.tsx'],
           environment: 'happy-dom',
-          testTimeout: 20_000,
+          ...patient(2),
         },
       },
       {
@@ -26,9 +33,7 @@ export default defineConfig({
           name: 'e2e',
           include: ['test/e2e/**/*.test.ts'],
           environment: 'node',
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
-          expect: { poll: { timeout: 20_000 } },
+          ...patient(5),
           // Each file drives a whole application with a browser of its own.
           maxWorkers: 4,
         },

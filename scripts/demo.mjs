@@ -1,5 +1,4 @@
 /** `npm run demo`: opens the application on a throw-away profile, with scripted models in place of the vendors'. */
-import { spawnSync } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { constants, tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -44,20 +43,14 @@ await demo.close()
 /** Waits until no process has these words in its command line; passes on a signal that this one gets meanwhile. */
 async function seeOut(words) {
   const told = new Set()
-  for (let pids = processesWith(words); pids.length > 0; pids = processesWith(words)) {
-    for (const pid of pids) {
+  for (let left = module.processesWith(words); left.length > 0; left = module.processesWith(words)) {
+    for (const { pid } of left) {
       if (signalled === null || told.has(pid)) continue
       told.add(pid)
       askToEnd(pid)
     }
     await sleep(500)
   }
-}
-
-function processesWith(words) {
-  const { stdout } = spawnSync('ps', ['-xww', '-o', 'pid=,args='], { encoding: 'utf8' })
-  const lines = stdout?.split('\n') ?? []
-  return lines.filter((line) => line.includes(words)).map((line) => Number.parseInt(line, 10))
 }
 
 function askToEnd(pid) {

@@ -1,5 +1,5 @@
 /** The channels that no road through the window takes, or takes without a look at what comes back. */
-import { readdirSync, readFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { userInfo } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -8,16 +8,7 @@ import { invokerOf } from '../support/app/launch'
 import { eventually } from '../support/eventually'
 
 const application = applicationUnderTest()
-const starts = () => application.logs().filter(({ msg }) => msg === 'main process started')
-
-/** Every run names a file in the log folder after its process. */
-function successorOf(pid: number | undefined): number {
-  const successor = readdirSync(join(application.profile, 'logs'))
-    .flatMap((name) => /^last-breath\.\d+\.(\d+)\./.exec(name)?.[1] ?? [])
-    .find((other) => other !== String(pid))
-  if (successor === undefined) throw new Error('No other process has started')
-  return Number(successor)
-}
+const logged = (message: string) => application.logs().filter(({ msg }) => msg === message)
 
 test('the page learns who runs which version, what models are new and whose consent is missing, and can restart', async () => {
   const run = await application.start()
@@ -41,12 +32,10 @@ test('the page learns who runs which version, what models are new and whose cons
 
   // The page is gone before an answer can reach it.
   void invoke('app.relaunch', {}).catch(() => {})
-  const successor = await eventually(() => successorOf(run.pid))
-  try {
-    await eventually(() => expect(starts()).toHaveLength(2))
-  } finally {
-    process.kill(successor, 'SIGTERM')
-  }
+  await application.quitSuccessor(run, () =>
+    eventually(() => expect(logged('main process started')).toHaveLength(2)),
+  )
   expect(await run.ended).toEqual({ code: 0, signal: null })
-  await application.logged('app shutdown steps')
+  // The successor's: a restart leaves without these steps.
+  expect(logged('app shutdown steps')).toHaveLength(1)
 })

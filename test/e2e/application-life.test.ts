@@ -19,12 +19,12 @@ test('a second launch ends and brings the window of the first one back, which qu
   const windowState = async () =>
     (await browser.send('Browser.getWindowBounds', { windowId })).bounds.windowState
   await browser.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } })
+  await expect.poll(windowState).toBe('minimized')
   // A page under a driver counts as visible, whatever becomes of its window, and does not raise this by itself.
   await run.page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-  expect(await windowState()).toBe('minimized')
 
   expect(await application.launch().ended).toEqual(ORDERLY)
-  await expect.poll(windowState, { timeout: 10_000 }).toBe('normal')
+  await expect.poll(windowState).toBe('normal')
 
   expect(await run.quit()).toEqual(ORDERLY)
   expect(await application.logged('app shutdown steps')).toMatchObject({ unfinished: [] })
@@ -32,7 +32,7 @@ test('a second launch ends and brings the window of the first one back, which qu
 
 test('a killed run takes its browser along, and the next start reports it', async () => {
   const killed = await application.start()
-  expect(await application.browserProcesses()).not.toEqual([])
+  expect(application.browserProcesses()).not.toEqual([])
   expect(await killed.kill()).toEqual({ code: null, signal: 'SIGKILL' })
   await application.browserGone()
 
@@ -77,9 +77,8 @@ test('a packaged build ignores what only tests may set', async () => {
     env: { KESTRANE_E2E_USER_DATA: ignored, KESTRANE_E2E_DEBUG_PORT: String(await freePort()) },
   })
   expect(await packaged.logged('packaged env denylist applied')).toMatchObject({ deniedCount: 3 })
-  const browser = await packaged.browserProcesses()
-  expect(browser).not.toEqual([])
-  expect(browser.filter((command) => command.includes('--remote-debugging-port'))).toEqual([])
+  await expect.poll(packaged.browserProcesses).not.toEqual([])
+  expect(packaged.browserProcesses().join('\n')).not.toContain('--remote-debugging-port')
   expect(await run.quit()).toEqual(ORDERLY)
   expect(existsSync(ignored)).toBe(false)
 })

@@ -65,7 +65,7 @@ test('the menu asks the page for the settings, and speaks the language that the 
   )
   await run.page.keyboard.press('F10')
   await run.driver.click('帮助')
-  expect(await run.driver.shows('隐私政策')).toBe(true)
+  await expect.poll(() => run.driver.shows('隐私政策')).toBe(true)
 })
 
 test('settings and keys outlive a restart, and no file holds a key in the clear', async () => {

@@ -232,7 +232,7 @@ test('a cloud that asks for a wait gets it', async () => {
   phoneHelper.failNext('pull', { kind: 'quota', retryAfterMs: 200_000 })
   await phone.syncUntil({ state: 'backoff' })
   await phone.shows('does not retry during the wait', 'iCloud storage is full')
-  expect(await phone.button('Sync now').isDisabled()).toBe(true)
+  await expect.poll(() => phone.button('Sync now').isDisabled()).toBe(true)
   await phone.quit()
 })
 
@@ -266,10 +266,9 @@ test('the application quits in time with a request hanging, and no log holds wor
   const before = macHelper.ops().length
   await mac.button('Sync now').click()
   await expect.poll(() => macHelper.ops().length).toBe(before + 1)
-  const asked = performance.now()
   expect(await mac.quit()).toEqual({ code: 0, signal: null })
-  // The quit waits for the window's request, which ends when the host is given up; at 16 s the exit would be forced.
-  expect(performance.now() - asked).toBeLessThan(15_500)
+  // The quit waits for the window's request, which is cut long before the host would be given up.
+  expect(filesHolding(join(macApplication.profile, 'logs'), 'sync host did not stop in time')).toEqual([])
   await expect.poll(() => processExists(macHelper.pid() ?? expect.unreachable())).toBe(false)
 
   for (const { profile } of [macApplication, phoneApplication]) {

@@ -4,6 +4,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { applicationUnderTest, REPOSITORY } from '../support/app/application'
 import { prepareProfile, startDemo } from '../support/app/demo'
 import { invokerOf, launchProcess, withWindow } from '../support/app/launch'
+import { PATIENCE_MS } from '../support/patience'
 import { storyIn } from '../support/scripted/story'
 
 const MAIN = join(REPOSITORY, 'dist/main/index.js')
@@ -21,7 +22,7 @@ test('the first question needs no key and no consent, and its answer says that i
   const asked = await invoke('chat.ask', { text: '该不该换？', tier: 'quick', language: 'zh' })
   if ('status' in asked) throw new Error('The question was refused')
   const view = () => invoke('chat.get', { questionId: asked.questionId })
-  await expect.poll(async () => (await view())?.run.status, { timeout: 40_000 }).toBe('committed')
+  await expect.poll(async () => (await view())?.run.status, { timeout: 2 * PATIENCE_MS }).toBe('committed')
   const { sources = [], versions } = (await view()) ?? {}
   expect(sources.map(({ record }) => record.status)).toEqual(['fetched', 'fetched'])
   expect(versions?.[0]?.initial.A?.conclusion).toContain(storyIn('zh').points.scripted.text)

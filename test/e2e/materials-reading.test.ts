@@ -3,15 +3,14 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import sharp from 'sharp'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
+import { CHAT_READ_LIMITS } from '../../src/core/materials/read-limits'
 import { askingApplication } from '../support/app/asking'
 import { roomOf } from '../support/app/room'
 import { pdfOf } from '../support/materials/pdf-maker'
 import { SAMPLE_WORDS, sampleBytes, sampleFile } from '../support/materials/sample-files'
+import { PATIENCE_MS } from '../support/patience'
 import { storyIn } from '../support/scripted/story'
-
-const READING_MS = 70_000
-vi.setConfig({ testTimeout: 2 * READING_MS })
 
 const { question } = storyIn('en')
 const { application, vendors, sites, script, start } = await askingApplication()
@@ -33,7 +32,7 @@ function fileOf(name: string, content: string | Buffer): string {
 async function sendWhenRead(count: number, text = question): Promise<void> {
   const states = () => room.composer.locator('.material__state').allInnerTexts()
   const settled = async () => (await states()).filter((state) => !state.startsWith('reading'))
-  await expect.poll(settled, { timeout: READING_MS }).toHaveLength(count)
+  await expect.poll(settled, { timeout: CHAT_READ_LIMITS.fileMs + PATIENCE_MS }).toHaveLength(count)
   expect((await states()).filter((state) => state.startsWith('Not taken'))).toEqual([])
   const before = script.calls.length
   await room.send(text)

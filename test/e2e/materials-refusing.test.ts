@@ -1,3 +1,4 @@
+/** Files that the real window must not take: each is told with its reason, and leaves nothing behind. */
 import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { rename, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
@@ -5,10 +6,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { CHAT_READ_LIMITS } from '../../src/core/materials/read-limits'
 import { askingApplication } from '../support/app/asking'
 import { roomOf } from '../support/app/room'
-import { commandLines } from '../support/command-lines'
 import { eventually } from '../support/eventually'
 import { sampleBytes, sampleFile } from '../support/materials/sample-files'
 import { zipOf } from '../support/materials/zip'
+import { PATIENCE_MS } from '../support/patience'
+import { processesWith } from '../support/processes'
 
 const TYPED = 'What does it say?'
 
@@ -25,11 +27,9 @@ function fileOf(name: string, content: string | Buffer): string {
 }
 
 /** A reader's command line names its working folder. */
-function readersRunning(): readonly string[] {
-  return commandLines().filter((line) => line.includes(at('temporary', 'kestrane-')))
-}
+const readersRunning = () => processesWith(at('temporary', 'kestrane-'))
 
-async function expectRefusal(reason: string, timeout = 20_000): Promise<void> {
+async function expectRefusal(reason: string, timeout = PATIENCE_MS): Promise<void> {
   await expect.poll(() => rows.innerText(), { timeout }).toContain(`Not taken: ${reason}`)
   expect(await room.button('Send').isDisabled()).toBe(true)
 }
@@ -116,7 +116,7 @@ test('a file that is replaced while it is read', async () => {
       await expect.poll(shown).toMatch(/Not taken|\d char/)
       expect(await shown()).toContain('Not taken')
     }
-    await vi.waitFor(attempt, { timeout: 45_000 })
+    await vi.waitFor(attempt, { timeout: 3 * PATIENCE_MS })
   } finally {
     replacing = false
     await replacers
@@ -124,9 +124,7 @@ test('a file that is replaced while it is read', async () => {
   await expectRefusal('could not be read')
 })
 
-test('a reader that hangs is ended with all that it started', {
-  timeout: 3 * CHAT_READ_LIMITS.fileMs,
-}, async () => {
+test('a reader that hangs is ended with all that it started', async () => {
   const hanging = `#!${process.execPath}
     process.on('SIGTERM', () => {})
     setInterval(() => {}, 1000)
@@ -136,6 +134,6 @@ test('a reader that hangs is ended with all that it started', {
   writeFileSync(at('programs', 'pandoc'), hanging, { mode: 0o755 })
   await room.drop(sampleFile('lease.docx'))
   await eventually(() => expect(readersRunning()).toHaveLength(2))
-  await expectRefusal('Text extraction timed out', 2 * CHAT_READ_LIMITS.fileMs)
+  await expectRefusal('Text extraction timed out', CHAT_READ_LIMITS.fileMs + PATIENCE_MS)
   rmSync(at('programs', 'pandoc'))
 })

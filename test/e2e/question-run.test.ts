@@ -42,13 +42,16 @@ test.each([
   expect(script.calls.map(({ phase }) => phase)).toEqual(expect.arrayContaining([...phases]))
   validateCommonSaved(onDisk(questionId))
 
-  const told = (await run.heard(questionId)).flatMap((push) => {
-    if (push.channel === 'chat.stream') return []
-    return push.channel === 'chat.event' ? `event ${push.payload.seq}` : `view ${push.payload.view?.eventSeq}`
-  })
+  const told = async () =>
+    (await run.heard(questionId)).flatMap((push) => {
+      if (push.channel === 'chat.stream') return []
+      return push.channel === 'chat.event'
+        ? `event ${push.payload.seq}`
+        : `view ${push.payload.view?.eventSeq}`
+    })
   const { eventSeq } = onDisk(questionId)
   const pairs = Array.from({ length: eventSeq }, (_, index) => [`event ${index + 1}`, `view ${index + 1}`])
-  expect(told).toEqual(['view 0', ...pairs.flat(), `view ${eventSeq}`])
+  await expect.poll(told).toEqual(['view 0', ...pairs.flat(), `view ${eventSeq}`])
   expect((await run.invoke('chat.listPage', { limit: 1 })).items).toMatchObject([
     { questionId, tier, status: 'committed' },
   ])

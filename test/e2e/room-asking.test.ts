@@ -1,9 +1,9 @@
 /** Asking in the real window, by mouse and keyboard: from the composer to the answer, and every way of being refused. */
 import { renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import type { Locator } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import { type AskingRun, askingApplication } from '../support/app/asking'
+import { entryIn, hasFocus, textOf } from '../support/app/looks'
 import { roomOf } from '../support/app/room'
 import { storyIn } from '../support/scripted/story'
 
@@ -17,20 +17,24 @@ let room: ReturnType<typeof roomOf>
 beforeAll(async () => {
   run = await start()
   room = roomOf(run.page)
-  run.page.setDefaultTimeout(20_000)
 })
 
-const textOf = (element: Locator) => expect.poll(() => element.innerText())
-const hasFocus = (element: Locator) =>
-  expect.poll(() => element.evaluate((each) => each === document.activeElement))
 const words = (text: string) => text.replace(/\s+/g, ' ').trim()
 
 /** Presses "Copy", and pastes into the composer what it gave. */
 async function copied(): Promise<string> {
-  await room.button('Copy').click()
-  await room.button('Copied').waitFor()
+  const copy = room.button('Copy')
+  // The button says so for a moment only, which a look from outside the page can miss.
+  const change = await copy.evaluateHandle((button) => ({
+    text: new Promise((resolve) => {
+      const watched = { subtree: true, childList: true, characterData: true }
+      new MutationObserver(() => resolve(button.textContent)).observe(button, watched)
+    }),
+  }))
+  await copy.click()
+  expect(await change.evaluate(({ text }) => text)).toBe('Copied')
   await room.field.press('ControlOrMeta+v')
-  await expect.poll(() => room.field.inputValue()).not.toBe('')
+  await entryIn(room.field).not.toBe('')
   const text = await room.field.inputValue()
   await room.field.clear()
   return text
@@ -53,10 +57,8 @@ test.each(['Quick', 'Single', 'Deep'] as const)(
     await run.page.keyboard.type(QUESTION)
     await run.page.keyboard.press('Enter')
     await run.page.getByText(`This question runs as ${tier}`).waitFor()
-    expect([await room.stream.locator('.bubble').innerText(), await room.field.inputValue()]).toEqual([
-      QUESTION,
-      '',
-    ])
+    await textOf(room.stream.locator('.bubble')).toBe(QUESTION)
+    await entryIn(room.field).toBe('')
     firstAnswer.open()
     await room.answered()
     await room.card.locator('.chat-stream-text').waitFor({ state: 'detached' })
@@ -119,7 +121,7 @@ test('a text that is too long, or cannot be saved, is refused with the remedy an
   const long = 'word '.repeat(4001)
   await room.send(long)
   await textOf(room.refusal).toMatch(/^The question did not start: .*20,004 characters .* shorten it/)
-  expect(await room.field.inputValue()).toBe(long)
+  await entryIn(room.field).toBe(long)
 
   const folder = join(application.profile, 'chat')
   renameSync(folder, `${folder}.aside`)
@@ -131,7 +133,7 @@ test('a text that is too long, or cannot be saved, is refused with the remedy an
     rmSync(folder)
     renameSync(`${folder}.aside`, folder)
   }
-  expect(await room.field.inputValue()).toBe(story.question)
+  await entryIn(room.field).toBe(story.question)
 })
 
 test('without consent nothing is sent and the text stays; once it is given, the same text goes out', async () => {
@@ -143,10 +145,10 @@ test('without consent nothing is sent and the text stays; once it is given, the 
   await textOf(room.refusal).toContain('Your consent has not been given yet, so nothing was sent.')
   expect([await room.field.inputValue(), script.calls.length]).toEqual([story.question, calls])
 
-  await room.field.press('Enter')
+  await room.submit()
   await dialog.getByRole('button', { name: /^Allow/ }).click()
   await dialog.waitFor({ state: 'detached' })
-  await room.field.press('Enter')
+  await room.submit()
   await room.answered()
   expect(await room.refusal.count()).toBe(0)
 })

@@ -128,6 +128,7 @@ test.each(['Quick', 'Deep', 'Single'] as const)(
     await expectNoHarm()
 
     firstAnswers.open()
+    await room.answered()
     await room.button('Copy').waitFor()
     await openEverything()
     await expectNoHarm()

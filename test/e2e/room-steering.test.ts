@@ -3,6 +3,7 @@ import { writeFileSync } from 'node:fs'
 import type { Locator } from 'playwright-core'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { type AskingRun, askingApplication } from '../support/app/asking'
+import { entryIn, textOf } from '../support/app/looks'
 import { roomOf } from '../support/app/room'
 import { storyIn } from '../support/scripted/story'
 
@@ -25,7 +26,7 @@ beforeEach(async () => {
 })
 
 async function shows(place: Locator, ...texts: readonly string[]): Promise<void> {
-  for (const text of texts) await expect.poll(() => place.innerText()).toContain(text)
+  for (const text of texts) await textOf(place).toContain(text)
 }
 const answerIsFinal = () => shows(room.card, 'Copy')
 const actions = () => room.card.locator('.chat-stop').getByRole('button').allInnerTexts()
@@ -54,7 +55,7 @@ test('a message during a run waits for the step, and is then answered in a secon
   await firstAnswers.reached
   await room.send(MESSAGE)
   await shows(room.stream, MESSAGE, 'Received · after this step, both AIs answer this first')
-  expect(await room.field.inputValue()).toBe('')
+  await entryIn(room.field).toBe('')
 
   firstAnswers.open()
   await answerIsFinal()
@@ -125,6 +126,8 @@ test('a seat that failed says why, fails again on a retry, and is switched by ke
   await room.button('Retry').click()
   await expect.poll(() => callsOf('initial')).toHaveLength(3)
   await expect.poll(async () => onDisk(await newestQuestionId()).run.status).toBe('failed')
+  await room.answered()
+  await expect.poll(() => room.button('Retry').isEnabled()).toBe(true)
 
   await room.card.getByLabel('Switch this seat to').press('Tab')
   await run.page.keyboard.press('Enter')
@@ -156,7 +159,7 @@ test('a damaged question can be read but not written to, and lends its text to a
   expect(await room.field.isDisabled()).toBe(true)
 
   await room.button('New question').click()
-  await expect.poll(() => room.field.inputValue()).toBe(story.question)
-  await room.field.press('Enter')
+  await entryIn(room.field).toBe(story.question)
+  await room.submit()
   await answerIsFinal()
 })

@@ -3,6 +3,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { ShellRequest } from '../../src/shell/shell'
+import { Gate } from '../support/gate'
 import { type DrivenShell, startDrivenShell } from '../support/shell/driven-shell'
 
 type Bridge = {
@@ -27,7 +28,9 @@ beforeAll(async () => {
     shell.ipc.handle('fail', () => {
       throw new Error('FAILED: no')
     })
-    shell.ipc.handle('slow', () => new Promise((resolve) => setTimeout(() => resolve('slow'), 50)))
+    const gate = new Gate()
+    shell.ipc.handle('slow', () => gate.pass().then(() => 'slow'))
+    shell.ipc.handle('go-on', () => gate.open())
   })
 })
 afterAll(() => driven.stop())
@@ -95,6 +98,7 @@ test('requests overlap, and pushes arrive in order until the subscription ends',
     const finished: unknown[] = []
     const slow = kestrane.invoke('slow').then((value) => finished.push(value))
     await kestrane.invoke('echo', 'quick').then((value) => finished.push(value))
+    await kestrane.invoke('go-on')
     await slow
     return finished
   })

@@ -109,10 +109,13 @@ test('the save panel goes to a folder, makes one, and asks before it replaces a 
   expect(await replaced).toEqual({ canceled: false, filePath: join(folder, 'taken.json') })
 
   const moved = save()
+  await expect.poll(() => driven.driver.shows('taken.json')).toBe(true)
   await driven.driver.click('New Folder')
   await driven.driver.fill('Name of the new folder', 'inner')
   await driven.driver.click('Create')
   await expect.poll(() => existsSync(join(folder, 'inner'))).toBe(true)
+  // The panel goes into the new folder when its listing has come.
+  await expect.poll(() => driven.driver.shows('taken.json')).toBe(false)
   await driven.driver.fill('Save as:', 'new.json')
   await driven.driver.click('Save')
   expect(await moved).toEqual({ canceled: false, filePath: join(folder, 'inner', 'new.json') })

@@ -1,9 +1,11 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+/** What the user types and what the page can reach stay inside the application. */
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
-import { commandLines } from '../support/command-lines'
+import { filesHolding } from '../support/files-holding'
+import { processesWith } from '../support/processes'
 import {
   closeWindow,
   type DrivenShell,
@@ -26,16 +28,6 @@ afterAll(async () => {
   rmSync(programs, { recursive: true })
 })
 
-function filesHolding(folder: string, text: string): readonly string[] {
-  return readdirSync(folder, { recursive: true, withFileTypes: true })
-    .filter((entry) => entry.isFile())
-    .map((entry) => join(entry.parentPath, entry.name))
-    .filter((path) => {
-      const content = readFileSync(path)
-      return content.includes(text, 0, 'utf8') || content.includes(text, 0, 'utf16le')
-    })
-}
-
 test('what is typed never reaches the browser’s folder, and what an earlier run left there is removed', async () => {
   const own = await startDrivenShell({ body: BODY })
   onTestFinished(() => own.stop())
@@ -45,7 +37,7 @@ test('what is typed never reaches the browser’s folder, and what an earlier ru
   await own.page.evaluate(() => history.pushState(null, '', '#on'))
   await closeWindow(own.window)
   // The browser writes until its last process has ended.
-  await expect.poll(() => commandLines().some((line) => line.includes(userData))).toBe(false)
+  await expect.poll(() => processesWith(userData)).toEqual([])
   expect(filesHolding(userData, 'a private question')).toEqual([])
 
   const sessions = join(userData, 'browser', 'Default', 'Sessions')

@@ -5,7 +5,7 @@ import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { commandLines } from '../support/command-lines'
+import { processesWith } from '../support/processes'
 
 const CHILD = join(import.meta.dirname, '../support/shell/shell-child.ts')
 
@@ -44,7 +44,7 @@ function start(task = '', env: Record<string, string> = {}): Started {
 
 /** The browser's processes name the folder of its settings. */
 function browserProcesses(): number {
-  return commandLines().filter((line) => line.includes(`--user-data-dir=${folder}`)).length
+  return processesWith(`--user-data-dir=${folder}`).length
 }
 
 test('the browser ends with its process, also when that is killed', async () => {

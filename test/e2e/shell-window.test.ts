@@ -1,10 +1,11 @@
 /** The window keeps to its page, and everything that the page asks for passes the application first. */
 import { once } from 'node:events'
-import { readdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { processesWith } from '../support/processes'
 import {
   closeWindow,
   type DrivenShell,
@@ -174,8 +175,11 @@ test('a closed window says so once, and another one opens on the same data, also
   driven.window.send('nobody', 1)
 
   // What a crash leaves behind, seen from another machine.
-  const lock = join(driven.shell.app.folder('userData'), 'browser', 'SingletonLock')
-  await expect.poll(() => readdirSync(join(lock, '..')).includes('SingletonLock')).toBe(false)
+  const profile = join(driven.shell.app.folder('userData'), 'browser')
+  await expect.poll(() => processesWith(profile)).toEqual([])
+  const lock = join(profile, 'SingletonLock')
+  // A browser that was too slow to close has left its own.
+  rmSync(lock, { force: true })
   symlinkSync('another-machine-1', lock)
   const next = openTestWindow(driven.shell, driven.folder)
   await next.loadFile(join(driven.folder, 'page.html'))

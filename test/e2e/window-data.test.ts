@@ -7,7 +7,6 @@ import {
   rmSync,
   statSync,
   symlinkSync,
-  watch,
   writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
@@ -15,7 +14,6 @@ import { expect, onTestFinished, test } from 'vitest'
 import { PENDING_MARKER_FILE } from '../../src/main/data/clear/marker'
 import { type AskingRun, askingApplication } from '../support/app/asking'
 import { FolderCloud } from '../support/cloud/folder-cloud'
-import { eventually } from '../support/eventually'
 import { filesHolding } from '../support/files-holding'
 
 const WORD = 'Quillwortshire'
@@ -58,22 +56,28 @@ async function askAsNewUser(run: AskingRun): Promise<string> {
 }
 
 /** Ends the process that a clear started in its own place, once that has opened its window. */
-async function quitRelaunched({ pid: before }: AskingRun): Promise<void> {
-  const pid = await eventually(() => {
-    const found = readdirSync(at('logs')).flatMap(
-      (name) => /^last-breath\.\d+\.(\d+)\./.exec(name)?.[1] ?? [],
-    )
-    expect(found).toHaveLength(1)
-    expect(Number(found[0])).not.toBe(before)
-    return Number(found[0])
-  })
-  try {
-    await application.logged('main process started')
-  } finally {
-    process.kill(pid, 'SIGTERM')
-  }
-  await eventually(() => expect(application.logs().at(-1)).toMatchObject({ msg: 'app shutdown steps' }))
-  await application.browserGone()
+async function quitRelaunched(run: AskingRun): Promise<void> {
+  await application.quitSuccessor(run, () => application.logged('main process started'))
+  expect(application.logs().at(-1)).toMatchObject({ msg: 'app shutdown steps' })
+  const breaths = readdirSync(at('logs')).filter((name) => name.startsWith('last-breath.'))
+  expect(breaths.join()).not.toContain(`.${run.pid}.`)
+}
+
+/**
+ * Variables under which the application kills itself when a clear changes that name in the profile. A watcher in
+ * another process can come too late on a busy machine; one in the clear's own is a few steps behind at most.
+ */
+function dyingAt(changed: string): Record<string, string> {
+  const script = join(application.folder, 'dying.cjs')
+  writeFileSync(
+    script,
+    `const { existsSync, watch } = require('node:fs')
+    watch(${JSON.stringify(application.profile)}, { persistent: false }, (_event, name) => {
+      const clearing = existsSync(${JSON.stringify(at(PENDING_MARKER_FILE))})
+      if (clearing && name === ${JSON.stringify(changed)}) process.kill(process.pid, 'SIGKILL')
+    })`,
+  )
+  return { NODE_OPTIONS: `--require ${script}` }
 }
 
 test('an export through the save panel holds every question with its materials, and no key', async () => {
@@ -157,17 +161,14 @@ test.each([
   ['the small files go', 'consent.json'],
 ])('killed when %s, the next start finishes the clear', async (_when, changed) => {
   script.reset()
-  const first = await started()
+  const first = await started(dyingAt(changed))
   const questionId = await askAsNewUser(first)
   // So much that the clear cannot end between the sign and the kill.
   for (let page = 0; page < 3_000; page += 1) writeFileSync(at('chat', questionId, `page-${page}`), WORD)
   await clearUpToLastClick(first)
   await first.driver.click('Also delete my saved API keys')
-  const watcher = watch(application.profile, (_event, name) => name === changed && first.kill())
-  onTestFinished(() => watcher.close())
   await first.driver.click('Clear everything').catch(() => {})
   expect((await first.ended).signal).toBe('SIGKILL')
-  watcher.close()
   await application.browserGone()
   expect(tracesOfQuestions()).not.toEqual([])
 

@@ -5,6 +5,7 @@ import type { Locator } from 'playwright-core'
 import { beforeAll, expect, test } from 'vitest'
 import type { WindowBridge } from '../../src/shared/ipc/window-bridge'
 import { applicationUnderTest, type Run } from '../support/app/application'
+import { entryIn, hasFocus, textOf } from '../support/app/looks'
 import { filesHolding } from '../support/files-holding'
 
 declare const kestrane: WindowBridge
@@ -25,10 +26,7 @@ const rowOf = (control: Locator) => run.page.locator('.setting', { has: control 
 const picker = (tier: string, name: string) =>
   run.page.getByRole('group', { name: tier, exact: true }).getByLabel(name).first()
 
-const textOf = (element: Locator) => expect.poll(() => element.innerText())
 const isOn = (name: string) => expect.poll(() => toggle(name).isChecked())
-const hasFocus = (element: Locator) =>
-  expect.poll(() => element.evaluate((each) => each === document.activeElement))
 const stored = (file = 'settings.json') => JSON.parse(readFileSync(join(application.profile, file), 'utf8'))
 
 async function press(...keys: readonly string[]): Promise<void> {
@@ -73,13 +71,13 @@ test('a key that is too short is told beside its field; a good one is stored, an
   await press('Tab', 'Enter')
   await textOf(rowOf(keyField()).getByRole('alert')).toBe('Enter an API key from 8 to 1,000 characters.')
   await hasFocus(keyField()).toBe(true)
-  expect(await keyField().inputValue()).toBe('sk-1234  ')
+  await entryIn(keyField()).toBe('sk-1234  ')
 
   await keyField().fill(KEY)
   expect(await run.page.content()).not.toContain(KEY)
   await press('Tab', 'Enter')
   await rowOf(keyField()).getByText('Set', { exact: true }).waitFor()
-  expect(await keyField().inputValue()).toBe('')
+  await entryIn(keyField()).toBe('')
   await hasFocus(rowOf(keyField()).getByRole('button', { name: 'Save' })).toBe(true)
 
   await run.quit()
@@ -95,7 +93,7 @@ test('a key that cannot be saved stays in its field; the stored one can be clear
     await rowOf(keyField()).getByRole('button', { name: 'Save' }).click()
     await textOf(rowOf(keyField()).getByRole('alert')).toContain("Couldn't save this API key.")
   })
-  expect(await keyField().inputValue()).toBe('sk-another-key')
+  await entryIn(keyField()).toBe('sk-another-key')
 
   await button('Clear').click()
   await rowOf(keyField()).getByText('Not set').waitFor()
@@ -132,6 +130,16 @@ test('a question that is refused for lack of consent opens the dialog for its ve
   await run.page.getByRole('dialog').waitFor({ state: 'detached' })
 })
 
+test('the wheel scrolls the page and leaves the cap under the pointer as it is', async () => {
+  const top = () => amount('Default cap').evaluate((each) => each.getBoundingClientRect().top)
+  await amount('Default cap').evaluate((each) => each.scrollIntoView({ block: 'center' }))
+  await amount('Default cap').click()
+  const before = await top()
+  await run.page.mouse.wheel(0, -120)
+  await expect.poll(top).toBeGreaterThan(before)
+  await entryIn(amount('Default cap')).toBe('2')
+})
+
 test('a cap that cannot be read or saved is told beside its field, and stays there', async () => {
   const alert = rowOf(amount('OpenAI')).getByRole('alert')
   await amount('OpenAI').pressSequentially('5e')
@@ -142,7 +150,7 @@ test('a cap that cannot be read or saved is told beside its field, and stays the
     await press('Backspace', 'Enter')
     await textOf(alert).toContain("Palimore couldn't save this setting.")
   })
-  expect(await amount('OpenAI').inputValue()).toBe('5')
+  await entryIn(amount('OpenAI')).toBe('5')
 })
 
 test('cap, seats, theme, size and language are changed, and are there after a restart', async () => {
@@ -176,11 +184,11 @@ test('cap, seats, theme, size and language are changed, and are there after a re
     return [lang, dataset['theme'], style.fontSize]
   }
   expect(await run.page.evaluate(look)).toEqual(['zh', 'light', '14px'])
-  await expect.poll(() => amount('默认上限').inputValue()).toBe('3.5')
-  expect(await amount('OpenAI').inputValue()).toBe('5')
+  await entryIn(amount('默认上限')).toBe('3.5')
+  await entryIn(amount('OpenAI')).toBe('5')
   await button('Chat 问答').click()
-  await expect.poll(() => picker('深答', '厂家').inputValue()).toBe('deepseek')
-  expect(await picker('快答', '默认模型').inputValue()).toBe(quickModel)
+  await entryIn(picker('深答', '厂家')).toBe('deepseek')
+  await entryIn(picker('快答', '默认模型')).toBe(quickModel)
   await isOn('联网取来源').toBe(false)
 })
 

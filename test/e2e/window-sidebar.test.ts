@@ -3,6 +3,7 @@ import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'no
 import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
 import { applicationUnderTest, type Run } from '../support/app/application'
+import { invokerOf } from '../support/app/launch'
 import { storeQuestions } from '../support/app/stored-library'
 
 const NEWEST = ['Boiler', 'Battery', 'Mortgage', 'Mortar', 'Trains']
@@ -71,6 +72,10 @@ test('stored questions are listed, and a click opens one', async () => {
   await outline(3).toBe('Boiler, Battery, Mortgage')
   await row('Battery').click()
   await expect.poll(() => row('Battery').getAttribute('aria-current')).toBe('true')
+  // The list grows for as long as the index is being built.
+  await expect
+    .poll(() => invokerOf(run.page)('chat.listPage', { limit: 1 }))
+    .toMatchObject({ indexing: false })
 })
 
 test('folders are made and renamed', async () => {
@@ -138,7 +143,7 @@ test('arrow keys reach rows that are not drawn yet, and scrolling reaches the ol
     await run.page.mouse.wheel(0, 20_000)
     return await row('Old 249').count()
   }
-  await expect.poll(scrollOn, { interval: 300, timeout: 10_000 }).toBe(1)
+  await expect.poll(scrollOn, { interval: 300 }).toBe(1)
   await focused().toMatch(/^Old 60/)
   await choose('Old 249', 'Move to…')
   await inDialog('Money').click()
@@ -156,12 +161,12 @@ test('deleting the open question opens the newest other one, and deleting a fold
   await choose('Mortgage', 'Delete')
   await inDialog('Delete').click()
   await outline(4).toBe('Folders, House (1), Money (1), - Old 249')
-  expect(existsSync(questionFolder('Mortgage'))).toBe(false)
+  await expect.poll(() => existsSync(questionFolder('Mortgage'))).toBe(false)
 
   await choose('House', 'Delete folder')
   await inDialog('Delete folder').click()
   await outline(6).toBe('Folders, Money (1), - Old 249, Unfiled, Earlier, Boiler')
-  expect(await row('Boiler').getAttribute('aria-current')).toBe('true')
+  await expect.poll(() => row('Boiler').getAttribute('aria-current')).toBe('true')
 
   await restart()
   await outline(6).toBe('Folders, Money (1), - Old 249, Unfiled, Earlier, Boiler')
@@ -170,7 +175,7 @@ test('deleting the open question opens the newest other one, and deleting a fold
 test('a question that opens out of view is revealed', async () => {
   await row('Old 0').focus()
   await press(...Array.from({ length: 50 }, () => 'ArrowDown'), 'Enter')
-  expect(await row('Boiler').count()).toBe(0)
+  await expect.poll(() => row('Boiler').count()).toBe(0)
   await choose('Old 50', 'Delete')
   await inDialog('Delete').click()
   await outline(6).toBe('Folders, Money (1), - Old 249, Unfiled, Earlier, Boiler')

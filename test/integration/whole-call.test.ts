@@ -2,8 +2,6 @@
  * Seat calls as the application makes them: its seat factory over its own key store, consent and network, up to
  * a vendor that streams.
  */
-import { mkdtempSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import type { MaterialSource } from '../../src/core/materials/material-source'
@@ -14,6 +12,7 @@ import { CredentialStore } from '../../src/main/stores/credentials'
 import { SEAT_VENDORS, type SeatVendor } from '../../src/shared/seats/seat-providers'
 import { Gate, Signal } from '../support/gate'
 import { recordedMarks, seatRequest } from '../support/questions/seat-request'
+import { scratchFolder } from '../support/scratch-folder'
 import { startVendors } from '../support/servers/vendors'
 
 const ANSWER = {
@@ -32,7 +31,7 @@ const keyOf = (vendor: SeatVendor) => `key-of-${vendor}-0123456789`
 
 /** A profile with a key for every vendor, and the user's consent to those given. */
 function application(consented: readonly SeatVendor[] = SEAT_VENDORS) {
-  const userData = mkdtempSync(join(tmpdir(), 'whole-call-'))
+  const userData = scratchFolder()
   const consent = createConsentHost({ userData, log: () => {}, windows: () => [] })
   const credentials = new CredentialStore(join(userData, 'credentials.enc.json'), {
     isAvailable: () => true,

@@ -12,10 +12,11 @@ import {
   withWindow,
 } from '../support/app/launch'
 import { FolderCloud } from '../support/cloud/folder-cloud'
+import { livingProcesses, type Process } from '../support/processes'
 import type { Staging } from '../support/scripted/seats'
 import { giveKeysAndConsent, startStage } from '../support/scripted/stage'
 import { patiently } from './patiently'
-import { killAlone, livingProcesses, type Process, signal } from './processes'
+import { killAlone, signal } from './processes'
 
 export type Running = Run & { readonly invoke: WindowBridge['invoke'] }
 type Stage = Awaited<ReturnType<typeof startStage>>
@@ -79,17 +80,17 @@ export class Device {
     const run = this.#running
     this.#running = null
     if (run?.pid === undefined) return []
-    const family = [...(await killAlone(run.pid)), ...(await this.#killSuccessor(run.pid))]
+    const family = [...killAlone(run.pid), ...(await this.#killSuccessor(run.pid))]
 
-    const left = async () =>
-      (await livingProcesses()).filter(
+    const left = () =>
+      livingProcesses().filter(
         (each) =>
           this.#owns(each) || family.some(({ pid, command }) => pid === each.pid && command === each.command),
       )
     await patiently(async () => {
-      if ((await left()).length > 0) throw new Error('Some still run.')
+      if (left().length > 0) throw new Error('Some still run.')
     }).catch(() => {})
-    const survivors = await left()
+    const survivors = left()
     for (const { pid } of survivors) signal(pid, 'SIGKILL')
     const ending = await run.ended
     if (ending.signal !== 'SIGKILL' && ending.code !== 0)
@@ -128,13 +129,13 @@ export class Device {
   /** A clear that comes to its end starts the application anew, through a shell that waits for the old one's end. */
   async #killSuccessor(predecessor: number): Promise<readonly Process[]> {
     const successor = await patiently(async () => {
-      const found = (await livingProcesses()).find(
+      const found = livingProcesses().find(
         (each) => each.pid !== predecessor && this.#owns(each) && each.command.includes(MAIN),
       )
       if (found?.command.startsWith(process.execPath) === false)
         throw new Error(`Still waits: ${found.command}`)
       return found
     })
-    return successor === undefined ? [] : await killAlone(successor.pid)
+    return successor === undefined ? [] : killAlone(successor.pid)
   }
 }

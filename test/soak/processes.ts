@@ -1,20 +1,6 @@
-/** The processes of one application, as the system lists them. */
-import { execFile } from 'node:child_process'
-import { promisify } from 'node:util'
+/** Kills the main process of an application, and tells what it had started. */
 import { errorCode } from '../../src/core/files/error-code'
-
-export type Process = { readonly pid: number; readonly parent: number; readonly command: string }
-
-/** Without those that have ended and only wait to be reaped. */
-export async function livingProcesses(): Promise<readonly Process[]> {
-  const columns = ['pid=', 'ppid=', 'stat=', 'args='].flatMap((column) => ['-o', column])
-  const { stdout } = await promisify(execFile)('ps', ['-axww', ...columns], { maxBuffer: 2 ** 26 })
-  return [...stdout.matchAll(/^ *(\d+) +(\d+) +[^Z\s]\S* +(.*)$/gm)].map(([, pid, parent, command = '']) => ({
-    pid: Number(pid),
-    parent: Number(parent),
-    command,
-  }))
-}
+import { livingProcesses, type Process } from '../support/processes'
 
 function descendantsOf(pid: number, all: readonly Process[]): readonly Process[] {
   return all
@@ -23,10 +9,10 @@ function descendantsOf(pid: number, all: readonly Process[]): readonly Process[]
 }
 
 /** Answers what the process had started. It is halted first, so that it does and starts nothing while that is listed. */
-export async function killAlone(pid: number): Promise<Process[]> {
+export function killAlone(pid: number): readonly Process[] {
   signal(pid, 'SIGSTOP')
   try {
-    return [...descendantsOf(pid, await livingProcesses())]
+    return descendantsOf(pid, livingProcesses())
   } finally {
     signal(pid, 'SIGKILL')
   }

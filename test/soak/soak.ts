@@ -12,7 +12,7 @@ import { Ledger } from './ledger'
 import { planRounds, type Round } from './plan'
 import { playRound, type Tally } from './round'
 
-export type SoakOptions = { readonly seed: number; readonly kills: number; say(line: string): void }
+type SoakOptions = { readonly seed: number; readonly kills: number; say(line: string): void }
 
 const SIDE_BY_SIDE = 3
 /** For one round, or the full disk; either takes a few seconds. So the whole is bounded too. */

@@ -1,6 +1,7 @@
 import { vi } from 'vitest'
+import { PATIENCE_MS } from './patience'
 
-/** Runs a check until it passes. The time is that of a machine with much else to do. */
+/** Runs a check until it passes. */
 export function eventually<Result>(check: () => Result | Promise<Result>): Promise<Result> {
-  return vi.waitFor(check, { timeout: 15_000 })
+  return vi.waitFor(check, { timeout: PATIENCE_MS })
 }

@@ -9,22 +9,17 @@ export function filesHolding(folder: string, text: string): readonly string[] {
     Buffer.from(text, 'utf16le'),
     Buffer.from(Buffer.from(text).toString('base64')),
   ]
-  const files = readdirSync(folder, { recursive: true, withFileTypes: true })
-  return files
-    .filter((entry) => entry.isFile())
-    .map((entry) => join(entry.parentPath, entry.name))
-    .filter((path) => {
-      const content = contentOf(path)
-      return forms.some((form) => content.includes(form))
-    })
-}
-
-/** A running application renames its temporary files between the listing and the read. */
-function contentOf(path: string): Buffer {
-  try {
-    return readFileSync(path)
-  } catch (error) {
-    if (errorCode(error) === 'ENOENT') return Buffer.alloc(0)
-    throw error
-  }
+  return readdirSync(folder, { withFileTypes: true }).flatMap((entry) => {
+    const path = join(folder, entry.name)
+    try {
+      if (entry.isDirectory()) return filesHolding(path, text)
+      if (!entry.isFile()) return []
+      const content = readFileSync(path)
+      return forms.some((form) => content.includes(form)) ? [path] : []
+    } catch (error) {
+      // A running application and its browser rename and remove things between the listing and the read.
+      if (errorCode(error) === 'ENOENT') return []
+      throw error
+    }
+  })
 }

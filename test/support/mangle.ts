@@ -29,7 +29,7 @@ const ODD_TEXTS = [
 const ODD_VALUES = [null, true, -1, 0.5, 1e300, [], {}, [[]], ...ODD_TEXTS]
 
 /** The text with a stretch of it cut out, doubled, or replaced by something odd. */
-export function mangledText(text: string, random: Random): string {
+function mangledText(text: string, random: Random): string {
   const start = Math.floor(random() * text.length)
   const end = start + Math.floor(random() * (text.length - start))
   const stretch = text.slice(start, end)

@@ -3,11 +3,11 @@ import { rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { afterAll } from 'vitest'
+import { afterAll, expect } from 'vitest'
 import type { IpcPushChannel } from '../../../src/shared/ipc/channels'
 import type { WindowBridge } from '../../../src/shared/ipc/window-bridge'
-import { commandLines } from '../command-lines'
 import { eventually } from '../eventually'
+import { livingProcesses, processesWith } from '../processes'
 import { type Launch, launchProcess, ownEnvironment, REPOSITORY, type Run, withWindow } from './launch'
 
 export { REPOSITORY, type Run }
@@ -21,9 +21,9 @@ export type LaunchOptions = {
   readonly appPath?: string
 }
 
-export type LogRecord = Readonly<Record<string, unknown>>
+type LogRecord = Readonly<Record<string, unknown>>
 
-export type ApplicationUnderTest = {
+type ApplicationUnderTest = {
   /** Holds the profile and the home folder, so everything that the application and its browser write. */
   readonly folder: string
   readonly profile: string
@@ -35,9 +35,11 @@ export type ApplicationUnderTest = {
   /** The newest record with that message; waits for one. */
   logged(message: string): Promise<LogRecord>
   /** The command lines of all browser processes that belong to this application. */
-  browserProcesses(): Promise<readonly string[]>
+  browserProcesses(): readonly string[]
   /** Waits until no browser process is left. */
   browserGone(): Promise<void>
+  /** Waits for the process that a run has started in its own place and for `ready`, then quits it and sees it out. */
+  quitSuccessor(predecessor: Launch, ready: () => Promise<unknown>): Promise<void>
 }
 
 /** To be called at the top of a test file. After its last test every run is ended and the folder removed. */
@@ -47,11 +49,10 @@ export function applicationUnderTest(): ApplicationUnderTest {
   const home = join(folder, 'home')
   for (const each of [profile, home]) mkdirSync(each)
 
-  const browserProcesses = async () =>
-    commandLines().filter((line) => line.includes(join(profile, 'browser')))
+  const browserProcesses = () => processesWith(join(profile, 'browser')).map(({ command }) => command)
   const browserGone = () =>
-    eventually(async () => {
-      const left = await browserProcesses()
+    eventually(() => {
+      const left = browserProcesses()
       if (left.length > 0) throw new Error(`Still running:\n${left.join('\n')}`)
     })
 
@@ -80,6 +81,16 @@ export function applicationUnderTest(): ApplicationUnderTest {
     return files.sort().flatMap((name) => recordsIn(readFileSync(join(logFolder, name), 'utf8')))
   }
 
+  /** Every run names a file in the log folder after its process. */
+  const successorOf = ({ pid }: Launch): number => {
+    const successor = readdirSync(join(profile, 'logs'))
+      .flatMap((name) => /^last-breath\.\d+\.(\d+)\./.exec(name)?.[1] ?? [])
+      .map(Number)
+      .find((other) => other !== pid && isAlive(other))
+    if (successor === undefined) throw new Error('No other process has started')
+    return successor
+  }
+
   return {
     folder,
     profile,
@@ -87,6 +98,13 @@ export function applicationUnderTest(): ApplicationUnderTest {
     logs,
     browserProcesses,
     browserGone,
+    async quitSuccessor(predecessor, ready) {
+      const pid = await eventually(() => successorOf(predecessor))
+      await ready().finally(() => process.kill(pid, 'SIGTERM'))
+      // Until its very end it holds the lock that would turn the next launch away.
+      await eventually(() => expect(isAlive(pid), 'the successor lives').toBe(false))
+      await browserGone()
+    },
     start: (env = {}) =>
       withWindow(
         (driving) => launch({ env: { ...env, ...driving } }),
@@ -108,6 +126,10 @@ export async function listenFor(page: Page, channel: IpcPushChannel): Promise<()
     channel,
   )
   return () => heard.evaluate(({ payload }) => payload)
+}
+
+function isAlive(pid: number): boolean {
+  return livingProcesses().some((each) => each.pid === pid)
 }
 
 /** The last line may still be on its way. */

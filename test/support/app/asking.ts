@@ -26,7 +26,7 @@ const VENDORS = ['anthropic', 'openai', 'deepseek'] as const
 const CHANNELS = ['chat.event', 'chat.updated', 'chat.stream'] as const
 type Channel = (typeof CHANNELS)[number]
 
-export type HeardPush = {
+type HeardPush = {
   [Name in Channel]: { readonly channel: Name; readonly payload: IpcPushes[Name] }
 }[Channel]
 

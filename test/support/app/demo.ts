@@ -7,6 +7,8 @@ import { giveKeysAndConsent, startStage } from '../scripted/stage'
 import { storyIn } from '../scripted/story'
 import { invokerOf, launchProcess, withWindow } from './launch'
 
+export { processesWith } from '../processes'
+
 /** Everything that an answer can show, at a pace at which it can be watched. */
 const STAGING: Staging = { pages: true, disagreement: true, statement: true, revision: true, callMs: 3_500 }
 

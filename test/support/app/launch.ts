@@ -25,7 +25,6 @@ export type Launch = {
 export type Run = Launch & DrivenWindow
 
 export const REPOSITORY = join(import.meta.dirname, '../../..')
-const LOAD_MS = 20_000
 
 export function launchProcess(args: readonly string[], env: NodeJS.ProcessEnv): Launch {
   const child = spawn(process.execPath, args, { env, stdio: ['ignore', 'ignore', 'pipe'] })
@@ -71,7 +70,7 @@ export async function withWindow(
   const { page, driver } = await Promise.race([driveWindow(port), endedEarly])
   // The window begins with an empty page of the shell's own.
   const isLoaded = () => location.pathname.endsWith('/index.html') && document.readyState === 'complete'
-  await page.waitForFunction(isLoaded, null, { timeout: LOAD_MS }).catch(() => {
+  await page.waitForFunction(isLoaded).catch(() => {
     throw new Error(`The page did not load:\n${started.stderr()}\n${evidence()}`)
   })
   return { ...started, page, driver }

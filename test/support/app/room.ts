@@ -8,11 +8,16 @@ export function roomOf(page: Page) {
   const stream = page.locator('.chat-stream')
   const card = stream.locator('.chat-answer').last()
 
-  /** Types over what the field holds, and presses Enter as soon as the composer would send. */
-  async function send(text: string): Promise<void> {
-    await field.fill(text)
+  /** Presses Enter in the field as soon as the composer would send. */
+  async function submit(): Promise<void> {
     await composer.locator('.composer__send:enabled').waitFor()
     await field.press('Enter')
+  }
+
+  /** Types over what the field holds, and sends it. */
+  async function send(text: string): Promise<void> {
+    await field.fill(text)
+    await submit()
   }
 
   async function newQuestion(): Promise<void> {
@@ -29,6 +34,7 @@ export function roomOf(page: Page) {
     card,
     panel: page.locator('.chat-panel'),
     refusal: composer.getByRole('alert'),
+    submit,
     send,
     newQuestion,
     /** Drags files from the desktop onto the composer, which stays in place while an answer is drawn. */

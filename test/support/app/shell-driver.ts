@@ -4,6 +4,7 @@
  * a closed shadow root that locators cannot enter; `ShellDriver` finds it by role and name, as a screen reader does.
  */
 import { chromium, type Page } from 'playwright-core'
+import { PATIENCE_MS } from '../patience'
 
 export type DrivenWindow = {
   readonly page: Page
@@ -16,7 +17,7 @@ export type ShownBox = {
   readonly buttons: readonly string[]
 }
 
-export type ShellDriver = {
+type ShellDriver = {
   /** The newest message box; waits for one. */
   messageBox(): Promise<ShownBox>
   /** Clicks a button, a checkbox, a menu or an item of it, by its name; waits for it. */
@@ -37,12 +38,12 @@ type Found = {
 }
 
 const DRIVEN_ROLES = new Set(['alertdialog', 'dialog', 'button', 'checkbox', 'menuitem', 'textbox', 'option'])
-const WAIT_MS = 10_000
 const LOOK_AGAIN_MS = 25
 
 export async function driveWindow(port: number): Promise<DrivenWindow> {
   const browser = await until(() => chromium.connectOverCDP(`http://127.0.0.1:${port}`).catch(() => null))
   const page = await until(async () => browser.contexts()[0]?.pages()[0] ?? null)
+  page.setDefaultTimeout(PATIENCE_MS)
   return { page, driver: await createShellDriver(page) }
 }
 
@@ -104,7 +105,7 @@ async function createShellDriver(page: Page): Promise<ShellDriver> {
 }
 
 async function until<Value>(look: () => Promise<Value | null>, what = 'the window'): Promise<Value> {
-  const deadline = Date.now() + WAIT_MS
+  const deadline = Date.now() + PATIENCE_MS
   for (;;) {
     const found = await look()
     if (found !== null) return found

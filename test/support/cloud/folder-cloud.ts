@@ -9,7 +9,7 @@ import { folderStorage } from './folder-storage'
 import type { HelperSetup } from './helper-program'
 import { type CloudLimits, type Fault, type FaultOptions, StandInCloud } from './stand-in-cloud'
 
-export type StandInHelper = {
+type StandInHelper = {
   /** The value for `KESTRANE_CLOUDHELPER_PATH`. */
   readonly path: string
   /** Of its latest start. */

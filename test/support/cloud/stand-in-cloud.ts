@@ -26,13 +26,13 @@ export type WireRequest =
   | { op: 'commit'; args: { zone: string; save: CloudRecord[]; remove: CloudRecordRef[] } }
   | { op: 'fetchRecords'; args: { zone: string; refs: CloudRecordRef[] } }
 
-export type Served = { readonly result: JsonObject } | { readonly fault: Fault }
+type Served = { readonly result: JsonObject } | { readonly fault: Fault }
 
 /** A removed record stays as an entry without one, so that a pull can name it. */
 type Entry = { readonly change: number; readonly ref: CloudRecordRef; readonly record: CloudRecord | null }
 
 /** A token is the zone's `life` and a change number; a new life makes the old tokens expire. */
-export type Zone = { life: string; changes: number; readonly entries: Record<string, Entry> }
+type Zone = { life: string; changes: number; readonly entries: Record<string, Entry> }
 
 type PlannedFault = FaultOptions & { readonly op: HelperOp | '*'; readonly fault: Fault; times: number }
 

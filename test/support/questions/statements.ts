@@ -8,7 +8,7 @@ import type {
 } from '../../../src/shared/question/statements'
 import { otherSlot, type SeatSlot } from '../../../src/shared/question/vocabulary'
 
-export function sourceStatement(statementId: string, more: Partial<SourceStatement> = {}): SourceStatement {
+function sourceStatement(statementId: string, more: Partial<SourceStatement> = {}): SourceStatement {
   return {
     statementId,
     questionId: 'q1',

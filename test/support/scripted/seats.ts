@@ -27,7 +27,7 @@ import { type Plot, scriptedReply } from './replies'
 import { storyIn } from './story'
 
 /** A prompt names no slot, so behind the vendors Anthropic's seat counts as A and every other as B. */
-export type ScriptedCall = Asked & { readonly slot: SeatSlot; readonly vendor: SeatVendor }
+type ScriptedCall = Asked & { readonly slot: SeatSlot; readonly vendor: SeatVendor }
 
 /** The calls that have all of these; `times` bounds how many of them, the first ones. */
 export type Cue = {

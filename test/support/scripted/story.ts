@@ -5,7 +5,7 @@
 import type { ClaimKind, DepthDimension } from '../../../src/shared/question/answer/first-answer'
 import type { Language, SeatSlot } from '../../../src/shared/question/vocabulary'
 
-export type StoryPage = {
+type StoryPage = {
   readonly url: string
   readonly title: string
   /** The sentence that seats quote; it stands in `text`. */
@@ -13,7 +13,7 @@ export type StoryPage = {
   readonly text: string
 }
 
-export type StoryClaim = {
+type StoryClaim = {
   readonly text: string
   readonly kind: ClaimKind
   readonly dimension: DepthDimension

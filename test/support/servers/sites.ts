@@ -13,7 +13,7 @@ import type { FetchDeps } from '../../../src/core/web/network/fetch-deps'
 import { standInFetchDeps } from '../../../src/core/web/network/stand-in-deps'
 
 /** Status 200 and the type of an HTML page unless it says otherwise. A header set to undefined is not sent. */
-export type PlainSiteReply = {
+type PlainSiteReply = {
   readonly status?: number
   readonly headers?: OutgoingHttpHeaders
   readonly body?: string | Buffer

@@ -30,7 +30,7 @@ export type Answer = {
 type Page = { readonly url: string; readonly title?: string }
 
 /** An event, and whether it carries a piece of the answer's text. */
-export type AnswerEvent = { readonly payload: { readonly type: string }; readonly isPiece: boolean }
+type AnswerEvent = { readonly payload: { readonly type: string }; readonly isPiece: boolean }
 
 export function answerEvents(dialect: VendorDialect, answer: Answer): readonly AnswerEvent[] {
   const text = answer.text ?? JSON.stringify(answer.json ?? null)

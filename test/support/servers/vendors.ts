@@ -20,7 +20,7 @@ import { type Gate, Signal } from '../gate'
 import { type Answer, answerEvents } from './vendor-streams'
 
 /** A streamed answer; counts are pieces of its text. */
-export type StreamedReply = Answer & {
+type StreamedReply = Answer & {
   /** Waits at the gate once that many pieces have left. */
   readonly pause?: { readonly after: number; readonly gate: Gate }
   /** Spreads the pieces evenly over that time. */
@@ -32,10 +32,10 @@ export type StreamedReply = Answer & {
 }
 
 /** Exactly these events, each as one event of the stream, and the end. */
-export type ScriptedReply = { readonly events: readonly unknown[] }
+type ScriptedReply = { readonly events: readonly unknown[] }
 
 /** Anything that is not a stream: a refusal, a redirect, a list of models. */
-export type PlainReply = {
+type PlainReply = {
   readonly status: number
   readonly headers?: Readonly<Record<string, string>>
   /** A text as it is, anything else as JSON. */

@@ -8,7 +8,7 @@ import type { Shell, ShellWindow } from '../../../src/shell/shell'
 import { type DrivenWindow, driveWindow } from '../app/shell-driver'
 import { freePort } from '../servers/free-port'
 
-export type RunningShell = {
+type RunningShell = {
   readonly shell: Shell
   readonly window: ShellWindow
   /** The folder with "page.html", which the window shows. */
@@ -17,7 +17,7 @@ export type RunningShell = {
   stop(): Promise<void>
 }
 
-export type TestPage = {
+type TestPage = {
   readonly body?: string
   readonly script?: string
   /** In place of the test runner's own variables. */
@@ -25,7 +25,7 @@ export type TestPage = {
 }
 
 /** Runs before the page loads. */
-export type Prepare = (shell: Shell, window: ShellWindow) => void
+type Prepare = (shell: Shell, window: ShellWindow) => void
 
 /** Hands `shellBridge` through, as the application's own bridge does with its checks. */
 const BRIDGE = `shellBridge.expose('kestrane', {

@@ -2,7 +2,7 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-export type ProgramCall = { readonly args: readonly string[]; readonly env: Readonly<Record<string, string>> }
+type ProgramCall = { readonly args: readonly string[]; readonly env: Readonly<Record<string, string>> }
 
 /**
  * Creates the program in `folder`, which the caller puts on the PATH. `calls` reads what it has been called
@@ -20,8 +20,8 @@ export function fakeProgram(folder: string, name: string, exitCode = 0): { calls
     calls: () =>
       existsSync(log)
         ? readFileSync(log, 'utf8')
-            .trimEnd()
             .split('\n')
+            .slice(0, -1)
             .map((line): ProgramCall => JSON.parse(line))
         : [],
   }

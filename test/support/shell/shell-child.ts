@@ -23,7 +23,6 @@ if (task === 'error-box') {
   process.exit(0)
 }
 
-process.on('SIGINT', () => process.stdout.write('interrupted\n'))
 shell.app.requestSingleInstanceLock()
 const window = shell.windows.open({
   width: 1440,
@@ -35,5 +34,8 @@ const window = shell.windows.open({
   bridgeScript: join(folder, 'bridge.js'),
 })
 window.onClosed(() => process.stdout.write('window closed\n'))
-await window.loadFile(join(folder, 'page.html'))
+const load = () => window.loadFile(join(folder, 'page.html'))
+// Only a browser that was spared the interrupt loads the page again.
+process.on('SIGINT', () => load().then(() => process.stdout.write('interrupted\n')))
+await load()
 process.stdout.write('loaded\n')
