@@ -7,6 +7,8 @@ export type MadePage = {
   readonly chinese?: string
   /** The share of the page's height that is painted black. */
   readonly ink?: number
+  /** What is filled into the page's one form field. */
+  readonly field?: string
   /** In points; A4 when absent. */
   readonly size?: readonly [width: number, height: number]
 }
@@ -16,13 +18,14 @@ const FONTS = `<< /F1 << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>
     /Type /Font /Subtype /CIDFontType0 /BaseFont /STSong-Light
     /CIDSystemInfo << /Registry (Adobe) /Ordering (GB1) /Supplement 4 >>
     /FontDescriptor << /Type /FontDescriptor /FontName /STSong-Light /Flags 6 >> >>] >> >>`
+const FORM = '/AcroForm << /Fields [] /DR << /Font 3 0 R >> >> '
 const FIRST_PAGE_OBJECT = 4
 
 export function pdfOf(pages: readonly MadePage[]): Buffer {
   const numberOf = (at: number) => FIRST_PAGE_OBJECT + 2 * at
   const kids = pages.map((_, at) => `${numberOf(at)} 0 R`).join(' ')
   const objects = [
-    '<< /Type /Catalog /Pages 2 0 R >>',
+    `<< /Type /Catalog /Pages 2 0 R ${pages.some(({ field }) => field) ? FORM : ''}>>`,
     `<< /Type /Pages /Count ${pages.length} /Kids [${kids}] >>`,
     FONTS,
     ...pages.flatMap((page, at) => pageObjects(page, numberOf(at) + 1)),
@@ -37,7 +40,10 @@ export function pdfOf(pages: readonly MadePage[]): Buffer {
   return Buffer.from(file + table + trailer)
 }
 
-function pageObjects({ text, chinese, ink, size: [width, height] = [595, 842] }: MadePage, contents: number) {
+function pageObjects(
+  { text, chinese, ink, field, size: [width, height] = [595, 842] }: MadePage,
+  contents: number,
+) {
   const lines = text?.split('\n').map((line) => `(${line}) Tj T*`)
   const glyphs = chinese && Buffer.from(chinese, 'utf16le').swap16().toString('hex')
   const stream = [
@@ -47,8 +53,9 @@ function pageObjects({ text, chinese, ink, size: [width, height] = [595, 842] }:
   ]
     .filter(Boolean)
     .join('\n')
+  const widget = `/Annots [<< /Subtype /Widget /FT /Tx /T (f${contents}) /V (${field}) /DA (/F1 20 Tf 0 g) /Rect [50 50 400 90] >>] `
   return [
-    `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 ${width} ${height}] /Resources << /Font 3 0 R >> /Contents ${contents} 0 R >>`,
+    `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 ${width} ${height}] /Resources << /Font 3 0 R >> /Contents ${contents} 0 R ${field ? widget : ''}>>`,
     `<< /Length ${stream.length} >>\nstream\n${stream}\nendstream`,
   ]
 }

@@ -1,11 +1,11 @@
 /** Proves that a picture is what its bytes claim: whole, still, within the limits, and decodable to its size. */
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
+import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { ATTACHMENT_BYTE_LIMITS } from '../../../shared/attachment-kinds'
 import { AttachmentValidationError } from '../attachment-errors'
 import { EXTRACTION_LIMITS } from '../read-limits'
 import type { PictureTools } from '../tools/picture-tools'
+import { withPrivateFolder } from '../tools/private-folder'
 import { detectedImage, type ImageFacts } from './detected-image'
 
 const PIXEL_LIMIT = 16 * 1024 * 1024
@@ -54,21 +54,20 @@ export async function validateImageBytes(
 }
 
 /** Null when the bytes could not be decoded. */
-async function decodedFacts(
+function decodedFacts(
   bytes: Uint8Array,
   extension: string,
   deadline: number,
   tools: Decoder,
 ): Promise<ImageFacts | null> {
-  const folder = await mkdtemp(join(tmpdir(), 'kestrane-image-validation-'))
-  const [source, output] = [join(folder, `source.${extension}`), join(folder, 'decoded.png')]
-  try {
-    await writeFile(source, bytes, { mode: 0o600 })
-    await tools.decodePicture(source, output, deadline)
-    return detectedImage(await readFile(output))
-  } catch {
-    return null
-  } finally {
-    await rm(folder, { recursive: true, force: true })
-  }
+  return withPrivateFolder('validation', async (folder) => {
+    const [source, output] = [join(folder, `source.${extension}`), join(folder, 'decoded.png')]
+    try {
+      await writeFile(source, bytes, { mode: 0o600 })
+      await tools.decodePicture(source, output, deadline)
+      return detectedImage(await readFile(output))
+    } catch {
+      return null
+    }
+  })
 }

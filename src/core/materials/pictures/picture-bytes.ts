@@ -29,6 +29,16 @@ export function isJpeg(bytes: Uint8Array): boolean {
   return bytes[0] === MARKER.lead && bytes[1] === MARKER.start
 }
 
+/** GIF, WebP, TIFF and BigTIFF, BMP, and the first box of HEIC and AVIF. */
+const OTHER_RASTER_SIGNATURES = /^(?:GIF8[79]a|RIFF.{4}WEBP|II[*+]\0|MM\0[*+]|BM|\0\0..ftyp)/s
+
+/** Whether the bytes begin like a picture of pixels in any format that may be attached. */
+export function beginsLikeRaster(bytes: Uint8Array): boolean {
+  return (
+    isPng(bytes) || isJpeg(bytes) || OTHER_RASTER_SIGNATURES.test(asBuffer(bytes).toString('latin1', 0, 12))
+  )
+}
+
 export function isFrameHeader(marker: number): boolean {
   return marker >= 0xc0 && marker <= 0xcf && marker !== 0xc4 && marker !== 0xc8 && marker !== 0xcc
 }

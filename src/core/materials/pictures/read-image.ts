@@ -10,6 +10,7 @@ import type { OcrFailure, OcrOutcome, PictureTools } from '../tools/picture-tool
 import { checkPictureAttachment } from './decode-check'
 import { detectedImage, invalidImage } from './detected-image'
 import { IMAGE_LIMITS } from './image-limits'
+import { beginsLikeRaster } from './picture-bytes'
 import { hasSeveralTiffPages } from './tiff-pages'
 
 export const OCR_NOTE =
@@ -34,6 +35,8 @@ export async function readChatImage(
   tools: PictureTools,
 ): Promise<MaterialReading> {
   assertBefore(deadline)
+  // Converters go by the bytes: an SVG under another name would be drawn without having been sanitised.
+  if (!beginsLikeRaster(bytes)) throw new ExtractionError('ATTACHMENT_EXTRACTION_FAILED')
   return await withChatFile(bytes, extension, async (source) => {
     const copies = await makeCopies(source, deadline, tools)
     const image = await checkedSeatCopy(copies.seat, deadline, tools)

@@ -55,6 +55,17 @@ describe('the text of an Office file', () => {
     expect(await linesOf(bytes, 'docx')).toEqual(['10\u201120\t30', 'days', '5 weeks'])
   })
 
+  it.each([
+    ['Symbol', 'F06D', 'μ'],
+    ['Symbol', '00a3', '≤'],
+    ['Symbol', 'F03C', '<'],
+    ['Symbol', 'F0FF', '\ufffd'],
+    ['Wingdings', 'F06D', '\ufffd'],
+  ])('keeps the sign of the font %s at %s', async (font, place, sign) => {
+    const runs = `${run('5 ')}<w:r><w:sym w:font="${font}" w:char="${place}"/></w:r>${run('g')}`
+    expect(await linesOf(officePackage('docx', `<w:p>${runs}</w:p>`), 'docx')).toEqual([`5 ${sign}g`])
+  })
+
   it('holds the building blocks of a template, and tells of macros last', async () => {
     const block = (name: string, body: string) =>
       `<w:docPart>${name}<w:docPartBody>${body}</w:docPartBody></w:docPart>`

@@ -4,14 +4,15 @@ import { BoundedLines } from '../../containers/bounded-lines'
 import { find, mapPieces, TextBuilder } from '../../containers/long-text'
 import { ANY_PREFIX, ElementScan, textRuns } from '../../containers/xml-elements'
 import { parseStartTag } from '../../containers/xml-start-tag'
+import { symbolSign } from './symbol-font'
 
 const PARAGRAPH_TAG = new RegExp(`</?${ANY_PREFIX}p(?=[\\s/>])`)
 /** A "tab" with attributes is a tab stop of the paragraph's layout, and no character. */
 const TAB = '(?:tab\\s?/|ptab\\s[^<>]*)'
 const BREAK = '(?:br|cr|txbxContent)(?:[\\s/][^<>]*)?'
-/** The elements that stand for a tab, a hyphen or a blank; the end of a text box's paragraph is a blank too. */
+/** The elements that stand for a tab, a hyphen, a symbol or a blank, as does the end of a text box's paragraph. */
 const CHARACTER_TAG = new RegExp(
-  `<(?:${ANY_PREFIX}(?:(${TAB})|(noBreakHyphen\\s?/)|${BREAK})|/${ANY_PREFIX}p)>`,
+  `<(?:${ANY_PREFIX}(?:(${TAB})|(noBreakHyphen\\s?/)|sym(\\s[^<>]*)|${BREAK})|/${ANY_PREFIX}p)>`,
   'g',
 )
 const NO_BREAK_HYPHEN = '\u2011'
@@ -72,8 +73,11 @@ function* paragraphText(xml: string): Steps<string> {
 
 /** Some characters are elements beside the runs. Without them "10", a tab and "250" would read "10250". */
 function* spacedRuns(xml: string): Steps<string> {
-  const pieces = yield* mapPieces(xml, /</, (piece) =>
-    piece.replace(CHARACTER_TAG, (_, tab, hyphen) => `<t>${tab ? '\t' : hyphen ? NO_BREAK_HYPHEN : ' '}</t>`),
-  )
+  const pieces = yield* mapPieces(xml, /</, (piece) => piece.replace(CHARACTER_TAG, characterRun))
   return yield* textRuns(pieces.join(''))
+}
+
+function characterRun(_tag: string, tab?: string, hyphen?: string, symbol?: string): string {
+  if (symbol) return `<t>&#${symbolSign(symbol).charCodeAt(0)};</t>`
+  return `<t>${tab ? '\t' : hyphen ? NO_BREAK_HYPHEN : ' '}</t>`
 }

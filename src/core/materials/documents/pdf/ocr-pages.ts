@@ -15,6 +15,7 @@ export type OcrPass = {
   readonly texts: Map<number, string>
   /** The pages that were handed to the recognition, whatever came of it. */
   readonly tried: Set<number>
+  /** A line for each page on which the recognition broke down or ran out of time. */
   readonly limitations: string[]
   /** The wanted pictures among the renderings, so that no page is rendered twice. */
   readonly pictures: Map<number, Buffer>

@@ -60,8 +60,25 @@ test('each page has its block and its picture, and only a page without text is r
     expect.stringMatching(/^Scanned pages: /),
     expect.stringMatching(/^Page images kept for all 4 pages /),
   ])
-  expect(reading.partial).toBe(false)
   expect(reading.pictures?.map(({ label }) => label)).toEqual(['page 1', 'page 2', 'page 3', 'page 4'])
+})
+
+test.each([
+  ['recognition_failed', false],
+  ['timeout', true],
+] as const)('with a page whose recognition ends in %s, partial is %s', async (reason, partial) => {
+  const reading = await read(
+    [WRITTEN, {}],
+    { recognizeText: async () => unseen(reason) },
+    { pictures: false },
+  )
+  expect(reading.partial).toBe(partial)
+})
+
+test('the picture of a form shows what was filled in', async () => {
+  const { pictures = [] } = await read(['250', '250', '900'].map((field) => ({ ...WRITTEN, field })))
+  const [first, same, other] = pictures.map(({ png }) => Buffer.from(png).toString('base64'))
+  expect([same === first, other === first, pictures.length]).toEqual([true, false, 3])
 })
 
 test('of many pages the blank ones are pictured first, then the most inked, then the earliest', async () => {

@@ -41,7 +41,7 @@ export async function readPdf(
     text: withLimitations(body, limitations),
     tool: pdf.ocr.texts.size > 0 ? `${tools.pdfWords.tool}+${tools.ocrTool}` : tools.pdfWords.tool,
     limitations,
-    partial: pdf.texts.length < pdf.count || pdf.unread.length > 0,
+    partial: pdf.texts.length < pdf.count || pdf.unread.length > 0 || pdf.ocr.limitations.length > 0,
     ...(pictures.length > 0 && { pictures }),
   }
 }

@@ -58,6 +58,16 @@ describe('reading a picture', () => {
     })
   })
 
+  test.each([
+    Buffer.from('<svg><image href="file:///secret.png"/></svg>'),
+    Buffer.from('<!--ftyp--><svg/>'),
+    Buffer.from('\ufeff<svg/>', 'utf16le'),
+  ])('an SVG under the name of another format reaches no converter: case %#', async (svg) => {
+    const mac = scriptedMac({ sips: sips(30, 20), osascript: replying({ ok: true, lines: [] }) })
+    await expect(readChatImage(svg, 'png', soon(), mac.tools)).rejects.toThrow('ATTACHMENT_EXTRACTION_FAILED')
+    expect(mac.runs).toEqual([])
+  })
+
   test.each([{ ok: true, lines: [' '] }, { ok: false }])('%j is a picture without text', async (reply) => {
     const { tools } = scriptedMac({ sips: sips(8000, 8000), osascript: replying(reply) })
     expect(await readChatImage(SMALL, 'png', soon(), tools)).toMatchObject({ text: '', image: SMALL })

@@ -6,7 +6,10 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { ChatReadRefusal, ExtractionError } from '../../../read-errors'
+import { endWithParent } from './end-with-parent'
 import { JOBS, type JobAnswer } from './jobs'
+
+endWithParent()
 
 const [name = '', ...args] = process.argv.slice(2)
 

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
+import { sampleBytes } from '../../../../../../../test/support/materials/sample-files'
 import { zipOf } from '../../../../../../../test/support/materials/zip'
 import { odtText } from './odt'
+import { oldWordText } from './old-word'
 import { rtfText } from './rtf'
 
 const rtf = (body: string) => rtfText(Buffer.from(`{\\rtf1 ${body}}`, 'latin1'))
@@ -20,6 +22,7 @@ test.each([
   ],
   ['tables and escapes', String.raw`a\cell\{b\}\cell\row c\tab\\\par`, 'a\t{b}\nc\t\\\n'],
   ['the end of a column', String.raw`10\column 20`, '10\n20'],
+  ['a footnote apart', String.raw`250{\*\footnote page {\b 1}2}7`, '250 page 12 7'],
   ['a link by its words', String.raw`{\field{\*\fldinst HYPERLINK "x"}{\fldrslt here}}`, 'here'],
   ['no deleted text and no comment', String.raw`pay {\deleted 100}250{\*\annotation why}`, 'pay 250'],
   ['no picture, whatever its bytes', String.raw`a{\pict\bin3 }}{}b`, 'ab'],
@@ -30,6 +33,10 @@ test.each([
 
 test('an RTF file that is cut short does not pass for whole', () => {
   expect(() => rtf('{half')).toThrow('cut short')
+})
+
+test('an old Word file keeps a non-breaking hyphen, and an optional one leaves no trace', async () => {
+  expect((await oldWordText(sampleBytes('hyphens.doc'))).trim()).toBe('10\u201120 payments, undefined')
 })
 
 test('OpenDocument text keeps lines, cells and footnotes, and leaves out what was deleted or remarked', async () => {

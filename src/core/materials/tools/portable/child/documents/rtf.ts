@@ -5,6 +5,7 @@ import iconv from 'iconv-lite'
 type Group = {
   kind: 'text' | 'font-table' | 'skipped'
   deleted: boolean
+  inFootnote: boolean
   font: number | null
   /** How many characters after a Unicode number repeat it for older readers. */
   substitutes: number
@@ -24,7 +25,7 @@ const CHARACTERS = new Map([
     (word) => [word, '\n'] as const,
   ),
   ...['tab', 'cell', 'nestcell'].map((word) => [word, '\t'] as const),
-  ...['emspace', 'enspace', 'qmspace', 'footnote'].map((word) => [word, ' '] as const),
+  ...['emspace', 'enspace', 'qmspace'].map((word) => [word, ' '] as const),
   ...Object.entries({ emdash: '—', endash: '–', bullet: '•', '~': '\u00a0', _: '\u2011' }),
   ...Object.entries({ lquote: '‘', rquote: '’', ldblquote: '“', rdblquote: '”' }),
 ])
@@ -60,7 +61,7 @@ class RtfReader {
   readonly #outer: Group[] = []
   readonly #fontPages = new Map<number | null, number | undefined>()
   readonly #pieces: string[] = []
-  #group: Group = { kind: 'text', deleted: false, font: null, substitutes: 1 }
+  #group: Group = { kind: 'text', deleted: false, inFootnote: false, font: null, substitutes: 1 }
   #documentPage = 1252
   #defaultFont: number | null = null
   #afterStar = false
@@ -77,7 +78,10 @@ class RtfReader {
 
   /** Gives the number of groups that are still open. */
   close(): number {
-    this.#group = this.#outer.pop() ?? this.#group
+    const outer = this.#outer.pop() ?? this.#group
+    // A footnote stands in the middle of its sentence, and must not run into the words after it.
+    if (this.#group.inFootnote && !outer.inFootnote) this.#write(' ')
+    this.#group = outer
     this.#toSkip = 0
     return this.#outer.length
   }
@@ -123,6 +127,10 @@ class RtfReader {
         break
       case 'deleted':
         group.deleted = value !== 0
+        break
+      case 'footnote':
+        group.inFootnote = true
+        this.#write(' ')
         break
       case 'plain':
         group.font = null

@@ -14,6 +14,7 @@ const ERROR_SECURITY_SCHEME = 5
 const BITMAP_THREE_BYTES = 2
 const RENDER_ANNOTATIONS = 0x01
 const RENDER_RED_FIRST = 0x10
+const NO_FORM = 0
 const WHITE = 0xffffffff
 
 export async function startPdfium(): Promise<Pdfium> {
@@ -40,6 +41,8 @@ export class PdfDocument {
   readonly pageCount: number
   readonly #engine: Pdfium
   readonly #handle: number
+  /** The engine's state of the document's form, made for the first page that is rendered. */
+  #form: number | undefined
 
   constructor(engine: Pdfium, path: string) {
     const bytes = readFileSync(path)
@@ -99,12 +102,24 @@ export class PdfDocument {
     const bitmap = engine.FPDFBitmap_CreateEx(width, height, BITMAP_THREE_BYTES, 0, 0)
     if (bitmap === 0) throw new Error('out of memory')
     engine.FPDFBitmap_FillRect(bitmap, 0, 0, width, height, WHITE)
-    engine.FPDF_RenderPageBitmap(bitmap, page, 0, 0, width, height, 0, RENDER_ANNOTATIONS | RENDER_RED_FIRST)
+    const placing = [0, 0, width, height, 0, RENDER_ANNOTATIONS | RENDER_RED_FIRST] as const
+    engine.FPDF_RenderPageBitmap(bitmap, page, ...placing)
+    // Without this a form that was filled in would look empty.
+    this.#withFields(page, (form) => engine.FPDF_FFLDraw(form, bitmap, page, ...placing))
     const stride = engine.FPDFBitmap_GetStride(bitmap)
     const start = engine.FPDFBitmap_GetBuffer(bitmap)
     const data = Buffer.from(memoryOf(engine).subarray(start, start + stride * height))
     engine.FPDFBitmap_Destroy(bitmap)
     return { width, height, stride, data }
+  }
+
+  #withFields(page: number, use: (form: number) => void): void {
+    const engine = this.#engine
+    if (engine.FPDF_GetFormType(this.#handle) === NO_FORM) return
+    this.#form ??= engine.PDFiumExt_InitFormFillEnvironment(this.#handle, engine.PDFiumExt_OpenFormFillInfo())
+    engine.FORM_OnAfterLoadPage(page, this.#form)
+    use(this.#form)
+    engine.FORM_OnBeforeClosePage(page, this.#form)
   }
 
   #withMemory<Result>(bytes: number, use: (address: number) => Result): Result {
