@@ -201,3 +201,12 @@ test('a damaged folders file is set aside and said so, until a new folder replac
   await enterName('Fresh')
   await notice.waitFor({ state: 'detached' })
 })
+
+test('a name without a blank wraps in a dialog, and does not push its buttons out of sight', async () => {
+  const name = 'Wärmepumpenförderung_'.repeat(3)
+  await choose('Fresh', 'Rename')
+  await enterName(name)
+  await choose(name, 'Delete folder')
+  const dialog = run.page.locator('.dialog')
+  expect(await dialog.evaluate((box) => box.scrollWidth - box.clientWidth)).toBe(0)
+})

@@ -32,6 +32,8 @@ export function createFetchChain(given: FetchDeps, limits: SourceLimits, layers:
     const primary = await fetcher(url, { feeds: (links) => feeds.push(...links) })
     if (primary.status === 'fetched' || !layers.alternates || !budget.alternate) return { primary }
     const alternate = await findAlternate(primary, feeds, deps, fetcher, deps.now() + ALTERNATE_TIMEOUT_MS)
-    return alternate === null ? { primary } : { primary, alternate }
+    if (alternate === null) return { primary }
+    const redirected = primary.redirects.length > 0
+    return { primary, alternate: { ...alternate, ...(redirected && { redirectedFrom: primary.requestUrl }) } }
   }
 }

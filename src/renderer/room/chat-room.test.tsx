@@ -14,6 +14,11 @@ import type { ChatDrafts } from './drafts'
 
 const main = bridgeUnderTest()
 const ACCEPTED = { messageId: 'u1', questionVersion: 2 }
+const PICKED = {
+  canceled: false,
+  paths: ['/a.txt'],
+  fileDetails: [{ name: 'a.txt', path: '/a.txt', size: 1, directory: false }],
+}
 const LISTED = {
   title: '',
   tier: 'quick',
@@ -42,11 +47,7 @@ beforeEach(() => {
       single: DEFAULT_CHAT_SEATS.quick.A,
     }),
   )
-  main.answer('attachments.pick', () => ({
-    canceled: false,
-    paths: ['/a.txt'],
-    fileDetails: [{ name: 'a.txt', path: '/a.txt', size: 1, directory: false }],
-  }))
+  main.answer('attachments.pick', () => PICKED)
 })
 afterEach(() => {
   vi.restoreAllMocks()
@@ -128,6 +129,23 @@ test('what is typed during a send stays; a second send and a drop are not taken 
   await sends.answer(ACCEPTED)
   expect([field().value, drafts.size]).toEqual(['', 0])
 })
+
+test.each([
+  ['a message', 'chat.interject', 'q1', ACCEPTED],
+  ['a question', 'chat.ask', null, { questionId: 'q2' }],
+] as const)(
+  'a file picked while %s is sent is attached to the next send',
+  async (_, channel, chosen, accepted) => {
+    const [picks, sends] = [main.hold('attachments.pick'), main.hold(channel)]
+    await open(chosen)
+    await show()
+    await click('Material')
+    await type('text{Enter}')
+    await picks.answer(PICKED)
+    await sends.answer(accepted)
+    expect([field().value, files()]).toEqual(['', ['a.txt']])
+  },
+)
 
 test('what is typed while a question is asked stays the draft of the next new one', async () => {
   const asks = main.hold('chat.ask')

@@ -37,7 +37,13 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
   const panels = useChatPanels(narrow)
   const actions = useChatRoomActions(view)
   const { attachments, ...attached } = useChatMaterials()
-  const { sending, send } = useSend({ questionId: view?.questionId, tier, drafts, attachments, actions })
+  const { sending, send, sendEnded } = useSend({
+    questionId: view?.questionId,
+    tier,
+    drafts,
+    attachments,
+    actions,
+  })
   const { dropping, dragProps } = useFileDrop(attachments, !sending)
 
   useKeptFiles(drafts, attachments)
@@ -110,7 +116,7 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
               onSend={send}
               onStop={actions.stop}
               onNewQuestion={askAgain}
-              onPickMaterials={attachments.pick}
+              onPickMaterials={() => attachments.pick(sendEnded)}
               onRemoveMaterial={attachments.remove}
             />
           </div>

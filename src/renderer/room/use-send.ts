@@ -97,7 +97,20 @@ export function useSend({ questionId, tier, drafts, attachments, actions }: Send
     sends.setState({ sending: false, ended: { origin, outcome } })
   }
 
-  return { sending, send }
+  return { sending, send, sendEnded: () => whenIdle(sends) }
+}
+
+/** Resolves once no send is under way and a room has taken note of the last one. */
+function whenIdle(sends: StoreApi<Sends>): Promise<void> {
+  return new Promise((resolve) => {
+    const look = ({ sending, ended }: Sends) => {
+      if (sending || ended !== null) return
+      stopLooking()
+      resolve()
+    }
+    const stopLooking = sends.subscribe(look)
+    look(sends.getState())
+  })
 }
 
 function sendsOf(drafts: ChatDrafts): StoreApi<Sends> {

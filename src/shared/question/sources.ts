@@ -90,7 +90,10 @@ export type SourceRecord = {
   readonly detail?: string
   readonly httpStatus?: number
   readonly via?: string
+  /** On an alternate: the page in whose place it was read. */
   readonly originalUrl?: string
+  /** On an alternate: the address that was asked for, where it only led to that page. */
+  readonly redirectedFrom?: string
   readonly imageUrls?: readonly string[]
   /** Other request addresses that led to this same page. */
   readonly aliasUrls: readonly string[]

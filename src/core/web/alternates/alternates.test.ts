@@ -156,6 +156,19 @@ test('a site that declines is replaced by its interface, when the question has r
   expect((await read(page, false)).alternate).toBeUndefined()
 })
 
+test('an alternate names the address that was redirected to its page', async () => {
+  const short = 'https://short.example.com/1'
+  const closest = { available: true, timestamp: '20240306080000' }
+  sites.serve(short, redirectTo(PAGE))
+  sites.serve(PAGE, { status: 502 })
+  sites.serve(waybackLookupUrl(PAGE), { body: JSON.stringify({ archived_snapshots: { closest } }) })
+  sites.serve(
+    `https://web.archive.org/web/20240306080000id_/${PAGE}`,
+    articlePage({ title: 'T', paragraphs: [TEXT] }),
+  )
+  expect((await read(short)).alternate).toMatchObject({ originalUrl: PAGE, redirectedFrom: short })
+})
+
 const feedLink = (href: string) => `<link rel=alternate type=application/rss+xml href=${href}>`
 
 test.each<[string, SiteReply, string?]>([

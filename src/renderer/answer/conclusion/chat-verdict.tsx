@@ -123,7 +123,7 @@ function RejectedConclusion({ view, version, slot }: SeatProps) {
   return (
     <Notice tone="warn">
       {templateSeatName(view, version, slot) + t('chat.colon')}
-      <bdi>{inline(version.initial[slot]?.conclusion ?? '')}</bdi>
+      <bdi className="chat-verdict__rejected">{inline(version.initial[slot]?.conclusion ?? '')}</bdi>
       <br />
       {templateSeatName(view, version, otherSlot(slot), 'check') + t('chat.colon')}
       {check?.finding?.checkableReason}

@@ -10,6 +10,7 @@ import { Kv, Sections } from '../../controls/field-lists'
 import { inOrder } from '../../controls/in-order'
 import { Table } from '../prose/prose-table'
 import { basisText, decisionNote, originText, thresholdText } from './decision-texts'
+import '../marks/marks.css'
 import './decision.css'
 
 type ConditionsProps = { readonly conditions: DecisionConditions }

@@ -1,5 +1,7 @@
 /** Whose draft the conclusion types out. */
 import type { Summary } from '../../../shared/question/answer/first-answer'
+import type { DraftFrame } from '../../../shared/question/events'
+import type { PhaseRow } from '../../../shared/question/timing'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { isAnswerPhase, SEAT_SLOTS, type SeatSlot } from '../../../shared/question/vocabulary'
@@ -17,7 +19,7 @@ export type StreamTarget = {
 
 export function callEndedUnlanded(view: QuestionView, version: VersionState, slot: SeatSlot): boolean {
   if (version.initial[slot] !== undefined) return false
-  const call = phasesOf(view, version).findLast((row) => row.slot === slot && isAnswerPhase(row.phase))
+  const call = answerCall(view, version, slot)
   return call?.outcome === 'failed' || call?.outcome === 'aborted'
 }
 
@@ -30,10 +32,18 @@ export function draftTarget(
 ): StreamTarget | undefined {
   if (chosen !== undefined) return chosenTarget(version, live, chosen)
   const began = (slot: SeatSlot) => live?.firstAt[slot] ?? Number.MAX_SAFE_INTEGER
+  // The frame of a call that was cut stays in the store until the seat's next call has written something.
+  const isOfLatestCall = ({ slot, at }: DraftFrame) =>
+    at >= (answerCall(view, version, slot)?.startedAt ?? at)
   const [first] = SEAT_SLOTS.flatMap((slot) => live?.bySlot[slot] ?? [])
+    .filter(isOfLatestCall)
     .filter(({ slot, summary }) => summary.lead !== '' && !callEndedUnlanded(view, version, slot))
     .sort((a, b) => began(a.slot) - began(b.slot))
   return first && { slot: first.slot, summary: first.summary, landed: false }
+}
+
+function answerCall(view: QuestionView, version: VersionState, slot: SeatSlot): PhaseRow | undefined {
+  return phasesOf(view, version).findLast((row) => row.slot === slot && isAnswerPhase(row.phase))
 }
 
 /** Frames run ahead of the saved view, so one that extends the chosen conclusion is typed in its place. */

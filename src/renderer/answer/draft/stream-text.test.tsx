@@ -50,7 +50,8 @@ async function writing() {
     },
     write(slot: SeatSlot, lead: string, points: Summary['points'] = []) {
       seq += 1
-      return main.push('chat.stream', frameOf(questionId, seq, lead, { slot, summary: { lead, points } }))
+      const more = { slot, summary: { lead, points }, at: run.clock.now() + seq }
+      return main.push('chat.stream', frameOf(questionId, seq, lead, more))
     },
   }
 }
@@ -109,6 +110,24 @@ describe('the typed text', () => {
     expect(page.textContent).toBe('')
     await ticks(2)
     expect(page.textContent).toBe('Firs')
+  })
+
+  it('does not bring back the draft of a cut call when the seat is called again', async () => {
+    const { run, page, show, write } = await writing()
+    await run.start()
+    show()
+    await write('A', 'Cut short')
+    await ticks(2)
+    run.engine.stop()
+    await run.pass(1_000)
+    void run.engine.continueCheck()
+    await run.pass(0)
+    show()
+    await ticks(9)
+    expect(page.textContent).toBe('')
+    await write('A', 'Afresh')
+    await ticks(9)
+    expect(page.textContent).toBe('Afresh')
   })
 
   it('goes on through frames that come faster than its ticks, a rewritten word and a new mount', async () => {

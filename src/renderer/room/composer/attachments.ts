@@ -78,10 +78,12 @@ export function createAttachments() {
       else attach(files)
     },
 
-    async pick(): Promise<void> {
+    /** A send may begin while the picker is open. Its success clears the files, so the picked ones wait for its end. */
+    async pick(sendEnded: () => Promise<void>): Promise<void> {
       // A picker that could not open has chosen nothing, like one that was cancelled.
       const picked = await invoke('attachments.pick', { kind: 'file', previewSizes: true }).catch(() => null)
       if (picked === null || picked.canceled) return
+      await sendEnded()
       if (picked.fileDetails?.length === picked.paths.length) return attach(picked.fileDetails)
       const rejected = picked.paths.map((path) => ({ name: fileName(path), reason: 'unreadable' }))
       store.setState({ dropNote: { rejected } })

@@ -58,7 +58,7 @@ export function linkResolver(view: QuestionView): LinkResolver {
   const pages = new Map<string, string | null>()
   for (const { record } of view.sources) {
     if (record.status !== 'fetched') continue
-    const addresses = [...addressesOf(record), record.originalUrl ?? ''].map(comparable)
+    const addresses = addressesOf(record).map(comparable)
     for (const key of [record.sourceId, ...addresses]) {
       if (key !== null && !pages.has(key)) pages.set(key, sourcePageUrl(record))
     }

@@ -67,6 +67,8 @@ export function unregisteredLinks(
   return links
 }
 
+/** A page can have a failed record of its own beside the one that was read in its place. */
 function sourceAt(view: QuestionView, normalized: string): SourceView | undefined {
-  return view.sources.find((source) => isAddressOf(source, normalized))
+  const sources = view.sources.filter((source) => isAddressOf(source, normalized))
+  return sources.find(({ record }) => record.status === 'fetched') ?? sources[0]
 }

@@ -8,9 +8,10 @@ import { pageAddressOf } from '../../../shared/rules/chat-answer-media'
 import { userUrlsOf, userWrittenTexts } from '../../../shared/rules/user-addresses'
 import { normalizeUrl } from '../../../shared/web-addresses'
 
-/** Every address under which the record was asked for or arrived. */
-export function addressesOf({ requestUrl, finalUrl, aliasUrls }: SourceRecord): string[] {
-  return [requestUrl, ...(finalUrl === null ? [] : [finalUrl]), ...aliasUrls]
+/** Every address under which the record was asked for or arrived, and those in whose place it was read. */
+export function addressesOf(record: SourceRecord): string[] {
+  const { requestUrl, finalUrl, aliasUrls, originalUrl, redirectedFrom } = record
+  return [requestUrl, finalUrl, ...aliasUrls, originalUrl, redirectedFrom].flatMap((address) => address ?? [])
 }
 
 /** Compares as text. An address that a person or a model wrote wants `isAddressOf`. */

@@ -1,6 +1,7 @@
 /** The source model on what the engine really saves. */
 import { describe, expect, it } from 'vitest'
 import { QuestionRun, type RunSetup, sampleView } from '../../../../test/support/questions/question-run'
+import { sourceRecord } from '../../../../test/support/questions/stand-in-sources'
 import { storyIn } from '../../../../test/support/scripted/story'
 import type { QuoteMatchStatus, SourceLayer, SupportVerdict } from '../../../shared/question/sources'
 import type { QuestionView } from '../../../shared/question/view'
@@ -121,6 +122,26 @@ it("tells why an address of the user's was not read", async () => {
     skipped,
   ])
   expect(unreadUserUrls(...shown(await sampleView({ question, web: 'off' })))).toEqual([])
+})
+
+describe('a page that was read through an alternate', () => {
+  const url = 'https://doi.example/1'
+  const unread = sourceRecord({ sourceId: 'S1', requestUrl: url, status: 'paywalled' })
+
+  it.each([
+    ['as it was written', [], { originalUrl: url }],
+    ['after a redirect', [], { originalUrl: 'https://press.example/1', redirectedFrom: url }],
+    ['beside its own failed record', [unread], { originalUrl: url }],
+  ])('counts as read, %s', async (_name, before, standsFor) => {
+    const [saved, version] = await withAnswerOfA({ question: `${story.question} ${url}` }, () => ({
+      candidateUrls: [url],
+    }))
+    const records = [...before, sourceRecord({ sourceId: 'S2', via: 'official_api', ...standsFor })]
+    const view = { ...saved, sources: records.map((record) => ({ record, layers: null })) }
+    expect(webStatus(view, version)).toEqual([{ slot: 'A', proposed: 1, fetched: 1, failed: 0, pending: 0 }])
+    expect(unreadUserUrls(view, version)).toEqual([])
+    expect(sourceItems(view, version).at(-1)).toMatchObject({ userWritten: true, proposedBy: ['A'] })
+  })
 })
 
 it('lists an address that no source stands for once, at its first place', async () => {

@@ -145,8 +145,8 @@ const SYNC_COPY = {
     '接受账户变更会无条件清掉待上传队列（刚才读到 {n} 项）。',
   ),
   'sync.accept.noUpload': approved(
-    'The conversations on this Mac stay here. Accepting does not upload them to the new account.',
-    '这台 Mac 上的对话会保留在本机；接受变更不会把它们上传到新账户。',
+    'The conversations on this Mac stay here. Accepting does not upload them to the new account. Later changes do: a conversation that you continue is uploaded whole, and one that you move, or whose folder you delete, has its title uploaded.',
+    '这台 Mac 上的对话会保留在本机；接受变更不会把它们上传到新账户。但之后的改动会上传：继续某个对话，会上传整个对话；移动对话或删除它所在的文件夹，会上传它的标题。',
   ),
   'sync.accept.confirm': approved('Accept', '确认接受'),
   'sync.accept.cancel': approved('Cancel', '取消'),

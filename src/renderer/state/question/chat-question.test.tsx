@@ -53,6 +53,23 @@ it('remembers the cause of the last stop until a version opens', async () => {
   expect(await after({ ...at, type: 'version_opened' })).toBeNull()
 })
 
+it.each([
+  ['both fail', false, true],
+  ['only the second fails', true, false],
+])(
+  'shows what is stored after two overlapping changes of the web switch of which %s',
+  async (_, first, stored) => {
+    const [reads, saves] = [main.hold('settings.get'), main.hold('settings.set')]
+    const { result } = renderHook(useChatWebSources)
+    await reads.answer(true)
+    act(() => result.current.set(false))
+    act(() => result.current.set(true))
+    await (first ? saves.answer({ saved: true }) : saves.fail())
+    await saves.fail()
+    expect(result.current.enabled).toBe(stored)
+  },
+)
+
 it('turns the web switch back when it cannot be saved', async () => {
   const [reads, saves] = [main.hold('settings.get'), main.hold('settings.set')]
   const { result } = renderHook(useChatWebSources)

@@ -100,7 +100,7 @@ export const SOURCE_STATE_TEXTS = {
     unregistered: ['Provided by the model; not retrieved by {{product}}', '模型提供，宿主未获取'],
     layer_fetch: ['Page retrieval', '页面获取'],
     layer_quote: ['Quote location', '原文定位'],
-    layer_support: ['Support (AI judgement)', '支持关系（AI 判断）'],
+    layer_support: ['Support (AI judgement)', 'AI 支持判断'],
   },
   setting: {
     label: ['Fetch sources from the web', '联网取来源'],
