@@ -185,6 +185,23 @@ test('a message that arrives while the run makes its last write is run', async (
   expect((await finished(questionId)).versions).toMatchObject([{ committed: true }, { committed: true }])
 })
 
+test('from a switch of seats on, no write shows the question as failed', async () => {
+  const { open, script } = library()
+  const { chat, ask, finished, pushes } = open()
+  script.fail({ slot: 'B', times: 1 })
+  const { questionId, seats } = await finished(await ask())
+  pushes.length = 0
+
+  await chat.switchSeat(questionId, 'B', {
+    ...seats.B.provider,
+    vendor: 'deepseek',
+    model: 'deepseek-v4-pro',
+  })
+  await finished(questionId)
+  const views = pushes.flatMap(([channel, payload]) => (channel === 'chat.updated' && payload.view) || [])
+  expect([...new Set(views.map(({ run }) => run.status))]).toEqual(['running', 'committed'])
+})
+
 test('a waiting message can be hurried, once', async () => {
   const { open, script } = library()
   const { chat, ask, finished } = open()

@@ -5,6 +5,7 @@
 import { existsSync, statSync } from 'node:fs'
 import { readdir, stat } from 'node:fs/promises'
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import { isDeepStrictEqual } from 'node:util'
 import { messageOf } from '../../../shared/basics/message-of'
 import type { ChatListItem } from '../../../shared/library'
 import type { QuestionView } from '../../../shared/question/view'
@@ -24,8 +25,15 @@ export type SweepOptions = {
   readonly restart?: boolean
   /** Told of each rebuilt row whose question says that it is running. */
   readonly onRunning?: (item: ChatListItem) => void
-  /** Told once for a slice that rebuilt rows; `created` names those that are new to the index. */
-  readonly onRebuilt?: (views: readonly QuestionView[], created: ReadonlySet<string>) => void
+  /**
+   * Told once for a slice that rebuilt rows. `created` names those that are new to the index, `touched` those in
+   * which only the file's time changed, as after a restore from a backup.
+   */
+  readonly onRebuilt?: (
+    views: readonly QuestionView[],
+    created: ReadonlySet<string>,
+    touched: ReadonlySet<string>,
+  ) => void
 }
 
 export type SweepProgress = {
@@ -40,7 +48,11 @@ export type SweepProgress = {
 
 type Visit =
   | { readonly questionId: string; readonly row: 'current' | 'gone' | 'incomplete' }
-  | { readonly questionId: string; readonly row: 'created' | 'updated'; readonly view: QuestionView }
+  | {
+      readonly questionId: string
+      readonly row: 'created' | 'touched' | 'updated'
+      readonly view: QuestionView
+    }
 
 export class IndexSweep {
   /** Ids whose row could not be written or removed. */
@@ -172,17 +184,21 @@ export class IndexSweep {
     }
     const indexed = this.index.statOf(questionId)
     if (sameStat(file.stat, indexed) && !this.dirty.has(questionId)) return { questionId, row: 'current' }
-    this.index.upsert(listItem(file.view), file.stat)
-    return { questionId, row: indexed === null ? 'created' : 'updated', view: file.view }
+    const item = listItem(file.view)
+    const touched = file.stat.size === indexed?.size && isDeepStrictEqual(item, this.index.itemOf(questionId))
+    this.index.upsert(item, file.stat)
+    if (indexed === null) return { questionId, row: 'created', view: file.view }
+    return { questionId, row: touched ? 'touched' : 'updated', view: file.view }
   }
 }
 
 /** Gives the number of rebuilt rows. */
 function tellRebuilt(visits: readonly Visit[], { onRunning, onRebuilt }: SweepOptions): number {
   const views = visits.flatMap((visit) => ('view' in visit ? visit.view : []))
-  const created = visits.filter(({ row }) => row === 'created').map(({ questionId }) => questionId)
+  const idsOf = (kind: Visit['row']) =>
+    new Set(visits.filter(({ row }) => row === kind).map(({ questionId }) => questionId))
   for (const view of views) if (view.run.status === 'running') onRunning?.(listItem(view))
-  if (views.length > 0) onRebuilt?.(views, new Set(created))
+  if (views.length > 0) onRebuilt?.(views, idsOf('created'), idsOf('touched'))
   return views.length
 }
 

@@ -18,6 +18,7 @@ export interface ChatListIndex {
   all(): ChatListItem[]
   running(): ChatListItem[]
   count(): number
+  itemOf(questionId: string): ChatListItem | null
   /** The stats come back bit for bit as they were stored. */
   stats(): Map<string, QuestionFileStat>
   statOf(questionId: string): QuestionFileStat | null

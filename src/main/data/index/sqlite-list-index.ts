@@ -52,6 +52,7 @@ export function openChatListIndex(db: Database): ChatListIndex {
     `${ITEMS} INDEXED BY chat_question_index_running WHERE status = 'running' ${NEWEST_FIRST}`,
   )
   const count = db.prepare<[], number>('SELECT count(*) FROM chat_question_index').pluck()
+  const itemOf = db.prepare<[string], ChatListItem>(`${ITEMS} WHERE question_id = ?`)
   const stats = db.prepare<[], QuestionFileStat & { questionId: string }>(
     `SELECT question_id AS questionId, ${STAT} FROM chat_question_index`,
   )
@@ -73,6 +74,7 @@ export function openChatListIndex(db: Database): ChatListIndex {
     all: () => all.all(),
     running: () => running.all(),
     count: () => count.get() ?? 0,
+    itemOf: (questionId) => itemOf.get(questionId) ?? null,
     stats: () => new Map(stats.all().map(({ questionId, mtimeMs, size }) => [questionId, { mtimeMs, size }])),
     statOf: (questionId) => statOf.get(questionId) ?? null,
     transaction: (body) => db.transaction(body)(),

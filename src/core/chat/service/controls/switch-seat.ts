@@ -5,7 +5,7 @@ import { annotateMaterials } from '../../../materials/intake/seat-materials'
 import type { ChatSeat } from '../../../seats/chat-seat'
 import { assertRunnable, assertSwitchable, namedSeat, type ResolvedSeat } from '../../../seats/seat-choices'
 import { latestFailure } from '../../store/view/failure'
-import { type LiveQuestion, type Seating, seatingOf } from '../live/live-question'
+import { type LiveQuestion, type RunState, type Seating, seatingOf } from '../live/live-question'
 import { startRun } from '../live/run'
 import { makeSeat } from '../live/seats'
 import { refreshLive } from '../live/write'
@@ -13,7 +13,7 @@ import { revive } from '../revive'
 import { NOT_SAVED, type ServiceHost } from '../service-host'
 import { settled } from '../settled'
 
-type Switched = Pick<LiveQuestion, keyof Seating | 'materials' | 'seatSwitches'>
+type Switched = Pick<LiveQuestion, keyof Seating | keyof RunState | 'materials' | 'seatSwitches'>
 
 export function switchSeat(
   host: ServiceHost,
@@ -45,9 +45,11 @@ export function switchSeat(
       at: host.now(),
     })
     const seat = makeSeat(host, live, slot, resolved.provider, seatSwitches.length)
-    replaceSeat(live, slot, seat, { ...seating, materials, seatSwitches })
-
     const resumed = live.status !== 'committed'
+    // Written as still failed, with the old seat's failure gone, the question would read as an internal error.
+    const run: RunState = { status: resumed ? 'running' : 'committed', offers: [], failure: null }
+    replaceSeat(live, slot, seat, { ...seating, ...run, materials, seatSwitches })
+
     if (resumed) startRun(host, live, () => live.engine.continueCheck())
     await refreshLive(host, live)
     if (live.persistenceError) throw new Error(NOT_SAVED)
@@ -65,13 +67,14 @@ function withSeat(
 
 /** The engine's event is written with the record as it stands, so the record changes first, and back on a refusal. */
 function replaceSeat(live: LiveQuestion, slot: SeatSlot, seat: ChatSeat, switched: Switched): void {
-  const { providers, fallbacks, materials, seatSwitches } = live
+  const { providers, fallbacks, status, offers, failure, materials, seatSwitches } = live
+  const before: Switched = { providers, fallbacks, status, offers, failure, materials, seatSwitches }
   const old = live.seats[slot]
   Object.assign(live, switched)
   try {
     live.engine.replaceSeat(slot, seat)
   } catch (error) {
-    Object.assign(live, { providers, fallbacks, materials, seatSwitches } satisfies Switched)
+    Object.assign(live, before)
     void settled(() => seat.close?.())
     throw error
   }

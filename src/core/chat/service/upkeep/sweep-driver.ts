@@ -41,7 +41,7 @@ export class SweepDriver {
     return this.host.store.reconcileStep({
       ...(budgetMs !== undefined && { budgetMs }),
       onRunning: ({ questionId }) => this.questions.recover(questionId),
-      onRebuilt: (views, created) => this.tellWindows(views, created),
+      onRebuilt: (views, created, touched) => this.tellWindows(views, new Set([...created, ...touched])),
     })
   }
 
@@ -58,14 +58,14 @@ export class SweepDriver {
     }
   }
 
-  /** Any push makes a window read its list again, so one is enough for all the new rows of a slice. */
-  private tellWindows(views: readonly QuestionView[], created: ReadonlySet<string>): void {
+  /** Any push makes a window read its list again, so one is enough for all the `unchanged` questions of a slice. */
+  private tellWindows(views: readonly QuestionView[], unchanged: ReadonlySet<string>): void {
     const { host, questions } = this
     const stored = views.filter(({ questionId }) => !host.live.has(questionId) && !host.isGone(questionId))
-    const firstNew = stored.find(({ questionId }) => created.has(questionId))
+    const firstUnchanged = stored.find(({ questionId }) => unchanged.has(questionId))
     for (const view of stored) {
       const { questionId } = view
-      if (created.has(questionId) && view !== firstNew) continue
+      if (unchanged.has(questionId) && view !== firstUnchanged) continue
       host.push('chat.updated', { questionId, view: questions.get(questionId) ?? view })
     }
   }

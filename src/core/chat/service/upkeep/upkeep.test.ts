@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { expect, onTestFinished, test } from 'vitest'
@@ -90,6 +90,39 @@ test('a file that counts a seat call as finished holds what the call gave', asyn
   )
   expect(lacking).toEqual([])
 })
+
+test.each([
+  ['at the dollar line', { input: 5_000_000 }],
+  ['by spending without a price', { unmetered: true }],
+] as const)(
+  'a question that is cut just as it is held %s can be continued to that hold',
+  async (_, usage) => {
+    const shelf = library()
+    const seatFactory: SeatFactory = (...args) => {
+      const seat = shelf.script.factory(...args)
+      const call: typeof seat.call = (request, marks, signal) =>
+        seat.call(request, { ...marks, usage: (row) => marks.usage({ ...row, ...usage }) }, signal)
+      return { ...seat, call }
+    }
+    const before = shelf.open({ seatFactory })
+    const { questionId, run: held } = await before.finished(await before.ask({ tier: 'deep' }))
+    await before.chat.dispose()
+    const cut = before.pushes
+      .flatMap(([channel, payload]) => (channel === 'chat.updated' && payload.view) || [])
+      .find(({ run, versions }) => run.status === 'running' && versions[0]?.spendHold !== undefined)
+    if (cut === undefined) throw new Error('No write holds the hold before the outcome')
+    put(shelf, cut)
+
+    const { chat, finished } = shelf.open()
+    expect(chat.get(questionId)?.run.offers).toEqual(['view_current', 'continue_check'])
+    await chat.continueCheck(questionId)
+    expect((await finished(questionId)).run).toMatchObject({
+      status: 'stopped_at_boundary',
+      offers: held.offers,
+    })
+    expect(await chat.wrapUp(questionId)).toEqual({ wrapped: true })
+  },
+)
 
 test('a crashed question that the index lacks is recovered when it is opened', async () => {
   const shelf = library()
@@ -237,6 +270,25 @@ test('the index fills by itself, with one push for the new rows of a slice', asy
   expect(index.count()).toBe(40)
   expect(pushes.length).toBeGreaterThan(0)
   expect(pushes.length).toBeLessThan(20)
+})
+
+test('files that only got a new time cost one push for a slice, and a changed one is told with its view', async () => {
+  const shelf = library()
+  const [answered] = (await writesOfARun(shelf)).slice(-1)
+  if (answered === undefined) throw new Error('Nothing was written')
+  const views = Array.from({ length: 40 }, () => ({ ...answered, questionId: randomUUID(), title: 'Old' }))
+  const index = indexOf(shelf)
+  const sweep = async () => {
+    const { chat, pushes } = shelf.open({}, index)
+    expect(await chat.reconcileStep(Number.POSITIVE_INFINITY)).toMatchObject({ done: true, rebuilt: 40 })
+    return pushes.flatMap(([channel, payload]) => (channel === 'chat.updated' && payload.view?.title) || [])
+  }
+  for (const view of views) put(shelf, view)
+  await sweep()
+
+  for (const view of views.slice(0, 2)) put(shelf, { ...view, title: 'New' })
+  for (const { questionId } of views) utimesSync(shelf.fileOf(questionId), 1, 1)
+  expect((await sweep()).sort()).toEqual(['New', 'New', 'Old'])
 })
 
 test('a sweep whose slices keep failing ends by itself', async () => {

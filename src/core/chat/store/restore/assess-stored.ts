@@ -54,7 +54,9 @@ function refusalOf(view: QuestionView, host: StoredAssessHost): RestoreRefusalRe
 /** How a stored question is shown that has passed every check. */
 export function asResumable(stored: QuestionView): QuestionView {
   const { notResumableReason: _, ...run } = stored.run
-  const offers = run.status === 'committed' ? [] : waitingOffers(stored.versions.at(-1))
+  // A revive forgets what stopped a run that was cut, so its hold can neither be wrapped up nor bar the way on.
+  const wasCut = run.status === 'running' || run.status === 'interrupted'
+  const offers = run.status === 'committed' ? [] : waitingOffers(wasCut ? null : stored.versions.at(-1))
   return { ...withoutDegraded(stored), run: { ...run, offers, resumable: true } }
 }
 
