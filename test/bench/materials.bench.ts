@@ -57,6 +57,12 @@ export async function run(): Promise<Row[]> {
     ...(await rowsOf('15 English texts of 4,000,000', batchOf(['a.txt', textOf(SAMPLE_WORDS.en)]))),
     ...(await rowsOf('15 Chinese texts of 4,000,000', batchOf(['a.txt', textOf(SAMPLE_WORDS.zh)]))),
     ...(await rowsOf('text of 30 MB', [['a.txt', Buffer.alloc(maxFileBytes, SAMPLE_WORDS.en)]])),
+    // A text must be joined in one step. Where fresh memory is slow, no reader of such a file can hold for less.
+    {
+      name: 'filling 30 MB of fresh memory',
+      value: (await measured(() => Buffer.alloc(maxFileBytes, 1))).took,
+      unit: 'ms',
+    },
     ...(await rowsOf('page of 27 MB', [['a.html', markup.repeat(350_000)]])),
     ...(await hostileRows()),
   ]
