@@ -57,12 +57,7 @@ export async function run(): Promise<Row[]> {
     ...(await rowsOf('15 English texts of 4,000,000', batchOf(['a.txt', textOf(SAMPLE_WORDS.en)]))),
     ...(await rowsOf('15 Chinese texts of 4,000,000', batchOf(['a.txt', textOf(SAMPLE_WORDS.zh)]))),
     ...(await rowsOf('text of 30 MB', [['a.txt', Buffer.alloc(maxFileBytes, SAMPLE_WORDS.en)]])),
-    // A text must be joined in one step. Where fresh memory is slow, no reader of such a file can hold for less.
-    {
-      name: 'filling 30 MB of fresh memory',
-      value: (await measured(() => Buffer.alloc(maxFileBytes, 1))).took,
-      unit: 'ms',
-    },
+    await bareJoinRow(),
     ...(await rowsOf('page of 27 MB', [['a.html', markup.repeat(350_000)]])),
     ...(await hostileRows()),
   ]
@@ -102,6 +97,13 @@ async function rowsOf(name: string, files: readonly File[], limit?: number, tool
   } finally {
     rmSync(directory, { recursive: true })
   }
+}
+
+/** A text is joined in one step, so this is the least for which a reader of so much text holds the loop. */
+async function bareJoinRow(): Promise<Row> {
+  const pieces = Array<string>(maxFileBytes / 1_000).fill('a'.repeat(1_000))
+  const { took } = await measured(() => pieces.join(''))
+  return { name: 'a bare join of 30 MB of text', value: took, unit: 'ms' }
 }
 
 function textOf(words: string): Buffer {
