@@ -81,16 +81,20 @@ test('a cite leads to its source in the answer, and from there to the panel or, 
   const toPanel = inAnswer.getByRole('button', { name: 'View in the panel ›' })
   const inPanel = room.panel.locator('.source.is-focused')
   await cite(1).click()
-  await textOf(inAnswer).toContain(story.pages[0].title)
+  await textOf(inAnswer).toMatch(/^\[1\]/)
+  // The user's pages are fetched side by side, and numbered as they arrive.
+  const inOrder = (await inAnswer.innerText()).includes(story.pages[0].title)
+  const [first, second] = inOrder ? [story.pages[0], story.pages[1]] : [story.pages[1], story.pages[0]]
+  await textOf(inAnswer).toContain(first.title)
   await toPanel.click()
-  await textOf(inPanel).toContain(story.pages[0].title)
+  await textOf(inPanel).toContain(first.title)
 
   await run.page.setViewportSize({ width: 1180, height: 760 })
   await room.panel.waitFor({ state: 'detached' })
   await cite(2).press('Enter')
   await hasFocus(inAnswer).toBe(true)
   await toPanel.press('Enter')
-  await textOf(inPanel).toContain(story.pages[1].title)
+  await textOf(inPanel).toContain(second.title)
   await run.page.keyboard.press('Escape')
   await room.panel.waitFor({ state: 'detached' })
   await hasFocus(toPanel).toBe(true)
