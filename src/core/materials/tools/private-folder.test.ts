@@ -38,7 +38,5 @@ test('the first reading removes what a killed run left, but nothing recent and n
     utimesSync(folder, changed, changed)
   }
   await withPrivateFolder('validation', async () => {})
-  await expect
-    .poll(() => readdirSync(temporary).sort(), { timeout: 10_000 })
-    .toEqual(['another', 'kestrane-extract-live'])
+  await expect.poll(() => readdirSync(temporary).sort()).toEqual(['another', 'kestrane-extract-live'])
 })

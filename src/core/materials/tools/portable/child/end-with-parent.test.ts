@@ -6,7 +6,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { scratchFolder } from '../../../../../../test/support/scratch-folder'
 import { pdfrenderCommand } from '../ask-child'
 
-test('a child that hangs does not outlive the process that started it', { timeout: 60_000 }, async () => {
+test('a child that hangs does not outlive the process that started it', async () => {
   const folder = scratchFolder()
   const endless = join(folder, 'endless.pdf')
   execFileSync('mkfifo', [endless])
