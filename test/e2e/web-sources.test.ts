@@ -21,11 +21,6 @@ const { script, start, questionFile } = await askingApplication({ pages: true, s
 const run = await start(sites.env)
 
 test('named pages are kept, shown to the checking seats, quoted from, and give the answer its pictures', async () => {
-  // A check waits only for the pages that the checked answer was the first to name, so seat A must be the first.
-  const laterAnswer = script.hold({ slot: 'B', phase: 'initial' })
-  const checkOfA = script.hold({ slot: 'B', phase: 'cross_check' })
-  checkOfA.open()
-  void checkOfA.reached.then(() => laterAnswer.open())
   const view = await run.askAndWait({ tier: 'deep', text: `${question} See ${trial.url}` })
   expect(view.run.status).toBe('committed')
 

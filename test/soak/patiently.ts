@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
+import { PATIENCE_MS } from '../support/patience'
 
-const PATIENCE_MS = 20_000
 const AGAIN_MS = 100
 
 /** Runs a check until it passes, like the tests' `eventually`, which works only under the test runner. */

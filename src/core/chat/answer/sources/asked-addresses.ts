@@ -1,6 +1,6 @@
 /** The web addresses that a question has asked for, so that no page is fetched twice. */
 
-type Reservation = {
+export type Reservation = {
   /** In normal form. */
   readonly address: string
   readonly version: number
@@ -8,6 +8,8 @@ type Reservation = {
   readonly active: () => boolean
   /** Null until the page is known; from then on the address is not asked for again. */
   sourceId: string | null
+  /** Settles once the page is kept or given up. */
+  outcome?: Promise<unknown>
 }
 
 export class AskedAddresses {
@@ -26,6 +28,11 @@ export class AskedAddresses {
     const reservation: Reservation = { address, version, active, sourceId: null }
     this.#reservations.set(address, reservation)
     return reservation
+  }
+
+  /** Waits until none of the pages is on its way any more. */
+  async settled(addresses: readonly string[]): Promise<void> {
+    await Promise.allSettled(addresses.map((address) => this.#reservations.get(address)?.outcome))
   }
 
   /** Whether nobody else has reserved the address since. */

@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { StandInSources, sourceRecord } from '../../../../../test/support/questions/stand-in-sources'
 import { acceptedDecision } from '../../../../../test/support/questions/statements'
@@ -25,7 +26,7 @@ class SlowSources extends StandInSources {
 
   async letGo(): Promise<void> {
     this.#waiting.shift()?.()
-    await new Promise((resolve) => setImmediate(resolve))
+    await setImmediate()
   }
 }
 
@@ -114,12 +115,22 @@ test('a page that comes back too late is kept only where the caller still wants 
   expect(seen).toEqual([])
 })
 
+test('a page that is on its way is not fetched again, and keeps no other page waiting', async () => {
+  const port = new SlowSources({ 'https://a.example/': 'A', 'https://b.example/': 'B' })
+  const registry = registryOver(port)
+  void registry.register(['https://a.example'], 1)
+  const second = registry.register(['https://a.example', 'https://b.example'], 1)
+  await setImmediate()
+  expect(port.asked).toEqual(['https://a.example/', 'https://b.example/'])
+  await port.letGo()
+  await port.letGo()
+  expect((await second).skipped).toEqual([{ url: 'https://a.example', reason: 'duplicate' }])
+})
+
 test('a request that nobody waits for any more is in nobody’s way', async () => {
   const port = new SlowSources({ 'https://a.example/': 'A' })
   const registry = registryOver(port)
   const first = registry.register(['https://a.example'], 1)
-  const sameVersion = await registry.register(['https://a.example'], 1)
-  expect(sameVersion.skipped).toMatchObject([{ reason: 'duplicate' }])
   const second = registry.register(['https://a.example'], 2)
   await port.letGo()
   await port.letGo()

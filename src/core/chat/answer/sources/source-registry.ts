@@ -17,7 +17,7 @@ import type { StatementDecision, StatementQuote } from '../../../../shared/quest
 import type { SeatSlot, WebAccess } from '../../../../shared/question/vocabulary'
 import { extractUrls, normalizeUrl } from '../../../../shared/web-addresses'
 import { RETRY_WHEN_POSSIBLE, type SourcePort, type SourceQuestionRef } from '../../../web/source-record'
-import { AskedAddresses } from './asked-addresses'
+import { AskedAddresses, type Reservation } from './asked-addresses'
 import { clipTitle, newSourceFenceNonce, SOURCE_TEXT_SHARE_MAX, sourceTextShare } from './source-fence'
 
 /** One page as a seat request carries it. */
@@ -141,7 +141,8 @@ export class SourceRegistry {
   /**
    * Has the port fetch every address that was not asked for yet, one after another; a page or port that fails
    * never rejects it. A page that comes back after `active` has failed is dropped, unless `retainAdmitted`
-   * holds: then it is kept without a call of `onRecord`.
+   * holds: then it is kept without a call of `onRecord`. Whoever waits for a list waits for all its pages, also
+   * for those that another list was the first to name.
    */
   async register(
     candidates: readonly string[],
@@ -157,6 +158,8 @@ export class SourceRegistry {
       if (typeof outcome === 'string') skipped.push({ url, reason: outcome })
       else if (outcome !== null) registered.push(outcome)
     }
+    const repeated = skipped.filter(({ reason }) => reason === 'duplicate')
+    await this.#asked.settled(repeated.flatMap(({ url }) => normalizeUrl(url) ?? []))
     return { registered, skipped }
   }
 
@@ -173,7 +176,17 @@ export class SourceRegistry {
     if (address === null) return 'not_http'
     const reservation = this.#asked.reserve(address, version, active)
     if (reservation === null) return 'duplicate'
+    const outcome = this.#registerReserved(reservation, onRecord, retainAdmitted)
+    reservation.outcome = outcome
+    return outcome
+  }
 
+  async #registerReserved(
+    reservation: Reservation,
+    onRecord: (record: SourceRecord) => void,
+    retainAdmitted: () => boolean,
+  ): Promise<SourceRecord | SkipReason | null> {
+    const { address, version, active } = reservation
     const record = await this.#fetches.run(() => this.#fetch(address, version, active))
     if (record === null) {
       this.#asked.release(reservation)

@@ -50,6 +50,18 @@ describe('first answers', () => {
     )
   })
 
+  test('that name the same page are both checked with it, though it is fetched once', async () => {
+    const run = new QuestionRun({ tier: 'deep', staging: { pages: true } })
+    run.script.rewrite({ phase: 'initial' }, (reply) => ({ ...reply, candidateUrls: [trials.url] }))
+    const page = run.sources.hold()
+    await run.start()
+    await run.pass(19_999)
+    page.open()
+    await run.pass(0)
+    expect(shownTo(run, 'cross_check')).toEqual([[trials.url], [trials.url]])
+    expect(run.sources.asked.filter((address) => address === trials.url)).toHaveLength(1)
+  })
+
   test('that agree get a brief second check', async () => {
     const run = new QuestionRun()
     const summary = { ...story.summaries.A, lead: story.summaries.A.lead.toUpperCase() }
