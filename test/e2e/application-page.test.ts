@@ -63,7 +63,12 @@ test('the menu asks the page for the settings, and speaks the language that the 
   await run.page.evaluate(() =>
     kestrane.invoke('settings.patch', { key: 'appearance', patch: { language: 'zh' } }),
   )
-  await run.page.keyboard.press('F10')
+  // An open menu keeps the words that it was opened with.
+  const opensInChinese = async () => {
+    for (const key of ['Escape', 'F10']) await run.page.keyboard.press(key)
+    return await run.driver.shows('帮助')
+  }
+  await expect.poll(opensInChinese).toBe(true)
   await run.driver.click('帮助')
   await expect.poll(() => run.driver.shows('隐私政策')).toBe(true)
 })

@@ -44,6 +44,13 @@ afterAll(() => driven.stop())
 const showBox = (options: Partial<MessageBoxOptions> = {}) =>
   driven.shell.dialogs.showMessageBox(driven.window, { ...BOX, ...options })
 
+/** A panel answers before it has left the page, where it would catch the next click or key. */
+async function whenClosed<Answer>(panel: Promise<Answer>): Promise<Answer> {
+  const answer = await panel
+  await expect.poll(() => driven.driver.shows('Where:')).toBe(false)
+  return answer
+}
+
 test('a message box shows its texts and answers with the clicked button', async () => {
   const answer = showBox()
   expect(await driven.driver.messageBox()).toEqual({
@@ -106,7 +113,7 @@ test('the save panel goes to a folder, makes one, and asks before it replaces a 
     '“taken.json” already exists. Do you want to replace it?',
   )
   await driven.driver.click('Replace')
-  expect(await replaced).toEqual({ canceled: false, filePath: join(folder, 'taken.json') })
+  expect(await whenClosed(replaced)).toEqual({ canceled: false, filePath: join(folder, 'taken.json') })
 
   const moved = save()
   await expect.poll(() => driven.driver.shows('taken.json')).toBe(true)
@@ -118,7 +125,7 @@ test('the save panel goes to a folder, makes one, and asks before it replaces a 
   await expect.poll(() => driven.driver.shows('taken.json')).toBe(false)
   await driven.driver.fill('Save as:', 'new.json')
   await driven.driver.click('Save')
-  expect(await moved).toEqual({ canceled: false, filePath: join(folder, 'inner', 'new.json') })
+  expect(await whenClosed(moved)).toEqual({ canceled: false, filePath: join(folder, 'inner', 'new.json') })
 
   const canceled = save()
   await driven.driver.click('Cancel')
@@ -138,7 +145,10 @@ test('folders are chosen in a list, one by one or several at once', async () => 
   await driven.driver.click('two')
   await driven.page.keyboard.up('ControlOrMeta')
   await driven.driver.click('Choose')
-  expect(await chosen).toEqual({ canceled: false, filePaths: [join(home, 'one'), join(home, 'two')] })
+  expect(await whenClosed(chosen)).toEqual({
+    canceled: false,
+    filePaths: [join(home, 'one'), join(home, 'two')],
+  })
 })
 
 test('the open panel is the file chooser of the browser, which a driver can answer', async () => {

@@ -4,7 +4,7 @@ import { readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { processesWith } from '../support/processes'
 import {
   closeWindow,
@@ -189,14 +189,15 @@ test('a closed window says so once, and another one opens on the same data, also
 
 test('a window whose first page comes from a server has the bridge ready for that page’s first script', async () => {
   await closeWindow(driven.window)
-  const page = `<!doctype html><script>kestrane.invoke('here')</script>`
+  const page = `<!doctype html><script>kestrane.invoke('served')</script>`
   const server = createServer((_, response) => response.setHeader('content-type', 'text/html').end(page))
   await once(server.listen(0, '127.0.0.1'), 'listening')
 
-  const before = reports
+  const heard = vi.fn()
+  driven.shell.ipc.handle('served', heard)
   const served = openTestWindow(driven.shell, driven.folder)
   await served.loadAddress(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`)
-  await expect.poll(() => reports).toBe(before + 1)
+  await expect.poll(() => heard.mock.calls.length).toBe(1)
   await closeWindow(served)
   server.close()
 })

@@ -1,10 +1,12 @@
 /** Keeping a library in order, by mouse and keyboard in the real window. Each test goes on where the last one ended. */
+
 import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
 import { applicationUnderTest, type Run } from '../support/app/application'
 import { invokerOf } from '../support/app/launch'
 import { storeQuestions } from '../support/app/stored-library'
+import { eventually } from '../support/eventually'
 
 const NEWEST = ['Boiler', 'Battery', 'Mortgage', 'Mortar', 'Trains']
 const OLDER = Array.from({ length: 250 }, (_, index) => `Old ${index}`)
@@ -21,6 +23,10 @@ beforeAll(async () => {
   }))
   ids = storeQuestions(application.profile, questions)
   run = await application.start()
+  // While the index is being built the page opens, and scrolls to, whichever question is the newest so far.
+  const invoke = invokerOf(run.page)
+  await eventually(async () => expect((await invoke('chat.listPage', { limit: 1 })).indexing).toBe(false))
+  await run.page.reload()
 })
 
 const sidebar = () => run.page.locator('.sidebar')
@@ -44,6 +50,7 @@ const outline = (length: number) =>
       )
     return lines.slice(0, length).join(', ')
   })
+const isOpen = (name: string) => expect.poll(() => row(name).getAttribute('aria-current'))
 const selected = () => expect.poll(() => sidebar().locator('.is-selected .item__title').allTextContents())
 const focused = () => expect.poll(() => run.page.evaluate(() => document.activeElement?.textContent))
 
@@ -68,14 +75,11 @@ async function restart(between = () => {}): Promise<void> {
   run = await application.start()
 }
 
-test('stored questions are listed, and a click opens one', async () => {
+test('stored questions are listed, the newest is open, and a click opens another', async () => {
   await outline(3).toBe('Boiler, Battery, Mortgage')
+  await isOpen('Boiler').toBe('true')
   await row('Battery').click()
-  await expect.poll(() => row('Battery').getAttribute('aria-current')).toBe('true')
-  // The list grows for as long as the index is being built.
-  await expect
-    .poll(() => invokerOf(run.page)('chat.listPage', { limit: 1 }))
-    .toMatchObject({ indexing: false })
+  await isOpen('Battery').toBe('true')
 })
 
 test('folders are made and renamed', async () => {
@@ -166,8 +170,10 @@ test('deleting the open question opens the newest other one, and deleting a fold
   await choose('House', 'Delete folder')
   await inDialog('Delete folder').click()
   await outline(6).toBe('Folders, Money (1), - Old 249, Unfiled, Earlier, Boiler')
-  await expect.poll(() => row('Boiler').getAttribute('aria-current')).toBe('true')
+  await isOpen('Boiler').toBe('true')
 
+  // The list shows a change before it is written.
+  await expect.poll(async () => (await invokerOf(run.page)('chat.folderList', {})).folders).toHaveLength(1)
   await restart()
   await outline(6).toBe('Folders, Money (1), - Old 249, Unfiled, Earlier, Boiler')
 })
