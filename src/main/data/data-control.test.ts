@@ -221,7 +221,7 @@ test('cut off before any one operation on the disk, a clear has removed nothing 
     expect(left, `after ${lifetime} operations`).toEqual(marked || begun ? STRANGERS : untouched)
   }
   expect(endings).toEqual(new Set(['failed', 'partial', 'done']))
-}, 60_000)
+})
 
 test.each([
   ['a log', 'unlink', 'Palimore.', 'logs', ['logs']],

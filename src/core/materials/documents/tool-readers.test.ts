@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { sampleBytes } from '../../../../test/support/materials/sample-files'
 import { zipOf } from '../../../../test/support/materials/zip'
+import { farDeadline } from '../../../../test/support/patience'
 import { scratchFolder } from '../../../../test/support/scratch-folder'
 import { openZip } from '../containers/zip'
 import { bodyOf } from '../material-reading'
@@ -11,7 +12,6 @@ import { chatReaderTools } from '../tools'
 import { readWithPandoc } from './pandoc-reader'
 import { readWithTextutil } from './text-document-reader'
 
-const soon = () => Date.now() + 15_000
 const TEMPLATE = zipOf({
   'word/glossary/document.xml':
     '<w:docPart><w:name w:val="Greeting"/><w:docPartBody><w:p><w:r><w:t>Dear all</w:t></w:r></w:p></w:docPartBody></w:docPart>',
@@ -21,7 +21,9 @@ const TEMPLATE = zipOf({
 function readWith(script: string | null, bytes: Buffer, format: string) {
   const folder = scratchFolder()
   if (script !== null) writeFileSync(join(folder, 'pandoc'), `#!/bin/sh\n${script}`, { mode: 0o755 })
-  return readWithPandoc(bytes, format, soon(), chatReaderTools(undefined, folder), (zip) => openZip(zip))
+  return readWithPandoc(bytes, format, farDeadline(), chatReaderTools(undefined, folder), (zip) =>
+    openZip(zip),
+  )
 }
 
 test('pandoc gets a variant as its family, in its sandbox; a template adds its building blocks', async () => {
@@ -47,7 +49,7 @@ test.each([
 
 test('an RTF file is read in the words of the system that read it, and a blank one has no text', async () => {
   const tools = chatReaderTools()
-  const read = (rtf: string) => readWithTextutil(Buffer.from(rtf), 'rtf', soon(), tools)
+  const read = (rtf: string) => readWithTextutil(Buffer.from(rtf), 'rtf', farDeadline(), tools)
   const { tool, limitation } = tools.documentTextWords
   expect(await read('{\\rtf1 Hello\\par}')).toMatchObject({
     text: `Hello\n\nEXTRACTION LIMITATIONS\n${limitation}`,

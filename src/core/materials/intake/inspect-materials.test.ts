@@ -101,11 +101,11 @@ test('three files are read at a time, and the results keep their order', async (
     texts.map((text) => fileOf('a.doc', text)),
     { extract },
   )
-  await vi.waitFor(() => expect(release).toHaveLength(3), { timeout: 15_000 })
+  await expect.poll(() => release.length).toBe(3)
   await sleep(50)
   expect(release).toHaveLength(3)
   release[2]?.()
-  await vi.waitFor(() => expect(release).toHaveLength(4), { timeout: 15_000 })
+  await expect.poll(() => release.length).toBe(4)
   for (const each of release.reverse()) each()
   expect(await batch).toMatchObject(texts.map((text) => ({ reading: { text } })))
 })

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, rmdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import { scratchFolder } from '../../../../test/support/scratch-folder'
@@ -147,12 +147,14 @@ test('a cancel before the start starts nothing; after it, it tells the helper by
 })
 
 test.each([
-  ['its budget', { timeoutMs: 200 }, undefined],
+  ['its budget', { timeoutMs: 1_000 }, undefined],
   ['the deadline of a cancel', {}, { remaining: () => 0 }],
 ])('the answer at %s does not wait for the helper', async (_, change, stopDeadline) => {
-  const owner = createOfficeProcessOwner(
-    requestWith('controlLine(); setTimeout(() => hand(drained(9)), 200)', change),
-  )
+  const hold = scratchFolder()
+  const script = `const end = () => { controlLine(); hand(drained(9)) }
+    const wait = () => fs.existsSync(${JSON.stringify(hold)}) ? setTimeout(wait, 10) : end()
+    wait()`
+  const owner = createOfficeProcessOwner(requestWith(script, change))
   const result = owner.start()
   if (stopDeadline) owner.cancel(stopDeadline)
   expect(await result).toMatchObject({
@@ -160,6 +162,7 @@ test.each([
     cancelled: true,
     terminationReason: 'owned_native_deadline',
   })
+  rmdirSync(hold)
   await owner.closed
   expect(owner.nativeReceipt).toContain('drained 9')
 })

@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
 import { describe, expect, test } from 'vitest'
 import { sampleBytes } from '../../../../test/support/materials/sample-files'
+import { farDeadline } from '../../../../test/support/patience'
 import { scratchFolder } from '../../../../test/support/scratch-folder'
 import { sha256Hex } from '../../files/sha256'
 import { withLimitations } from '../material-reading'
@@ -13,7 +14,6 @@ import { extractPdf, pdfProbeFixture } from './pdf-text'
 import { extractDocx } from './python/run-script'
 
 const ZIP = Buffer.from('PK\x03\x04')
-const soon = () => Date.now() + 10_000
 const failing = (code: ExtractionCode) => Promise.reject(new ExtractionError(code))
 
 describe('the intake', () => {
@@ -98,7 +98,9 @@ describe('an Office package', () => {
       tried.push(executable)
       return failing(probeCode)
     }
-    await expect(extractDocx('/a', soon(), { run, resourcesFolder: scratchFolder() })).rejects.toThrow(code)
+    await expect(extractDocx('/a', farDeadline(), { run, resourcesFolder: scratchFolder() })).rejects.toThrow(
+      code,
+    )
     expect(tried).toEqual(
       ['/usr/bin/python3', '/opt/homebrew/bin/python3', '/usr/local/bin/python3'].slice(0, runs),
     )
@@ -125,7 +127,7 @@ describe('a PDF', () => {
     const pages = Array.from({ length: 25 }, (_, at) => (at === 1 ? '\n' : ` p${at + 1}\n`))
     const read = await extractPdf(
       '/a.pdf',
-      soon(),
+      farDeadline(),
       pdfTools('Title: x\nPages: 1\nPages:  25\nEncrypted: no\n', pages),
     )
     expect(read).toMatchObject({ executable: '/usr/bin/pdftotext', version: 'version 24' })
@@ -143,7 +145,7 @@ describe('a PDF', () => {
     ['Pages: 0', 'ATTACHMENT_EXTRACTION_FAILED'],
     ['Pages: 1', 'ATTACHMENT_NO_TEXT'],
   ])('of blank pages with %j is refused', async (info, code) => {
-    await expect(extractPdf('/a.pdf', soon(), pdfTools(info, [' ']))).rejects.toThrow(code)
+    await expect(extractPdf('/a.pdf', farDeadline(), pdfTools(info, [' ']))).rejects.toThrow(code)
   })
 
   test("the probe's table points at its objects", () => {

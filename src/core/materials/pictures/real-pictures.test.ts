@@ -1,10 +1,12 @@
 /** Real pictures through the tools of the system that the tests run on, whichever it is. */
+
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp, { type Sharp } from 'sharp'
 import { expect, test, vi } from 'vitest'
 import { plainPng } from '../../../../test/support/materials/pictures'
 import { SAMPLE_WORDS, sampleBytes, sampleFile } from '../../../../test/support/materials/sample-files'
+import { farDeadline } from '../../../../test/support/patience'
 import { scratchFolder } from '../../../../test/support/scratch-folder'
 import { chatReaderTools } from '../tools'
 import { validateImageBytes } from './decode-check'
@@ -16,7 +18,6 @@ import { OCR_NOTE, readChatImage } from './read-image'
 vi.setConfig({ testTimeout: 90_000 })
 
 const tools = chatReaderTools()
-const soon = () => Date.now() + 60_000
 const lease = () => sharp(sampleBytes('lease.png'))
 
 test.each([
@@ -26,7 +27,12 @@ test.each([
   ['tiff', () => lease().tiff().toBuffer()],
   ['webp', () => lease().unflatten().webp({ lossless: true }).toBuffer()],
 ])('the English and Chinese words of a %s are read', async (extension, make) => {
-  const { text, tool, image, limitations } = await readChatImage(await make(), extension, soon(), tools)
+  const { text, tool, image, limitations } = await readChatImage(
+    await make(),
+    extension,
+    farDeadline(),
+    tools,
+  )
   expect(limitations).toEqual([OCR_NOTE])
   expect(text).toContain(SAMPLE_WORDS.en)
   expect(text).toContain(SAMPLE_WORDS.zh.slice(0, 4))
@@ -39,7 +45,7 @@ test('a scan of several pages does not pass for read whole', async () => {
   const scan = await sharp([page, page], { join: { animated: true } })
     .tiff()
     .toBuffer()
-  const { text, partial } = await readChatImage(scan, 'tif', soon(), tools)
+  const { text, partial } = await readChatImage(scan, 'tif', farDeadline(), tools)
   expect(text).toContain(SAMPLE_WORDS.en)
   expect(text).toContain('only the first page is read')
   expect(partial).toBe(true)
@@ -52,9 +58,9 @@ test('a photo gives no text, and arrives upright, inside its limit and without i
     .withExifMerge({ IFD0: { Artist: 'Ada Private' } })
     .toBuffer()
   const { image = Buffer.alloc(0), ...reading } = await hygienePictures(
-    await readChatImage(photo, 'jpg', soon(), tools),
+    await readChatImage(photo, 'jpg', farDeadline(), tools),
     tools,
-    soon(),
+    farDeadline(),
   )
   expect(reading).toEqual({ text: '', tool: tools.ocrTool, limitations: [OCR_NOTE] })
   expect(detectedImage(image)).toMatchObject({ width: 1045, height: 1568, complete: true })
@@ -67,7 +73,7 @@ test.each([2, 3, 4, 5, 6, 7, 8])('orientation %i is brought upright', async (ori
     raw: { width: 3, height: 2, channels: 1 },
   })
   const lying = await sixGreys.withMetadata({ orientation }).png().toBuffer()
-  const fitted = (await fitPicture(lying, tools, soon())) ?? undefined
+  const fitted = (await fitPicture(lying, tools, farDeadline())) ?? undefined
   const pixels = (picture: Sharp) => picture.removeAlpha().raw().toBuffer()
   expect(await pixels(sharp(fitted))).toEqual(await pixels(sharp(lying, { ignoreIcc: true }).autoOrient()))
 })
@@ -76,7 +82,9 @@ test.each([
   ['a cut JPEG', 'jpg', sampleBytes('photo.jpg').subarray(0, 3_000)],
   ['a text', 'png', sampleBytes('lease.txt')],
 ])('%s is not read', async (_, extension, bytes) => {
-  await expect(readChatImage(bytes, extension, soon(), tools)).rejects.toThrow('ATTACHMENT_EXTRACTION_FAILED')
+  await expect(readChatImage(bytes, extension, farDeadline(), tools)).rejects.toThrow(
+    'ATTACHMENT_EXTRACTION_FAILED',
+  )
 })
 
 test.each([
@@ -84,7 +92,7 @@ test.each([
   ['SIZE_LIMIT', plainPng({ width: 4097, height: 4096 })],
 ])('the decode check refuses with %s', async (code, bytes) => {
   const facts = detectedImage(bytes) ?? invalidImage('png')
-  await expect(validateImageBytes(bytes, facts, 'a.png', soon(), tools)).rejects.toThrow(
+  await expect(validateImageBytes(bytes, facts, 'a.png', farDeadline(), tools)).rejects.toThrow(
     `ATTACHMENT_${code}: a.png`,
   )
 })
@@ -96,7 +104,7 @@ test('a recognition ends at its own time-out, also while another is running', as
     ended.push(outcome.status === 'complete' ? outcome.status : outcome.reason)
   }
   const first = recognize(60_000)
-  await tools.pictureSize(sampleFile('lease.png'), soon())
+  await tools.pictureSize(sampleFile('lease.png'), farDeadline())
   await Promise.all([first, recognize(20)])
   expect(ended).toEqual(['timeout', 'complete'])
   expect(await tools.recognizeText(join(scratchFolder(), 'gone.png'))).toMatchObject({
@@ -114,10 +122,12 @@ test.runIf(process.platform !== 'darwin')(
     )
     writeFileSync(source, svg)
     writeFileSync(join(folder, 'photo.jpg'), sampleBytes('photo.jpg'))
-    await tools.convertPictures([{ source, output, format: 'png', longEdge: 300 }], soon())
+    await tools.convertPictures([{ source, output, format: 'png', longEdge: 300 }], farDeadline())
     expect(await sharp(output).metadata()).toMatchObject({ width: 300, height: 200 })
     expect((await sharp(output).stats()).channels.at(-1)?.max).toBe(0)
     // Under another ending it would pass by the sanitiser.
-    await expect(readChatImage(svg, 'png', soon(), tools)).rejects.toThrow('ATTACHMENT_EXTRACTION_FAILED')
+    await expect(readChatImage(svg, 'png', farDeadline(), tools)).rejects.toThrow(
+      'ATTACHMENT_EXTRACTION_FAILED',
+    )
   },
 )

@@ -1,14 +1,16 @@
 import { expect, test } from 'vitest'
 import { sampleBytes } from '../../../../test/support/materials/sample-files'
 import { zipOf } from '../../../../test/support/materials/zip'
+import { farDeadline } from '../../../../test/support/patience'
 import { bodyOf, type MaterialReading } from '../material-reading'
 import { ChatReadRefusal, ExtractionError } from '../read-errors'
 import { archiveText } from './archive'
 import { extractChatBinary } from './dispatch'
 
-const soon = () => Date.now() + 20_000
 const read = (zip: Buffer, member: MaterialReading | Error = new Error('not a document')) =>
-  archiveText(zip, soon(), () => (member instanceof Error ? Promise.reject(member) : Promise.resolve(member)))
+  archiveText(zip, farDeadline(), () =>
+    member instanceof Error ? Promise.reject(member) : Promise.resolve(member),
+  )
 
 test.each([
   ['docs/', '', 'Skipped unsafe or private member "docs/".'],
@@ -57,6 +59,10 @@ test.each([
 })
 
 test('a PDF inside an archive keeps no page pictures', async () => {
-  const reading = await extractChatBinary(zipOf({ 'a/b.PDF': sampleBytes('lease.pdf') }), 'a.zip', soon())
+  const reading = await extractChatBinary(
+    zipOf({ 'a/b.PDF': sampleBytes('lease.pdf') }),
+    'a.zip',
+    farDeadline(),
+  )
   expect(reading.limitations?.at(-1)).toMatch(/^"a\/b\.PDF": Inside an archive: no page images/)
 })

@@ -1,14 +1,15 @@
 /** What both implementations promise. It runs against the one that this machine has. */
+
 import { expect, test } from 'vitest'
 import { pdfOf } from '../../../../test/support/materials/pdf-maker'
 import { SAMPLE_WORDS, sampleBytes, sampleFile } from '../../../../test/support/materials/sample-files'
+import { farDeadline } from '../../../../test/support/patience'
 import { chatReaderTools } from '.'
 import { withChatFile } from './extraction-file'
 
 const tools = chatReaderTools()
-const soon = () => Date.now() + 15_000
 const pagesOf = (pdf: Buffer, maxChars = 1_000) =>
-  withChatFile(pdf, 'pdf', (path) => tools.pdfPages(path, soon(), maxChars))
+  withChatFile(pdf, 'pdf', (path) => tools.pdfPages(path, farDeadline(), maxChars))
 
 test('a PDF gives its words in English and Chinese', async () => {
   const { count, pages } = await pagesOf(sampleBytes('lease.pdf'))
@@ -31,7 +32,7 @@ test.each([
 
 test.each(['doc', 'rtf', 'odt'] as const)('a %s file gives its words, within a cap', async (format) => {
   const read = (maxBytes: number) =>
-    tools.documentText(sampleFile(`lease.${format}`), format, soon(), maxBytes)
+    tools.documentText(sampleFile(`lease.${format}`), format, farDeadline(), maxBytes)
   const text = await read(10_000)
   for (const words of Object.values(SAMPLE_WORDS)) expect(text).toContain(words)
   await expect(read(Buffer.byteLength(text))).rejects.toThrow('ATTACHMENT_EXTRACTION_LIMIT')

@@ -1,5 +1,6 @@
 import { gzipSync } from 'node:zlib'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { farDeadline } from '../../../../test/support/patience'
 import {
   articlePage,
   redirectTo,
@@ -138,7 +139,7 @@ test.each<[SiteReply, string, number]>([
   ],
 ])('a request fails within its bounds (%#)', async (reply, detail, requests) => {
   sites.serve(PAGE, reply)
-  expect(await apiGet(PAGE, sites.deps, Date.now() + 10_000)).toMatchObject({ failed: { detail } })
+  expect(await apiGet(PAGE, sites.deps, farDeadline())).toMatchObject({ failed: { detail } })
   expect(sites.requests).toHaveLength(requests)
 })
 

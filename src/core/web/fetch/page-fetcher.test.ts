@@ -137,7 +137,7 @@ test.each<[string, Partial<FetchDeps>, object]>([
     { status: 'timeout', detail: 'lookup' },
   ],
 ])('%s', async (_, deps, outcome) => {
-  expect(await fetcher(deps, { timeoutMs: 20 })(PAGE)).toMatchObject(outcome)
+  expect(await fetcher({ ...deps, now: () => 0 }, { timeoutMs: 20 })(PAGE)).toMatchObject(outcome)
   expect(sites.requests).toEqual([])
 })
 
@@ -239,7 +239,7 @@ test('a body that trickles ends at the deadline', async () => {
     const drip = setInterval(() => response.write('a'), 5)
     response.on('close', () => clearInterval(drip))
   })
-  const outcome = await fetcher({}, { timeoutMs: 300 })(PAGE)
+  const outcome = await fetcher({ now: () => 0 }, { timeoutMs: 300 })(PAGE)
   expect(outcome).toMatchObject({ status: 'timeout', detail: 'timeout: deadline reached', finalUrl: PAGE })
 })
 

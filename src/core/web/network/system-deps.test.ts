@@ -2,6 +2,7 @@ import { createServer } from 'node:https'
 import type { AddressInfo } from 'node:net'
 import tls, { type TLSSocket } from 'node:tls'
 import { afterAll, afterEach, expect, test, vi } from 'vitest'
+import { farDeadline } from '../../../../test/support/patience'
 import { selfSignedCertificate } from '../../../../test/support/servers/certificate'
 import { createFetcher } from '../fetch/page-fetcher'
 import { SOURCE_LIMITS } from '../source-record'
@@ -38,7 +39,7 @@ function get(hostname: string, maxBytes = 100) {
     address: '127.0.0.1',
     family: 4,
     headers: {},
-    deadlineAt: Date.now() + 10_000,
+    deadlineAt: farDeadline(),
     now: Date.now,
     maxBytes,
     acceptBody: () => true,

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { mkdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { Signal } from '../../../../../test/support/gate'
 import { library } from '../../../../../test/support/questions/chat-service'
 import { settle } from '../../../../../test/support/shell/frame'
@@ -245,11 +245,19 @@ test('a shutdown keeps an answer whose write was still waiting for its turn', as
 
 test('a shutdown gives up on a run that does not end, with the question written', async () => {
   const shelf = library()
-  const deaf = () => new Promise<never>(() => {})
+  const called = new Signal()
+  const deaf = () => {
+    called.give()
+    return new Promise<never>(() => {})
+  }
   const { chat, ask, logged } = shelf.open({
     seatFactory: (...args) => ({ ...shelf.script.factory(...args), call: deaf, close: deaf }),
   })
   const questionId = await ask()
+  await called.given
+  // The engine gives a deaf seat up after a moment of real time, which slow writes would outlast.
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
   const disposed = chat.dispose()
   shelf.clock.advance(CHAT_DISPOSE_WAIT_MS)
   await disposed

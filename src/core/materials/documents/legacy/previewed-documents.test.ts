@@ -4,12 +4,12 @@ import { describe, expect, test } from 'vitest'
 import { SAMPLE_WORDS, sampleBytes, sampleFile } from '../../../../../test/support/materials/sample-files'
 import { type ScriptedProgram, scriptedMac } from '../../../../../test/support/materials/scripted-mac'
 import { zipOf } from '../../../../../test/support/materials/zip'
+import { farDeadline } from '../../../../../test/support/patience'
 import { bodyOf } from '../../material-reading'
 import { chatReaderTools } from '../../tools'
 import { readIwork } from '../iwork/read-iwork'
 import { readLegacyOffice } from './read-legacy-office'
 
-const soon = () => Date.now() + 60_000
 const portable = chatReaderTools(undefined, undefined, { platform: 'linux' })
 const [COMPOUND, PDF] = [sampleBytes('lease.doc'), sampleBytes('lease.pdf')]
 
@@ -41,7 +41,7 @@ describe('old Office files', () => {
         'Attachment4.html': '<p>租金</p>',
       }),
     })
-    const reading = await readLegacyOffice(COMPOUND, 'xls', soon(), mac.tools)
+    const reading = await readLegacyOffice(COMPOUND, 'xls', farDeadline(), mac.tools)
     expect([bodyOf(reading), reading.tool]).toEqual([
       '[sheet] R&D\n250\n\n[sheet] Last\n租金',
       'macos-quicklook',
@@ -55,7 +55,7 @@ describe('old Office files', () => {
       qlmanage: silent,
       mdimport: indexing(' Rent '),
     })
-    const reading = await readLegacyOffice(COMPOUND, 'doc', soon(), mac.tools)
+    const reading = await readLegacyOffice(COMPOUND, 'doc', farDeadline(), mac.tools)
     expect([bodyOf(reading), reading.tool, reading.partial]).toEqual([
       'Rent',
       'macos-spotlight-importer',
@@ -82,13 +82,17 @@ describe('old Office files', () => {
     ],
     ['xlsb', 'ATTACHMENT_EXTRACTION_FAILED', COMPOUND, { mdimport: indexing('a') }],
   ])('%s ends in %s', async (format, error, bytes, programs) => {
-    await expect(readLegacyOffice(bytes, format, soon(), scriptedMac(programs).tools)).rejects.toThrow(error)
+    await expect(readLegacyOffice(bytes, format, farDeadline(), scriptedMac(programs).tools)).rejects.toThrow(
+      error,
+    )
   })
 
   test('off macOS a Word file is read, and a workbook has no text', async () => {
-    const { text, tool } = await readLegacyOffice(COMPOUND, 'doc', soon(), portable)
+    const { text, tool } = await readLegacyOffice(COMPOUND, 'doc', farDeadline(), portable)
     expect([tool, text.includes(SAMPLE_WORDS.zh), /mac/i.test(text)]).toEqual(['bundled-text', true, false])
-    await expect(readLegacyOffice(COMPOUND, 'xls', soon(), portable)).rejects.toThrow('ATTACHMENT_NO_TEXT')
+    await expect(readLegacyOffice(COMPOUND, 'xls', farDeadline(), portable)).rejects.toThrow(
+      'ATTACHMENT_NO_TEXT',
+    )
   })
 })
 
@@ -108,7 +112,7 @@ describe('iWork files', () => {
     const reading = await readIwork(
       iwork({ 'preview.pdf': 'no', 'QuickLook/Preview.pdf': PDF }),
       'key',
-      soon(),
+      farDeadline(),
       portable,
     )
     expect(reading).toMatchObject({
@@ -126,7 +130,9 @@ describe('iWork files', () => {
     ['Helvetica', 'macos-quicklook-pdf+spotlight'],
   ])('beside a stored preview only Spotlight is asked: %j', async (indexed, tool) => {
     const { tools, commands } = withPreviews({ mdimport: indexing(indexed) })
-    expect(await readIwork(iwork({ 'preview.pdf': PDF }), 'pages', soon(), tools)).toMatchObject({ tool })
+    expect(await readIwork(iwork({ 'preview.pdf': PDF }), 'pages', farDeadline(), tools)).toMatchObject({
+      tool,
+    })
     expect(commands()).toEqual(['/usr/bin/mdimport -t -d3 input.pages'])
   })
 
@@ -143,7 +149,7 @@ describe('iWork files', () => {
       text,
       pictures,
       limitations = [],
-    } = await readIwork(iwork({ 'preview.pdf': 'no' }), 'numbers', soon(), tools)
+    } = await readIwork(iwork({ 'preview.pdf': 'no' }), 'numbers', farDeadline(), tools)
     expect(text.match(/^\[sheet\] .*/gm)).toEqual(['[sheet] Rent', '[sheet] Costs'])
     expect(pictures?.map(({ label }) => label)).toEqual(['sheet "Rent" page 1', 'sheet "Costs" page 1'])
     expect(limitations).toEqual([...new Set(limitations)])
@@ -154,7 +160,7 @@ describe('iWork files', () => {
     const reading = await readIwork(
       iwork(),
       'pages',
-      soon(),
+      farDeadline(),
       withPreviews({ mdimport: indexing('Rent') }).tools,
     )
     expect(reading).toMatchObject({ tool: 'macos-spotlight-importer', partial: true })
@@ -169,6 +175,6 @@ describe('iWork files', () => {
     ['ATTACHMENT_EXTRACTION_FAILED', zipOf({ 'preview.pdf': PDF })],
     ['resave_needed', iwork()],
   ])('is refused: %s', async (error, bytes) => {
-    await expect(readIwork(bytes, 'pages', soon(), portable)).rejects.toThrow(error)
+    await expect(readIwork(bytes, 'pages', farDeadline(), portable)).rejects.toThrow(error)
   })
 })

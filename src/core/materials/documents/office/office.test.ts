@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { officePackage, workbookPackage } from '../../../../../test/support/materials/packages'
 import { SAMPLE_WORDS, sampleBytes } from '../../../../../test/support/materials/sample-files'
 import { zipOf } from '../../../../../test/support/materials/zip'
+import { farDeadline } from '../../../../../test/support/patience'
 import { openZip } from '../../containers/zip'
 import { bodyOf } from '../../material-reading'
 import { CFB, MACRO_NOTE } from '../../office-variants'
@@ -9,7 +10,7 @@ import { officeText } from './office-text'
 import { precheckOfficeBuffer } from './precheck'
 import { readXlsxWorkbook } from './workbook'
 
-const read = (bytes: Buffer, format: string) => officeText(bytes, format, Date.now() + 60_000)
+const read = (bytes: Buffer, format: string) => officeText(bytes, format, farDeadline())
 const linesOf = async (bytes: Buffer, format: string) => bodyOf(await read(bytes, format)).split('\n')
 const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`
 const paragraph = (text: string) => `<w:p>${run(text)}</w:p>`

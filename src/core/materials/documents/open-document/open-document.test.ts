@@ -1,10 +1,11 @@
 import { describe, expect, it } from 'vitest'
 import { odfPackage } from '../../../../../test/support/materials/packages'
 import { SAMPLE_WORDS, sampleBytes } from '../../../../../test/support/materials/sample-files'
+import { farDeadline } from '../../../../../test/support/patience'
 import { bodyOf } from '../../material-reading'
 import { readOdf } from './open-document'
 
-const read = (bytes: Buffer, format = 'ods') => readOdf(bytes, format, Date.now() + 60_000)
+const read = (bytes: Buffer, format = 'ods') => readOdf(bytes, format, farDeadline())
 const text = (inner: string) => `<text:p>${inner}</text:p>`
 const cell = (inner: string, attributes = '') => `<table:table-cell ${attributes}>${inner}</table:table-cell>`
 const row = (cells: string, repeat = 1) =>

@@ -1,7 +1,9 @@
 /** With the real renderer. The recognition is scripted, except in one test. */
+
 import { afterEach, expect, test, vi } from 'vitest'
 import { type MadePage, pdfOf } from '../../../../../test/support/materials/pdf-maker'
 import { SAMPLE_WORDS, sampleBytes } from '../../../../../test/support/materials/sample-files'
+import { farDeadline } from '../../../../../test/support/patience'
 import { bodyOf } from '../../material-reading'
 import { chatReaderTools } from '../../tools'
 import type { OcrFailure, OcrOutcome } from '../../tools/picture-tools'
@@ -40,8 +42,8 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('a scan is recognised', { timeout: 60_000 }, async () => {
-  const reading = await readPdf(sampleBytes('scanned.pdf'), Date.now() + 60_000, real)
+test('a scan is recognised', async () => {
+  const reading = await readPdf(sampleBytes('scanned.pdf'), farDeadline(), real)
   expect(reading.text).toMatch(/^\[page 1; OCR\]\n/)
   expect(reading.text).toContain(SAMPLE_WORDS.en)
   expect(reading.tool).toBe(`${real.pdfWords.tool}+${real.ocrTool}`)

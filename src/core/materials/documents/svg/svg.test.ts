@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { describe, expect, it } from 'vitest'
 import { SAMPLE_WORDS, sampleBytes } from '../../../../../test/support/materials/sample-files'
+import { farDeadline } from '../../../../../test/support/patience'
 import { runSteps } from '../../../tasks/steps'
 import { bodyOf } from '../../material-reading'
 import { type ExtractionCode, ExtractionError } from '../../read-errors'
@@ -50,20 +51,20 @@ describe('the sanitised copy', () => {
 describe('reading an SVG', () => {
   const tools = chatReaderTools()
   const read = (xml: string | Buffer, using: ReaderTools = tools) =>
-    readSvg(Buffer.from(xml), Date.now() + 60_000, using)
+    readSvg(Buffer.from(xml), farDeadline(), using)
   const failing = (code: ExtractionCode): ReaderTools => ({
     ...tools,
     convertPictures: () => Promise.reject(new ExtractionError(code)),
   })
 
-  it('gives its text and its picture', { timeout: 60_000 }, async () => {
+  it('gives its text and its picture', async () => {
     const reading = await read(sampleBytes('lease.svg'))
     expect(reading.text).toContain(SAMPLE_WORDS.zh)
     expect(reading.tool).toBe(tools.svgWords.tool)
     expect(reading.image?.length).toBeGreaterThan(100)
   })
 
-  it('gives an empty text and the picture of a drawing without words', { timeout: 60_000 }, async () => {
+  it('gives an empty text and the picture of a drawing without words', async () => {
     const reading = await read(
       '<svg xmlns="http://www.w3.org/2000/svg" width="90" height="60"><rect width="90" height="60" fill="red"/></svg>',
     )

@@ -1,9 +1,8 @@
 import { runInNewContext } from 'node:vm'
 import { expect, test, vi } from 'vitest'
+import { farDeadline } from '../../../../../test/support/patience'
 import type { BoundedRunner, BoundedRunRequest } from '../runners/bounded-run'
 import { macosDocumentTools } from './documents'
-
-const soon = () => Date.now() + 10_000
 
 function printing(print: (request: BoundedRunRequest) => string) {
   const ended = { exitCode: 0, signal: null, timedOut: false, stderr: '', durationMs: 1 }
@@ -35,7 +34,7 @@ function withPdfKit(pages: readonly (string | undefined)[], isLocked = false) {
 
 test('PDFKit is asked for pages up to the limit, and radicals become ideographs', async () => {
   const { runner, tools } = withPdfKit([undefined, '\u2f00\u2ec5\u2e80', 'unread'])
-  expect(await tools.pdfPages('/a.pdf', soon(), 3)).toEqual({ count: 3, pages: ['', '一见\u2e80'] })
+  expect(await tools.pdfPages('/a.pdf', farDeadline(), 3)).toEqual({ count: 3, pages: ['', '一见\u2e80'] })
   expect(runner.mock.lastCall?.[0]).toMatchObject({
     executable: '/usr/bin/osascript',
     args: ['-l', 'JavaScript', '-e', expect.any(String)],
@@ -49,12 +48,12 @@ test.each([
   ['a file without pages', withPdfKit([]), '/a.pdf', 'FAILED'],
   ['a reply that is no JSON', printing(() => 'execution error'), '/a.pdf', 'FAILED'],
 ])('%s is not read', async (_, { tools }, path, message) => {
-  await expect(tools.pdfPages(path, soon(), 10)).rejects.toThrow(message)
+  await expect(tools.pdfPages(path, farDeadline(), 10)).rejects.toThrow(message)
 })
 
 test('textutil is told to load nothing that a document points at', async () => {
   const { tools } = printing(({ executable, args }) => [executable, ...args].join(' '))
-  expect(await tools.documentText('/a.rtf', 'rtf', soon(), 1_000)).toBe(
+  expect(await tools.documentText('/a.rtf', 'rtf', farDeadline(), 1_000)).toBe(
     '/usr/bin/textutil -noload -nostore -convert txt -encoding UTF-8 -stdout /a.rtf',
   )
 })

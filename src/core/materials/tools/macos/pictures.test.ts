@@ -9,10 +9,10 @@ import {
   plainPng,
 } from '../../../../../test/support/materials/pictures'
 import { type ScriptedProgram, scriptedMac } from '../../../../../test/support/materials/scripted-mac'
+import { farDeadline } from '../../../../../test/support/patience'
 import { fitPicture, hygienePictures } from '../../pictures/fit-picture'
 import { OCR_NOTE, readChatImage } from '../../pictures/read-image'
 
-const soon = () => Date.now() + 60_000
 const SMALL = plainPng()
 const LARGE = plainPng({ bytes: 1_050_001 })
 const SIZE_QUERY = '/usr/bin/sips -g pixelWidth -g pixelHeight'
@@ -37,7 +37,7 @@ describe('reading a picture', () => {
       osascript: replying({ ok: true, lines: [' Rent ', '', '租金'] }),
     })
     const limitations = [OCR_NOTE, 'Animated images: only the first frame is read.']
-    expect(await readChatImage(SMALL, 'gif', soon(), mac.tools)).toEqual({
+    expect(await readChatImage(SMALL, 'gif', farDeadline(), mac.tools)).toEqual({
       text: ['Rent\n租金\n\nEXTRACTION LIMITATIONS', ...limitations].join('\n'),
       tool: 'macos-vision',
       limitations,
@@ -64,13 +64,15 @@ describe('reading a picture', () => {
     Buffer.from('\ufeff<svg/>', 'utf16le'),
   ])('an SVG under the name of another format reaches no converter: case %#', async (svg) => {
     const mac = scriptedMac({ sips: sips(30, 20), osascript: replying({ ok: true, lines: [] }) })
-    await expect(readChatImage(svg, 'png', soon(), mac.tools)).rejects.toThrow('ATTACHMENT_EXTRACTION_FAILED')
+    await expect(readChatImage(svg, 'png', farDeadline(), mac.tools)).rejects.toThrow(
+      'ATTACHMENT_EXTRACTION_FAILED',
+    )
     expect(mac.runs).toEqual([])
   })
 
   test.each([{ ok: true, lines: [' '] }, { ok: false }])('%j is a picture without text', async (reply) => {
     const { tools } = scriptedMac({ sips: sips(8000, 8000), osascript: replying(reply) })
-    expect(await readChatImage(SMALL, 'png', soon(), tools)).toMatchObject({ text: '', image: SMALL })
+    expect(await readChatImage(SMALL, 'png', farDeadline(), tools)).toMatchObject({ text: '', image: SMALL })
   })
 
   test.each<[string, string, Record<string, ScriptedProgram>]>([
@@ -94,7 +96,7 @@ describe('reading a picture', () => {
       { sips: sips(2, 1), osascript: replying({ ok: true, lines: [1] }) },
     ],
   ])('%s: %s', async (_, code, programs) => {
-    await expect(readChatImage(SMALL, 'png', soon(), scriptedMac(programs).tools)).rejects.toThrow(
+    await expect(readChatImage(SMALL, 'png', farDeadline(), scriptedMac(programs).tools)).rejects.toThrow(
       `ATTACHMENT_${code}`,
     )
   })
@@ -113,7 +115,7 @@ describe('fitting', () => {
   test('turns first, then goes down the ladder without enlarging, and cleans what comes out', async () => {
     const lying = jpegOf(exifSegment(exifBlock(7)), JPEG_FRAME, JPEG_SCAN)
     const mac = scriptedMac({ sips: sips(900, 1400, LARGE, LARGE, LARGE, lying) })
-    expect(await fitPicture(lying, mac.tools, soon())).toEqual(jpegOf(JPEG_FRAME, JPEG_SCAN))
+    expect(await fitPicture(lying, mac.tools, farDeadline())).toEqual(jpegOf(JPEG_FRAME, JPEG_SCAN))
     expect(mac.commands()).toEqual([
       '/usr/bin/sips --rotate 90 --flip horizontal -s format jpeg -s formatOptions 90 input.png --out upright.jpg',
       `${SIZE_QUERY} input.png`,
@@ -126,7 +128,7 @@ describe('fitting', () => {
     const pictures = [SMALL, LARGE, SMALL].map((png, index) => ({ label: `page ${index + 1}`, png }))
     const reading = { text: 'a', tool: 'b' }
     expect(
-      await hygienePictures({ ...reading, image: Buffer.from('none'), pictures }, mac.tools, soon()),
+      await hygienePictures({ ...reading, image: Buffer.from('none'), pictures }, mac.tools, farDeadline()),
     ).toEqual({
       ...reading,
       pictures: [pictures[0], pictures[2]],
@@ -147,7 +149,7 @@ describe('fitting', () => {
 test('the list of formats is asked for until it has been had once', async () => {
   const answers = [{ exitCode: 1 }, { stdout: 'public.avif   AVIF \npublic.jpeg jpeg Writable' }]
   const { tools, commands } = scriptedMac({ sips: () => answers.shift() })
-  const decodes = (extension: string) => tools.systemDecodes(extension, soon())
+  const decodes = (extension: string) => tools.systemDecodes(extension, farDeadline())
   expect([await decodes('avif'), await decodes('avif'), await decodes('jpe')]).toEqual([false, true, false])
   expect(commands()).toEqual(Array(2).fill('/usr/bin/sips --formats'))
 })
@@ -159,5 +161,5 @@ test.each([
   ['kMDItemTitle = "a"', ''],
 ])('the text that Spotlight indexes, case %#', async (stdout, text) => {
   const { tools } = scriptedMac({ mdimport: () => ({ stdout }) })
-  expect(await tools.previews?.spotlightText('/a.xls', soon(), 1_000_000)).toBe(text)
+  expect(await tools.previews?.spotlightText('/a.xls', farDeadline(), 1_000_000)).toBe(text)
 })

@@ -1,15 +1,16 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { randomUUID } from 'node:crypto'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { farDeadline, PATIENCE_MS } from '../../../../../test/support/patience'
+import { processesWith } from '../../../../../test/support/processes'
 import { scratchFolder } from '../../../../../test/support/scratch-folder'
 import { setSignalDeliveryReporter } from '../../../processes/signal-reports'
-import { processExists } from '../../../processes/signals'
 import { runBounded } from './run-bounded'
 import { runExtractor } from './run-extractor'
 import { runTool } from './run-tool'
 
-const shell = (script: string) => ({ executable: '/bin/sh', args: ['-c', script], timeoutMs: 10_000 })
-const soon = () => Date.now() + 10_000
+const shell = (script: string) => ({ executable: '/bin/sh', args: ['-c', script], timeoutMs: PATIENCE_MS })
 const PRINT_ENVIRONMENT = '/usr/bin/env'
 
 beforeEach(() => setSignalDeliveryReporter(() => {}))
@@ -72,16 +73,16 @@ describe('the bounded runner', () => {
 test('no runner hands on our environment', async () => {
   vi.stubEnv('VENDOR_KEY', 'secret')
   const executable = PRINT_ENVIRONMENT
-  expect((await runBounded({ executable, args: [], timeoutMs: 10_000 })).stdout).toBe('')
+  expect((await runBounded({ executable, args: [], timeoutMs: PATIENCE_MS })).stdout).toBe('')
   const ofTool = await runTool({
     executable,
     args: [],
-    deadline: soon(),
+    deadline: farDeadline(),
     maxOutputBytes: 9_999,
     env: { A: '1' },
   })
   expect(ofTool.match(/^\w+/gm)).toEqual(['PATH', 'HOME', 'LANG', 'A'])
-  const { stdout } = await runExtractor(executable, [], { deadline: soon() })
+  const { stdout } = await runExtractor(executable, [], { deadline: farDeadline() })
   expect(stdout).toContain('PYTHONDONTWRITEBYTECODE=1')
   expect(stdout).not.toContain('secret')
 })
@@ -96,7 +97,7 @@ test.each([
   ['an output of exactly the cap', shell('printf 1234'), 'EXTRACTION_LIMIT'],
   ['an output cut short by a warning', shell('printf ab >&2; sleep 0.2; printf 123'), 'EXTRACTION_LIMIT'],
 ])('a tool fails with its code for %s', async (_, fault, code) => {
-  const deadline = 'ms' in fault ? Date.now() + fault.ms : soon()
+  const deadline = 'ms' in fault ? Date.now() + fault.ms : farDeadline()
   await expect(runTool({ ...shell(''), deadline, maxOutputBytes: 4, ...fault })).rejects.toThrow(code)
 })
 
@@ -106,22 +107,23 @@ describe('the extractor runner', () => {
     ['echo ATTACHMENT_NO_TEXT here >&2; exit 1', 'ATTACHMENT_EXTRACTION_FAILED'],
     ['printf %020d 0; printf %021d 0 >&2; sleep 60', 'ATTACHMENT_EXTRACTION_LIMIT'],
   ])('%s gives %s', async (script, code) => {
-    await expect(runExtractor('/bin/sh', ['-c', script], { deadline: soon(), maxBytes: 40 })).rejects.toThrow(
-      code,
-    )
+    await expect(
+      runExtractor('/bin/sh', ['-c', script], { deadline: farDeadline(), maxBytes: 40 }),
+    ).rejects.toThrow(code)
   })
 
   test('ends when the child does, although something it started holds the pipes', async () => {
-    const run = runExtractor('/bin/sh', ['-c', 'sleep 60 & printf done'], { deadline: soon(), maxBytes: 4 })
+    const run = runExtractor('/bin/sh', ['-c', 'sleep 60 & printf done'], {
+      deadline: farDeadline(),
+      maxBytes: 4,
+    })
     expect((await run).stdout).toBe('done')
   })
 
   test('kills an extractor whose time is up', async () => {
-    const file = join(scratchFolder(), 'pid')
-    const run = runExtractor('/bin/sh', ['-c', 'echo $$ > "$0"; sleep 60', file], {
-      deadline: Date.now() + 1_000,
-    })
+    const name = randomUUID()
+    const run = runExtractor('/bin/sh', ['-c', 'sleep 600; :', name], { deadline: Date.now() + 1_000 })
     await expect(run).rejects.toThrow('ATTACHMENT_EXTRACTION_TIMEOUT')
-    await expect.poll(() => processExists(Number(readFileSync(file, 'utf8')))).toBe(false)
+    await expect.poll(() => processesWith(name)).toEqual([])
   })
 })
