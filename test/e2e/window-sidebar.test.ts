@@ -1,5 +1,4 @@
 /** Keeping a library in order, by mouse and keyboard in the real window. Each test goes on where the last one ended. */
-
 import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'

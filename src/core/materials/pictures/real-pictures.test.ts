@@ -1,5 +1,4 @@
 /** Real pictures through the tools of the system that the tests run on, whichever it is. */
-
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp, { type Sharp } from 'sharp'

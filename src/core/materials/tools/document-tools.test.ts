@@ -1,5 +1,4 @@
 /** What both implementations promise. It runs against the one that this machine has. */
-
 import { expect, test } from 'vitest'
 import { pdfOf } from '../../../../test/support/materials/pdf-maker'
 import { SAMPLE_WORDS, sampleBytes, sampleFile } from '../../../../test/support/materials/sample-files'

@@ -1,5 +1,4 @@
 /** With the real renderer. The recognition is scripted, except in one test. */
-
 import { afterEach, expect, test, vi } from 'vitest'
 import { type MadePage, pdfOf } from '../../../../../test/support/materials/pdf-maker'
 import { SAMPLE_WORDS, sampleBytes } from '../../../../../test/support/materials/sample-files'
