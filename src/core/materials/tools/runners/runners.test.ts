@@ -53,7 +53,7 @@ describe('the bounded runner', () => {
   })
 
   test('kills a whole tree that ignores being asked to end', async () => {
-    const run = await cancelledWhenReady(`trap '' TERM; sleep 60 & echo $!; : > "$1"; wait`)
+    const run = await cancelledWhenReady(`trap '' TERM; sleep 600 & echo $!; : > "$1"; wait`)
     expect(run).toMatchObject({ cancelled: true, timedOut: false, signal: 'SIGKILL' })
     expect(run.killed).toEqual([run.pid, Number(run.stdout)])
     // The sleeper held the pipes: had it lived, the runner would have waited five seconds more.
@@ -91,7 +91,7 @@ test.each([
   ['a relative path', { executable: 'sh' }, 'EXTRACTOR_UNAVAILABLE'],
   ['a file that is no program', { executable: import.meta.filename }, 'EXTRACTOR_UNAVAILABLE'],
   ['a deadline that has passed', { deadline: 0 }, 'EXTRACTION_TIMEOUT'],
-  ['a program that hangs', { ...shell('sleep 60'), ms: 200 }, 'EXTRACTION_TIMEOUT'],
+  ['a program that hangs', { ...shell('sleep 600'), ms: 200 }, 'EXTRACTION_TIMEOUT'],
   ['a failure after too much text', shell('printf 12345678; exit 1'), 'EXTRACTION_FAILED'],
   ['a death by a signal', shell('kill -9 $$'), 'EXTRACTION_FAILED'],
   ['an output of exactly the cap', shell('printf 1234'), 'EXTRACTION_LIMIT'],
@@ -105,7 +105,7 @@ describe('the extractor runner', () => {
   test.each([
     ['echo ATTACHMENT_NO_TEXT >&2; exit 1', 'ATTACHMENT_NO_TEXT'],
     ['echo ATTACHMENT_NO_TEXT here >&2; exit 1', 'ATTACHMENT_EXTRACTION_FAILED'],
-    ['printf %020d 0; printf %021d 0 >&2; sleep 60', 'ATTACHMENT_EXTRACTION_LIMIT'],
+    ['printf %020d 0; printf %021d 0 >&2; sleep 600', 'ATTACHMENT_EXTRACTION_LIMIT'],
   ])('%s gives %s', async (script, code) => {
     await expect(
       runExtractor('/bin/sh', ['-c', script], { deadline: farDeadline(), maxBytes: 40 }),
@@ -113,7 +113,7 @@ describe('the extractor runner', () => {
   })
 
   test('ends when the child does, although something it started holds the pipes', async () => {
-    const run = runExtractor('/bin/sh', ['-c', 'sleep 60 & printf done'], {
+    const run = runExtractor('/bin/sh', ['-c', 'sleep 600 & printf done'], {
       deadline: farDeadline(),
       maxBytes: 4,
     })
