@@ -1,13 +1,17 @@
 /** The body of a quick answer as plain text, in the groups that the screen shows. */
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
+import {
+  type ContentGroup,
+  contentGroups,
+  type MarkGroupItem,
+  quickGroups,
+} from '../../../shared/rules/quick-groups'
 import type { Translate } from '../../texts/i18n'
 import { markLabel } from '../../texts/labels/checks'
 import { authorName, checkNotes, rowClaims } from '../bodies/row-notes'
-import { type DetailGroup, quickGroupsOf } from '../detail/content-groups'
 import { answerLayout } from '../detail/layout'
 import { claimExtras } from '../model/claim-notes'
-import { type MarkGroupItem, quickGroups } from '../model/quick-groups'
 import { templateSeatName } from '../model/seats'
 import { bullet, citeSuffixes, indent, markSuffix, originLines } from './lines'
 
@@ -20,10 +24,10 @@ export function quickText(t: Translate, view: QuestionView, version: VersionStat
     .join('\n')
 }
 
-function groupsOf(t: Translate, view: QuestionView, version: VersionState): DetailGroup[] {
+function groupsOf(t: Translate, view: QuestionView, version: VersionState): ContentGroup[] {
   const { answer } = version
   if (answer?.tier === 'quick' && answerLayout(answer) === 'quick_groups')
-    return quickGroupsOf(version, answer)
+    return contentGroups(version, answer)
   return quickGroups(version).map(({ mark, owner, items }) => ({
     title: markLabel(t, mark, owner === null ? '' : templateSeatName(view, version, owner)),
     rows: items,

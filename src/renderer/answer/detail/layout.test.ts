@@ -4,7 +4,6 @@ import { QuestionRun } from '../../../../test/support/questions/question-run'
 import type { Cue } from '../../../../test/support/scripted/seats'
 import { stageOf } from '../../selectors/stages'
 import { i18n } from '../../texts/i18n'
-import { quickGroupsOf } from './content-groups'
 import { detailRunning, layoutOf } from './layout'
 import { pendingRows } from './pending-rows'
 
@@ -22,26 +21,6 @@ it('gives each answer the layout that it was written for', async () => {
   ] as const
   expect(cases.map(([{ version }]) => layoutOf(version))).toEqual(cases.map(([, layout]) => layout))
   expect(detailRunning(deep.version)).toBe(false)
-})
-
-it('puts a row into the first group that names it or its partner', () => {
-  const { version, answer } = withAnswer(quick, {
-    groups: [
-      { title: 'First', claimIds: ['B.c1.v1', 'A.c1.v1', 'A.c2.v1'] },
-      { title: 'Left empty', claimIds: ['A.c2.v1', 'A.c9.v1'] },
-      { title: null, claimIds: ['B.c2.v1'] },
-    ],
-  })
-  const groups = quickGroupsOf(version, answer)
-  expect(
-    groups.map(({ title, rows }) => [
-      title,
-      ...rows.map(({ entry, paired }) => `${entry.claimId} ${paired}`),
-    ]),
-  ).toEqual([
-    ['First', 'A.c1.v1 B.c1.v1', 'A.c2.v1 null'],
-    [null, 'B.c2.v1 null'],
-  ])
 })
 
 it.each<[Cue, boolean, Record<string, string>, string[]]>([

@@ -1,6 +1,7 @@
 /** A quick answer laid out by content: titled groups of claims, each with who said it at the end of its line. */
 import { useTranslation } from 'react-i18next'
 import type { QuickAnswer } from '../../../shared/question/answer/quick-answer'
+import { contentGroups, type MarkGroupItem } from '../../../shared/rules/quick-groups'
 import { NoteLines } from '../bodies/note-lines'
 import { checkNotes, originNotes, rowClaims, rowExtras } from '../bodies/row-notes'
 import { type PopUp, useOneOpen } from '../bodies/use-one-open'
@@ -8,10 +9,8 @@ import { Cites } from '../marks/cites'
 import { MarkPop } from '../marks/mark-pop'
 import { Origin } from '../marks/origin'
 import { quickMark } from '../marks/origin-mark'
-import type { MarkGroupItem } from '../model/quick-groups'
 import { seatProduct } from '../model/seats'
 import { BasisFold } from './basis/basis-fold'
-import { quickGroupsOf } from './content-groups'
 import type { DetailProps } from './detail-state'
 import { RawFold } from './raw-fold'
 import '../bodies/claims.css'
@@ -21,7 +20,7 @@ export function QuickGroups({ answer, ...props }: DetailProps & { readonly answe
   const { view, version } = props
   const { t } = useTranslation()
   const popUpOf = useOneOpen<string>()
-  const groups = quickGroupsOf(version, answer)
+  const groups = contentGroups(version, answer)
   const figures = {
     g: groups.length,
     n: groups.flatMap(({ rows }) => rows).length,

@@ -8,6 +8,7 @@ import type { ClaimMark } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../shared/question/vocabulary'
+import { advisingSlot } from '../../../shared/rules/quick-groups'
 import { weakestMark } from '../../selectors/marks'
 import { prelimOf } from '../../selectors/preliminary'
 import { keepsNumbering, summaryLength, summaryOf, userNumbering, withUserNumbers } from './summary'
@@ -94,11 +95,6 @@ function bestFirstAnswer(version: VersionState, first: SeatSlot): ChosenVerdict 
     ...candidates,
   ]
   return byPreference[0] ?? null
-}
-
-/** The seat whose decision conditions a quick answer took. */
-export function advisingSlot({ answer }: VersionState): SeatSlot | null {
-  return answer?.tier === 'quick' && answer.decisionConditions ? answer.decisionConditionsFrom : null
 }
 
 /** The conclusion of the advising seat is no stronger than the advice in it. */

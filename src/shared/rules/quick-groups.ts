@@ -1,10 +1,8 @@
 /** The rows of a quick answer as they are read: what both seats said stands once, and rows gather by their mark. */
-import type { QuickAnswer, QuickItem } from '../../../shared/question/answer/quick-answer'
-import type { CheckedClaim, ClaimMark } from '../../../shared/question/checks'
-import type { VersionState } from '../../../shared/question/version-state'
-import type { SeatSlot } from '../../../shared/question/vocabulary'
-import { checkedById } from '../../selectors/version'
-import { advisingSlot } from './verdict'
+import type { QuickAnswer, QuickItem } from '../question/answer/quick-answer'
+import type { CheckedClaim, ClaimMark } from '../question/checks'
+import type { VersionState } from '../question/version-state'
+import type { SeatSlot } from '../question/vocabulary'
 
 export type QuickProjection = {
   readonly answer: QuickAnswer
@@ -21,6 +19,9 @@ export type MarkGroup = {
   readonly owner: SeatSlot | null
   readonly items: readonly MarkGroupItem[]
 }
+
+/** A group that the organiser made. */
+export type ContentGroup = { readonly title: string | null; readonly rows: readonly MarkGroupItem[] }
 
 const GROUP_RANK: Readonly<Record<ClaimMark, number>> = Object.freeze({
   agreed: 0,
@@ -64,9 +65,41 @@ export function quickGroups(version: VersionState): MarkGroup[] {
   return groups.sort((one, other) => GROUP_RANK[one.mark] - GROUP_RANK[other.mark])
 }
 
+/**
+ * The rows in the groups that the organiser sorted them into. A row belongs to the first group that names it or its
+ * partner. Groups left without rows are dropped.
+ */
+export function contentGroups(version: VersionState, answer: QuickAnswer): ContentGroup[] {
+  const { answer: projected, canonical } = quickAnswerProjection(version, answer)
+  const entries = [
+    ...projected.sections.flatMap(({ items }) => items),
+    ...projected.disagreements,
+    ...projected.omitted,
+  ]
+  const unplaced = new Map<string, QuickItem>(entries.map((entry) => [entry.claimId, entry]))
+  const partners = new Map(
+    [...canonical].filter(([id, rowId]) => id !== rowId).map(([id, rowId]) => [rowId, id]),
+  )
+
+  const take = (claimId: string): MarkGroupItem[] => {
+    const entry = unplaced.get(canonical.get(claimId) ?? claimId)
+    if (entry === undefined) return []
+    unplaced.delete(entry.claimId)
+    return [{ entry, paired: partners.get(entry.claimId) ?? null }]
+  }
+  return (answer.groups ?? [])
+    .map(({ title, claimIds }) => ({ title, rows: claimIds.flatMap(take) }))
+    .filter(({ rows }) => rows.length > 0)
+}
+
+/** The seat whose decision conditions a quick answer took. */
+export function advisingSlot({ answer }: Pick<VersionState, 'answer'>): SeatSlot | null {
+  return answer?.tier === 'quick' && answer.decisionConditions ? answer.decisionConditionsFrom : null
+}
+
 /** Only what both seats said by themselves, and each found right, is merged; a claim at most once. */
 function partnersOf(version: VersionState, answer: QuickAnswer): Map<string, CheckedClaim> {
-  const checked = checkedById(version)
+  const checked = new Map(version.checked?.map((entry) => [entry.claim.claimId, entry]))
   const partners = new Map<string, CheckedClaim>()
   const mergeable = (claimId: string) => {
     const entry = checked.get(claimId)

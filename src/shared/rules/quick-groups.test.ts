@@ -1,14 +1,14 @@
 import { expect, it } from 'vitest'
-import { sampleView } from '../../../../test/support/questions/question-run'
-import type { EquivalentPair, QuickAnswer, QuickItem } from '../../../shared/question/answer/quick-answer'
-import type { CheckedClaim, ClaimMark } from '../../../shared/question/checks'
-import type { VersionState } from '../../../shared/question/version-state'
-import { ownerOfClaim } from '../../selectors/version'
-import { claimExtras } from './claim-notes'
-import { quickAnswerProjection, quickGroups } from './quick-groups'
+import { citedAnswer, withAnswer } from '../../../test/support/questions/cited-answers'
+import { sampleView } from '../../../test/support/questions/question-run'
+import type { EquivalentPair, QuickAnswer, QuickItem } from '../question/answer/quick-answer'
+import type { CheckedClaim, ClaimMark } from '../question/checks'
+import type { VersionState } from '../question/version-state'
+import { contentGroups, quickAnswerProjection, quickGroups } from './quick-groups'
 
 const real = (await sampleView()).versions[0] as VersionState
 const realAnswer = real.answer as QuickAnswer
+const quick = await citedAnswer('quick')
 
 /** Rows in this order, each with one source that is named after it. */
 function laidOut(marks: Record<string, ClaimMark>, equivalentClaims: EquivalentPair[] = []) {
@@ -17,7 +17,7 @@ function laidOut(marks: Record<string, ClaimMark>, equivalentClaims: EquivalentP
     ...(realAnswer.sections[0]?.items[0] as QuickItem),
     claimId,
     mark,
-    owner: ownerOfClaim(claimId),
+    owner: claimId.startsWith('B') ? ('B' as const) : ('A' as const),
     evidenceIds: [`of ${claimId}`],
   }))
   const checked = items.map(({ claimId, mark, owner, evidenceIds }) => ({
@@ -90,11 +90,22 @@ it('leaves out the claim that the decision section repeats', () => {
   expect(rowsOf(advising('Something else.'))).toEqual([[advice.claimId]])
 })
 
-it.each([
-  ['In winter', 'May vary', ['In winter', 'May vary']],
-  ['In winter', 'In winter', ['In winter']],
-  [' not_applicable ', '', []],
-  ['older homes', 'low', ['low']],
-])('notes the scope %j and the uncertainty %j as %j', (scope, uncertainty, extras) => {
-  expect(claimExtras({ text: 'It works in older homes.', scope, uncertainty })).toEqual(extras)
+it('puts a row into the first group that names it or its partner', () => {
+  const { version, answer } = withAnswer(quick, {
+    groups: [
+      { title: 'First', claimIds: ['B.c1.v1', 'A.c1.v1', 'A.c2.v1'] },
+      { title: 'Left empty', claimIds: ['A.c2.v1', 'A.c9.v1'] },
+      { title: null, claimIds: ['B.c2.v1'] },
+    ],
+  })
+  const groups = contentGroups(version, answer)
+  expect(
+    groups.map(({ title, rows }) => [
+      title,
+      ...rows.map(({ entry, paired }) => `${entry.claimId} ${paired}`),
+    ]),
+  ).toEqual([
+    ['First', 'A.c1.v1 B.c1.v1', 'A.c2.v1 null'],
+    [null, 'B.c2.v1 null'],
+  ])
 })
