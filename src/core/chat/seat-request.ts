@@ -29,6 +29,8 @@ export type SeatRequest = {
   readonly limits: { readonly minClaims: number; readonly maxClaims: number; readonly maxIssues: number }
   readonly mode: 'full' | 'brief_counter_check' | 'patch' | null
   readonly latestUserMessage: UserMessage | null
+  /** What the user has read of the question so far, line by line; only where a later message is answered. */
+  readonly shownToUser?: readonly string[]
   readonly previousAnswer: FirstAnswer | null
   readonly peerAnswer: FirstAnswer | null
   readonly checked: readonly CheckedClaim[] | null

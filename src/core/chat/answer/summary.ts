@@ -8,7 +8,13 @@ export const SUMMARY_LIMITS = Object.freeze({ leadMaxChars: 150, maxPoints: 5 })
 
 /** The summary as one text: the lead, then a line for each point. */
 export function summaryText(summary: Summary): string {
-  return [summary.lead, ...summary.points.map((point) => `${point.heading}: ${point.text}`)].join('\n')
+  return [summary.lead, ...summary.points.map(pointText)].join('\n')
+}
+
+/** A point in one line. A heading that closes like a sentence takes no colon. */
+export function pointText({ heading, text }: Summary['points'][number]): string {
+  const isClosed = /[.!?:。！？：]$/.test(heading.trimEnd())
+  return `${heading}${isClosed ? '' : ':'} ${text}`
 }
 
 export function summaryDiagnostics(summary: Summary, slot: SeatSlot): Diagnostic[] {

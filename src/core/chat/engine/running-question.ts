@@ -12,6 +12,7 @@ import { SourceRegistry } from '../answer/sources/source-registry'
 import { waitingOffers } from '../organise/fallback'
 import { organizerFor } from '../organise/organizer-choice'
 import { adaptRequest } from '../organise/time-rungs'
+import { inConversation } from '../prompts/conversation'
 import { labelLinks } from '../version/label-links'
 import { isCurrentVersion } from '../version/snapshot'
 import { archive, clearStop, newVersionState, note } from '../version/version-state'
@@ -212,7 +213,11 @@ export class RunningQuestion implements Stage {
       budget,
       now,
       sleep,
-      adapt: (request, state) => adaptRequest(request, rungOf(state, request.phase)),
+      adapt: (request, state) =>
+        adaptRequest(
+          inConversation(request, this.history, timing.report().phases),
+          rungOf(state, request.phase),
+        ),
       interjected: () => this.waitingMessage !== null,
       stopped: () => this.stopRequested,
       captureIdentity: (slot, seat) => seating.captureIdentity(slot, seat),

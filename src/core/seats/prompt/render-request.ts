@@ -46,7 +46,7 @@ export async function renderRequest(
     .toWellFormed()
 }
 
-/** What the seat reads of a request. The last three keys are left out where the request has none. */
+/** What the seat reads of a request. `shownToUser` and the last three keys are left out where there is none. */
 function requestBody(request: SeatRequest) {
   const { snapshot } = request
   return {
@@ -62,6 +62,7 @@ function requestBody(request: SeatRequest) {
     web: snapshot.web,
     limits: request.limits,
     mode: request.mode,
+    shownToUser: request.shownToUser,
     latestUserMessage: request.latestUserMessage,
     previousAnswer: request.previousAnswer,
     peerAnswer: request.peerAnswer,

@@ -1,0 +1,157 @@
+/**
+ * One version as the user has read it, line by line: the same parts in the same order as in the window, and
+ * proposals, risks and steps under the same numbers. For the seats, to whom the next message speaks of "step 3".
+ */
+import type { DecisionConditions } from '../../../shared/question/answer/decision-conditions'
+import type { DeepStructure } from '../../../shared/question/answer/deep-structure'
+import type { DeepAnswer } from '../../../shared/question/answer/deep-synthesis'
+import type { FirstAnswer, Summary } from '../../../shared/question/answer/first-answer'
+import type { QuickAnswer } from '../../../shared/question/answer/quick-answer'
+import type { SingleAnswer } from '../../../shared/question/answer/single-answer'
+import type { VersionState } from '../../../shared/question/version-state'
+import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
+import { contentGroups, type MarkGroupItem, quickGroups } from '../../../shared/rules/quick-groups'
+import { pointText } from '../answer/summary'
+import { leadingAnswer } from './leading-answer'
+
+/** A detail belongs to the line above it, and is the first to go where an old answer is shortened. */
+export type ShownLine = { readonly text: string; readonly isDetail?: true }
+
+/** By slot, the model that wrote there, under the name that the window gives it. */
+export type Voices = Readonly<Record<SeatSlot, string>>
+
+export function shownAnswer(version: VersionState, voices: Voices): ShownLine[] {
+  const { answer, responses } = version
+  return [
+    ...(answer === null ? unfinishedLines(version, voices) : answerLines(version, answer, voices)),
+    ...responses.flatMap(({ slot, unresolved }) =>
+      unresolved?.trim() ? plain(`${voices[slot]} asked the user: ${unresolved}`) : [],
+    ),
+  ].filter(({ text }) => text.trim() !== '')
+}
+
+function answerLines(
+  version: VersionState,
+  answer: NonNullable<VersionState['answer']>,
+  voices: Voices,
+): ShownLine[] {
+  switch (answer.tier) {
+    case 'quick':
+      return quickLines(version, answer, voices)
+    case 'single':
+      return singleLines(answer)
+    case 'deep':
+      return deepLines(answer, voices)
+  }
+}
+
+/** What a version without an answer showed while it ran, and still shows. */
+function unfinishedLines(version: VersionState, voices: Voices): ShownLine[] {
+  const first = leadingAnswer(version)
+  const [streamed] = Object.values(version.summaryStreams ?? {})
+  if (first === null && !streamed) return plain('Stopped before there was an answer.')
+  return [
+    ...plain(
+      `Stopped before it was finished${first ? `; preliminary answer by ${voices[first.slot]}` : ''}.`,
+    ),
+    ...(first ? conclusionLines(first) : []),
+    ...(first === null && streamed ? summaryLines(streamed) : []),
+  ]
+}
+
+function quickLines(version: VersionState, answer: QuickAnswer, voices: Voices): ShownLine[] {
+  const first = leadingAnswer(version)
+  const isTitled = answer.groups?.some(({ title }) => title !== null)
+  const groups = isTitled
+    ? contentGroups(version, answer)
+    : quickGroups(version).map(({ items }) => ({ title: null, rows: items }))
+  return [
+    ...(first === null ? [] : conclusionLines(first)),
+    ...decisionLines(answer.decisionConditions),
+    ...groups.flatMap(({ title, rows }) => [
+      ...plain(title ?? ''),
+      ...rows.map((row) => ({ text: `- ${row.entry.text} (${standingOf(row, voices)})` })),
+    ]),
+  ]
+}
+
+/** Who said it, and what the other model made of it. */
+function standingOf({ entry, paired }: MarkGroupItem, voices: Voices): string {
+  if (paired !== null) return 'both'
+  const author = voices[entry.owner]
+  const reviewer = voices[otherSlot(entry.owner)]
+  if (entry.dispute !== null) return `${author}; ${reviewer} disagrees: ${entry.dispute.reason}`
+  if (entry.qualifier !== null) return `${author}; on a condition: ${entry.qualifier}`
+  return entry.mark === 'agreed' ? `${author}, confirmed` : author
+}
+
+function singleLines({ analysis, claims, ...answer }: SingleAnswer): ShownLine[] {
+  return [
+    ...conclusionLines(answer),
+    ...(analysis ? plain(analysis) : claims.map(({ text }) => ({ text: `- ${text}` }))),
+  ]
+}
+
+function deepLines(answer: DeepAnswer, voices: Voices): ShownLine[] {
+  const { structure, paragraphs = [], summary, text, reservations } = answer
+  const body = paragraphs.length > 0 ? paragraphs.flatMap((paragraph) => plain(paragraph.text)) : plain(text)
+  return [
+    ...(structure === undefined
+      ? [...(summary ? summaryLines(summary) : []), ...body]
+      : structureLines(structure, voices)),
+    ...decisionLines(answer.decisionConditions),
+    ...reservations.map((each) => ({ text: `Left open by the last check: ${each}` })),
+  ]
+}
+
+function structureLines(structure: DeepStructure, voices: Voices): ShownLine[] {
+  const { thesis, insights, proposals, risks, disagreements, sequence, topThree } = structure
+  const numberOf = (proposalId: string) => proposals.findIndex(({ id }) => id === proposalId) + 1
+  return [
+    { text: `Conclusion: ${thesis}` },
+    ...insights.map(({ title, text }) => ({ text: `- ${title} ${text}` })),
+    ...proposals.flatMap(({ name, summary, how, cost, precedent, firstStep }, place) => [
+      { text: `Proposal ${place + 1}: ${name} - ${summary}` },
+      ...details({ How: how, Cost: cost, Precedent: precedent, 'First step': firstStep }),
+    ]),
+    ...risks.map(({ title, text }, place) => ({ text: `Risk ${place + 1}: ${title} ${text}` })),
+    ...disagreements.flatMap(({ question, stances, settledBy }) => [
+      { text: `The two disagree: ${question}` },
+      ...stances.flatMap(({ slot, label, quote }) => details({ [voices[slot]]: `${label}: ${quote}` })),
+      ...details({ 'Settled by': settledBy }),
+    ]),
+    ...sequence.map(({ when, text }, place) => ({ text: `Step ${place + 1}, ${when}: ${text}` })),
+    ...topThree
+      .filter(({ proposalId }) => numberOf(proposalId) > 0)
+      .map(({ proposalId, reason }) => ({
+        text: `To start with: proposal ${numberOf(proposalId)}. ${reason}`,
+      })),
+  ]
+}
+
+function conclusionLines({ summary, conclusion }: Pick<FirstAnswer, 'summary' | 'conclusion'>): ShownLine[] {
+  return summaryLines(summary ?? { lead: conclusion, points: [] })
+}
+
+function summaryLines({ lead, points }: Summary): ShownLine[] {
+  return [{ text: `Conclusion: ${lead}` }, ...points.map((point) => ({ text: `- ${pointText(point)}` }))]
+}
+
+function decisionLines(decision: DecisionConditions | null): ShownLine[] {
+  if (decision === null) return []
+  return [
+    { text: `Recommendation: ${decision.recommendation.text}` },
+    ...decision.whenToChange.flatMap(({ condition, change }) => details({ [`If ${condition}`]: change })),
+  ]
+}
+
+/** A text of the models' own, which may run over several lines. */
+function plain(text: string): ShownLine[] {
+  return text.split('\n').map((line) => ({ text: line }))
+}
+
+function details(fields: Readonly<Record<string, string | null>>): ShownLine[] {
+  return Object.entries(fields).flatMap(([name, text]) =>
+    text ? plain(`  ${name}: ${text}`).map((line) => ({ ...line, isDetail: true as const })) : [],
+  )
+}

@@ -1,0 +1,110 @@
+import { describe, expect, test } from 'vitest'
+import { QuestionRun, sampleView } from '../../../../test/support/questions/question-run'
+import type { VersionState } from '../../../shared/question/version-state'
+import type { SavedQuestion } from '../../../shared/question/view'
+import { SHOWN_LIMITS, shownConversation } from './shown-conversation'
+
+const textOf = ({ versions, timing }: Pick<SavedQuestion, 'versions' | 'timing'>) =>
+  shownConversation(versions, timing.phases).join('\n')
+const staging = { pages: true, disagreement: true }
+
+describe('each kind of answer is told as the window shows it', () => {
+  test('a deep one with its proposals, risks and steps numbered, and the names that stand on screen', async () => {
+    const view = await sampleView({ tier: 'deep', staging })
+    const text = textOf(view)
+    expect(text).toMatch(/^=== Answer to the question ===\nConclusion: Yes, but see to the radiators/)
+    for (const line of [
+      'Proposal 2: Get two surveyed quotes - A survey settles',
+      '  How: Get two quotes with a heat-loss survey',
+      'Risk 1: The pipes may be too narrow.',
+      'Step 2, In spring: Get two quotes',
+      'To start with: proposal 1.',
+      '  GPT: Most likely: The existing pipes can stay',
+    ])
+      expect(text).toContain(line)
+    expect(text).not.toMatch(/[AB]\.c\d|claimIds/)
+  })
+
+  test('one in paragraphs as it was written', async () => {
+    const view = await sampleView({ tier: 'deep' })
+    const versions = view.versions.map((version): VersionState => {
+      if (version.answer?.tier !== 'deep') throw new Error('No deep answer')
+      const { structure: _, ...answer } = version.answer
+      return { ...version, answer }
+    })
+    expect(textOf({ ...view, versions })).toContain(
+      '\n**1. Test the house at 45 °C this winter** Let the rooms',
+    )
+  })
+
+  test('a quick one in its groups, with what the other seat holds against a claim', async () => {
+    expect(textOf(await sampleView({ staging }))).toContain(
+      [
+        'Running cost',
+        '- Cooler radiators raise efficiency by about a quarter. (both)',
+        '- At 45 °C, 12,000 kWh of heat take about 3,400 kWh of electricity. (Claude, confirmed)',
+        '- Electricity costs several times as much as gas. (GPT; Claude disagrees: The ratio depends on the tariff, and decides the result.)',
+        'What to do',
+      ].join('\n'),
+    )
+  })
+
+  test('a stopped one with the preliminary answer that it left', async () => {
+    const run = new QuestionRun()
+    run.script.hold({ slot: 'B', phase: 'initial' })
+    await run.start()
+    run.engine.stop()
+    await run.pass(0)
+    expect(textOf(run.view())).toContain(
+      'Stopped before it was finished; preliminary answer by Claude.\nConclusion: Yes, but',
+    )
+  })
+})
+
+test('what a seat asked back belongs to what was read', async () => {
+  const run = new QuestionRun({ tier: 'single' })
+  run.script.rewrite({ phase: 'respond' }, (reply) => ({ ...reply, unresolved: 'How old is the child?' }))
+  await run.engine.run()
+  run.engine.interject('And for a child?')
+  await run.engine.run()
+  expect(textOf(run.view())).toMatch(/\nClaude asked the user: How old is the child\?$/)
+})
+
+test('the last answer stays whole and the first list is still there, however long the conversation', async () => {
+  const view = await sampleView({ tier: 'deep' })
+  const [first] = view.versions
+  const filler = (at: number): VersionState => {
+    if (first?.answer?.tier !== 'deep' || !first.answer.structure) throw new Error('No structure')
+    const how = `${at} `.repeat(2_000)
+    const proposals = first.answer.structure.proposals.map((each) => ({ ...each, how }))
+    return { ...first, answer: { ...first.answer, structure: { ...first.answer.structure, proposals } } }
+  }
+  const versions = Array.from({ length: 50 }, (_, at) => filler(at))
+  const few = textOf({ ...view, versions: versions.slice(0, 3) })
+  expect(few.match(/Proposal 2: Get two surveyed quotes/g)).toHaveLength(3)
+  expect(few).toContain('2 '.repeat(2_000).trimEnd())
+  expect(few).not.toContain('1 1 1')
+
+  const many = textOf({ ...view, versions })
+  expect(many.match(/^Conclusion: /gm)).toHaveLength(50)
+  expect(many.length).toBeLessThan(SHOWN_LIMITS.lastMaxChars + 5 * SHOWN_LIMITS.earlierMaxTokens)
+})
+
+test('the requests of a later version carry it where an answer is written, checked or reviewed', async () => {
+  const run = new QuestionRun({ tier: 'deep', staging })
+  await run.engine.run()
+  expect(run.script.calls.filter(({ shownToUser }) => shownToUser !== undefined)).toEqual([])
+  run.engine.interject('Write out proposal 2.')
+  await run.engine.run()
+  const phasesWhere = (carries: boolean) =>
+    new Set(
+      run.script.calls
+        .filter(({ questionVersion }) => questionVersion === 2)
+        .filter(
+          ({ shownToUser = [] }) => shownToUser.some((line) => /^Proposal 2: Get two/.test(line)) === carries,
+        )
+        .map(({ phase }) => phase),
+    )
+  expect(phasesWhere(true)).toEqual(new Set(['respond', 'cross_check', 'organize', 'incremental_review']))
+  expect(phasesWhere(false)).toEqual(new Set(['evidence']))
+})

@@ -1,0 +1,82 @@
+/**
+ * Everything that the user has read of a question so far: the last answer whole, earlier ones shortened, all within a
+ * bound that no conversation outgrows.
+ */
+import type { PhaseRow } from '../../../shared/question/timing'
+import type { VersionState } from '../../../shared/question/version-state'
+import { isAnswerPhase, type SeatSlot } from '../../../shared/question/vocabulary'
+import { SEAT_VENDOR_LABELS } from '../../../shared/seats/seat-providers'
+import { allocateMaterialChars } from '../../materials/seat-text'
+import { type ShownLine, shownAnswer, type Voices } from './shown-answer'
+import { latestUserMessage } from './snapshot'
+
+export const SHOWN_LIMITS = Object.freeze({
+  /** Far above any honest answer. */
+  lastMaxChars: 24_000,
+  /** For all earlier answers together: four characters a token in English, one in Chinese. */
+  earlierMaxTokens: 4_000,
+  earlierLineMaxChars: 240,
+})
+
+const SHORTENED = '[shortened]'
+
+/** `versions` are those before the one that is being answered, the oldest first. */
+export function shownConversation(
+  versions: readonly VersionState[],
+  phases: readonly PhaseRow[],
+): readonly string[] {
+  const answers = versions.map((version) => ({
+    head: headOf(version),
+    lines: shownAnswer(version, voicesOf(version, phases)),
+  }))
+  const last = answers.pop()
+  if (last === undefined) return []
+
+  const outlines = answers.map(({ head, lines }) => [head, ...outlineOf(lines)])
+  const shares = allocateMaterialChars(
+    outlines.map((outline) => outline.join('\n')),
+    SHOWN_LIMITS.earlierMaxTokens,
+  )
+  return [
+    ...outlines.flatMap((outline, place) => within(outline, shares[place] ?? 0)),
+    ...within([last.head, ...last.lines.map(({ text }) => text)], SHOWN_LIMITS.lastMaxChars),
+  ]
+}
+
+function headOf({ snapshot }: VersionState): string {
+  const message = latestUserMessage(snapshot)
+  return `=== Answer to ${message === null ? 'the question' : message.id} ===`
+}
+
+function outlineOf(lines: readonly ShownLine[]): string[] {
+  const max = SHOWN_LIMITS.earlierLineMaxChars
+  return lines
+    .filter(({ isDetail }) => !isDetail)
+    .map(({ text }) => (text.length > max ? `${text.slice(0, max)}…` : text))
+}
+
+function within(lines: readonly string[], chars: number): string[] {
+  const kept: string[] = []
+  let left = chars
+  for (const line of lines) {
+    if (line.length > left) return [...kept, line.slice(0, left), SHORTENED]
+    kept.push(line)
+    left -= line.length + 1
+  }
+  return kept
+}
+
+/** The models whose answers the version holds. A seat may have been switched since. */
+function voicesOf({ snapshot }: VersionState, phases: readonly PhaseRow[]): Voices {
+  const voice = (slot: SeatSlot) => {
+    const writer = phases.findLast(
+      (row) =>
+        row.questionVersion === snapshot.questionVersion &&
+        row.slot === slot &&
+        row.outcome === 'completed' &&
+        isAnswerPhase(row.phase),
+    )?.identity
+    return writer ? SEAT_VENDOR_LABELS[writer.vendor].product : `Model ${slot}`
+  }
+  return { A: voice('A'), B: voice('B') }
+}
