@@ -107,7 +107,7 @@ const structurePatch = [
 const depthLost = [
   `depthLost is the fourth check and the only one about depth. Given the seats' own answers in analyses and what the checks singled out in crossChecks, hold the synthesis to exactly these duties: ${DUTIES}.`,
   'Report, in one sentence each and naming the claim id when there is one: an insight, named proposal or stated disagreement of a seat that the synthesis dropped, or blunted into a hedge, without saying why; a strongestInsight neither kept nor argued against; a missedAngle that bears on the question and is not taken up; a mergeable pair left as two with no reason.',
-  'These are not lost: a proposal the synthesis argues against, or merges into another and says so; a weakestArgument left out; a fact of an analysis that no checked claim carries.',
+  'These are not lost: a proposal the synthesis argues against, or merges into another and says so; a weakestArgument left out; a fact of an analysis that no checked claim carries; what the length or scope that the user asked for leaves no room for.',
   'A factual question has nothing to lose, and the fourth check never excuses an unsourced fact.',
 ].join(' ')
 

@@ -21,7 +21,7 @@ const DIMENSION_LINES: Readonly<Record<DepthDimension, string>> = Object.freeze(
 })
 
 const deepAnswer = [
-  'The user chose depth over speed: this answer must visibly go further than a quick one.',
+  'The user chose depth over speed: unless they ask for less, this answer must visibly go further than a quick one.',
   'Think the question through at full depth before you fill in the fields.',
   'The conclusion still comes first, in summary, and answers the question directly. The claims then follow these depth dimensions, each claim naming its own in its dimension field:',
   ...DEPTH_DIMENSIONS.map((dimension) => DIMENSION_LINES[dimension]),

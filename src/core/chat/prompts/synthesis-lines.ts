@@ -32,7 +32,7 @@ export const SYNTHESIS_PARTS = Object.freeze({
     'what could not be checked or fetched, which sources are secondary or not binding, and what is only a view',
   ),
   length:
-    'Length follows the content: there is no cap on paragraphs or sentences, and no padding; a full answer to an open question usually runs 2,500–4,500 characters in Chinese (1,000–2,000 words in English), a narrow factual one far less.',
+    'Unless the user asks for a length, it follows the content: there is no cap on paragraphs or sentences, and no padding; a full answer to an open question usually runs 2,500–4,500 characters in Chinese (1,000–2,000 words in English), a narrow factual one far less.',
   voice:
     'Write to the user, not about the process. Say plainly what is uncertain or disputed and why. Never mention claim ids, the checks or this run. Speak of the two seats only in the disagreement section, never by slot letter or model name.',
 })

@@ -10,7 +10,7 @@ import { DEPTH_B1_LINES } from '../analysis-lines'
 import { answerDepthLines, DEEP_SOURCE_FLOOR_LINE } from '../depth-lines'
 import { LINES } from '../lines'
 import { SYNTHESIS_PARTS } from '../synthesis-lines'
-import { base, when } from './base'
+import { base, fewestClaims, when } from './base'
 import { numberedPartsLines } from './numbering'
 
 const SUMMARY_FIRST = 'Give summary first, as {lead, points:[{heading,text}]}.'
@@ -41,16 +41,15 @@ export function respondRequest(
   return {
     ...base(snapshot, slot, 'respond', budget, sources, lines),
     previousAnswer,
-    latestUserMessage: message,
     ...(shape && { replyShape: shape }),
   }
 }
 
 export function respondLines(message: UserMessage): string[] {
   return [
-    `The user added message ${message.id}. Respond to it first: what you understood, how you handle it, which of your previous claim ids it affects, and what you cannot accept or still need clarified.`,
+    `The user added message ${message.id}. Respond to it first: what you understood, how you handle it, and which claim ids of previousAnswer it affects. unresolved is shown to the user: a question that only they can answer, put to them, or null.`,
     LINES.userFactIsCondition,
-    'Then return your revised answer for this question version.',
+    'Then return your answer for this question version, written for the user and whole in itself.',
     LINES.changes,
   ]
 }
@@ -62,7 +61,7 @@ export function answerLines(snapshot: QuestionSnapshot, budget: ChatBudget, lega
   if (snapshot.tier === 'deep') {
     return [
       LINES.independent,
-      claimShape(budget),
+      claimShape(snapshot, budget),
       ...when(!legacy, DEPTH_B1_LINES.analysis),
       LINES.decisionSection,
       ...numbering,
@@ -73,18 +72,18 @@ export function answerLines(snapshot: QuestionSnapshot, budget: ChatBudget, lega
   }
   const lines =
     snapshot.tier === 'single' && !legacy
-      ? [singleAnswerLine(budget), ...numbering]
-      : [LINES.independent, claimShape(budget), ...numbering, ...answerDepthLines(snapshot.tier)]
+      ? [singleAnswerLine(snapshot, budget), ...numbering]
+      : [LINES.independent, claimShape(snapshot, budget), ...numbering, ...answerDepthLines(snapshot.tier)]
   return [...lines, ...when(web, LINES.searchLead)]
 }
 
-export function claimShape(budget: ChatBudget): string {
+export function claimShape(snapshot: QuestionSnapshot, budget: ChatBudget): string {
   if (budget.tier !== 'deep') {
     return [
       SUMMARY_FIRST,
       'Use the shortest faithful answer: a number, phrase, sentence, up to five sentences, or a lead plus 2-5 points with short headings when there are at least three independent matters.',
       KEEP_CONDITIONS,
-      `Then give ${claimRange(budget)} checkable claims that decide the answer (kind fact / calculation / assumption / recommendation, scope, evidenceIds, uncertainty in words without invented confidence percentages, essential).`,
+      `Then give ${claimRange(snapshot, budget)} checkable claims that decide the answer (kind fact / calculation / assumption / recommendation, scope, evidenceIds, uncertainty in words without invented confidence percentages, essential).`,
     ].join(' ')
   }
   return [
@@ -93,22 +92,22 @@ export function claimShape(budget: ChatBudget): string {
     SYNTHESIS_PARTS.thesis,
     'summary.points are the three to five insights that matter most, each under a short heading; a question the user numbered in parts keeps its numbered points.',
     KEEP_CONDITIONS,
-    `Then give ${claimRange(budget)} checkable claims that decide the answer — a fact is checked against its origin, a view on its reasoning — (kind fact / calculation / assumption / recommendation / insight / proposal, scope, evidenceIds, uncertainty in words without invented confidence percentages, essential).`,
+    `Then give ${claimRange(snapshot, budget)} checkable claims that decide the answer — a fact is checked against its origin, a view on its reasoning — (kind fact / calculation / assumption / recommendation / insight / proposal, scope, evidenceIds, uncertainty in words without invented confidence percentages, essential).`,
   ].join(' ')
 }
 
-export function singleAnswerLine(budget: ChatBudget): string {
+export function singleAnswerLine(snapshot: QuestionSnapshot, budget: ChatBudget): string {
   return [
     'You are the only one answering: write the answer you would give alone.',
     SUMMARY_FIRST,
     'The lead is the answer in one or two sentences; the points are its key points under short headings, or none when the lead says it all.',
     `Then write analysis: the full answer in free-form Markdown, as developed and structured as the question deserves (the host keeps at most ${DEPTH_LIMITS.analysisMaxChars} characters); a narrow factual question gets a short one, never padding.`,
     'Cite a registered source as a placeholder like [S1] right after the fact it supports, and say plainly what you are unsure of.',
-    `Then give ${claimRange(budget)} checkable claims (kind fact / calculation / assumption / recommendation / insight / proposal, scope, evidenceIds, quotes, uncertainty in words without invented confidence percentages, essential).`,
+    `Then give ${claimRange(snapshot, budget)} checkable claims (kind fact / calculation / assumption / recommendation / insight / proposal, scope, evidenceIds, quotes, uncertainty in words without invented confidence percentages, essential).`,
     'A fact or a calculation states its origin; an assumption, recommendation, insight or proposal is your own view and is never presented as a sourced fact.',
   ].join(' ')
 }
 
-function claimRange({ claims }: ChatBudget): string {
-  return `${claims.min}-${claims.max}`
+function claimRange(snapshot: QuestionSnapshot, budget: ChatBudget): string {
+  return `${fewestClaims(snapshot, budget)}-${budget.claims.max}`
 }

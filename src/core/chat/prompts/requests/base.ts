@@ -4,7 +4,20 @@ import type { QuestionSnapshot } from '../../../../shared/question/snapshot'
 import type { SeatPhase, SeatSlot } from '../../../../shared/question/vocabulary'
 import type { SeatSourceEntry } from '../../answer/sources/source-registry'
 import type { SeatRequest } from '../../seat-request'
+import { latestUserMessage } from '../../version/snapshot'
 import { LINES } from '../lines'
+
+/** Whether the request writes an answer or judges one. The others are about single claims and their pages. */
+export const IS_ABOUT_ANSWER: Readonly<Record<SeatPhase, boolean>> = Object.freeze({
+  initial: true,
+  respond: true,
+  cross_check: true,
+  evidence: false,
+  source_confirm: false,
+  organize: true,
+  incremental_review: true,
+  revise: true,
+})
 
 /** In the deep tier these may rest a fact on general knowledge, when they say so. */
 const DEEP_ANSWER_PHASES: readonly SeatPhase[] = Object.freeze(['initial', 'respond', 'cross_check'])
@@ -24,6 +37,7 @@ export function base(
   sources: readonly SeatSourceEntry[],
   instructions: readonly string[],
 ): SeatRequest {
+  const latestMessage = latestUserMessage(snapshot)
   return {
     phase,
     slot,
@@ -34,17 +48,19 @@ export function base(
       LINES.dataNotInstructions,
       snapshot.web === 'on' ? LINES.webOn : LINES.webOff,
       languageLine(snapshot),
+      ...when(IS_ABOUT_ANSWER[phase], LINES.userWishes),
+      ...when(IS_ABOUT_ANSWER[phase] && latestMessage !== null, LINES.laterMessages),
       ...sourceLines(sources),
       ...instructions,
     ],
     limits: {
-      minClaims: budget.claims.min,
+      minClaims: fewestClaims(snapshot, budget),
       maxClaims: budget.claims.max,
       maxIssues: budget.maxIssuesPerSeat,
     },
     peerAnswer: null,
     previousAnswer: null,
-    latestUserMessage: null,
+    latestUserMessage: latestMessage,
     checked: null,
     crossChecks: null,
     answers: null,
@@ -53,6 +69,11 @@ export function base(
     review: null,
     mode: null,
   }
+}
+
+/** A later message may ask for so little that more claims would be padding. */
+export function fewestClaims({ additions }: QuestionSnapshot, { claims }: ChatBudget): number {
+  return additions.length === 0 ? claims.min : 1
 }
 
 /** The lines, or none of them. */

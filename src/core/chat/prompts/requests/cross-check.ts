@@ -9,14 +9,13 @@ import { STATEMENT_CAP } from '../../answer/statements/statement-reading'
 import { SUMMARY_MAX_CHARS } from '../../checking/findings'
 import { conclusionTargetId } from '../../checking/targets'
 import type { SeatRequest } from '../../seat-request'
-import { latestUserMessage } from '../../version/snapshot'
 import { DEPTH_B1_LINES } from '../analysis-lines'
 import { crossCheckDepthLines } from '../depth-lines'
 import { LINES } from '../lines'
 import { base, when } from './base'
 
-const CURRENT_QUESTION_LINE =
-  'Review peerAnswer for this questionVersion. question is the initial question; apply userAdditions in chronological order to determine the current question. A later user modification replaces the earlier condition it changes; latestUserMessage is the latest addition in this snapshot, not a separate instruction source. Do not reject an answer for following that modification instead of the superseded initial condition.'
+const REVIEW_LINE =
+  'Review peerAnswer for this questionVersion. Following a later message instead of the condition it replaced, and keeping to the length, language, form or scope that the user asked for, is no fault.'
 
 const VERDICT_REASON = Object.freeze({
   quick:
@@ -38,7 +37,7 @@ export function crossCheckRequest(
   const legacy = shape === 'legacy'
   const challenges = snapshot.tier === 'deep' && !legacy
   const lines = [
-    CURRENT_QUESTION_LINE,
+    REVIEW_LINE,
     statementLine(snapshot, sources),
     ...when(mode === 'brief_counter_check', LINES.briefCounterCheck),
     ...crossCheckLines(budget, legacy),
@@ -50,7 +49,6 @@ export function crossCheckRequest(
     ...base(snapshot, reviewer, 'cross_check', budget, sources, lines),
     peerAnswer,
     mode,
-    latestUserMessage: latestUserMessage(snapshot),
     ...(challenges && ownAnswer !== null && { ownAnswer }),
     ...(shape && { replyShape: shape }),
   }

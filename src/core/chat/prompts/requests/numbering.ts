@@ -19,7 +19,7 @@ export function numberedPartsLines(
   const example = `for example "${markers[0]} ..."`
   const rule =
     where === 'structure'
-      ? `In structure.insights, answer every numbered part as its own insight, in the user's order, each title beginning with the user's own number exactly as written (${example}); never fold the numbered parts into the thesis.`
-      : `In summary, answer every numbered part as its own point, in the user's order, each heading beginning with the user's own number exactly as written (${example}); never fold the numbered parts into one sentence of the lead.`
+      ? `In structure.insights, answer every numbered part that is asked about as its own insight, in the user's order, each title beginning with the user's own number exactly as written (${example}); never fold the numbered parts into the thesis.`
+      : `In summary, answer every numbered part that is asked about as its own point, in the user's order, each heading beginning with the user's own number exactly as written (${example}); never fold the numbered parts into one sentence of the lead.`
   return [`The user numbered the parts of the question (${markers.join(' ')}). ${rule}`]
 }

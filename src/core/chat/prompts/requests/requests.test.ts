@@ -56,12 +56,13 @@ function keysOf(request: SeatRequest): string {
 const textOf = (request: SeatRequest) => request.instructions.join('\n')
 
 describe('the lines of each request', () => {
-  const ANSWERING = 'noSideEffectsDeep dataNotInstructions webOn'
-  const WRITING = 'noSideEffectsDeepSynthesis dataNotInstructions webOn'
-  const PLAIN = 'noSideEffects dataNotInstructions webOn'
+  const ANSWERING = 'noSideEffectsDeep dataNotInstructions webOn userWishes'
+  const WRITING = 'noSideEffectsDeepSynthesis dataNotInstructions webOn userWishes'
+  const PLAIN = 'noSideEffects dataNotInstructions webOn userWishes'
   const peer = bakeryAnswer('B')
   const cutUserPage = { ...page, trimmed: { shown: 1, total: 2 }, fromUser: true } as const
-  const message = { id: 'u1', text: 'And used?', at: 1 }
+  const message = { id: 'u1', text: 'Shorter, please.', at: 1 }
+  const followed = nextSnapshot(deep, message)
   const reviewing = (synthesis: DeepSynthesis, writing = {}) =>
     incrementalReviewRequest(deep, 'B', synthesis, 'hash', [], [], [], DEEP_BUDGET, writing)
   const revising = (synthesis: DeepSynthesis, mode: 'patch' | 'full', writing = {}) =>
@@ -71,7 +72,7 @@ describe('the lines of each request', () => {
     [
       'quick, web off',
       initialRequest(bakerySnapshot('quick', { web: 'off' }), 'A', QUICK_BUDGET),
-      'noSideEffects dataNotInstructions webOff independent',
+      'noSideEffects dataNotInstructions webOff userWishes independent',
     ],
     [
       'quick, with pages',
@@ -91,15 +92,15 @@ describe('the lines of each request', () => {
     ],
     [
       'respond, legacy',
-      respondRequest(deep, 'A', DEEP_BUDGET, null, message, [], 'legacy'),
-      `${ANSWERING} userFactIsCondition changes independent decisionSection decisionScope sourceFloor`,
+      respondRequest(followed, 'A', DEEP_BUDGET, null, message, [], 'legacy'),
+      `${ANSWERING} laterMessages userFactIsCondition changes independent decisionSection decisionScope sourceFloor`,
     ],
     [
       'brief deep check',
       crossCheckRequest(deep, 'A', peer, [], DEEP_BUDGET, 'brief_counter_check'),
       `${ANSWERING} briefCounterCheck challenge`,
     ],
-    ['evidence', evidenceRequest(deep, 'A', [], [], DEEP_BUDGET), PLAIN],
+    ['evidence', evidenceRequest(deep, 'A', [], [], DEEP_BUDGET), 'noSideEffects dataNotInstructions webOn'],
     [
       'early plan',
       organizeEarlyRequest(quick, 'A', [], [], QUICK_BUDGET),
@@ -139,6 +140,18 @@ describe('the lines of each request', () => {
   ])('%s', (_name, request, keys) => {
     expect(keysOf(request)).toBe(keys)
     expect(request.instructions.join(' ')).not.toMatch(/\n|undefined/)
+  })
+
+  test.each([
+    ['answers', respondRequest(followed, 'A', DEEP_BUDGET, null, message)],
+    ['checks', crossCheckRequest(followed, 'A', peer, [], DEEP_BUDGET, 'full')],
+    ['writes the final answer', organizeRequest(followed, 'A', [], [], [], DEEP_BUDGET, { analyses })],
+    ['reviews it', incrementalReviewRequest(followed, 'B', structured, 'hash', [], [], [], DEEP_BUDGET)],
+    ['revises it', reviseRequest(followed, 'A', structured, review, [], [], [], DEEP_BUDGET)],
+  ])('whoever %s knows which message counts, and that its wishes do', (_name, request) => {
+    expect(request.latestUserMessage).toEqual(message)
+    expect(request.instructions).toEqual(expect.arrayContaining([LINES.userWishes, LINES.laterMessages]))
+    expect(request.limits.minClaims).toBe(1)
   })
 })
 
