@@ -89,7 +89,7 @@ describe('a deep answer', () => {
         '  How: Get two quotes with a heat-loss survey, room by room.',
         '',
         'Risks and counter-arguments (View)',
-        '- The pipes may be too narrow. New pipes mean lifting floors. (Proposed by Claude) · View',
+        '1. The pipes may be too narrow. New pipes mean lifting floors. (Proposed by Claude) · View',
         '',
         'Where the two disagree (View)',
         '- Can the existing pipes stay?',

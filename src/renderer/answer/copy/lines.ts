@@ -12,6 +12,9 @@ import { templateSeatName } from '../model/seats'
 
 export const bullet = (text: string) => `- ${text}`
 
+/** `place` counts from 0. */
+export const numbered = (text: string, place: number) => `${place + 1}. ${text}`
+
 export const indent = (line: string) => `  ${line}`
 
 /** The blocks that are not empty, with a blank line between them. */

@@ -11,7 +11,7 @@ import type { Translate } from '../../texts/i18n'
 import { hasOrder, hasViews, orderTitle, planFields, stanceText, topThreeRows } from '../detail/deep/outline'
 import { originOf } from '../marks/origin-mark'
 import { seatProduct } from '../model/seats'
-import { blocks, bullet, indent } from './lines'
+import { blocks, bullet, indent, numbered } from './lines'
 
 type Copying = { readonly t: Translate; readonly view: QuestionView; readonly version: VersionState }
 
@@ -24,7 +24,7 @@ export function structureText(
   const copying = { t, view, version }
   const sections = [
     proposalLines(copying, structure),
-    pointLines(copying, t('chat.detail.risks'), structure.risks),
+    pointLines(copying, t('chat.detail.risks'), structure.risks, numbered),
     disputeLines(copying, structure),
     orderLines(t, structure),
   ]
@@ -37,7 +37,7 @@ export function insightText(
   version: VersionState,
   structure: DeepStructure,
 ): string[] {
-  return pointLines({ t, view, version }, t('chat.detail.insights'), structure.insights)
+  return pointLines({ t, view, version }, t('chat.detail.insights'), structure.insights, bullet)
 }
 
 function proposalLines(copying: Copying, { proposals }: DeepStructure): string[] {
@@ -46,20 +46,25 @@ function proposalLines(copying: Copying, { proposals }: DeepStructure): string[]
   return [
     tagged(t, t('chat.detail.plans')),
     ...proposals.flatMap((proposal, place) => [
-      `${place + 1}. ${cite(proposal.name)} — ${cite(proposal.summary)}${originSuffix(copying, proposal)}`,
+      numbered(`${cite(proposal.name)} — ${cite(proposal.summary)}${originSuffix(copying, proposal)}`, place),
       ...planFields(t, proposal).map(([label, text]) => indent(field(t, label, text))),
     ]),
   ]
 }
 
-function pointLines(copying: Copying, title: string, items: readonly StructureInsight[]): string[] {
+function pointLines(
+  copying: Copying,
+  title: string,
+  items: readonly StructureInsight[],
+  lineOf: (text: string, place: number) => string,
+): string[] {
   const { t } = copying
   if (items.length === 0) return []
   return [
     hasViews(items) ? tagged(t, title) : title,
-    ...items.map((item) => {
+    ...items.map((item, place) => {
       const viewMark = item.nature === 'view' ? `${t('chat.dot')}${t('chat.detail.view')}` : ''
-      return bullet(`${cite(item.title)} ${cite(item.text)}${originSuffix(copying, item)}${viewMark}`)
+      return lineOf(`${cite(item.title)} ${cite(item.text)}${originSuffix(copying, item)}${viewMark}`, place)
     }),
   ]
 }
@@ -84,9 +89,9 @@ function orderLines(t: Translate, structure: DeepStructure): string[] {
   const picks = topThreeRows(structure)
   return [
     tagged(t, orderTitle(t, structure)),
-    ...structure.sequence.map(({ when, text }) => bullet(field(t, when, text))),
+    ...structure.sequence.map(({ when, text }, place) => numbered(field(t, when, text), place)),
     ...(picks.length > 0 ? [t('chat.detail.three.title')] : []),
-    ...picks.map(({ n, proposal, reason }) => `${n}. ${cite(proposal.name)} — ${cite(reason)}`),
+    ...picks.map(({ n, proposal, reason }) => numbered(`${cite(proposal.name)} — ${cite(reason)}`, n - 1)),
   ]
 }
 

@@ -88,6 +88,14 @@ describe('a structured deep answer', () => {
     expect(all('section')).toEqual([])
   })
 
+  it('numbers what the user can refer to, each list from 1', () => {
+    render(deepCard(structure))
+    const numbersIn = (section: string) => textsOf(`[data-section=${section}] .item-number`)
+    expect(numbersIn('plans')).toEqual(['1', '2'])
+    expect(numbersIn('risks')).toEqual(['1'])
+    expect(numbersIn('order').slice(0, 2)).toEqual(['1', '2'])
+  })
+
   it('explains an origin, with words that a seat said twice given once', () => {
     render(deepCard(structure))
     click('Both proposed')

@@ -31,7 +31,7 @@ export function Section({ id, name, title, tagged = false, meta, action, childre
 }
 
 type FieldsProps = {
-  readonly rows: readonly (readonly [label: string, value: ReactNode])[]
+  readonly rows: readonly (readonly [label: ReactNode, value: ReactNode])[]
   readonly small?: boolean
 }
 

@@ -47,7 +47,7 @@ function RisksSection(props: DeepProps) {
       title={t('chat.detail.risks')}
       tagged={hasViews(risks)}
     >
-      <PointList {...props} items={risks} />
+      <PointList {...props} items={risks} numbered />
     </Section>
   )
 }

@@ -7,6 +7,7 @@ import { inline } from '../../prose/inline'
 import { citedOf } from '../cited'
 import { planKey } from '../detail-state'
 import type { DeepProps } from './deep-props'
+import { ItemNumber } from './item-number'
 import { JumpLink } from './jump-link'
 import { orderTitle, pickNote, topThreeRows } from './outline'
 
@@ -14,9 +15,18 @@ export function OrderSection(props: DeepProps) {
   const { structure, detail } = props
   const { t } = useTranslation()
   const cited = citedOf(props)
+  const steps = structure.sequence.map(({ when, text }, place) => {
+    const label = (
+      <>
+        <ItemNumber n={place + 1} />
+        {when}
+      </>
+    )
+    return [label, cited.inline(text)] as const
+  })
   return (
     <Section id={detail.idOf('order')} name="order" title={orderTitle(t, structure)} tagged>
-      <Fields rows={structure.sequence.map(({ when, text }) => [when, cited.inline(text)])} />
+      <Fields rows={steps} />
       <Picks {...props} />
     </Section>
   )
@@ -33,7 +43,7 @@ function Picks(props: DeepProps) {
       <ol>
         {rows.map(({ n, proposal, reason }) => (
           <li key={proposal.id}>
-            <span className="plan__n">{n}</span>
+            <ItemNumber n={n} />
             <JumpLink detail={detail} to={planKey(proposal.id)}>
               {/* A link inside the name would open a page along with the jump. */}
               <LinkScope value={noLinks}>{inline(proposal.name, false)}</LinkScope>

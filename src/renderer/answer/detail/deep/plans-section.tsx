@@ -10,6 +10,7 @@ import { paragraphCorrections } from '../../model/claim-notes'
 import { citedOf } from '../cited'
 import { disputeKey, foldOf, planKey } from '../detail-state'
 import type { DeepProps } from './deep-props'
+import { ItemNumber } from './item-number'
 import { JumpLink } from './jump-link'
 import { clauses, planFields } from './outline'
 
@@ -49,7 +50,7 @@ export function PlanRow({ n, ...props }: PlanProps & { readonly n: number }) {
   const { inline, prose } = citedOf(props, proposal.claimIds)
   const title = (
     <>
-      <span className="plan__n">{n}</span>
+      <ItemNumber n={n} />
       {inline(proposal.name)}
     </>
   )

@@ -1,4 +1,4 @@
-/** Insights and risks: a bold title, the text that follows from it, and who proposed it. */
+/** Insights and risks: a bold title, the text that follows from it, and who proposed it. Risks are numbered. */
 import { useTranslation } from 'react-i18next'
 import type { StructureInsight } from '../../../../shared/question/answer/deep-structure'
 import { useOneOpen } from '../../bodies/use-one-open'
@@ -6,6 +6,7 @@ import { Origin, ViewTag } from '../../marks/origin'
 import { originOf } from '../../marks/origin-mark'
 import { citedOf } from '../cited'
 import type { DeepProps } from './deep-props'
+import { ItemNumber } from './item-number'
 import { OriginPop } from './origin-pop'
 import { hasViews } from './outline'
 import '../detail.css'
@@ -26,16 +27,24 @@ export function DetailInsights(props: DeepProps) {
   )
 }
 
-export function PointList({ items, ...props }: DeepProps & { readonly items: readonly StructureInsight[] }) {
+type PointListProps = DeepProps & {
+  readonly items: readonly StructureInsight[]
+  /** The user can refer to the items by number. */
+  readonly numbered?: boolean
+}
+
+export function PointList({ items, numbered = false, ...props }: PointListProps) {
   const { view, version, answer } = props
   const { t } = useTranslation()
   const popUpOf = useOneOpen<string>()
+  const List = numbered ? 'ol' : 'ul'
   return (
-    <ul className="point-list">
-      {items.map((item) => {
+    <List className="point-list">
+      {items.map((item, place) => {
         const { open, onToggle } = popUpOf(item.id)
         return (
           <li key={item.id}>
+            {numbered && <ItemNumber n={place + 1} />}
             <b>{citedOf(props).inline(item.title)}</b>
             {gap(item.title)}
             {citedOf(props, item.claimIds).inline(item.text)}
@@ -44,7 +53,7 @@ export function PointList({ items, ...props }: DeepProps & { readonly items: rea
           </li>
         )
       })}
-    </ul>
+    </List>
   )
 }
 
