@@ -121,8 +121,29 @@ test('a file that is not taken says why, holds the send back, and outlasts a vis
   ])
 })
 
+test('a file waits with its question while another is read, and goes out with it', async () => {
+  const clause = 'The tenant pays for the boiler.'
+  await room.newQuestion()
+  await room.field.fill('Is this lease sound?')
+  await room.drop(fileOf('lease.txt', clause))
+  await run.page
+    .getByRole('complementary')
+    .getByRole('button', { name: QUESTION.slice(0, 20) })
+    .first()
+    .click()
+  await room.stream.locator('.bubble').first().waitFor()
+  expect(await room.composer.getByRole('listitem').count()).toBe(0)
+
+  await room.newQuestion()
+  await room.submit()
+  await room.answered()
+  const asked = script.calls.filter(({ phase }) => phase === 'initial').slice(-2)
+  expect(asked.map(({ prompt }) => prompt.includes(clause))).toEqual([true, true])
+})
+
 test('a text that is too long, or cannot be saved, is refused with the remedy and stays', async () => {
   const long = 'word '.repeat(4001)
+  await room.newQuestion()
   await room.send(long)
   await textOf(room.refusal).toMatch(/^The question did not start: .*20,004 characters .* shorten it/)
   await entryIn(room.field).toBe(long)
@@ -152,9 +173,11 @@ test('without consent nothing is sent and the text stays; once it is given, the 
   await room.submit()
   await dialog.getByRole('button', { name: /^Allow/ }).click()
   await dialog.waitFor({ state: 'detached' })
+  await textOf(room.composer.getByRole('status')).toMatch(/consent is saved\. .* send it again/)
+  expect(await room.refusal.count()).toBe(0)
   await room.submit()
   await room.answered()
-  expect(await room.refusal.count()).toBe(0)
+  expect(await room.composer.getByRole('status').count()).toBe(0)
 })
 
 test('without a key the composer and the answer say where to add one, and Retry then answers', async () => {

@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import { PRODUCT_NAME } from '../../shared/product'
 import { FirstRunHost } from '../consent/first-run-host'
 import { ChatRoom } from '../room/chat-room'
-import type { ChatDrafts } from '../room/drafts'
+import { createDrafts } from '../room/drafts'
 import { SettingsPage } from '../settings/settings-page'
 import { Sidebar } from '../sidebar/sidebar'
 import { useAppMode } from '../state/app-mode'
@@ -28,7 +28,7 @@ function toSettings(page: Page): Page {
 export function App() {
   const [page, setPage] = useState<Page>('room')
   // Held here, because the room is gone while the settings are shown.
-  const [drafts] = useState<ChatDrafts>(() => new Map())
+  const [drafts] = useState(createDrafts)
   const searchRef = useRef<HTMLInputElement>(null)
 
   function openQuestion(questionId: string | null): void {

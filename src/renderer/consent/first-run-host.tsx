@@ -6,6 +6,7 @@ import type { Language } from '../../shared/question/vocabulary'
 import type { SeatVendor } from '../../shared/seats/seat-providers'
 import { Notice } from '../controls/notice'
 import { onPush } from '../state/bridge'
+import { announceConsent } from '../state/consent-given'
 import { useLanguage } from '../texts/i18n'
 import { type ConsentClient, namesAProvider, openPolicyLink, windowConsentClient } from './consent-client'
 import { copyText, vendorView } from './consent-copy'
@@ -58,7 +59,10 @@ export function FirstRunHost({ client = windowConsentClient }: { readonly client
           client={client}
           language={language}
           openLink={openPolicyLink}
-          onResult={() => setAsking(undefined)}
+          onResult={({ outcome }) => {
+            setAsking(undefined)
+            if (outcome === 'granted') announceConsent()
+          }}
         />
       )}
     </>

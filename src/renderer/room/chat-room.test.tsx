@@ -10,7 +10,7 @@ import type { QuestionView } from '../../shared/question/view'
 import { type ChatSeatsView, DEFAULT_CHAT_SEATS } from '../../shared/seats/chat-seats'
 import { useAppMode } from '../state/app-mode'
 import { ChatRoom } from './chat-room'
-import type { ChatDrafts } from './drafts'
+import { type ChatDrafts, createDrafts } from './drafts'
 
 const main = bridgeUnderTest()
 const ACCEPTED = { messageId: 'u1', questionVersion: 2 }
@@ -33,7 +33,7 @@ let drafts: ChatDrafts
 
 beforeEach(() => {
   views = new Map(['q1', 'q2'].map((questionId) => [questionId, bareView({ questionId })]))
-  drafts = new Map()
+  drafts = createDrafts()
   useAppMode.setState(useAppMode.getInitialState(), true)
   main.answer('chat.get', ({ questionId }) => views.get(questionId) ?? null)
   main.answer('chat.listPage', () => ({ items: [], total: 0, indexing: false }))
@@ -107,12 +107,9 @@ test('Enter asks with the chosen tier and the files, and leaves an empty compose
   expect(main.sent('chat.ask')).toEqual([
     { text: 'one\ntwo', tier: 'deep', language: 'en', materials: [{ path: '/a.txt' }] },
   ])
-  expect([useAppMode.getState().chatQuestionId, field().value, files(), drafts.size]).toEqual([
-    'q1',
-    '',
-    [],
-    0,
-  ])
+  expect([useAppMode.getState().chatQuestionId, field().value, files()]).toEqual(['q1', '', []])
+  await open(null)
+  expect([field().value, files(), chosenTier()]).toEqual(['', [], 'Deep'])
 })
 
 test('what is typed during a send stays; a second send and a drop are not taken meanwhile', async () => {
@@ -123,29 +120,27 @@ test('what is typed during a send stays; a second send and a drop are not taken 
   expect(screen.queryByText(/Only files can be dropped/)).toBeNull()
   await sends.answer(ACCEPTED)
   expect(main.sent('chat.interject')).toEqual([{ questionId: 'q1', text: 'first', mode: 'soft' }])
-  expect([field().value, drafts.get('q:q1')]).toEqual(['first and more', 'first and more'])
+  expect(field().value).toBe('first and more')
 
   await type('{Enter}')
   await sends.answer(ACCEPTED)
-  expect([field().value, drafts.size]).toEqual(['', 0])
+  expect(field().value).toBe('')
 })
 
 test.each([
   ['a message', 'chat.interject', 'q1', ACCEPTED],
   ['a question', 'chat.ask', null, { questionId: 'q2' }],
-] as const)(
-  'a file picked while %s is sent is attached to the next send',
-  async (_, channel, chosen, accepted) => {
-    const [picks, sends] = [main.hold('attachments.pick'), main.hold(channel)]
-    await open(chosen)
-    await show()
-    await click('Material')
-    await type('text{Enter}')
-    await picks.answer(PICKED)
-    await sends.answer(accepted)
-    expect([field().value, files()]).toEqual(['', ['a.txt']])
-  },
-)
+] as const)('a file picked while %s is sent stays for the next one', async (_, channel, chosen, accepted) => {
+  const [picks, sends] = [main.hold('attachments.pick'), main.hold(channel)]
+  await open(chosen)
+  await show()
+  await click('Material')
+  await type('text{Enter}')
+  await picks.answer(PICKED)
+  await sends.answer(accepted)
+  await open(chosen)
+  expect([field().value, files()]).toEqual(['', ['a.txt']])
+})
 
 test('what is typed while a question is asked stays the draft of the next new one', async () => {
   const asks = main.hold('chat.ask')
@@ -169,7 +164,7 @@ test.each([
   await (outcome === 'fails' ? sends.fail('CHAT_QUESTION_UNKNOWN') : sends.answer(ACCEPTED))
   expect([field().value, field().disabled, refusal()]).toEqual(['same', false, undefined])
   await open('q1')
-  expect(field().value).toBe(left)
+  expect([field().value, refusal() !== undefined]).toEqual([left, outcome === 'fails'])
 })
 
 test('a new question that was opened during an ask is not taken away by its reply', async () => {
@@ -205,31 +200,39 @@ test('a batch refused at the send keeps the text, and blocks until the file is r
 })
 
 test.each([
-  ['', 'A question'],
-  ['begun', 'begun'],
-])('a closed question stays closed, and is asked again over the draft "%s"', async (draft, offered) => {
-  if (draft !== '') drafts.set('new', draft)
+  ['', 'A question\n\nmore'],
+  ['begun', 'begun\n\nmore'],
+])('a closed question hands all that it did not take on to the draft "%s"', async (begun, offered) => {
+  drafts.of(null).text.setState(begun)
   main.fail('chat.interject', 'CHAT_QUESTION_NOT_RESUMABLE')
   await showQuestion()
+  await click('Material')
   await type('more{Enter}')
   expect(refusal()).toMatch(/^This message was not sent: this question ran before/)
   await open('q2')
   await open('q1')
   expect([field().value, field().disabled, refusal()]).toEqual(['more', true, undefined])
   await click('New question')
-  expect([field().value, chosenTier(), document.activeElement]).toEqual([offered, 'Deep', field()])
+  expect([field().value, files(), chosenTier()]).toEqual([offered, ['a.txt'], 'Deep'])
+  expect(document.activeElement).toBe(field())
+  await open('q1')
+  expect([field().value, files()]).toEqual(['', []])
 })
 
-test.each([
-  ['q1', ['a.txt']],
-  ['q2', []],
-])('back from the settings at %s the attached files are %j', async (questionId, attached) => {
-  const { unmount } = await showQuestion()
+test('text, files and tier wait in their own question, while others are shown and in the settings', async () => {
+  main.answer('chat.ask', () => ({ questionId: 'q1' }))
+  const { unmount } = await show()
+  await click('Deep')
   await click('Material')
+  await type('Is the lease sound?')
+  await open('q1')
+  expect([field().value, files()]).toEqual(['', []])
   unmount()
-  await open(questionId)
+  await open(null)
   await show()
-  expect([files(), main.sent('chat.prepareMaterials').length]).toEqual([attached, 1 + attached.length])
+  expect([field().value, files(), chosenTier()]).toEqual(['Is the lease sound?', ['a.txt'], 'Deep'])
+  await type('{Enter}')
+  expect(main.sent('chat.ask')).toMatchObject([{ tier: 'deep', materials: [{ path: '/a.txt' }] }])
 })
 
 describe.each([

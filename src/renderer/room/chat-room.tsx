@@ -1,25 +1,24 @@
 /** The window's main screen: top bar, the shown question, the composer, and the basis of the answer beside them. */
-import { useMemo, useRef, useState } from 'react'
+import { useMemo, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { QuestionTier } from '../../shared/question/vocabulary'
+import { useStore } from 'zustand'
 import { classNames } from '../controls/class-names'
 import { useAppMode } from '../state/app-mode'
 import { useChatSeats, useChatWebSources } from '../state/question/chat-choices'
 import { useChatQuestion } from '../state/question/chat-question'
 import { ChatRoomContext } from '../state/question/refusals'
-import { refusalText } from '../texts/labels/failures'
 import { ChatBasisPanel } from './basis/basis-panel'
 import { ChatComposer } from './composer/composer'
 import { useChatMaterials, useFileDrop } from './composer/use-materials'
 import { Contained } from './contained'
-import { type ChatDrafts, draftSlot, NEW_QUESTION_SLOT, readDraft, writeDraft } from './drafts'
+import { type ChatDrafts, carryOver, hasBegun } from './drafts'
 import { Drawer } from './drawer'
 import { askedAgain, composerState, configuredSeats, questionSeats, unreadableReason } from './shown-question'
 import { StreamArea } from './stream/stream-area'
 import { ChatTopbar } from './top-bar/top-bar'
 import { useChatPanels, useNarrow } from './use-panels'
 import { useChatRoomActions } from './use-room-actions'
-import { useKeptFiles, useSelectionChange } from './use-selection'
+import { useSelectionChange } from './use-selection'
 import { useSend } from './use-send'
 import './chat-room.css'
 
@@ -30,27 +29,21 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
   const { view } = question
   const seatMenu = useChatSeats()
   const web = useChatWebSources()
-  const [tier, setTier] = useState<QuestionTier>('quick')
+  const draft = drafts.of(chosen)
+  const tier = useStore(drafts.tier)
 
   const element = useRef<HTMLDivElement>(null)
   const narrow = useNarrow(element)
   const panels = useChatPanels(narrow)
   const actions = useChatRoomActions(view)
-  const { attachments, ...attached } = useChatMaterials()
-  const { sending, send, sendEnded } = useSend({
-    questionId: view?.questionId,
-    tier,
-    drafts,
-    attachments,
-    actions,
-  })
-  const { dropping, dragProps } = useFileDrop(attachments, !sending)
+  const attached = useChatMaterials(draft.attachments)
+  const { sending, send } = useSend({ questionId: view?.questionId, drafts, draft, actions })
+  const { dropping, dragProps } = useFileDrop(draft.attachments, !sending)
 
-  useKeptFiles(drafts, attachments)
   useSelectionChange(() => {
     panels.reset()
     actions.reset()
-    attachments.reset()
+    draft.attachments.dismissNote()
   })
 
   const readable = view !== null && unreadableReason(view) === null ? view : null
@@ -61,8 +54,8 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
   function askAgain(): void {
     if (view === null) return
     const asked = askedAgain(view)
-    if (readDraft(drafts, NEW_QUESTION_SLOT) === '') writeDraft(drafts, NEW_QUESTION_SLOT, asked.text)
-    setTier(asked.tier ?? tier)
+    carryOver(draft, drafts.of(null), asked.text)
+    if (asked.tier !== undefined) drafts.tier.setState(asked.tier)
     openQuestion(null)
   }
 
@@ -91,7 +84,7 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
             seatMenu={seatMenu}
             web={web.enabled}
             narrow={narrow}
-            onTier={setTier}
+            onTier={(chosenTier) => drafts.tier.setState(chosenTier)}
             onWeb={web.set}
             onBasis={readable && (() => panels.setDrawer(true))}
           />
@@ -99,7 +92,7 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
             <StreamArea
               question={question}
               single={tier === 'single'}
-              hasBegun={() => readDraft(drafts, NEW_QUESTION_SLOT) !== '' || attachments.paths().length > 0}
+              hasBegun={() => hasBegun(drafts.of(null))}
               interrupt={actions.interrupt}
               onCite={panels.onCite}
               onContinue={actions.continueCheck}
@@ -109,15 +102,15 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
               state={composerState(view, resumable)}
               single={shownTier === 'single'}
               busy={sending || (Boolean(chosen) && view === null)}
-              drafts={drafts}
-              draftKey={draftSlot(chosen)}
-              refusal={actions.refusal && refusalText(t, actions.refusal)}
+              text={draft.text}
+              forNewQuestion={!chosen}
+              refusal={actions.refusal}
               {...attached}
               onSend={send}
               onStop={actions.stop}
               onNewQuestion={askAgain}
-              onPickMaterials={() => attachments.pick(sendEnded)}
-              onRemoveMaterial={attachments.remove}
+              onPickMaterials={draft.attachments.pick}
+              onRemoveMaterial={draft.attachments.remove}
             />
           </div>
         </div>

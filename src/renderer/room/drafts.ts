@@ -1,52 +1,50 @@
-/** What the user has typed and attached but not sent yet. It lives in memory only, one text for each question. */
-import { useSyncExternalStore } from 'react'
+/**
+ * What the user has typed, attached and chosen but not sent yet: a draft for each question, and one for the next new
+ * question. All of it lives in memory only, and longer than the room, which is gone while the settings are shown.
+ */
+import { createStore, type StoreApi } from 'zustand'
+import type { QuestionTier } from '../../shared/question/vocabulary'
+import type { RoomRefusal } from '../state/question/refusals'
+import { type Attachments, createAttachments } from './composer/attachments'
 
-/** From draft slot to text. */
-export type ChatDrafts = Map<string, string>
+export type Draft = { readonly text: StoreApi<string>; readonly attachments: Attachments }
 
-export const NEW_QUESTION_SLOT = 'new'
-
-/** The files that were attached when the room last went away. */
-const keptFiles = new WeakMap<ChatDrafts, { readonly slot: string; readonly paths: readonly string[] }>()
-
-const followers = new Set<() => void>()
-
-export function draftSlot(chosen: string | null | undefined): string {
-  return chosen ? `q:${chosen}` : NEW_QUESTION_SLOT
+/** One send at a time. `ended` until a room has shown how; without a refusal the draft went out. */
+type Sends = {
+  readonly sending: boolean
+  readonly ended: { readonly draft: Draft; readonly refusal: RoomRefusal | null } | null
 }
 
-export function readDraft(drafts: ChatDrafts, slot: string): string {
-  return drafts.get(slot) ?? ''
+export type ChatDrafts = {
+  /** Without a question's id, the draft of the next new question. */
+  readonly of: (questionId: string | null | undefined) => Draft
+  /** The tier of the next new question. */
+  readonly tier: StoreApi<QuestionTier>
+  readonly sends: StoreApi<Sends>
 }
 
-export function writeDraft(drafts: ChatDrafts, slot: string, text: string): void {
-  if (text === '') drafts.delete(slot)
-  else drafts.set(slot, text)
-  for (const follower of followers) follower()
+export function createDrafts(): ChatDrafts {
+  const drafts = new Map<string | null, Draft>()
+  return {
+    of(questionId) {
+      const key = questionId || null
+      const draft = drafts.get(key) ?? { text: createStore(() => ''), attachments: createAttachments() }
+      drafts.set(key, draft)
+      return draft
+    },
+    tier: createStore<QuestionTier>(() => 'quick'),
+    sends: createStore<Sends>(() => ({ sending: false, ended: null })),
+  }
 }
 
-/** The slot's text. Besides the keyboard, a send that went out changes it, even one that an earlier room began. */
-export function useDraft(drafts: ChatDrafts, slot: string): string {
-  return useSyncExternalStore(follow, () => readDraft(drafts, slot))
+export function hasBegun({ text, attachments }: Draft): boolean {
+  return text.getState() !== '' || attachments.paths().length > 0
 }
 
-function follow(onChange: () => void): () => void {
-  followers.add(onChange)
-  return () => followers.delete(onChange)
-}
-
-export function keepFiles(drafts: ChatDrafts, slot: string, paths: readonly string[]): void {
-  if (paths.length === 0) keptFiles.delete(drafts)
-  else keptFiles.set(drafts, { slot, paths: [...paths] })
-}
-
-/** Files that were kept for another slot are forgotten too. */
-export function takeFiles(drafts: ChatDrafts, slot: string): readonly string[] {
-  const kept = keptFiles.get(drafts)
-  keptFiles.delete(drafts)
-  return kept?.slot === slot ? kept.paths : []
-}
-
-export function dropFiles(drafts: ChatDrafts, slot: string): void {
-  if (keptFiles.get(drafts)?.slot === slot) keptFiles.delete(drafts)
+/** Moves all of a draft behind what the other already holds, or behind `opening` when that is nothing. */
+export function carryOver(from: Draft, to: Draft, opening: string): void {
+  const texts = [to.text.getState() || opening, from.text.getState()]
+  to.text.setState(texts.filter((text) => text.trim() !== '').join('\n\n'))
+  from.text.setState('')
+  from.attachments.remove(...to.attachments.add(from.attachments.paths()))
 }

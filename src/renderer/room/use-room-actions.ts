@@ -2,6 +2,7 @@
 import { useCallback, useState } from 'react'
 import type { QuestionView } from '../../shared/question/view'
 import { invoke } from '../state/bridge'
+import { CONSENT_GIVEN_EVENT } from '../state/consent-given'
 import {
   closesQuestion,
   continueDeclined,
@@ -9,9 +10,11 @@ import {
   type RefusalReason,
   type RoomAction,
   type RoomRefusal,
+  refusalAfterConsent,
   refusalOf,
   stopDeclined,
 } from '../state/question/refusals'
+import { useWindowEvent } from '../state/use-window-event'
 import { useLanguage } from '../texts/i18n'
 import type { InterruptProgress } from './stream/pending'
 
@@ -42,6 +45,8 @@ export function useChatRoomActions(view: QuestionView | null) {
     },
     [questionId],
   )
+
+  useWindowEvent(CONSENT_GIVEN_EVENT, () => setRefusal(refusalAfterConsent))
 
   async function settle(action: RoomAction, declined: Promise<RefusalReason | null>) {
     const refused = await declined.then(

@@ -47,7 +47,7 @@ test('a reading tells only of the files that still wait for it, and one that fai
   const attachments = createAttachments()
   const previews = () => Object.fromEntries(attachments.store.getState().previews)
   attachments.drop([file('a.txt')])
-  attachments.reset()
+  attachments.remove('/a.txt')
   attachments.drop([file('a.txt')])
   attachments.drop([file('b.txt'), file('c.png')])
   attachments.remove('/b.txt')

@@ -1,4 +1,4 @@
-/** The files attached to the next send. Each is read as soon as it is added, so the user learns early what became of it. */
+/** The files attached to a draft. Each is read as soon as it is added, so the user learns early what became of it. */
 import { createStore } from 'zustand'
 import { CHAT_MATERIAL_LIMITS, chatMaterialKind } from '../../../shared/material-limits'
 import type { MaterialView } from '../../../shared/question/materials'
@@ -21,8 +21,6 @@ export type DropNote =
 
 type Attached = { readonly previews: MaterialPreviews; readonly dropNote: DropNote | null }
 
-const NOTHING: Attached = Object.freeze({ previews: new Map(), dropNote: null })
-
 export function previewOf(view: MaterialView | undefined): MaterialPreview {
   if (view === undefined) return { state: 'ready' }
   if (view.status === 'rejected') return { state: 'rejected', reason: view.reason, bytes: view.bytes }
@@ -33,7 +31,7 @@ export function previewOf(view: MaterialView | undefined): MaterialPreview {
 export type Attachments = ReturnType<typeof createAttachments>
 
 export function createAttachments() {
-  const store = createStore<Attached>(() => NOTHING)
+  const store = createStore<Attached>(() => ({ previews: new Map(), dropNote: null }))
   const paths = () => [...store.getState().previews.keys()]
 
   function changePreviews(change: (previews: Map<string, MaterialPreview>) => void): void {
@@ -44,7 +42,7 @@ export function createAttachments() {
 
   async function addAndRead(added: readonly string[]): Promise<void> {
     if (added.length === 0) return
-    // This very object marks the files that still wait for this reading; one that was removed or reset has lost it.
+    // This very object marks the files that still wait for this reading; one that was removed has lost it.
     const reading: MaterialPreview = { state: 'reading' }
     changePreviews((previews) => {
       for (const path of added) previews.set(path, reading)
@@ -78,23 +76,31 @@ export function createAttachments() {
       else attach(files)
     },
 
-    /** A send may begin while the picker is open. Its success clears the files, so the picked ones wait for its end. */
-    async pick(sendEnded: () => Promise<void>): Promise<void> {
+    async pick(): Promise<void> {
       // A picker that could not open has chosen nothing, like one that was cancelled.
       const picked = await invoke('attachments.pick', { kind: 'file', previewSizes: true }).catch(() => null)
       if (picked === null || picked.canceled) return
-      await sendEnded()
       if (picked.fileDetails?.length === picked.paths.length) return attach(picked.fileDetails)
       const rejected = picked.paths.map((path) => ({ name: fileName(path), reason: 'unreadable' }))
       store.setState({ dropNote: { rejected } })
     },
 
-    remove: (path: string) => changePreviews((previews) => previews.delete(path)),
+    /** Attaches as many of the paths as there are places for, and returns those. */
+    add(offered: readonly string[]): readonly string[] {
+      const { previews } = store.getState()
+      const fresh = offered.filter((path) => !previews.has(path))
+      const accepted = fresh.slice(0, CHAT_MATERIAL_LIMITS.maxFiles - previews.size)
+      void addAndRead(accepted)
+      return accepted
+    },
 
-    reset: () => store.setState(NOTHING),
+    remove(...removed: readonly string[]): void {
+      changePreviews((previews) => {
+        for (const path of removed) previews.delete(path)
+      })
+    },
 
-    /** Attaches files that were kept while the room was away, and reads them afresh. */
-    restore: (kept: readonly string[]) => void addAndRead(kept.slice(0, CHAT_MATERIAL_LIMITS.maxFiles)),
+    dismissNote: () => store.setState({ dropNote: null }),
 
     /** Shows the verdicts on a batch that was refused at the send; `views` and `sent` are in the same order. */
     refused(views: readonly MaterialView[], sent: readonly string[]): void {

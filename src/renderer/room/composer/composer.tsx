@@ -2,17 +2,18 @@
 import { Plus } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
+import { type StoreApi, useStore } from 'zustand'
 import { CHAT_MATERIAL_LIMITS } from '../../../shared/material-limits'
 import { isImeKey } from '../../controls/behaviour/ime'
 import { Button, IconButton } from '../../controls/button'
 import { Notice } from '../../controls/notice'
 import { useAppMode } from '../../state/app-mode'
-import { type ChatDrafts, NEW_QUESTION_SLOT, useDraft, writeDraft } from '../drafts'
+import type { RoomRefusal } from '../../state/question/refusals'
 import type { ComposerState } from '../shown-question'
 import { useSelectionChange } from '../use-selection'
 import type { DropNote, MaterialPreviews } from './attachments'
 import { DropNotice, MaterialList } from './material-list'
-import { NoKeyHint, OfflineNote, usePasteNote } from './notes'
+import { NoKeyHint, OfflineNote, RefusalNotice, usePasteNote } from './notes'
 import './composer.css'
 
 type ComposerProps = {
@@ -20,14 +21,14 @@ type ComposerProps = {
   readonly single: boolean
   /** A send is under way, or the chosen question still loads. */
   readonly busy: boolean
-  readonly drafts: ChatDrafts
-  /** The slot of the draft that the field shows. */
-  readonly draftKey: string
+  /** Of the shown draft. Besides the keyboard, a send that went out changes it. */
+  readonly text: StoreApi<string>
+  readonly forNewQuestion: boolean
   readonly previews: MaterialPreviews
   /** An attached file is still being read, or was refused. */
   readonly blocked: boolean
   readonly dropNote: DropNote | null
-  readonly refusal: string | null
+  readonly refusal: RoomRefusal | null
   readonly onSend: (text: string) => void
   readonly onStop: () => void
   readonly onNewQuestion: () => void
@@ -41,16 +42,16 @@ const LIMITS_IN_HINT = Object.freeze({
 })
 
 export function ChatComposer(props: ComposerProps) {
-  const { state, single, busy, drafts, draftKey, blocked, dropNote, refusal } = props
+  const { state, single, busy, text, forNewQuestion, blocked, dropNote, refusal } = props
   const { t } = useTranslation()
   const field = useRef<HTMLTextAreaElement>(null)
   const paste = usePasteNote()
-  const typed = useDraft(drafts, draftKey)
+  const typed = useStore(text)
 
   useEffect(() => {
-    if (draftKey === NEW_QUESTION_SLOT) field.current?.focus()
-  }, [draftKey])
-  // From one new question to the next the slot stays the same.
+    if (forNewQuestion) field.current?.focus()
+  }, [forNewQuestion])
+  // From one new question to the next the draft stays the same.
   useSelectionChange(() => {
     if (useAppMode.getState().chatQuestionId === null) field.current?.focus()
   })
@@ -84,7 +85,7 @@ export function ChatComposer(props: ComposerProps) {
         }}
       />
       {dropNote !== null && <DropNotice note={dropNote} />}
-      {refusal !== null && <Notice tone="bad">{refusal}</Notice>}
+      {refusal !== null && <RefusalNotice refusal={refusal} />}
       {refusal === null && closed && <Notice>{t('chat.composer.closedNote')}</Notice>}
       <NoKeyHint />
       <OfflineNote />
@@ -106,7 +107,7 @@ export function ChatComposer(props: ComposerProps) {
           )}
           disabled={closed}
           value={typed}
-          onChange={(event) => writeDraft(drafts, draftKey, event.target.value)}
+          onChange={(event) => text.setState(event.target.value)}
           onKeyDown={sendOnEnter}
           onPaste={paste.onPaste}
         />

@@ -1,16 +1,28 @@
-/** Hints above the field about what stands in the way of a send: no key, no network, a pasted picture. */
+/** Notes above the field about what stands in the way of a send: a refusal, no key, no network, a pasted picture. */
 import { type ClipboardEvent, useEffect, useState } from 'react'
+import { useTranslation } from 'react-i18next'
 import { API_CREDENTIAL_PROVIDER_NAMES } from '../../../shared/ipc/inputs/credentials'
 import { LinkButton } from '../../controls/button'
 import { Notice } from '../../controls/notice'
 import { invoke } from '../../state/bridge'
 import { requestOpenSettings } from '../../state/open-settings'
+import type { RoomRefusal } from '../../state/question/refusals'
 import { useWindowEvent } from '../../state/use-window-event'
 import { useLanguage } from '../../texts/i18n'
+import { refusalText } from '../../texts/labels/failures'
 import { composerNoteCopy } from './note-copy'
 
 /** How long the note about a pasted picture stays. */
 const NOTE_MS = 8000
+
+export function RefusalNotice({ refusal }: { readonly refusal: RoomRefusal }) {
+  const text = refusalText(useTranslation().t, refusal)
+  return refusal.reason === 'consentGiven' ? (
+    <Notice role="status">{text}</Notice>
+  ) : (
+    <Notice tone="bad">{text}</Notice>
+  )
+}
 
 /** Shows only when every key is known to be missing; one that the status does not mention may well be there. */
 export function NoKeyHint() {

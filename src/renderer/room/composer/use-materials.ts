@@ -1,15 +1,14 @@
-/** The room's attached files as its components see them, and the drops that bring more. */
+/** A draft's files as the room's components see them, and the drops that bring more. */
 import { type DragEvent, useState } from 'react'
 import { useStore } from 'zustand'
 import { pathForFile } from '../../state/bridge'
-import { type Attachments, createAttachments } from './attachments'
+import type { Attachments } from './attachments'
 import { droppedFiles } from './screening'
 
-export function useChatMaterials() {
-  const [attachments] = useState(createAttachments)
+export function useChatMaterials(attachments: Attachments) {
   const { previews, dropNote } = useStore(attachments.store)
   const blocked = [...previews.values()].some(({ state }) => state !== 'ready')
-  return { attachments, previews, dropNote, blocked }
+  return { previews, dropNote, blocked }
 }
 
 /** While it is not `open` a drop is declined, but still kept from the browser, which would open the file. */

@@ -2,6 +2,7 @@
 import { createContext } from 'react'
 import { isRecord } from '../../../shared/basics/is-record'
 import { ownValue } from '../../../shared/basics/own-value'
+import { CONSENT_REQUIRED } from '../../../shared/consent'
 import type { IpcAnswers } from '../../../shared/ipc/answer-types'
 import { ipcErrorCode } from '../../../shared/ipc/failure'
 import type { MaterialsRejected } from '../../../shared/question/materials'
@@ -21,12 +22,16 @@ export type RefusalReason =
   | 'noPendingInterjection'
   | 'alreadyInterrupted'
   | 'interruptNotRunning'
+  /** The refusal is over: the user has allowed the send since. */
+  | 'consentGiven'
 
 export type RoomRefusal = {
   readonly action: RoomAction
   readonly reason: RefusalReason | null
   /** What is shown when there is no reason word. */
   readonly message: string | null
+  /** The user is being asked to allow it. */
+  readonly awaitsConsent?: true
 }
 
 /** What the room offers to the controls inside it. */
@@ -58,8 +63,17 @@ const INTERRUPT_REASONS: Reasons = Object.freeze({
 })
 
 export function refusalOf(action: RoomAction, cause: unknown, language: string): RoomRefusal {
-  const reason = ownValue(REASON_BY_CODE, ipcErrorCode(cause) ?? '') ?? null
-  return { action, reason, message: reason === null ? ipcErrorMessage(cause, language) : null }
+  const code = ipcErrorCode(cause)
+  const reason = ownValue(REASON_BY_CODE, code ?? '') ?? null
+  const message = reason === null ? ipcErrorMessage(cause, language) : null
+  return { action, reason, message, ...(code === CONSENT_REQUIRED && { awaitsConsent: true }) }
+}
+
+/** What is left of a refusal once the user has allowed it: a reminder where a text still waits to be sent. */
+export function refusalAfterConsent(refusal: RoomRefusal | null): RoomRefusal | null {
+  if (!refusal?.awaitsConsent) return refusal
+  const { action } = refusal
+  return action === 'ask' || action === 'interject' ? { action, reason: 'consentGiven', message: null } : null
 }
 
 export function stopDeclined(result: IpcAnswers['chat.stop']): RefusalReason | null {

@@ -141,6 +141,10 @@ export const ROOM_TEXTS = {
         'Already interrupted: both AIs are stopping the current step and will answer your message next.',
         '已经立即打断过了：两家正在停下当前这一步，马上回应这条补充。',
       ],
+      consentGiven: [
+        'Your consent is saved. Nothing has been sent yet, so please send it again.',
+        '已记下你的同意。刚才的内容还没有发出，请再发送一次。',
+      ],
       checkRunning: ['this question is still running.', '这个问题还在进行，不需要继续检查。'],
       checkCommitted: ['this question already has its answer.', '这个问题已经有答案，不需要继续检查。'],
       nothingToContinue: ['nothing is left to check.', '没有需要继续检查的部分。'],

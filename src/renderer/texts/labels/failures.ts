@@ -80,6 +80,7 @@ export function reasonText(t: Translate, { reason, message }: RoomRefusal): stri
 
 export function refusalText(t: Translate, refusal: RoomRefusal): string {
   const reason = reasonText(t, refusal)
-  // The user has what they asked for, so "Could not interrupt" would be wrong.
-  return refusal.reason === 'alreadyInterrupted' ? reason : t(`chat.refusal.${refusal.action}`, { reason })
+  // The user has what they asked for, or can have it now, so "Could not interrupt" would be wrong.
+  const isOver = refusal.reason === 'alreadyInterrupted' || refusal.reason === 'consentGiven'
+  return isOver ? reason : t(`chat.refusal.${refusal.action}`, { reason })
 }
