@@ -110,6 +110,20 @@ export function* firstInner(xml: string, localName: string): Steps<string | unde
   return first && (first.inner ?? '')
 }
 
+/** The text less what stands inside the elements of this name, whose tags stay. */
+export function* withoutElements(xml: string, localName: string): Steps<string> {
+  if (!xml.includes(localName)) return xml
+  const kept = new TextBuilder()
+  const scan = new ElementScan(xml, localName, { withInner: true })
+  let at = 0
+  for (let tag = yield* scan.next(); tag; tag = yield* scan.next()) {
+    kept.add(xml.slice(at, tag.end))
+    at = tag.end + (tag.inner?.length ?? 0)
+  }
+  kept.add(xml.slice(at))
+  return kept.text()
+}
+
 /** The decoded texts of all "t" elements, with nothing between them. */
 export function* textRuns(fragment: string, deadline?: number): Steps<string> {
   const runs = new ElementScan(fragment, 't', { withInner: true, deadline })

@@ -101,6 +101,7 @@ describe('the text of an Office file', () => {
       '[sheet] S',
       '[S!A1] richly',
       '[S!A2] 9',
+      '[S!B2] 5',
       '[S!A4] formula=A1<2; cached=UNCALCULATED',
       '[S!A5] formula=; cached=7',
       '[S!A6] in',
@@ -109,9 +110,9 @@ describe('the text of an Office file', () => {
   })
 
   it.each([
-    [[numbers(2), '<c/>'], [2, 0], false],
-    [[numbers(2), '<c r="A1"/>', numbers(1)], [2, 0, 0], true],
-  ])('spends the budget of cells on referenced ones: case %#', async (stored, counts, cut) => {
+    [[numbers(2), '<row/>'], [2, 0], false],
+    [[numbers(2), '<c/>', numbers(1)], [2, 0, 0], true],
+  ])('spends the budget of cells on empty ones too: case %#', async (stored, counts, cut) => {
     const { sheets, truncated } = await readXlsxWorkbook(await openZip(workbookPackage(stored)), {
       maxCells: 2,
     })

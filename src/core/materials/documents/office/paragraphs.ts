@@ -2,7 +2,7 @@
 import type { Steps } from '../../../tasks/steps'
 import { BoundedLines } from '../../containers/bounded-lines'
 import { find, mapPieces, TextBuilder } from '../../containers/long-text'
-import { ANY_PREFIX, ElementScan, textRuns } from '../../containers/xml-elements'
+import { ANY_PREFIX, ElementScan, textRuns, withoutElements } from '../../containers/xml-elements'
 import { parseStartTag } from '../../containers/xml-start-tag'
 import { symbolSign } from './symbol-font'
 
@@ -23,7 +23,8 @@ export function* paragraphLines(xml: string): Steps<string> {
   let depth = 0
   let start = 0
   function* addParagraph(end?: number): Steps<void> {
-    const text = (yield* paragraphText(yield* withoutMovedAway(xml.slice(start, end)))).trim()
+    // While changes are tracked, text that was moved still stands in its old place too.
+    const text = (yield* paragraphText(yield* withoutElements(xml.slice(start, end), 'moveFrom'))).trim()
     if (text) lines.add(text)
   }
 
@@ -39,20 +40,6 @@ export function* paragraphLines(xml: string): Steps<string> {
   }
   if (depth > 0) yield* addParagraph()
   return lines.text()
-}
-
-/** While changes are tracked, text that was moved still stands in its old place too. */
-function* withoutMovedAway(xml: string): Steps<string> {
-  if (!xml.includes('moveFrom')) return xml
-  const kept = new TextBuilder()
-  const moves = new ElementScan(xml, 'moveFrom', { withInner: true })
-  let at = 0
-  for (let move = yield* moves.next(); move; move = yield* moves.next()) {
-    kept.add(xml.slice(at, move.end))
-    at = move.end + (move.inner?.length ?? 0)
-  }
-  kept.add(xml.slice(at))
-  return kept.text()
 }
 
 /** Word writes a text box twice, the second time as a fallback for older programs; "50" must not read "5050". */

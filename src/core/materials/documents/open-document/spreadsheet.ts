@@ -4,6 +4,7 @@ import { BoundedLines } from '../../containers/bounded-lines'
 import { parseUntil } from '../../containers/parse-until'
 import { type XmlToken, xmlTokens } from '../../containers/xml-tokens'
 import { EXTRACTION_LIMITS } from '../../read-limits'
+import { cellReference } from '../cell-reference'
 import { cellLine, sheetLine } from '../sheet-lines'
 import { countIn, TextCollector } from './text-collector'
 
@@ -26,12 +27,6 @@ const VALUE_ATTRIBUTES: ReadonlyMap<string | undefined, string> = new Map([
 
 export function spreadsheet(content: string, deadline: number): Promise<Spreadsheet> {
   return parseUntil(deadline, new SheetWalk().through(content))
-}
-
-/** 0 is "A", 25 is "Z", 26 is "AA". */
-export function columnName(index: number): string {
-  const letter = String.fromCharCode(65 + (index % 26))
-  return index < 26 ? letter : columnName(Math.floor(index / 26) - 1) + letter
 }
 
 class SheetWalk {
@@ -76,7 +71,7 @@ class SheetWalk {
     const wanted = value || formula ? Math.min(repeat, MAX_REPEAT) : 0
     const copies = Math.min(wanted, EXTRACTION_LIMITS.cells - this.cells)
     for (let copy = 0; copy < copies; copy++) {
-      const ref = `${columnName(this.column + copy)}${this.row + 1}`
+      const ref = cellReference({ column: this.column + copy, row: this.row + 1 })
       this.lines.add(cellLine(this.sheet, { ref, formula, value }))
     }
     this.cells += copies

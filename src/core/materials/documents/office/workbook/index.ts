@@ -1,11 +1,14 @@
-/** The sheets of an Excel package with their cells as stored: no formula is calculated, no format applied. */
-import { runInSlices, type Steps } from '../../../tasks/steps'
-import { ElementScan, firstInner, textRuns } from '../../containers/xml-elements'
-import type { XmlStartTag } from '../../containers/xml-start-tag'
-import { decodeXml, partText, XmlDeadlineError } from '../../containers/xml-text'
-import type { ZipArchive } from '../../containers/zip'
-import type { StoredCell } from '../sheet-lines'
-import { partPath } from './part-path'
+/** The sheets of an Excel package with their cells as stored: no formula is calculated, and no digit rounded away. */
+import { runInSlices, type Steps } from '../../../../tasks/steps'
+import { ElementScan, firstInner, textRuns, withoutElements } from '../../../containers/xml-elements'
+import type { XmlStartTag } from '../../../containers/xml-start-tag'
+import { decodeXml, partText, XmlDeadlineError } from '../../../containers/xml-text'
+import type { ZipArchive } from '../../../containers/zip'
+import type { StoredCell } from '../../sheet-lines'
+import { partPath } from '../part-path'
+import { cellFormats, type NumberKind } from './cell-formats'
+import { CellPlaces } from './cell-places'
+import { type Calendar, numberText } from './number-text'
 
 /** `formula` is empty in a cell that shares the formula of another. */
 export type XlsxCell = StoredCell & { readonly type: string }
@@ -16,9 +19,16 @@ export type XlsxWorkbook = {
   readonly truncated: boolean
 }
 
-/** `maxCells` counts the cells that have a reference, empty ones too, over the whole workbook. */
+/** `maxCells` counts all stored cells, empty ones too, over the whole workbook. */
 type XlsxLimits = { readonly maxCells?: number; readonly deadline?: number }
 type OpenSheet = XlsxSheet & { cells: readonly XlsxCell[] }
+
+/** What the cells of all sheets refer to. */
+type Shared = {
+  readonly strings: readonly string[]
+  readonly formats: readonly NumberKind[]
+  readonly calendar: Calendar
+}
 
 const XLSX_MAX_CELLS = 200_000
 const WORKSHEET_RELATIONSHIP = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/worksheet'
@@ -29,6 +39,8 @@ export async function readXlsxWorkbook(archive: ZipArchive, limits: XlsxLimits =
   const workbook = await partText(archive, 'xl/workbook.xml')
   const parts = await runInSlices(worksheetParts(await optionalPart('xl/_rels/workbook.xml.rels'), deadline))
   const strings = await runInSlices(sharedStrings(await optionalPart('xl/sharedStrings.xml'), deadline))
+  const formats = await runInSlices(cellFormats(await optionalPart('xl/styles.xml'), deadline))
+  const calendar = await runInSlices(calendarOf(workbook))
   const sheets = await runInSlices(listedSheets(workbook, parts, deadline))
 
   let budget = maxCells
@@ -37,7 +49,9 @@ export async function readXlsxWorkbook(archive: ZipArchive, limits: XlsxLimits =
     // Any number of sheets may name the same large part, in which a scan finds too little to look at the clock.
     if (deadline !== undefined && Date.now() >= deadline) throw new XmlDeadlineError()
     const xml = await partText(archive, sheet.part)
-    const { cells, truncated } = await runInSlices(sheetCells(xml, strings, budget, deadline))
+    const { cells, truncated } = await runInSlices(
+      sheetCells(xml, { strings, formats, calendar }, budget, deadline),
+    )
     sheet.cells = cells
     if (truncated) return { sheets, truncated }
     budget -= cells.length
@@ -61,9 +75,22 @@ function* sharedStrings(xml: string, deadline?: number): Steps<string[]> {
   const strings: string[] = []
   const scan = new ElementScan(xml, 'si', { withInner: true, deadline })
   for (let item = yield* scan.next(); item; item = yield* scan.next()) {
-    strings.push(yield* textRuns(item.inner ?? '', deadline))
+    strings.push(yield* stringText(item.inner ?? '', deadline))
   }
   return strings
+}
+
+/** How a word is spoken, which Japanese workbooks tell beside it, is left out. */
+function* stringText(xml: string, deadline?: number): Steps<string> {
+  return unescaped(yield* textRuns(yield* withoutElements(xml, 'rPh'), deadline))
+}
+
+/** Characters that XML cannot hold. Those that control something say nothing, and mostly precede a line feed. */
+function unescaped(text: string): string {
+  return text.replace(/_x([\dA-F]{4})_/gi, (_, code: string) => {
+    const character = String.fromCharCode(Number.parseInt(code, 16))
+    return character >= ' ' || character === '\n' || character === '\t' ? character : ''
+  })
 }
 
 function* listedSheets(
@@ -79,22 +106,41 @@ function* listedSheets(
   return sheets
 }
 
+/** Workbooks from old Macs count their days from 1904. */
+function* calendarOf(workbook: string): Steps<Calendar> {
+  const properties = yield* new ElementScan(workbook, 'workbookPr').next()
+  return /^(?:1|true)$/.test(properties?.attributes.get('date1904') ?? '') ? 1904 : 1900
+}
+
 function partOfSheet({ attributes }: XmlStartTag, parts: ReadonlyMap<string, string>): string {
   const id = [...attributes].find(([name]) => name.endsWith(':id'))?.[1]
   const related = id === undefined ? undefined : parts.get(id)
   return related ?? `xl/worksheets/sheet${attributes.get('sheetId') ?? ''}.xml`
 }
 
-function* sheetCells(xml: string, strings: readonly string[], budget: number, deadline?: number) {
+function* sheetCells(xml: string, shared: Shared, budget: number, deadline?: number) {
   const cells: XlsxCell[] = []
+  const places = new CellPlaces()
   const scan = new ElementScan(xml, 'c', { withInner: true, deadline })
+  let passed = 0
   for (let tag = yield* scan.next(); tag; tag = yield* scan.next()) {
-    const ref = tag.attributes.get('r')
-    if (!ref) continue
     if (cells.length >= budget) return { cells, truncated: true }
-    cells.push(yield* readCell(ref, tag.attributes.get('t') ?? 'n', tag.inner ?? '', strings))
+    const { attributes, inner = '' } = tag
+    yield* places.pass(xml.slice(passed, tag.start))
+    passed = tag.end + inner.length
+    const ref = places.take(attributes.get('r'))
+    const cell = yield* readCell(ref, attributes.get('t') ?? 'n', inner, shared.strings)
+    cells.push(
+      cell.value ? { ...cell, value: valueText(cell.type, cell.value, attributes.get('s'), shared) } : cell,
+    )
   }
   return { cells, truncated: false }
+}
+
+function valueText(type: string, value: string, style = '0', { formats, calendar }: Shared): string {
+  if (type !== 'n') return type === 'str' ? unescaped(value) : value
+  const format = formats[Number(style)]
+  return format ? numberText(value, format, calendar) : value
 }
 
 export function* readCell(
@@ -108,7 +154,7 @@ export function* readCell(
   const formula = rawFormula === undefined ? undefined : yield* decodeXml(rawFormula)
   const stored =
     type === 'inlineStr'
-      ? yield* textRuns((yield* firstInner(inner, 'is')) ?? '')
+      ? yield* stringText((yield* firstInner(inner, 'is')) ?? '')
       : yield* decodeXml((yield* firstInner(inner, 'v')) ?? '')
   if (stored === '') return { ref, type, formula }
   const shared = type === 's' ? sharedStrings[Number.parseInt(stored, 10)] : undefined

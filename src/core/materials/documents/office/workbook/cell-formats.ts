@@ -1,0 +1,83 @@
+/**
+ * What a workbook's number formats say about its numbers: a date is stored as a count of days, and only the
+ * format tells it from a price. The format decides the kind alone, never how many digits are shown.
+ */
+import type { Steps } from '../../../../tasks/steps'
+import { ElementScan, firstInner } from '../../../containers/xml-elements'
+
+export type NumberKind =
+  | { readonly kind: 'plain' | 'moment' | 'duration' | 'percentage' }
+  /** `sign` as the format writes it: "€", "US$", "CHF". */
+  | { readonly kind: 'currency'; readonly sign: string }
+
+const PLAIN: NumberKind = Object.freeze({ kind: 'plain' })
+const MOMENT: NumberKind = Object.freeze({ kind: 'moment' })
+const DURATION: NumberKind = Object.freeze({ kind: 'duration' })
+const PERCENTAGE: NumberKind = Object.freeze({ kind: 'percentage' })
+
+/** The formats that a file need not define, by the first and last of their numbers; the rest are plain. */
+const BUILT_IN: readonly (readonly [first: number, last: number, kind: NumberKind])[] = [
+  [9, 10, PERCENTAGE],
+  [14, 22, MOMENT],
+  // Dates as they are written in East Asia.
+  [27, 36, MOMENT],
+  [45, 45, MOMENT],
+  [46, 46, DURATION],
+  [47, 47, MOMENT],
+  [50, 58, MOMENT],
+]
+
+/** "[$€-407]", "[$USD]"; "[$-407]" names only a language. */
+const DECLARED_CURRENCY = /\[\$([^\]-]+)(?:-[^\]]*)?\]/
+/** Text in quotes, one character after "\", and what only takes up room. */
+const LITERAL = /"([^"]*)"|\\(.)|[_*]./gu
+const BRACKETS = /\[[^\]]*\]/g
+const ELAPSED = /\[(?:h+|m+|s+)\]/i
+/** A sign that is nothing but money, with the letters that belong to it: "€", "R$", "US$". */
+const CURRENCY_SIGN = /(?<!\p{L})\p{Lu}{0,3}\p{Sc}/u
+/** Currencies that are written out. "元" alone is one, "万元" is ten thousand of them. */
+const CURRENCY_WORD = /^(?:[A-Z]{3}|kr\.?|zł|Kč|Ft|lei|Fr\.|руб\.?|元|円|원)$/u
+const CURRENCY_CODES: ReadonlySet<string> = new Set(Intl.supportedValuesOf('currency'))
+
+/** The kinds by the number of a cell's style. */
+export function* cellFormats(styles: string, deadline?: number): Steps<NumberKind[]> {
+  const defined = new Map<number, NumberKind>()
+  const definitions = new ElementScan(styles, 'numFmt', { deadline })
+  for (let tag = yield* definitions.next(); tag; tag = yield* definitions.next()) {
+    defined.set(Number(tag.attributes.get('numFmtId')), kindOfFormat(tag.attributes.get('formatCode') ?? ''))
+  }
+  const kinds: NumberKind[] = []
+  const formats = new ElementScan((yield* firstInner(styles, 'cellXfs')) ?? '', 'xf', { deadline })
+  for (let tag = yield* formats.next(); tag; tag = yield* formats.next()) {
+    const id = Number(tag.attributes.get('numFmtId') ?? 0)
+    kinds.push(defined.get(id) ?? builtInKind(id))
+  }
+  return kinds
+}
+
+function builtInKind(id: number): NumberKind {
+  return BUILT_IN.find(([first, last]) => first <= id && id <= last)?.[2] ?? PLAIN
+}
+
+/** By the first of its sections, which is the one for positive numbers. */
+export function kindOfFormat(code: string): NumberKind {
+  const [section = ''] = code.match(/^(?:"[^"]*"|\\.|[^;])*/su) ?? []
+  const signs = section.replace(LITERAL, ' ')
+  if (ELAPSED.test(signs)) return DURATION
+  const pattern = signs.replace(BRACKETS, ' ')
+  if (/[dmyhs]/i.test(pattern)) return MOMENT
+  if (pattern.includes('%')) return PERCENTAGE
+  const sign = currencyOf(section)
+  return sign === undefined ? PLAIN : { kind: 'currency', sign }
+}
+
+function currencyOf(section: string): string | undefined {
+  const declared = DECLARED_CURRENCY.exec(section)?.[1]?.trim()
+  if (declared) return declared
+  const written = section.replace(BRACKETS, ' ')
+  const texts = [...written.matchAll(LITERAL)].map(([, quoted, escaped]) => (quoted ?? escaped ?? '').trim())
+  const word = texts.find(
+    (text) => CURRENCY_WORD.test(text) && (!/^[A-Z]{3}$/.test(text) || CURRENCY_CODES.has(text)),
+  )
+  return word ?? CURRENCY_SIGN.exec(written)?.[0]
+}

@@ -1,0 +1,64 @@
+/** A stored number as a reader needs it: a day count as an ISO date, and every other one with all its digits. */
+import type { NumberKind } from './cell-formats'
+
+const DAY_MS = 86_400_000
+/** Day 0 of the two calendars, the older of which counts a 29 February 1900 that never was. */
+const EPOCHS = Object.freeze({ 1900: Date.UTC(1899, 11, 30), 1904: Date.UTC(1904, 0, 1) })
+const PHANTOM_DAY = 60
+/** The end of the year 9999, after which programs show no date either. */
+const DAYS = 2_958_466
+
+export type Calendar = keyof typeof EPOCHS
+
+export function numberText(stored: string, format: NumberKind, calendar: Calendar): string {
+  const value = Number(stored)
+  if (stored.trim() === '' || !Number.isFinite(value)) return stored
+  switch (format.kind) {
+    case 'plain':
+      return allDigits(stored)
+    case 'moment':
+      return value >= 0 && value < DAYS ? momentText(value, calendar) : allDigits(stored)
+    case 'duration':
+      return Math.abs(value) < DAYS ? durationText(value) : allDigits(stored)
+    case 'percentage':
+      return `${allDigits(stored)} (${hundredfold(stored)}%)`
+    case 'currency':
+      return `${allDigits(stored)} ${format.sign}`
+  }
+}
+
+/**
+ * Programs write a binary fraction with 17 digits, in which 39.99 stands as "39.990000000000002". The shortest text
+ * for the same number is what was typed. A longer one comes from a program that counts otherwise, and stays.
+ */
+function allDigits(stored: string): string {
+  const [mantissa = '', exponent] = stored.trim().split(/e/i)
+  const digits = mantissa.replace(/\D/g, '').replace(/^0+/, '').length
+  const isBinary = exponent !== undefined || (mantissa.includes('.') && digits > 15)
+  return isBinary && digits <= 17 ? String(Number(stored)) : stored
+}
+
+/** Moves the point in the written number, since a multiplication would make 7.000000000000001 % of 0.07. */
+function hundredfold(stored: string): number {
+  const [mantissa, exponent = 0] = allDigits(stored).split('e')
+  return Number(`${mantissa}e${Number(exponent) + 2}`)
+}
+
+function momentText(value: number, calendar: Calendar): string {
+  const ms = Math.round(value * DAY_MS)
+  const shift = calendar === 1900 && value < PHANTOM_DAY ? DAY_MS : 0
+  const text = new Date(EPOCHS[calendar] + shift + ms).toISOString().replace(/(?:\.000)?Z$/, '')
+  const [day = '', time = ''] = text.split('T')
+  if (ms < DAY_MS) return time
+  return time === '00:00:00' ? day : text
+}
+
+/** Hours go on past 24, as in "[h]:mm:ss". */
+function durationText(value: number): string {
+  const ms = Math.round(Math.abs(value) * DAY_MS)
+  const time = new Date(ms % 3_600_000)
+    .toISOString()
+    .slice(14)
+    .replace(/(?:\.000)?Z$/, '')
+  return `${value < 0 ? '-' : ''}${String(Math.floor(ms / 3_600_000)).padStart(2, '0')}:${time}`
+}

@@ -1,0 +1,68 @@
+import { expect, it } from 'vitest'
+import { officePackage, workbookPackage } from '../../../../../../test/support/materials/packages'
+import { openZip } from '../../../containers/zip'
+import { readXlsxWorkbook } from '.'
+
+async function cellsOf(workbook: Buffer): Promise<string[]> {
+  const { sheets } = await readXlsxWorkbook(await openZip(workbook))
+  return sheets.flatMap(({ cells }) => cells.map(({ ref, value = '' }) => `${ref} ${value}`))
+}
+
+/** A sheet with one number in the cell A1, whose format is given by its number or its code. */
+function formatted(value: string, format: number | string, workbook = ''): Buffer {
+  const id = typeof format === 'number' ? format : 164
+  const code = String(format).replaceAll('"', '&quot;')
+  const styles = `<styleSheet><numFmts><numFmt numFmtId="164" formatCode="${code}"/></numFmts>
+    <cellStyleXfs><xf numFmtId="9"/></cellStyleXfs><cellXfs><xf numFmtId="0"/><xf numFmtId="${id}"/></cellXfs></styleSheet>`
+  return officePackage('xlsx', `${workbook}<sheet name="S" sheetId="1"/>`, {
+    'xl/worksheets/sheet1.xml': `<row r="1"><c r="A1" s="1"><v>${value}</v></c></row>`,
+    'xl/styles.xml': styles,
+  })
+}
+
+it.each([
+  ['45352', 14, '2024-03-01'],
+  ['45352.604166666664', 22, '2024-03-01T14:30:00'],
+  ['45352.5', 14, '2024-03-01T12:00:00'],
+  ['0.60416666666666663', 20, '14:30:00'],
+  ['1', 14, '1900-01-01'],
+  ['61', 14, '1900-03-01'],
+  ['45352', 'yyyy"年"m"月"d"日"', '2024-03-01'],
+  ['45352', '[$-409]mmmm\\ d\\,\\ yyyy;@', '2024-03-01'],
+  ['45352', 58, '2024-03-01'],
+  ['1.5208333333333333', '[h]:mm', '36:30:00'],
+  ['-5', 14, '-5'],
+  ['45352', '0" days"', '45352'],
+  ['45352', '[Red]#,##0;"due "d', '45352'],
+  ['45352', 'General', '45352'],
+  ['7.0000000000000007E-2', 10, '0.07 (7%)'],
+  ['0.12345678', '0%', '0.12345678 (12.345678%)'],
+  ['39.990000000000002', 2, '39.99'],
+  ['250.50', '#,##0', '250.50'],
+  ['12345678901234567', 1, '12345678901234567'],
+  ['1249.995', '#,##0.00\\ [$€-407]', '1249.995 €'],
+  ['1250', '"US$"#,##0', '1250 US$'],
+  ['1250', '_("$"* #,##0_)', '1250 $'],
+  ['1250', '#,##0 "CHF"', '1250 CHF'],
+  ['12500', '0!.0,"万元"', '12500'],
+])('reads the number %s with the format %s as %s', async (stored, format, read) => {
+  expect(await cellsOf(formatted(stored, format))).toEqual([`A1 ${read}`])
+})
+
+it('counts days from 1904 where the workbook does', async () => {
+  expect(await cellsOf(formatted('43890', 14, '<workbookPr date1904="1"/>'))).toEqual(['A1 2024-03-01'])
+})
+
+it('counts the places of cells that have none', async () => {
+  const rows = `<row><c><v>1</v></c><c><v>2</v></c></row><row/><row r="9"><c r="C9"><v>3</v></c><c><v>4</v></c></row>
+    <row><c t="inlineStr"><is><t>5</t></is></c></row>`
+  expect(await cellsOf(workbookPackage([rows]))).toEqual(['A1 1', 'B1 2', 'C9 3', 'D9 4', 'A10 5'])
+})
+
+it('reads a text as it is shown: without its pronunciation, and with what XML cannot hold', async () => {
+  const strings =
+    '<si><r><t>東京</t></r><rPh><t>トウキョウ</t></rPh></si><si><t>a_x000D_&#10;b_x005F_x0041_</t></si>'
+  const cells = '<c t="s"><v>0</v></c><c t="s"><v>1</v></c>'
+  const workbook = workbookPackage([cells], { 'xl/sharedStrings.xml': strings })
+  expect(await cellsOf(workbook)).toEqual(['A1 東京', 'B1 a\nb_x0041_'])
+})
