@@ -13,9 +13,10 @@ function leaves(texts: Texts, path = ''): [key: string, text: string][] {
 }
 
 describe('the bundles', () => {
-  it('hold every key, none of them empty', () => {
+  it('hold the same keys in both languages, none of them empty', () => {
     const all = [...leaves(english), ...leaves(chinese)]
-    expect(all).toHaveLength(2 * 863)
+    const keys = (texts: Texts) => leaves(texts).map(([key]) => key)
+    expect(keys(chinese)).toEqual(keys(english))
     expect(all.filter(([, text]) => text === '')).toEqual([])
   })
 
