@@ -23,9 +23,10 @@ test.each([
   ],
   ['anthropic', 'claude-haiku-5-5', { input: 100_000, output: 0, cacheWrite: 0 }, 0.01],
   // Only where writing costs more than reading does it matter that the vendor did not tell.
-  ['anthropic', 'claude-haiku-5-5', { input: 10 }, null],
+  ['anthropic', 'claude-haiku-5-5', { input: 10_000 }, 0.003],
   ['moonshot', 'kimi-k3', { input: 1_000_000 }, 3],
-  ['openai', 'gpt-5.5', { input: 10, cacheWrite: 1 }, null],
+  // Writing costs nothing extra where no price for it is listed.
+  ['openai', 'gpt-5.5', { input: 10_000, cacheWrite: 10_000 }, 0.1],
   // A vendor that reports more cache reads than input.
   ['openai', 'gpt-5.5', { input: 200_000, cached: 300_000, cacheWrite: 0 }, 0.1],
 ])('%s %s %j costs %s', (vendor, model, tokens, usd) => {

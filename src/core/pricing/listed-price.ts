@@ -37,19 +37,17 @@ export function priceTier(price: ModelPrice, promptTokens: number): Rates {
   return longPrompt !== undefined && promptTokens > longPrompt.aboveInputTokens ? longPrompt : price
 }
 
-/** Null when the tokens do not tell the cost. */
-export function costUsd(price: ModelPrice, tokens: PricedTokens): number | null {
-  // Written tokens are not part of the input. Where they cost more, not knowing them would hide spending.
-  if (tokens.cacheWrite === undefined && (price.cacheWrite ?? 0) > price.input) return null
-  const written = tokens.cacheWrite ?? 0
-  const rates = priceTier(price, tokens.input + written)
-  if (written > 0 && rates.cacheWrite === undefined) return null
+export function costUsd(price: ModelPrice, tokens: PricedTokens): number {
   const cached = Math.min(tokens.cached, tokens.input)
+  // Written tokens are not part of the input. Where they cost more, not knowing them must not hide spending.
+  const dearer = (price.cacheWrite ?? 0) > price.input
+  const written = tokens.cacheWrite ?? (dearer ? tokens.input - cached : 0)
+  const rates = priceTier(price, tokens.input + written)
   return (
     ((tokens.input - cached) * rates.input +
       cached * rates.cachedInput +
       tokens.output * rates.output +
-      written * (rates.cacheWrite ?? 0)) /
+      written * (rates.cacheWrite ?? rates.input)) /
     TOKENS_PER_PRICE
   )
 }

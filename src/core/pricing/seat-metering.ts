@@ -59,8 +59,8 @@ export function seatMeteringOf(
       outputTokens += row.output ?? 0
       if (payer === null || !paid) continue
       billed = true
-      const model = row.model ?? call.identity?.requestedModelId ?? current?.requestedModelId ?? ''
-      const cost = entryCostUsd(payer.vendor, model, row)
+      const requested = call.identity?.requestedModelId ?? current?.requestedModelId ?? ''
+      const cost = entryCostUsd(payer.vendor, billedModel(payer.vendor, row.model, requested), row)
       if (cost === null) unmetered = true
       else pricedUsd += cost
     }
@@ -77,6 +77,16 @@ export function seatSpendOf(
 
 export function identityOf(report: TimingReport, slot: SeatSlot): SeatIdentity | null {
   return report.identities.find((identity) => identity.slot === slot) ?? null
+}
+
+/** Vendors may report a name that stands in no price list for a model that does. */
+function billedModel(vendor: string, reported: string | undefined, requested: string): string {
+  const names = reported === undefined ? [requested] : [reported, requested]
+  return (
+    names.find((name) => listedPrice(vendor, name) !== null) ??
+    names.find((name) => ceilingPriced(vendor, name)) ??
+    requested
+  )
 }
 
 /** Who was paid for a call: the seat that made it, which the user may have switched since. */

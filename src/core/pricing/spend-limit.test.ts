@@ -1,11 +1,20 @@
 import { expect, test } from 'vitest'
+import type { SeatIdentity } from '../../shared/question/identity'
 import type { PhaseRow, TimingReport } from '../../shared/question/timing'
+import type { SeatSlot } from '../../shared/question/vocabulary'
 import { QUICK_BUDGET } from '../chat/engine/budget'
 import { SECOND_WINDOW, savedTiming } from './fixtures/saved-timing'
-import { seatMeteringOf } from './seat-metering'
+import { identityOf, seatMeteringOf } from './seat-metering'
 import { type SpendReading, spendLimitHit } from './spend-limit'
+import { withStoredBounds } from './stored-usage'
 
 const lineOf = (usd: number): SpendReading => ({ usdLineFor: () => usd })
+
+function seatAt(report: TimingReport, slot: SeatSlot): SeatIdentity {
+  const identity = identityOf(report, slot)
+  if (identity === null) throw new Error(`nobody sits at ${slot}`)
+  return identity
+}
 
 function withCall(change: Partial<PhaseRow>): TimingReport {
   const [first] = savedTiming.phases
@@ -51,12 +60,11 @@ test('with a line of 0 not even the first call starts', () => {
   })
 })
 
-test.each([
-  ['an attempt whose usage stayed unknown', { input: 5, output: 5, unmetered: true }],
-  ['a model without a price', { model: 'claude-2', input: 5, output: 5, cacheWrite: 0 }],
-  ['cache writes that were not told', { model: 'claude-sonnet-5-5', input: 5, output: 5 }],
-] as const)('%s holds the version, far below its line', (_, usage) => {
-  const report = withCall({ usage: [{ type: 'usage', ts: 0, ...usage }] })
+const UNPRICED = { ...seatAt(savedTiming, 'A'), requestedModelId: 'claude-2' }
+
+test('a model without a price holds the version, far below its line', () => {
+  const usage = [{ type: 'usage', ts: 0, model: 'claude-2', input: 5, output: 5, cacheWrite: 0 }] as const
+  const report = withCall({ usage, identity: UNPRICED })
   expect(spendLimitHit(report, QUICK_BUDGET, 1)).toEqual({
     slot: 'A',
     kind: 'usd',
@@ -65,6 +73,42 @@ test.each([
     next: 2,
     metering: 'unavailable',
   })
+})
+
+test.each([
+  // The call was asked of the model that costs 10 and 50 dollars.
+  ['a name without a price', { model: 'fable-latest', input: 10_000, output: 1_000, cacheWrite: 0 }, 0.15],
+  ['cache writes that were not told', { model: 'claude-sonnet-5-5', input: 10_000, output: 1_000 }, 0.07],
+] as const)('%s is no reason to hold a version', (_, usage, usd) => {
+  const report = withCall({ usage: [{ type: 'usage', ts: 0, ...usage }] })
+  expect(seatMeteringOf(report, 1, 'A').usd).toBeCloseTo(0.67 + usd, 10)
+})
+
+test('a stored reply of unknown cost has a bound, and so has a call that a crash cut', () => {
+  const [first] = savedTiming.phases
+  if (first === undefined) throw new Error('the saved report has no calls')
+  const openUsage = {
+    type: 'usage',
+    ts: 0,
+    input: 10_000,
+    output: 32_000,
+    cacheWrite: 0,
+    bound: true,
+  } as const
+  const report = withStoredBounds({
+    ...savedTiming,
+    phases: [
+      // 20 seconds of output, and a prompt as long as the longest of the question.
+      { ...first, usage: [{ type: 'usage', ts: 0, model: 'claude-sonnet-5-5', unmetered: true }] },
+      { ...first, outcome: 'running', endedAt: null, identity: null, usage: [], openUsage },
+      { ...first, usage: [{ type: 'usage', ts: 0, input: 50_000, output: 0, cacheWrite: 0 }] },
+    ],
+  })
+  expect(report.phases.map(({ usage }) => usage.length)).toEqual([1, 1, 1])
+  expect(seatMeteringOf(report, 1, 'A').usd).toBeCloseTo(0.166 + 0.34 + 0.5, 10)
+  // Whoever sits there later does not change what the call cost.
+  const switched = { ...report, identities: [UNPRICED] }
+  expect(seatMeteringOf(switched, 1, 'A').unmetered).toBe(false)
 })
 
 test('output tokens count for the current window only, also where dollars are waived', () => {

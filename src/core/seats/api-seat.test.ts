@@ -61,7 +61,7 @@ test.each(['anthropic', 'openai'] as const)('%s: a streamed answer', async (vend
   })
 
   expect(await call()).toEqual(ANSWER)
-  expect(reports.slice(0, 2).map((report) => report.mark)).toEqual(['firstToken', 'firstUseful'])
+  expect(reports.slice(1, 3).map((report) => report.mark)).toEqual(['firstToken', 'firstUseful'])
   expect(of('summary').at(-1)).toEqual(ANSWER.summary)
   expect(of('usage')).toEqual([
     expect.objectContaining({ model: 'model-x-2026', input: 1000, cached: 800, output: 50, cacheWrite: 0 }),
@@ -154,16 +154,17 @@ test.each<[string, SeatVendor, VendorReply, string]>([
   vendors.reply(vendor, reply)
   await expect(call()).rejects.toThrow(message)
   expect(sent()).toHaveLength(1)
-  expect(of('usage')).toEqual([expect.objectContaining({ unmetered: true })])
+  expect(of('usage')).toEqual([expect.objectContaining({ bound: true, output: expect.any(Number) })])
 })
 
-test('an error in the stream before any text is tried again', async () => {
-  const { call, clock } = seatOf()
+test('an error in the stream before any text costs nothing and is tried again', async () => {
+  const { call, clock, of } = seatOf()
   vendors.reply('anthropic', { events: [overloaded] }, { json: ANSWER })
   const reply = call()
   await clock.armed(1_000)
   clock.advance(1_000)
   expect(await reply).toEqual(ANSWER)
+  expect(of('usage')).toEqual([expect.objectContaining({ input: 100, output: 50 })])
 })
 
 test('silence ends a call: before the first byte it is tried again, after text it is not', async () => {
@@ -213,17 +214,45 @@ test.each([
   expect(sent()).toHaveLength(1)
 })
 
-test('cancelled in the middle of a reply: the vendor is left, and the open output is charged at its limit', async () => {
-  const { call, abort, of, sent, until } = seatOf()
-  const gate = new Gate()
-  vendors.reply('anthropic', { json: ANSWER, pieces: 5, pause: { after: 2, gate } })
-  const reply = call()
-  await until('firstToken')
-  abort()
-  await expect(reply).rejects.toMatchObject({ name: 'AbortError' })
-  await sent()[0]?.abandoned
-  expect(of('usage')).toEqual([expect.objectContaining({ input: 100, output: 16_000, cacheWrite: 0 })])
-  gate.open()
+test.each([
+  ['anthropic', { input: 100 }],
+  ['openai', { input: expect.toSatisfy((tokens: number) => tokens > 2_000) }],
+] as const)(
+  '%s: cancelled after 20 seconds of a reply, the call costs what fits into them',
+  async (vendor, told) => {
+    const { call, abort, clock, of, sent, until } = seatOf(vendor)
+    const gate = new Gate()
+    vendors.reply(vendor, { json: ANSWER, pieces: 5, pause: { after: 2, gate } })
+    const reply = call()
+    await until('firstToken')
+    clock.advance(20_000)
+    abort()
+    await expect(reply).rejects.toMatchObject({ name: 'AbortError' })
+    await sent()[0]?.abandoned
+    expect(of('usage')).toEqual([
+      expect.objectContaining({ ...told, output: 6_600, cacheWrite: 0, bound: true }),
+    ])
+    gate.open()
+  },
+)
+
+test('a request leaves only when the most that it can cost is kept', async () => {
+  const { call, of, marks, sent } = seatOf('openai', new SearchLedger(QUICK_SEAT_SEARCH))
+  const disk = new Gate()
+  const { openUsage } = marks
+  marks.openUsage = async (most) => {
+    await openUsage(most)
+    if (most !== null) await disk.pass()
+  }
+  vendors.reply('openai', { json: ANSWER })
+  const reply = call(seatRequest({}, { web: 'on' }))
+  await disk.reached
+  expect(sent()).toEqual([])
+  const most = { model: 'model-x', output: 16_000, cacheWrite: 0, bound: true }
+  expect(of('openUsage')).toEqual([expect.objectContaining(most)])
+  disk.open()
+  await reply
+  expect(of('openUsage').at(-1)).toBeNull()
 })
 
 test('cancelled while it waits, a call makes no further attempt', async () => {
@@ -300,7 +329,7 @@ test('a search that the vendor refused does not count, and the answer after it s
   vendors.reply('anthropic', { json: ANSWER, searches: [...made, { id: 's3', refused: true }] })
   expect(await call(seatRequest({}, { web: 'on' }))).toEqual(ANSWER)
   expect(of('webSearch')).toMatchObject(made)
-  expect(of('usage')).toEqual([expect.not.objectContaining({ unmetered: true })])
+  expect(of('usage')).toEqual([expect.not.objectContaining({ bound: true })])
 
   const second = seatOf('anthropic', new SearchLedger(QUICK_SEAT_SEARCH))
   vendors.reply('anthropic', { json: ANSWER, searches: [...made, { id: 's3' }] })

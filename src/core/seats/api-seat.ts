@@ -55,6 +55,8 @@ export type ApiSeatConfig = {
   readonly after?: After
 }
 
+export type SeatSender = Pick<AttemptSetup, 'transport' | 'pictures'>
+
 /** A longer wait than this is not waited: the failure is told at once. */
 const RETRY_AFTER_CAP_MS = 30_000
 /** Before the second and the third attempt. */
@@ -85,6 +87,7 @@ export class ApiSeat implements ChatSeat {
     this.slot = config.slot
     this.setup = {
       transport: config.transport,
+      pictures: 0,
       endpoint,
       provider,
       model: config.model,
@@ -147,12 +150,12 @@ export class ApiSeat implements ChatSeat {
   }
 
   /** How the requests of one call are sent. */
-  protected async transportFor(_request: SeatRequest): Promise<SeatTransport> {
-    return this.config.transport
+  protected async senderFor(_request: SeatRequest): Promise<SeatSender> {
+    return { transport: this.config.transport, pictures: 0 }
   }
 
   private async answer(request: SeatRequest, marks: SeatCallMarks, signal: AbortSignal): Promise<unknown> {
-    const setup = { ...this.setup, transport: await this.transportFor(request) }
+    const setup = { ...this.setup, ...(await this.senderFor(request)) }
     const searches = this.usesFor(request.phase)
     const prompt = await renderRequest(
       this.withSearchNote(request, searches),
@@ -233,6 +236,7 @@ function quietMarks(marks: SeatCallMarks): SeatCallMarks {
     firstToken: () => marks.firstToken(),
     firstUseful: () => marks.firstUseful(),
     usage: (row) => marks.usage(row),
+    openUsage: (most) => marks.openUsage(most),
     webSearch: (search) => marks.webSearch(search),
     waiting: (pause) => marks.waiting?.(pause),
   }

@@ -9,8 +9,11 @@ if (scripted === undefined) throw new Error('No seat was called')
 const turn = { ...scripted, sessionId: 's1', turnId: null, reportedModels: [] }
 const call = { ...scripted, turns: [turn] }
 const lacking = [...call.usage, { type: 'usage', ts: 0 }] as const
-const whole = { value: 500, whole: true }
-const partial = { value: 500, whole: false }
+const whole = { value: 500, precision: 'exact' }
+const partial = { value: 500, precision: 'atLeast' }
+const bound = { type: 'usage', ts: 0, output: 200, bound: true } as const
+const cut = { turns: [], outcome: 'aborted', usage: [...call.usage, bound] } as const
+const most = { value: 700, precision: 'atMost' }
 
 it.each<[string, Partial<PhaseRow>, unknown, unknown]>([
   ['a finished call', {}, whole, whole],
@@ -21,6 +24,9 @@ it.each<[string, Partial<PhaseRow>, unknown, unknown]>([
   ['a turn without a report', { turns: [turn, { ...turn, usage: [] }] }, partial, whole],
   ['a report without the figure', { usage: lacking }, partial, partial],
   ['such a report in a file without turns', { usage: lacking, turns: undefined }, null, partial],
+  ['a cut call with a bound', cut, most, most],
+  ['such a call that a restart cut', { ...cut, endedBy: 'app_restarted' }, most, most],
+  ['such a call that is being tried again', { ...cut, outcome: 'running', openUsage: bound }, partial, most],
   ['no report', { usage: [] }, null, null],
 ])('sums the output of %s by itself and in the total', (_name, change, own, total) => {
   expect(usageOfCall({ ...call, ...change }, 'output')).toEqual(own)
@@ -29,5 +35,14 @@ it.each<[string, Partial<PhaseRow>, unknown, unknown]>([
 
 it('has only a part of the total while one call has not reported, and no cost where none was told', () => {
   expect(usageOfCalls([call, { ...call, usage: [] }], 'output')).toEqual(partial)
+  expect(
+    usageOfCalls(
+      [
+        { ...call, ...cut },
+        { ...call, usage: [] },
+      ],
+      'output',
+    ),
+  ).toEqual(partial)
   expect(usageOfCalls([call], 'costUsd')).toBeNull()
 })

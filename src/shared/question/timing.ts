@@ -30,6 +30,8 @@ export type PhaseRow = {
   /** The seat that ended the call; null while it runs. */
   readonly identity: SeatIdentity | null
   readonly usage: readonly UsageRow[]
+  /** The most that the attempt under way can use. It counts only when the application ended before the attempt. */
+  readonly openUsage?: UsageRow
   readonly turns: readonly PhaseTurn[]
   readonly windowStartedAt?: number
   readonly webSearches?: readonly WebSearchRow[]

@@ -13,6 +13,8 @@ export type UsageRow = {
   readonly cacheWrite?: number
   /** The cost as the vendor reported it. No seat writes it; a stored question may carry it. */
   readonly costUsd?: number
-  /** The usage is not final: the amount is open. */
+  /** The vendor never told the final counts: these are the most that the reply can have used. */
+  readonly bound?: true
+  /** The amount is open. Only older files have it; reading them gives such a row its bound. */
   readonly unmetered?: true
 }

@@ -63,10 +63,7 @@ export async function askingApplication(staging: Staging = {}) {
   const onDisk = (questionId: string): SavedQuestion =>
     JSON.parse(readFileSync(questionFile(questionId), 'utf8'))
 
-  /**
-   * Leaves a deep question with seat B's check on disk and seat A's half read. A's vendor has told enough by then to
-   * price the call if it is cut; one that cannot be priced would hold the version.
-   */
+  /** Leaves a deep question with seat B's check on disk and seat A's half read. */
   const askUntilMidCheck = async (run: AskingRun): Promise<string> => {
     const checkOfA = script.hold({ slot: 'A', phase: 'cross_check', times: 1 })
     const checkOfB = script.hold({ slot: 'B', phase: 'cross_check', times: 1 })

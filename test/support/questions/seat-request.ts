@@ -54,6 +54,7 @@ export function recordedMarks() {
     firstToken: report('firstToken'),
     firstUseful: report('firstUseful'),
     usage: report('usage'),
+    openUsage: async (most) => report('openUsage')(most),
     webSearch: report('webSearch'),
     summary: report('summary'),
     draft: report('draft'),

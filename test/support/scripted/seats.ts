@@ -51,10 +51,19 @@ type Reply = Record<string, unknown>
 const REFUSALS = { bad_key: 401, quota: 429, unreachable: 503, failed: 400 } as const
 type Refusal = keyof typeof REFUSALS
 
+/** How a reply can end too early: with the vendor's word for it before any text, or in the middle of its text. */
+type Cut = 'overloaded' | 'broken'
+
 type Direction = {
   readonly gate?: Gate
   readonly refusal?: Refusal
+  readonly cut?: Cut
   readonly rewrite?: (reply: Reply, call: ScriptedCall) => unknown
+}
+
+const OVERLOADED = {
+  anthropic: { type: 'error', error: { type: 'overloaded_error' } },
+  openai: { type: 'response.failed', response: { error: { code: 'server_error' } } },
 }
 
 const USAGE = { input: 2_000, output: 500 }
@@ -77,6 +86,11 @@ export class Script {
 
   fail(cue: Cue, refusal: Refusal = 'bad_key'): void {
     this.#direct(cue, { refusal })
+  }
+
+  /** Only behind the vendors. */
+  cut(cue: Cue, cut: Cut): void {
+    this.#direct(cue, { cut })
   }
 
   /** The calls get what `rewrite` makes of the scripted reply. */
@@ -134,7 +148,8 @@ export class Script {
   #vendorReply({ vendor, method, body }: ReceivedRequest): VendorReply {
     if (method === 'GET') return { status: 200, body: { data: [] } }
     const slot = vendor === 'anthropic' ? 'A' : 'B'
-    const { reply, gate, refusal } = this.#take({ ...readPrompt(promptIn(body)), slot, vendor })
+    const { reply, gate, refusal, cut } = this.#take({ ...readPrompt(promptIn(body)), slot, vendor })
+    if (cut === 'overloaded') return { events: [OVERLOADED[vendor === 'openai' ? 'openai' : 'anthropic']] }
     if (refusal !== undefined) return { status: REFUSALS[refusal], ...(gate && { gate }) }
     return {
       json: reply,
@@ -143,6 +158,7 @@ export class Script {
       pieces: PIECES,
       ...(this.staging.callMs !== undefined && { lastsMs: this.staging.callMs }),
       ...(gate && { pause: { after: PIECES / 2, gate } }),
+      ...(cut === 'broken' && { breakAfter: PIECES / 2 }),
     }
   }
 

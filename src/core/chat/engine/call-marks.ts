@@ -6,6 +6,11 @@ export interface SeatCallMarks {
   firstToken(): void
   firstUseful(): void
   usage(row: UsageRow): void
+  /**
+   * An attempt is about to leave that can use that much at most; null once it has ended. Resolves when the question
+   * is on disk with it, for which the attempt waits, so that no crash makes a call free.
+   */
+  openUsage(most: UsageRow | null): Promise<void>
   webSearch(search: { readonly id: string; readonly query: string }): void
   /** The newest summary read from the reply so far. */
   summary?(summary: Summary): void

@@ -50,6 +50,8 @@ export type ChatEngineOptions = {
   readonly sleep?: Sleep
   /** Called in the order of the changes, each time with the change already made. What listeners throw is ignored. */
   readonly onEvent?: (event: ChatEngineEvent) => void
+  /** Resolves when the question is on disk as it is now; asked before a seat's request leaves. */
+  readonly saved?: () => Promise<void>
   readonly onDraft?: (draft: SeatDraft) => void
   readonly onWaiting?: (note: WaitingNote) => void
   readonly restored?: RestoredQuestion

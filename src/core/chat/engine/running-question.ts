@@ -222,6 +222,7 @@ export class RunningQuestion implements Stage {
       stopped: () => this.stopRequested,
       captureIdentity: (slot, seat) => seating.captureIdentity(slot, seat),
       emit: (event) => this.emit(event),
+      saved: options.saved,
       limitHit: ({ snapshot: { questionVersion }, spendRaises }) =>
         spendLimitHit(timing.report(), budget, questionVersion, spendRaises, {
           usdLineFor: options.spendCapUsdFor,

@@ -5,6 +5,7 @@ import { assertSwitchable, namedSeat } from '../../seats/seat-choices'
 import { newSourceFenceNonce } from '../answer/sources/source-fence'
 import { asResumable } from '../store/restore/assess-stored'
 import { validateLocalSnapshots } from '../store/restore/local-files'
+import { asPriced } from '../store/restore/priced-question'
 import { RestoreRefusal } from '../store/validation/refusal'
 import { savedSequence, validateCommonSaved } from '../store/validation/saved-question'
 import type { ChatServiceDeps } from './deps'
@@ -45,7 +46,7 @@ export async function buildRevived(questionId: string, host: ServiceHost): Promi
   const { records, budget } = await certify(host, stored, directory)
   host.assertMayRun(questionId)
 
-  const { snapshot, organizer, versions, timing, run, failure } = asInterrupted(stored)
+  const { snapshot, organizer, versions, timing, run, failure } = asInterrupted(asPriced(stored))
   const missingSources = missingSourcesOf(stored, directory, records)
   const sequence = savedSequence(stored)
   const facts = {

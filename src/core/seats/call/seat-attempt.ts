@@ -1,14 +1,16 @@
 /** One attempt of a seat call: a request, and the reading of the vendor's stream to its end. */
 import type { SeatCallMarks } from '../../chat/engine/call-marks'
 import type { SearchLedger } from '../../chat/engine/search-ledger'
+import { promptTokensAtMost } from '../../pricing/usage-bound'
 import type { After } from '../../tasks/after'
 import { requestBody } from '../prompt/request-body'
-import { SeatFailure, toFailure } from '../seat-failure'
+import { isNetworkChanged, SeatFailure, toFailure } from '../seat-failure'
 import { type Progress, ReplyReader } from '../stream/reply-reader'
-import { newTurn, type StreamTurn, usageOf } from '../stream/stream-turn'
+import { newTurn, type StreamTurn } from '../stream/stream-turn'
 import type { SeatTransport, SeatTransportResponse } from '../transport/seat-transport'
 import type { VendorEndpoint } from '../vendors/vendor-catalogue'
 import { abortError, isAbort } from './abort'
+import { AttemptBill, type AttemptEnd, neverArrived } from './attempt-bill'
 import { AttemptWatch } from './attempt-watch'
 import { classifyRefusal } from './classify-refusal'
 import { boundedRefusalText } from './refusal-text'
@@ -27,6 +29,8 @@ export type SeatTimeouts = { readonly [Name in keyof typeof DEFAULT_TIMEOUTS]: n
 /** What every attempt of a seat shares. */
 export type AttemptSetup = {
   readonly transport: SeatTransport
+  /** How many pictures the transport adds to the prompt. */
+  readonly pictures: number
   readonly endpoint: VendorEndpoint
   /** The name under which the transport finds the endpoint and the key. */
   readonly provider: string
@@ -49,7 +53,7 @@ export type AttemptAsk = {
 
 /**
  * The turn that the vendor completed. Rejects with a `SeatFailure`, or with the abort error once the call's
- * signal has aborted. Every reply that began reports its usage, also when it then failed.
+ * signal has aborted. Every attempt that a vendor may charge reports its usage, also when it failed or was cut.
  */
 export async function runAttempt(
   setup: AttemptSetup,
@@ -64,9 +68,22 @@ export async function runAttempt(
   const body = JSON.stringify(requestBody(endpoint.dialect, { ...setup, prompt: ask.prompt, searches }))
 
   const turn = newTurn()
+  const bill = new AttemptBill({
+    ...setup,
+    promptTokens: promptTokensAtMost(ask.prompt, setup.pictures),
+    searches,
+    marks: ask.marks,
+  })
+  await bill.open()
+  if (signal.aborted) {
+    bill.close(turn, 'unanswered')
+    throw abortError()
+  }
+
   const watch = new AttemptWatch(signal, setup.after, timeouts.totalMs)
   let responded = false
   let refusal: SeatFailure | null = null
+  let end: AttemptEnd = 'heard'
   try {
     watch.allowSilence('first_byte', timeouts.firstByteMs)
     const response = await setup.transport(
@@ -95,6 +112,8 @@ export async function runAttempt(
     if (!turn.terminal) throw new SeatFailure('unreachable', 'stream_cut', { retryable: true })
     return turn
   } catch (error) {
+    if (refusal !== null || (!responded && neverArrived(error))) end = 'unanswered'
+    else if (watch.expired !== null || isNetworkChanged(error)) end = 'unheard'
     if (signal.aborted) throw abortError()
     if (refusal !== null) throw refusal
     if (watch.expired !== null) {
@@ -103,7 +122,7 @@ export async function runAttempt(
     throw isAbort(error) ? error : toFailure(error, progress)
   } finally {
     watch.end()
-    if (responded) reportUsage(setup, ask, turn)
+    bill.close(turn, end)
   }
 }
 
@@ -117,18 +136,4 @@ async function refusalOf(response: SeatTransportResponse, setup: AttemptSetup): 
     retryAfterMs,
     ...(cause === 'quota' ? { resetsAt: setup.now() + retryAfterMs } : {}),
   })
-}
-
-function reportUsage(setup: AttemptSetup, { marks, signal }: AttemptAsk, turn: StreamTurn): void {
-  const { usage, reportedModel, usageFinal, leak } = turn
-  // A cancelled reply goes on being written, and charged, where nobody sees its last count.
-  const open = signal.aborted && setup.endpoint.dialect === 'anthropic-messages' && turn.searchIds.size === 0
-  const row = usageOf(
-    usage,
-    reportedModel === null ? null : leak.scrub(reportedModel),
-    setup.now(),
-    usageFinal,
-    open ? setup.maxOutputTokens : undefined,
-  )
-  if (row !== null) marks.usage(row)
 }

@@ -2,9 +2,8 @@
 import { readFile } from 'node:fs/promises'
 import type { SeatRequest } from '../../chat/seat-request'
 import type { PictureCandidate, PicturePlan, PicturePlanDeps } from '../../materials/picture-plan-types'
-import { ApiSeat, type ApiSeatConfig } from '../api-seat'
+import { ApiSeat, type ApiSeatConfig, type SeatSender } from '../api-seat'
 import { SeatFailure } from '../seat-failure'
-import type { SeatTransport } from '../transport/seat-transport'
 import { pictureModelAllowed, pictureModelVerified } from './picture-models'
 import { type PictureFallback, type PictureState, picturesTransport } from './picture-transport'
 import { pictureMaterials } from './pictures'
@@ -37,14 +36,14 @@ export class PictureApiSeat extends ApiSeat {
     super(config)
   }
 
-  protected override async transportFor(request: SeatRequest): Promise<SeatTransport> {
+  protected override async senderFor(request: SeatRequest): Promise<SeatSender> {
     const state = await this.stateFor(request)
     const { vendor, model, transport, now, after } = this.config
     const { dialect } = this.setup.endpoint
     const { refusalBodyMs } = this.setup.timeouts
     const { onFallback } = this.options
     const sender = { dialect, vendor, model, refusalBodyMs, onFallback, now, after }
-    return picturesTransport(transport, sender, state)
+    return { transport: picturesTransport(transport, sender, state), pictures: state.plan.chosen.length }
   }
 
   /** What goes with the call. Throws a `SeatFailure` when a model that reads pictures cannot be sent them all. */

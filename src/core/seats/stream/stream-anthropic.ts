@@ -26,6 +26,7 @@ export function readAnthropic(
       return
     }
     case 'content_block_start':
+      turn.written = true
       readBlock(obj(event['content_block']), turn, marks)
       return
     case 'message_delta': {
@@ -39,6 +40,7 @@ export function readAnthropic(
       turn.terminal = true
       return
     case 'error':
+      turn.refused = true
       throw streamError(obj(event['error'])['type'])
   }
 }

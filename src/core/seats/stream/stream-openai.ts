@@ -30,6 +30,7 @@ export function readOpenAi(
       readModel(obj(event['response']), turn)
       return
     case 'response.output_item.added': {
+      turn.written = true
       const id = searchIdOf(obj(event['item']))
       if (id === null) return
       touched()
@@ -53,6 +54,7 @@ export function readOpenAi(
     case 'response.failed':
     case 'response.incomplete':
     case 'error':
+      turn.refused = true
       // What a failed response cost is reported with it, and only here.
       openAiUsage(obj(event['response']), turn)
       throw failureOf(event['type'], event)

@@ -4,6 +4,7 @@
  */
 import type { UsageRow } from '../../../shared/question/usage'
 import type { SeatFailureCause } from '../../../shared/seats/seat-failure-detail'
+import { searchedTokensAtMost } from '../../pricing/usage-bound'
 import { SeatFailure } from '../seat-failure'
 import { type LeakGuard, NO_GUARD } from '../transport/leak-guard'
 import type { FoundSource } from './found-sources'
@@ -18,13 +19,20 @@ export const STREAM_LIMITS = Object.freeze({
 })
 
 /** Token counts; null while the vendor has not reported one. */
-type TurnUsage = {
+export type TurnUsage = {
   /** Without the tokens that `cacheRead` counts. */
   input: number | null
   cacheRead: number | null
   cacheCreate: number | null
   output: number | null
 }
+
+export const NOTHING_TOLD: Readonly<TurnUsage> = Object.freeze({
+  input: null,
+  cacheRead: null,
+  cacheCreate: null,
+  output: null,
+})
 
 export type StreamTurn = {
   /** The answer so far, without the key. The seat appends to it; the readers never touch it. */
@@ -36,6 +44,10 @@ export type StreamTurn = {
   /** Why the model stopped; the Anthropic dialect only. */
   stopReason: string | null
   usageFinal: boolean
+  /** Whether the vendor has reported an error in place of a reply, or of its rest. */
+  refused: boolean
+  /** Whether the model has written anything, shown or not. */
+  written: boolean
   /** The searches that the model asked for, made or not. */
   readonly askedSearchIds: Set<string>
   /** The searches that count as made. */
@@ -51,10 +63,12 @@ export function newTurn(): StreamTurn {
   return {
     text: '',
     reportedModel: null,
-    usage: { input: null, cacheRead: null, cacheCreate: null, output: null },
+    usage: { ...NOTHING_TOLD },
     terminal: false,
     stopReason: null,
     usageFinal: false,
+    refused: false,
+    written: false,
     askedSearchIds: new Set(),
     searchIds: new Set(),
     found: [],
@@ -95,36 +109,42 @@ export function streamFailure(error: {
   })
 }
 
-/**
- * The row that an attempt reports, or null when there is nothing to tell. `complete` says that the counts are
- * final. `ceiling` is the output to charge at least when a cancelled attempt leaves it open.
- */
+/** What bounds the usage of a reply of which the vendor has not told all. */
+export type OpenReply = {
+  readonly promptTokens: number
+  readonly searches: number
+  readonly outputTokens: number
+}
+
+/** The row that an attempt reports. `open` is null when the counts are final; null then means that there are none. */
 export function usageOf(
-  usage: Readonly<TurnUsage>,
+  { input, cacheRead, cacheCreate, output }: Readonly<TurnUsage>,
   model: string | null,
   ts: number,
-  complete: boolean,
-  ceiling?: number,
+  open: OpenReply | null,
 ): UsageRow | null {
-  const { input, cacheRead, cacheCreate, output } = usage
   const head = { type: 'usage', ts, ...(model === null ? {} : { model }) } as const
   const cached = cacheRead === null ? {} : { cached: cacheRead }
-
-  if (!complete && ceiling !== undefined && input !== null && cacheCreate !== null) {
+  const cacheWrite = cacheCreate ?? 0
+  const read = (input ?? 0) + (cacheRead ?? 0)
+  if (open !== null) {
+    // Some vendors begin with a count of 0 and tell the real one at the end.
+    const prompt = read + cacheWrite > 0 && input !== null ? read : open.promptTokens
     return {
       ...head,
-      input: input + (cacheRead ?? 0),
-      output: Math.max(ceiling, output ?? 0),
+      input: prompt + searchedTokensAtMost(prompt + cacheWrite, open.searches),
+      output: Math.max(open.outputTokens, output ?? 0),
       ...cached,
-      cacheWrite: cacheCreate,
+      cacheWrite,
+      bound: true,
     }
   }
-  if (complete && [input, cacheRead, cacheCreate, output].every((count) => count === null)) return null
+  if ([input, cacheRead, cacheCreate, output].every((count) => count === null)) return null
   return {
     ...head,
-    ...(input === null && cacheRead === null ? {} : { input: (input ?? 0) + (cacheRead ?? 0) }),
+    ...(input === null && cacheRead === null ? {} : { input: read }),
     ...(output === null ? {} : { output }),
     ...cached,
-    ...(complete ? { cacheWrite: cacheCreate ?? 0 } : { unmetered: true }),
+    cacheWrite,
   }
 }

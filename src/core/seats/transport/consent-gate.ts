@@ -36,7 +36,7 @@ export interface ConsentGate {
 }
 
 /** The detail words by which the window tells the user what to do. */
-const CONSENT_SEAT_TOKENS = Object.freeze({
+export const CONSENT_SEAT_TOKENS = Object.freeze({
   required: 'consent_required',
   unavailable: 'consent_unavailable',
   revoked: 'consent_revoked',

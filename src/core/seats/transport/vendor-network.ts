@@ -86,3 +86,12 @@ export function fixedFetchFailureWord(error: unknown): string {
     return 'other'
   }
 }
+
+/** No connection came about. A machine that has lost its link hears nothing of its open connections; they stay silent. */
+const UNREACHED_WORD =
+  /^net::ERR_(?:NAME_NOT_RESOLVED|CONNECTION_REFUSED|ADDRESS_UNREACHABLE|INTERNET_DISCONNECTED|CERT_|SSL_|PROXY_|TUNNEL_)/
+
+/** Whether a request that failed with that word cannot have reached its vendor. */
+export function neverReached(word: string | undefined): boolean {
+  return word !== undefined && UNREACHED_WORD.test(word)
+}

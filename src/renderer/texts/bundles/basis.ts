@@ -7,6 +7,10 @@ export const BASIS_TEXTS = {
     requested: ['Requested model', '请求的模型'],
     turnModel: ['Turn {{turn}}: {{model}}', '第 {{turn}} 轮：{{model}}'],
     knownPart: ['Known part; full total unknown', '已知部分；完整合计未知'],
+    atMost: [
+      'Upper bound; the call was cut before the vendor told what it used',
+      '上限；调用在服务商报告用量之前被中断',
+    ],
     scope: [
       'Each row aggregates a phase, including format repair. Reported models are listed in actual turn order. Missing turn reports make the full total unknown.',
       '每行汇总一个阶段，包含格式修复。报告的模型按实际轮次排列。有轮次未报告时，完整合计未知。',
@@ -51,9 +55,11 @@ export const BASIS_TEXTS = {
     usageSummary: ['calls {{calls}} · {{output}} · {{cost}}', '调用 {{calls}} 次 · {{output}} · {{cost}}'],
     usageOutput: ['output {{n}} tokens', '输出 {{n}} token'],
     usageOutputPartial: ['output {{n}}+ tokens', '输出 {{n}}+ token'],
+    usageOutputAtMost: ['output up to {{n}} tokens', '输出最多 {{n}} token'],
     usageOutputUnknown: ['output not reported', '输出未报告'],
     usageCost: ['cost USD {{v}}', '费用 {{v}} 美元'],
     usageCostPartial: ['cost USD {{v}}+', '费用 {{v}}+ 美元'],
+    usageCostAtMost: ['cost up to USD {{v}}', '费用最多 {{v}} 美元'],
     usageCostUnknown: ['cost not reported', '费用未报告'],
     sec: {
       summary: ['Check summary', '检查摘要'],

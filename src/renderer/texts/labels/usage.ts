@@ -25,14 +25,21 @@ export function spentText(t: Translate, usd: number | null): string {
   return usd === null ? t('chat.auto.spentNone') : t('chat.auto.spent', { usd: usd.toFixed(2) })
 }
 
+const OUTPUT_KEYS = {
+  exact: 'usageOutput',
+  atLeast: 'usageOutputPartial',
+  atMost: 'usageOutputAtMost',
+} as const
+const COST_KEYS = { exact: 'usageCost', atLeast: 'usageCostPartial', atMost: 'usageCostAtMost' } as const
+
 function outputText(t: Translate, sum: UsageSum | null): string {
   if (sum === null) return t('chat.panel.usageOutputUnknown')
-  return t(sum.whole ? 'chat.panel.usageOutput' : 'chat.panel.usageOutputPartial', { n: grouped(sum.value) })
+  return t(`chat.panel.${OUTPUT_KEYS[sum.precision]}`, { n: grouped(sum.value) })
 }
 
 function costText(t: Translate, sum: UsageSum | null): string {
   if (sum === null) return t('chat.panel.usageCostUnknown')
-  return t(sum.whole ? 'chat.panel.usageCost' : 'chat.panel.usageCostPartial', { v: sum.value.toFixed(4) })
+  return t(`chat.panel.${COST_KEYS[sum.precision]}`, { v: sum.value.toFixed(4) })
 }
 
 /** One line for each seat that searched the web by itself in these calls. */

@@ -70,6 +70,8 @@ export type PhaseRunnerDeps = {
   /** A reader of the seat's identity, with the access that the slot has now. */
   readonly captureIdentity: (slot: SeatSlot, seat: ChatSeat) => () => SeatIdentity
   readonly emit: (event: ChatEngineEvent) => void
+  /** Resolves when the question is on disk as it is now. */
+  readonly saved?: () => Promise<void>
   readonly limitHit?: (state: VersionState) => SpendLimit | null
   readonly draft?: (draft: SeatDraft) => void
   readonly waiting?: (note: WaitingNote) => void

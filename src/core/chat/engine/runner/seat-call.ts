@@ -2,6 +2,7 @@
 import { messageOf } from '../../../../shared/basics/message-of'
 import type { Summary } from '../../../../shared/question/answer/first-answer'
 import type { SeatIdentity } from '../../../../shared/question/identity'
+import type { UsageRow } from '../../../../shared/question/usage'
 import type { VersionState } from '../../../../shared/question/version-state'
 import { isAnswerPhase } from '../../../../shared/question/vocabulary'
 import { chatSeatFailureCause, type SeatFailureCause } from '../../../../shared/seats/seat-failure-detail'
@@ -53,7 +54,11 @@ export class SeatCall<Value> {
     this.#reported = { ...this.#seatIdentity(), reportedModelId: 'not_reported', fallback: null }
     const { row, marks } = deps.timing.begin(call.slot, call.phase, state.snapshot.questionVersion)
     this.row = row
-    this.#marks = { ...marks, ...this.#answerMarks(), ...this.#waitingMark() }
+    const openUsage = async (most: UsageRow | null) => {
+      marks.openUsage(most)
+      if (most !== null) await deps.saved?.()
+    }
+    this.#marks = { ...marks, openUsage, ...this.#answerMarks(), ...this.#waitingMark() }
   }
 
   readonly identity = (): SeatIdentity =>

@@ -10,6 +10,7 @@ import type {
 } from '../../../../shared/question/timing'
 import type { UsageRow } from '../../../../shared/question/usage'
 import type { SeatPhase, SeatSlot } from '../../../../shared/question/vocabulary'
+import { withStoredBounds } from '../../../pricing/stored-usage'
 import type { SeatCallMarks } from '../call-marks'
 
 export const WEB_SEARCHES_PER_CALL_KEPT = 32
@@ -33,6 +34,7 @@ type TurnMarks = {
 }
 
 type RowMarks = Pick<SeatCallMarks, 'firstToken' | 'firstUseful' | 'usage' | 'webSearch'> & {
+  openUsage(most: UsageRow | null): void
   beginTurn(sessionId: string): TurnMarks
 }
 
@@ -48,7 +50,7 @@ export class TimingRecorder {
 
   /** Goes on from a stored report. The calls that it shows running ended with the application. */
   static fromReport(report: TimingReport, now: () => number, interruptedAt: number): TimingRecorder {
-    const { phases, windows, identities } = structuredClone(report)
+    const { phases, windows, identities } = structuredClone(withStoredBounds(report))
     const recorder = new TimingRecorder(now)
     for (const row of phases)
       recorder.#rows.push(row.outcome === 'running' ? cutByRestart(row, interruptedAt) : row)
@@ -156,6 +158,10 @@ export class TimingRecorder {
         if (window !== undefined) window.firstUsefulAt ??= row.firstUsefulAt
       },
       usage: (usage) => addUsage(row, usage),
+      openUsage: (most) => {
+        delete row.openUsage
+        if (most !== null && row.outcome === 'running') row.openUsage = { ...most }
+      },
       webSearch: (search) => {
         row.webSearches = withSearch(row.webSearches ?? [], search)
       },

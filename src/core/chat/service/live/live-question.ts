@@ -74,6 +74,8 @@ export type QuestionRecord = QuestionFacts & {
   writesWaiting: number
   /** The end of a seat call, while its write waits for the reply to be entered into the version. */
   heldEvent: ChatEventEnvelope | null
+  /** The write for which seat calls wait that are about to leave, until it is captured. */
+  callSave: Promise<void> | null
   /** Retired: deleted, or the service is closing. */
   disposed: boolean
   /** A write failed, and none is tried again. */

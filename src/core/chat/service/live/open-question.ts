@@ -13,6 +13,7 @@ import { DraftStream } from './draft-stream'
 import { recordEvent, recordWaiting } from './events'
 import type { LiveQuestion, QuestionFacts, QuestionRecord } from './live-question'
 import { closeSeats, makeSeat } from './seats'
+import { saveBeforeCall } from './write'
 
 type EngineStart = {
   readonly snapshot: QuestionSnapshot
@@ -29,6 +30,7 @@ export function openQuestion(host: ServiceHost, facts: QuestionFacts, start: Eng
     const engine = new ChatEngine(start.snapshot, {
       ...engineOptions(host, record, start),
       onEvent: (event) => recordEvent(host, live, event),
+      saved: () => saveBeforeCall(host, live),
       onDraft: (draft) => record.drafts.offer(draft),
       onWaiting: (note) => recordWaiting(host, record, note),
     })
@@ -70,6 +72,7 @@ function newRecord(
     writeTail: Promise.resolve(),
     writesWaiting: 0,
     heldEvent: null,
+    callSave: null,
     disposed: false,
     persistenceError: false,
   }

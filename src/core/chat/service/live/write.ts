@@ -26,19 +26,41 @@ export function refreshLive(
   resumable = true,
   envelope?: ChatEventEnvelope,
 ): Promise<void> {
+  return queueWrite(host, live, resumable, envelope !== undefined, () => pushView(host, live, envelope))
+}
+
+/**
+ * Writes what the calls that are about to leave can cost. Calls that begin together share one write, and no window is
+ * told. A turn later, since a call that has just ended may not have entered its reply yet.
+ */
+export function saveBeforeCall(host: ServiceHost, live: LiveQuestion): Promise<void> {
+  live.callSave ??= nextTurn().then(() => {
+    live.callSave = null
+    return queueWrite(host, live, true, false, () => {})
+  })
+  return live.callSave
+}
+
+function queueWrite(
+  host: ServiceHost,
+  live: LiveQuestion,
+  resumable: boolean,
+  mayWait: boolean,
+  written: () => void,
+): Promise<void> {
   releaseHeldEvent(host, live)
   if (!canWrite(host, live) || (resumable && host.isGone(live.questionId, live))) return Promise.resolve()
   const saved = capture(host, live, resumable)
   const earlier = live.writeTail
   // Events come in bursts, whose writes together would hold the event loop. A run's last write follows its outcome
   // without a pause, so that nobody who has seen the outcome can find the run still going.
-  const givesWay = envelope !== undefined && live.writesWaiting > 0
+  const givesWay = mayWait && live.writesWaiting > 0
   live.writesWaiting += 1
   live.writeTail = settled(async () => {
     await earlier
     if (givesWay) await nextTurn()
     live.writesWaiting -= 1
-    if (canWrite(host, live)) writeAndPush(host, live, saved, envelope)
+    if (canWrite(host, live) && write(host, live, saved)) written()
   })
   return live.writeTail
 }
@@ -117,23 +139,23 @@ function capture(host: ServiceHost, live: LiveQuestion, resumable: boolean): Sav
   })
 }
 
-function writeAndPush(
-  host: ServiceHost,
-  live: LiveQuestion,
-  saved: SavedQuestion,
-  envelope?: ChatEventEnvelope,
-) {
-  const { questionId } = live
+/** Answers whether the question is on disk. */
+function write(host: ServiceHost, live: LiveQuestion, saved: SavedQuestion): boolean {
   try {
     host.store.write(saved)
   } catch (error) {
     giveUp(host, live, error)
-    return
+    return false
   }
   live.view = saved
+  return true
+}
+
+function pushView(host: ServiceHost, live: LiveQuestion, envelope?: ChatEventEnvelope): void {
+  const { questionId, view } = live
   if (host.isGone(questionId, live)) return
   if (envelope === undefined || host.push('chat.event', envelope)) {
-    host.push('chat.updated', { questionId, view: saved })
+    host.push('chat.updated', { questionId, view })
   }
 }
 

@@ -7,6 +7,7 @@ import { Signal } from '../../../../../test/support/gate'
 import { library } from '../../../../../test/support/questions/chat-service'
 import { settle } from '../../../../../test/support/shell/frame'
 import { openChatDb } from '../../../../main/data/index/open-chat-db'
+import type { UsageRow } from '../../../../shared/question/usage'
 import type { QuestionView } from '../../../../shared/question/view'
 import type { SeatFactory } from '../../../seats/chat-seat'
 import type { ChatServiceDeps } from '../deps'
@@ -91,20 +92,39 @@ test('a file that counts a seat call as finished holds what the call gave', asyn
   expect(lacking).toEqual([])
 })
 
+/** Seats that report other usage, and may be of another model. */
+function spending(shelf: Library, usage: Partial<UsageRow>, requestedModelId?: string): SeatFactory {
+  return (...args) => {
+    const seat = shelf.script.factory(...args)
+    const call: typeof seat.call = (request, marks, signal) =>
+      seat.call(request, { ...marks, usage: (row) => marks.usage({ ...row, ...usage }) }, signal)
+    const identity = () => ({ ...seat.identity(), ...(requestedModelId && { requestedModelId }) })
+    return { ...seat, identity, call }
+  }
+}
+
+test('a question that an earlier edition held for want of a price can be continued to its answer', async () => {
+  const shelf = library()
+  const before = shelf.open({ seatFactory: spending(shelf, { unmetered: true }) })
+  const { questionId, versions } = await before.finished(await before.ask({ tier: 'deep' }))
+  expect(versions[0]?.spendHold?.metering).toBe('unavailable')
+  await before.chat.dispose()
+
+  const { chat, finished } = shelf.open()
+  expect(chat.get(questionId)?.run.offers).toEqual(['view_current', 'continue_check'])
+  expect(chat.get(questionId)?.versions[0]).not.toHaveProperty('spendHold')
+  await chat.continueCheck(questionId)
+  expect((await finished(questionId)).run.status).toBe('committed')
+})
+
 test.each([
-  ['at the dollar line', { input: 5_000_000 }],
-  ['by spending without a price', { unmetered: true }],
+  ['at the dollar line', { input: 5_000_000 }, undefined],
+  ['by spending without a price', { model: 'unheard-of' }, 'unheard-of'],
 ] as const)(
   'a question that is cut just as it is held %s can be continued to that hold',
-  async (_, usage) => {
+  async (_, usage, model) => {
     const shelf = library()
-    const seatFactory: SeatFactory = (...args) => {
-      const seat = shelf.script.factory(...args)
-      const call: typeof seat.call = (request, marks, signal) =>
-        seat.call(request, { ...marks, usage: (row) => marks.usage({ ...row, ...usage }) }, signal)
-      return { ...seat, call }
-    }
-    const before = shelf.open({ seatFactory })
+    const before = shelf.open({ seatFactory: spending(shelf, usage, model) })
     const { questionId, run: held } = await before.finished(await before.ask({ tier: 'deep' }))
     await before.chat.dispose()
     const cut = before.pushes

@@ -5,6 +5,7 @@ import { refusalDetail } from '../validation/refusal'
 import { validateCommonSaved } from '../validation/saved-question'
 import { degradedView } from './degraded-view'
 import { validateLocalMaterials } from './local-files'
+import { asPriced } from './priced-question'
 import type { NoteRefusal } from './refusal-notes'
 import type { RestorePolicy } from './restore-policy'
 
@@ -52,7 +53,8 @@ function refusalOf(view: QuestionView, host: StoredAssessHost): RestoreRefusalRe
 }
 
 /** How a stored question is shown that has passed every check. */
-export function asResumable(stored: QuestionView): QuestionView {
+export function asResumable(saved: QuestionView): QuestionView {
+  const stored = asPriced(saved)
   const { notResumableReason: _, ...run } = stored.run
   // A revive forgets what stopped a run that was cut, so its hold can neither be wrapped up nor bar the way on.
   const wasCut = run.status === 'running' || run.status === 'interrupted'

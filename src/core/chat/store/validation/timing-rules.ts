@@ -32,22 +32,21 @@ const webSearches = listOf(
 )
 const nullOrSince = (startedAt: unknown): Test => nullable(numberIn(startedAt))
 
-const usage = ifPresent(
-  items(
-    'usage_not_array',
-    must('usage_row', { type: is('usage'), ts: number, model: optional(text) }),
-    must('usage_field', {
-      input: optional(number),
-      output: optional(number),
-      cached: optional(number),
-      costUsd: optional(number),
-      contextPct: optional(number),
-      contextTokens: optional(number),
-      contextWindow: optional(number),
-    }),
-    must('usage_context_delta', { contextDelta: optional(signedNumber) }),
-  ),
+const usageRow = all(
+  must('usage_row', { type: is('usage'), ts: number, model: optional(text) }),
+  must('usage_field', {
+    input: optional(number),
+    output: optional(number),
+    cached: optional(number),
+    costUsd: optional(number),
+    contextPct: optional(number),
+    contextTokens: optional(number),
+    contextWindow: optional(number),
+  }),
+  must('usage_context_delta', { contextDelta: optional(signedNumber) }),
 )
+const usage = ifPresent(items('usage_not_array', usageRow))
+const openUsage = ifPresent(usageRow)
 
 const turns = ifPresent(
   items(
@@ -100,6 +99,6 @@ const windowEnd = given(({ startedAt }) =>
 
 export const timing = (currentVersion: unknown): Rule =>
   inside({
-    phases: all(each(phaseRow(currentVersion)), each(inside({ usage, turns }))),
+    phases: all(each(phaseRow(currentVersion)), each(inside({ usage, openUsage, turns }))),
     windows: all(each(windowRow(currentVersion)), each(windowEnd)),
   })

@@ -69,7 +69,8 @@ function Call({ call }: { readonly call: PhaseRow }) {
           {dotted(t, [
             `${t('chat.evidence.requested')} ${call.identity?.requestedModelId || missing}`,
             `${t('chat.summary.reported')} ${reportedModels(t, call) || missing}`,
-            [output, cost].some((sum) => sum?.whole === false) && t('chat.evidence.knownPart'),
+            [output, cost].some((sum) => sum?.precision === 'atLeast') && t('chat.evidence.knownPart'),
+            [output, cost].some((sum) => sum?.precision === 'atMost') && t('chat.evidence.atMost'),
           ])}
         </td>
       </tr>
@@ -87,7 +88,9 @@ function durationText(t: Translate, call: PhaseRow): string | null {
 }
 
 function sumText(sum: UsageSum | null, written: (value: number) => string): string | null {
-  return sum && `${written(sum.value)}${sum.whole ? '' : '+'}`
+  if (sum === null) return null
+  const value = written(sum.value)
+  return { exact: value, atLeast: `${value}+`, atMost: `≤ ${value}` }[sum.precision]
 }
 
 function reportedModels(t: Translate, { turns = [], usage }: PhaseRow): string {

@@ -1,0 +1,72 @@
+/**
+ * What one attempt costs. The most that it can cost is on disk before the request leaves, and gives way to what the
+ * vendor tells. A reply that ended without its counts gets a bound of its own, closer than the first one.
+ */
+import type { SeatCallMarks } from '../../chat/engine/call-marks'
+import { outputTokensAtMost } from '../../pricing/usage-bound'
+import { SeatFailure } from '../seat-failure'
+import { NOTHING_TOLD, type StreamTurn, usageOf } from '../stream/stream-turn'
+import { CONSENT_SEAT_TOKENS } from '../transport/consent-gate'
+import { SeatBridgeError } from '../transport/seat-transport'
+import { neverReached } from '../transport/vendor-network'
+
+/**
+ * How an attempt ended for its vendor: it never came to a reply, it was heard to stop, or it may have gone on writing
+ * to a connection that was no longer there.
+ */
+export type AttemptEnd = 'unanswered' | 'heard' | 'unheard'
+
+type Asked = {
+  readonly model: string
+  readonly promptTokens: number
+  /** The searches that were offered. */
+  readonly searches: number
+  readonly maxOutputTokens: number
+  readonly marks: Pick<SeatCallMarks, 'usage' | 'openUsage'>
+  /** Milliseconds since the epoch. */
+  readonly now: () => number
+}
+
+export class AttemptBill {
+  private leftAt = 0
+
+  constructor(private readonly asked: Asked) {}
+
+  /** Resolves when the request may leave. */
+  async open(): Promise<void> {
+    const { model, promptTokens, searches, maxOutputTokens, marks, now } = this.asked
+    const most = { promptTokens, searches, outputTokens: maxOutputTokens }
+    await marks.openUsage(usageOf(NOTHING_TOLD, model, now(), most))
+    this.leftAt = now()
+  }
+
+  close(turn: StreamTurn, end: AttemptEnd): void {
+    const { marks } = this.asked
+    const row = this.isFree(turn, end) ? null : this.rowOf(turn, end)
+    if (row !== null) marks.usage(row)
+    void marks.openUsage(null)
+  }
+
+  private isFree({ usageFinal, refused, written, text }: StreamTurn, end: AttemptEnd): boolean {
+    return end === 'unanswered' || (refused && !usageFinal && !written && text === '')
+  }
+
+  private rowOf(turn: StreamTurn, end: AttemptEnd) {
+    const { promptTokens, maxOutputTokens, now } = this.asked
+    const { usage, reportedModel, usageFinal, askedSearchIds, text, leak } = turn
+    const model = reportedModel === null ? null : leak.scrub(reportedModel)
+    if (usageFinal) return usageOf(usage, model, now(), null)
+    const ranMs = end === 'unheard' ? Number.POSITIVE_INFINITY : now() - this.leftAt
+    return usageOf(usage, model, now(), {
+      promptTokens,
+      searches: askedSearchIds.size,
+      outputTokens: outputTokensAtMost(maxOutputTokens, ranMs, text.length),
+    })
+  }
+}
+
+/** Whether a request that failed without a reply never came to its vendor. */
+export function neverArrived(error: unknown): boolean {
+  if (error instanceof SeatFailure) return !error.message.includes(CONSENT_SEAT_TOKENS.revoked)
+  return error instanceof SeatBridgeError && (error.code !== 'network' || neverReached(error.reason))
+}

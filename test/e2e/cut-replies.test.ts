@@ -1,0 +1,71 @@
+/** Replies that a stop, a vendor or a crash cuts short, with the default seats: none of them ends a question. */
+import { beforeAll, beforeEach, expect, test } from 'vitest'
+import type { SeatPhase } from '../../src/shared/question/vocabulary'
+import { type AskingRun, askingApplication } from '../support/app/asking'
+
+const { script, start, onDisk } = await askingApplication()
+let run: AskingRun
+beforeAll(async () => {
+  run = await start()
+})
+beforeEach(() => script.reset({}))
+
+async function continued(questionId: string) {
+  expect(await run.invoke('chat.continueCheck', { questionId })).toEqual({ started: true })
+  return await run.finished(questionId)
+}
+
+test.each(['quick', 'deep', 'single'] as const)(
+  'a %s question that is stopped during the first answers goes on to its answer',
+  async (tier) => {
+    const gate = script.hold({ phase: 'initial' })
+    const questionId = await run.ask({ tier })
+    await gate.reached
+    await expect.poll(() => script.calls.length).toBe(tier === 'single' ? 1 : 2)
+    await run.invoke('chat.stop', { questionId })
+    await run.finished(questionId)
+    script.reset()
+
+    const { run: end, timing } = await continued(questionId)
+    expect(end.status).toBe('committed')
+    const cut = timing.phases.filter(({ outcome }) => outcome === 'aborted').flatMap(({ usage }) => usage)
+    expect(cut.map(({ bound }) => bound)).toEqual(tier === 'single' ? [true] : [true, true])
+  },
+)
+
+test.each<SeatPhase>(['initial', 'cross_check', 'organize', 'incremental_review'])(
+  'a vendor that is overloaded once in the phase "%s" is asked again, and the question is answered',
+  async (phase) => {
+    for (const slot of ['A', 'B'] as const) script.cut({ slot, phase, times: 1 }, 'overloaded')
+    const { run: end, timing } = await run.askAndWait({ tier: 'deep' })
+    expect(end.status).toBe('committed')
+    // What was refused cost nothing.
+    expect(timing.phases.flatMap(({ usage }) => usage).filter(({ bound }) => bound)).toEqual([])
+  },
+)
+
+test('after a broken stream another seat takes over, and is not held for what the first one cost', async () => {
+  script.cut({ vendor: 'openai' }, 'broken')
+  const { questionId, failure } = await run.askAndWait()
+  expect(failure).toMatchObject({ reason: 'seat_failed', slots: ['B'] })
+
+  const seat = { vendor: 'deepseek', access: 'api', engine: 'direct', model: 'deepseek-v4-pro' } as const
+  await run.invoke('chat.switchSeat', { questionId, slot: 'B', seat })
+  expect((await run.finished(questionId)).run.status).toBe('committed')
+})
+
+test('what a call can cost is on disk before its request leaves', async () => {
+  const gate = script.hold({ phase: 'initial' })
+  const questionId = await run.ask()
+  await expect.poll(() => script.calls.length).toBeGreaterThan(0)
+  const { phases, identities } = onDisk(questionId).timing
+  expect(phases.find(({ slot }) => slot === script.calls[0]?.slot)?.openUsage).toMatchObject({
+    model: expect.stringMatching(/claude|gpt/),
+    output: expect.any(Number),
+    bound: true,
+  })
+  expect(identities.map(({ vendor }) => vendor)).toEqual(['anthropic', 'openai'])
+  gate.open()
+  const { timing } = await run.finished(questionId)
+  expect(timing.phases.filter((call) => 'openUsage' in call)).toEqual([])
+})
