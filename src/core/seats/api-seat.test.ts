@@ -77,8 +77,8 @@ test.each(['anthropic', 'openai'] as const)('%s: a streamed answer', async (vend
   )
   expect(request?.body).toMatchObject(
     vendor === 'anthropic'
-      ? { model: 'model-x', max_tokens: 16_000, stream: true }
-      : { model: 'model-x', max_output_tokens: 16_000, stream: true, store: false },
+      ? { model: 'model-x', max_tokens: 32_000, stream: true }
+      : { model: 'model-x', max_output_tokens: 32_000, stream: true, store: false },
   )
 })
 
@@ -187,6 +187,41 @@ test('silence ends a call: before the first byte it is tried again, after text i
   middle.open()
 })
 
+test('a model may think for minutes before its first word, but not for ever', async () => {
+  const { call, clock, sent } = seatOf('openai')
+  const thought = new Gate()
+  const never = new Gate()
+  vendors.reply(
+    'openai',
+    { json: ANSWER, pause: { after: 0, gate: never } },
+    { json: ANSWER, pause: { after: 0, gate: thought } },
+  )
+  const reply = call()
+  await never.reached
+  await clock.armed(300_000)
+  clock.advance(300_000)
+  await clock.armed(1_000)
+  clock.advance(1_000)
+  await thought.reached
+  await clock.armed(300_000)
+  clock.advance(299_000)
+  thought.open()
+  expect(await reply).toEqual(ANSWER)
+  expect(sent()).toHaveLength(2)
+  never.open()
+})
+
+test.each(['anthropic', 'openai'] as const)(
+  '%s: an answer of 25,000 tokens arrives whole',
+  async (vendor) => {
+    const { call, of } = seatOf(vendor)
+    const answer = { ...ANSWER, summary: { ...ANSWER.summary, lead: 'Long. '.repeat(16_000) } }
+    vendors.reply(vendor, { json: answer, pieces: 2_000, usage: { output: 25_000 } })
+    expect(await call()).toEqual(answer)
+    expect(of('usage')).toEqual([expect.objectContaining({ output: 25_000 })])
+  },
+)
+
 test('a reply that does not fit is asked for once more, out of sight, and then taken as it is', async () => {
   const { call, of, sent } = seatOf('anthropic', new SearchLedger(QUICK_SEAT_SEARCH))
   vendors.reply('anthropic', { json: { claims: 'none' } }, { json: { ...ANSWER, claims: 'still none' } })
@@ -204,15 +239,26 @@ test.each([
   ['', null, 'empty_reply'],
   ['I would rather not.', null, 'non_json_reply'],
   ['null', null, null],
-  ['{"claims": [{"te', null, 'non_json_reply'],
-])('a reply cut at the output limit is not repaired: %j', async (text, expected, note) => {
-  const { seat, call, sent } = seatOf()
+])('a reply that holds no answer is told by its kind: %j', async (text, expected, note) => {
+  const { seat, call } = seatOf()
   const request = seatRequest()
-  vendors.reply('anthropic', { text, stopReason: 'max_tokens' })
+  vendors.reply('anthropic', { text }, { text })
   expect(await call(request)).toBe(expected)
   expect(seat.replyFailure(request)).toBe(note)
-  expect(sent()).toHaveLength(1)
 })
+
+test.each(['anthropic', 'openai'] as const)(
+  '%s: a reply cut at its length is not repaired',
+  async (vendor) => {
+    const { seat, call, sent, of } = seatOf(vendor)
+    const request = seatRequest()
+    vendors.reply(vendor, { json: ANSWER, usage: { output: 40_000 } })
+    expect(await call(request)).toBeNull()
+    expect(seat.replyFailure(request)).toBe('cut_reply')
+    expect(sent()).toHaveLength(1)
+    expect(of('usage')).toEqual([expect.objectContaining({ output: 32_000, cacheWrite: 0 })])
+  },
+)
 
 test.each([
   ['anthropic', { input: 100 }],
@@ -248,7 +294,7 @@ test('a request leaves only when the most that it can cost is kept', async () =>
   const reply = call(seatRequest({}, { web: 'on' }))
   await disk.reached
   expect(sent()).toEqual([])
-  const most = { model: 'model-x', output: 16_000, cacheWrite: 0, bound: true }
+  const most = { model: 'model-x', output: 32_000, cacheWrite: 0, bound: true }
   expect(of('openUsage')).toEqual([expect.objectContaining(most)])
   disk.open()
   await reply

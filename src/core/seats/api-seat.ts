@@ -27,7 +27,7 @@ import { renderRequest } from './prompt/render-request'
 import { engineReplySchemaFor, replySchemaFor } from './prompt/reply-schema-for'
 import { toFailure } from './seat-failure'
 import { completeIdentity } from './seat-identity'
-import type { StreamTurn } from './stream/stream-turn'
+import { isCutAtLength, type StreamTurn } from './stream/stream-turn'
 import { scrubDeep } from './transport/leak-guard'
 import type { SeatTransport } from './transport/seat-transport'
 import { DEFAULT_ENDPOINTS, type VendorEndpoint } from './vendors/vendor-catalogue'
@@ -63,7 +63,8 @@ const RETRY_AFTER_CAP_MS = 30_000
 const DEFAULT_RETRY_DELAYS_MS: readonly number[] = Object.freeze([1_000, 3_000])
 const LAST_RETRY_DELAY_MS = 3_000
 const ATTEMPTS = 3
-const MAX_OUTPUT_TOKENS = 16_000
+/** Thinking counts against it: a long answer alone takes 20,000. */
+const MAX_OUTPUT_TOKENS = 32_000
 
 export const SEARCHING_NOTE =
   "You may use your web search tool for facts that can change over time (versions, dates, prices, rates, rules). The host reads no pages for you: pages you find with your own search are not opened by the host and no source ids exist for them, so cite only the listed material ids. You may name a page and its address in your text; the host shows your vendor's citations as the vendor gave them, unchecked."
@@ -166,8 +167,8 @@ export class ApiSeat implements ChatSeat {
     const first = await this.turn(setup, { prompt, marks, signal, searches }, version)
     const reply = this.replyOf(request, first)
     const problem = replyProblem(reply, engineReplySchemaFor(request))
-    // A reply that was cut by the output limit would be cut again.
-    if (problem === null || first.stopReason === 'max_tokens') return reply
+    // A reply that was cut at its length would be cut again.
+    if (problem === null || isCutAtLength(first)) return reply
 
     const second = await this.turn(
       setup,
@@ -193,10 +194,12 @@ export class ApiSeat implements ChatSeat {
   }
 
   /** The reply in the turn's text, and a note for the engine when there is none. */
-  private replyOf(request: SeatRequest, { text, leak }: StreamTurn): unknown {
+  private replyOf(request: SeatRequest, turn: StreamTurn): unknown {
+    const { text, leak } = turn
     const reply = parseJsonObject(text)
     const written = text.trim()
-    if (written === '') this.failures.set(request, 'empty_reply')
+    if (reply === null && isCutAtLength(turn)) this.failures.set(request, 'cut_reply')
+    else if (written === '') this.failures.set(request, 'empty_reply')
     else if (reply === null && written !== 'null') this.failures.set(request, 'non_json_reply')
     else this.failures.delete(request)
     return scrubDeep(leak, reply)

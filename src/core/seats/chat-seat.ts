@@ -10,7 +10,7 @@ import type { MaterialSource } from '../materials/material-source'
 import type { ManagedSearchState } from './managed-search'
 
 /** Why a reply could not be read at all. */
-export type ReplyFailure = 'empty_reply' | 'non_json_reply'
+export type ReplyFailure = 'empty_reply' | 'non_json_reply' | 'cut_reply'
 
 export interface ChatSeat {
   readonly slot: SeatSlot

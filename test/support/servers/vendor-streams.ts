@@ -15,7 +15,7 @@ export type Answer = {
     readonly cacheWrite?: number
     readonly output?: number
   }
-  /** Anthropic dialect only. */
+  /** In the words of the Anthropic dialect. */
   readonly stopReason?: string
   /** Web searches of the vendor, before the answer. The Anthropic dialect can refuse one beyond `max_uses`. */
   readonly searches?: readonly {
@@ -27,13 +27,26 @@ export type Answer = {
   readonly citations?: readonly (Page & { readonly quote?: string })[]
 }
 
+const OUTPUT = 50
+
 type Page = { readonly url: string; readonly title?: string }
 
 /** An event, and whether it carries a piece of the answer's text. */
 type AnswerEvent = { readonly payload: { readonly type: string }; readonly isPiece: boolean }
 
-export function answerEvents(dialect: VendorDialect, answer: Answer): readonly AnswerEvent[] {
-  const text = answer.text ?? JSON.stringify(answer.json ?? null)
+/** `limit` is the request's own for the tokens of the reply, and cuts a longer one off. */
+export function answerEvents(
+  dialect: VendorDialect,
+  whole: Answer,
+  limit = Number.POSITIVE_INFINITY,
+): readonly AnswerEvent[] {
+  const output = whole.usage?.output ?? OUTPUT
+  const isTooLong = output > limit
+  const answer: Answer = isTooLong
+    ? { ...whole, usage: { ...whole.usage, output: limit }, stopReason: 'max_tokens' }
+    : whole
+  const fullText = whole.text ?? JSON.stringify(whole.json ?? null)
+  const text = isTooLong ? fullText.slice(0, Math.floor((fullText.length * limit) / output)) : fullText
   const pieces = cut(text, answer.pieces ?? 1)
   return dialect === 'openai-responses' ? openAiEvents(answer, text, pieces) : anthropicEvents(answer, pieces)
 }
@@ -51,7 +64,7 @@ const plain = <Payload extends { readonly type: string }>(payload: Payload): Ans
 })
 
 function anthropicEvents(answer: Answer, pieces: readonly string[]): readonly AnswerEvent[] {
-  const { input = 100, cached = 0, cacheWrite = 0, output = 50 } = answer.usage ?? {}
+  const { input = 100, cached = 0, cacheWrite = 0, output = OUTPUT } = answer.usage ?? {}
   let index = 0
   const block = (content: { readonly type: string }): AnswerEvent[] => [
     plain({ type: 'content_block_start', index, content_block: content }),
@@ -110,9 +123,15 @@ function anthropicEvents(answer: Answer, pieces: readonly string[]): readonly An
   ]
 }
 
+const INCOMPLETE_REASONS: ReadonlyMap<string | undefined, string> = new Map([
+  ['max_tokens', 'max_output_tokens'],
+  ['refusal', 'content_filter'],
+])
+
 function openAiEvents(answer: Answer, text: string, pieces: readonly string[]): readonly AnswerEvent[] {
-  const { input = 100, cached = 0, output = 50 } = answer.usage ?? {}
+  const { input = 100, cached = 0, output = OUTPUT } = answer.usage ?? {}
   const model = answer.model ?? 'gpt-stand-in'
+  const reason = INCOMPLETE_REASONS.get(answer.stopReason)
   const searches = (answer.searches ?? []).map(({ id }) => typed('web_search_call', { id }))
   const annotations = (answer.citations ?? []).map(({ url, title }) => typed('url_citation', { url, title }))
   const message = typed('message', { content: [typed('output_text', { text, annotations })] })
@@ -126,10 +145,11 @@ function openAiEvents(answer: Answer, text: string, pieces: readonly string[]): 
     ...annotations.map((annotation) => plain({ type: 'response.output_text.annotation.added', annotation })),
     plain({ type: 'response.output_item.done', item: message }),
     plain({
-      type: 'response.completed',
+      type: reason === undefined ? 'response.completed' : 'response.incomplete',
       response: {
         id: 'resp_1',
         model,
+        incomplete_details: reason === undefined ? null : { reason },
         output: [...searches, message],
         usage: {
           input_tokens: input,

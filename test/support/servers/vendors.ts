@@ -21,7 +21,7 @@ import { type Answer, answerEvents } from './vendor-streams'
 
 /** A streamed answer; counts are pieces of its text. */
 type StreamedReply = Answer & {
-  /** Waits at the gate once that many pieces have left. */
+  /** Waits at the gate once that many pieces have left; at 0 the model still thinks. */
   readonly pause?: { readonly after: number; readonly gate: Gate }
   /** Spreads the pieces evenly over that time. */
   readonly lastsMs?: number
@@ -102,7 +102,7 @@ export async function startVendors(): Promise<StandInVendors> {
       (await responders.get(request.vendor)?.(request)) ??
       ({ status: UNSCRIPTED, body: `nothing scripted for ${request.vendor}` } satisfies PlainReply)
     if ('status' in reply) await sendPlain(outgoing, reply)
-    else await sendStream(outgoing, request.vendor, reply)
+    else await sendStream(outgoing, request, reply)
   }
 
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
@@ -176,7 +176,7 @@ async function sendPlain(outgoing: ServerResponse, { status, headers, body, gate
 
 async function sendStream(
   outgoing: ServerResponse,
-  vendor: SeatVendor,
+  { vendor, body }: ReceivedRequest,
   reply: StreamedReply | ScriptedReply,
 ): Promise<void> {
   outgoing.writeHead(200, { 'content-type': 'text/event-stream; charset=utf-8' })
@@ -188,11 +188,13 @@ async function sendStream(
   }
 
   const dialect = DEFAULT_ENDPOINTS[vendor]?.dialect ?? 'anthropic-messages'
-  const events = answerEvents(dialect, reply)
+  const limit = Number(body['max_tokens'] ?? body['max_output_tokens'])
+  const events = answerEvents(dialect, reply, limit)
   const pieceMs = (reply.lastsMs ?? 0) / events.filter(({ isPiece }) => isPiece).length
   const began = performance.now()
   let pieces = 0
   for (const { payload, isPiece } of events) {
+    if (isPiece && pieces === 0 && reply.pause?.after === 0) await reply.pause.gate.pass()
     await sendEvent(outgoing, payload)
     if (!isPiece) continue
     pieces += 1
@@ -214,7 +216,10 @@ async function sendEvent(outgoing: ServerResponse, payload: unknown): Promise<vo
   const accepted = outgoing.write(`${name}data: ${JSON.stringify(payload)}\n\n`)
   if (accepted || outgoing.destroyed) return
   await new Promise<void>((resolve) => {
-    outgoing.once('drain', resolve)
-    outgoing.once('close', resolve)
+    const goOn = () => {
+      outgoing.off('drain', goOn).off('close', goOn)
+      resolve()
+    }
+    outgoing.on('drain', goOn).on('close', goOn)
   })
 }

@@ -18,7 +18,9 @@ import { boundedRefusalText } from './refusal-text'
 export const DEFAULT_TIMEOUTS = Object.freeze({
   /** From the start of an attempt to the first piece of the reply. */
   firstByteMs: 120_000,
-  /** The longest silence between two pieces. */
+  /** The longest silence between two pieces before the first text: a model may think for minutes. */
+  thinkingMs: 300_000,
+  /** The same once text has arrived. */
   idleMs: 90_000,
   totalMs: 900_000,
   /** For reading the text of a refusal. */
@@ -103,8 +105,8 @@ export async function runAttempt(
       questionSearch: setup.questionSearch,
     })
     for await (const piece of response.body) {
-      watch.allowSilence('idle', timeouts.idleMs)
       reader.push(piece)
+      watch.allowSilence('idle', reader.hasText ? timeouts.idleMs : timeouts.thinkingMs)
     }
     reader.end()
     // The marks run the caller's code, which may have cancelled the call.

@@ -49,6 +49,11 @@ export class ReplyReader {
     }
   }
 
+  /** Whether any text of the answer has arrived. */
+  get hasText(): boolean {
+    return this.begun
+  }
+
   push(piece: string): void {
     this.received += piece.length
     if (this.received > STREAM_LIMITS.streamChars) throw tooLarge()

@@ -43,22 +43,41 @@ export function readOpenAi(
     case 'response.output_item.done':
       readFinishedItem(obj(event['item']), turn)
       return
-    case 'response.completed': {
+    case 'response.completed':
+      readEnd(obj(event['response']), turn)
+      return
+    case 'response.incomplete': {
       const response = obj(event['response'])
-      for (const item of list(response['output'])) readFinishedItem(obj(item), turn)
-      readModel(response, turn)
-      openAiUsage(response, turn)
-      turn.terminal = true
+      const stopReason = STOP_REASONS.get(obj(response['incomplete_details'])['reason'])
+      if (stopReason === undefined) throw failedResponse('response.incomplete', event, turn)
+      readEnd(response, turn)
+      turn.stopReason = stopReason
       return
     }
     case 'response.failed':
-    case 'response.incomplete':
     case 'error':
-      turn.refused = true
-      // What a failed response cost is reported with it, and only here.
-      openAiUsage(obj(event['response']), turn)
-      throw failureOf(event['type'], event)
+      throw failedResponse(event['type'], event, turn)
   }
+}
+
+/** Why a response is incomplete, in the words of the other dialect. What it holds so far is in the stream. */
+const STOP_REASONS: ReadonlyMap<unknown, string> = new Map([
+  ['max_output_tokens', 'max_tokens'],
+  ['content_filter', 'refusal'],
+])
+
+function readEnd(response: Payload, turn: StreamTurn): void {
+  for (const item of list(response['output'])) readFinishedItem(obj(item), turn)
+  readModel(response, turn)
+  openAiUsage(response, turn)
+  turn.terminal = true
+}
+
+function failedResponse(type: FailureEvent, event: Payload, turn: StreamTurn): SeatFailure {
+  turn.refused = true
+  // What a failed response cost is reported with it, and only here.
+  openAiUsage(obj(event['response']), turn)
+  return failureOf(type, event)
 }
 
 function readModel(response: Payload, turn: StreamTurn): void {

@@ -41,7 +41,7 @@ export type StreamTurn = {
   readonly usage: TurnUsage
   /** Whether the dialect's last event has arrived. */
   terminal: boolean
-  /** Why the model stopped; the Anthropic dialect only. */
+  /** Why the model stopped, in the words of the Anthropic dialect. */
   stopReason: string | null
   usageFinal: boolean
   /** Whether the vendor has reported an error in place of a reply, or of its rest. */
@@ -75,6 +75,11 @@ export function newTurn(): StreamTurn {
     searchOver: false,
     leak: NO_GUARD,
   }
+}
+
+/** Whether the reply reached its own limit, or the end of what the model can hold. */
+export function isCutAtLength({ stopReason }: Pick<StreamTurn, 'stopReason'>): boolean {
+  return stopReason === 'max_tokens' || stopReason === 'model_context_window_exceeded'
 }
 
 /** Keeps a source while there is room. */

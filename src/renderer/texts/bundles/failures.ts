@@ -122,6 +122,7 @@ export const FAILURE_TEXTS = {
       '有一家没有就绪（未安装或未登录），这次没有开始。',
     ],
     seatFailed: ["One AI's call did not finish.", '有一家的调用没有完成。'],
+    seatCut: ["One AI's reply was too long.", '有一家的回复太长。'],
     bothFailed: ["Neither AI's call finished.", '两家的调用都没有完成。'],
     appRestarted: ['The app restarted while this question ran.', '应用重启时这个问题还在进行。'],
     internal: ['{{product}} itself failed, so this did not finish.', '{{product}} 自身出错，这次没有完成。'],
@@ -194,6 +195,10 @@ export const FAILURE_TEXTS = {
     ],
     causeEmptyReply: ['{{seat}} returned an empty reply.', '{{seat}}返回了空回复。'],
     causeNonJsonReply: ['{{seat}} returned a reply that was not JSON.', '{{seat}}返回的回复不是 JSON。'],
+    causeCutReply: [
+      "{{seat}}'s reply was cut off at the greatest length of a reply. Ask for less at once, or switch to another AI to check.",
+      '{{seat}} 的回复到了长度上限，被截断了。请缩小问题的范围，或换一家再检查。',
+    ],
     causeInvalidReply: [
       '{{seat}} could not answer: its reply was not in a usable format. Retry, or switch to another AI to check.',
       '{{seat}} 没能作答：它的回复格式无效，没法使用。可以重试，或换一家再检查。',

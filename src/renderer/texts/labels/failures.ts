@@ -27,6 +27,7 @@ const CAUSE_KEYS = Object.freeze({
   invalid_reply: 'causeInvalidReply',
   empty_reply: 'causeEmptyReply',
   non_json_reply: 'causeNonJsonReply',
+  cut_reply: 'causeCutReply',
   search_limit: 'causeSearchLimit',
   failed: 'causeFailed',
 } as const satisfies Record<SeatFailureCause, string>)
@@ -41,6 +42,9 @@ const CAUSE_AND_CODE_KEYS = Object.freeze({
 } as const)
 
 export function failureText(t: Translate, failure: QuestionFailure | null | undefined): string {
+  if (failure?.reason === 'seat_failed' && chatSeatFailureCause(failure.detail)?.cause === 'cut_reply') {
+    return t('chat.failure.seatCut')
+  }
   return t(`chat.failure.${ownValue(REASON_KEYS, failure?.reason ?? '') ?? 'internal'}`)
 }
 

@@ -27,6 +27,7 @@ type CallStanding = {
 const UNREADABLE_CODES: Readonly<Record<ReplyFailure, string>> = Object.freeze({
   empty_reply: 'reply_empty',
   non_json_reply: 'reply_non_json',
+  cut_reply: 'reply_cut',
 })
 
 export function failureCauseOf(detail: string): SeatFailureCause {

@@ -10,6 +10,7 @@ const UNUSABLE_REPLY_CODES: readonly string[] = Object.freeze([
   'reply_invalid',
   'reply_empty',
   'reply_non_json',
+  'reply_cut',
 ])
 
 export function hasNoted(state: VersionState, code: string): boolean {

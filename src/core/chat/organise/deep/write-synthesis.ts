@@ -14,7 +14,13 @@ import type { OrganizeContext } from '../organize-context'
 import { cutsOf, hasNoted, lastFailureCause, unusableBy } from './version-memory'
 
 /** Failures that asking the same seat again cannot mend. */
-const NOT_WORTH_RETRYING: readonly string[] = Object.freeze(['quota', 'signed_out', 'bad_key', 'cli_too_old'])
+const NOT_WORTH_RETRYING: readonly string[] = Object.freeze([
+  'quota',
+  'signed_out',
+  'bad_key',
+  'cli_too_old',
+  'refused',
+])
 
 export type OrganizerTimePlan = { readonly firstMs: number; readonly retryMs: number; readonly minMs: number }
 

@@ -6,7 +6,7 @@ import type { RunStatus, SeatSlot } from '../../../../shared/question/vocabulary
 import { chatSeatFailureCause, INVALID_REPLY_DETAIL } from '../../../../shared/seats/seat-failure-detail'
 
 const DETAIL_MAX_CHARS = 200
-const SEAT_FAILURE_CODES = ['seat_call_failed', 'reply_invalid', 'reply_empty', 'reply_non_json']
+const SEAT_FAILURE_CODES = ['seat_call_failed', 'reply_invalid', 'reply_empty', 'reply_non_json', 'reply_cut']
 
 /** The failure of a run that a shutdown cut, or that was found running at the start. */
 export const APP_RESTARTED: QuestionFailure = Object.freeze({
