@@ -47,7 +47,7 @@ export function base(
       noSideEffectsLine(snapshot, phase),
       LINES.dataNotInstructions,
       snapshot.web === 'on' ? LINES.webOn : LINES.webOff,
-      languageLine(snapshot),
+      LINES.language,
       ...when(IS_ABOUT_ANSWER[phase], LINES.userWishes),
       ...when(IS_ABOUT_ANSWER[phase] && latestMessage !== null, LINES.laterMessages),
       ...sourceLines(sources),
@@ -85,11 +85,6 @@ export function noSideEffectsLine(snapshot: QuestionSnapshot, phase: SeatPhase):
   if (snapshot.tier !== 'deep') return LINES.noSideEffects
   if (DEEP_ANSWER_PHASES.includes(phase)) return LINES.noSideEffectsDeep
   return DEEP_SYNTHESIS_PHASES.includes(phase) ? LINES.noSideEffectsDeepSynthesis : LINES.noSideEffects
-}
-
-export function languageLine(snapshot: QuestionSnapshot): string {
-  const language = snapshot.outputScope.language === 'zh' ? 'Chinese' : 'English'
-  return `Write every human-facing field in ${language}; keep identifiers, claim ids, source ids and addresses exactly as given.`
 }
 
 function sourceLines(sources: readonly SeatSourceEntry[]): string[] {

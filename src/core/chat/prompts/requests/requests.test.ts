@@ -56,9 +56,9 @@ function keysOf(request: SeatRequest): string {
 const textOf = (request: SeatRequest) => request.instructions.join('\n')
 
 describe('the lines of each request', () => {
-  const ANSWERING = 'noSideEffectsDeep dataNotInstructions webOn userWishes'
-  const WRITING = 'noSideEffectsDeepSynthesis dataNotInstructions webOn userWishes'
-  const PLAIN = 'noSideEffects dataNotInstructions webOn userWishes'
+  const ANSWERING = 'noSideEffectsDeep dataNotInstructions webOn language userWishes'
+  const WRITING = 'noSideEffectsDeepSynthesis dataNotInstructions webOn language userWishes'
+  const PLAIN = 'noSideEffects dataNotInstructions webOn language userWishes'
   const peer = bakeryAnswer('B')
   const cutUserPage = { ...page, trimmed: { shown: 1, total: 2 }, fromUser: true } as const
   const message = { id: 'u1', text: 'Shorter, please.', at: 1 }
@@ -72,7 +72,7 @@ describe('the lines of each request', () => {
     [
       'quick, web off',
       initialRequest(bakerySnapshot('quick', { web: 'off' }), 'A', QUICK_BUDGET),
-      'noSideEffects dataNotInstructions webOff userWishes independent',
+      'noSideEffects dataNotInstructions webOff language userWishes independent',
     ],
     [
       'quick, with pages',
@@ -100,7 +100,11 @@ describe('the lines of each request', () => {
       crossCheckRequest(deep, 'A', peer, [], DEEP_BUDGET, 'brief_counter_check'),
       `${ANSWERING} briefCounterCheck challenge`,
     ],
-    ['evidence', evidenceRequest(deep, 'A', [], [], DEEP_BUDGET), 'noSideEffects dataNotInstructions webOn'],
+    [
+      'evidence',
+      evidenceRequest(deep, 'A', [], [], DEEP_BUDGET),
+      'noSideEffects dataNotInstructions webOn language',
+    ],
     [
       'early plan',
       organizeEarlyRequest(quick, 'A', [], [], QUICK_BUDGET),
@@ -159,12 +163,11 @@ test.each([
   ['Also: (1) used (2) leased (3) shared', '(1) 2) 3))'],
   ['And a used one?', '(1. 2.)'],
 ])('after the message %j the parts are numbered %s', (text, markers) => {
-  const asked = bakerySnapshot('deep', { question: '1. Buy? 2. Rent?', language: 'zh' })
+  const asked = bakerySnapshot('deep', { question: '1. Buy? 2. Rent?' })
   const lines = textOf(
     organizeRequest(nextSnapshot(asked, { id: 'u1', text, at: 1 }), 'A', [], [], [], DEEP_BUDGET),
   )
   expect(lines).toContain(`The user numbered the parts of the question ${markers}. In structure.insights`)
-  expect(lines).toContain('every human-facing field in Chinese')
 })
 
 describe('a cross-check', () => {
