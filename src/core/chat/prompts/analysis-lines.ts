@@ -51,6 +51,7 @@ const structure = [
   `thesis: one sentence that takes a position and answers the question directly. ${SYNTHESIS_PARTS.thesis}`,
   `insights: the three to five key insights (fewer for a narrow factual question, never padded), each with title (the point in one sentence) and text (${SYNTHESIS_PARTS.insights}).`,
   'proposals: one per named proposal, in the order you recommend, each with name, summary (one line), how (what it is and why it fits this user), then the rows cost, firstStep and precedent; a cost or first step you have nothing for is null, never a filler.',
+  'A text that the user asked for (a letter, a plan, code) stands whole, in Markdown, in the how of one proposal.',
   SYNTHESIS_PARTS.rows,
   `risks: ${SYNTHESIS_PARTS.risks}; each with title and text.`,
   'disagreements: only those that still stand between the seats, each with question, stances, settledBy (what would settle it) and topic (a word or two, or null).',

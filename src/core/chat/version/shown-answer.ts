@@ -3,7 +3,7 @@
  * proposals, risks and steps under the same numbers. For the seats, to whom the next message speaks of "step 3".
  */
 import type { DecisionConditions } from '../../../shared/question/answer/decision-conditions'
-import type { DeepStructure } from '../../../shared/question/answer/deep-structure'
+import type { DeepStructure, StructureInsight } from '../../../shared/question/answer/deep-structure'
 import type { DeepAnswer } from '../../../shared/question/answer/deep-synthesis'
 import type { FirstAnswer, Summary } from '../../../shared/question/answer/first-answer'
 import type { QuickAnswer } from '../../../shared/question/answer/quick-answer'
@@ -109,12 +109,12 @@ function structureLines(structure: DeepStructure, voices: Voices): ShownLine[] {
   const numberOf = (proposalId: string) => proposals.findIndex(({ id }) => id === proposalId) + 1
   return [
     { text: `Conclusion: ${thesis}` },
-    ...insights.map(({ title, text }) => ({ text: `- ${title} ${text}` })),
+    ...insights.map((item) => ({ text: `- ${titled(item)}` })),
     ...proposals.flatMap(({ name, summary, how, cost, precedent, firstStep }, place) => [
       { text: `Proposal ${place + 1}: ${name} - ${summary}` },
       ...details({ How: how, Cost: cost, Precedent: precedent, 'First step': firstStep }),
     ]),
-    ...risks.map(({ title, text }, place) => ({ text: `Risk ${place + 1}: ${title} ${text}` })),
+    ...risks.map((item, place) => ({ text: `Risk ${place + 1}: ${titled(item)}` })),
     ...disagreements.flatMap(({ question, stances, settledBy }) => [
       { text: `The two disagree: ${question}` },
       ...stances.flatMap(({ slot, label, quote }) => details({ [voices[slot]]: `${label}: ${quote}` })),
@@ -127,6 +127,10 @@ function structureLines(structure: DeepStructure, voices: Voices): ShownLine[] {
         text: `To start with: proposal ${numberOf(proposalId)}. ${reason}`,
       })),
   ]
+}
+
+function titled({ title, text }: StructureInsight): string {
+  return pointText({ heading: title, text })
 }
 
 function conclusionLines({ summary, conclusion }: Pick<FirstAnswer, 'summary' | 'conclusion'>): ShownLine[] {

@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { QuestionRun, sampleView } from '../../../../test/support/questions/question-run'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { SavedQuestion } from '../../../shared/question/view'
+import { DEFAULT_CHAT_SEATS } from '../../../shared/seats/chat-seats'
 import { SHOWN_LIMITS, shownConversation } from './shown-conversation'
 
 const textOf = ({ versions, timing }: Pick<SavedQuestion, 'versions' | 'timing'>) =>
@@ -59,6 +60,17 @@ describe('each kind of answer is told as the window shows it', () => {
       'Stopped before it was finished; preliminary answer by Claude.\nConclusion: Yes, but',
     )
   })
+})
+
+test('names belong to whoever wrote the text, whoever sits there now', async () => {
+  const run = new QuestionRun({ staging })
+  await run.engine.run()
+  run.switchSeat('B', { ...DEFAULT_CHAT_SEATS.quick.B, vendor: 'deepseek', model: 'deepseek-v4-pro' })
+  run.engine.interject('Why?')
+  await run.engine.run()
+  const [first, second] = textOf(run.view()).split('=== Answer to u1 ===')
+  expect(first).toContain('(GPT; Claude disagrees')
+  expect(second).toContain('(DeepSeek; Claude disagrees')
 })
 
 test('what a seat asked back belongs to what was read', async () => {
