@@ -26,6 +26,8 @@ export type SeatRequest = {
   readonly snapshot: QuestionSnapshot
   /** The prompt lines, the common ones first. */
   readonly instructions: readonly string[]
+  /** The day of the call, in words: a model knows no later day than its training. */
+  readonly today?: string
   readonly limits: { readonly minClaims: number; readonly maxClaims: number; readonly maxIssues: number }
   readonly mode: 'full' | 'brief_counter_check' | 'patch' | null
   readonly latestUserMessage: UserMessage | null

@@ -215,7 +215,7 @@ export class RunningQuestion implements Stage {
       sleep,
       adapt: (request, state) =>
         adaptRequest(
-          inConversation(request, this.history, timing.report().phases),
+          inConversation(request, this.history, timing.report().phases, now()),
           rungOf(state, request.phase),
         ),
       interjected: () => this.waitingMessage !== null,

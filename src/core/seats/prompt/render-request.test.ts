@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
+import { checkedVersion } from '../../../../test/support/questions/organiser-desk'
 import { seatRequest } from '../../../../test/support/questions/seat-request'
 import type { DeepSynthesis } from '../../../shared/question/answer/deep-synthesis'
+import type { CheckFinding } from '../../../shared/question/checks'
 import type { MaterialView } from '../../../shared/question/materials'
 import type { SourceStatement } from '../../../shared/question/statements'
 import type { MaterialSource } from '../../materials/material-source'
@@ -43,6 +45,38 @@ test('a prompt holds the protocol, the request, the schema and the closing rule'
     ...['checked', 'sourceConfirmationTargets', 'crossChecks', 'answers', 'sources', 'synthesis', 'review'],
     'hostItems',
   ])
+})
+
+test('each finding of a check is told once, and without its empty fields', async () => {
+  const finding = (targetClaimId: string): CheckFinding => ({
+    targetClaimId,
+    verdict: 'supported',
+    checkableReason: `why ${targetClaimId}`,
+    issueType: null,
+    severity: null,
+    evidenceIds: [],
+    proposedCorrection: null,
+    requiresNewEvidence: false,
+    questionVersion: 1,
+  })
+  const { checked, crossChecks } = checkedVersion('deep')
+  const [row] = checked ?? []
+  if (row === undefined || crossChecks.A === undefined) throw new Error('No sample')
+  const ofClaim = finding(row.claim.claimId)
+  const prompt = await renderRequest(
+    seatRequest({
+      checked: [{ ...row, finding: ofClaim, findings: [ofClaim] }],
+      crossChecks: [{ ...crossChecks.A, findings: [ofClaim, finding('B.d1.v1')] }],
+    }),
+    null,
+    null,
+  )
+  expect(prompt.match(/"checkableReason": "why [^"]*"/g)).toHaveLength(2)
+  expect(read(prompt).body).toMatchObject({
+    checked: [{ findings: [{ verdict: 'supported' }] }],
+    crossChecks: [{ findings: [{ targetClaimId: 'B.d1.v1' }] }],
+  })
+  expect(prompt).not.toContain('"issueType"')
 })
 
 const statement = (author: 'A' | 'B', text: string): SourceStatement => ({

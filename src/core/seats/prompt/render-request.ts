@@ -5,6 +5,7 @@
  */
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { DeepSynthesis } from '../../../shared/question/answer/deep-synthesis'
+import type { CheckedClaim, CheckFinding } from '../../../shared/question/checks'
 import type { MaterialView } from '../../../shared/question/materials'
 import type { SeatRequest } from '../../chat/seat-request'
 import type { MaterialSource } from '../../materials/material-source'
@@ -46,12 +47,13 @@ export async function renderRequest(
     .toWellFormed()
 }
 
-/** What the seat reads of a request. `shownToUser` and the last three keys are left out where there is none. */
+/** What the seat reads of a request. Fields that the request does not have are left out. */
 function requestBody(request: SeatRequest) {
   const { snapshot } = request
   return {
     phase: request.phase,
     questionVersion: request.questionVersion,
+    today: request.today,
     question: snapshot.question,
     userAdditions: snapshot.additions,
     userFacts: snapshot.userFacts,
@@ -67,11 +69,11 @@ function requestBody(request: SeatRequest) {
     previousAnswer: request.previousAnswer,
     peerAnswer: request.peerAnswer,
     // A source confirmation carries them in its statement block.
-    checked: request.phase === 'source_confirm' ? null : request.checked,
+    checked: request.phase === 'source_confirm' ? null : (request.checked?.map(seatRow) ?? null),
     sourceConfirmationTargets: (request.sourceStatements ?? [])
       .filter((statement) => statement.author !== request.slot)
       .map((statement) => statement.statementId),
-    crossChecks: request.crossChecks,
+    crossChecks: seatChecks(request),
     answers: request.answers,
     sources: request.sources,
     synthesis: seatSynthesis(request.synthesis),
@@ -80,6 +82,28 @@ function requestBody(request: SeatRequest) {
     ownAnswer: request.ownAnswer,
     hostItems: request.hostItems,
   }
+}
+
+/** A checked claim without the repetition of its gravest finding. */
+function seatRow({ finding: _finding, findings, ...row }: CheckedClaim) {
+  return { ...row, findings: findings.map(withoutGaps) }
+}
+
+/** The checks without the findings that stand with their claims. */
+function seatChecks({ checked, crossChecks }: SeatRequest) {
+  const told = new Set(checked?.map(({ claim }) => claim.claimId))
+  return (
+    crossChecks?.map((check) => ({
+      ...check,
+      findings: check.findings.filter(({ targetClaimId }) => !told.has(targetClaimId)).map(withoutGaps),
+    })) ?? null
+  )
+}
+
+/** Most findings only agree, and would be mostly empty fields. */
+function withoutGaps(finding: CheckFinding): Partial<CheckFinding> {
+  const isGap = (value: unknown) => value === null || (Array.isArray(value) && value.length === 0)
+  return Object.fromEntries(Object.entries(finding).filter(([, value]) => !isGap(value)))
 }
 
 /** A structured synthesis without its other forms, so that the seat works from the structure alone. */

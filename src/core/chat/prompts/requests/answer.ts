@@ -66,7 +66,7 @@ export function answerLines(snapshot: QuestionSnapshot, budget: ChatBudget, lega
       LINES.decisionSection,
       ...numbering,
       ...answerDepthLines(snapshot.tier),
-      ...when(web, DEEP_SOURCE_FLOOR_LINE),
+      ...when(web, LINES.proposePages, DEEP_SOURCE_FLOOR_LINE),
       ...when(web && !legacy, DEPTH_B1_LINES.searchedFirst),
     ]
   }
@@ -74,7 +74,7 @@ export function answerLines(snapshot: QuestionSnapshot, budget: ChatBudget, lega
     snapshot.tier === 'single' && !legacy
       ? [singleAnswerLine(snapshot, budget), ...numbering]
       : [LINES.independent, claimShape(snapshot, budget), ...numbering, ...answerDepthLines(snapshot.tier)]
-  return [...lines, ...when(web, LINES.searchLead)]
+  return [...lines, ...when(web, LINES.proposePages, LINES.searchLead)]
 }
 
 export function claimShape(snapshot: QuestionSnapshot, budget: ChatBudget): string {

@@ -77,23 +77,27 @@ describe('the lines of each request', () => {
     [
       'quick, with pages',
       initialRequest(quick, 'A', QUICK_BUDGET, [cutUserPage]),
-      `${PLAIN} sourcesAreData sourcesTrimmed userAddresses cannotReadPage independent searchLead`,
+      `${PLAIN} sourcesAreData sourcesTrimmed userAddresses cannotReadPage independent proposePages searchLead`,
     ],
-    ['single', initialRequest(bakerySnapshot('single'), 'A', budgetFor('single')), `${PLAIN} searchLead`],
+    [
+      'single',
+      initialRequest(bakerySnapshot('single'), 'A', budgetFor('single')),
+      `${PLAIN} proposePages searchLead`,
+    ],
     [
       'single, legacy',
       initialRequest(bakerySnapshot('single'), 'A', budgetFor('single'), [], 'legacy'),
-      `${PLAIN} independent searchLead`,
+      `${PLAIN} independent proposePages searchLead`,
     ],
     [
       'deep',
       initialRequest(deep, 'A', DEEP_BUDGET),
-      `${ANSWERING} independent analysis decisionSection decisionScope sourceFloor searchedFirst`,
+      `${ANSWERING} independent analysis decisionSection decisionScope proposePages sourceFloor searchedFirst`,
     ],
     [
       'respond, legacy',
       respondRequest(followed, 'A', DEEP_BUDGET, null, message, [], 'legacy'),
-      `${ANSWERING} laterMessages userFactIsCondition changes independent decisionSection decisionScope sourceFloor`,
+      `${ANSWERING} laterMessages userFactIsCondition changes independent decisionSection decisionScope proposePages sourceFloor`,
     ],
     [
       'brief deep check',

@@ -58,7 +58,7 @@ export function evidenceRequest(
     registeredHosts.length === 0
       ? 'No page is registered for this question yet.'
       : `Sites already registered for this question (prefer others): ${registeredHosts.join(', ')}.`,
-    `Return candidateUrls with at most ${EVIDENCE_URLS_MAX} addresses, the most decisive first, and notes: one short sentence naming any target you found no page for, or null. Do not re-answer the question and do not judge the claims: the host fetches the pages and the answer is written from them afterwards.`,
+    `Return candidateUrls with at most ${EVIDENCE_URLS_MAX} addresses that you found or know for certain, the most decisive first, and notes: one short sentence naming any target you found no page for, or null. Do not re-answer the question and do not judge the claims: the host fetches the pages and the answer is written from them afterwards.`,
   ]
   return {
     ...base(snapshot, slot, 'evidence', budget, [], lines),
