@@ -4,15 +4,27 @@ import { pageImageUrls } from './pictures/picture-addresses'
 import { wholePageText } from './whole-page-text'
 
 const [A, B] = ['a'.repeat(80), 'b'.repeat(80)]
+const paragraphs = (count: number) => `<p>${A}</p>`.repeat(count)
 
 test.each([
   ['the longest article', `<article>${A}</article><article>${B}b</article>`, `${B}b`],
   ['the first of equal articles', `<article>${A}</article><article>${B}</article>`, A],
   ['nested articles as one', `x<article>${A}<article>b</article></article>`, `${A}\nb`],
+  ['the full main element', `<main></main><p>x<article>x</article><main>${A}</main>`, A],
   [
-    'main before a short article, even empty',
-    `<article>${A.slice(1)}</article><main></main><main>b</main>`,
-    '',
+    'the story that is no article, without the comment that is',
+    `<main>${paragraphs(3)}</main><article>${B}</article>`,
+    `${A}\n\n${A}\n\n${A}`,
+  ],
+  [
+    'the body when the only article is a comment',
+    `${A}<p>${A}<p>${A}<article>${B}</article>`,
+    [A, A, A, B].join('\n'),
+  ],
+  [
+    'an article of its own, not one that wraps the teasers of others',
+    `<article>${A}</article><article>${`<article>${B}</article>`.repeat(2)}</article>`,
+    A,
   ],
   ['the body when an article is never closed', `x<body>y<article>${A}</body>z`, `y\n${A}`],
   ['nothing dropped', 'a<nav>x<nav>x</nav>x</nav><svg/>b<template>x</template><script>x</script>', 'ab'],
@@ -21,6 +33,19 @@ test.each([
   ['table rows', '<tr><td>a</td><td>b</td></tr>', '| a | b'],
   ['tidy lines', '<b>a</b>b &nbsp;\tc\u3000d \r\n e<p><p><p>f', 'ab c\u3000d\ne\n\nf'],
 ])('the text: %s', (_, html, text) => expect(extractHtml(html).text).toBe(text))
+
+const menu = (entries: number) => '<li>• <a href=/x>News</a></li>'.repeat(entries)
+
+test.each([
+  ['no menu before or after the story', `<ul>${menu(8)}</ul><p>${A}</p>${menu(8)}`, A],
+  ['a few links in a row', `${menu(1)}<p>${A}</p>`, `• News\n\n${A}`],
+  ['no site footer or side column', `<aside>${menu(9)}x</aside><p>${A}</p><footer>x</footer>`, A],
+  [
+    'all of a page that is made of links',
+    `<p>a</p>${menu(30)}`,
+    ['a', ...Array(30).fill('• News')].join('\n\n'),
+  ],
+])('a body that holds no article: %s', (_, html, text) => expect(extractHtml(html).text).toBe(text))
 
 test('a long text reads the same wherever it is cut into slices', () => {
   expect(extractHtml('a&amp;b \r\n\r\n '.repeat(30_000)).text).toBe(Array(30_000).fill('a&b').join('\n\n'))

@@ -1,36 +1,59 @@
-/** The text of a page as the scan meets it, and where in that text its articles, main element and body lie. */
+/** The text of a page as the scan meets it, and which part of that text the page is about. */
+import { PageLines } from './page-lines'
 import type { ScannedTag, TextRange } from './tag-scanner'
 import { BLOCK_TAGS, separatorOf } from './tidy-text'
 
-/** The shortest text that counts as an article, or as a page. */
+/** The shortest text that counts as a story, or as a page. */
 export const MIN_READABLE_CHARS = 80
+
+/** Comments and teasers are articles too, and a main element may hold none of the story. */
+const STORY_SHARE_OF_PROSE = 1 / 3
 
 /** What stands in these is no part of the text. */
 const DROP_TAGS = new Set(['template', 'svg', 'canvas', 'nav', 'head'])
 const PIECES_PER_PART = 4096
 
-/** Follows elements of one name, of which only the outermost count. */
-class Nesting {
+type Stretch = TextRange & { readonly prose: number; readonly ownProse: number }
+
+/** Follows elements of one kind, of which only the outermost count. */
+class Elements {
   depth = 0
-  #start = 0
+  closed = 0
+  /** The one with the most prose outside the elements within it; of equals the longest, and of those the first. */
+  fullest: Stretch | null = null
+
+  #from = 0
+  #prose = 0
+  #ownProse = 0
+
+  addProse(chars: number): void {
+    if (this.depth > 0) this.#prose += chars
+    if (this.depth === 1) this.#ownProse += chars
+  }
 
   /** Answers the range of an outermost element when the tag closes one. */
   meet({ closing }: ScannedTag, position: number): TextRange | null {
-    if (!closing) {
-      if (this.depth === 0) this.#start = position
-      this.depth += 1
-      return null
+    if (closing && this.depth === 0) return null
+    this.depth += closing ? -1 : 1
+    if (!closing && this.depth === 1) {
+      this.#from = position
+      this.#prose = 0
+      this.#ownProse = 0
     }
-    if (this.depth === 0) return null
-    this.depth -= 1
-    return this.depth === 0 ? { from: this.#start, to: position } : null
+    return this.depth === 0 ? this.#close(position) : null
+  }
+
+  #close(to: number): Stretch {
+    const element = { from: this.#from, to, prose: this.#prose, ownProse: this.#ownProse }
+    const best = this.fullest ?? { from: 0, to: 0, ownProse: 0 }
+    const ahead = element.ownProse - best.ownProse || to - element.from - (best.to - best.from)
+    if (ahead > 0) this.fullest = element
+    this.closed += 1
+    return element
   }
 }
 
 export class PageOutline {
-  /** Outermost articles that were closed. */
-  articleCount = 0
-
   /** Pieces are joined into parts on the way, so that no single join has millions to do. */
   readonly #parts: string[] = []
   #pieces: string[] = []
@@ -38,10 +61,12 @@ export class PageOutline {
 
   /** How many elements of each dropped kind are open; a kind with none has no entry. */
   readonly #dropped = new Map<string, number>()
-  readonly #articles = new Nesting()
-  readonly #mains = new Nesting()
-  #longestArticle: TextRange | null = null
-  #main: TextRange | null = null
+  readonly #lines = new PageLines()
+  readonly #articles = new Elements()
+  readonly #mains = new Elements()
+  readonly #besides = new Elements()
+  #prose = 0
+  #inLink = false
   #bodyStart: number | undefined
   #bodyEnd: number | undefined
 
@@ -49,36 +74,71 @@ export class PageOutline {
     return this.#dropped.size > 0
   }
 
-  /** Whether the scan is inside an article or the first main element. */
+  /** Whether the scan is inside an article or a main element. */
   get inContent(): boolean {
     return this.#articles.depth > 0 || this.#mains.depth > 0
   }
 
+  /** Outermost articles that were closed. */
+  get articleCount(): number {
+    return this.#articles.closed
+  }
+
   addText(text: string): void {
     if (text === '' || this.dropping) return
+    this.#lines.addText(text, this.#inLink)
+    this.#append(text)
+  }
+
+  addTag(tag: ScannedTag): void {
+    this.#followDropped(tag)
+    const separator = separatorOf(tag)
+    if (separator === '\n') this.#endLine()
+    this.#followPlace(tag)
+    if (separator !== '' && !this.dropping) this.#append(separator)
+  }
+
+  /** The article or else the main element that tells the page's story; without one, the body but for its menus. */
+  chosenText(): string {
+    this.#endLine()
+    this.#lines.endMenu()
+    const whole = [...this.#parts, ...this.#pieces].join('')
+    for (const { fullest } of [this.#articles, this.#mains]) {
+      if (fullest === null || fullest.prose < STORY_SHARE_OF_PROSE * this.#prose) continue
+      const story = whole.slice(fullest.from, fullest.to)
+      if (story.trim().length >= MIN_READABLE_CHARS) return story
+    }
+
+    const body = { from: this.#bodyStart ?? 0, to: this.#bodyEnd ?? whole.length }
+    const isAboutItsLinks = this.#lines.menuChars > this.#prose
+    return textOutside(isAboutItsLinks ? [] : this.#lines.besides, whole, body)
+  }
+
+  #append(text: string): void {
     this.#length += text.length
     if (this.#pieces.push(text) < PIECES_PER_PART) return
     this.#parts.push(this.#pieces.join(''))
     this.#pieces = []
   }
 
-  addTag(tag: ScannedTag): void {
-    this.#followDropped(tag)
-    if (tag.name === 'article') this.#followArticle(tag)
-    else if (tag.name === 'main') this.#main ??= this.#mains.meet(tag, this.#length)
-    else if (tag.name === 'body' && !tag.closing) this.#bodyStart ??= this.#length
-    else if (tag.name === 'body' && this.#bodyStart !== undefined) this.#bodyEnd ??= this.#length
-    this.addText(separatorOf(tag))
+  #endLine(): void {
+    const prose = this.#lines.endLine(this.#length)
+    this.#prose += prose
+    this.#articles.addProse(prose)
+    this.#mains.addProse(prose)
   }
 
-  /** The longest article when it has something to say, else the main element, else the body, else everything. */
-  chosenText(): string {
-    const whole = [...this.#parts, ...this.#pieces].join('')
-    const article = this.#longestArticle && whole.slice(this.#longestArticle.from, this.#longestArticle.to)
-    if (article !== null && article.trim().length >= MIN_READABLE_CHARS) return article
-    return this.#main
-      ? whole.slice(this.#main.from, this.#main.to)
-      : whole.slice(this.#bodyStart, this.#bodyEnd)
+  #followPlace(tag: ScannedTag): void {
+    const { name, closing } = tag
+    if (name === 'a') this.#inLink = tag.attributes.has('href')
+    else if (name === 'article') this.#articles.meet(tag, this.#length)
+    else if (name === 'main') this.#mains.meet(tag, this.#length)
+    else if (name === 'aside' || name === 'footer') {
+      this.#lines.endMenu()
+      const beside = this.#besides.meet(tag, this.#length)
+      if (beside !== null) this.#lines.addBeside(beside)
+    } else if (name === 'body' && !closing) this.#bodyStart ??= this.#length
+    else if (name === 'body' && this.#bodyStart !== undefined) this.#bodyEnd ??= this.#length
   }
 
   #followDropped({ name, closing, selfClosing }: ScannedTag): void {
@@ -89,13 +149,15 @@ export class PageOutline {
     if (open > 0) this.#dropped.set(name, open)
     else this.#dropped.delete(name)
   }
+}
 
-  #followArticle(tag: ScannedTag): void {
-    const article = this.#articles.meet(tag, this.#length)
-    if (article === null) return
-    this.articleCount += 1
-    const longest = this.#longestArticle
-    if (longest === null || article.to - article.from > longest.to - longest.from)
-      this.#longestArticle = article
+/** `ranges` are in order and apart. */
+function textOutside(ranges: readonly TextRange[], text: string, { from, to }: TextRange): string {
+  const kept: string[] = []
+  let at = from
+  for (const range of ranges) {
+    if (range.from > at) kept.push(text.slice(at, Math.min(to, range.from)))
+    at = Math.max(at, range.to)
   }
+  return kept.join('') + text.slice(at, Math.max(at, to))
 }
