@@ -10,7 +10,7 @@ import { ExtractionError } from '../../read-errors'
 import { EXTRACTION_LIMITS } from '../../read-limits'
 import { cellLine, sheetLine } from '../sheet-lines'
 import { checkOfficeContainer, officeError, strictPartText, variantOf } from './office-container'
-import { paragraphLines } from './paragraphs'
+import { storyLines } from './story'
 import { BUILDING_BLOCKS, wordGlossaryText } from './word-text'
 import { readXlsxWorkbook, type XlsxSheet } from './workbook'
 
@@ -64,7 +64,7 @@ function readContent(
 }
 
 async function paragraphsOf(archive: ZipArchive, part: string, deadline: number): Promise<string> {
-  return parseUntil(deadline, paragraphLines(await strictPartText(archive, part, deadline)))
+  return parseUntil(deadline, storyLines(await strictPartText(archive, part, deadline)))
 }
 
 async function wordContent(archive: ZipArchive, template: boolean, deadline: number): Promise<Content> {

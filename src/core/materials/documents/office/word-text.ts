@@ -5,7 +5,7 @@ import { parseUntil } from '../../containers/parse-until'
 import { ElementScan, firstInner } from '../../containers/xml-elements'
 import { partText } from '../../containers/xml-text'
 import type { ZipArchive } from '../../containers/zip'
-import { paragraphLines } from './paragraphs'
+import { storyLines } from './story'
 
 export const BUILDING_BLOCKS = Object.freeze({
   heading: 'TEMPLATE BUILDING BLOCKS',
@@ -25,7 +25,7 @@ function* buildingBlocks(xml: string): Steps<string> {
   const scan = new ElementScan(xml, 'docPart', { withInner: true })
   for (let block = yield* scan.next(); block; block = yield* scan.next()) {
     const inner = block.inner ?? ''
-    const lines = yield* paragraphLines((yield* firstInner(inner, 'docPartBody')) ?? '')
+    const lines = yield* storyLines((yield* firstInner(inner, 'docPartBody')) ?? '')
     if (lines) blocks.add(`[building block] ${(yield* blockName(inner)) || '(unnamed)'}\n${lines}`)
   }
   return blocks.text()

@@ -7,11 +7,11 @@ const SYMBOL_RUNS = [
 ] as const
 const UNKNOWN_SIGN = '\ufffd'
 
-/** `attributes`: those of a "sym" element, as written. A sign of any other font at least shows that it is there. */
-export function symbolSign(attributes: string): string {
-  const written = /\bchar=["'](?:[0f]0)?([\da-f]{2})["']/i.exec(attributes)?.[1]
-  if (written === undefined || !/\bfont=["']Symbol["']/.test(attributes)) return UNKNOWN_SIGN
-  const place = Number.parseInt(written, 16)
+/** `written`: its place in hexadecimal digits. A sign of any other font at least shows that it is there. */
+export function symbolSign(font: string | undefined, written: string): string {
+  const digits = /^(?:[0f]0)?([\da-f]{2})$/i.exec(written)?.[1]
+  if (digits === undefined || font !== 'Symbol') return UNKNOWN_SIGN
+  const place = Number.parseInt(digits, 16)
   const [first, signs] = SYMBOL_RUNS.findLast(([start]) => start <= place) ?? SYMBOL_RUNS[0]
   return signs[place - first] ?? UNKNOWN_SIGN
 }

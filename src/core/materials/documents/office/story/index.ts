@@ -1,0 +1,172 @@
+/** The running text of a Word document or a slide: a line for each paragraph, and for each row of a table. */
+import type { Steps } from '../../../../tasks/steps'
+import { BoundedLines } from '../../../containers/bounded-lines'
+import { decodeXml } from '../../../containers/xml-text'
+import { raisedDigits } from '../../raised-digits'
+import { Flow } from './flow'
+import { symbolSign } from './symbol-font'
+import { attributeOf, nextTag, type Tag, tagPattern } from './tag-scan'
+
+/** What is not part of the text as it is shown: its former place after a move, and how a word is spoken. */
+const LEFT_OUT = ['moveFrom', 'rt']
+const TAGS = tagPattern([
+  ...['p', 'r', 't', 'tr', 'tc', 'gridSpan', 'gridBefore', 'rPr', 'vertAlign', 'sup', 'den'],
+  ...['tab', 'ptab', 'br', 'cr', 'noBreakHyphen', 'sym', 'txbxContent', 'Choice', 'Fallback'],
+  ...LEFT_OUT,
+])
+/** Tables inside tables go no deeper; what is further down counts as text of the cell around it. */
+const MAX_NESTING = 20
+/** The most columns that Word allows. */
+const MAX_COLUMNS = 63
+
+export function* storyLines(xml: string): Steps<string> {
+  const walk = new StoryWalk()
+  for (let tag = yield* nextTag(xml, TAGS, 0); tag; tag = yield* nextTag(xml, TAGS, tag.end)) {
+    if (tag.local === 't' && tag.step === 1) {
+      const end = xml.indexOf('<', tag.end)
+      walk.text(yield* decodeXml(xml.slice(tag.end, end < 0 ? undefined : end)))
+    } else walk.meet(tag)
+    yield
+  }
+  const lines = new BoundedLines()
+  for (const line of walk.end()) {
+    lines.add(line)
+    yield
+  }
+  return lines.text()
+}
+
+class StoryWalk {
+  /** The innermost open cell, or the body. */
+  private flow = new Flow()
+  private readonly outer: Flow[] = []
+  private nesting = 0
+  private leftOut = 0
+  private raisedRun = false
+  private raisedFormula = 0
+  private written = 0
+  /** For each open "Choice", how much had been written when it began. */
+  private readonly choices: number[] = []
+  /** A "Choice" gave text, so the "Fallback" after it would give it again: "50" must not read "5050". */
+  private chosen = false
+
+  text(text: string): void {
+    if (this.leftOut > 0) return
+    this.written += text.length
+    this.flow.write(this.raisedRun || this.raisedFormula > 0 ? raisedDigits(text) : text)
+  }
+
+  meet(tag: Tag): void {
+    const { local, step } = tag
+    if (this.passesOver(local)) {
+      this.leftOut = Math.max(0, this.leftOut + step)
+      if (this.leftOut === 0) this.chosen = false
+    } else if (this.leftOut > 0) return
+    else if (local === 'tr' || local === 'tc') this.meetTable(local, step)
+    else if (step < 0) this.close(local)
+    else this.open(tag)
+  }
+
+  /** All lines, once whatever the file left open is closed. */
+  end(): readonly string[] {
+    while (this.outer.length > 0) this.closeCell()
+    this.flow.end()
+    return this.flow.lines
+  }
+
+  private passesOver(local: string): boolean {
+    return LEFT_OUT.includes(local) || (local === 'Fallback' && (this.chosen || this.leftOut > 0))
+  }
+
+  private meetTable(local: 'tr' | 'tc', step: Tag['step']): void {
+    if (local === 'tc' && step > 0) this.nesting++
+    if (this.nesting <= MAX_NESTING) {
+      if (local === 'tr' && step > 0) this.flow.openRow()
+      else if (local === 'tr') this.flow.closeRow()
+      else {
+        if (step >= 0) this.openCell()
+        if (step <= 0) this.closeCell()
+      }
+    }
+    if (local === 'tc' && step < 0) this.nesting = Math.max(0, this.nesting - 1)
+  }
+
+  private openCell(): void {
+    this.outer.push(this.flow)
+    this.flow = new Flow()
+  }
+
+  private closeCell(): void {
+    const around = this.outer.pop()
+    if (!around) return
+    around.addCell(this.flow)
+    this.flow = around
+  }
+
+  private open(tag: Tag): void {
+    switch (tag.local) {
+      case 'p':
+        if (tag.step > 0) this.flow.openParagraph()
+        break
+      case 'r':
+        this.raisedRun = false
+        break
+      case 'vertAlign':
+        this.raisedRun = attributeOf(tag, 'val') === 'superscript'
+        break
+      case 'rPr':
+        this.raisedRun = Number.parseInt(attributeOf(tag, 'baseline') ?? '', 10) > 0
+        break
+      case 'sup':
+        this.raisedFormula += tag.step
+        break
+      case 'gridSpan':
+        this.flow.columns = columnsIn(tag)
+        break
+      case 'gridBefore':
+        this.flow.skipColumns(columnsIn(tag))
+        break
+      case 'Choice':
+        this.choices.push(this.written)
+        break
+      default:
+        this.flow.write(characterOf(tag))
+    }
+  }
+
+  private close(local: string): void {
+    if (local === 'p') this.flow.closeParagraph()
+    else if (local === 'sup') this.raisedFormula = Math.max(0, this.raisedFormula - 1)
+    else if (local === 'Choice') this.chosen = this.written > (this.choices.pop() ?? this.written)
+  }
+}
+
+function columnsIn(tag: Tag): number {
+  return Math.min(Math.max(Math.trunc(Number(attributeOf(tag, 'val'))) || 1, 1), MAX_COLUMNS)
+}
+
+/** Some characters are elements beside the runs. Without them "10", a tab and "250" would read "10250". */
+function characterOf(tag: Tag): string {
+  switch (tag.local) {
+    case 'tab':
+      // With attributes it is a tab stop of the paragraph's layout.
+      return tag.attributes.size === 0 ? '\t' : ''
+    case 'ptab':
+      return '\t'
+    case 'br':
+    case 'cr':
+    case 'txbxContent':
+      return ' '
+    case 'noBreakHyphen':
+      return '\u2011'
+    case 'den':
+      return '/'
+    case 'sym': {
+      // On a slide this element names a font, and stands for no sign.
+      const place = attributeOf(tag, 'char')
+      return place === undefined ? '' : symbolSign(attributeOf(tag, 'font'), place)
+    }
+    default:
+      return ''
+  }
+}

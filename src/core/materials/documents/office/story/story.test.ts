@@ -1,0 +1,67 @@
+import { expect, it } from 'vitest'
+import { runSteps } from '../../../../tasks/steps'
+import { storyLines } from '.'
+
+const linesOf = (xml: string) => runSteps(storyLines(xml)).split('\n')
+const run = (text: string, look = '') => `<w:r>${look && `<w:rPr>${look}</w:rPr>`}<w:t>${text}</w:t></w:r>`
+const paragraph = (text: string) => `<w:p>${run(text)}</w:p>`
+const cell = (inner: string, look = '') => `<w:tc><w:tcPr>${look}</w:tcPr>${inner}</w:tc>`
+const row = (...cells: string[]) => `<w:tr>${cells.join('')}</w:tr>`
+const EMPTY = cell('<w:p/>')
+
+it.each([
+  ['an empty cell', [cell(paragraph('Mooring')), EMPTY, cell(paragraph('250'))], ['Mooring\t\t250']],
+  [
+    'a merged cell',
+    [cell(paragraph('Fee'), '<w:gridSpan w:val="3"/>'), cell(paragraph('300'))],
+    ['Fee\t\t\t300'],
+  ],
+  ['columns left free', ['<w:trPr><w:gridBefore w:val="2"/></w:trPr>', cell(paragraph('9'))], ['\t\t9']],
+  [
+    'several paragraphs and a tab in a cell',
+    [cell(`${paragraph('a')}<w:p>${run('b')}<w:tab/>${run('c')}</w:p>`), cell(paragraph('d'))],
+    ['a b c\td'],
+  ],
+  ['a table in a cell', [cell(row(cell(paragraph('1')), EMPTY)), cell(paragraph('out'))], ['\tout', '1\t']],
+  ['a frame around paragraphs', [cell(paragraph('a') + paragraph('b'))], ['a', 'b']],
+  ['nothing', [EMPTY, EMPTY], ['']],
+])('writes a row with %s as one line, with its columns kept', (_, cells, lines) => {
+  expect(linesOf(`<w:tbl>${row(...cells)}</w:tbl>`)).toEqual(lines)
+})
+
+it('keeps the columns of a table on a slide', () => {
+  const cells =
+    '<a:tc gridSpan="2"><a:p><a:t>Fee</a:t></a:p></a:tc><a:tc hMerge="1"><a:p/></a:tc><a:tc><a:p><a:t>9</a:t></a:p></a:tc>'
+  expect(linesOf(`<a:tbl><a:tr>${cells}</a:tr></a:tbl>`)).toEqual(['Fee\t\t9'])
+})
+
+it('puts a table in a text box behind the paragraph around it, and goes on', () => {
+  const table = `<w:tbl>${row(cell(paragraph('1')), cell(paragraph('2')))}</w:tbl>`
+  const box = `<w:txbxContent>${paragraph('B')}${table}</w:txbxContent>`
+  expect(linesOf(`<w:p>${run('A')}${box}${run('C')}</w:p>${paragraph('D')}`)).toEqual(['A B C', '1\t2', 'D'])
+})
+
+it('takes no font of a slide for a sign', () => {
+  const look = '<a:rPr><a:latin typeface="Arial"/><a:sym typeface="Arial"/></a:rPr>'
+  expect(linesOf(`<a:p><a:r>${look}<a:t>2</a:t></a:r><a:r>${look}<a:t>50</a:t></a:r></a:p>`)).toEqual(['250'])
+})
+
+const RAISED = '<w:vertAlign w:val="superscript"/>'
+it.each([
+  [`${run('10')}${run('3', RAISED)}${run(' kg')}`, '10³ kg'],
+  [`${run('10')}${run('-12', RAISED)}`, '10⁻¹²'],
+  [`${run('May 2')}${run('nd', RAISED)}`, 'May 2nd'],
+  [`<w:pPr><w:rPr>${RAISED}</w:rPr></w:pPr>${run('250')}`, '250'],
+  ['<a:r><a:rPr baseline="30000"/><a:t>2</a:t></a:r><a:r><a:rPr baseline="-25000"/><a:t>2</a:t></a:r>', '²2'],
+  [`<m:e>${run('10')}</m:e><m:sup>${run('6')}</m:sup>`, '10⁶'],
+  [`<m:num>${run('1')}</m:num><m:den>${run('2')}</m:den>`, '1/2'],
+])('tells raised digits from those on the line: case %#', (runs, line) => {
+  expect(linesOf(`<w:p>${runs}</w:p>`)).toEqual([line])
+})
+
+it('survives tables that are nested without end', () => {
+  const deep = 30_000
+  const xml =
+    '<w:tr><w:tc>'.repeat(deep) + paragraph('x') + '</w:tc></w:tr>'.repeat(deep) + paragraph('after')
+  expect(linesOf(xml)).toEqual(['x', 'after'])
+})
