@@ -22,7 +22,11 @@ describe('an OpenDocument spreadsheet', () => {
   })
 
   it.each([
-    [row(cell(text('x'), across(2)), 5) + row(cell(text('y'))), '[S!A1] x\n[S!B1] x\n[S!A6] y'],
+    [
+      row(cell(text('x'), across(2)), 2) + row(cell(text('y'))),
+      '[S!A1] x\n[S!B1] x\n[S!A2] x\n[S!B2] x\n[S!A3] y',
+    ],
+    [row(cell(''), 1_048_000) + row(cell(text('y'))), '[S!A1048001] y'],
     [row(`<table:covered-table-cell ${across(16_384)}/>${cell(text('x'))}`), '[S!XFE1] x'],
     [row(cell('', across('Infinity')) + cell(text('x'))), '[S!FXSHRXY1] x'],
     [row(cell(text('50%'), 'office:value-type="percentage" office:value="0.5"')), '[S!A1] 0.5'],
@@ -37,7 +41,7 @@ describe('an OpenDocument spreadsheet', () => {
   })
 
   it('is cut at the 5,001st cell and no sooner', async () => {
-    const full = row(cell(text('x'), across(16_384))).repeat(5)
+    const full = row(cell(text('x'), across(16_384)), 5)
     expect((await read(sheet(full + row(cell(''))))).partial).toBe(false)
     const cut = await read(sheet(full + row(cell(text('y')))))
     expect(bodyOf(cut).split('\n')).toHaveLength(5_001)

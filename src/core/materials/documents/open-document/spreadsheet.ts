@@ -5,9 +5,11 @@ import { parseUntil } from '../../containers/parse-until'
 import { type XmlToken, xmlTokens } from '../../containers/xml-tokens'
 import { EXTRACTION_LIMITS } from '../../read-limits'
 import { cellReference } from '../cell-reference'
-import { cellLine, sheetLine } from '../sheet-lines'
+import { cellLine, type StoredCell, sheetLine } from '../sheet-lines'
 import { countIn, TextCollector } from './text-collector'
 
+/** A cell of the open row, which stands in `copies` columns from `column` on. */
+type RowCell = Omit<StoredCell, 'ref'> & { readonly column: number; readonly copies: number }
 type Spreadsheet = { readonly lines: BoundedLines; readonly cells: number; readonly truncated: boolean }
 
 /** The most lines for one cell that repeats across columns. */
@@ -38,6 +40,7 @@ class SheetWalk {
   private row = 0
   private rowRepeat = 1
   private column = 0
+  private rowCells: RowCell[] = []
   private openCell: XmlToken | undefined
 
   private meetTable(token: XmlToken): void {
@@ -47,36 +50,53 @@ class SheetWalk {
     this.lines.add(sheetLine(this.sheet))
   }
 
-  /** A repeated row is written once: sheets are padded with a million of them. */
   private meetRow(token: XmlToken): void {
     if (!token.close) {
       this.column = 0
       this.rowRepeat = countIn(token, 'table:number-rows-repeated', LONGEST_RUN)
     }
-    if (token.close || token.self) this.row += this.rowRepeat
+    if (!token.close && !token.self) return
+    this.writeRow()
+    this.row += this.rowRepeat
   }
 
   private *meetCell(token: XmlToken): Steps<void> {
     if (!token.close) this.openCell = token
     if (!this.openCell || !(token.close || token.self)) return
-    this.writeCell(this.openCell, yield* this.collector.take())
+    this.addCell(this.openCell, yield* this.collector.take())
     this.openCell = undefined
   }
 
-  private writeCell(cell: XmlToken, shown: string): void {
+  private addCell(cell: XmlToken, shown: string): void {
     const valueAttribute = VALUE_ATTRIBUTES.get(cell.attrs.get('office:value-type'))
     const value = (valueAttribute && cell.attrs.get(valueAttribute)) ?? shown
     const formula = cell.attrs.get('table:formula')
     const repeat = countIn(cell, 'table:number-columns-repeated', LONGEST_RUN)
-    const wanted = value || formula ? Math.min(repeat, MAX_REPEAT) : 0
-    const copies = Math.min(wanted, EXTRACTION_LIMITS.cells - this.cells)
-    for (let copy = 0; copy < copies; copy++) {
-      const ref = cellReference({ column: this.column + copy, row: this.row + 1 })
-      this.lines.add(cellLine(this.sheet, { ref, formula, value }))
+    if (value || formula) {
+      this.rowCells.push({ column: this.column, copies: Math.min(repeat, MAX_REPEAT), formula, value })
     }
-    this.cells += copies
-    this.truncated = copies < wanted
     this.column += repeat
+    // No more of them can be written, so a row of millions need not be kept.
+    if (this.rowCells.length > EXTRACTION_LIMITS.cells) this.writeRow()
+  }
+
+  /** Equal neighbouring rows are stored once. Those without a value, with which sheets are padded, write nothing. */
+  private writeRow(): void {
+    const cells = this.rowCells
+    this.rowCells = []
+    if (cells.length === 0) return
+    for (let row = this.row + 1; row <= this.row + this.rowRepeat && !this.truncated; row++) {
+      for (const cell of cells) this.writeCell(cell, row)
+    }
+  }
+
+  private writeCell({ column, copies, ...content }: RowCell, row: number): void {
+    const left = EXTRACTION_LIMITS.cells - this.cells
+    for (let copy = 0; copy < Math.min(copies, left); copy++) {
+      this.lines.add(cellLine(this.sheet, { ref: cellReference({ column: column + copy, row }), ...content }))
+    }
+    this.cells += Math.min(copies, left)
+    this.truncated ||= copies > left
   }
 
   *through(content: string): Steps<Spreadsheet> {
