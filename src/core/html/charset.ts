@@ -60,7 +60,7 @@ export function* decodeTextSteps(bytes: Uint8Array, charset: string): Steps<stri
   return text.startsWith('\ufeff') ? text.slice(1) : text
 }
 
-function decoderFor(charset: string): { write(bytes: Buffer): string; end(): string | undefined } {
+export function decoderFor(charset: string): { write(bytes: Buffer): string; end(): string | undefined } {
   if (DECODED_BY_LIBRARY.has(charset) && iconv.encodingExists(charset)) return iconv.getDecoder(charset)
   // The encoding standard reads GBK with the decoder of its superset; the platform does not.
   const decoder = new TextDecoder(charset === 'gbk' ? 'gb18030' : charset)

@@ -9,7 +9,7 @@ import { extractChatBinary } from '../readers/dispatch'
 import { htmlPictureRefs } from '../readers/html-picture-refs'
 import { htmlPicturesKey, readHtmlPictures } from '../readers/html-pictures'
 import { htmlReading } from '../readers/html-reading'
-import { decodeTextSteps } from '../strict-text'
+import { attachedText } from '../texts/attached-text'
 import { chatReaderTools } from '../tools'
 import type { MaterialInspectOptions } from './reading'
 import { capped, plainTextReading } from './snapshot-cut'
@@ -28,19 +28,19 @@ export type AttachedFile = {
 type ReadingPlan = {
   /** Changes with everything that the reading depends on. */
   readonly key: string
-  /** The reading, cut to what is kept and with its pictures fit to be sent; null for text that is not clean. */
+  /** The reading, cut to what is kept and with its pictures fit to be sent; null for what is no text. */
   read(deadline: number): Promise<MaterialReading | null>
 }
 
-/** Null for an HTML file that is no clean text. */
+/** Null for an HTML file that is no text. */
 export async function planReading(
   file: AttachedFile,
   options: Pick<MaterialInspectOptions, 'extract' | 'tools'>,
 ): Promise<ReadingPlan | null> {
   const key = await runInSlices(contentKey(file))
-  if (file.kind === 'text') return { key, read: () => plainTextReading(file.bytes) }
-
   const tools = (await options.tools?.()) ?? chatReaderTools()
+  if (file.kind === 'text') return { key, read: () => plainTextReading(file.bytes, tools.guessEncoding) }
+
   const extract = (bytes: Buffer, name: string, deadline: number) =>
     extractChatBinary(bytes, name, deadline, options.extract, tools)
   const finished = async (reading: MaterialReading, deadline: number) =>
@@ -53,15 +53,15 @@ export async function planReading(
     }
   }
 
-  const html = await runInSlices(decodeTextSteps(file.bytes))
+  const html = await attachedText(file.bytes, tools.guessEncoding)
   if (html === null) return null
   const folder = dirname(file.canonical)
-  const found = await htmlPictureRefs(html, folder)
+  const found = await htmlPictureRefs(html.text, folder)
   return {
     key: `${key}\n${await htmlPicturesKey(found.refs)}`,
     read: async (deadline) => {
       const pictures = await readHtmlPictures(found, folder, (bytes, name) => extract(bytes, name, deadline))
-      return await finished(await htmlReading(html, pictures), deadline)
+      return await finished(await htmlReading(html.text, pictures, html.notes), deadline)
     },
   }
 }

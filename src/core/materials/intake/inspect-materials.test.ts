@@ -28,8 +28,8 @@ async function reasons(...call: Parameters<typeof inspect>) {
 test.each([
   ['a.txt', '', 'empty'],
   ['a.txt', ' \n', 'empty'],
-  ['a.txt', 'a\fb', 'unreadable'],
-  ['a.txt', Buffer.from('字').subarray(0, 2), 'unreadable'],
+  ['a.txt', 'a\x01b', 'unreadable'],
+  ['a.txt', 'a\fb', null],
   ['a.html', '<p>\0', 'unreadable'],
   ['a.html', '<script>x</script>', 'empty'],
   ['MAKEFILE', 'a\t\r\n\u0085', null],

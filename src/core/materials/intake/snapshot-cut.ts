@@ -2,7 +2,8 @@
 import { CHAT_MATERIAL_LIMITS } from '../../../shared/material-limits'
 import { runInSlices, type Steps } from '../../tasks/steps'
 import { type MaterialReading, withLimitations } from '../material-reading'
-import { decodePieces } from '../strict-text'
+import { decodeAttachedText } from '../texts/attached-text'
+import type { EncodingGuess } from '../texts/text-encoding'
 
 const { maxSnapshotChars } = CHAT_MATERIAL_LIMITS
 const UNITS_PER_STEP = 256 * 1024
@@ -15,23 +16,23 @@ export async function capped(reading: MaterialReading): Promise<MaterialReading>
   return await runInSlices(cut(reading, text.length, chars))
 }
 
-/** The reading of a text file, of which what lies past the cut is only checked and counted; null if not clean. */
-export function plainTextReading(bytes: Uint8Array): Promise<MaterialReading | null> {
-  return runInSlices(plainTextSteps(bytes))
-}
-
-function* plainTextSteps(bytes: Uint8Array): Steps<MaterialReading | null> {
+/** The reading of a text file, of which what lies past the cut is only checked and counted; null for no text. */
+export async function plainTextReading(bytes: Buffer, guess: EncodingGuess): Promise<MaterialReading | null> {
   const kept: string[] = []
   let units = 0
   let chars = 0
-  const take = (piece: string) => {
+  const notes = await decodeAttachedText(bytes, guess, (piece) => {
     if (units < maxSnapshotChars) kept.push(piece)
     units += piece.length
     chars += codePoints(piece)
-  }
-  if (!(yield* decodePieces(bytes, take))) return null
-  const reading = { text: kept.join(''), tool: '' }
-  return units <= maxSnapshotChars ? reading : yield* cut(reading, units, chars)
+  })
+  if (notes === null) return null
+  const text = kept.join('')
+  const limitations = notes.length > 0 ? { limitations: notes } : {}
+  if (units > maxSnapshotChars)
+    return await runInSlices(cut({ text, tool: '', ...limitations }, units, chars))
+  const isBlank = notes.length === 0 || text.trim() === ''
+  return { text: isBlank ? text : withLimitations(text, notes), tool: '', ...limitations }
 }
 
 function* cut(reading: MaterialReading, sourceUnits: number, sourceChars: number): Steps<MaterialReading> {

@@ -4,12 +4,16 @@ import { zipOf } from '../../../../test/support/materials/zip'
 import { farDeadline } from '../../../../test/support/patience'
 import { bodyOf, type MaterialReading } from '../material-reading'
 import { ChatReadRefusal, ExtractionError } from '../read-errors'
+import { chatReaderTools } from '../tools'
 import { archiveText } from './archive'
 import { extractChatBinary } from './dispatch'
 
 const read = (zip: Buffer, member: MaterialReading | Error = new Error('not a document')) =>
-  archiveText(zip, farDeadline(), () =>
-    member instanceof Error ? Promise.reject(member) : Promise.resolve(member),
+  archiveText(
+    zip,
+    farDeadline(),
+    () => (member instanceof Error ? Promise.reject(member) : Promise.resolve(member)),
+    chatReaderTools().guessEncoding,
   )
 
 test.each([

@@ -1,14 +1,14 @@
 /** A zip file as one material: the texts of its members, and a note for each member that was left out. */
 import { posix } from 'node:path'
 import { CHAT_MATERIAL_LIMITS, chatMaterialKind } from '../../../shared/material-limits'
-import { runInSlices } from '../../tasks/steps'
 import { containerError } from '../containers/container-error'
 import { openZip, type ZipArchive } from '../containers/zip'
 import type { ZipEntry } from '../containers/zip-format'
 import { assertBefore } from '../deadline'
 import { type MaterialReading, withLimitations } from '../material-reading'
 import { ExtractionError, failedWith } from '../read-errors'
-import { utf8Steps } from '../strict-text'
+import { attachedText } from '../texts/attached-text'
+import type { EncodingGuess } from '../texts/text-encoding'
 
 const ARCHIVE_LIMITS = Object.freeze({
   maxEntries: 100,
@@ -34,6 +34,7 @@ export async function archiveText(
   bytes: Buffer,
   deadline: number,
   readMember: MemberReader,
+  guess: EncodingGuess,
 ): Promise<MaterialReading> {
   const archive = await openZip(bytes, ARCHIVE_LIMITS).catch((error: unknown) => {
     throw containerError(error)
@@ -44,7 +45,7 @@ export async function archiveText(
   for (const entry of archive.entries) {
     assertBefore(deadline)
     const skipped = whySkipped(entry.name, taken)
-    const share = skipped === null ? await shareOf(archive, entry, readMember) : leftOut(skipped)
+    const share = skipped === null ? await shareOf(archive, entry, readMember, guess) : leftOut(skipped)
     shares.push(share)
     if (share.text === undefined) continue
     sections.push(`ARCHIVE MEMBER ${JSON.stringify(entry.name)}\n${share.text}`)
@@ -79,7 +80,12 @@ function whySkipped(name: string, taken: number): string | null {
 }
 
 /** Damage to the archive itself, a lack of time and a limit fail the whole; all else costs only the member. */
-async function shareOf(archive: ZipArchive, entry: ZipEntry, readMember: MemberReader): Promise<Share> {
+async function shareOf(
+  archive: ZipArchive,
+  entry: ZipEntry,
+  readMember: MemberReader,
+  guess: EncodingGuess,
+): Promise<Share> {
   const quoted = JSON.stringify(entry.name)
   const bytes = await archive.read(entry).catch((cause: unknown) => {
     throw new ExtractionError('ATTACHMENT_EXTRACTION_FAILED', { cause })
@@ -88,13 +94,19 @@ async function shareOf(archive: ZipArchive, entry: ZipEntry, readMember: MemberR
   try {
     const reading =
       kind === 'text' || kind === 'html'
-        ? { text: await runInSlices(utf8Steps(bytes)), tool: '' }
+        ? await textReading(bytes, guess)
         : await readMember(bytes, entry.name)
     return shareOfReading(reading, quoted)
   } catch (error) {
     if (failedWith(error, 'ATTACHMENT_EXTRACTION_TIMEOUT', 'ATTACHMENT_EXTRACTION_LIMIT')) throw error
     return leftOut(`Could not read member ${quoted}; no content from it was used.`)
   }
+}
+
+async function textReading(bytes: Buffer, guess: EncodingGuess): Promise<MaterialReading> {
+  const decoded = await attachedText(bytes, guess)
+  if (decoded === null) throw new ExtractionError('ATTACHMENT_EXTRACTION_FAILED')
+  return { text: decoded.text, tool: '', limitations: decoded.notes }
 }
 
 function shareOfReading({ text, image, limitations = [], partial }: MaterialReading, quoted: string): Share {

@@ -12,10 +12,11 @@ const WITH_PICTURES_NOTE =
 export async function htmlReading(
   html: string,
   { sections, pictures, notes }: HtmlPictureReading,
+  textNotes: readonly string[] = [],
 ): Promise<MaterialReading> {
   const pageText = (await runInSlices(wholePageTextSteps(html))).trim()
   const hasPictures = pictures.length > 0 || sections.length > 0
-  const limitations = [hasPictures ? WITH_PICTURES_NOTE : TEXT_ONLY_NOTE, ...notes]
+  const limitations = [hasPictures ? WITH_PICTURES_NOTE : TEXT_ONLY_NOTE, ...textNotes, ...notes]
   const body = [pageText, ...sections].filter((part) => part !== '').join('\n\n')
   return {
     text: body === '' ? '' : withLimitations(body, limitations),

@@ -4,6 +4,7 @@ import { macosPictureTools } from './macos/pictures'
 import { officePandocCommand } from './office-runtime'
 import { pdfrenderCommand } from './portable/ask-child'
 import { portableDocumentTools } from './portable/documents'
+import { childEncodingGuess } from './portable/encoding-guess'
 import { portablePictureTools } from './portable/pictures'
 import type { ReaderTools } from './reader-tools'
 import type { BoundedRunner } from './runners/bounded-run'
@@ -23,5 +24,6 @@ export function chatReaderTools(
     pandoc: officePandocCommand(resourcesFolder, officeOverride),
     pdfrender: pdfrenderCommand(),
     runner,
+    guessEncoding: childEncodingGuess(runner),
   }
 }

@@ -5,6 +5,7 @@
  * Paths are absolute, and a deadline is a time in ms since the epoch. An operation fails with an
  * `ExtractionError` unless its comment says otherwise.
  */
+import type { EncodingGuess } from '../texts/text-encoding'
 import type { PictureTools } from './picture-tools'
 import type { BoundedRunner } from './runners/bounded-run'
 
@@ -42,4 +43,5 @@ export interface ReaderTools extends DocumentTools, PictureTools {
   readonly pdfrender: Command | null
   /** Starts those two. */
   readonly runner: BoundedRunner
+  readonly guessEncoding: EncodingGuess
 }

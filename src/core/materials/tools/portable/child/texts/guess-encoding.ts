@@ -1,0 +1,64 @@
+/** The child's job that tells a text's encoding by the words that it would make. */
+import { readFileSync } from 'node:fs'
+import { detectAll } from 'jschardet'
+import { decodeText, supportedCharset } from '../../../../../html/charset'
+
+/** What the programs of Chinese, Western and other Windows systems export, and those of an older Mac. */
+const CANDIDATES = [
+  'gb18030',
+  'windows-1252',
+  'big5',
+  'shift_jis',
+  'euc-kr',
+  'windows-1250',
+  'windows-1251',
+  'windows-1254',
+  'mac-roman',
+]
+/** Taken unless another is clearly likelier: a few letters prove little, and most files are in one of these. */
+const COMMON = ['gb18030', 'windows-1252']
+const CLEARLY = 0.8
+
+const LARGE = '[\\u00c0-\\u00de\\u0152\\u0160\\u0178\\u017d]'
+const CYRILLIC = '\\p{Script=Cyrillic}'
+const LATIN = '\\p{Script=Latin}'
+/** Any one encoding of single bytes makes characters of every text; these are what the wrong one makes. */
+const ODD = new RegExp(
+  [
+    // Two alphabets in one word, or a letter of the other one alone.
+    `${LATIN}(?=${CYRILLIC})|${CYRILLIC}(?=${LATIN})|(?<!\\p{L})${CYRILLIC}(?!\\p{L})`,
+    // A capital inside a word.
+    `\\p{Ll}(?=${LARGE})|\\p{L}(?=${LARGE}\\p{Ll})`,
+    // Signs in a row, which are halves of Chinese characters.
+    '[\\u00a1-\\u00bf](?=[\\u00a1-\\u00bf])',
+  ].join('|'),
+  'gu',
+)
+const IMPOSSIBLE = /[\x80-\x9f\ufffd\ue000-\uf8ff]/g
+const BEYOND_ASCII = /[^\0-\x7f]/gu
+
+/** The name of the likeliest encoding; null when the text makes sense in none. */
+export function guessEncoding({ path }: { readonly path: string }): string | null {
+  const sample = readFileSync(path)
+  const sensible = detectAll(sample, { detectEncodings: CANDIDATES, minimumThreshold: 0 }).flatMap(
+    ({ encoding, confidence }) => {
+      const charset = supportedCharset(encoding === 'MacRoman' ? 'macintosh' : encoding)
+      const text = charset && decodeText(sample, charset)
+      return charset && text && makesSense(text) ? [{ charset, confidence, text }] : []
+    },
+  )
+  const [best] = sensible
+  if (best === undefined) return null
+  const common = sensible.find(
+    ({ charset, confidence, text }) =>
+      COMMON.includes(charset) && (confidence >= CLEARLY * best.confidence || text === best.text),
+  )
+  return (common ?? best).charset
+}
+
+function makesSense(text: string): boolean {
+  const count = (pattern: RegExp) => text.match(pattern)?.length ?? 0
+  const characters = count(BEYOND_ASCII)
+  // The sample may end within a character.
+  return count(IMPOSSIBLE) * 50 <= characters && count(ODD) * 3 < characters
+}
