@@ -1,6 +1,5 @@
 /** For how long documents that were made to be slow hold the event loop. */
 import { parseUntil } from '../../src/core/materials/containers/parse-until'
-import { syncDeadline } from '../../src/core/materials/deadline'
 import { officeText } from '../../src/core/materials/documents/office/office-text'
 import { readOdf } from '../../src/core/materials/documents/open-document/open-document'
 import { sanitizeSvg } from '../../src/core/materials/documents/svg/sanitize-svg'
@@ -24,7 +23,7 @@ export async function hostileRows(): Promise<Row[]> {
   const svg = (xml: string) => {
     // A text that was put together is copied at its first use, which is no part of what is measured.
     const flat = Buffer.from(xml).toString()
-    return () => parseUntil(syncDeadline(NEVER), sanitizeSvg(flat))
+    return () => parseUntil(NEVER, sanitizeSvg(flat))
   }
   return [
     await rowOf('runs that never end', word(`<p>${filled('<t>', 3)}</p>`)),

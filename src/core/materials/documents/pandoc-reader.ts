@@ -1,6 +1,5 @@
 /** Word and PowerPoint files through pandoc, where it has been put into the resources folder. */
 import type { ZipArchive } from '../containers/zip'
-import { syncDeadline } from '../deadline'
 import { type MaterialReading, withLimitations } from '../material-reading'
 import { MACRO_NOTE, ooxmlVariant } from '../office-variants'
 import { ExtractionError } from '../read-errors'
@@ -36,7 +35,7 @@ export async function readWithPandoc(
 
   const body = (await withChatFile(bytes, family, (path) => pandocText(tools, path, family, deadline))).trim()
   const isWordTemplate = family === 'docx' && variant.template
-  const blocks = isWordTemplate ? await wordGlossaryText(archive, syncDeadline(deadline)) : ''
+  const blocks = isWordTemplate ? await wordGlossaryText(archive, deadline) : ''
   if (body === '' && blocks === '') throw new ExtractionError('ATTACHMENT_NO_TEXT')
 
   const limitations = [

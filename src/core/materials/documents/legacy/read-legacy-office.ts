@@ -1,6 +1,5 @@
 /** Reads the binary Office formats through whatever the system can make of them; the first text wins. */
 import { CHAT_MATERIAL_LEGACY_EXTENSIONS } from '../../../../shared/material-limits'
-import { syncDeadline } from '../../deadline'
 import { type MaterialReading, withLimitations } from '../../material-reading'
 import { ChatReadRefusal, ExtractionError } from '../../read-errors'
 import { READER_OUTPUT_BYTES } from '../../read-limits'
@@ -61,7 +60,7 @@ function byQuickLook(previews: SystemPreviews): WayOfReading {
     limitation: QUICKLOOK_NOTE,
     async text(path, deadline) {
       const preview = await quickLookSections(previews, path, deadline)
-      return await quickLookText(preview?.sections ?? [], syncDeadline(deadline))
+      return await quickLookText(preview?.sections ?? [], deadline)
     },
   }
 }

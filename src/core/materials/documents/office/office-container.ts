@@ -4,7 +4,7 @@ import { parseUntil } from '../../containers/parse-until'
 import { assertNoDoctype } from '../../containers/xml-text'
 import { openZip, type ZipArchive } from '../../containers/zip'
 import { MIB, type ZipEntry, type ZipLimits } from '../../containers/zip-format'
-import { assertBefore, syncDeadline } from '../../deadline'
+import { assertBefore } from '../../deadline'
 import { isEncryptedOoxml, type OoxmlVariant, ooxmlVariant } from '../../office-variants'
 import { ChatReadRefusal, ExtractionError } from '../../read-errors'
 import { utf8Steps } from '../../strict-text'
@@ -21,9 +21,8 @@ const OFFICE_LIMITS: ZipLimits = Object.freeze({
 export async function checkOfficeContainer(
   bytes: Uint8Array,
   format: string,
-  fileDeadline: number,
+  deadline: number,
 ): Promise<ZipArchive> {
-  const deadline = syncDeadline(fileDeadline)
   assertBefore(deadline)
   const variant = variantOf(format)
   if (isEncryptedOoxml(bytes)) throw new ChatReadRefusal('encrypted')

@@ -3,7 +3,7 @@ import type { Steps } from '../../../tasks/steps'
 import { BoundedLines } from '../../containers/bounded-lines'
 import { parseUntil } from '../../containers/parse-until'
 import type { ZipArchive } from '../../containers/zip'
-import { assertBefore, syncDeadline } from '../../deadline'
+import { assertBefore } from '../../deadline'
 import { type MaterialReading, withLimitations } from '../../material-reading'
 import { MACRO_NOTE, type OoxmlVariant } from '../../office-variants'
 import { ExtractionError } from '../../read-errors'
@@ -27,9 +27,8 @@ const SLIDE_PART = /^ppt\/slides\/slide(\d+)\.xml$/
 export async function officeText(
   bytes: Uint8Array,
   format: string,
-  fileDeadline: number,
+  deadline: number,
 ): Promise<MaterialReading> {
-  const deadline = syncDeadline(fileDeadline)
   const archive = await checkOfficeContainer(bytes, format, deadline)
   const variant = variantOf(format)
   const { body, notes, truncation } = await readContent(archive, variant, deadline).catch(

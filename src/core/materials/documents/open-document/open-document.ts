@@ -1,5 +1,4 @@
 /** Reads OpenDocument spreadsheets and presentations, and their templates, in this process. */
-import { syncDeadline } from '../../deadline'
 import { type MaterialReading, withLimitations } from '../../material-reading'
 import { ExtractionError } from '../../read-errors'
 import { EXTRACTION_LIMITS } from '../../read-limits'
@@ -15,12 +14,7 @@ const NOTES = Object.freeze({
     'Read from the OpenDocument content: slide text and speaker notes in slide order; images, charts and animations are not interpreted.',
 })
 
-export async function readOdf(
-  bytes: Uint8Array,
-  format: string,
-  fileDeadline: number,
-): Promise<MaterialReading> {
-  const deadline = syncDeadline(fileDeadline)
+export async function readOdf(bytes: Uint8Array, format: string, deadline: number): Promise<MaterialReading> {
   const { content } = await odfArchive(bytes, format)
   if (ODF_KINDS.get(format) === 'spreadsheet') {
     const { lines, cells, truncated } = await spreadsheet(content, deadline)

@@ -6,7 +6,6 @@ import type { Steps } from '../../../tasks/steps'
 import { find, mapPieces } from '../../containers/long-text'
 import { parseUntil } from '../../containers/parse-until'
 import { lenientUtf8 } from '../../containers/xml-text'
-import { syncDeadline } from '../../deadline'
 import { bodyOf, type MaterialReading, withLimitations } from '../../material-reading'
 import { IMAGE_LIMITS } from '../../pictures/image-limits'
 import { readChatImage } from '../../pictures/read-image'
@@ -29,7 +28,7 @@ export async function readSvg(
   deadline: number,
   tools: ReaderTools,
 ): Promise<MaterialReading> {
-  const { ownText, safeCopy } = await parseUntil(syncDeadline(deadline), parseSvg(bytes))
+  const { ownText, safeCopy } = await parseUntil(deadline, parseSvg(bytes))
   const picture = await renderedPicture(safeCopy, deadline, tools).catch((error: unknown) => {
     if (failedWith(error, 'ATTACHMENT_EXTRACTION_TIMEOUT')) throw error
     // The text is worth having alone, and a limitation line says that the picture is missing.
