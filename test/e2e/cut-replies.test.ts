@@ -2,6 +2,7 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import type { SeatPhase } from '../../src/shared/question/vocabulary'
 import { type AskingRun, askingApplication } from '../support/app/asking'
+import { roomOf } from '../support/app/room'
 
 const { script, start, onDisk } = await askingApplication()
 let run: AskingRun
@@ -68,4 +69,18 @@ test('what a call can cost is on disk before its request leaves', async () => {
   gate.open()
   const { timing } = await run.finished(questionId)
   expect(timing.phases.filter((call) => 'openUsage' in call)).toEqual([])
+})
+
+// The application remembers it as long as it runs, so this test stands last.
+test('a seat whose organisation has no web search answers without it, and the basis says so', async () => {
+  script.reset({ withoutSearch: 'anthropic' })
+  const room = roomOf(run.page)
+  await room.ask('Is a heat pump worth it?')
+  await room.answered()
+  await room.panel.getByText('Usage and request parameters').click()
+  const search = room.panel.getByRole('row', { name: /^Search/ }).getByRole('cell')
+  expect(await search.allTextContents()).toEqual([
+    'none: your organisation has not enabled web search at this vendor',
+    expect.stringContaining('both seats share'),
+  ])
 })

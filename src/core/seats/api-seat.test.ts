@@ -20,11 +20,11 @@ const ANSWER = {
 const vendors = await startVendors()
 afterAll(() => vendors.close())
 
-function seatOf(vendor: SeatVendor = 'anthropic', ledger?: SearchLedger, key = KEY) {
+function seatOf(vendor: SeatVendor = 'anthropic', ledger?: SearchLedger, key = KEY, model = 'model-x') {
   const clock = new HandClock()
   const seat = createPictureSeat(
     'A',
-    { vendor, access: 'api', engine: 'direct', model: 'model-x' },
+    { vendor, access: 'api', engine: 'direct', model },
     '',
     {
       keyFor: () => `  ${key} `,
@@ -369,21 +369,45 @@ test('a key that the vendor echoes reaches nothing that is kept or shown', async
   expect(seen).not.toMatch(/Your key is S/i)
 })
 
-test('a search that the vendor refused does not count, and the answer after it stands', async () => {
-  const { call, of } = seatOf('anthropic', new SearchLedger(QUICK_SEAT_SEARCH))
-  const made = [{ id: 's1' }, { id: 's2' }]
-  vendors.reply('anthropic', { json: ANSWER, searches: [...made, { id: 's3', refused: true }] })
-  expect(await call(seatRequest({}, { web: 'on' }))).toEqual(ANSWER)
-  expect(of('webSearch')).toMatchObject(made)
-  expect(of('usage')).toEqual([expect.not.objectContaining({ bound: true })])
+test.each(['anthropic', 'openai'] as const)(
+  '%s: a search that the vendor refused does not count, and the answer after it stands',
+  async (vendor) => {
+    const { call, of } = seatOf(vendor, new SearchLedger(QUICK_SEAT_SEARCH))
+    const made = [{ id: 's1' }, { id: 's2' }]
+    vendors.reply(vendor, { json: ANSWER, searches: [...made, { id: 's3', refused: true }] })
+    expect(await call(seatRequest({}, { web: 'on' }))).toEqual(ANSWER)
+    expect(of('webSearch')).toMatchObject(made)
+    expect(of('usage')).toEqual([expect.not.objectContaining({ bound: true })])
 
-  const second = seatOf('anthropic', new SearchLedger(QUICK_SEAT_SEARCH))
-  vendors.reply('anthropic', { json: ANSWER, searches: [...made, { id: 's3' }] })
-  await expect(second.call(seatRequest({}, { web: 'on' }))).rejects.toThrow('search_over_share')
-})
+    const second = seatOf(vendor, new SearchLedger(QUICK_SEAT_SEARCH))
+    vendors.reply(vendor, { json: ANSWER, searches: [...made, { id: 's3' }] })
+    await expect(second.call(seatRequest({}, { web: 'on' }))).rejects.toThrow('search_over_share')
+  },
+)
 
 test.each(['sk-first\u200bsecond', 'sk-first\nsecond'])('the key %j is bad at once', async (key) => {
   const { call, sent } = seatOf('anthropic', undefined, key)
   await expect(call()).rejects.toMatchObject({ failureCause: 'bad_key', retryable: false })
   expect(sent()).toEqual([])
+})
+
+test('an organisation without web search is asked once more without it, and not offered it again', async () => {
+  const searching = () =>
+    seatOf('anthropic', new SearchLedger(QUICK_SEAT_SEARCH), KEY, 'model-without-search')
+  const message = 'Web search is not enabled for this organization.'
+  const body = { type: 'error', error: { type: 'invalid_request_error', message } }
+  vendors.reply('anthropic', { status: 400, body }, { json: ANSWER }, { json: ANSWER })
+  const request = seatRequest({}, { web: 'on' })
+
+  const first = searching()
+  expect(first.seat.lacksSearch()).toBe(false)
+  expect(await first.call(request)).toEqual(ANSWER)
+  expect(first.sent().map(({ body }) => 'tools' in body)).toEqual([true, false])
+  expect(first.sent()[1]?.text).toContain('You have no web search in this run')
+  expect(first.of('usage')).toHaveLength(1)
+
+  const next = searching()
+  expect(await next.call(request)).toEqual(ANSWER)
+  expect(next.sent().map(({ body }) => 'tools' in body)).toEqual([false])
+  expect(next.seat.lacksSearch()).toBe(true)
 })

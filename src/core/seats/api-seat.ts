@@ -12,7 +12,9 @@ import type { SeatRequest } from '../chat/seat-request'
 import type { MaterialSource } from '../materials/material-source'
 import { type After, afterMs } from '../tasks/after'
 import { abortError, isAbort } from './call/abort'
+import { SEARCH_REFUSED_DETAIL } from './call/classify-refusal'
 import { parseJsonObject, repairPrompt, replyProblem } from './call/reply-extraction'
+import { noSearchRemembered, rememberNoSearch } from './call/search-refusal'
 import {
   type AttemptAsk,
   type AttemptSetup,
@@ -25,7 +27,7 @@ import { wait } from './call/wait'
 import type { ChatSeat, ReplyFailure } from './chat-seat'
 import { renderRequest } from './prompt/render-request'
 import { engineReplySchemaFor, replySchemaFor } from './prompt/reply-schema-for'
-import { toFailure } from './seat-failure'
+import { SeatFailure, toFailure } from './seat-failure'
 import { completeIdentity } from './seat-identity'
 import { isCutAtLength, type StreamTurn } from './stream/stream-turn'
 import { scrubDeep } from './transport/leak-guard'
@@ -126,8 +128,14 @@ export class ApiSeat implements ChatSeat {
     return { offered: this.config.search !== undefined, versions: this.ledger.report() }
   }
 
+  lacksSearch(): boolean {
+    const { search, vendor, model } = this.config
+    return search !== undefined && noSearchRemembered(vendor, model)
+  }
+
   /** The searches that a call of that phase may be offered. */
   usesFor(phase: SeatPhase): number {
+    if (this.lacksSearch()) return 0
     const share = this.searchShare(phase)
     return Math.min(share, this.config.questionSearch?.allowance(phase) ?? share)
   }
@@ -156,8 +164,24 @@ export class ApiSeat implements ChatSeat {
   }
 
   private async answer(request: SeatRequest, marks: SeatCallMarks, signal: AbortSignal): Promise<unknown> {
-    const setup = { ...this.setup, ...(await this.senderFor(request)) }
     const searches = this.usesFor(request.phase)
+    try {
+      return await this.ask(request, searches, marks, signal)
+    } catch (error) {
+      const isRefused = error instanceof SeatFailure && error.message.includes(SEARCH_REFUSED_DETAIL)
+      if (searches === 0 || !isRefused) throw error
+      rememberNoSearch(this.config.vendor, this.config.model)
+      return await this.ask(request, 0, marks, signal)
+    }
+  }
+
+  private async ask(
+    request: SeatRequest,
+    searches: number,
+    marks: SeatCallMarks,
+    signal: AbortSignal,
+  ): Promise<unknown> {
+    const setup = { ...this.setup, ...(await this.senderFor(request)) }
     const prompt = await renderRequest(
       this.withSearchNote(request, searches),
       this.config.materials ?? null,
@@ -188,7 +212,8 @@ export class ApiSeat implements ChatSeat {
 
   private withSearchNote(request: SeatRequest, searches: number): SeatRequest {
     if (request.snapshot.web === 'off') return request
-    const withoutSearch = this.config.search === undefined ? NO_SEARCH_NOTE : NO_SEARCH_STEP_NOTE
+    const never = this.config.search === undefined || this.lacksSearch()
+    const withoutSearch = never ? NO_SEARCH_NOTE : NO_SEARCH_STEP_NOTE
     const note = searches > 0 ? SEARCHING_NOTE : withoutSearch
     return { ...request, instructions: [...request.instructions, note] }
   }

@@ -20,6 +20,8 @@ export interface ChatSeat {
   identityFor?(request: SeatRequest): SeatIdentity
   /** Asked with the very record that was given to `call`. */
   replyFailure?(request: SeatRequest): ReplyFailure | null
+  /** Whether its vendor refuses it the web search that the question allows. */
+  lacksSearch?(): boolean
   /**
    * The reply as a JSON value, normally an object; null when none could be read. Rejects with a `SeatFailure`,
    * and with the abort error once the signal has aborted.

@@ -41,6 +41,8 @@ export type Cue = {
 export type Staging = Plot & {
   /** How long each reply streams behind the vendors. Seats in the process answer at once; hold them instead. */
   readonly callMs?: number
+  /** The vendor whose account has no web search; behind the vendors only. */
+  readonly withoutSearch?: SeatVendor
   /** The tokens of each call. */
   readonly usage?: { readonly input: number; readonly output: number }
 }
@@ -147,6 +149,9 @@ export class Script {
 
   #vendorReply({ vendor, method, body }: ReceivedRequest): VendorReply {
     if (method === 'GET') return { status: 200, body: { data: [] } }
+    if (this.staging.withoutSearch === vendor && 'tools' in body) {
+      return { status: 400, body: { error: { message: 'Web search is not enabled for this organization.' } } }
+    }
     const slot = vendor === 'anthropic' ? 'A' : 'B'
     const { reply, gate, refusal, cut } = this.#take({ ...readPrompt(promptIn(body)), slot, vendor })
     if (cut === 'overloaded') return { events: [OVERLOADED[vendor === 'openai' ? 'openai' : 'anthropic']] }

@@ -17,7 +17,7 @@ export type Answer = {
   }
   /** In the words of the Anthropic dialect. */
   readonly stopReason?: string
-  /** Web searches of the vendor, before the answer. The Anthropic dialect can refuse one beyond `max_uses`. */
+  /** Web searches of the vendor, before the answer. It refuses what goes beyond the request's own limit. */
   readonly searches?: readonly {
     readonly id: string
     readonly results?: readonly Page[]
@@ -132,13 +132,18 @@ function openAiEvents(answer: Answer, text: string, pieces: readonly string[]): 
   const { input = 100, cached = 0, output = OUTPUT } = answer.usage ?? {}
   const model = answer.model ?? 'gpt-stand-in'
   const reason = INCOMPLETE_REASONS.get(answer.stopReason)
-  const searches = (answer.searches ?? []).map(({ id }) => typed('web_search_call', { id }))
+  const searches = (answer.searches ?? []).map(({ id, refused }) =>
+    typed('web_search_call', { id, status: 'completed', ...(refused ? {} : { action: { type: 'search' } }) }),
+  )
   const annotations = (answer.citations ?? []).map(({ url, title }) => typed('url_citation', { url, title }))
   const message = typed('message', { content: [typed('output_text', { text, annotations })] })
   return [
     plain({ type: 'response.created', response: { id: 'resp_1', model } }),
     ...searches.flatMap((item) => [
-      plain({ type: 'response.output_item.added', item }),
+      plain({
+        type: 'response.output_item.added',
+        item: { ...item, status: 'in_progress', action: undefined },
+      }),
       plain({ type: 'response.output_item.done', item }),
     ]),
     ...pieces.map((delta) => ({ payload: { type: 'response.output_text.delta', delta }, isPiece: true })),

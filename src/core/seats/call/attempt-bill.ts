@@ -52,14 +52,14 @@ export class AttemptBill {
   }
 
   private rowOf(turn: StreamTurn, end: AttemptEnd) {
-    const { promptTokens, maxOutputTokens, now } = this.asked
+    const { promptTokens, searches, maxOutputTokens, now } = this.asked
     const { usage, reportedModel, usageFinal, askedSearchIds, text, leak } = turn
     const model = reportedModel === null ? null : leak.scrub(reportedModel)
     if (usageFinal) return usageOf(usage, model, now(), null)
     const ranMs = end === 'unheard' ? Number.POSITIVE_INFINITY : now() - this.leftAt
     return usageOf(usage, model, now(), {
       promptTokens,
-      searches: askedSearchIds.size,
+      searches: Math.min(askedSearchIds.size, searches),
       outputTokens: outputTokensAtMost(maxOutputTokens, ranMs, text.length),
     })
   }

@@ -7,10 +7,15 @@ type Refusal = StatusCause & { readonly detail: string }
 /** The vendor does not know the model. */
 export const MODEL_UNKNOWN_DETAIL = 'http_4xx_model_unknown'
 
+/** The vendor does not let this organisation's models search the web. */
+export const SEARCH_REFUSED_DETAIL = 'http_400_search_refused'
+
 const BILLING_BODY =
   /credit balance|insufficient[_ ](?:quota|funds|balance)|billing|exceeded your current quota|out of (?:credit|balance)|account balance/i
 const CONTEXT_BODY = /prompt is too long|context[_ ]length|maximum context|too many tokens|context window/i
 const MODEL_BODY = /model_not_found|not_found_error|does not exist/i
+
+const SEARCH_BODY = /web[\s_-]*search/i
 
 const BILLING_STATUSES: readonly number[] = [400, 402, 403, 429]
 
@@ -33,6 +38,9 @@ export function classifyRefusal(status: number, body: string): Refusal {
   }
   if (status === 404 || (status === 400 && MODEL_BODY.test(body))) {
     return { cause: 'failed', retry: false, detail: MODEL_UNKNOWN_DETAIL }
+  }
+  if (status === 400 && SEARCH_BODY.test(body)) {
+    return { cause: 'failed', retry: false, detail: SEARCH_REFUSED_DETAIL }
   }
   return { ...causeOfStatus(status), detail: `http_${status}` }
 }

@@ -61,8 +61,8 @@ function readBlock(block: Payload, turn: StreamTurn, marks: Pick<SeatCallMarks, 
     const id = str(block['id'])
     if (id !== null) askSearch(turn, id)
   } else if (block['type'] === 'web_search_tool_result') {
-    // The vendor refuses a search beyond `max_uses` by itself, and the answer goes on without it.
-    if (obj(block['content'])['error_code'] === 'max_uses_exceeded') return
+    // An error in place of the results, such as for a search beyond `max_uses`. The answer goes on without it.
+    if (!Array.isArray(block['content'])) return
     const id = str(block['tool_use_id'])
     if (id !== null && addSearch(turn, id)) marks.webSearch({ id, query: '' })
     for (const result of list(block['content']).map(obj)) {

@@ -5,7 +5,9 @@ import { MODEL_UNKNOWN_DETAIL } from '../call/classify-refusal'
 import { SeatFailure } from '../seat-failure'
 import { vendorSource } from './found-sources'
 import { list, num, obj, type Payload, parse, str } from './stream-payload'
-import { addFound, addSearch, type StreamTurn } from './stream-turn'
+import { addFound, addSearch, askSearch, type StreamTurn } from './stream-turn'
+
+type SearchMarks = Pick<SeatCallMarks, 'webSearch'>
 
 /**
  * Reads one payload into the turn; `touched` is called when a web search begins. Throws the seat failure of an
@@ -15,7 +17,7 @@ export function readOpenAi(
   payload: string,
   turn: StreamTurn,
   onText: (delta: string) => void,
-  marks: Pick<SeatCallMarks, 'webSearch'>,
+  marks: SearchMarks,
   touched: () => void,
 ): void {
   if (payload === '' || payload === '[DONE]') return
@@ -34,23 +36,23 @@ export function readOpenAi(
       const id = searchIdOf(obj(event['item']))
       if (id === null) return
       touched()
-      if (addSearch(turn, id)) marks.webSearch({ id, query: '' })
+      askSearch(turn, id)
       return
     }
     case 'response.output_text.annotation.added':
       citationOf(obj(event['annotation']), turn)
       return
     case 'response.output_item.done':
-      readFinishedItem(obj(event['item']), turn)
+      readFinishedItem(obj(event['item']), turn, marks)
       return
     case 'response.completed':
-      readEnd(obj(event['response']), turn)
+      readEnd(obj(event['response']), turn, marks)
       return
     case 'response.incomplete': {
       const response = obj(event['response'])
       const stopReason = STOP_REASONS.get(obj(response['incomplete_details'])['reason'])
       if (stopReason === undefined) throw failedResponse('response.incomplete', event, turn)
-      readEnd(response, turn)
+      readEnd(response, turn, marks)
       turn.stopReason = stopReason
       return
     }
@@ -66,8 +68,8 @@ const STOP_REASONS: ReadonlyMap<unknown, string> = new Map([
   ['content_filter', 'refusal'],
 ])
 
-function readEnd(response: Payload, turn: StreamTurn): void {
-  for (const item of list(response['output'])) readFinishedItem(obj(item), turn)
+function readEnd(response: Payload, turn: StreamTurn, marks: SearchMarks): void {
+  for (const item of list(response['output'])) readFinishedItem(obj(item), turn, marks)
   readModel(response, turn)
   openAiUsage(response, turn)
   turn.terminal = true
@@ -88,10 +90,18 @@ function searchIdOf(item: Payload): string | null {
   return item['type'] === 'web_search_call' ? str(item['id']) : null
 }
 
-function readFinishedItem(item: Payload, turn: StreamTurn): void {
+function readFinishedItem(item: Payload, turn: StreamTurn, marks: SearchMarks): void {
   const id = searchIdOf(item)
-  if (id !== null) addSearch(turn, id)
+  if (id !== null && isSearchMade(item) && addSearch(turn, id)) marks.webSearch({ id, query: '' })
   annotationsOf(item, turn)
+}
+
+/**
+ * Pages that the model opens are items of this kind too, and so is what it asks for beyond `max_tool_calls`: the vendor
+ * ignores that, and lists it without an action.
+ */
+function isSearchMade({ status, action }: Payload): boolean {
+  return status === 'completed' && obj(action)['type'] === 'search'
 }
 
 export function annotationsOf(item: Payload, turn: StreamTurn): void {

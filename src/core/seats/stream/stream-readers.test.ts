@@ -117,9 +117,25 @@ test('only the vendor’s own web search counts, each search once, and fifty at 
     ...Array.from({ length: 50 }, (_, index) => [search(`s${index}`), result(`s${index}`)]).flat(),
     result('s0'),
   ])
-  expect([turn.searchIds.size, turn.searchOver, searches.length]).toEqual([50, false, 51])
+  expect([turn.searchIds.size, turn.searchOver, searches.length]).toEqual([50, false, 50])
   read('anthropic', [search('s50')], turn)
+  expect(turn.searchOver).toBe(false)
+  read('anthropic', [result('s50')], turn)
   expect([turn.searchIds.size, turn.searchOver]).toEqual([50, true])
+})
+
+test('of the search items of a response only finished searches count', () => {
+  const item = (id: string, fields: object) => ({
+    type: 'response.output_item.done',
+    item: { type: 'web_search_call', id, status: 'completed', ...fields },
+  })
+  const { turn, searches } = read('openai', [
+    item('made', { action: { type: 'search', queries: ['nile'] } }),
+    item('page', { action: { type: 'open_page' } }),
+    item('failed', { status: 'failed', action: { type: 'search' } }),
+    ...Array.from({ length: 60 }, (_, index) => item(`ignored${index}`, {})),
+  ])
+  expect([[...turn.searchIds], turn.searchOver, searches]).toEqual([['made'], false, ['made']])
 })
 
 test('sources are kept up to a hundred', () => {

@@ -48,7 +48,7 @@ export type StreamTurn = {
   refused: boolean
   /** Whether the model has written anything, shown or not. */
   written: boolean
-  /** The searches that the model asked for, made or not. */
+  /** What the model asked of its search tool, done or not. */
   readonly askedSearchIds: Set<string>
   /** The searches that count as made. */
   readonly searchIds: Set<string>
@@ -87,19 +87,18 @@ export function addFound(turn: StreamTurn, source: FoundSource | null): void {
   if (source !== null && turn.found.length < STREAM_LIMITS.sources) turn.found.push(source)
 }
 
-/** Notes that the model asks for a search; answers whether the turn has room for it. */
-export function askSearch(turn: StreamTurn, id: string): boolean {
-  if (turn.askedSearchIds.size >= STREAM_LIMITS.searches && !turn.askedSearchIds.has(id)) {
+/** Notes that the model asks for a search. Its vendor stops what goes beyond the request, and the answer goes on. */
+export function askSearch(turn: StreamTurn, id: string): void {
+  if (turn.askedSearchIds.size < STREAM_LIMITS.searches) turn.askedSearchIds.add(id)
+}
+
+/** Counts a search as made, once; answers whether the turn did not hold its id before. */
+export function addSearch(turn: StreamTurn, id: string): boolean {
+  if (turn.searchIds.has(id)) return false
+  if (turn.searchIds.size >= STREAM_LIMITS.searches) {
     turn.searchOver = true
     return false
   }
-  turn.askedSearchIds.add(id)
-  return true
-}
-
-/** Counts a search as made, once; answers whether the turn holds its id. */
-export function addSearch(turn: StreamTurn, id: string): boolean {
-  if (!askSearch(turn, id)) return false
   turn.searchIds.add(id)
   return true
 }

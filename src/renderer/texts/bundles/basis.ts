@@ -190,6 +190,10 @@ export const BASIS_TEXTS = {
       '{{n}} 次（本题上限 {{max}} 次） · 页面 {{pages}}',
     ],
     searchOff: ['web off, no search', '未联网，不搜索'],
+    searchRefused: [
+      'none: your organisation has not enabled web search at this vendor',
+      '无：你的组织没有在这家服务商处启用联网搜索',
+    ],
     shared: ['{{round}} · web sources {{web}}', '{{round}} · 联网取来源{{web}}'],
     webOn: ['on', '已开启'],
     webOff: ['off', '已关闭'],

@@ -5,6 +5,7 @@ import type { SeatIdentity } from '../../../../shared/question/identity'
 import type { UsageRow } from '../../../../shared/question/usage'
 import type { VersionState } from '../../../../shared/question/version-state'
 import { isAnswerPhase } from '../../../../shared/question/vocabulary'
+import { SEARCH_REFUSED, searchRefused } from '../../../../shared/rules/search-refused'
 import { chatSeatFailureCause, type SeatFailureCause } from '../../../../shared/seats/seat-failure-detail'
 import type { ChatSeat, ReplyFailure } from '../../../seats/chat-seat'
 import type { SeatRequest } from '../../seat-request'
@@ -86,6 +87,7 @@ export class SeatCall<Value> {
   }
 
   #receive(reply: unknown): Value | null {
+    this.#noteMissingSearch()
     const served = this.seat.identityFor?.(this.#request)
     if (served !== undefined)
       this.#reported = { ...served, slot: this.call.slot, access: this.#reported.access }
@@ -99,6 +101,13 @@ export class SeatCall<Value> {
     if (value === null) this.#tellWhyUnreadable(notedBefore)
     this.#end('completed')
     return value
+  }
+
+  #noteMissingSearch(): void {
+    const { slot } = this.call
+    const { diagnostics } = this.state
+    if (this.seat.lacksSearch?.() !== true || searchRefused(this.state, slot)) return
+    diagnostics.push({ code: SEARCH_REFUSED, slot, detail: 'the vendor offers this seat no web search' })
   }
 
   /** A reader sees only that a reply does not fit; the seat may know that it was empty, or no JSON at all. */

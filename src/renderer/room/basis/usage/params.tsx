@@ -4,6 +4,7 @@ import { DEFAULT_PAGE_ALLOWANCE } from '../../../../shared/question/budget'
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionSeat, QuestionView } from '../../../../shared/question/view'
 import type { SeatSlot } from '../../../../shared/question/vocabulary'
+import { searchRefused } from '../../../../shared/rules/search-refused'
 import { SEAT_VENDOR_LABELS } from '../../../../shared/seats/seat-providers'
 import { seatSearchLimits } from '../../../../shared/seats/seat-search'
 import { seatSearches } from '../../../selectors/spend'
@@ -76,6 +77,7 @@ function reportedModel(t: Translate, { identity }: QuestionSeat): string {
 
 function searchText(t: Translate, view: QuestionView, version: VersionState, slot: SeatSlot): string {
   if (version.snapshot.web !== 'on') return t('chat.params.searchOff')
+  if (searchRefused(version, slot)) return t('chat.params.searchRefused')
   return t(view.tier === 'single' ? 'chat.params.searchValueSingle' : 'chat.params.searchValue', {
     n: seatSearches(view, version, slot),
     max: seatSearchLimits(version.snapshot.tier).perQuestion,
