@@ -71,6 +71,14 @@ test('what a call can cost is on disk before its request leaves', async () => {
   expect(timing.phases.filter((call) => 'openUsage' in call)).toEqual([])
 })
 
+test('a turn that its vendor pauses while it searches goes on to its answer', async () => {
+  script.reset({ searching: true })
+  const { run: end, timing } = await run.askAndWait({ tier: 'deep' })
+  expect(end.status).toBe('committed')
+  const [first] = timing.phases.filter(({ slot, phase }) => slot === 'A' && phase === 'initial')
+  expect([first?.usage.length, first?.webSearches?.length]).toEqual([2, 1])
+})
+
 // The application remembers it as long as it runs, so this test stands last.
 test('a seat whose organisation has no web search answers without it, and the basis says so', async () => {
   script.reset({ withoutSearch: 'anthropic' })

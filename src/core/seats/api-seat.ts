@@ -65,6 +65,8 @@ const RETRY_AFTER_CAP_MS = 30_000
 const DEFAULT_RETRY_DELAYS_MS: readonly number[] = Object.freeze([1_000, 3_000])
 const LAST_RETRY_DELAY_MS = 3_000
 const ATTEMPTS = 3
+/** How often a turn may go on after a pause, its first part included. */
+const TURN_PARTS = 5
 /** Thinking counts against it: a long answer alone takes 20,000. */
 const MAX_OUTPUT_TOKENS = 32_000
 
@@ -230,8 +232,27 @@ export class ApiSeat implements ChatSeat {
     return scrubDeep(leak, reply)
   }
 
-  /** Up to three attempts, as long as nothing has been answered. */
+  /** A vendor may pause a long turn. It goes on when it gets back what it has written, within the limits of the call. */
   private async turn(setup: AttemptSetup, ask: AttemptAsk, version: number): Promise<StreamTurn> {
+    let turn = await this.part(setup, ask, version)
+    const content: unknown[] = []
+    let { searches } = ask
+    let tokens = setup.maxOutputTokens
+    for (let part = 1; turn.stopReason === 'pause_turn' && part < TURN_PARTS; part += 1) {
+      content.push(...turn.content.toJSON())
+      searches = Math.max(0, searches - turn.searchIds.size)
+      tokens -= turn.usage.output ?? 0
+      if (tokens <= 0) break
+      const { text } = turn
+      const rest = { ...ask, searches, paused: { text, content } }
+      const next = await this.part({ ...setup, maxOutputTokens: tokens }, rest, version)
+      turn = { ...next, text: text + next.text }
+    }
+    return turn
+  }
+
+  /** Up to three attempts, as long as nothing has been answered. */
+  private async part(setup: AttemptSetup, ask: AttemptAsk, version: number): Promise<StreamTurn> {
     const { retryDelaysMs = DEFAULT_RETRY_DELAYS_MS } = this.config
     for (let attempt = 0; ; attempt += 1) {
       const progress = { started: false }

@@ -10,7 +10,14 @@ import { invokerOf, launchProcess, withWindow } from './launch'
 export { processesWith } from '../processes'
 
 /** Everything that an answer can show, at a pace at which it can be watched. */
-const STAGING: Staging = { pages: true, disagreement: true, statement: true, revision: true, callMs: 3_500 }
+const STAGING: Staging = {
+  pages: true,
+  disagreement: true,
+  statement: true,
+  revision: true,
+  searching: true,
+  callMs: 3_500,
+}
 
 export const QUESTIONS = [storyIn('en').question, storyIn('zh').question]
 

@@ -21,6 +21,7 @@ import type { SeatPhase, SeatSlot } from '../../../src/shared/question/vocabular
 import { DEFAULT_CHAT_SEATS } from '../../../src/shared/seats/chat-seats'
 import { SEAT_VENDORS, type SeatProvider, type SeatVendor } from '../../../src/shared/seats/seat-providers'
 import { Gate } from '../gate'
+import type { Answer } from '../servers/vendor-streams'
 import type { ReceivedRequest, StandInVendors, VendorReply } from '../servers/vendors'
 import { type Asked, readPrompt } from './asked'
 import { type Plot, scriptedReply } from './replies'
@@ -41,6 +42,8 @@ export type Cue = {
 export type Staging = Plot & {
   /** How long each reply streams behind the vendors. Seats in the process answer at once; hold them instead. */
   readonly callMs?: number
+  /** Seats that may search do it once, and Anthropic pauses such a turn in the middle; behind the vendors only. */
+  readonly searching?: boolean
   /** The vendor whose account has no web search; behind the vendors only. */
   readonly withoutSearch?: SeatVendor
   /** The tokens of each call. */
@@ -157,7 +160,7 @@ export class Script {
     if (cut === 'overloaded') return { events: [OVERLOADED[vendor === 'openai' ? 'openai' : 'anthropic']] }
     if (refusal !== undefined) return { status: REFUSALS[refusal], ...(gate && { gate }) }
     return {
-      json: reply,
+      ...(this.staging.searching ? searched(vendor, body, JSON.stringify(reply)) : { json: reply }),
       model: String(body['model']),
       usage: this.staging.usage ?? USAGE,
       pieces: PIECES,
@@ -182,6 +185,16 @@ export class Script {
     const reply = scriptedReply(call, call.slot, this.staging)
     return { ...all, reply: all.rewrite === undefined ? reply : all.rewrite(reply, call) }
   }
+}
+
+/** A reply after a search. The Anthropic dialect gives its second half when it gets the first one back. */
+function searched(vendor: SeatVendor, body: ReceivedRequest['body'], text: string): Answer {
+  const searches = 'tools' in body ? [{ id: 'search-1' }] : []
+  const isResumed = Array.isArray(body['messages']) && body['messages'].length > 1
+  const half = Math.floor(text.length / 2)
+  if (isResumed) return { text: text.slice(half) }
+  if (vendor !== 'anthropic' || searches.length === 0) return { text, searches }
+  return { text: text.slice(0, half), searches, stopReason: 'pause_turn' }
 }
 
 function isCued(call: ScriptedCall, cue: Cue): boolean {

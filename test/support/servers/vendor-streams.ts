@@ -29,7 +29,7 @@ export type Answer = {
 
 const OUTPUT = 50
 
-type Page = { readonly url: string; readonly title?: string }
+type Page = { readonly url: string; readonly title?: string; readonly encrypted_content?: string }
 
 /** An event, and whether it carries a piece of the answer's text. */
 type AnswerEvent = { readonly payload: { readonly type: string }; readonly isPiece: boolean }

@@ -15,6 +15,8 @@ const BILLING_BODY =
 const CONTEXT_BODY = /prompt is too long|context[_ ]length|maximum context|too many tokens|context window/i
 const MODEL_BODY = /model_not_found|not_found_error|does not exist/i
 
+/** Some models are streamed to verified organisations only. */
+const UNVERIFIED_BODY = /must be verified/i
 const SEARCH_BODY = /web[\s_-]*search/i
 
 const BILLING_STATUSES: readonly number[] = [400, 402, 403, 429]
@@ -38,6 +40,9 @@ export function classifyRefusal(status: number, body: string): Refusal {
   }
   if (status === 404 || (status === 400 && MODEL_BODY.test(body))) {
     return { cause: 'failed', retry: false, detail: MODEL_UNKNOWN_DETAIL }
+  }
+  if (status === 400 && UNVERIFIED_BODY.test(body)) {
+    return { cause: 'failed', retry: false, detail: 'http_400_not_verified' }
   }
   if (status === 400 && SEARCH_BODY.test(body)) {
     return { cause: 'failed', retry: false, detail: SEARCH_REFUSED_DETAIL }

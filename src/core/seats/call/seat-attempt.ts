@@ -51,6 +51,8 @@ export type AttemptAsk = {
   readonly signal: AbortSignal
   /** The web searches that the call may make. */
   readonly searches: number
+  /** The part of the turn that was written before its vendor paused it. */
+  readonly paused?: { readonly text: string; readonly content: readonly unknown[] }
 }
 
 /**
@@ -67,12 +69,14 @@ export async function runAttempt(
   // A cancelled call reads no key.
   if (signal.aborted) throw abortError()
   const searches = Math.min(ask.searches, setup.questionSearch?.remaining() ?? ask.searches)
-  const body = JSON.stringify(requestBody(endpoint.dialect, { ...setup, prompt: ask.prompt, searches }))
+  const { prompt, paused = { text: '', content: [] } } = ask
+  const facts = { ...setup, prompt, searches, written: paused.content }
+  const body = JSON.stringify(requestBody(endpoint.dialect, facts))
 
   const turn = newTurn()
   const bill = new AttemptBill({
     ...setup,
-    promptTokens: promptTokensAtMost(ask.prompt, setup.pictures),
+    promptTokens: promptTokensAtMost(prompt + JSON.stringify(paused.content), setup.pictures),
     searches,
     marks: ask.marks,
   })
@@ -103,6 +107,7 @@ export async function runAttempt(
       dialect: endpoint.dialect,
       searches,
       questionSearch: setup.questionSearch,
+      earlierText: paused.text,
     })
     for await (const piece of response.body) {
       reader.push(piece)
@@ -112,6 +117,10 @@ export async function runAttempt(
     // The marks run the caller's code, which may have cancelled the call.
     if (watch.signal.aborted) throw abortError()
     if (!turn.terminal) throw new SeatFailure('unreachable', 'stream_cut', { retryable: true })
+    // Whatever it has written by then: asked again, it would decline again.
+    if (turn.stopReason === 'refusal') {
+      throw new SeatFailure('refused', 'model_declined', { retryable: false })
+    }
     return turn
   } catch (error) {
     if (refusal !== null || (!responded && neverArrived(error))) end = 'unanswered'

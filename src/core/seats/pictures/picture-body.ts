@@ -55,6 +55,7 @@ export function openAiInput(prompt: string, chosen: readonly OutgoingPicture[]) 
         { type: 'input_text', text: picturesNote(chosen) },
         ...chosen.map(({ mediaType, data }) => ({
           type: 'input_image',
+          detail: 'auto',
           image_url: `data:${mediaType};base64,${data}`,
         })),
       ],

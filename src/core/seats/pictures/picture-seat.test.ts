@@ -61,7 +61,7 @@ function seatWith(model: string, plan: () => PicturePlan, vendor: SeatVendor = '
 
 test.each([
   ['anthropic', LISTED, { type: 'image', source: { type: 'base64', media_type: 'image/png', data: 'QUJD' } }],
-  ['openai', 'gpt-6-sol', { type: 'input_image', image_url: 'data:image/png;base64,QUJD' }],
+  ['openai', 'gpt-6-sol', { type: 'input_image', detail: 'auto', image_url: 'data:image/png;base64,QUJD' }],
 ] as const)('%s is sent the pictures behind the prompt and their note', async (vendor, model, picture) => {
   const { call, sent } = seatWith(model, () => PLAN, vendor)
   vendors.reply(vendor, { json: ANSWER })

@@ -10,18 +10,23 @@ type BodyFacts = {
   readonly maxOutputTokens: number
   /** The web searches offered; none at 0. */
   readonly searches: number
+  /** What the model has written of a turn that its vendor paused; the Anthropic dialect only. */
+  readonly written?: readonly unknown[]
 }
 
 export function requestBody(dialect: VendorDialect, facts: BodyFacts) {
   return dialect === 'openai-responses' ? openAiBody(facts) : anthropicBody(facts)
 }
 
-export function anthropicBody({ model, prompt, maxOutputTokens, searches }: BodyFacts) {
+export function anthropicBody({ model, prompt, maxOutputTokens, searches, written = [] }: BodyFacts) {
   return {
     model,
     max_tokens: maxOutputTokens,
     stream: true,
-    messages: [{ role: 'user', content: prompt }],
+    messages: [
+      { role: 'user', content: prompt },
+      ...(written.length > 0 ? [{ role: 'assistant', content: written }] : []),
+    ],
     ...(searches > 0
       ? { tools: [{ type: 'web_search_20250305', name: 'web_search', max_uses: searches }] }
       : {}),

@@ -19,6 +19,8 @@ type ReplyTerms = {
   /** The web searches that were offered. */
   readonly searches: number
   readonly questionSearch: SearchLedger | null
+  /** Of a turn that goes on after a pause. */
+  readonly earlierText?: string
 }
 
 /** Throws a `SeatFailure` as soon as the reply has failed or goes beyond its limits. */
@@ -41,6 +43,7 @@ export class ReplyReader {
   ) {
     this.splitter = turn.leak.stream()
     this.summary = summaryStream(callMarks, turn.leak)
+    if (terms.earlierText) this.summary?.push(terms.earlierText)
     this.marks = {
       webSearch: (search) => {
         const id = turn.leak.scrub(search.id)

@@ -46,6 +46,7 @@ export function readAnthropic(
 }
 
 function readDelta(delta: Payload, turn: StreamTurn, onText: (delta: string) => void): void {
+  turn.content.add(delta)
   if (delta['type'] === 'text_delta') {
     const text = str(delta['text'])
     if (text !== null) onText(text)
@@ -57,6 +58,7 @@ function readDelta(delta: Payload, turn: StreamTurn, onText: (delta: string) => 
 }
 
 function readBlock(block: Payload, turn: StreamTurn, marks: Pick<SeatCallMarks, 'webSearch'>): void {
+  turn.content.begin(block)
   if (block['type'] === 'server_tool_use' && block['name'] === 'web_search') {
     const id = str(block['id'])
     if (id !== null) askSearch(turn, id)

@@ -53,7 +53,7 @@ export function readOpenAi(
       const stopReason = STOP_REASONS.get(obj(response['incomplete_details'])['reason'])
       if (stopReason === undefined) throw failedResponse('response.incomplete', event, turn)
       readEnd(response, turn, marks)
-      turn.stopReason = stopReason
+      turn.stopReason ??= stopReason
       return
     }
     case 'response.failed':
@@ -93,7 +93,12 @@ function searchIdOf(item: Payload): string | null {
 function readFinishedItem(item: Payload, turn: StreamTurn, marks: SearchMarks): void {
   const id = searchIdOf(item)
   if (id !== null && isSearchMade(item) && addSearch(turn, id)) marks.webSearch({ id, query: '' })
+  if (isRefusal(item)) turn.stopReason = 'refusal'
   annotationsOf(item, turn)
+}
+
+function isRefusal({ type, content }: Payload): boolean {
+  return type === 'message' && list(content).some((part) => obj(part)['type'] === 'refusal')
 }
 
 /**
@@ -117,15 +122,18 @@ export function citationOf(annotation: Payload, turn: StreamTurn): void {
   if (type === 'url_citation') addFound(turn, vendorSource('cited', { url, title }, turn.leak))
 }
 
-/** This dialect counts cached tokens into its input, and the turn counts them apart. */
+/** This dialect counts the tokens that it read from its cache or wrote to it into its input; the turn counts them apart. */
 export function openAiUsage(response: Payload, turn: StreamTurn): void {
   const reported = obj(response['usage'])
   const input = num(reported['input_tokens'])
-  const cached = num(obj(reported['input_tokens_details'])['cached_tokens'])
+  const details = obj(reported['input_tokens_details'])
+  const cached = num(details['cached_tokens'])
+  const written = num(details['cache_write_tokens'])
   const output = num(reported['output_tokens'])
   if (input !== null) {
-    turn.usage.input = Math.max(0, input - (cached ?? 0))
+    turn.usage.input = Math.max(0, input - (cached ?? 0) - (written ?? 0))
     turn.usage.cacheRead = cached
+    turn.usage.cacheCreate = written
   }
   if (output !== null) turn.usage.output = output
   if (input !== null && output !== null) turn.usageFinal = true

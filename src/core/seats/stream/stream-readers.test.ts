@@ -44,22 +44,34 @@ test.each<[string, Dialect, readonly unknown[], object]>([
     { input: 1000, output: 50, cached: 800, cacheWrite: 0 },
   ],
   [
+    'nor the part that was written to the cache',
+    'openai',
+    [
+      completed({
+        input_tokens: 1000,
+        input_tokens_details: { cached_tokens: 100, cache_write_tokens: 700 },
+        output_tokens: 50,
+      }),
+    ],
+    { input: 300, output: 50, cached: 100, cacheWrite: 700 },
+  ],
+  [
     'without an input the usage is bounded',
     'anthropic',
     [started({}), ended({ output_tokens: 700 })],
-    { input: 900, output: 700, cacheWrite: 0, bound: true },
+    { input: 0, output: 700, cacheWrite: 900, bound: true },
   ],
   [
     'an input of 0 is none',
     'anthropic',
     [started({ input_tokens: 0, output_tokens: 0 })],
-    { input: 900, output: 600, cacheWrite: 0, bound: true },
+    { input: 0, output: 600, cacheWrite: 900, bound: true },
   ],
   [
     'what is no count is not reported',
     'anthropic',
     [started({ input_tokens: -1 }), ended({ output_tokens: '5' })],
-    { input: 900, output: 600, cacheWrite: 0, bound: true },
+    { input: 0, output: 600, cacheWrite: 900, bound: true },
   ],
 ])('usage: %s', (_name, dialect, events, row) => {
   expect(rowOf(read(dialect, events).turn)).toEqual({ type: 'usage', ts: 7, ...row })

@@ -7,6 +7,7 @@ import type { SeatFailureCause } from '../../../shared/seats/seat-failure-detail
 import { searchedTokensAtMost } from '../../pricing/usage-bound'
 import { SeatFailure } from '../seat-failure'
 import { type LeakGuard, NO_GUARD } from '../transport/leak-guard'
+import { ContentBlocks } from './content-blocks'
 import type { FoundSource } from './found-sources'
 
 /** Texts are measured in UTF-16 units of the decoded reply. */
@@ -38,6 +39,8 @@ export type StreamTurn = {
   /** The answer so far, without the key. The seat appends to it; the readers never touch it. */
   text: string
   reportedModel: string | null
+  /** The Anthropic dialect only. */
+  readonly content: ContentBlocks
   readonly usage: TurnUsage
   /** Whether the dialect's last event has arrived. */
   terminal: boolean
@@ -63,6 +66,7 @@ export function newTurn(): StreamTurn {
   return {
     text: '',
     reportedModel: null,
+    content: new ContentBlocks(),
     usage: { ...NOTHING_TOLD },
     terminal: false,
     stopReason: null,
@@ -77,9 +81,11 @@ export function newTurn(): StreamTurn {
   }
 }
 
-/** Whether the reply reached its own limit, or the end of what the model can hold. */
+const CUT_AT_LENGTH: readonly unknown[] = ['max_tokens', 'model_context_window_exceeded', 'pause_turn']
+
+/** Whether the reply reached its own limits, or the end of what the model can hold. */
 export function isCutAtLength({ stopReason }: Pick<StreamTurn, 'stopReason'>): boolean {
-  return stopReason === 'max_tokens' || stopReason === 'model_context_window_exceeded'
+  return CUT_AT_LENGTH.includes(stopReason)
 }
 
 /** Keeps a source while there is room. */
@@ -133,13 +139,15 @@ export function usageOf(
   const read = (input ?? 0) + (cacheRead ?? 0)
   if (open !== null) {
     // Some vendors begin with a count of 0 and tell the real one at the end.
-    const prompt = read + cacheWrite > 0 && input !== null ? read : open.promptTokens
+    const isTold = input !== null && read + cacheWrite > 0
+    // A prompt costs most when the vendor writes all of it to its cache.
+    const [prompt, written] = isTold ? [read, cacheWrite] : [0, open.promptTokens]
     return {
       ...head,
-      input: prompt + searchedTokensAtMost(prompt + cacheWrite, open.searches),
+      input: prompt + searchedTokensAtMost(prompt + written, open.searches),
       output: Math.max(open.outputTokens, output ?? 0),
-      ...cached,
-      cacheWrite,
+      ...(isTold && cached),
+      cacheWrite: written,
       bound: true,
     }
   }

@@ -123,6 +123,7 @@ export const FAILURE_TEXTS = {
     ],
     seatFailed: ["One AI's call did not finish.", '有一家的调用没有完成。'],
     seatCut: ["One AI's reply was too long.", '有一家的回复太长。'],
+    seatDeclined: ['One AI declined to answer.', '有一家拒绝作答。'],
     bothFailed: ["Neither AI's call finished.", '两家的调用都没有完成。'],
     appRestarted: ['The app restarted while this question ran.', '应用重启时这个问题还在进行。'],
     internal: ['{{product}} itself failed, so this did not finish.', '{{product}} 自身出错，这次没有完成。'],
@@ -152,6 +153,14 @@ export const FAILURE_TEXTS = {
     causeModelUnknown: [
       '{{seat}} could not answer: the model it uses may have been retired or renamed. Choose another model and try again.',
       '{{seat}} 没能作答：它用的模型可能已下线或改了名称。请换一个模型再试。',
+    ],
+    causeNotVerified: [
+      '{{seat}} could not answer: its vendor gives this model only to verified organisations. Verify yours in your account there, or choose another model.',
+      '{{seat}} 没能作答：这个模型只提供给通过验证的组织。请到服务商的账户里完成组织验证，或换一个模型。',
+    ],
+    causeDeclined: [
+      '{{seat}} declined to answer this question. Put it differently, or switch to another AI to check.',
+      '{{seat}} 拒绝回答这个问题。可以换一种问法，或换一家再检查。',
     ],
     causeNetworkChanged: [
       '{{seat}} could not answer: the network dropped or changed just now (for example a Wi-Fi switch, or the Mac waking from sleep). Check that you are online, then use Retry.',

@@ -14,6 +14,9 @@ const REASON_KEYS = Object.freeze({
   app_restarted: 'appRestarted',
 } as const)
 
+/** Causes of a seat whose call did finish, and only gave no answer. */
+const FINISHED_CALL_KEYS = Object.freeze({ cut_reply: 'seatCut', refused: 'seatDeclined' } as const)
+
 const REASONS_WITHOUT_CAUSE: readonly string[] = ['seat_unavailable', 'app_restarted', 'internal']
 
 const CAUSE_KEYS = Object.freeze({
@@ -36,16 +39,18 @@ const CAUSE_KEYS = Object.freeze({
 const CAUSE_AND_CODE_KEYS = Object.freeze({
   'failed http_400_context_too_long': 'causeContextTooLong',
   'failed http_4xx_model_unknown': 'causeModelUnknown',
+  'failed http_400_not_verified': 'causeNotVerified',
+  'refused model_declined': 'causeDeclined',
   'unreachable network_changed': 'causeNetworkChanged',
   'unreachable stream_interrupted': 'causeStreamInterrupted',
   'bad_key key_missing': 'causeKeyMissing',
 } as const)
 
 export function failureText(t: Translate, failure: QuestionFailure | null | undefined): string {
-  if (failure?.reason === 'seat_failed' && chatSeatFailureCause(failure.detail)?.cause === 'cut_reply') {
-    return t('chat.failure.seatCut')
-  }
-  return t(`chat.failure.${ownValue(REASON_KEYS, failure?.reason ?? '') ?? 'internal'}`)
+  const finished =
+    failure?.reason === 'seat_failed' &&
+    ownValue(FINISHED_CALL_KEYS, chatSeatFailureCause(failure.detail)?.cause ?? '')
+  return t(`chat.failure.${finished || (ownValue(REASON_KEYS, failure?.reason ?? '') ?? 'internal')}`)
 }
 
 /** Why the seat that failed last did, and what to do about it; null when no seat is to blame. */

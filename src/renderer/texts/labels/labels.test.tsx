@@ -59,6 +59,9 @@ describe('a failure', () => {
   it.each([
     ['seat (key_missing) cause=bad_key', /no API key is saved/],
     ['seat (http_401) cause=bad_key', /key was rejected/],
+    ['seat (http_400_not_verified) cause=failed', /only to verified organisations/],
+    ['seat (model_declined) cause=refused', /declined to answer/],
+    ['reply_cut cause=cut_reply', /cut off at the greatest length/],
     ['http_400_context_too_long: more', /longer than its model/],
     ['http_400_context_too_long cause=quota', /out of quota\. Switch/],
     ['seat cause=quota resets=1900000000', /should be back .*2030.*\d\d:\d\d/],
