@@ -71,10 +71,10 @@ const structureTags = [
   'Tag every insight, proposal and risk.',
   'origin: "both" when each seat\'s own first answer had it, "A" or "B" when one seat\'s did, "synthesis" when you merged or added it; for "synthesis", mergeNote says in one sentence what you merged or added, otherwise mergeNote is null.',
   'claimIds: the checked claims it renders or merges.',
-  "seatQuotes: entries of slot and quote, the quote being one passage copied character for character from that seat's own first answer that shows the seat had the item; give one for each seat of an item marked both, one for the seat of an item marked A or B that has no claim of that seat among its claimIds, and none otherwise.",
+  "seatQuotes: entries of slot and quote, the quote being one passage copied character for character from that seat's own first answer that shows the seat had the item; give one for each seat of the item's origin that has no claim among its claimIds, and none otherwise.",
   'sourceIds: the registered sources it cites, each also written in its text as a placeholder like [S1] right after the fact.',
   'correctionOf: the claim ids whose proposed corrections it adopts.',
-  'The host keeps "both" only when it finds a quote of each seat in that seat\'s first answer, takes out a seat whose quote it does not find, keeps a single seat on a claim of that seat or a quote it finds, stores an item left with no seat as "synthesis", and never adds a seat.',
+  'The host credits a seat only with a claim of its own among claimIds or a quote that it finds, stores an item left with no seat as "synthesis", and never adds a seat.',
   'An insight and a risk also carry nature: fact only when a registered source or a checked fact claim stands behind it, otherwise view (the host stores an unbacked fact as a view); proposals, disagreements, the sequence and the top three are views by kind.',
   'A proposal lists in its disagreements field the 1-based positions of the disagreements that bear on it.',
 ].join(' ')
@@ -101,7 +101,7 @@ const structurePatch = [
   `thesis is the new thesis, or null to keep it. ${SYNTHESIS_PARTS.thesis}`,
   "Changed items follow the rules of the synthesis: facts come only from the checked claims, the materials and the registered sources, a source cited as a placeholder like [S1]; conditions, numbers and uncertainty are kept; no disagreement is written as consensus; a view that is already there stays marked as a view (nature) unless a review item is about it; a point stands in full in one place only; a stance quote is copied character for character from that seat's own words.",
   'In the cost and precedent rows of a proposal, a figure, name or case that a registered source supports carries its [S#]; one that only an analysis gives ends its row with the words "not verified" in parentheses, in the answer language; one that a check judged incorrect or unsupported is corrected as the check says or left out; one that nothing gives is not written.',
-  'An origin is backed as in the synthesis: "both" by an entry in seatQuotes for each seat, copied character for character from its first answer; "A" or "B" by a claim of that seat in claimIds or by such a quote; anything else is "synthesis", with a mergeNote.',
+  'An origin is backed as in the synthesis: each seat of it by a claim of its own in claimIds, or by an entry in seatQuotes copied character for character from its first answer; anything else is "synthesis", with a mergeNote.',
   'decisionConditions is the whole revised section only when the revision changes it, else null.',
 ].join(' ')
 

@@ -77,7 +77,9 @@ test('supplements stand in front, corrections in place, and what was given up am
   expect(applied.groups).toEqual([
     { title: 'Rent', claimIds: ['A.s1.v1', 'A.c1.v1'] },
     { title: null, claimIds: ['A.c2.v1', 'B.c2.v1'] },
+    { title: null, claimIds: ['A.s2.v1', 'B.s1.v1', 'A.s3.v1'] },
   ])
+  expect(applyQuickSourceStatements(applied, decisions, checked).groups).toEqual(applied.groups)
   expect(applied.sections[1]?.items[0]).toMatchObject({
     mark: 'agreed',
     source: { originalText: 'text of B.c1.v1' },

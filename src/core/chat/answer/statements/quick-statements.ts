@@ -45,7 +45,7 @@ export function applyQuickSourceStatements(
     ...(answer.equivalentClaims && {
       equivalentClaims: answer.equivalentClaims.filter(([a, b]) => !isGone(a) && !isGone(b)),
     }),
-    ...(answer.groups && { groups: regroup(answer.groups, replacements) }),
+    ...(answer.groups && { groups: regroup(answer.groups, changes, sections) }),
   }
 }
 
@@ -132,8 +132,15 @@ function byOwnerThenId(one: QuickItem, other: QuickItem): number {
 
 type QuickGroups = NonNullable<QuickAnswer['groups']>
 
-/** The groups with each replaced claim's statement in its place, and every id only once. */
-function regroup(groups: QuickGroups, replacements: Changes['replacements']): QuickGroups {
+/**
+ * The groups with each replaced claim's statement in its place, and every id only once. What no group had a place for
+ * follows at the end: the organiser sorted the claims before there were any statements.
+ */
+function regroup(
+  groups: QuickGroups,
+  { replacements, itemOf }: Changes,
+  sections: QuickAnswer['sections'],
+): QuickGroups {
   const listed = new Set<string>()
   const regrouped = groups.map((group) => {
     const ids = group.claimIds.map((claimId) => replacements.get(claimId)?.claimId ?? claimId)
@@ -141,5 +148,9 @@ function regroup(groups: QuickGroups, replacements: Changes['replacements']): Qu
     for (const claimId of claimIds) listed.add(claimId)
     return { ...group, claimIds }
   })
-  return regrouped.filter((group) => group.claimIds.length > 0)
+  const statements = new Set([...itemOf.values()].map(({ claimId }) => claimId))
+  const unplaced = sections
+    .flatMap(({ items }) => items.map(({ claimId }) => claimId))
+    .filter((claimId) => statements.has(claimId) && !listed.has(claimId))
+  return [...regrouped, { title: null, claimIds: unplaced }].filter((group) => group.claimIds.length > 0)
 }

@@ -7,18 +7,25 @@ import type { SeatTexts } from './synthesis-context'
 
 export type SeatQuote = { readonly slot: SeatSlot; readonly quote: string }
 
+/** Marks of Markdown and cites, which a seat that copies a passage often leaves out. No run is searched twice. */
+const MARKS = /[*_`~#>|]+| ?\[[SM]\d+\]|\]\([^()\s]*\)|\[/g
+
 /**
- * Looks for all the quotes at once, white space aside. What it gives back answers for each of them whether it
+ * Looks for all the quotes at once, white space and marks of Markdown aside. What it gives back answers for each of them whether it
  * stands in its seat's text.
  */
 export function locateQuotes(quotes: readonly SeatQuote[], texts: SeatTexts): (quote: SeatQuote) => boolean {
   const located = new Map(
     SEAT_SLOTS.map((slot) => {
-      const ofSeat = quotes.filter((quote) => quote.slot === slot).map(({ quote }) => foldSpace(quote))
-      return [slot, quotesWithin(foldSpace(texts[slot] ?? ''), new Set(ofSeat))]
+      const ofSeat = quotes.filter((quote) => quote.slot === slot).map(({ quote }) => words(quote))
+      return [slot, quotesWithin(words(texts[slot] ?? ''), new Set(ofSeat))]
     }),
   )
-  return ({ slot, quote }) => located.get(slot)?.has(foldSpace(quote)) === true
+  return ({ slot, quote }) => located.get(slot)?.has(words(quote)) === true
+}
+
+function words(text: string): string {
+  return foldSpace(foldSpace(text).replace(MARKS, ''))
 }
 
 /** Whether a quote is long enough to show that a seat proposed an item. */
@@ -33,6 +40,6 @@ export function carriesAStance(quote: string): boolean {
 
 /** Lengths are code points. A Han character says as much as a short word. */
 function hasLength(quote: string, least: number, leastWithHan: number): boolean {
-  const folded = foldSpace(quote)
+  const folded = words(quote)
   return [...folded].length >= (HAN.test(folded) ? leastWithHan : least)
 }

@@ -41,8 +41,9 @@ test('every record of a structure has its fields in order', () => {
 
 test.each([
   ['both seats by their quotes', 'both', [ofA, ofB, ofA], [], 'both', 2],
-  ['one seat alone', 'both', [ofA], ['B.c1.v1'], 'A', 1],
-  ['nobody', 'both', [], ['A.c1.v1', 'B.c1.v1'], 'synthesis', 0],
+  ['both seats by a quote and a claim', 'both', [ofA], ['B.c1.v1'], 'both', 1],
+  ['one seat alone', 'both', [ofA], ['A.c1.v1'], 'A', 1],
+  ['nobody', 'both', [], [], 'synthesis', 0],
   ['a seat by its claim', 'B', [ofA], ['B.c1.v1'], 'B', 0],
   ['a seat by its quote', 'B', [ofB], [], 'B', 1],
   ['the other seat', 'B', [ofA], ['A.c1.v1'], 'synthesis', 0],
@@ -63,6 +64,8 @@ test.each([
   ['A', 'rented  deck', false, true],
   ['A', 'ted deck', false, true],
   ['A', 'ted dec', false, false],
+  ['A', '**ented**  deck o', true, true],
+  ['A', '************', false, false],
   ['A', '先租一年再', true, true],
   ['A', '先租一年', false, true],
   ['A', '先租一', false, false],

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import { thesisProblems } from './thesis-problems'
 
 test.each([
-  [` ${'x'.repeat(150)} `, []],
-  ['x'.repeat(151), ['too_long']],
-  [`I looked up HTTPS://a.example ${'x'.repeat(150)}`, ['too_long', 'has_link', 'opens_with_work']],
+  [` ${'x'.repeat(200)} `, []],
+  ['x'.repeat(201), ['too_long']],
+  [`I looked up HTTPS://a.example ${'x'.repeat(200)}`, ['too_long', 'has_link', 'opens_with_work']],
   ['租吧，见www.a.example', ['has_link']],
   ['Rent, as [they](S1) say.', ['has_link']],
   ['The awww. effect (http) decides.', []],

@@ -3,8 +3,10 @@ import { SUMMARY_LIMITS } from '../summary'
 
 export type ThesisProblem = 'too_long' | 'has_link' | 'opens_with_work'
 
-/** The thesis is shown as the lead of the summary. */
+/** What a seat is asked to keep to. The thesis is shown as the lead of the summary. */
 export const THESIS_MAX_CHARS = SUMMARY_LIMITS.leadMaxChars
+/** Models count badly, and another thesis costs two more calls. */
+const THESIS_PASSES_CHARS = 200
 
 const LINK = /https?:\/\/|\bwww\.|\]\(/i
 
@@ -25,7 +27,7 @@ export function thesisProblems(thesis: string): ThesisProblem[] {
   const text = thesis.trim()
   const opening = text.replace(OPENING_MARKS, '')
   const problems: ThesisProblem[] = []
-  if (text.length > THESIS_MAX_CHARS) problems.push('too_long')
+  if (text.length > THESIS_PASSES_CHARS) problems.push('too_long')
   if (LINK.test(text)) problems.push('has_link')
   if (WORK_OPENERS.some((opener) => opener.test(opening))) problems.push('opens_with_work')
   return problems

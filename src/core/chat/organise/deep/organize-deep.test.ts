@@ -94,7 +94,7 @@ describe('review and revision', () => {
 
   test('mending the thesis does not use up the revision', async () => {
     const run = start([
-      withThesis('x'.repeat(151)),
+      withThesis('x'.repeat(201)),
       CLEAN,
       { thesis: 'Rent.', removeIds: [] },
       OPEN,
@@ -103,7 +103,7 @@ describe('review and revision', () => {
     ])
     await run.result
     expect(run.asked()).toEqual([WRITE, REVIEW, REVISE, REVIEW, REVISE, REVIEW])
-    expect(run.requests[2]?.hostItems).toEqual(['thesis is 151 characters; the limit is 150'])
+    expect(run.requests[2]?.hostItems).toEqual(['thesis is 201 characters; the limit is 150'])
     expect(run.state.answer).toMatchObject({ review: 'approved', revisions: 1, summary: { lead: 'Rent.' } })
   })
 

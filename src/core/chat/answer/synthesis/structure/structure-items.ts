@@ -223,18 +223,20 @@ function originOf(
   quotes: readonly SeatQuote[],
   { owners }: ItemScope,
 ): ItemOrigin {
+  const shown = new Set([
+    ...quotes.map(({ slot }) => slot),
+    ...claimIds.flatMap((claimId) => owners.get(claimId) ?? []),
+  ])
   switch (declared) {
     case 'synthesis':
       return declared
     case 'both': {
-      const [first, second] = new Set(quotes.map(({ slot }) => slot))
+      const [first, second] = shown
       return second === undefined ? (first ?? 'synthesis') : 'both'
     }
     case 'A':
-    case 'B': {
-      const isOwner = claimIds.some((claimId) => owners.get(claimId) === declared)
-      return isOwner || quotes.some(({ slot }) => slot === declared) ? declared : 'synthesis'
-    }
+    case 'B':
+      return shown.has(declared) ? declared : 'synthesis'
   }
 }
 
