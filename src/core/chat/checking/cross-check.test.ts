@@ -107,6 +107,20 @@ test('findings and support off the checked answer are dropped; a second finding 
   ])
 })
 
+test('a page that a check found to bear out a claim becomes its source', () => {
+  const judged = (judgement: string, claim: number) => ({
+    sourceId: 'S1',
+    claimId: `B.c${claim}.v1`,
+    judgement,
+  })
+  const { check } = read({
+    sourceSupport: [judged('supports', 3), judged('partial', 4), judged('supports', 3)],
+  })
+  const marked = markClaims(peer, check)
+  expect(marked[2]).toMatchObject({ claim: { evidenceIds: ['S1'] }, evidence: 'cited' })
+  expect(marked[3]?.claim).toEqual(peer.claims[3])
+})
+
 test('the cap keeps material issues first, cuts whole targets, and spares the conclusion', () => {
   const material = [2, 3, 4, 6].map((claim) => on(claim, 'incorrect', { severity: 'material' }))
   const result = read({

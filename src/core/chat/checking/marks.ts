@@ -8,6 +8,7 @@ import type {
   CrossCheckRecord,
   DecisionRowCheck,
 } from '../../../shared/question/checks'
+import type { SourceSupport } from '../../../shared/question/sources'
 import type { ConclusionCheck } from '../../../shared/question/version-state'
 import { gravestFirst } from '../../../shared/rules/check-verdicts'
 import { decisionRowIds } from '../answer/first/decision-conditions'
@@ -37,8 +38,21 @@ export function markOf(findings: readonly CheckFinding[]): { mark: ClaimMark; fi
   return { mark, finding: mark === 'one_sided' ? null : gravest }
 }
 
+/** The claims that the check found borne out by a fetched page. */
+export function supportedClaims({ sourceSupport }: CrossCheckRecord): string[] {
+  return sourceSupport.filter(isSupport).map(({ claimId }) => claimId)
+}
+
+function isSupport({ judgement }: SourceSupport): boolean {
+  return judgement === 'supports'
+}
+
+/** A page that bears out a claim becomes its source, though the claim's seat may not have known of it. */
 export function markClaims(answer: FirstAnswer, peerCheck: CrossCheckRecord | null): CheckedClaim[] {
-  return answer.claims.map((claim) => {
+  const support = peerCheck?.sourceSupport.filter(isSupport) ?? []
+  return answer.claims.map((given) => {
+    const found = support.filter((row) => row.claimId === given.claimId).map(({ sourceId }) => sourceId)
+    const claim = { ...given, evidenceIds: [...new Set([...given.evidenceIds, ...found])] }
     const findings = findingsOn(peerCheck, claim.claimId)
     const evidence = claim.evidenceIds.length > 0 ? 'cited' : 'none'
     return { claim, owner: answer.slot, ...markOf(findings), findings, evidence }

@@ -7,6 +7,7 @@ import type { CheckedClaim } from '../../../../shared/question/checks'
 import type { EvidenceProposal, VersionState } from '../../../../shared/question/version-state'
 import { evidenceReplySchema } from '../../answer/reply/cross-check'
 import { readReply } from '../../answer/reply/read-reply'
+import { supportedClaims } from '../../checking/marks'
 import { EVIDENCE_URLS_MAX, type EvidenceTarget, evidenceRequest } from '../../prompts/requests/sources'
 import { present } from '../../version/version-state'
 import type { PhaseCall, StepResult } from '../runner/phase-call'
@@ -30,7 +31,9 @@ export async function evidenceStep(stage: Stage, state: VersionState): Promise<S
   for (const proposal of present(state.evidence ?? {})) fetchPages(proposal)
 
   const materialIds = new Set(snapshot.materials.map((material) => material.id))
-  const targets = evidenceTargets(checked, registry.fetchedIds(), materialIds)
+  const supported = new Set(present(state.crossChecks).flatMap(supportedClaims))
+  const open = checked.filter(({ claim }) => !supported.has(claim.claimId))
+  const targets = evidenceTargets(open, registry.fetchedIds(), materialIds)
   if (targets.length === 0) return 'done'
   const hosts = fetchedHosts(stage)
   const calls = stage.seating.slots
@@ -50,7 +53,7 @@ export async function evidenceStep(stage: Stage, state: VersionState): Promise<S
   return interrupted ? 'interrupted' : 'done'
 }
 
-/** First the claims that a check wants a source for, then those that offer evidence and cite none. */
+/** First the claims that a check wants a source for, then those that offer evidence and rest on none. */
 export function evidenceTargets(
   checked: readonly CheckedClaim[],
   fetchedIds: ReadonlySet<string>,
