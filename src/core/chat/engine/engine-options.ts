@@ -41,6 +41,8 @@ export type ChatEngineOptions = {
   readonly sourceQuestion?: { readonly questionId: string; readonly directory: string } | null
   readonly sourceTextForSeat?: SourceFence | null
   readonly fenceNonce?: string
+  /** The texts of the attached files, in which quotes of them are looked for. */
+  readonly materialText?: (id: string) => Promise<string | null>
   /** The user's dollar line; asked anew before calls start. */
   readonly spendCapUsdFor?: (vendor: SeatVendor) => number
   /** Whether a version that is cut or fails goes on by itself. */

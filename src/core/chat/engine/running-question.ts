@@ -47,6 +47,7 @@ export class RunningQuestion implements Stage {
   readonly timing: TimingRecorder
   readonly runner: PhaseRunner
   readonly questionId: string | null
+  readonly materialText: Stage['materialText']
   readonly organizerOverride: SeatSlot | null
   readonly now: () => number
   readonly sleep: Sleep
@@ -71,6 +72,7 @@ export class RunningQuestion implements Stage {
     this.seating = new Seating(options.seats, snapshot, sourceQuestion?.directory ?? null)
     this.budget = options.budget ?? budgetFor(snapshot.tier)
     this.questionId = sourceQuestion?.questionId ?? null
+    this.materialText = options.materialText ?? (async () => null)
     this.organizerOverride = options.organizer ?? null
     this.now = options.now ?? Date.now
     this.sleep = options.sleep ?? defaultSleep

@@ -51,20 +51,20 @@ test('claims over the limit are dropped before anything else is looked at', () =
   expect(notes).toEqual(['claim_count_clipped: 5 claims; the quick tier keeps the first 4'])
 })
 
-test('evidence needs a page that was read or a material, a quote a registered page', () => {
+test('evidence needs a page that was read or a material, a quote a registered page or a material', () => {
   const { answer, notes } = read('quick', {
     conclusion: 'c',
     claims: [
       claim({
         evidenceIds: ['S1', 'S3', 'M1', 'S1', 'S9'],
-        quotes: ['S3', 'M1', 'S3'].map((sourceId) => ({ sourceId, text: 'q' })),
+        quotes: ['S3', 'M1', 'M9'].map((sourceId) => ({ sourceId, text: 'q' })),
       }),
       claim({}),
     ],
   })
   expect(answer?.claims[0]?.evidenceIds).toEqual(['S1', 'M1'])
-  expect(answer?.claims[0]?.quotes.map(({ sourceId }) => sourceId)).toEqual(['S3', 'S3'])
-  expect(notes).toEqual(['evidence_not_fetched: S3', 'unknown_evidence_id: S9', 'unknown_evidence_id: M1'])
+  expect(answer?.claims[0]?.quotes.map(({ sourceId }) => sourceId)).toEqual(['S3', 'M1'])
+  expect(notes).toEqual(['evidence_not_fetched: S3', 'unknown_evidence_id: S9', 'unknown_evidence_id: M9'])
 })
 
 test('addresses that were not fetched are links of the model, wherever the answer writes them', () => {

@@ -173,7 +173,7 @@ export function filterEvidence(
   })
 }
 
-/** The quotes of registered sources. Materials are not registered, so a quote of one is dropped. */
+/** The quotes of registered sources and of the user's files. */
 export function filterQuotes(
   quotes: readonly ClaimQuote[],
   citations: CitationContext,
@@ -181,7 +181,7 @@ export function filterQuotes(
   diagnostics: Diagnostic[],
 ): ClaimQuote[] {
   return quotes.filter((quote) => {
-    if (citations.registeredIds.has(quote.sourceId)) return true
+    if (citations.registeredIds.has(quote.sourceId) || citations.citable.has(quote.sourceId)) return true
     diagnostics.push({ code: 'unknown_evidence_id', slot, detail: quote.sourceId })
     return false
   })

@@ -5,6 +5,7 @@ import type { VersionState } from '../../../../shared/question/version-state'
 import { sourceLayers } from '../../answer/sources/source-layers'
 import type { StepResult } from '../runner/phase-call'
 import { pendingPages } from './pages'
+import { quoteChecks } from './quotes'
 import type { Stage } from './stage'
 
 export async function singleStep(stage: Stage, state: VersionState): Promise<StepResult> {
@@ -14,7 +15,7 @@ export async function singleStep(stage: Stage, state: VersionState): Promise<Ste
   if (first === undefined) return 'failed'
   if (!(await runner.settle(state, pendingPages(stage, state), 'initial'))) return 'interrupted'
 
-  state.quoteChecks = await registry.quoteChecks(first.claims, first.questionVersion)
+  state.quoteChecks = await quoteChecks(stage, first.claims, first.questionVersion)
   if (runner.halted()) return 'interrupted'
   const answer = singleAnswer(first, registry.registeredIds())
   state.answer = answer

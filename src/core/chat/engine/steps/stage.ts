@@ -18,6 +18,8 @@ export interface Stage {
   readonly history: readonly VersionState[]
   /** Null for a question that can have no pages. */
   readonly questionId: string | null
+  /** The text of a file that the user attached; null when it cannot be read. */
+  readonly materialText: (id: string) => Promise<string | null>
   readonly organizerOverride: SeatSlot | null
   /** The single-tier version that started over: its new answer is shown every page. */
   readonly singleRestartVersion: number | null

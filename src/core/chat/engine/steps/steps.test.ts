@@ -5,6 +5,8 @@ import { DEFAULT_CHAT_SEATS } from '../../../../shared/seats/chat-seats'
 import { DEEP_BUDGET, QUICK_BUDGET } from '../budget'
 import { evidenceTargets, parseEvidence } from './evidence'
 
+type FirstAnswerReply = { readonly claims: { quotes: unknown }[] }
+
 const story = storyIn('en')
 const [trials, prices] = story.pages
 const noted = (run: QuestionRun) =>
@@ -195,6 +197,26 @@ describe('a quick check that called a claim unsupported without seeing a page', 
     expect(run.calls).toEqual([])
     expect(run.view().versions[0]?.checked?.[0]?.mark).toBe('unsupported')
   })
+})
+
+test("a quote of the user's file is looked for in the file, and the other seat sees it", async () => {
+  const materialText = async (id: string) => (id === 'M1' ? 'The deposit is two months’ rent.' : null)
+  const run = new QuestionRun({ options: { materialText } })
+  await run.engine.run()
+  const quoted = ['deposit is two months', 'deposit is three months']
+  run.script.rewrite({ slot: 'A', phase: 'respond' }, (reply) => {
+    const { answer } = structuredClone(reply) as { answer: FirstAnswerReply }
+    const [claim] = answer.claims
+    if (claim) claim.quotes = quoted.map((text) => ({ sourceId: 'M1', text, kind: 'verbatim' }))
+    return { ...reply, answer }
+  })
+  run.engine.interject('See the lease.', 'soft', [{ id: 'M1', title: 'Lease' }])
+  await run.engine.run()
+  expect(run.version.quoteChecks).toEqual(
+    ['verbatim', 'not_found'].map((status) => ({ claimId: 'A.c1.v2', sourceId: 'M1', status })),
+  )
+  const check = run.script.calls.findLast((call) => call.slot === 'B' && call.phase === 'cross_check')
+  expect(check?.peerAnswer?.claims[0]?.quotes.map(({ text }) => text)).toEqual(quoted)
 })
 
 describe('evidence', () => {

@@ -2,6 +2,7 @@
 import type { QuestionSnapshot } from '../../../../shared/question/snapshot'
 import type { SeatSlot } from '../../../../shared/question/vocabulary'
 import { CHAT_SEAT_WEB_SEARCH_SETTING_KEY } from '../../../../shared/settings'
+import { readMaterialSnapshot } from '../../../materials/intake/material-files'
 import { newSourceFenceNonce, sourceTextForSeat } from '../../answer/sources/source-fence'
 import { ChatEngine } from '../../engine/chat-engine'
 import type { ChatEngineOptions, RestoredQuestion } from '../../engine/engine-options'
@@ -92,6 +93,7 @@ function engineOptions(
     organizer,
     now,
     fenceNonce: nonce,
+    materialText: (id) => readMaterialSnapshot(directory, id),
     autoResume: deps.autoResume !== false,
     spendCapUsdFor: spendCapUsdFrom(deps.settings),
     ...(sourcePort && { sourcePort, sourceQuestion: { questionId, directory }, sourceTextForSeat }),

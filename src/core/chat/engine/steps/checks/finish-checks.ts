@@ -7,6 +7,7 @@ import { sourceLayers } from '../../../answer/sources/source-layers'
 import { checkConclusion, markClaims } from '../../../checking/marks'
 import { note } from '../../../version/version-state'
 import { historyLayOut } from '../layout'
+import { quoteChecks } from '../quotes'
 import type { Stage } from '../stage'
 import { blindChecks, holdBlindChecks } from './blind-checks'
 
@@ -44,7 +45,7 @@ export async function finishChecks(
 
   // Before the marks: a version that is saved with them counts as checked, and never comes here again.
   const claims = [...answerOfA.claims, ...answerOfB.claims]
-  const quoteChecks = await stage.registry.quoteChecks(claims, state.snapshot.questionVersion)
+  const quotes = await quoteChecks(stage, claims, state.snapshot.questionVersion)
   // The other check's landing may have got here first.
   if (state.checked !== null) return
 
@@ -57,6 +58,6 @@ export async function finishChecks(
   }
   if (checks.some((check) => check.unjudgedEssential.length > 0)) note(state, 'essential_claims_unjudged')
   if (checks.some((check) => (check.cappedTargets ?? []).length > 0)) note(state, 'findings_capped')
-  state.quoteChecks = quoteChecks
-  state.sources = sourceLayers(checked, checks, quoteChecks, stage.registry)
+  state.quoteChecks = quotes
+  state.sources = sourceLayers(checked, checks, quotes, stage.registry)
 }
