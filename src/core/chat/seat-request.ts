@@ -18,6 +18,11 @@ export function hasAnalysis(analyses: readonly SeatAnalysis[] | null | undefined
   return analyses?.some((entry) => entry.analysis !== null) ?? false
 }
 
+/** Whether the seat only puts claims in order, for which it needs neither files nor pictures. */
+export function onlyOrdersClaims({ phase, snapshot }: Pick<SeatRequest, 'phase' | 'snapshot'>): boolean {
+  return phase === 'organize' && snapshot.tier === 'quick'
+}
+
 export type SeatRequest = {
   readonly phase: SeatPhase
   /** The seat that must answer. */

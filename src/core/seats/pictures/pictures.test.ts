@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { seatRequest } from '../../../../test/support/questions/seat-request'
+import type { SeatPhase } from '../../../shared/question/vocabulary'
 import type { SeatVendor } from '../../../shared/seats/seat-providers'
 import type { MaterialSource } from '../../materials/material-source'
 import type { PictureCandidate } from '../../materials/picture-plan-types'
@@ -58,8 +59,13 @@ test('only a seat that reads pictures gets the pictures of its question', () => 
     { id: 'M1', title: 'a.pdf' },
     { id: 'M2', title: 'b.png' },
   ]
-  const candidates = (slot: 'A' | 'B', vendor: SeatVendor) =>
-    pictureMaterials(seatRequest({ slot }, { materials }), source, seat(vendor), () => 1)
+  const candidates = (slot: 'A' | 'B', vendor: SeatVendor, phase: SeatPhase = 'initial', tier?: 'deep') =>
+    pictureMaterials(
+      seatRequest({ slot, phase }, { materials, ...(tier && { tier }) }),
+      source,
+      seat(vendor),
+      () => 1,
+    )
   const own = { id: 'M2', title: 'b.png', label: null, path: 'M2.png' }
   expect(candidates('A', 'openai')).toEqual([own])
   expect(candidates('B', 'openai')).toEqual([
@@ -67,4 +73,7 @@ test('only a seat that reads pictures gets the pictures of its question', () => 
     { id: 'M1', title: 'a.pdf', label: 'page 1', path: 'M1.p1.png' },
   ])
   expect(candidates('B', 'minimax')).toEqual([])
+  expect(candidates('B', 'openai', 'cross_check')).toHaveLength(2)
+  expect(candidates('B', 'openai', 'organize', 'deep')).toEqual([own])
+  expect(candidates('B', 'openai', 'organize')).toEqual([])
 })

@@ -4,8 +4,9 @@
  */
 import { ownValue } from '../../../shared/basics/own-value'
 import { sumOf } from '../../../shared/basics/sum-of'
+import { isAnswerPhase } from '../../../shared/question/vocabulary'
 import type { SeatProvider } from '../../../shared/seats/seat-providers'
-import type { SeatRequest } from '../../chat/seat-request'
+import { onlyOrdersClaims, type SeatRequest } from '../../chat/seat-request'
 import type { MaterialSource } from '../../materials/material-source'
 import type { PictureCandidate } from '../../materials/picture-plan-types'
 
@@ -47,18 +48,21 @@ type PictureCost = (path: string) => number
 
 /** The pictures that may go with one call, in the order in which they are sent. */
 export function pictureMaterials(
-  request: Pick<SeatRequest, 'slot' | 'snapshot'>,
+  request: Pick<SeatRequest, 'slot' | 'snapshot' | 'phase'>,
   source: MaterialSource,
   provider: PictureReader,
   cost: PictureCost,
 ): readonly PictureCandidate[] {
-  if (source.image === undefined || !seatReadsImagesDirectly(provider)) return []
+  if (source.image === undefined || !seatReadsImagesDirectly(provider) || onlyOrdersClaims(request)) return []
+  // Pages go as pictures only to those who read them for the first time; the others have their text.
+  const readsPages = isAnswerPhase(request.phase) || request.phase === 'cross_check'
   const primary: PictureCandidate[] = []
   const documents: PictureCandidate[][] = []
   for (const { id, title } of request.snapshot.materials) {
     const path = source.image(id)
     if (path !== null) primary.push({ id, title, label: null, path })
-    documents.push((source.pictures?.(id) ?? []).map((picture) => ({ id, title, ...picture })))
+    if (readsPages)
+      documents.push((source.pictures?.(id) ?? []).map((picture) => ({ id, title, ...picture })))
   }
   return selectSeatPictures(primary, documents, source.pictureBudgetTokens?.(request.slot) ?? 0, cost)
 }

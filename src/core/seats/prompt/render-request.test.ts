@@ -146,6 +146,8 @@ test('only materials that can be read have a block, within the budget of the sea
     CLOSING,
   ])
   expect(await renderRequest(request, source({ M1: 'no view' }), null)).not.toContain('MATERIALS (data')
+  const ordering = { ...request, phase: 'organize' } as const
+  expect(await renderRequest(ordering, source({ M2: 'text' }), null)).not.toContain('MATERIALS (data')
   expect(await renderRequest(request, source({ M2: 'x'.repeat(900) }, 100), null)).toContain(
     'Truncated material',
   )

@@ -7,7 +7,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { DeepSynthesis } from '../../../shared/question/answer/deep-synthesis'
 import type { CheckedClaim, CheckFinding } from '../../../shared/question/checks'
 import type { MaterialView } from '../../../shared/question/materials'
-import type { SeatRequest } from '../../chat/seat-request'
+import { onlyOrdersClaims, type SeatRequest } from '../../chat/seat-request'
 import type { MaterialSource } from '../../materials/material-source'
 import type { PictureCandidate } from '../../materials/picture-plan-types'
 import { allocateMaterialChars, materialTextForSeat } from '../../materials/seat-text'
@@ -36,7 +36,7 @@ export async function renderRequest(
     '',
     ...statementLines(request),
     '',
-    ...(materials === null ? [] : await materialLines(request, materials)),
+    ...(materials === null || onlyOrdersClaims(request) ? [] : await materialLines(request, materials)),
     ...picturesLines(pictures),
     ...(schema === null
       ? []
