@@ -15,24 +15,26 @@ const COMPARATORS = /[<>~≤≥≦≧⩽⩾∼≃≅≈≲≳]/
 /** The characters at one end of an occurrence: its own, the one beside it, and the one beyond. Empty for none. */
 type Edge = { readonly own: string; readonly beside: string; readonly beyond: string }
 
-export function edgesHold({ text, map }: MatchText, found: number, needle: string): boolean {
-  const end = found + needle.length
+/** For the occurrence from `found` to before `end` in the folded page. */
+export function edgesHold(snapshot: string, page: MatchText, found: number, end: number): boolean {
+  const { text, map } = page
   const splitsCluster = map[found - 1] === map[found] || map[end] === map[end - 1]
   if (splitsCluster) return false
+  if ([found, end + 2].some((place) => lineBreakBefore(snapshot, page, place) === 'in_word')) return false
 
   const before = codePointBefore(text, found)
   const after = characterAt(text, end)
   const start = {
-    own: characterAt(needle, 0),
+    own: characterAt(text, found),
     beside: before,
     beyond: codePointBefore(text, found - before.length),
   }
   const finish = {
-    own: codePointBefore(needle, needle.length),
+    own: codePointBefore(text, end),
     beside: after,
     beyond: characterAt(text, end + 1),
   }
-  const endsInsideNumber = SEPARATORS.test(finish.own) && isNumber(needle.at(-2) ?? '') && isNumber(after)
+  const endsInsideNumber = SEPARATORS.test(finish.own) && isNumber(text.charAt(end - 2)) && isNumber(after)
   return !cutsStart(start) && !cutsFinish(finish) && !endsInsideNumber
 }
 
@@ -53,6 +55,19 @@ function cutsFinish(edge: Edge): boolean {
 
 function cutsWord({ own, beside, beyond }: Edge): boolean {
   return (isWordPart(own) && isWordPart(beside)) || (isLetter(own) && beside === '-' && isLetter(beyond))
+}
+
+export type LineBreak = 'in_word' | 'between_words'
+
+/** How a hyphen or dash ends the line just before a place of the folded page; null when none does. */
+export function lineBreakBefore(snapshot: string, { text, map }: MatchText, place: number): LineBreak | null {
+  if (text.slice(place - 2, place) !== '- ') return null
+  const lineEnd = snapshot.slice(map[place - 2], map[place])
+  if (!lineEnd.includes('\n')) return null
+  const isHyphen = /^[-\u2010]/.test(lineEnd)
+  return isHyphen && isLetter(codePointBefore(text, place - 2)) && isLetter(characterAt(text, place))
+    ? 'in_word'
+    : 'between_words'
 }
 
 /** The whole character that ends just before `at`; empty at the start. */

@@ -52,6 +52,30 @@ test('case counts for the status, and short quotes are not looked for', () => {
   expect(locateInText('at 42 km/h', 'at 42 km/h').status).toBe('quote_too_short')
 })
 
+test.each([
+  ['the institu-\ntion of marriage', 'the institution of marriage'],
+  ['a well-\nknown institu-\n  tion', 'a well-known institution'],
+  ['a well-known institu‐\r\ntion', 'a well-known institution'],
+  ['from 1990–\n1995 rents', 'from 1990–1995 rents'],
+  ['Rents[12] rose [3, 4] fast.[5–7] Then', 'Rents rose fast. Then'],
+  ['Rents[12] rose again-\nst wages', 'Rents [12] rose against wages'],
+])('what sets a page is no part of its words: %j says %j', (page, quote) =>
+  expect(locateInText(page, quote)).toMatchObject({ status: 'verbatim', start: 0 }),
+)
+
+test.each([
+  ['they re-signed the contract', 'they resigned the contract'],
+  ['they re- signed the contract', 'they resigned the contract'],
+  ['they resigned the contract', 'they re-signed the contract'],
+  ['grew by 5-\n10 percent', 'grew by 510 percent'],
+  ['he said no—\nbody of evidence', 'he said nobody of evidence'],
+  ['institu-\ntional reform', 'institution'],
+  ['non-\ntrivial institu-\ntions', 'trivial institutions'],
+  ['rents rose in [2019] and', 'rents rose in and'],
+  ['rents rose [12] again', 'rents rose [13] again'],
+  ['rents rose - and fell', 'rents rose and fell'],
+])('%j does not say %j', (page, quote) => expect(locateInText(page, quote).status).toBe('not_found'))
+
 test('a pass gives up after 64 places that do not stand', () => {
   const after = (refused: number) => locateInText(`${'supermarket '.repeat(refused)}market`, 'market').status
   expect([after(63), after(64)]).toEqual(['verbatim', 'not_found'])

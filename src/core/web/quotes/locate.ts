@@ -1,8 +1,10 @@
 /** Looks for a quote in the text of a page, and tells where it stands in the page's own characters. */
 import type { QuoteMatch } from '../../../shared/question/sources'
+import type { TextRange } from '../../html/tag-scanner'
 import { runSteps, type Steps } from '../../tasks/steps'
+import { type BareText, bareTextSteps, settingAgrees } from './bare-text'
 import { clusterEnd } from './characters'
-import { edgesHold } from './edges'
+import { edgesHold, lineBreakBefore } from './edges'
 import { foldCase, type MatchText, normalizeForMatch, normalizeSteps } from './match-text'
 
 export type QuoteLocation = Omit<QuoteMatch, 'sourceId' | 'snapshotSha256'>
@@ -24,43 +26,80 @@ export function locateInText(
   return runSteps(locateSteps(snapshot, quote, haystack, folded))
 }
 
+/** `bare` is made of the case fold, here when absent. */
 export function* locateSteps(
   snapshot: string,
   quote: string,
   haystack: MatchText,
   folded: string | null | undefined,
+  bare?: BareText,
 ): Steps<QuoteLocation> {
   const needle = (yield* normalizeSteps(quote)).text
   if (letterCount(needle) < MIN_QUOTE_LETTERS) return { status: 'quote_too_short', quote }
 
-  const exact = yield* standingIndex(haystack, needle)
+  const stands = (found: number) => edgesHold(snapshot, haystack, found, found + needle.length)
+  const exact = yield* standingIndex(haystack.text, needle, stands)
   if (exact !== null) return located('verbatim', snapshot, quote, haystack, exact, needle.length)
 
   const caseless = folded === undefined ? foldCase(haystack.text) : folded
   const caselessNeedle = foldCase(needle)
   if (caseless?.length !== haystack.text.length || caselessNeedle === null)
     return { status: 'not_found', quote }
-  const found = yield* standingIndex({ text: caseless, map: haystack.map }, caselessNeedle)
-  return found === null
-    ? { status: 'not_found', quote }
-    : located('verbatim_case_insensitive', snapshot, quote, haystack, found, needle.length)
+  const found = yield* standingIndex(caseless, caselessNeedle, stands)
+  if (found !== null) {
+    return located('verbatim_case_insensitive', snapshot, quote, haystack, found, needle.length)
+  }
+
+  const barePage = bare ?? (yield* bareTextSteps(caseless))
+  const bareQuote = yield* bareTextSteps(caselessNeedle)
+  const place = yield* barePlace(snapshot, haystack, barePage, bareQuote)
+  if (place === null) return { status: 'not_found', quote }
+  const { from, to } = place
+  const matched = yield* bareTextSteps(haystack.text.slice(from, to))
+  const asked = yield* bareTextSteps(needle)
+  const status = matched.bare.text === asked.bare.text ? 'verbatim' : 'verbatim_case_insensitive'
+  return located(status, snapshot, quote, haystack, from, to - from)
+}
+
+/** Where the quote stands in the folded page, but for what it may leave out. */
+function* barePlace(
+  snapshot: string,
+  haystack: MatchText,
+  page: BareText,
+  quote: BareText,
+): Steps<TextRange | null> {
+  const { text } = quote.bare
+  const lineBreakAt = (place: number) => lineBreakBefore(snapshot, haystack, place)
+  const placeAt = (found: number) => ({
+    from: page.bare.map[found] ?? 0,
+    to: (page.bare.map[found + text.length - 1] ?? 0) + 1,
+  })
+  const found = yield* standingIndex(page.bare.text, text, (at) => {
+    const { from, to } = placeAt(at)
+    return edgesHold(snapshot, haystack, from, to) && settingAgrees(page, at, quote, lineBreakAt)
+  })
+  return found === null ? null : placeAt(found)
 }
 
 export function letterCount(text: string): number {
   return text.match(/\p{L}/gu)?.length ?? 0
 }
 
-/** The first occurrence whose edges hold. */
-export function* standingIndex(haystack: MatchText, needle: string): Steps<number | null> {
+/** The first occurrence that stands. */
+export function* standingIndex(
+  text: string,
+  needle: string,
+  standsAt: (found: number) => boolean,
+): Steps<number | null> {
   const reach = Math.ceil(COMPARISONS_PER_STEP / needle.length)
   let refused = 0
   let from = 0
-  while (from + needle.length <= haystack.text.length && refused < MAX_CANDIDATES) {
-    const offset = haystack.text.slice(from, from + reach + needle.length).indexOf(needle)
+  while (from + needle.length <= text.length && refused < MAX_CANDIDATES) {
+    const offset = text.slice(from, from + reach + needle.length).indexOf(needle)
     if (offset === -1) {
       from += reach + 1
     } else {
-      if (edgesHold(haystack, from + offset, needle)) return from + offset
+      if (standsAt(from + offset)) return from + offset
       refused += 1
       from += offset + 1
     }

@@ -41,7 +41,7 @@ function foldSlice(input: string, from: number, to: number, output: MatchTextWri
   return at
 }
 
-class MatchTextWriter {
+export class MatchTextWriter {
   #units: Uint16Array
   #map: Uint32Array
   #length = 0
