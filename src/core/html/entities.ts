@@ -1,15 +1,8 @@
-/** Character references. Only numeric ones and a few common names are read, and always with their ";". */
+/** Character references of HTML. They are read only with their ";", or a query such as "?b=1&copy=2" would change. */
+import { decodeHTMLStrict } from 'entities/decode'
 import type { Steps } from '../tasks/steps'
 
-// biome-ignore format: a table
-const ENTITIES: ReadonlyMap<string, string> = new Map(Object.entries({
-  amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: '\u00a0', hellip: '…', mdash: '—',
-  ndash: '–', lsquo: '‘', rsquo: '’', ldquo: '“', rdquo: '”', laquo: '«', raquo: '»', copy: '©',
-  reg: '®', trade: '™', middot: '·', bull: '•', times: '×', deg: '°', plusmn: '±', euro: '€',
-  pound: '£', yen: '¥', cent: '¢', sect: '§', para: '¶', ensp: '\u2002', emsp: '\u2003', thinsp: '\u2009',
-}))
-
-const REFERENCE = /&(?:#x([0-9a-f]+)|#([0-9]+)|([a-z][a-z0-9]{0,31}));/iy
+const REFERENCE = /&(?:#x([0-9a-f]+)|#([0-9]+)|[a-z][a-z0-9]{0,31});/iy
 
 /** Far more than is kept of any title, description or address. */
 const FIELD_CHARS = 65_536
@@ -20,17 +13,23 @@ export function entityAt(text: string, at: number): readonly [character: string,
   REFERENCE.lastIndex = at
   const found = REFERENCE.exec(text)
   if (found === null) return null
-  const [whole, hexadecimal, decimal, name] = found
-  const character =
-    name === undefined
-      ? characterOf(hexadecimal === undefined ? Number(decimal) : Number.parseInt(hexadecimal, 16))
-      : ENTITIES.get(name.toLowerCase())
-  return character === undefined ? null : [character, at + whole.length]
+  const [reference, hexadecimal, decimal] = found
+  const isNumber = hexadecimal !== undefined || decimal !== undefined
+  const codePoint = hexadecimal === undefined ? Number(decimal) : Number.parseInt(hexadecimal, 16)
+  if (isNumber && !isCharacter(codePoint)) return null
+  // Case tells names apart, as in "&Uuml;"; but some are also written in capitals.
+  const character = characterOf(reference) ?? characterOf(reference.toLowerCase())
+  return character === null ? null : [character, at + reference.length]
 }
 
-function characterOf(codePoint: number): string | undefined {
+function characterOf(reference: string): string | null {
+  const decoded = decodeHTMLStrict(reference)
+  return decoded === reference ? null : decoded
+}
+
+function isCharacter(codePoint: number): boolean {
   const isSurrogate = codePoint >= 0xd800 && codePoint <= 0xdfff
-  return codePoint >= 1 && codePoint <= 0x10ffff && !isSurrogate ? String.fromCodePoint(codePoint) : undefined
+  return codePoint >= 1 && codePoint <= 0x10ffff && !isSurrogate
 }
 
 /** What is no reference stays as written, and nothing is decoded twice. */

@@ -6,10 +6,12 @@ import { readTag, scanTags } from './tag-scanner'
 test.each([
   ['&AMP;lt; &nbsp;&#65;&#X1F600;', '&lt; \u00a0A😀'],
   ['&&amp;&', '&&&'],
+  ['f&uuml;r &Uuml;bung &CCEDIL;a', 'für Übung ça'],
+  ['1990&#150;95 &#x93;x&#x94; &#128;5', '1990–95 “x” €5'],
 ])('references: %s', (text, decoded) => expect(decodeEntities(text)).toBe(decoded))
 
 test('what is no reference stays as written', () => {
-  const text = `&amp &constructor; &#; &#0; &#xD800; &#x110000; &#${'9'.repeat(20)}; &#12a;`
+  const text = `?b=1&copy=2 &amp &constructor; &#; &#0; &#xD800; &#x110000; &#${'9'.repeat(20)}; &#12a;`
   expect(decodeEntities(text)).toBe(text)
 })
 
