@@ -5,9 +5,20 @@
 import { isCjk } from './characters'
 import type { MatchText } from './match-text'
 
-const CJK_NEGATION = /[不未非无無没沒否别別勿莫毋弗]/
+/** In scripts that do not set words apart, where nothing else shows that a quote begins after a "not". */
+const NEGATION = new RegExp(
+  [
+    '[不未非无無没沒否别別勿莫毋弗]',
+    '(?:ไม่(?:ได้|เคย|มี|ใช่|ควร|อาจ|ต้อง|สามารถ)?|มิ(?:ได้|ใช่|ควร|อาจ)|อย่า)',
+    '(?:មិន|ពុំ|កុំ|គ្មាន)(?:បាន|មែន|មាន|អាច|ទាន់)?',
+  ]
+    .map((negation) => `${negation}$`)
+    .join('|'),
+)
+const NEGATION_CHARS = 12
 const CJK_MULTIPLIER = /[十百千万萬亿億兆]/
 const SEPARATORS = /[.,]/
+const THAI_OR_KHMER = /[\p{Script=Thai}\p{Script=Khmer}]/u
 const SIGNS = /[-+±]/
 const PER_UNIT = /[%‰‱]/
 const COMPARATORS = /[<>~≤≥≦≧⩽⩾∼≃≅≈≲≳]/
@@ -35,22 +46,28 @@ export function edgesHold(snapshot: string, page: MatchText, found: number, end:
     beyond: characterAt(text, end + 1),
   }
   const endsInsideNumber = SEPARATORS.test(finish.own) && isNumber(text.charAt(end - 2)) && isNumber(after)
-  return !cutsStart(start) && !cutsFinish(finish) && !endsInsideNumber
+  const isNegated =
+    isUnspaced(start.own) && NEGATION.test(text.slice(Math.max(0, found - NEGATION_CHARS), found))
+  return !isNegated && !cutsStart(start) && !cutsFinish(finish) && !endsInsideNumber
 }
 
 function cutsStart(edge: Edge): boolean {
   const { own, beside, beyond } = edge
-  if (isCjkCharacter(own)) return isNumber(beside) || CJK_NEGATION.test(beside)
+  if (isUnspaced(own)) return isNumber(beside)
   if (cutsWord(edge)) return true
   if (!isNumber(own)) return false
-  return SIGNS.test(beside) || SEPARATORS.test(beside) || COMPARATORS.test(beside === ' ' ? beyond : beside)
+  // ".5" is a number, but ",5" is one only after another digit.
+  const continuesNumber = beside === '.' || (beside === ',' && isNumber(beyond))
+  return continuesNumber || SIGNS.test(beside) || COMPARATORS.test(beside === ' ' ? beyond : beside)
 }
 
 function cutsFinish(edge: Edge): boolean {
   const { own, beside, beyond } = edge
   if (cutsWord(edge)) return true
   if (!isNumber(own)) return false
-  return PER_UNIT.test(beside) || CJK_MULTIPLIER.test(beside) || (SEPARATORS.test(beside) && isNumber(beyond))
+  // What follows a number in Thai or Khmer may well be its "million".
+  const isMultiplied = CJK_MULTIPLIER.test(beside) || THAI_OR_KHMER.test(beside)
+  return isMultiplied || PER_UNIT.test(beside) || (SEPARATORS.test(beside) && isNumber(beyond))
 }
 
 function cutsWord({ own, beside, beyond }: Edge): boolean {
@@ -81,16 +98,17 @@ function characterAt(text: string, at: number): string {
   return codePoint === undefined ? '' : String.fromCodePoint(codePoint)
 }
 
-function isCjkCharacter(character: string): boolean {
-  return isCjk(character.codePointAt(0) ?? 0)
+/** A letter of a script that does not set words apart. */
+function isUnspaced(character: string): boolean {
+  return isCjk(character.codePointAt(0) ?? 0) || (THAI_OR_KHMER.test(character) && !isNumber(character))
 }
 
 function isWordPart(character: string): boolean {
-  return /[\p{L}\p{N}\p{M}]/u.test(character) && !isCjkCharacter(character)
+  return /[\p{L}\p{N}\p{M}]/u.test(character) && !isUnspaced(character)
 }
 
 function isLetter(character: string): boolean {
-  return /\p{L}/u.test(character) && !isCjkCharacter(character)
+  return /\p{L}/u.test(character) && !isUnspaced(character)
 }
 
 function isNumber(character: string): boolean {

@@ -12,6 +12,9 @@ test.each([
   ['it grew by 5.', 'grew by 5', 'grew by 5'],
   ['it grew by 5, then', 'grew by 5', 'grew by 5'],
   ['about 5 percent rise', '5 percent rise', '5 percent rise'],
+  ['据统计，2023年全国新增就业', '2023年全国新增就业', '2023年全国新增就业'],
+  ['รัฐบาลประกาศขึ้นค่าแรงขั้นต่ำทั่วประเทศ', 'ขึ้นค่าแรงขั้นต่ำ', 'ขึ้นค่าแรงขั้นต่ำ'],
+  ['រដ្ឋាភិបាលដំឡើងប្រាក់ខែអប្បបរមា', 'ដំឡើងប្រាក់ខែ', 'ដំឡើងប្រាក់ខែ'],
 ])('%j holds %j', (page, quote, matched) => {
   const start = page.indexOf(matched)
   const end = start + matched.length
@@ -35,9 +38,15 @@ test.each([
   ['it is sugar-free', 'it is sugar'],
   ...['5%', '5‰', '5万', '5.5', '5,000', '50'].map((number) => [`grew by ${number}`, 'grew by 5']),
   ['grew by 5.5', 'grew by 5.'],
-  ...['−', '+', '±', '<', '≥', '1.', '> '].map((sign) => [`${sign}5 percent rise`, '5 percent rise']),
+  ...['−', '+', '±', '<', '≥', '1.', '.', '1,', '> '].map((sign) => [
+    `${sign}5 percent rise`,
+    '5 percent rise',
+  ]),
   ['不支持这个新方案', '支持这个新方案'],
   ['3万元的年度预算', '万元的年度预算'],
+  ['รัฐบาลไม่ได้ขึ้นค่าแรงขั้นต่ำ', 'ขึ้นค่าแรงขั้นต่ำ'],
+  ['ขึ้นค่าแรงเป็น 5ล้านบาท', 'ขึ้นค่าแรงเป็น 5'],
+  ['រដ្ឋាភិបាលមិនដំឡើងប្រាក់ខែ', 'ដំឡើងប្រាក់ខែ'],
   ['「quoted words」', '｢quoted words｣'],
   ["a 'quoted' word", 'a `quoted` word'],
   ['die Straße', 'die strasse'],
