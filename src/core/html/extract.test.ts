@@ -30,6 +30,7 @@ test.each([
   ['nothing dropped', 'a<nav>x<nav>x</nav>x</nav><svg/>b<template>x</template><script>x</script>', 'ab'],
   ['a head left open', '<head><title>x</title><p>a', 'a'],
   ['a nav left open', 'a<nav>x<p>x', 'a'],
+  ['a drawing left open', 'a<svg><g>x<p>b', 'a\nb'],
   ['table rows', '<tr><td>a</td><td>b</td></tr>', '| a | b'],
   ['tidy lines', '<b>a</b>b &nbsp;\tc\u3000d \r\n e<p><p><p>f', 'ab c\u3000d\ne\n\nf'],
 ])('the text: %s', (_, html, text) => expect(extractHtml(html).text).toBe(text))

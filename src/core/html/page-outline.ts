@@ -142,8 +142,11 @@ export class PageOutline {
   }
 
   #followDropped({ name, closing, selfClosing }: ScannedTag): void {
-    // The end tag of a head may be left out.
-    if (this.dropping && !closing && (name === 'body' || BLOCK_TAGS.has(name))) this.#dropped.delete('head')
+    if (this.dropping && !closing && (name === 'body' || BLOCK_TAGS.has(name))) {
+      // The end tag of a head may be left out, and no drawing holds a paragraph.
+      this.#dropped.delete('head')
+      this.#dropped.delete('svg')
+    }
     if (!DROP_TAGS.has(name) || (selfClosing && !closing)) return
     const open = (this.#dropped.get(name) ?? 0) + (closing ? -1 : 1)
     if (open > 0) this.#dropped.set(name, open)
