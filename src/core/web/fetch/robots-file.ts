@@ -25,7 +25,8 @@ function* parseSteps(text: string): Steps<RobotsFile> {
     const [, name = '', written = ''] = /^([^#:]*):([^#]*)/.exec(line) ?? []
     const key = name.trim().toLowerCase()
     const value = written.trim()
-    if (key === '') continue
+    // A sitemap belongs to no group, wherever its line stands.
+    if (key === '' || key === 'sitemap') continue
     if (key === 'user-agent') {
       if (!afterAgentLine) groups.push({ agents: [], rules: [] })
       groups.at(-1)?.agents.push(value.toLowerCase())

@@ -18,7 +18,8 @@ test.each([
   [`${OURS}Allow: /\nUser-agent: kestranesourcefetch\nDisallow: /a`, ['/b'], ['/a']],
   ['Disallow: /\nUser-agent: palimoresourcefetch/1.0\nDisallow: /', ['/a'], []],
   [`${OURS}\n# note: x\nUser-agent: other\rDisallow: /`, [], ['/a']],
-  [`${OURS}Sitemap: x\nUser-agent: other\nDisallow: /`, ['/a'], []],
+  [`${OURS}Sitemap: x\nUser-agent: other\nDisallow: /`, [], ['/a']],
+  [`${OURS}Crawl-delay: 9\nUser-agent: other\nDisallow: /`, ['/a'], []],
   [`${ALL}Allow: /a/b\nDisallow: /a\nAllow: /p\nDisallow: /p`, ['/a/b/c', '/p'], ['/a/c']],
   [
     `${ALL}Disallow: /*.pdf$\nDisallow: /s?q=\nDisallow: /ab*b$\nDisallow: /x$`,
