@@ -33,7 +33,7 @@ export type PageReading = {
 export const PDF_TYPE = 'application/pdf'
 
 /** A page with this much text is a page, even when it carries a captcha for its comment form. */
-const CHALLENGE_TEXT_CEILING = 1500
+const CHALLENGE_TEXT_CEILING = 300
 const THIN_PAGE_CHARS = 500
 const THIN_PAGE_DETAIL = 'thin page with scripts'
 

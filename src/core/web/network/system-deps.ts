@@ -6,6 +6,9 @@ import { networkInterfaces } from 'node:os'
 import { errorCode } from '../../files/error-code'
 import { type FetchDeps, PinnedError, type PinnedRequest, type PinnedResponse } from './fetch-deps'
 
+/** Some sites send policies and cookies of tens of kilobytes. */
+const MAX_HEADER_BYTES = 262_144
+
 export const systemFetchDeps: FetchDeps = Object.freeze({
   resolve: (name: string) => lookup(name, { all: true }),
   connect: pinnedConnector,
@@ -27,6 +30,7 @@ export function pinnedConnector(request: PinnedRequest): Promise<PinnedResponse>
       path: target.path,
       headers: request.headers,
       agent: false,
+      maxHeaderSize: MAX_HEADER_BYTES,
       // Said here, so that no variable of the environment can switch it off.
       rejectUnauthorized: true,
       ...(target.literal === undefined && { servername: target.hostname }),
