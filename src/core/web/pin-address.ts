@@ -1,5 +1,10 @@
 /** Chooses the one address that a request connects to, so that a second lookup cannot lead it elsewhere. */
-import { type AddressRefusal, classifyAddress, IPV4_BENCHMARK_RANGE } from './address-policy'
+import {
+  type AddressRefusal,
+  type AddressVerdict,
+  classifyAddress,
+  IPV4_BENCHMARK_RANGE,
+} from './address-policy'
 
 type PinRefusal = AddressRefusal | 'dns_mixed' | 'proxy_fake_ip'
 
@@ -15,10 +20,20 @@ export type PinResult =
 
 /**
  * `addresses` are what the name resolved to, in the resolver's order; for a host that was written as an
- * address, with `literal`, that address alone. One address that is not public refuses the name as a whole.
+ * address, with `literal`, that address alone. One address that is not public, or that lies in a network of this
+ * machine, refuses the name as a whole.
  */
-export function pinAddress(hostname: string, addresses: readonly string[], literal: boolean): PinResult {
-  const verdicts = addresses.map(classifyAddress)
+export function pinAddress(
+  hostname: string,
+  addresses: readonly string[],
+  literal: boolean,
+  isOwnNetwork: (address: string, family: 4 | 6) => boolean = () => false,
+): PinResult {
+  const verdicts = addresses.map((address): AddressVerdict => {
+    const verdict = classifyAddress(address)
+    if (!verdict.ok || !isOwnNetwork(verdict.canonical, verdict.family)) return verdict
+    return { ok: false, refusal: 'ip_private', detail: `${verdict.canonical} network of this machine` }
+  })
   const allowed = verdicts.filter((verdict) => verdict.ok)
   const refused = verdicts.find((verdict) => !verdict.ok)
 

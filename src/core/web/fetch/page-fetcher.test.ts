@@ -11,6 +11,7 @@ import {
 } from '../../../../test/support/servers/sites'
 import { sha256Hex } from '../../files/sha256'
 import type { FetchDeps } from '../network/fetch-deps'
+import { inOwnNetwork } from '../network/own-networks'
 import { SOURCE_LIMITS, type SourceLimits } from '../source-record'
 import { createFetcher } from './page-fetcher'
 
@@ -20,6 +21,8 @@ const TEXT = 'Rents in the old town rose by a tenth last year, and the council e
 const ARTICLE = articlePage({ title: 'Rents', paragraphs: [TEXT], picture: '/chart.png' })
 const refreshTo = (address: string, delay = 0) =>
   `<meta http-equiv=refresh content="${delay};url=${address}">`
+
+const IPV6_LINK = { family: 'IPv6', netmask: '', mac: '', internal: false, scopeid: 0 } as const
 
 let sites: StandInSites
 beforeEach(async () => {
@@ -119,6 +122,18 @@ test('every hop is looked up anew, and a name that has turned private gets nothi
     status: 'blocked',
     refusal: 'ip_private',
     finalUrl: null,
+  })
+  expect(sites.requests).toEqual([PAGE])
+})
+
+test('a redirect to a public address of this machine is refused', async () => {
+  sites.serve(PAGE, redirectTo('http://[2a00:1:2:3::4]/'))
+  const links = { en0: [{ ...IPV6_LINK, address: '2a00:1:2:3:5::6', cidr: '2a00:1:2:3:5::6/128' }] }
+  const isOwnNetwork: FetchDeps['isOwnNetwork'] = (...address) => inOwnNetwork(links, ...address)
+  expect(await fetcher({ isOwnNetwork })(PAGE)).toMatchObject({
+    status: 'blocked',
+    refusal: 'ip_private',
+    detail: '2a00:1:2:3::4 -> 2a00:1:2:3:0:0:0:4 network of this machine',
   })
   expect(sites.requests).toEqual([PAGE])
 })

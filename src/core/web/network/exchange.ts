@@ -69,12 +69,14 @@ export async function exchange(
 /** The address that a request for the target may connect to. */
 export async function pin(target: FetchTarget, deps: FetchDeps, deadlineAt: number): Promise<PinResult> {
   const { hostname, literal } = target
-  if (literal !== undefined) return pinAddress(hostname, [literal], true)
+  if (literal !== undefined) return pinAddress(hostname, [literal], true, deps.isOwnNetwork)
   const timeLeft = deadlineAt - deps.now()
   if (timeLeft <= 0) return LOOKUP_TIMEOUT
   try {
     const addresses = (await resultWithin(timeLeft, deps.resolve(hostname)))?.map(({ address }) => address)
-    return addresses === undefined ? LOOKUP_TIMEOUT : pinAddress(hostname, addresses, false)
+    return addresses === undefined
+      ? LOOKUP_TIMEOUT
+      : pinAddress(hostname, addresses, false, deps.isOwnNetwork)
   } catch (error) {
     return {
       ok: false,

@@ -62,6 +62,8 @@ export type FetchDeps = {
   readonly connect: (request: PinnedRequest) => Promise<PinnedResponse>
   readonly now: () => number
   readonly hasNetwork: () => boolean
+  /** Whether a public address lies in a network that this machine is part of. */
+  readonly isOwnNetwork: (address: string, family: 4 | 6) => boolean
   /** Without a gate, no robots file is read. */
   readonly robots?: RobotsGate | undefined
   /** Without a reader, a PDF is an unsupported format. */

@@ -5,6 +5,7 @@ import { request as httpsRequest } from 'node:https'
 import { networkInterfaces } from 'node:os'
 import { errorCode } from '../../files/error-code'
 import { type FetchDeps, PinnedError, type PinnedRequest, type PinnedResponse } from './fetch-deps'
+import { inOwnNetwork } from './own-networks'
 
 /** Some sites send policies and cookies of tens of kilobytes. */
 const MAX_HEADER_BYTES = 262_144
@@ -15,6 +16,7 @@ export const systemFetchDeps: FetchDeps = Object.freeze({
   now: Date.now,
   hasNetwork: () =>
     Object.values(networkInterfaces()).some((link) => link?.some(({ internal }) => !internal)),
+  isOwnNetwork: (address: string, family: 4 | 6) => inOwnNetwork(networkInterfaces(), address, family),
 })
 
 /** The Host header and the certificate check go by the target's name. The connection serves this one request. */
