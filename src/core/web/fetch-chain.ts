@@ -4,6 +4,7 @@ import type { SourceFetchOutcome } from './fetch/outcome'
 import { createFetcher } from './fetch/page-fetcher'
 import { createRobotsGate } from './fetch/robots-gate'
 import type { FetchDeps } from './network/fetch-deps'
+import { withPlainFacts } from './plain-facts'
 import type { SourceLimits } from './source-record'
 
 export type FetchLayers = { readonly robots: boolean; readonly alternates: boolean }
@@ -29,11 +30,17 @@ export function createFetchChain(given: FetchDeps, limits: SourceLimits, layers:
 
   return async (url, budget) => {
     const feeds: string[] = []
-    const primary = await fetcher(url, { feeds: (links) => feeds.push(...links) })
+    const primary = withPlainFacts(await fetcher(url, { feeds: (links) => feeds.push(...links) }))
     if (primary.status === 'fetched' || !layers.alternates || !budget.alternate) return { primary }
     const alternate = await findAlternate(primary, feeds, deps, fetcher, deps.now() + ALTERNATE_TIMEOUT_MS)
     if (alternate === null) return { primary }
     const redirected = primary.redirects.length > 0
-    return { primary, alternate: { ...alternate, ...(redirected && { redirectedFrom: primary.requestUrl }) } }
+    return {
+      primary,
+      alternate: {
+        ...withPlainFacts(alternate),
+        ...(redirected && { redirectedFrom: primary.requestUrl }),
+      },
+    }
   }
 }

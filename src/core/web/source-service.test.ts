@@ -55,6 +55,17 @@ function storeRegister(text: string): void {
   writeFileSync(file('registry.json'), text)
 }
 
+test('what a page says of itself cannot turn round or break the line that shows it', async () => {
+  const facts =
+    '<title>A\u2067&#8238;b\u0007c</title><meta name=author content="\u202egro.aidepikiw.ne\u202c">'
+  sites.serve(`${SITE}/forged`, { body: `${facts}<meta name=date content="\u200f"><p>${textOf('Oslo')}` })
+  expect(await fetchSource(`${SITE}/forged`)).toMatchObject({
+    title: 'Ab c',
+    publisher: 'gro.aidepikiw.ne',
+    publishedAt: null,
+  })
+})
+
 test('pages are kept on disk, and a later run quotes from them without the network', async () => {
   const read = await fetchSource(page('Oslo'))
   const missing = await fetchSource(`${SITE}/missing`, { version: 2 })

@@ -6,6 +6,7 @@ test.each([
   ['the ﬁnal results are in', 'final results', 'ﬁnal results'],
   ['he said “well—done”\u00a0ＯＫ.', '"well-done" OK', '“well—done”\u00a0ＯＫ'],
   ['a hy\u00adphen \u200b\n here', ' hyphen here ', 'hy\u00adphen \u200b\n here'],
+  ['الشركة \u202bABC\u202c تعلن', 'الشركة ABC تعلن', 'الشركة \u202bABC\u202c تعلن'],
   ['a little cafe\u0301.', 'little café', 'little cafe\u0301'],
   ['据说 租金 上涨了 很多呢', '租金上涨了很多', '租金 上涨了 很多'],
   ['使用Node runtime的', 'Node runtime', 'Node runtime'],
