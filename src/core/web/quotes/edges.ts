@@ -18,13 +18,19 @@ const NEGATION = new RegExp(
 const NEGATION_CHARS = 12
 const CJK_MULTIPLIER = /[十百千万萬亿億兆]/
 const SEPARATORS = /[.,]/
+const NUMBER_MARKS = /[-.,:/]/
 const THAI_OR_KHMER = /[\p{Script=Thai}\p{Script=Khmer}]/u
 const SIGNS = /[-+±]/
 const PER_UNIT = /[%‰‱]/
 const COMPARATORS = /[<>~≤≥≦≧⩽⩾∼≃≅≈≲≳]/
 
-/** The characters at one end of an occurrence: its own, the one beside it, and the one beyond. Empty for none. */
-type Edge = { readonly own: string; readonly beside: string; readonly beyond: string }
+/** The characters at one end of an occurrence: its last two, and the next two of the page. Empty for none. */
+type Edge = {
+  readonly within: string
+  readonly own: string
+  readonly beside: string
+  readonly beyond: string
+}
 
 /** For the occurrence from `found` to before `end` in the folded page. */
 export function edgesHold(snapshot: string, page: MatchText, found: number, end: number): boolean {
@@ -34,27 +40,27 @@ export function edgesHold(snapshot: string, page: MatchText, found: number, end:
   if ([found, end + 2].some((place) => lineBreakBefore(snapshot, page, place) === 'in_word')) return false
 
   const before = codePointBefore(text, found)
-  const after = characterAt(text, end)
   const start = {
+    within: text.charAt(found + 1),
     own: characterAt(text, found),
     beside: before,
     beyond: codePointBefore(text, found - before.length),
   }
   const finish = {
+    within: text.charAt(end - 2),
     own: codePointBefore(text, end),
-    beside: after,
+    beside: characterAt(text, end),
     beyond: characterAt(text, end + 1),
   }
-  const endsInsideNumber = SEPARATORS.test(finish.own) && isNumber(text.charAt(end - 2)) && isNumber(after)
-  const isNegated =
-    isUnspaced(start.own) && NEGATION.test(text.slice(Math.max(0, found - NEGATION_CHARS), found))
-  return !isNegated && !cutsStart(start) && !cutsFinish(finish) && !endsInsideNumber
+  const lead = text.slice(Math.max(0, found - NEGATION_CHARS), found)
+  const isNegated = isUnspaced(start.own) && NEGATION.test(lead)
+  return !isNegated && !cutsStart(start) && !cutsFinish(finish)
 }
 
 function cutsStart(edge: Edge): boolean {
   const { own, beside, beyond } = edge
   if (isUnspaced(own)) return isNumber(beside)
-  if (cutsWord(edge)) return true
+  if (cutsWord(edge) || cutsAtMark(edge)) return true
   if (!isNumber(own)) return false
   // ".5" is a number, but ",5" is one only after another digit.
   const continuesNumber = beside === '.' || (beside === ',' && isNumber(beyond))
@@ -63,7 +69,7 @@ function cutsStart(edge: Edge): boolean {
 
 function cutsFinish(edge: Edge): boolean {
   const { own, beside, beyond } = edge
-  if (cutsWord(edge)) return true
+  if (cutsWord(edge) || cutsAtMark(edge)) return true
   if (!isNumber(own)) return false
   // What follows a number in Thai or Khmer may well be its "million".
   const isMultiplied = CJK_MULTIPLIER.test(beside) || THAI_OR_KHMER.test(beside)
@@ -72,6 +78,11 @@ function cutsFinish(edge: Edge): boolean {
 
 function cutsWord({ own, beside, beyond }: Edge): boolean {
   return (isWordPart(own) && isWordPart(beside)) || (isLetter(own) && beside === '-' && isLetter(beyond))
+}
+
+/** As "–10 minutes" is cut out of "5–10 minutes", and ".5 percent" out of "2.5 percent". */
+function cutsAtMark({ within, own, beside }: Edge): boolean {
+  return NUMBER_MARKS.test(own) && isNumber(within) && isNumber(beside)
 }
 
 export type LineBreak = 'in_word' | 'between_words'

@@ -39,6 +39,8 @@ test.each([
   ['it is sugar-free', 'it is sugar'],
   ...['5%', '5‰', '5万', '5.5', '5,000', '50'].map((number) => [`grew by ${number}`, 'grew by 5']),
   ['grew by 5.5', 'grew by 5.'],
+  ['grew by 5.5 percent', '.5 percent'],
+  ['in 5–10 minutes', '–10 minutes'],
   ...['−', '+', '±', '<', '≥', '1.', '.', '1,', '> '].map((sign) => [
     `${sign}5 percent rise`,
     '5 percent rise',
