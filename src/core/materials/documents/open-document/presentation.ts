@@ -20,6 +20,7 @@ function* readSlides(content: string): Steps<Presentation> {
   let hasText = false
   let slide: OpenSlide | undefined
   for (const token of xmlTokens(content)) {
+    collector.meet(token)
     const ends = token.close || token.self
     if (token.name === 'draw:page') {
       if (!token.close) slide = openSlide(++slides)

@@ -101,6 +101,7 @@ class SheetWalk {
 
   *through(content: string): Steps<Spreadsheet> {
     for (const token of xmlTokens(content)) {
+      this.collector.meet(token)
       if (token.name === 'table:table') this.meetTable(token)
       else if (token.name === 'table:table-row') this.meetRow(token)
       else if (token.name === 'table:table-cell' || token.name === 'table:covered-table-cell')

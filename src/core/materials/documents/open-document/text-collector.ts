@@ -3,15 +3,22 @@ import type { Steps } from '../../../tasks/steps'
 import { assertWithinOutput } from '../../containers/bounded-lines'
 import { TextBuilder } from '../../containers/long-text'
 import type { XmlToken } from '../../containers/xml-tokens'
+import { RaisedSpans } from './raised-spans'
 
 const MAX_SPACES = 100
 const CHARACTERS_PER_STEP = 65_536
 
 export class TextCollector {
   private builder = new TextBuilder()
+  private readonly raised = new RaisedSpans()
+
+  /** To be told of every tag, also of those that belong to no text. */
+  meet(token: XmlToken): void {
+    this.raised.meet(token)
+  }
 
   add(token: XmlToken): void {
-    const piece = pieceOf(token)
+    const piece = this.raised.shown(pieceOf(token))
     if (!piece) return
     assertWithinOutput(this.builder.length + piece.length)
     this.builder.add(piece)

@@ -3,7 +3,7 @@ import type { Steps } from '../../../../tasks/steps'
 import { BoundedLines } from '../../../containers/bounded-lines'
 import { decodeXml } from '../../../containers/xml-text'
 import { raisedDigits } from '../../raised-digits'
-import { Flow } from './flow'
+import { TextFlow } from '../../text-flow'
 import { symbolSign } from './symbol-font'
 import { attributeOf, nextTag, type Tag, tagPattern } from './tag-scan'
 
@@ -11,11 +11,9 @@ import { attributeOf, nextTag, type Tag, tagPattern } from './tag-scan'
 const LEFT_OUT = ['moveFrom', 'rt']
 const TAGS = tagPattern([
   ...['p', 'r', 't', 'tr', 'tc', 'gridSpan', 'gridBefore', 'rPr', 'vertAlign', 'sup', 'den'],
-  ...['tab', 'ptab', 'br', 'cr', 'noBreakHyphen', 'sym', 'txbxContent', 'Choice', 'Fallback'],
+  ...['tab', 'ptab', 'br', 'cr', 'noBreakHyphen', 'sym', 'Choice', 'Fallback'],
   ...LEFT_OUT,
 ])
-/** Tables inside tables go no deeper; what is further down counts as text of the cell around it. */
-const MAX_NESTING = 20
 /** The most columns that Word allows. */
 const MAX_COLUMNS = 63
 
@@ -37,10 +35,7 @@ export function* storyLines(xml: string): Steps<string> {
 }
 
 class StoryWalk {
-  /** The innermost open cell, or the body. */
-  private flow = new Flow()
-  private readonly outer: Flow[] = []
-  private nesting = 0
+  private readonly flow = new TextFlow()
   private leftOut = 0
   private raisedRun = false
   private raisedFormula = 0
@@ -62,51 +57,30 @@ class StoryWalk {
       this.leftOut = Math.max(0, this.leftOut + step)
       if (this.leftOut === 0) this.chosen = false
     } else if (this.leftOut > 0) return
-    else if (local === 'tr' || local === 'tc') this.meetTable(local, step)
-    else if (step < 0) this.close(local)
-    else this.open(tag)
+    else {
+      if (step >= 0) this.open(tag)
+      if (step <= 0) this.close(local)
+    }
   }
 
-  /** All lines, once whatever the file left open is closed. */
   end(): readonly string[] {
-    while (this.outer.length > 0) this.closeCell()
-    this.flow.end()
-    return this.flow.lines
+    return this.flow.end()
   }
 
   private passesOver(local: string): boolean {
     return LEFT_OUT.includes(local) || (local === 'Fallback' && (this.chosen || this.leftOut > 0))
   }
 
-  private meetTable(local: 'tr' | 'tc', step: Tag['step']): void {
-    if (local === 'tc' && step > 0) this.nesting++
-    if (this.nesting <= MAX_NESTING) {
-      if (local === 'tr' && step > 0) this.flow.openRow()
-      else if (local === 'tr') this.flow.closeRow()
-      else {
-        if (step >= 0) this.openCell()
-        if (step <= 0) this.closeCell()
-      }
-    }
-    if (local === 'tc' && step < 0) this.nesting = Math.max(0, this.nesting - 1)
-  }
-
-  private openCell(): void {
-    this.outer.push(this.flow)
-    this.flow = new Flow()
-  }
-
-  private closeCell(): void {
-    const around = this.outer.pop()
-    if (!around) return
-    around.addCell(this.flow)
-    this.flow = around
-  }
-
   private open(tag: Tag): void {
     switch (tag.local) {
       case 'p':
-        if (tag.step > 0) this.flow.openParagraph()
+        this.flow.openParagraph()
+        break
+      case 'tr':
+        this.flow.openRow()
+        break
+      case 'tc':
+        this.flow.openCell()
         break
       case 'r':
         this.raisedRun = false
@@ -118,10 +92,10 @@ class StoryWalk {
         this.raisedRun = Number.parseInt(attributeOf(tag, 'baseline') ?? '', 10) > 0
         break
       case 'sup':
-        this.raisedFormula += tag.step
+        this.raisedFormula++
         break
       case 'gridSpan':
-        this.flow.columns = columnsIn(tag)
+        this.flow.spanColumns(columnsIn(tag))
         break
       case 'gridBefore':
         this.flow.skipColumns(columnsIn(tag))
@@ -135,9 +109,23 @@ class StoryWalk {
   }
 
   private close(local: string): void {
-    if (local === 'p') this.flow.closeParagraph()
-    else if (local === 'sup') this.raisedFormula = Math.max(0, this.raisedFormula - 1)
-    else if (local === 'Choice') this.chosen = this.written > (this.choices.pop() ?? this.written)
+    switch (local) {
+      case 'p':
+        this.flow.closeParagraph()
+        break
+      case 'tr':
+        this.flow.closeRow()
+        break
+      case 'tc':
+        this.flow.closeCell()
+        break
+      case 'sup':
+        this.raisedFormula = Math.max(0, this.raisedFormula - 1)
+        break
+      case 'Choice':
+        this.chosen = this.written > (this.choices.pop() ?? this.written)
+        break
+    }
   }
 }
 
@@ -155,7 +143,6 @@ function characterOf(tag: Tag): string {
       return '\t'
     case 'br':
     case 'cr':
-    case 'txbxContent':
       return ' '
     case 'noBreakHyphen':
       return '\u2011'

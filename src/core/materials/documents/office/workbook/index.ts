@@ -4,6 +4,7 @@ import { ElementScan, firstInner, textRuns, withoutElements } from '../../../con
 import type { XmlStartTag } from '../../../containers/xml-start-tag'
 import { decodeXml, partText, XmlDeadlineError } from '../../../containers/xml-text'
 import type { ZipArchive } from '../../../containers/zip'
+import { raisedDigits } from '../../raised-digits'
 import type { StoredCell } from '../../sheet-lines'
 import { partPath } from '../part-path'
 import { cellFormats, type NumberKind } from './cell-formats'
@@ -31,6 +32,7 @@ type Shared = {
 }
 
 const XLSX_MAX_CELLS = 200_000
+const RAISED = /vertAlign\s[^<>]*superscript/
 const WORKSHEET_RELATIONSHIP = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/worksheet'
 
 export async function readXlsxWorkbook(archive: ZipArchive, limits: XlsxLimits = {}): Promise<XlsxWorkbook> {
@@ -82,7 +84,16 @@ function* sharedStrings(xml: string, deadline?: number): Steps<string[]> {
 
 /** How a word is spoken, which Japanese workbooks tell beside it, is left out. */
 function* stringText(xml: string, deadline?: number): Steps<string> {
-  return unescaped(yield* textRuns(yield* withoutElements(xml, 'rPh'), deadline))
+  const shown = yield* withoutElements(xml, 'rPh')
+  if (!RAISED.test(shown)) return unescaped(yield* textRuns(shown, deadline))
+  const pieces: string[] = []
+  const runs = new ElementScan(shown, 'r', { withInner: true, deadline })
+  for (let run = yield* runs.next(); run; run = yield* runs.next()) {
+    const inner = run.inner ?? ''
+    const text = unescaped(yield* textRuns(inner, deadline))
+    pieces.push(RAISED.test(inner) ? raisedDigits(text) : text)
+  }
+  return pieces.join('')
 }
 
 /** Characters that XML cannot hold. Those that control something say nothing, and mostly precede a line feed. */

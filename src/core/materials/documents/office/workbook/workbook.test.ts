@@ -59,10 +59,10 @@ it('counts the places of cells that have none', async () => {
   expect(await cellsOf(workbookPackage([rows]))).toEqual(['A1 1', 'B1 2', 'C9 3', 'D9 4', 'A10 5'])
 })
 
-it('reads a text as it is shown: without its pronunciation, and with what XML cannot hold', async () => {
+it('reads a text as it is shown: with raised digits and what XML cannot hold, without its pronunciation', async () => {
   const strings =
-    '<si><r><t>東京</t></r><rPh><t>トウキョウ</t></rPh></si><si><t>a_x000D_&#10;b_x005F_x0041_</t></si>'
-  const cells = '<c t="s"><v>0</v></c><c t="s"><v>1</v></c>'
+    '<si><r><t>250 m</t></r><r><rPr><vertAlign val="superscript"/></rPr><t>2</t></r></si><si><r><t>東京</t></r><rPh><t>トウキョウ</t></rPh></si><si><t>a_x000D_&#10;b_x005F_x0041_</t></si>'
+  const cells = [0, 1, 2].map((index) => `<c t="s"><v>${index}</v></c>`).join('')
   const workbook = workbookPackage([cells], { 'xl/sharedStrings.xml': strings })
-  expect(await cellsOf(workbook)).toEqual(['A1 東京', 'B1 a\nb_x0041_'])
+  expect(await cellsOf(workbook)).toEqual(['A1 250 m²', 'B1 東京', 'C1 a\nb_x0041_'])
 })

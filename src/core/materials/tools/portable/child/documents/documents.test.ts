@@ -21,6 +21,9 @@ test.each([
     '租金😀!',
   ],
   ['tables and escapes', String.raw`a\cell\{b\}\cell\row c\tab\\\par`, 'a\t{b}\nc\t\\\n'],
+  ['a cell of two paragraphs', String.raw`\intbl a\par b\cell c\cell\row\pard d\par e`, 'a b\tc\nd\ne'],
+  ['raised digits', String.raw`10{\super 3} 2{\up6 nd} {\super 2\nosupersub 5}`, '10³ 2nd ²5'],
+  ['a mark for the optional in the middle of a group', String.raw`{\b\*\cs7\i The rent}{\*\x y}`, 'The rent'],
   ['the end of a column', String.raw`10\column 20`, '10\n20'],
   ['a footnote apart', String.raw`250{\*\footnote page {\b 1}2}7`, '250 page 12 7'],
   ['a link by its words', String.raw`{\field{\*\fldinst HYPERLINK "x"}{\fldrslt here}}`, 'here'],
@@ -40,12 +43,33 @@ test('an old Word file keeps a non-breaking hyphen, and an optional one leaves n
 })
 
 test('OpenDocument text keeps lines, cells and footnotes, and leaves out what was deleted or remarked', async () => {
-  const cell = (text: string) => `<table:table-cell><text:p>${text}</text:p></table:table-cell>`
   const content = `<office:text>
     <text:tracked-changes><text:p>deleted</text:p></text:tracked-changes>
     <text:h>A<text:s text:c="2"/>&amp;<text:tab/>B</text:h>
     <text:p>250<text:note><text:note-citation>1</text:note-citation><text:p>note</text:p></text:note>due<office:annotation><text:p>why</text:p></office:annotation></text:p>
-    <table:table-row>${cell('1')}<table:table-cell/>${cell('3')}</table:table-row></office:text>`
-  const odt = zipOf({ mimetype: 'application/vnd.oasis.opendocument.text', 'content.xml': content })
-  expect(await odtText(odt)).toBe('A  &\tB\n250 note due\n1\t\t3\n')
+    </office:text>`
+  expect(await odtText(odtOf(content))).toBe('A  &\tB\n250 note due')
 })
+
+test('OpenDocument text keeps the columns of a table, behind empty and merged cells too', async () => {
+  const cell = (text: string) => `<table:table-cell><text:p>${text}</text:p></table:table-cell>`
+  const row = (...cells: string[]) => `<table:table-row>${cells.join('')}</table:table-row>`
+  const covered = '<table:covered-table-cell table:number-columns-repeated="2"/>'
+  const rows = [
+    row(cell('1'), '<table:table-cell/>', cell('a</text:p><text:p>b')),
+    row(cell('2'), covered, cell('c')),
+  ]
+  expect(await odtText(odtOf(rows.join('')))).toBe('1\t\ta b\n2\t\t\tc')
+})
+
+test('OpenDocument text tells raised digits from those on the line', async () => {
+  const style = (name: string, position: string) =>
+    `<style:style style:name="${name}"><style:text-properties style:text-position="${position}"/></style:style>`
+  const span = (name: string, text: string) => `<text:span text:style-name="${name}">${text}</text:span>`
+  const content = `${style('up', 'super 58%')}${style('down', 'sub 58%')}<text:p>10${span('up', '3')} ${span('down', '2')}</text:p>`
+  expect(await odtText(odtOf(content))).toBe('10³ 2')
+})
+
+function odtOf(content: string): Buffer {
+  return zipOf({ mimetype: 'application/vnd.oasis.opendocument.text', 'content.xml': content })
+}

@@ -1,8 +1,10 @@
-/** The text of an OpenDocument text file: a line for each paragraph, and a table row's cells apart by tabs. */
+/** The text of an OpenDocument text file: a line for each paragraph, and for each row of a table. */
 import { type XmlToken, xmlTokens } from '../../../../containers/xml-tokens'
 import { odfArchive } from '../../../../documents/open-document/odf-archive'
+import { RaisedSpans } from '../../../../documents/open-document/raised-spans'
+import { countIn } from '../../../../documents/open-document/text-collector'
+import { TextFlow } from '../../../../documents/text-flow'
 
-const PARAGRAPHS = new Set(['text:p', 'text:h'])
 /** Comments, deleted text, what describes or is a picture, and a footnote's mark: "250" must not read "2501". */
 const LEFT_OUT = new Set([
   'office:annotation',
@@ -13,42 +15,53 @@ const LEFT_OUT = new Set([
   'svg:desc',
 ])
 const MAX_BLANKS = 100
+/** The most columns that one element may stand for. */
+const MAX_COLUMNS = 1_000
 
 export async function odtText(bytes: Buffer): Promise<string> {
   const { content } = await odfArchive(bytes, 'odt')
-  const pieces: string[] = []
-  const depth = { paragraph: 0, leftOut: 0 }
-  /** A cell's end takes the place of its last paragraph's, and a row's that of its last cell's. */
-  const endWith = (separator: string, replaced: string) => {
-    if (pieces.at(-1) === replaced) pieces.pop()
-    pieces.push(separator)
-  }
-
+  const flow = new TextFlow()
+  const raised = new RaisedSpans()
+  let leftOut = 0
   for (const token of xmlTokens(content)) {
-    const { name } = token
-    const ends = token.close || token.self
-    const step = token.self ? 0 : token.close ? -1 : 1
-    if (LEFT_OUT.has(name)) depth.leftOut += step
-    if (depth.leftOut > 0) continue
-
-    if (PARAGRAPHS.has(name)) {
-      depth.paragraph += step
-      // A paragraph inside another is a footnote or a text box, which stays apart from the words around it.
-      if (depth.paragraph > (ends ? 0 : 1)) pieces.push(' ')
-      else if (ends) pieces.push('\n')
-    } else if (name === 'table:table-cell' && ends) {
-      if (token.self) pieces.push('\t')
-      else endWith('\t', '\n')
-    } else if (name === 'table:table-row' && ends) endWith('\n', '\t')
-    else if (depth.paragraph > 0 && !token.close) pieces.push(inlineText(token))
+    if (LEFT_OUT.has(token.name)) leftOut += token.self ? 0 : token.close ? -1 : 1
+    if (leftOut > 0) continue
+    raised.meet(token)
+    if (!token.close) open(token, flow, raised)
+    if (token.close || token.self) close(token.name, flow)
   }
-  return pieces.join('')
+  return flow.end().join('\n')
 }
 
-function inlineText({ name, text, attrs }: XmlToken): string {
-  if (name === 'text:tab') return '\t'
-  if (name === 'text:line-break') return '\n'
-  if (name === 'text:s')
-    return ' '.repeat(Math.min(MAX_BLANKS, Math.max(1, Number(attrs.get('text:c')) || 1)))
-  return text.replace(/[ \t\r\n]+/g, ' ')
+function open(token: XmlToken, flow: TextFlow, raised: RaisedSpans): void {
+  switch (token.name) {
+    case 'text:p':
+    case 'text:h':
+      flow.openParagraph()
+      break
+    case 'table:table-row':
+      flow.openRow()
+      break
+    case 'table:table-cell':
+    // The rest of a merged cell, which keeps its columns.
+    case 'table:covered-table-cell':
+      flow.openCell()
+      flow.spanColumns(countIn(token, 'table:number-columns-repeated', MAX_COLUMNS))
+      break
+    default:
+      flow.write(raised.shown(inlineText(token)))
+  }
+}
+
+function close(name: string, flow: TextFlow): void {
+  if (name === 'text:p' || name === 'text:h') flow.closeParagraph()
+  else if (name === 'table:table-row') flow.closeRow()
+  else if (name === 'table:table-cell' || name === 'table:covered-table-cell') flow.closeCell()
+}
+
+function inlineText(token: XmlToken): string {
+  if (token.name === 'text:tab') return '\t'
+  if (token.name === 'text:line-break') return '\n'
+  if (token.name === 'text:s') return ' '.repeat(countIn(token, 'text:c', MAX_BLANKS))
+  return token.text.replace(/[ \t\r\n]+/g, ' ')
 }

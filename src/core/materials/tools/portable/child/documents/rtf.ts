@@ -1,11 +1,14 @@
 /** The text of an RTF file. Its letters are bytes in the code page of their font, or numbers of Unicode. */
 import iconv from 'iconv-lite'
+import { raisedDigits } from '../../../../documents/raised-digits'
 
 /** What a group inherits from the one around it, and loses again at its end. */
 type Group = {
   kind: 'text' | 'font-table' | 'skipped'
   deleted: boolean
   inFootnote: boolean
+  inTable: boolean
+  raised: boolean
   font: number | null
   /** How many characters after a Unicode number repeat it for older readers. */
   substitutes: number
@@ -15,13 +18,13 @@ type Group = {
 const SKIPPED = new Set([
   ...['colortbl', 'stylesheet', 'info', 'listtable', 'revtbl', 'pict', 'objdata', 'fldinst', 'sp', 'shprslt'],
   ...['header', 'headerl', 'headerr', 'headerf', 'footer', 'footerl', 'footerr', 'footerf', 'annotation'],
-  ...['xe', 'tc'],
+  ...['xe', 'tc', 'nonesttables'],
 ])
-/** Groups that "\*" marks as optional, but that hold text: a text box, a footnote. */
-const OPTIONAL_TEXT = new Set(['shpinst', 'footnote'])
+/** Groups that "\*" marks as optional, but that hold text: a text box, a footnote, the end of a row in a cell. */
+const OPTIONAL_TEXT = new Set(['shpinst', 'footnote', 'nesttableprops'])
 
 const CHARACTERS = new Map([
-  ...['par', 'line', 'sect', 'page', 'column', 'row', 'shptxt', '\n', '\r'].map(
+  ...['par', 'line', 'sect', 'page', 'column', 'row', 'nestrow', 'shptxt', '\n', '\r'].map(
     (word) => [word, '\n'] as const,
   ),
   ...['tab', 'cell', 'nestcell'].map((word) => [word, '\t'] as const),
@@ -61,18 +64,29 @@ class RtfReader {
   readonly #outer: Group[] = []
   readonly #fontPages = new Map<number | null, number | undefined>()
   readonly #pieces: string[] = []
-  #group: Group = { kind: 'text', deleted: false, inFootnote: false, font: null, substitutes: 1 }
+  #group: Group = {
+    kind: 'text',
+    deleted: false,
+    inFootnote: false,
+    inTable: false,
+    raised: false,
+    font: null,
+    substitutes: 1,
+  }
   #documentPage = 1252
   #defaultFont: number | null = null
+  #atStart = false
   #afterStar = false
   #toSkip = 0
   /** Bytes that wait to be decoded together, since one character may take two. */
   #pending = ''
   #pendingPage = 1252
+  #pendingRaised = false
 
   open(): void {
     this.#outer.push(this.#group)
     this.#group = { ...this.#group }
+    this.#atStart = true
     this.#toSkip = 0
   }
 
@@ -82,26 +96,33 @@ class RtfReader {
     // A footnote stands in the middle of its sentence, and must not run into the words after it.
     if (this.#group.inFootnote && !outer.inFootnote) this.#write(' ')
     this.#group = outer
+    this.#atStart = false
     this.#toSkip = 0
     return this.#outer.length
   }
 
   bytes(run: string): void {
+    this.#atStart = false
     const kept = run.slice(this.#toSkip)
     this.#toSkip -= run.length - kept.length
     if (!this.#visible()) return
     const page = this.#fontPages.get(this.#group.font ?? this.#defaultFont) ?? this.#documentPage
-    if (page !== this.#pendingPage) this.#flush()
+    const { raised } = this.#group
+    if (page !== this.#pendingPage || raised !== this.#pendingRaised) this.#flush()
     this.#pendingPage = page
+    this.#pendingRaised = raised
     this.#pending += kept
   }
 
   control(word: string, value: number): void {
     const unknown = this.#afterStar && !OPTIONAL_TEXT.has(word)
-    this.#afterStar = word === '*'
+    // Old office suites write it in the middle of a group too, where it says nothing of the text after it.
+    this.#afterStar = word === '*' && this.#atStart
+    this.#atStart = false
     if (unknown || SKIPPED.has(word)) this.#group.kind = 'skipped'
     if (this.#group.kind === 'skipped') return
-    const character = CHARACTERS.get(word)
+    // The paragraphs of a cell share the line of its row.
+    const character = word === 'par' && this.#group.inTable ? ' ' : CHARACTERS.get(word)
     if (character !== undefined) this.#write(character)
     else this.#set(word, value)
   }
@@ -125,6 +146,12 @@ class RtfReader {
       case 'f':
         group.font = value
         break
+      case 'intbl':
+        group.inTable = true
+        break
+      case 'pard':
+        group.inTable = false
+        break
       case 'deleted':
         group.deleted = value !== 0
         break
@@ -135,6 +162,17 @@ class RtfReader {
       case 'plain':
         group.font = null
         group.deleted = false
+        group.raised = false
+        break
+      case 'super':
+        group.raised = value !== 0
+        break
+      case 'up':
+        group.raised = value > 0
+        break
+      case 'sub':
+      case 'nosupersub':
+        group.raised = false
         break
       case 'fonttbl':
         group.kind = 'font-table'
@@ -168,7 +206,8 @@ class RtfReader {
     if (this.#pending === '') return
     const name = ENCODING_NAMES[this.#pendingPage] ?? `cp${this.#pendingPage}`
     const bytes = Buffer.from(this.#pending, 'latin1')
-    this.#pieces.push(iconv.decode(bytes, iconv.encodingExists(name) ? name : 'cp1252'))
+    const text = iconv.decode(bytes, iconv.encodingExists(name) ? name : 'cp1252')
+    this.#pieces.push(this.#pendingRaised ? raisedDigits(text) : text)
     this.#pending = ''
   }
 }
