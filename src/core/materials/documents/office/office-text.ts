@@ -11,7 +11,7 @@ import { EXTRACTION_LIMITS } from '../../read-limits'
 import { cellLine, sheetLine } from '../sheet-lines'
 import { checkOfficeContainer, officeError, strictPartText, variantOf } from './office-container'
 import { storyLines } from './story'
-import { BUILDING_BLOCKS, wordGlossaryText } from './word-text'
+import { BUILDING_BLOCKS, wordBody, wordGlossaryText } from './word-text'
 import { readXlsxWorkbook, type XlsxSheet } from './workbook'
 
 /** `body` is empty when the file holds no text; `truncation` is the line that tells of a cut. */
@@ -62,12 +62,8 @@ function readContent(
   }
 }
 
-async function paragraphsOf(archive: ZipArchive, part: string, deadline: number): Promise<string> {
-  return parseUntil(deadline, storyLines(await strictPartText(archive, part, deadline)))
-}
-
 async function wordContent(archive: ZipArchive, template: boolean, deadline: number): Promise<Content> {
-  const paragraphs = await paragraphsOf(archive, 'word/document.xml', deadline)
+  const paragraphs = await wordBody(archive, deadline)
   const blocks = template ? await wordGlossaryText(archive, deadline) : ''
   if (!blocks) return { body: paragraphs, notes: [NOTES.docx] }
   const body = [paragraphs, BUILDING_BLOCKS.heading, blocks].filter(Boolean).join('\n')
@@ -104,7 +100,7 @@ async function slidesContent(archive: ZipArchive, deadline: number): Promise<Con
   const most = EXTRACTION_LIMITS.slides
   const blocks = new BoundedLines()
   for (const [index, slide] of slides.slice(0, most).entries()) {
-    const text = await paragraphsOf(archive, slide, deadline)
+    const text = await parseUntil(deadline, storyLines(await strictPartText(archive, slide, deadline)))
     if (text) blocks.add(`[slide ${index + 1}]\n${text}`)
   }
   const truncation =

@@ -1,11 +1,14 @@
-/** The building blocks of a Word template, which are often all the text that it has. */
+/** The text of a Word file: its body with the numbers and notes that Word keeps elsewhere, and a template's blocks. */
 import type { Steps } from '../../../tasks/steps'
 import { BoundedLines } from '../../containers/bounded-lines'
 import { parseUntil } from '../../containers/parse-until'
 import { ElementScan, firstInner } from '../../containers/xml-elements'
 import { partText } from '../../containers/xml-text'
 import type { ZipArchive } from '../../containers/zip'
+import { strictPartText } from './office-container'
 import { storyLines } from './story'
+import { type NoteKind, Notes, noteTexts } from './story/notes'
+import { readNumbering } from './story/read-numbering'
 
 export const BUILDING_BLOCKS = Object.freeze({
   heading: 'TEMPLATE BUILDING BLOCKS',
@@ -13,6 +16,17 @@ export const BUILDING_BLOCKS = Object.freeze({
 })
 
 const GLOSSARY = 'word/glossary/document.xml'
+
+export async function wordBody(archive: ZipArchive, deadline: number): Promise<string> {
+  const part = async (name: string) =>
+    archive.has(`word/${name}.xml`) ? await strictPartText(archive, `word/${name}.xml`, deadline) : ''
+  const notesOf = async (kind: NoteKind) =>
+    parseUntil(deadline, noteTexts(await part(`${kind}s`), kind, storyLines))
+  const numbering = await parseUntil(deadline, readNumbering(await part('numbering'), await part('styles')))
+  const notes = new Notes({ footnote: await notesOf('footnote'), endnote: await notesOf('endnote') })
+  const body = await strictPartText(archive, 'word/document.xml', deadline)
+  return parseUntil(deadline, storyLines(body, { numbering, notes }))
+}
 
 /** Empty when no block has text. */
 export async function wordGlossaryText(archive: ZipArchive, deadline: number): Promise<string> {

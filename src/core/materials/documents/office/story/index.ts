@@ -4,22 +4,30 @@ import { BoundedLines } from '../../../containers/bounded-lines'
 import { decodeXml } from '../../../containers/xml-text'
 import { raisedDigits } from '../../raised-digits'
 import { TextFlow } from '../../text-flow'
+import type { NoteKind, Notes } from './notes'
+import type { Numbering, ParagraphNumber } from './numbering'
+import { levelNumber } from './read-numbering'
 import { symbolSign } from './symbol-font'
-import { attributeOf, nextTag, type Tag, tagPattern } from './tag-scan'
+import { attributeOf, type Tag, TagScan, tagPattern } from './tag-scan'
 
-/** What is not part of the text as it is shown: its former place after a move, and how a word is spoken. */
-const LEFT_OUT = ['moveFrom', 'rt']
+/** What is not part of the text as it is shown: its former place or look, and how a word is spoken. */
+const LEFT_OUT = ['moveFrom', 'rt', 'pPrChange', 'rPrChange']
 const TAGS = tagPattern([
   ...['p', 'r', 't', 'tr', 'tc', 'gridSpan', 'gridBefore', 'rPr', 'vertAlign', 'sup', 'den'],
+  ...['pPr', 'pStyle', 'numId', 'ilvl', 'footnoteReference', 'endnoteReference'],
   ...['tab', 'ptab', 'br', 'cr', 'noBreakHyphen', 'sym', 'Choice', 'Fallback'],
   ...LEFT_OUT,
 ])
 /** The most columns that Word allows. */
 const MAX_COLUMNS = 63
 
-export function* storyLines(xml: string): Steps<string> {
-  const walk = new StoryWalk()
-  for (let tag = yield* nextTag(xml, TAGS, 0); tag; tag = yield* nextTag(xml, TAGS, tag.end)) {
+/** What a Word document counts and keeps apart from its text. A slide has neither. */
+export type StoryParts = { readonly numbering?: Numbering; readonly notes?: Notes }
+
+export function* storyLines(xml: string, parts: StoryParts = {}): Steps<string> {
+  const walk = new StoryWalk(parts)
+  const tags = new TagScan(xml, TAGS)
+  for (let tag = yield* tags.next(); tag; tag = yield* tags.next()) {
     if (tag.local === 't' && tag.step === 1) {
       const end = xml.indexOf('<', tag.end)
       walk.text(yield* decodeXml(xml.slice(tag.end, end < 0 ? undefined : end)))
@@ -36,6 +44,7 @@ export function* storyLines(xml: string): Steps<string> {
 
 class StoryWalk {
   private readonly flow = new TextFlow()
+  private number: ParagraphNumber = {}
   private leftOut = 0
   private raisedRun = false
   private raisedFormula = 0
@@ -44,6 +53,8 @@ class StoryWalk {
   private readonly choices: number[] = []
   /** A "Choice" gave text, so the "Fallback" after it would give it again: "50" must not read "5050". */
   private chosen = false
+
+  constructor(private readonly parts: StoryParts) {}
 
   text(text: string): void {
     if (this.leftOut > 0) return
@@ -82,6 +93,24 @@ class StoryWalk {
       case 'tc':
         this.flow.openCell()
         break
+      case 'pPr':
+        this.number = {}
+        break
+      case 'pStyle':
+        this.number.style = attributeOf(tag, 'val')
+        break
+      case 'numId':
+        this.number.list = attributeOf(tag, 'val')
+        break
+      case 'ilvl':
+        this.number.level = levelNumber(attributeOf(tag, 'val'))
+        break
+      case 'footnoteReference':
+        this.refer('footnote', tag)
+        break
+      case 'endnoteReference':
+        this.refer('endnote', tag)
+        break
       case 'r':
         this.raisedRun = false
         break
@@ -108,10 +137,26 @@ class StoryWalk {
     }
   }
 
+  private writeNumber(): void {
+    const number = this.parts.numbering?.next(this.number)
+    if (number) this.flow.write(`${number} `)
+  }
+
+  private refer(kind: NoteKind, tag: Tag): void {
+    const marked = /^(?:1|true|on)$/.test(attributeOf(tag, 'customMarkFollows') ?? '')
+    const note = this.parts.notes?.next(kind, attributeOf(tag, 'id') ?? '', marked)
+    if (!note) return
+    this.flow.write(note.sign)
+    this.flow.addAfter(note.lines)
+  }
+
   private close(local: string): void {
     switch (local) {
       case 'p':
         this.flow.closeParagraph()
+        break
+      case 'pPr':
+        this.writeNumber()
         break
       case 'tr':
         this.flow.closeRow()

@@ -18,14 +18,28 @@ export function tagPattern(localNames: readonly string[]): RegExp {
   return new RegExp(`<(/?)${ANY_PREFIX}(${localNames.join('|')})(?=[\\s/>])`)
 }
 
-export function* nextTag(xml: string, pattern: RegExp, from: number): Steps<Tag | undefined> {
-  for (let found = yield* find(xml, pattern, from); found; found = yield* find(xml, pattern, found.end)) {
-    const local = found.text.slice(Math.max(found.text.indexOf(':'), found.text.lastIndexOf('/'), 0) + 1)
-    if (found.text[1] === '/') return { local, step: -1, attributes: NO_ATTRIBUTES, end: found.end }
-    const tag = yield* parseStartTag(xml, found.start)
-    if (tag) return { local, step: tag.selfClosing ? 0 : 1, attributes: tag.attributes, end: tag.end }
+export class TagScan {
+  private at = 0
+
+  constructor(
+    private readonly xml: string,
+    private readonly pattern: RegExp,
+  ) {}
+
+  *next(): Steps<Tag | undefined> {
+    const { xml, pattern } = this
+    for (;;) {
+      const found = yield* find(xml, pattern, this.at)
+      if (!found) return undefined
+      this.at = found.end
+      const local = found.text.slice(Math.max(found.text.indexOf(':'), found.text.lastIndexOf('/'), 0) + 1)
+      if (found.text[1] === '/') return { local, step: -1, attributes: NO_ATTRIBUTES, end: found.end }
+      const tag = yield* parseStartTag(xml, found.start)
+      if (!tag) continue
+      this.at = tag.end
+      return { local, step: tag.selfClosing ? 0 : 1, attributes: tag.attributes, end: tag.end }
+    }
   }
-  return undefined
 }
 
 /** The value of an attribute under any prefix. */

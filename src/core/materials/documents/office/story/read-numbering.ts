@@ -1,0 +1,103 @@
+/** Reads the rules by which a Word file counts its clauses, and the styles that refer to them. */
+import type { Steps } from '../../../../tasks/steps'
+import { LEVELS, type Level, type List, Numbering, newLevel, type Rules, type Style } from './numbering'
+import { attributeOf, TagScan, tagPattern } from './tag-scan'
+
+const NUMBERING_TAGS = tagPattern([
+  ...['abstractNum', 'num', 'abstractNumId', 'numStyleLink', 'lvlOverride', 'startOverride'],
+  ...['lvl', 'start', 'numFmt', 'lvlText', 'lvlRestart', 'pStyle', 'isLgl'],
+])
+const STYLE_TAGS = tagPattern(['style', 'basedOn', 'numId', 'ilvl'])
+
+/** `numbering` and `styles`: those parts of the package, empty when it has none. */
+export function* readNumbering(numbering: string, styles: string): Steps<Numbering> {
+  const rules = new Map<string, Rules>()
+  const lists = new Map<string, List>()
+  let rule: Rules = { levels: new Map(), counts: new Map() }
+  let list: List = { rules: '', levels: new Map(), starts: new Map() }
+  let levels = rule.levels
+  let level = newLevel(0)
+  let overridden = 0
+  const tags = new TagScan(numbering, NUMBERING_TAGS)
+  for (let tag = yield* tags.next(); tag; tag = yield* tags.next()) {
+    if (tag.step < 0) continue
+    const value = attributeOf(tag, 'val') ?? ''
+    const index = levelNumber(attributeOf(tag, 'ilvl'))
+    switch (tag.local) {
+      case 'abstractNum':
+        levels = new Map()
+        rule = { levels, counts: new Map() }
+        rules.set(attributeOf(tag, 'abstractNumId') ?? '', rule)
+        break
+      case 'num':
+        levels = new Map()
+        list = { rules: '', levels, starts: new Map() }
+        lists.set(attributeOf(tag, 'numId') ?? '', list)
+        break
+      case 'abstractNumId':
+        list.rules = value
+        break
+      case 'numStyleLink':
+        rule.style = value
+        break
+      case 'lvlOverride':
+        overridden = index
+        break
+      case 'startOverride':
+        list.starts.set(overridden, Number(value) || 0)
+        break
+      case 'lvl':
+        level = newLevel(index)
+        levels.set(index, level)
+        break
+      default:
+        describe(level, tag.local, value)
+    }
+  }
+  return new Numbering(rules, lists, yield* readStyles(styles))
+}
+
+/** Counted from 0. */
+export function levelNumber(written: string | undefined): number {
+  return Math.min(Math.max(Number(written) || 0, 0), LEVELS - 1)
+}
+
+function describe(level: Level, property: string, value: string): void {
+  switch (property) {
+    case 'start':
+      level.start = Number(value) || 0
+      break
+    case 'numFmt':
+      level.format = value
+      break
+    case 'lvlText':
+      level.text = value
+      break
+    case 'lvlRestart':
+      level.restartsBelow = Number(value) || 0
+      break
+    case 'pStyle':
+      level.style = value
+      break
+    case 'isLgl':
+      level.inDigits = !/^(?:0|false|off)$/.test(value)
+      break
+  }
+}
+
+function* readStyles(xml: string): Steps<Map<string, Style>> {
+  const styles = new Map<string, Style>()
+  let style: Style = { id: '' }
+  const tags = new TagScan(xml, STYLE_TAGS)
+  for (let tag = yield* tags.next(); tag; tag = yield* tags.next()) {
+    if (tag.step < 0) continue
+    const value = attributeOf(tag, 'val') ?? ''
+    if (tag.local === 'style') {
+      style = { id: attributeOf(tag, 'styleId') ?? '' }
+      styles.set(style.id, style)
+    } else if (tag.local === 'basedOn') style.basedOn = value
+    else if (tag.local === 'numId') style.list = value
+    else style.level = levelNumber(value)
+  }
+  return styles
+}

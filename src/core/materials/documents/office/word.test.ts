@@ -1,0 +1,90 @@
+import { expect, it } from 'vitest'
+import { officePackage } from '../../../../../test/support/materials/packages'
+import { farDeadline } from '../../../../../test/support/patience'
+import { bodyOf } from '../../material-reading'
+import { officeText } from './office-text'
+import { numeral } from './story/numerals'
+
+async function linesOf(paragraphs: readonly string[], parts = {}): Promise<string[]> {
+  const bytes = officePackage('docx', paragraphs.join(''), parts)
+  return bodyOf(await officeText(bytes, 'docx', farDeadline())).split('\n')
+}
+
+const paragraph = (look: string, inner: string) => `<w:p><w:pPr>${look}</w:pPr>${inner}</w:p>`
+const text = (words: string) => `<w:r><w:t>${words}</w:t></w:r>`
+const listed = (level: number, list = 1, change = '') =>
+  paragraph(`<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="${list}"/></w:numPr>${change}`, text('x'))
+const styled = (style: string) => paragraph(`<w:pStyle w:val="${style}"/>`, text('x'))
+
+const level = (index: number, format: string, words: string, more = '') =>
+  `<w:lvl w:ilvl="${index}"><w:start w:val="1"/><w:numFmt w:val="${format}"/>${more}<w:lvlText w:val="${words}"/></w:lvl>`
+const CLAUSES = `<w:abstractNum w:abstractNumId="7">
+  ${level(0, 'decimal', '%1.', '<w:pStyle w:val="Clause"/>')}${level(1, 'decimal', '%1.%2', '<w:pStyle w:val="Sub"/>')}
+  ${level(2, 'lowerLetter', '(%3)')}${level(3, 'bullet', '•')}</w:abstractNum>`
+const NUMBERING = `${CLAUSES}<w:abstractNum w:abstractNumId="8">${level(0, 'chineseCountingThousand', '第%1条')}</w:abstractNum>
+  <w:abstractNum w:abstractNumId="9"><w:numStyleLink w:val="Kept"/></w:abstractNum>
+  <w:num w:numId="1"><w:abstractNumId w:val="7"/></w:num>
+  <w:num w:numId="2"><w:abstractNumId w:val="7"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="5"/></w:lvlOverride></w:num>
+  <w:num w:numId="3"><w:abstractNumId w:val="8"/></w:num><w:num w:numId="4"><w:abstractNumId w:val="9"/></w:num>`
+const list = (id: number) => `<w:pPr><w:numPr><w:numId w:val="${id}"/></w:numPr></w:pPr>`
+const STYLES = `<w:style w:styleId="Clause">${list(1)}</w:style><w:style w:styleId="Sub"><w:basedOn w:val="Clause"/></w:style>
+  <w:style w:styleId="Loop"><w:basedOn w:val="Loop"/></w:style><w:style w:styleId="Kept">${list(3)}</w:style>`
+
+it.each([
+  ['levels', [listed(0), listed(1), listed(1), listed(2), listed(0), listed(1)], '1. 1.1 1.2 (a) 2. 2.1'],
+  ['styles', [styled('Clause'), styled('Sub'), styled('Sub'), styled('Loop')], '1. 1.1 1.2 '],
+  ['a skipped level', [listed(1), listed(0)], '1.1 2.'],
+  ['a bullet', [listed(0), listed(3), listed(0)], '1.  2.'],
+  ['a list that goes on, and one that starts anew', [listed(0), listed(0, 2), listed(0)], '1. 5. 6.'],
+  ['Chinese clauses', [listed(0, 3), listed(0, 3)], '第一条 第二条'],
+  ['rules kept with a style', [listed(0, 4)], '第一条'],
+  ['no list', [listed(0, 0)], ''],
+  [
+    'a number that was changed',
+    [listed(0, 1, '<w:pPrChange><w:pPr><w:numPr><w:numId w:val="0"/></w:numPr></w:pPr></w:pPrChange>')],
+    '1.',
+  ],
+])('writes the numbers of clauses: %s', async (_, paragraphs, numbers) => {
+  const lines = await linesOf(paragraphs, { 'word/numbering.xml': NUMBERING, 'word/styles.xml': STYLES })
+  expect(lines.map((line) => line.replace(/ ?x$/, '')).join(' ')).toBe(numbers)
+})
+
+it.each([
+  [28, 'lowerLetter', 'bb'],
+  [1994, 'upperRoman', 'MCMXCIV'],
+  [22, 'ordinal', '22nd'],
+  [7, 'decimalZero', '07'],
+  [12, 'chineseCounting', '十二'],
+  [2_005, 'chineseCounting', '二千零五'],
+  [3, 'unheardOf', '3'],
+  [2_000_000, 'lowerRoman', '2000000'],
+])('counts %i in the format %s as %s', (count, format, written) => {
+  expect(numeral(count, format)).toBe(written)
+})
+
+it('gives a note behind the paragraph or the row that refers to it', async () => {
+  const refer = (kind: string, id: number, more = '') =>
+    `<w:r><w:${kind}Reference w:id="${id}" ${more}/></w:r>`
+  const note = (kind: string, id: number, words: string) =>
+    `<w:${kind} w:id="${id}"><w:p><w:r><w:${kind}Ref/></w:r>${text(words)}</w:p><w:p>${text('more')}</w:p></w:${kind}>`
+  const cell = (inner: string) => `<w:tc><w:p>${inner}</w:p></w:tc>`
+  const body = [
+    `<w:p>${text('250')}${refer('footnote', 2)}${text(' due')}${refer('endnote', 2)}</w:p>`,
+    `<w:tr>${cell(text('Fee') + refer('footnote', 3))}${cell(text('300'))}</w:tr>`,
+    `<w:p>${refer('footnote', 4, 'w:customMarkFollows="1"')}${text('†')}</w:p>`,
+  ]
+  const parts = {
+    'word/footnotes.xml':
+      note('footnote', 2, 'net') + note('footnote', 3, 'a year') + note('footnote', 4, 'own'),
+    'word/endnotes.xml': note('endnote', 2, 'late'),
+  }
+  expect(await linesOf(body, parts)).toEqual([
+    '250[^1] due[^i]',
+    '[^1]: net more',
+    '[^i]: late more',
+    'Fee[^2]\t300',
+    '[^2]: a year more',
+    '[^*]†',
+    '[^*]: own more',
+  ])
+})
