@@ -21,6 +21,13 @@ test('pages are taken whole until the limit is reached, and all are counted', as
   expect({ count, pages: pages.map((page) => page.trim()) }).toEqual({ count: 3, pages: ['', 'one\ntwo'] })
 })
 
+test('what is filled into a form is read with its page', async () => {
+  const { pages, filledIn } = await pagesOf(
+    pdfOf([{ text: 'Rent', field: '250' }, { field: '900' }, { text: 'end' }]),
+  )
+  expect({ pages, filledIn }).toEqual({ pages: ['Rent\n250', '', 'end'], filledIn: { 2: '900' } })
+})
+
 test.each([
   ['locked', sampleBytes('locked.pdf'), 'encrypted'],
   ['cut', sampleBytes('lease.pdf').subarray(0, 2_000), 'ATTACHMENT_EXTRACTION_FAILED'],

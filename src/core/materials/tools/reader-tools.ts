@@ -12,8 +12,10 @@ import type { BoundedRunner } from './runners/bounded-run'
 export type PdfText = {
   /** The pages of the document; at least 1. */
   readonly count: number
-  /** The text of the first pages; empty for a page without a text layer. */
+  /** The text of the first pages, with what was filled into them; empty for a page without a text layer. */
   readonly pages: readonly string[]
+  /** What was filled into the pages without a text layer, by the number of the page. */
+  readonly filledIn?: Readonly<Record<number, string>>
 }
 
 export type TextDocumentFormat = 'doc' | 'rtf' | 'odt'

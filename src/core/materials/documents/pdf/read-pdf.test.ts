@@ -76,6 +76,11 @@ test.each([
   expect(reading.partial).toBe(partial)
 })
 
+test('what is filled into a scanned form is kept as it was typed, beside what is recognised', async () => {
+  const body = bodyOf(await read([{ field: '250' }], {}, { pictures: false }))
+  expect(body).toBe('[page 1; OCR]\nseen\n[filled in on page 1]\n250')
+})
+
 test('the picture of a form shows what was filled in', async () => {
   const { pictures = [] } = await read(['250', '250', '900'].map((field) => ({ ...WRITTEN, field })))
   const [first, same, other] = pictures.map(({ png }) => Buffer.from(png).toString('base64'))

@@ -12,6 +12,8 @@ type Gathered = {
   readonly count: number
   /** Trimmed; fewer than `count` when the text limit was reached. */
   readonly texts: readonly string[]
+  /** What was filled into the pages without a text layer. */
+  readonly filledIn: Readonly<Record<number, string>>
   readonly ocr: OcrPass
   /** The pages without a text layer that the recognition never saw. */
   readonly unread: readonly number[]
@@ -34,7 +36,7 @@ export async function readPdf(
   assertMagic(bytes, 'pdf')
   const pdf = await withChatFile(bytes, 'pdf', (path) => gather(path, deadline, tools, keepPictures))
 
-  const body = pdf.texts.map((text, at) => pageBlock(at + 1, text, pdf.ocr)).join('\n\n')
+  const body = pdf.texts.map((text, at) => pageBlock(at + 1, text, pdf)).join('\n\n')
   const limitations = limitationsOf(pdf, tools)
   const pictures = [...(pdf.pictures ?? [])].map(([page, png]) => ({ label: `page ${page}`, png }))
   return {
@@ -52,14 +54,18 @@ async function gather(
   tools: ReaderTools,
   keepPictures: boolean,
 ): Promise<Gathered> {
-  const { count, pages } = await tools.pdfPages(pdf, deadline, CHAT_MATERIAL_LIMITS.maxSnapshotChars)
+  const {
+    count,
+    pages,
+    filledIn = {},
+  } = await tools.pdfPages(pdf, deadline, CHAT_MATERIAL_LIMITS.maxSnapshotChars)
   const texts = pages.map((text) => text.trim())
   const blank = texts.flatMap((text, at) => (text === '' ? [at + 1] : []))
   const renderer = tools.pdfrender && { runner: tools.runner, rasterizer: tools.pdfrender, pdf, deadline }
 
   const wanted = renderer && keepPictures ? await picturePages(renderer, count, blank) : []
   const ocr = renderer ? await ocrPages(renderer, tools, blank, wanted) : emptyOcrPass()
-  if (blank.length === texts.length && ocr.texts.size === 0) {
+  if (blank.length === texts.length && ocr.texts.size === 0 && Object.keys(filledIn).length === 0) {
     if (!renderer) throw new ExtractionError('ATTACHMENT_EXTRACTOR_UNAVAILABLE')
     throw new ExtractionError(ocr.tried.size === 0 ? 'ATTACHMENT_EXTRACTION_TIMEOUT' : 'ATTACHMENT_NO_TEXT')
   }
@@ -70,16 +76,19 @@ async function gather(
   return {
     count,
     texts,
+    filledIn,
     ocr,
     unread,
     pictures: keepPictures ? new Map(kept.sort(([a], [b]) => a - b)) : null,
   }
 }
 
-function pageBlock(page: number, text: string, ocr: OcrPass): string {
+function pageBlock(page: number, text: string, { ocr, filledIn }: Gathered): string {
   const recognised = ocr.texts.get(page)
-  if (recognised !== undefined) return `[page ${page}; OCR]\n${recognised}`
-  return `[page ${page}]\n${text || '[NO EXTRACTABLE TEXT: page content unread]'}`
+  const filled = filledIn[page]
+  const heading = recognised === undefined ? `[page ${page}]` : `[page ${page}; OCR]`
+  const content = recognised ?? (text || '[NO EXTRACTABLE TEXT: page content unread]')
+  return [heading, content, ...(filled ? [`[filled in on page ${page}]`, filled] : [])].join('\n')
 }
 
 function limitationsOf({ count, texts, ocr, unread, pictures }: Gathered, tools: ReaderTools): string[] {

@@ -1,6 +1,16 @@
 /** Documents on a Mac: PDFKit, reached through a script, and textutil. */
 import { z } from 'zod'
+import { runInSlices, type Steps } from '../../../tasks/steps'
 import { ChatReadRefusal, ExtractionError } from '../../read-errors'
+import {
+  EMPTY_FIELD,
+  filledPage,
+  NOT_TICKED,
+  type PageText,
+  type Placed,
+  TICKED,
+  turned,
+} from '../filled-form'
 import { kangxiToUnified } from '../radicals'
 import type { DocumentTools, PdfText } from '../reader-tools'
 import type { BoundedRunner } from '../runners/bounded-run'
@@ -17,6 +27,38 @@ ObjC.import('PDFKit');
 function variable(name) {
   return ObjC.unwrap($.NSProcessInfo.processInfo.environment.objectForKey(name));
 }
+function boxOf(rect) {
+  const x = rect.origin.x, y = rect.origin.y;
+  return [x, y, x + rect.size.width, y + rect.size.height];
+}
+function fieldText(field) {
+  const kind = String(ObjC.unwrap(field.type)).replace('/', '');
+  if (kind === 'FreeText') return ObjC.unwrap(field.contents) || null;
+  if (kind !== 'Widget' || field.isPasswordField) return null;
+  const type = ObjC.unwrap(field.widgetFieldType);
+  if (type === '/Btn') {
+    if (Number(field.widgetControlType) === PUSH_BUTTON) return null;
+    return Number(field.buttonWidgetState) === 1 ? '${TICKED}' : '${NOT_TICKED}';
+  }
+  if (type !== '/Tx' && type !== '/Ch') return null;
+  return (ObjC.unwrap(field.widgetStringValue) || '').trim() || '${EMPTY_FIELD}';
+}
+const PUSH_BUTTON = 0;
+function pageOf(page) {
+  const text = ObjC.unwrap(page.string) || '';
+  try {
+    const fields = (ObjC.unwrap(page.annotations) || [])
+      .filter((field) => field.shouldDisplay)
+      .map((field) => ({ text: fieldText(field), box: boxOf(field.bounds) }))
+      .filter((field) => field.text !== null);
+    if (!fields.some((field) => !['${EMPTY_FIELD}', '${NOT_TICKED}'].includes(field.text))) return text;
+    const boxes = Array.from({ length: text.length }, (_, at) => boxOf(page.characterBoundsAtIndex(at)));
+    return { text: text, boxes: boxes, fields: fields, quarters: Number(page.rotation) / 90 };
+  } catch (error) {
+    // The page is worth having without its fields.
+    return text;
+  }
+}
 function readPages() {
   const path = variable('${PDF_PATH_VARIABLE}');
   const limit = Number(variable('${PDF_LIMIT_VARIABLE}'));
@@ -28,17 +70,32 @@ function readPages() {
   const pages = [];
   for (let chars = 0; pages.length < count && chars < limit; ) {
     const page = pdf.pageAtIndex(pages.length);
-    const text = page.isNil() ? '' : ObjC.unwrap(page.string) || '';
-    pages.push(text);
-    chars += text.length;
+    const read = page.isNil() ? '' : pageOf(page);
+    pages.push(read);
+    chars += (read.text ?? read).length;
   }
   return { ok: true, count: count, pages: pages };
 }
 JSON.stringify(readPages());
 `
 
+const boxSchema = z.tuple([z.number(), z.number(), z.number(), z.number()])
+const filledPageSchema = z.object({
+  text: z.string(),
+  /** Of each UTF-16 unit of the text. */
+  boxes: z.array(boxSchema),
+  fields: z.array(z.object({ text: z.string(), box: boxSchema })),
+  quarters: z.int().min(0),
+})
+
+type FilledPage = z.infer<typeof filledPageSchema>
+
 const replySchema = z.union([
-  z.object({ ok: z.literal(true), count: z.int().min(1), pages: z.array(z.string()) }),
+  z.object({
+    ok: z.literal(true),
+    count: z.int().min(1),
+    pages: z.array(z.union([z.string(), filledPageSchema])),
+  }),
   z.object({ ok: z.literal(false), reason: z.literal('encrypted') }),
 ])
 
@@ -75,7 +132,25 @@ async function pdfKitPages(
   })
   const reply = parseReply(stdout)
   if (!reply.ok) throw new ChatReadRefusal('encrypted')
-  return { count: reply.count, pages: reply.pages.map(kangxiToUnified) }
+  return await runInSlices(textsOf(reply.count, reply.pages))
+}
+
+function* textsOf(count: number, read: readonly (string | FilledPage)[]): Steps<PdfText> {
+  const pages: string[] = []
+  const filledIn: Record<number, string> = {}
+  for (const each of read) {
+    const page = typeof each === 'string' ? { text: each } : filledPageOf(each)
+    pages.push(kangxiToUnified(page.text))
+    if (page.filledIn) filledIn[pages.length] = page.filledIn
+    yield
+  }
+  return { count, pages, filledIn }
+}
+
+function filledPageOf({ text, boxes, fields, quarters }: FilledPage): PageText {
+  const asShown = ({ text, box }: Placed) => ({ text, box: turned(box, quarters) })
+  const characters = boxes.map((box, at) => asShown({ text: text[at] ?? '', box }))
+  return filledPage(characters, fields.map(asShown))
 }
 
 function parseReply(stdout: string): z.infer<typeof replySchema> {

@@ -1,10 +1,12 @@
 /** A PDF opened by PDFium, which runs as WebAssembly. The process ends with its job, and that frees the document. */
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
-import { init, type WrappedPdfiumModule } from '@embedpdf/pdfium'
+import { init } from '@embedpdf/pdfium'
 import { ChatReadRefusal } from '../../../../read-errors'
+import { filledPage, isFilled, type PageText, type Placed, turned } from '../../../filled-form'
+import { placedOnPage } from './form-fields'
+import { allocate, memoryOf, type Pdfium, readBox, withMemory } from './pdfium-memory'
 
-export type Pdfium = WrappedPdfiumModule
 export type Size = { readonly width: number; readonly height: number }
 /** Rows of red, green and blue bytes, each `stride` long. */
 export type Pixels = Size & { readonly stride: number; readonly data: Uint8Array }
@@ -22,18 +24,6 @@ export async function startPdfium(): Promise<Pdfium> {
   const engine = await init({ wasmBinary })
   engine.PDFiumExt_Init()
   return engine
-}
-
-/** The engine's memory. It moves when it grows, so a view of it is good only until the next call. */
-export function memoryOf(engine: Pdfium): Buffer {
-  const heap: Uint8Array = Reflect.get(engine.pdfium, 'HEAPU8')
-  return Buffer.from(heap.buffer)
-}
-
-export function allocate(engine: Pdfium, bytes: number): number {
-  const address = engine.pdfium.wasmExports.malloc(bytes)
-  if (address === 0) throw new Error('out of memory')
-  return address
 }
 
 /** Pages are counted from 1. */
@@ -60,7 +50,7 @@ export class PdfDocument {
 
   /** In points, as the page is shown. Does not parse the page. */
   pageSize(number: number): Size {
-    return this.#withMemory(8, (address) => {
+    return withMemory(this.#engine, 8, (address) => {
       if (!this.#engine.FPDF_GetPageSizeByIndexF(this.#handle, number - 1, address)) {
         throw new Error(`page ${number} cannot be found`)
       }
@@ -80,21 +70,35 @@ export class PdfDocument {
     }
   }
 
-  #text(page: number): string {
+  #text(page: number): PageText {
+    const layer = this.#engine.FPDFText_LoadPage(page)
+    const { text, filledIn } = this.#filledPage(page, layer) ?? { text: this.#ownText(layer) }
+    this.#engine.FPDFText_ClosePage(layer)
+    return { text: withoutStrayGlyphs(text), ...(filledIn && { filledIn: withoutStrayGlyphs(filledIn) }) }
+  }
+
+  #ownText(layer: number): string {
     const engine = this.#engine
-    const layer = engine.FPDFText_LoadPage(page)
     const count = Math.max(0, engine.FPDFText_CountChars(layer))
     // Room for two UTF-16 units a character, and for the closing zero.
-    const raw = this.#withMemory(4 * count + 2, (address) => {
+    return withMemory(engine, 4 * count + 2, (address) => {
       const units = engine.FPDFText_GetText(layer, 0, count, address)
       return memoryOf(engine).toString('utf16le', address, address + 2 * Math.max(0, units - 1))
     })
-    engine.FPDFText_ClosePage(layer)
-    // U+FFFE stands for a hyphen with the line end after it. Other control characters are glyphs without a meaning.
-    return raw
-      .replaceAll('\ufffe', '-\n')
-      .replace(/\r\n?/g, '\n')
-      .replace(/[^\P{Cc}\n\t]/gu, '')
+  }
+
+  /** Null for a page on which nobody has filled in anything. */
+  #filledPage(page: number, layer: number): PageText | null {
+    const engine = this.#engine
+    const fields = this.#withFields(page, (form) => placedOnPage(engine, page, form))
+    if (!isFilled(fields)) return null
+    const characters = Array.from({ length: Math.max(0, engine.FPDFText_CountChars(layer)) }, (_, at) => ({
+      text: String.fromCodePoint(engine.FPDFText_GetUnicode(layer, at)),
+      box: readBox(engine, (address) => engine.FPDFText_GetLooseCharBox(layer, at, address)),
+    }))
+    const quarters = engine.FPDFPage_GetRotation(page)
+    const asShown = ({ text, box }: Placed) => ({ text, box: turned(box, quarters) })
+    return filledPage(characters.map(asShown), fields.map(asShown))
   }
 
   #render(page: number, { width, height }: Size): Pixels {
@@ -105,7 +109,7 @@ export class PdfDocument {
     const placing = [0, 0, width, height, 0, RENDER_ANNOTATIONS | RENDER_RED_FIRST] as const
     engine.FPDF_RenderPageBitmap(bitmap, page, ...placing)
     // Without this a form that was filled in would look empty.
-    this.#withFields(page, (form) => engine.FPDF_FFLDraw(form, bitmap, page, ...placing))
+    this.#withFields(page, (form) => form && engine.FPDF_FFLDraw(form, bitmap, page, ...placing))
     const stride = engine.FPDFBitmap_GetStride(bitmap)
     const start = engine.FPDFBitmap_GetBuffer(bitmap)
     const data = Buffer.from(memoryOf(engine).subarray(start, start + stride * height))
@@ -113,23 +117,24 @@ export class PdfDocument {
     return { width, height, stride, data }
   }
 
-  #withFields(page: number, use: (form: number) => void): void {
+  /** Hands over the state of the document's form while the page's fields are loaded; 0 where there is no form. */
+  #withFields<Result>(page: number, use: (form: number) => Result): Result {
     const engine = this.#engine
-    if (engine.FPDF_GetFormType(this.#handle) === NO_FORM) return
+    if (engine.FPDF_GetFormType(this.#handle) === NO_FORM) return use(0)
     this.#form ??= engine.PDFiumExt_InitFormFillEnvironment(this.#handle, engine.PDFiumExt_OpenFormFillInfo())
     engine.FORM_OnAfterLoadPage(page, this.#form)
-    use(this.#form)
+    const result = use(this.#form)
     engine.FORM_OnBeforeClosePage(page, this.#form)
-  }
-
-  #withMemory<Result>(bytes: number, use: (address: number) => Result): Result {
-    const address = allocate(this.#engine, bytes)
-    try {
-      return use(address)
-    } finally {
-      this.#engine.pdfium.wasmExports.free(address)
-    }
+    return result
   }
 }
 
-type PdfPage = { text(): string; render(size: Size): Pixels }
+/** U+FFFE stands for a hyphen with the line end after it. Other control characters are glyphs without a meaning. */
+function withoutStrayGlyphs(text: string): string {
+  return text
+    .replaceAll('\ufffe', '-\n')
+    .replace(/\r\n?/g, '\n')
+    .replace(/[^\P{Cc}\n\t]/gu, '')
+}
+
+type PdfPage = { text(): PageText; render(size: Size): Pixels }

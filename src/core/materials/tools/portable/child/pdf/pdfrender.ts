@@ -32,7 +32,7 @@ export async function pdfrender(args: string[]): Promise<RasterOutput> {
 }
 
 function renderPage(pdf: PdfDocument, index: number, size: RenderSize, folder: string): RasterPage {
-  const page = pdf.withPage(index, ({ render, text }) => ({ pixels: render(size), text: text() }))
+  const page = pdf.withPage(index, ({ render, text }) => ({ pixels: render(size), text: text().text }))
   if (page === null) throw new Error(`page ${index} is broken`)
   const png = resolve(folder, `page-${index}.png`)
   writeFileSync(png, pagePng(page.pixels))

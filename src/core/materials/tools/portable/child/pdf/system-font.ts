@@ -4,7 +4,7 @@
  */
 import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
-import { allocate, memoryOf, type Pdfium } from './pdfium'
+import { allocate, memoryOf, type Pdfium } from './pdfium-memory'
 
 /** Shift JIS, Hangul, GB 2312 and Big5, by the numbers that Windows gave them. */
 const EAST_ASIAN_CHARSETS = [128, 129, 134, 136]

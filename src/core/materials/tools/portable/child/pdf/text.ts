@@ -7,10 +7,12 @@ export async function pdfText({ path, maxChars }: { path: string; maxChars: numb
   const pdf = new PdfDocument(await startPdfium(), path)
   if (pdf.pageCount < 1) throw new Error('the PDF has no pages')
   const pages: string[] = []
+  const filledIn: Record<number, string> = {}
   for (let chars = 0; pages.length < pdf.pageCount && chars < maxChars; ) {
-    const text = pdf.withPage(pages.length + 1, (page) => page.text()) ?? ''
-    pages.push(kangxiToUnified(text))
-    chars += text.length
+    const page = pdf.withPage(pages.length + 1, ({ text }) => text()) ?? { text: '' }
+    pages.push(kangxiToUnified(page.text))
+    if (page.filledIn) filledIn[pages.length] = page.filledIn
+    chars += page.text.length
   }
-  return { count: pdf.pageCount, pages }
+  return { count: pdf.pageCount, pages, filledIn }
 }

@@ -1,0 +1,46 @@
+/** Handing values to the engine and back. It runs as WebAssembly and shares nothing with us but its memory. */
+import type { WrappedPdfiumModule } from '@embedpdf/pdfium'
+import type { Box } from '../../../filled-form'
+
+export type Pdfium = WrappedPdfiumModule
+
+/** The engine's memory. It moves when it grows, so a view of it is good only until the next call. */
+export function memoryOf(engine: Pdfium): Buffer {
+  const heap: Uint8Array = Reflect.get(engine.pdfium, 'HEAPU8')
+  return Buffer.from(heap.buffer)
+}
+
+export function allocate(engine: Pdfium, bytes: number): number {
+  const address = engine.pdfium.wasmExports.malloc(bytes)
+  if (address === 0) throw new Error('out of memory')
+  return address
+}
+
+export function withMemory<Result>(engine: Pdfium, bytes: number, use: (address: number) => Result): Result {
+  const address = allocate(engine, bytes)
+  try {
+    return use(address)
+  } finally {
+    engine.pdfium.wasmExports.free(address)
+  }
+}
+
+/** `write` answers how many bytes the text takes with its closing zero, and writes them where they fit. */
+export function readText(engine: Pdfium, write: (address: number, room: number) => number): string {
+  const bytes = write(0, 0)
+  if (bytes <= 2) return ''
+  return withMemory(engine, bytes, (address) => {
+    write(address, bytes)
+    return memoryOf(engine).toString('utf16le', address, address + bytes - 2)
+  })
+}
+
+/** The engine's order is left, top, right, bottom. */
+export function readBox(engine: Pdfium, write: (address: number) => boolean): Box {
+  return withMemory(engine, 16, (address) => {
+    if (!write(address)) return [0, 0, 0, 0]
+    const memory = memoryOf(engine)
+    const [left, top, right, bottom] = [0, 4, 8, 12].map((offset) => memory.readFloatLE(address + offset))
+    return [left ?? 0, bottom ?? 0, right ?? 0, top ?? 0]
+  })
+}
