@@ -1,6 +1,6 @@
 /**
  * The answer on screen, in the real window: how soon a stored deep question is painted, and what the page does
- * while a draft streams under four finished deep versions, all of them unfolded.
+ * while a draft streams under four finished deep versions, all of them drawn.
  */
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -106,9 +106,9 @@ async function streamingRows(page: Page, script: Script): Promise<Row[]> {
   const halfWritten = [script.hold({ slot: 'A' }), script.hold({ slot: 'B' })] as const
   await room.send('The loft was insulated last year.')
   await page.locator('.chat-steps').waitFor()
-  for (let version = 1; version <= FINISHED_VERSIONS; version += 1) {
-    await page.getByRole('button', { name: `Version ${version} was replaced` }).click()
-  }
+  const undrawn = page.locator('.chat-undrawn')
+  while ((await undrawn.count()) > 0) await undrawn.last().scrollIntoViewIfNeeded()
+  await page.locator('.chat-steps').scrollIntoViewIfNeeded()
 
   const frames = await page.evaluateHandle(() => {
     const heard = { count: 0 }

@@ -240,15 +240,14 @@ it('leaves an earlier version alone until a push changes what it shows', async (
   run.script.hold({ slot: 'B' })
   run.engine.interject('The loft is insulated.')
   await run.start()
-  const { show, textOf } = cardOf(run.view(), { readOnly: true })
-  expect(textOf('h2')).toBe('Version 1 (old, read only)')
-  expect(textOf('footer')).toBeUndefined()
+  const { show, textOf } = cardOf(run.view())
+  expect(textOf('h2')).toBe('Answer')
 
   vi.mocked(byLine).mockClear()
   gate.open()
   await run.pass(1000)
   const onCite = vi.fn()
-  show(run.view(), { readOnly: true, onCite })
+  show(run.view(), { onCite })
   expect(byLine).not.toHaveBeenCalled()
   await act(async () => void document.querySelector<HTMLElement>('.chat-cite')?.click())
   fireEvent.click(
@@ -256,6 +255,6 @@ it('leaves an earlier version alone until a push changes what it shows', async (
   )
   expect(onCite).toHaveBeenCalledExactlyOnceWith('S1')
 
-  show({ ...run.view(), sources: [] }, { readOnly: true })
+  show({ ...run.view(), sources: [] })
   expect(byLine).toHaveBeenCalled()
 })

@@ -32,8 +32,6 @@ type Props = {
   /** Stands in for the clocks. */
   readonly now?: number
   readonly stopCause: StopCause | null
-  /** An older version, opened from the history. */
-  readonly readOnly?: boolean
   readonly onCite: (sourceId: string) => void
   readonly onContinue: () => void
 }
@@ -57,10 +55,7 @@ export function ChatAnswer({ onCite, onContinue, ...shown }: Props) {
 /** Each push is a whole new view. The card of an earlier version sits out those that change nothing it shows. */
 const SettledCard = memo(
   Card,
-  (before, after) =>
-    before.index === after.index &&
-    before.readOnly === after.readOnly &&
-    sameEarlierVersion(before.view, after.view, after.index),
+  (before, after) => before.index === after.index && sameEarlierVersion(before.view, after.view, after.index),
 )
 
 /** One lasting function that calls the newest handler, so that a card that was not rendered calls no stale one. */
@@ -72,7 +67,7 @@ function useNewest<Args extends unknown[]>(handler: (...args: Args) => void): (.
   return useCallback((...args) => newest.current(...args), [])
 }
 
-function Card({ view, index, now, stopCause, readOnly = false, onCite, onContinue }: Props) {
+function Card({ view, index, now, stopCause, onCite, onContinue }: Props) {
   const { t } = useTranslation()
   const version = view.versions[index]
   if (version === undefined) return null
@@ -84,9 +79,7 @@ function Card({ view, index, now, stopCause, readOnly = false, onCite, onContinu
   const { questionVersion: n, tier } = version.snapshot
   const detailed =
     stage === 'final' ? DETAIL_LAYOUTS.includes(layoutOf(version)) : running && detailRunning(version)
-  const title = readOnly
-    ? t('chat.history.readOnly', { n })
-    : stageTitle(t, stage, n, version.checked !== null, stop, tier === 'single')
+  const title = stageTitle(t, stage, n, version.checked !== null, stop, tier === 'single')
 
   return (
     <article
@@ -101,14 +94,14 @@ function Card({ view, index, now, stopCause, readOnly = false, onCite, onContinu
       <RestartNotices view={view} version={version} current={current} />
       <ChatLinkScope view={view}>
         {running && <Running view={view} version={version} stage={stage} now={now} />}
-        {stage === 'final' && <Final view={view} version={version} readOnly={readOnly} onCite={onCite} />}
+        {stage === 'final' && <Final view={view} version={version} onCite={onCite} />}
         {isUnanswered(stage) && (
           <ChatStopBoundary
             view={view}
             version={version}
             stage={stage}
             stop={stop}
-            current={current && !readOnly}
+            current={current}
             onContinue={onContinue}
           />
         )}

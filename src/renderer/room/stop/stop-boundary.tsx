@@ -18,7 +18,7 @@ import '../../answer/marks/marks.css'
 import './stop-boundary.css'
 
 type StopBoundaryProps = StoppedVersion & {
-  /** The version is the question's last one, and its card is not read-only. */
+  /** The version is the question's last one. */
   readonly current: boolean
 }
 

@@ -1,10 +1,11 @@
-import { render, screen } from '@testing-library/react'
+import { act, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { QuestionRun, sampleView } from '../../../../test/support/questions/question-run'
 import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
 import type { QuestionView } from '../../../shared/question/view'
 import type { QuestionTier } from '../../../shared/question/vocabulary'
+import { DEFAULT_CHAT_SEATS } from '../../../shared/seats/chat-seats'
 import { ChatRoomContext } from '../../state/question/refusals'
 import { ChatStream } from './chat-stream'
 
@@ -49,7 +50,7 @@ test.each([
   },
 )
 
-test('a message moves above the version that it opens, and the versions before fold away', async () => {
+test('a message moves above the version that it opens, and the unfinished ones before fold away', async () => {
   const run = await withWaitingMessage('quick')
   run.engine.interruptNow()
   await run.pass(0)
@@ -63,9 +64,38 @@ test('a message moves above the version that it opens, and the versions before f
   ])
   expect(textOf('.chat-answer')).toHaveLength(1)
   await click(/^Version 1 stopped at "First answers"/)
-  expect(textOf('.chat-history .chat-answer')).toEqual([
-    expect.stringContaining('Version 1 (old, read only)'),
-  ])
+  expect(textOf('.chat-history .chat-answer')).toEqual([expect.stringMatching(/^Cross-check not finished/)])
+})
+
+test('earlier answers stay open, and are drawn once they come near the view', async () => {
+  const near: (() => void)[] = []
+  class Observer {
+    constructor(tell: (entries: { isIntersecting: boolean }[]) => void) {
+      near.push(() => tell([{ isIntersecting: true }]))
+    }
+    observe() {}
+    disconnect() {}
+  }
+  vi.stubGlobal('IntersectionObserver', Observer)
+  show(await sampleView({}, ['Thanks, that helps!', 'The windows are new.']))
+  expect(textOf('h2')).toEqual(['Answer · version 3'])
+  act(() => near[0]?.())
+  expect(textOf('h2')).toEqual(['Answer', 'Answer · version 3'])
+  expect(screen.queryByRole('button', { name: /^Version/ })).toBeNull()
+})
+
+test('what a seat asks back stands under the message, in the name of the model that asked', async () => {
+  const run = new QuestionRun()
+  run.script.rewrite({ slot: 'B', phase: 'respond' }, (reply) => ({
+    ...reply,
+    unresolved: 'How old is the child?',
+  }))
+  await run.start()
+  run.engine.interject('It is for a child.')
+  await run.start()
+  run.switchSeat('B', { ...DEFAULT_CHAT_SEATS.quick.B, vendor: 'deepseek', model: 'deepseek-v4-pro' })
+  show(run.view())
+  expect(textOf('.said figure')).toEqual(['Still open for GPT-6.1 SolHow old is the child?'])
 })
 
 test.each([

@@ -10,6 +10,7 @@ import type { Translate } from '../../texts/i18n'
 import { phaseName } from '../../texts/labels/progress'
 import { ChatAnswer } from '../card/answer-card'
 import { Interjection } from './interjection'
+import { NearView } from './near-view'
 import { type InterruptProgress, Pending } from './pending'
 import { Bubble, MaterialsLine } from './said'
 
@@ -39,10 +40,12 @@ export function ChatStream({ interrupt, onInterrupt, ...card }: StreamProps) {
       {view.versions.map((version, index) => (
         <Fragment key={version.snapshot.questionVersion}>
           {index > 0 && <Interjection view={view} version={version} index={index} />}
-          {index < view.versions.length - 1 ? (
-            <History {...card} version={version} index={index} />
+          {isUnfinished(view, index) ? (
+            <Unfinished {...card} version={version} index={index} />
           ) : (
-            <ChatAnswer {...card} index={index} />
+            <NearView now={index === view.versions.length - 1}>
+              <ChatAnswer {...card} index={index} />
+            </NearView>
           )}
         </Fragment>
       ))}
@@ -51,26 +54,32 @@ export function ChatStream({ interrupt, onInterrupt, ...card }: StreamProps) {
   )
 }
 
-type HistoryProps = CardProps & { readonly version: VersionState; readonly index: number }
+/** An earlier version that ended without an answer, or whose answer the user's next message came before. */
+function isUnfinished({ versions }: QuestionView, index: number): boolean {
+  const version = versions[index]
+  return index < versions.length - 1 && (version?.answer === null || version?.closedAs === 'superseded')
+}
 
-/** An earlier version, folded away behind one line. */
-export function History({ version, ...card }: HistoryProps) {
+type UnfinishedProps = CardProps & { readonly version: VersionState; readonly index: number }
+
+/** Folded away behind one line. */
+function Unfinished({ version, ...card }: UnfinishedProps) {
   const { t } = useTranslation()
   const [open, setOpen] = useState(false)
   return (
     <div className="chat-history">
       <LinkButton aria-expanded={open} onClick={() => setOpen(!open)}>
-        {open ? t('chat.history.hide') : historyLabel(t, card.view, version)}
+        {open
+          ? t('chat.history.hide', { n: version.snapshot.questionVersion })
+          : historyLabel(t, card.view, version)}
       </LinkButton>
-      {open && <ChatAnswer {...card} readOnly />}
+      {open && <ChatAnswer {...card} />}
     </div>
   )
 }
 
 function historyLabel(t: Translate, view: QuestionView, version: VersionState): string {
   const n = version.snapshot.questionVersion
-  if (!version.answer) {
-    return t('chat.history.stopped', { n, phase: phaseName(t, lastPhaseOf(view, version) ?? 'initial') })
-  }
-  return t(version.closedAs === 'superseded' ? 'chat.history.organized' : 'chat.history.replaced', { n })
+  if (version.answer !== null) return t('chat.history.organized', { n })
+  return t('chat.history.stopped', { n, phase: phaseName(t, lastPhaseOf(view, version) ?? 'initial') })
 }

@@ -17,6 +17,7 @@ import {
 import type { Translate } from '../../texts/i18n'
 import { userMessageWords } from '../../texts/labels/checks'
 import { seatName } from '../../texts/labels/seat-names'
+import { OpenPoints } from './open-points'
 import { Bubble, MaterialsLine, TimedLine } from './said'
 
 type TurnProps = { readonly view: QuestionView; readonly version: VersionState; readonly index: number }
@@ -27,7 +28,7 @@ export function Interjection({ view, version, index }: TurnProps) {
   const messages = newMessagesOf(view, index)
   const last = messages.at(-1)
 
-  // The answer that the user was reading folds away when a version opens; the new one begins here.
+  // Below the answer that the user was reading, the new one begins out of sight.
   const newest = index === view.versions.length - 1
   useEffect(() => {
     if (newest) block.current?.scrollIntoView({ block: 'start' })
@@ -41,6 +42,7 @@ export function Interjection({ view, version, index }: TurnProps) {
       <MaterialsLine view={view} version={version.snapshot.questionVersion} />
       {last && <Meta view={view} index={index} message={last} open={open} onToggle={() => setOpen(!open)} />}
       {open && <Changes view={view} version={version} index={index} />}
+      <OpenPoints view={view} version={version} />
     </div>
   )
 }

@@ -1,4 +1,4 @@
-/** The user's added messages, what they changed, and the versions that they replaced. */
+/** The user's added messages, what they changed, and the versions that they cut short. */
 import type { TextTree } from '../text-tree'
 
 export const FOLLOW_UP_TEXTS = {
@@ -22,8 +22,8 @@ export const FOLLOW_UP_TEXTS = {
     interrupt: ['Interrupt now', '立即打断'],
     changed: ['Included this round · conclusions changed: {{n}}', '已纳入本轮 · {{n}} 条结论有变化'],
     unchanged: [
-      'Included · both AIs checked this; the conclusion did not change',
-      '已纳入 · 两家都核对过，结论没有变化',
+      'Included · both AIs answered this; their earlier conclusions stand',
+      '已纳入 · 两家都已回应，此前的结论没有变化',
     ],
     incomplete: [
       'Not yet answered by both AIs: {{seat}} did not respond.',
@@ -33,6 +33,7 @@ export const FOLLOW_UP_TEXTS = {
     view: ['See changes', '查看变化'],
     hide: ['Hide changes', '收起变化'],
     bothResponded: ['Both AIs have answered this addition.', '两家都已回应这条补充。'],
+    openFor: ['Still open for {{seat}}', '{{seat}} 还不确定'],
     userFact: [
       'Conditions you add are used as you gave them; not externally confirmed.',
       '你补充的条件按原样采用，未经外部证实。',
@@ -56,7 +57,10 @@ export const FOLLOW_UP_TEXTS = {
     ],
     receivedSingle: ['Received · after this step, this is answered first', '已收到 · 这一步结束后先回应这条'],
     respondingSingle: ['Received · answering this now', '已收到 · 正在回应这条'],
-    unchangedSingle: ['Included · answered; the conclusion did not change', '已纳入 · 已回应，结论没有变化'],
+    unchangedSingle: [
+      'Included · answered; the earlier conclusion stands',
+      '已纳入 · 已回应，此前的结论没有变化',
+    ],
     incompleteSingle: ['Not answered yet: {{seat}} did not respond.', '这条还没有得到 {{seat}} 的回应。'],
     escalatedSingle: [
       'Received · interrupted: the current step is stopping; this is answered next',
@@ -84,9 +88,7 @@ export const FOLLOW_UP_TEXTS = {
       'Version {{n}} stopped at "{{phase}}" when you added this; the finished work is here ›',
       '你补充时，第 {{n}} 版停在「{{phase}}」；已完成的内容在这里 ›',
     ],
-    replaced: ['Version {{n}} was replaced by a later version ›', '第 {{n}} 版已被后来的版本取代 ›'],
-    readOnly: ['Version {{n}} (old, read only)', '第 {{n}} 版（旧版，只读）'],
-    hide: ['Hide the old version', '收起旧版'],
+    hide: ['Hide version {{n}}', '收起第 {{n}} 版'],
     organized: [
       'Version {{n}} was already organised when you added this; not committed ›',
       '你补充时，第 {{n}} 版已整理好，但未定稿 ›',

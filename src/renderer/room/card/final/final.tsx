@@ -19,11 +19,10 @@ import './final.css'
 type Props = {
   readonly view: QuestionView
   readonly version: VersionState
-  readonly readOnly: boolean
   readonly onCite: (sourceId: string) => void
 }
 
-export function Final({ view, version, readOnly, onCite }: Props) {
+export function Final({ view, version, onCite }: Props) {
   const { t } = useTranslation()
   const { answer } = version
   const deep =
@@ -54,7 +53,7 @@ export function Final({ view, version, readOnly, onCite }: Props) {
       </ChatVerdict>
       {comparing && <PrelimBeforeCheck {...of} />}
       <AnswerBody {...of} answer={answer} detail={detail} onCite={onCite} />
-      {!readOnly && <Foot {...of} />}
+      <Foot {...of} />
     </>
   )
 }

@@ -1,4 +1,4 @@
-/** The two actions under the current answer: show how it was reached, and copy it. */
+/** The two actions under an answer: show how it was reached, and copy it. */
 import { Check, Copy } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useTranslation } from 'react-i18next'

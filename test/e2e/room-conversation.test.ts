@@ -1,0 +1,38 @@
+/** A long conversation in the running window: what is drawn of it, and where the user is led in it. */
+import { expect, test } from 'vitest'
+import { askingApplication } from '../support/app/asking'
+import { roomOf } from '../support/app/room'
+
+const FOLLOW_UPS = 4
+
+const { start } = await askingApplication({ pages: true })
+
+test('opens at the latest message, and a jump lands on its target though cards are drawn on the way', async () => {
+  const { page, ask, finished, invoke } = await start()
+  const questionId = await ask({ tier: 'deep' })
+  await finished(questionId)
+  for (let n = 1; n <= FOLLOW_UPS; n += 1) {
+    await invoke('chat.interject', { questionId, text: `The house has ${n} floors.`, mode: 'soft' })
+    await expect.poll(async () => (await finished(questionId)).versions.length).toBe(n + 1)
+  }
+
+  const { stream, answered } = roomOf(page)
+  const cards = stream.locator('.chat-answer')
+  /** From the top edge of the stream. */
+  const heightOf = (selector: string) =>
+    stream.evaluate((element, wanted) => {
+      const target = [...element.querySelectorAll(wanted)].at(-1)
+      return Math.round((target?.getBoundingClientRect().top ?? 0) - element.getBoundingClientRect().top)
+    }, selector)
+  await page.reload()
+  await answered()
+  await expect.poll(() => heightOf('.said')).toBe(24)
+  const drawn = await cards.count()
+  expect(drawn).toBeLessThanOrEqual(FOLLOW_UPS)
+
+  const link = cards.first().locator('nav a').first()
+  const target = await link.getAttribute('href')
+  await link.evaluate((element: HTMLElement) => element.click())
+  await expect.poll(() => cards.count()).toBeGreaterThan(drawn)
+  await expect.poll(() => heightOf(`[id="${target?.slice(1)}"]`)).toBe(12)
+})
