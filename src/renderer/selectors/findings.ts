@@ -1,10 +1,10 @@
 /** What the two cross-checks of a version found, and what a stopped version has still to do. */
-import { foldSpace } from '../../shared/basics/fold-space'
 import type { CheckFinding, CrossCheckRecord } from '../../shared/question/checks'
 import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../shared/question/vocabulary'
 import { allFindings, ISSUE_VERDICTS } from '../../shared/rules/check-verdicts'
+import { conclusionsCoincide } from '../../shared/rules/conclusions'
 import { isWarnMark } from './marks'
 import { checkedById, checkOf, landedSlots, phasesOf, standingClaims } from './version'
 
@@ -94,8 +94,7 @@ export function wrongConclusions(version: VersionState): SeatSlot[] {
 
 /** Both seats came to the same conclusion word for word, so their checks are only brief. */
 export function briefCounterCheck({ initial: { A, B } }: VersionState): boolean {
-  const plain = (text: string) => foldSpace(text).toLowerCase()
-  return A !== undefined && B !== undefined && plain(A.conclusion) === plain(B.conclusion)
+  return A !== undefined && B !== undefined && conclusionsCoincide(A, B)
 }
 
 export function stopItems(version: VersionState): {

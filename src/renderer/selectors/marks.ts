@@ -11,12 +11,6 @@ export type ClaimTally = {
   readonly disputed: number
 }
 
-const WEAKEST_FIRST: readonly ClaimMark[] = ['disputed', 'unsupported', 'conditional', 'one_sided', 'agreed']
-
-export function weakestMark(marks: readonly ClaimMark[]): ClaimMark | null {
-  return WEAKEST_FIRST.find((mark) => marks.includes(mark)) ?? null
-}
-
 export function isWarnMark(mark: ClaimMark | null | undefined): boolean {
   return mark === 'disputed' || mark === 'unsupported'
 }

@@ -72,6 +72,7 @@ async function corrected(tier: 'quick' | 'deep') {
   return shown({
     ...saved,
     timing: { ...saved.timing, phases: saved.timing.phases.filter((row) => row.slot === 'B') },
+    versions: saved.versions.map((version) => ({ ...version, summaryStreams: {} })),
   })
 }
 

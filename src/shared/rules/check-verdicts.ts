@@ -1,5 +1,5 @@
 /** How grave the verdicts of a check are, and what can be read off a whole check by them. */
-import type { CheckFinding, CheckVerdict, CrossCheckRecord } from '../question/checks'
+import type { CheckFinding, CheckVerdict, ClaimMark, CrossCheckRecord } from '../question/checks'
 
 /** The verdicts that find fault. */
 export const ISSUE_VERDICTS: ReadonlySet<CheckVerdict> = new Set(['incorrect', 'unsupported', 'conditional'])
@@ -14,6 +14,12 @@ export const GRAVITY: Readonly<Record<CheckVerdict, number>> = Object.freeze({
   supported: 1,
   not_checked: 0,
 })
+
+const WEAKEST_FIRST: readonly ClaimMark[] = ['disputed', 'unsupported', 'conditional', 'one_sided', 'agreed']
+
+export function weakestMark(marks: readonly ClaimMark[]): ClaimMark | null {
+  return WEAKEST_FIRST.find((mark) => marks.includes(mark)) ?? null
+}
 
 /** Findings of equal gravity keep their order. */
 export function gravestFirst(findings: readonly CheckFinding[]): CheckFinding[] {

@@ -1,5 +1,4 @@
 /** What a cross-check can pass a verdict on: an answer's claims, the rows of its decision section, its conclusion. */
-import { foldSpace } from '../../../shared/basics/fold-space'
 import type { FirstAnswer } from '../../../shared/question/answer/first-answer'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { decisionRowIds } from '../answer/first/decision-conditions'
@@ -16,12 +15,4 @@ export function ownIds(answer: FirstAnswer): Set<string> {
     ...decisionRowIds(answer.decisionConditions),
     conclusionTargetId(answer.slot, answer.questionVersion),
   ])
-}
-
-/** Whether both seats concluded in the same words, white space and letter case aside. */
-export function conclusionsCoincide(
-  one: Pick<FirstAnswer, 'conclusion'>,
-  other: Pick<FirstAnswer, 'conclusion'>,
-): boolean {
-  return foldSpace(one.conclusion).toLowerCase() === foldSpace(other.conclusion).toLowerCase()
 }

@@ -10,9 +10,9 @@ import type { QuickAnswer } from '../../../shared/question/answer/quick-answer'
 import type { SingleAnswer } from '../../../shared/question/answer/single-answer'
 import type { VersionState } from '../../../shared/question/version-state'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
+import { leadingConclusions } from '../../../shared/rules/conclusions'
 import { contentGroups, type MarkGroupItem, quickGroups } from '../../../shared/rules/quick-groups'
 import { pointText } from '../answer/summary'
-import { leadingAnswer } from './leading-answer'
 
 /** A detail belongs to the line above it, and is the first to go where an old answer is shortened. */
 export type ShownLine = { readonly text: string; readonly isDetail?: true }
@@ -47,26 +47,33 @@ function answerLines(
 
 /** What a version without an answer showed while it ran, and still shows. */
 function unfinishedLines(version: VersionState, voices: Voices): ShownLine[] {
-  const first = leadingAnswer(version)
+  const [first, rival] = leadingConclusions(version)
   const [streamed] = Object.values(version.summaryStreams ?? {})
-  if (first === null && !streamed) return plain('Stopped before there was an answer.')
+  if (first === undefined && !streamed) return plain('Stopped before there was an answer.')
+  const author = first && !rival ? `; preliminary answer by ${voices[first.answer.slot]}` : ''
   return [
-    ...plain(
-      `Stopped before it was finished${first ? `; preliminary answer by ${voices[first.slot]}` : ''}.`,
-    ),
-    ...(first ? conclusionLines(first) : []),
-    ...(first === null && streamed ? summaryLines(streamed) : []),
+    ...plain(`Stopped before it was finished${author}.`),
+    ...leadingLines(version, voices),
+    ...(first === undefined && streamed ? summaryLines(streamed) : []),
   ]
 }
 
+/** The conclusion at the top, or both where neither model agreed with the other's. */
+function leadingLines(version: VersionState, voices: Voices): ShownLine[] {
+  const leading = leadingConclusions(version)
+  return leading.flatMap(({ answer }) => [
+    ...(leading.length > 1 ? plain(`${voices[answer.slot]} says:`) : []),
+    ...conclusionLines(answer),
+  ])
+}
+
 function quickLines(version: VersionState, answer: QuickAnswer, voices: Voices): ShownLine[] {
-  const first = leadingAnswer(version)
   const isTitled = answer.groups?.some(({ title }) => title !== null)
   const groups = isTitled
     ? contentGroups(version, answer)
     : quickGroups(version).map(({ items }) => ({ title: null, rows: items }))
   return [
-    ...(first === null ? [] : conclusionLines(first)),
+    ...leadingLines(version, voices),
     ...decisionLines(answer.decisionConditions),
     ...groups.flatMap(({ title, rows }) => [
       ...plain(title ?? ''),

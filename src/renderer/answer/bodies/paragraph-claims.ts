@@ -3,7 +3,7 @@ import type { DeepAnswer, SynthesisParagraph } from '../../../shared/question/an
 import type { CheckedClaim } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { weakestMark } from '../../selectors/marks'
+import { weakestMark } from '../../../shared/rules/check-verdicts'
 import { splitCites } from '../../selectors/sources/links'
 import { checkedById, isUnorganised, landedSlots } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'

@@ -7,18 +7,23 @@ import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
 import { classNames } from '../../controls/class-names'
 import { Notice } from '../../controls/notice'
 import { isWarnMark } from '../../selectors/marks'
-import { useLanguage } from '../../texts/i18n'
+import { firstToLand } from '../../selectors/preliminary'
+import { phasesOf } from '../../selectors/version'
 import { markLabel } from '../../texts/labels/checks'
+import { dotted } from '../../texts/labels/dotted'
 import { synthesisLine } from '../model/claim-notes'
-import { templateSeatName } from '../model/seats'
-import { type ChosenVerdict, shownVerdict, type VerdictLead, verdictOf } from '../model/verdict'
+import { seatKeyOf, templateSeatName } from '../model/seats'
+import { type ChosenVerdict, shownVerdict, type VerdictLead } from '../model/verdict'
 import { inline } from '../prose/inline'
 import { SummaryText } from '../prose/summary-text'
 import { ChatDecision } from './decision'
+import '../marks/voices.css'
 
 type VersionProps = { readonly view: QuestionView; readonly version: VersionState }
 
 type SeatProps = VersionProps & { readonly slot: SeatSlot }
+
+type VerdictProps = VersionProps & { readonly verdict: ChosenVerdict }
 
 type ChatVerdictProps = VersionProps & {
   /** Draws the conclusion's text in place of the plain summary. */
@@ -38,30 +43,90 @@ export function ChatVerdict({ view, version, lead, draft, detail, children }: Ch
 
   if (shown === null) {
     // What is held back until it is checked must not show as a draft either.
-    if (!draft || verdictOf(view, version) !== null || version.snapshot.outputScope.kind === 'choice')
-      return null
+    if (!draft || version.snapshot.outputScope.kind === 'choice') return null
     return (
       <Conclusion>
         {draft}
-        {pair && <p className="note">{t('chat.stream.draft')}</p>}
+        {pair && <DraftLine view={view} version={version} />}
       </Conclusion>
     )
   }
 
-  const { slot, summary, mark, deep } = shown.verdict
-  const checked = pair && mark === 'agreed'
+  const { verdict, rival } = shown
   return (
     <Conclusion>
-      {lead ? lead({ slot, summary, checked }) : <SummaryText summary={summary} checked={checked} />}
-      {pair && detail !== 'deep' && <ByLine view={view} version={version} verdict={shown.verdict} />}
-      {pair && !deep && <Objection view={view} version={version} slot={slot} />}
-      {pair && version.answer === null && <Preliminary view={view} version={version} slot={slot} />}
-      {pair && !deep && <RejectedConclusion view={view} version={version} slot={otherSlot(slot)} />}
+      {rival === null ? (
+        <Chosen view={view} version={version} verdict={verdict} lead={lead} detail={detail} />
+      ) : (
+        <Rivals view={view} version={version} verdicts={[verdict, rival]} />
+      )}
       {children}
       {version.answer !== null && detail === undefined && (
         <ChatDecision view={view} answer={version.answer} />
       )}
     </Conclusion>
+  )
+}
+
+type ChosenProps = VerdictProps & Pick<ChatVerdictProps, 'lead' | 'detail'>
+
+function Chosen({ view, version, verdict, lead, detail }: ChosenProps) {
+  const { slot, summary, mark, deep } = verdict
+  const pair = version.snapshot.tier !== 'single'
+  const checked = pair && mark === 'agreed'
+  const isDraft = version.answer === null && version.checked === null
+  return (
+    <>
+      {lead ? lead({ slot, summary, checked }) : <SummaryText summary={summary} checked={checked} />}
+      {pair && isDraft && <DraftLine view={view} version={version} slot={slot} />}
+      {pair && !isDraft && detail !== 'deep' && <ByLine view={view} version={version} verdict={verdict} />}
+      {pair && !deep && <Objection view={view} version={version} slot={slot} />}
+      {pair && !deep && <RejectedConclusion view={view} version={version} slot={otherSlot(slot)} />}
+    </>
+  )
+}
+
+/** Both conclusions, the better founded first, each with what the other seat made of it. */
+function Rivals({ view, version, verdicts }: VersionProps & { readonly verdicts: readonly ChosenVerdict[] }) {
+  const { t } = useTranslation()
+  return (
+    <>
+      <p className="note">{t('chat.tpl.rivals')}</p>
+      <div className="sides">
+        {verdicts.map((verdict) => (
+          <div
+            key={verdict.slot}
+            className="voice voice--conclusion"
+            data-seat={seatKeyOf(view, version, verdict.slot)}
+          >
+            <SummaryText summary={verdict.summary} />
+            <ByLine view={view} version={version} verdict={verdict} />
+            <Objection view={view} version={version} slot={verdict.slot} />
+          </div>
+        ))}
+      </div>
+    </>
+  )
+}
+
+/** For a conclusion before both checks are in. Only whoever really was the first to answer is called so. */
+function DraftLine({ view, version, slot }: VersionProps & { readonly slot?: SeatSlot }) {
+  const { t } = useTranslation()
+  const checking = phasesOf(view, version).some(
+    (call) =>
+      slot !== undefined &&
+      call.slot === otherSlot(slot) &&
+      call.phase === 'cross_check' &&
+      (call.outcome === 'running' || call.outcome === 'completed'),
+  )
+  const isFirst = slot !== undefined && firstToLand(view, version) === slot
+  return (
+    <p className="note">
+      {dotted(t, [
+        t(checking ? 'chat.stream.draft' : 'chat.stream.draftUnchecked'),
+        isFirst && t('chat.tpl.preliminary', { seat: templateSeatName(view, version, slot) }),
+      ])}
+    </p>
   )
 }
 
@@ -75,11 +140,7 @@ function Conclusion({ children }: { readonly children: ReactNode }) {
   )
 }
 
-function ByLine({
-  view,
-  version,
-  verdict: { slot, mark },
-}: VersionProps & { readonly verdict: ChosenVerdict }) {
+function ByLine({ view, version, verdict: { slot, mark } }: VerdictProps) {
   const { t } = useTranslation()
   if (version.answer?.tier === 'deep')
     return <p className="note">{synthesisLine(t, view, version, version.answer)}</p>
@@ -106,13 +167,6 @@ function Objection({ view, version, slot }: SeatProps) {
       {proposedCorrection && t('chat.quick.correction', { text: proposedCorrection })}
     </p>
   )
-}
-
-function Preliminary({ view, version, slot }: SeatProps) {
-  const { t } = useTranslation()
-  const betweenSentences = useLanguage() === 'zh' ? '' : ' '
-  const from = t('chat.tpl.preliminary', { seat: templateSeatName(view, version, slot) })
-  return <Notice>{t('chat.prelim.label') + betweenSentences + from}</Notice>
 }
 
 /** The conclusion that was not chosen, when the check found it wrong or without a basis. */

@@ -41,10 +41,9 @@ describe('before the answer', () => {
   const choice = { snapshot: { ...snapshot, outputScope: { language: 'en', kind: 'choice' } } } as const
 
   it.each<[string, QuestionView, Partial<VersionState>, string]>([
-    ['the draft of a pair', quick, writing, 'ConclusionTypingDraft · being checked'],
+    ['the draft of a pair', quick, writing, 'ConclusionTypingDraft · not checked yet'],
     ['the draft of a single seat', single, writing, 'ConclusionTyping'],
     ['no draft of a choice', quick, { ...writing, ...choice }, ''],
-    ['no unchecked advice, nor its draft', quick, unanswered, ''],
     [
       'that a choice waits',
       quick,
@@ -54,15 +53,15 @@ describe('before the answer', () => {
     ['no word of a cross-check where there is none', single, streamed, 'ConclusionYes.'],
   ])('shows %s', (_, view, changes, text) => expect(show(view, changes).text).toBe(text))
 
-  it('says that the conclusion is preliminary, and does not set it strong', () => {
-    expect(show(quick, streamed).texts('.note, .notice, .is-checked')).toEqual([
-      `${nameOf('A')} says · ${nameOf('B')}: the other AI took no position on the conclusion`,
-      `Preliminary answer; cross-check not finished. From ${nameOf('A')}, the first to answer.`,
-    ])
+  it.each([
+    ['being written', streamed, 'Draft · being checked'],
+    ['unchecked advice', unanswered, `Draft · being checked · From ${nameOf('A')}, the first to answer.`],
+  ])('calls a conclusion that is %s a draft, and does not set it strong', (_, changes, line) => {
+    expect(show(quick, changes).texts('.note, .notice, .is-checked')).toEqual([line])
   })
 })
 
-it('tells the objection to a disputed conclusion, and the other rejected one', () => {
+it('shows both conclusions when neither was agreed to, the refuted one last, with who says what', () => {
   const check = (slot: SeatSlot, mark: ClaimMark, checkableReason: string) => {
     const real = versionOf(quick).conclusionChecks?.[slot]?.finding as CheckFinding
     return {
@@ -78,13 +77,16 @@ it('tells the objection to a disputed conclusion, and the other rejected one', (
     B: check('B', 'unsupported', 'No data.'),
   }
   const { texts } = show(quick, { conclusionChecks }, { detail: 'quick' })
-  const [byLine, objection, rejected] = [
+  expect(texts('.chat-verdict__lead')).toEqual(
+    (['B', 'A'] as const).map((slot) => versionOf(quick).initial[slot]?.summary?.lead),
+  )
+  expect(texts('.note')).toEqual([
+    "Neither AI confirmed the other's conclusion. This is what each of them says:",
+    `${nameOf('B')} says · ${nameOf('A')}: Not enough evidence`,
+    `${nameOf('A')}: No data.Proposed correction: Wait.`,
     `${nameOf('A')} says · ${nameOf('B')}: Still disputed`,
     `${nameOf('B')}: Too dear.Proposed correction: Wait.`,
-    `${nameOf('B')}: ${versionOf(quick).initial.B?.conclusion}${nameOf('A')}: No data.`,
-  ]
-  expect(texts('.note, .notice')).toEqual([byLine, objection, rejected])
-  expect(texts('.is-warn')).toEqual([byLine, rejected])
+  ])
 })
 
 it('leaves by-line and decision to the deep layout', () => {

@@ -18,7 +18,7 @@ import { textClaimIds } from '../bodies/paragraph-claims'
 import { correctionNotes } from '../bodies/row-notes'
 import { claimExtras, synthesisLine } from '../model/claim-notes'
 import { templateSeatName } from '../model/seats'
-import { type ChosenVerdict, verdictOf } from '../model/verdict'
+import { type ChosenVerdict, verdictsOf } from '../model/verdict'
 import { deepText } from './deep-text'
 import { blocks, bullet, indent } from './lines'
 import { quickText } from './quick-text'
@@ -62,16 +62,19 @@ function conclusionText(
   version: VersionState,
   answer: CheckedAnswer,
 ): string {
-  const verdict = verdictOf(view, version)
-  if (verdict === null) return ''
-  const { lead, points } = verdict.summary
-  const underLead =
-    answer.tier === 'deep' && answer.structure
-      ? ['', ...insightText(t, view, version, answer.structure)]
-      : points.map(({ heading, text }) => bullet(`${heading}: ${citesAsText(text)}`))
-  const standing =
-    answer.tier === 'deep' ? [synthesisLine(t, view, version, answer)] : checkLines(t, view, version, verdict)
-  return [citesAsText(lead), ...underLead, ...standing].join('\n')
+  const verdicts = verdictsOf(view, version).map((verdict) => {
+    const { lead, points } = verdict.summary
+    const underLead =
+      answer.tier === 'deep' && answer.structure
+        ? ['', ...insightText(t, view, version, answer.structure)]
+        : points.map(({ heading, text }) => bullet(`${heading}: ${citesAsText(text)}`))
+    const standing =
+      answer.tier === 'deep'
+        ? [synthesisLine(t, view, version, answer)]
+        : checkLines(t, view, version, verdict)
+    return [citesAsText(lead), ...underLead, ...standing].join('\n')
+  })
+  return blocks(verdicts)
 }
 
 /** Whose conclusion a quick answer has, and what the other seat made of it. */

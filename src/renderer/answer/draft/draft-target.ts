@@ -1,11 +1,10 @@
 /** Whose draft the conclusion types out. */
 import type { Summary } from '../../../shared/question/answer/first-answer'
 import type { DraftFrame } from '../../../shared/question/events'
-import type { PhaseRow } from '../../../shared/question/timing'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { isAnswerPhase, SEAT_SLOTS, type SeatSlot } from '../../../shared/question/vocabulary'
-import { phasesOf } from '../../selectors/version'
+import { SEAT_SLOTS, type SeatSlot } from '../../../shared/question/vocabulary'
+import { answerCall, callEndedUnlanded } from '../../selectors/preliminary'
 import type { VerdictLead } from '../model/verdict'
 import type { DraftFrameEntry } from './frame-store'
 import { targetText } from './reveal'
@@ -15,12 +14,6 @@ export type StreamTarget = {
   readonly summary: Summary
   /** The version holds the seat's first answer, so the text will not grow any more. */
   readonly landed: boolean
-}
-
-export function callEndedUnlanded(view: QuestionView, version: VersionState, slot: SeatSlot): boolean {
-  if (version.initial[slot] !== undefined) return false
-  const call = answerCall(view, version, slot)
-  return call?.outcome === 'failed' || call?.outcome === 'aborted'
 }
 
 /** The chosen conclusion where there is one; until then the seat that began its lead first. */
@@ -40,10 +33,6 @@ export function draftTarget(
     .filter(({ slot, summary }) => summary.lead !== '' && !callEndedUnlanded(view, version, slot))
     .sort((a, b) => began(a.slot) - began(b.slot))
   return first && { slot: first.slot, summary: first.summary, landed: false }
-}
-
-function answerCall(view: QuestionView, version: VersionState, slot: SeatSlot): PhaseRow | undefined {
-  return phasesOf(view, version).findLast((row) => row.slot === slot && isAnswerPhase(row.phase))
 }
 
 /** Frames run ahead of the saved view, so one that extends the chosen conclusion is typed in its place. */

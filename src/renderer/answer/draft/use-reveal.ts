@@ -73,9 +73,11 @@ function openingReveal(version: VersionState, target: StreamTarget | undefined, 
   return { shown, fast: false, text, firstCharMs: null, live }
 }
 
+/** A finished text that takes the place of another is shown at once: nobody reads it again letter by letter. */
 function retargeted(reveal: DraftReveal, target: StreamTarget | undefined, live: boolean): DraftReveal {
   const text = targetText(target?.summary)
   if (text === reveal.text) return reveal
-  const shown = live ? alignReveal(reveal, reveal.text, text).shown : codePoints(text).length
-  return { ...reveal, shown, text }
+  const aligned = alignReveal(reveal, reveal.text, text)
+  const whole = !live || (target?.landed && aligned.shown < reveal.shown)
+  return { ...reveal, shown: whole ? codePoints(text).length : aligned.shown, text }
 }

@@ -4,8 +4,8 @@ import type { Summary } from '../../../shared/question/answer/first-answer'
 import type { ClaimMark } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionKind, SeatSlot } from '../../../shared/question/vocabulary'
-import { summaryLength, userNumbering, withUserNumbers } from './summary'
-import { chosenVerdict, draftOf, shownVerdict, verdictOf } from './verdict'
+import { userNumbering, withUserNumbers } from '../../../shared/rules/summaries'
+import { draftOf, shownVerdict, verdictsOf } from './verdict'
 
 const quick = await sampleView()
 const deep = await sampleView({ tier: 'deep', kind: 'choice' })
@@ -14,6 +14,8 @@ const summary = (lead: string, ...headings: string[]): Summary => ({
   lead,
   points: headings.map((heading) => ({ heading, text: '' })),
 })
+
+const leading = (...of: Parameters<typeof verdictsOf>) => verdictsOf(...of)[0]
 
 type Seat = { readonly mark?: ClaimMark; readonly summary?: Summary; readonly recommends?: boolean }
 
@@ -43,17 +45,29 @@ describe('the choice between two first answers', () => {
     ['an agreed one over a conditional one', { mark: 'conditional' }, { mark: 'agreed' }, 'B', 'agreed'],
     ['a conditional one over an unjudged one', {}, { mark: 'conditional' }, 'B', 'conditional'],
     ['an unjudged one over a disputed one', { mark: 'disputed' }, {}, 'B', 'one_sided'],
-    ['the first when both are faulted', { mark: 'disputed' }, { mark: 'unsupported' }, 'A', 'disputed'],
-    ['the first of two equal ones', { mark: 'agreed' }, { mark: 'agreed' }, 'A', 'agreed'],
-    ['the shorter', { mark: 'agreed' }, { mark: 'agreed', summary: summary('No.') }, 'B', 'agreed'],
+    [
+      'one without a basis over a refuted one',
+      { mark: 'disputed' },
+      { mark: 'unsupported' },
+      'B',
+      'unsupported',
+    ],
+    ['the first of two refuted ones', { mark: 'disputed' }, { mark: 'disputed' }, 'A', 'disputed'],
+    [
+      'the first of two agreed ones',
+      { mark: 'agreed' },
+      { mark: 'agreed', summary: summary('No.') },
+      'A',
+      'agreed',
+    ],
   ])('takes %s', (_, A, B, slot, mark) => {
-    expect(chosenVerdict(quick, unanswered({ A, B }))).toMatchObject({ slot, mark, deep: false })
+    expect(leading(quick, unanswered({ A, B }))).toMatchObject({ slot, mark, deep: false })
   })
 
   it("prefers the summary that keeps the user's numbering, though longer, and numbers it", () => {
     const A = { mark: 'agreed', summary: summary('', 'a', 'b', 'c') } as const
     const B = { mark: 'agreed', summary: summary('A long lead.', 'Costs', 'Noise') } as const
-    expect(verdictOf(quick, unanswered({ A, B }, '1) costs? 2) noise?'))?.summary).toEqual(
+    expect(leading(quick, unanswered({ A, B }, '1) costs? 2) noise?'))?.summary).toEqual(
       summary('A long lead.', '1) Costs', '2) Noise'),
     )
   })
@@ -71,7 +85,7 @@ describe('the choice between two first answers', () => {
         claim: { ...row.claim, kind: 'recommendation', essential: true },
       })),
     }
-    expect(chosenVerdict(quick, version)).toMatchObject({ slot: 'B', mark: 'conditional' })
+    expect(leading(quick, version)).toMatchObject({ slot: 'B', mark: 'conditional' })
     expect(draftOf(quick, version)?.slot).toBe('A')
   })
 
@@ -81,20 +95,27 @@ describe('the choice between two first answers', () => {
       initial: {},
       summaryStreams: { B: summary(B), A: summary(A) },
     })
-    expect(chosenVerdict(quick, streaming('a', 'b'))?.slot).toBe('B')
-    expect(chosenVerdict(quick, streaming('a', ''))?.slot).toBe('A')
-    expect(chosenVerdict(quick, streaming('', ''))).toBeNull()
+    expect(leading(quick, streaming('a', 'b'))?.slot).toBe('B')
+    expect(leading(quick, streaming('a', ''))?.slot).toBe('A')
+    expect(verdictsOf(quick, streaming('', ''))).toEqual([])
   })
 })
 
-it.each<[Seat, QuestionKind, string | undefined]>([
-  [{ recommends: true }, 'answer', undefined],
-  [{ recommends: true }, 'choice', undefined],
-  [{ recommends: true, mark: 'agreed' }, 'choice', 'choicePending'],
-  [{ recommends: true, mark: 'agreed' }, 'answer', 'shown'],
-  [{}, 'answer', 'shown'],
+it.each<[Seat, QuestionKind, string]>([
+  [{ recommends: true }, 'answer', 'shown'],
+  [{ recommends: true }, 'choice', 'choicePending'],
 ])('before the answer, %j in a question of the kind %s gives %s', (A, kind, shown) => {
   expect(shownVerdict(quick, unanswered({ A, B: {} }, 'Which?', kind))?.kind).toBe(shown)
+})
+
+it.each<[ClaimMark, ClaimMark, readonly SeatSlot[]]>([
+  ['disputed', 'unsupported', ['B', 'A']],
+  ['unsupported', 'disputed', ['A', 'B']],
+  ['one_sided', 'conditional', ['B', 'A']],
+  ['agreed', 'disputed', ['A']],
+])('of a %s and a %s conclusion these stand at the top: %j', (A, B, slots) => {
+  const version = unanswered({ A: { mark: A }, B: { mark: B } })
+  expect(verdictsOf(quick, version).map(({ slot }) => slot)).toEqual(slots)
 })
 
 it('takes from a deep answer without a summary only a bold first line', () => {
@@ -102,10 +123,10 @@ it('takes from a deep answer without a summary only a bold first line', () => {
   const { answer } = version
   if (answer?.tier !== 'deep') throw new Error('No sample')
   const written = (text: string) =>
-    chosenVerdict(deep, { ...version, answer: { ...answer, summary: undefined, text, review: 'open_items' } })
+    leading(deep, { ...version, answer: { ...answer, summary: undefined, text, review: 'open_items' } })
   expect(written('**Yes.**\n\nMore.')).toMatchObject({ summary: summary('**Yes.**'), mark: 'one_sided' })
-  expect(written('**Yes,\nbut.**\n\nMore.')).toBeNull()
-  expect(chosenVerdict(deep, version)).toMatchObject({ mark: 'agreed', deep: true })
+  expect(written('**Yes,\nbut.**\n\nMore.')).toBeUndefined()
+  expect(leading(deep, version)).toMatchObject({ mark: 'agreed', deep: true })
 })
 
 describe("the user's numbering", () => {
@@ -120,8 +141,4 @@ describe("the user's numbering", () => {
     'leaves %j alone',
     (own) => expect(withUserNumbers(own, ['1)', '2)'])).toBe(own),
   )
-})
-
-it('weighs a Latin letter half, a blank nothing, and any other character one', () => {
-  expect(summaryLength(summary('ab 1, 好', '😀'))).toBe(4.5)
 })

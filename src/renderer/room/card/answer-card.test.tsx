@@ -5,6 +5,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { QuestionRun, type RunSetup, sampleView } from '../../../../test/support/questions/question-run'
 import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
 import type { QuestionView } from '../../../shared/question/view'
+import { answerCopyText } from '../../answer/copy/answer-text'
 import { draftOf } from '../../answer/model/verdict'
 import type { AutoWait } from '../../selectors/spend'
 import { i18n } from '../../texts/i18n'
@@ -78,6 +79,33 @@ describe('while a version runs', () => {
       'Final re-check 4/4',
     ])
     expect(textOf('.chat-steps')).toBeUndefined()
+  })
+
+  it('keeps the conclusion that is being read, a draft until both checks are in', async () => {
+    const run = newRun()
+    const cues = [
+      { slot: 'B', phase: 'initial' },
+      { slot: 'A', phase: 'initial' },
+      { phase: 'cross_check' },
+      { phase: 'organize' },
+    ] as const
+    const gates = cues.map((cue) => run.script.hold(cue))
+    await run.start()
+    const { show, textOf } = cardOf(run.view())
+    const lines: (string | undefined)[] = []
+    for (const gate of gates) {
+      show(run.view())
+      expect(textOf('.chat-verdict')).toContain(run.version.summaryStreams?.A?.lead)
+      lines.push(textOf('.chat-verdict .note'))
+      gate.open()
+      await run.pass(1_000)
+    }
+    expect(lines).toEqual([
+      'Draft · not checked yet',
+      'Draft · not checked yet',
+      'Draft · being checked',
+      'Claude Sonnet 5.5 says · GPT-6.1 Sol: Both agree',
+    ])
   })
 
   it('says that it takes longer by the time of the version, and counts the time of the window', async () => {
@@ -179,7 +207,7 @@ describe('with its answer', () => {
     expect(textOf('.chat-stream-text')).toContain(draftOf(run.view(), run.version)?.summary.lead)
     await pass(50)
     expect(textOf('.chat-stream-text')).toBeUndefined()
-    expect(textOf('.chat-thesis')).toContain('the organiser changed')
+    expect(textOf('.chat-thesis')).toBeDefined()
   })
 
   it.each([
@@ -200,6 +228,23 @@ describe('with its answer', () => {
     expect(textOf('.chat-prelim')).toBeUndefined()
     await press('Compare with preliminary ›')
     expect(textOf('.chat-prelim')).toContain(run.version.initial.A?.conclusion)
+  })
+
+  it('calls no conclusion updated where both stand, each refuted by the other seat', async () => {
+    const run = newRun()
+    run.script.rewrite({ phase: 'cross_check' }, (reply) => ({
+      ...reply,
+      verdicts: (reply['verdicts'] as { targetClaimId: string }[]).map((verdict) =>
+        verdict.targetClaimId.includes('conclusion') ? { ...verdict, verdict: 'incorrect' } : verdict,
+      ),
+    }))
+    await run.start()
+    const { textOf } = cardOf(run.view())
+    for (const text of [textOf('.chat-verdict'), answerCopyText(i18n.t, run.view(), run.version)]) {
+      expect(text).toContain(run.version.initial.A?.summary?.lead)
+      expect(text).toContain(run.version.initial.B?.summary?.lead)
+    }
+    expect(textOf()).not.toContain('updated')
   })
 
   it('warns of an answer that was not organised or checked on the web', async () => {

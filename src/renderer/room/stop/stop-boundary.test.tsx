@@ -84,6 +84,14 @@ describe('a stopped version', () => {
     expect(onContinue).toHaveBeenCalledExactlyOnceWith()
   })
 
+  test.each(['quick', 'deep'] as const)('of the %s tier shows both finished answers, whole', async (tier) => {
+    const { text } = await show(await stoppedAt({ phase: 'cross_check' }, { tier }))
+    for (const { lead } of [story.summaries.A, story.summaries.B]) expect(text()).toContain(lead)
+    for (const fold of screen.queryAllByText('Full first answer ›')) fireEvent.click(fold)
+    const analyses = text()?.split('What to do first').length ?? 0
+    expect(analyses - 1).toBe(tier === 'deep' ? 2 : 0)
+  })
+
   test('offers nothing once the room has closed the question', async () => {
     main.answer('credentials.status', () => ALL_KEYS)
     await show((await failedAt({ slot: 'A' })).view(), { resumable: false })
@@ -156,6 +164,12 @@ describe('a failed seat', () => {
     expect(story.claims.B.map((claim) => text().includes(claim.text)).lastIndexOf(true)).toBe(2)
     expect(choices()).toEqual(['Kimi · K3 · API', 'DeepSeek · V4 Pro · API'])
     expect(actions()).toEqual(['Switch to Kimi · K3 · API & continue', 'Retry'])
+  })
+
+  test("keeps the other seat's analysis", async () => {
+    const { text } = await show((await failedAt({ slot: 'A' }, { tier: 'deep' })).view())
+    fireEvent.click(screen.getByText('Full first answer ›'))
+    expect(text()).toContain('What to do first')
   })
 
   test('of the single tier gives its code, and may go to any other vendor with a key', async () => {

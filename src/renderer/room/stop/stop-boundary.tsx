@@ -1,14 +1,16 @@
 /** A version that has no answer and no longer runs: what was done, what it obtained, and how to go on. */
 import { useTranslation } from 'react-i18next'
-import type { VersionState } from '../../../shared/question/version-state'
-import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
+import { summaryOf } from '../../../shared/rules/summaries'
+import { ChatVerdict } from '../../answer/conclusion/chat-verdict'
+import { ChatRawAnswers } from '../../answer/conclusion/raw-answers'
 import { seatKeyOf } from '../../answer/model/seats'
-import { summaryOf } from '../../answer/model/summary'
 import { draftOf } from '../../answer/model/verdict'
+import { ChatProse } from '../../answer/prose/chat-prose'
 import { inline } from '../../answer/prose/inline'
 import { SummaryText } from '../../answer/prose/summary-text'
 import { Kv } from '../../controls/field-lists'
+import { Disclosure } from '../../controls/fold'
 import { type StopItem, stopItems } from '../../selectors/findings'
 import { landedSlots } from '../../selectors/version'
 import { seatName, seatShort } from '../../texts/labels/seat-names'
@@ -27,47 +29,78 @@ export function ChatStopBoundary({ current, ...stopped }: StopBoundaryProps) {
   const { view, stage } = stopped
   return (
     <div className="chat-stop">
-      {stage === 'stopped' &&
-        (view.tier === 'single' ? <p>{t('chat.stop.leadSingle')}</p> : <WorkSoFar {...stopped} />)}
+      {stage === 'stopped' && (
+        <>
+          {view.tier === 'single' ? <p>{t('chat.stop.leadSingle')}</p> : <Ledger {...stopped} />}
+          <Obtained {...stopped} />
+        </>
+      )}
       {stage === 'oneSeat' && <LoneAnswer {...stopped} />}
       {current && <StopDecision {...stopped} />}
     </div>
   )
 }
 
-function WorkSoFar({ view, version, stop }: StoppedVersion) {
+function Ledger({ view, version, stop }: StoppedVersion) {
   const { t } = useTranslation()
   const { done, pending } = stopItems(version)
   const listed = (items: readonly StopItem[]) =>
     items.map((item) => itemText(t, view, item)).join(t('chat.dot')) || t('chat.stop.none')
-  const summary = obtained(view, version)
+  return (
+    <div className="chat-stop__ledger stack">
+      <p>{leadText(t, stop, version.checked !== null, version.synthesis !== null)}</p>
+      <Kv
+        rows={[
+          [t('chat.stop.done'), listed(done)],
+          [t('chat.stop.pending'), listed(pending)],
+        ]}
+      />
+    </div>
+  )
+}
+
+/** All that the seats had finished by then: the answer in the making, and their own first answers. */
+function Obtained({ view, version }: StoppedVersion) {
+  const isChecked = version.checked !== null && version.synthesis === null
   return (
     <>
-      <div className="chat-stop__ledger stack">
-        <p>{leadText(t, stop, version.checked !== null, version.synthesis !== null)}</p>
-        <Kv
-          rows={[
-            [t('chat.stop.done'), listed(done)],
-            [t('chat.stop.pending'), listed(pending)],
-          ]}
-        />
-      </div>
-      {summary !== undefined && (
-        <section className="stack">
-          <div className="row">
-            <h3 className="label">{t('chat.stream.result')}</h3>
-            <span className="mark is-warn">{t('chat.stream.unverified')}</span>
-          </div>
-          <SummaryText summary={summary} />
-          <p className="note">{t('chat.stream.resultNote')}</p>
-        </section>
+      {isChecked ? (
+        <ChatVerdict view={view} version={version} />
+      ) : (
+        <Unchecked view={view} version={version} />
       )}
+      <ChatRawAnswers view={view} version={version} />
     </>
   )
 }
 
-function obtained(view: QuestionView, version: VersionState) {
-  return version.synthesis === null ? draftOf(view, version)?.summary : summaryOf(version.synthesis)
+function Unchecked({ view, version }: Pick<StoppedVersion, 'view' | 'version'>) {
+  const { t } = useTranslation()
+  const { synthesis, initial } = version
+  const summary = synthesis === null ? draftOf(view, version)?.summary : summaryOf(synthesis)
+  if (summary === undefined) return null
+  // The first answers of a pair follow below.
+  const fullText = synthesis?.text ?? (view.tier === 'single' ? initial.A?.analysis : undefined)
+  return (
+    <section className="stack">
+      <div className="row">
+        <h3 className="label">{t('chat.stream.result')}</h3>
+        <span className="mark is-warn">{t('chat.stream.unverified')}</span>
+      </div>
+      <SummaryText summary={summary} />
+      <FullText label={t('chat.stream.resultFull')} text={fullText} />
+      <p className="note">{t('chat.stream.resultNote')}</p>
+    </section>
+  )
+}
+
+function FullText({ label, text }: { readonly label: string; readonly text: string | undefined }) {
+  if (!text) return null
+  return (
+    <Disclosure label={label}>
+      <ChatProse text={text} />
+    </Disclosure>
+  )
 }
 
 /** The first answer of the one seat that gave any; nobody has checked it. */
@@ -85,6 +118,7 @@ function LoneAnswer({ view, version }: StoppedVersion) {
         </span>
       </p>
       {answer && <SummaryText summary={summaryOf(answer)} />}
+      <FullText label={t('chat.detail.raw.full')} text={answer?.analysis} />
       {essential.length > 0 && (
         <ul className="chat-stop__claims">
           {essential.map(({ claimId, text }) => (

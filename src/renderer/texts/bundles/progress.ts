@@ -123,6 +123,7 @@ export const PROGRESS_TEXTS = {
   },
   stream: {
     draft: ['Draft · being checked', '草稿 · 正在检查'],
+    draftUnchecked: ['Draft · not checked yet', '草稿 · 尚未检查'],
     longer: ['Taking longer than usual — still going', '比平时慢一些，仍在进行'],
     rateLimitWait: [
       'The provider is rate-limiting; retrying in about {{n}} seconds.',
@@ -152,6 +153,7 @@ export const PROGRESS_TEXTS = {
     removed: ['removed by {{seat}}', '{{seat}} 删除'],
     unverified: ['Not checked', '未检查'],
     result: ['What was obtained', '已得到的内容'],
+    resultFull: ['Full text ›', '全文 ›'],
     resultNote: [
       'Not everything below was checked; it is marked "Not checked".',
       '下面的内容没有全部检查过，已标为「未检查」。',

@@ -137,8 +137,8 @@ export const CITATION_TEXTS = {
     ],
     phase: ['Source confirmation', '来源确认'],
     updated: [
-      'Final conclusion updated: {{text}} (preliminary answer: {{old}})',
-      '最终结论已更新：{{text}}（初步回答：{{old}}）',
+      'The answer now says: {{text}} (preliminary answer: {{old}})',
+      '答案已改为：{{text}}（初步回答：{{old}}）',
     ],
     reason: {
       no_quote: ['No source quotation', '未提供网页原文'],

@@ -1,12 +1,12 @@
-/** Tells whoever read the preliminary answer what of it did not hold: its conclusion, or else one of its points. */
+/** Tells whoever read the preliminary answer what has changed since: its conclusion, or else one of its points. */
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { ConclusionCheck, VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { otherSlot } from '../../../../shared/question/vocabulary'
+import { replacedConclusion } from '../../../answer/model/verdict'
 import { LinkButton } from '../../../controls/button'
-import { isWarnMark } from '../../../selectors/marks'
-import { correctionOf, type PrelimCorrection, prelimOf } from '../../../selectors/preliminary'
+import { correctionOf, type PrelimCorrection } from '../../../selectors/preliminary'
 import type { Translate } from '../../../texts/i18n'
 import { seatName } from '../../../texts/labels/seat-names'
 
@@ -26,9 +26,8 @@ export function UpdateBox({ view, version, comparing, onCompare }: Props) {
     </LinkButton>
   )
 
-  const prelim = prelimOf(view, version)
-  const check = prelim && version.conclusionChecks?.[prelim.slot]
-  if (check && isWarnMark(check.mark)) return <ConclusionUpdate view={view} check={check} toggle={toggle} />
+  const replaced = replacedConclusion(view, version)
+  if (replaced !== null) return <ConclusionUpdate view={view} check={replaced} toggle={toggle} />
 
   const correction = correctionOf(view, version)
   if (correction === null) return null

@@ -19,14 +19,22 @@ export async function recordCheck(
 ): Promise<void> {
   const { reviewer, findings, sourceSupport, questionVersion } = check
   state.crossChecks[reviewer] = check
-  stage.tell(state, {
-    type: 'cross_check_landed',
-    reviewer,
-    findings: findings.length,
-    substantive: substantiveFindings(check),
-  })
-  await stage.registry.recordSupport(sourceSupport, (judge) => `${judge}:${producer.vendor}`, questionVersion)
-  await finishChecks(stage, state)
+  try {
+    await stage.registry.recordSupport(
+      sourceSupport,
+      (judge) => `${judge}:${producer.vendor}`,
+      questionVersion,
+    )
+    await finishChecks(stage, state)
+  } finally {
+    // After the marks: with an early plan under way, no other event shows them before the answer.
+    stage.tell(state, {
+      type: 'cross_check_landed',
+      reviewer,
+      findings: findings.length,
+      substantive: substantiveFindings(check),
+    })
+  }
   historyLayOut(stage, state)
 }
 

@@ -1,22 +1,13 @@
-/** The summary of an answer, how long it reads, and how the user's own numbering is carried onto its points. */
-import type { Summary } from '../../../shared/question/answer/first-answer'
-import type { QuestionSnapshot } from '../../../shared/question/snapshot'
-import { numberedParts } from '../../../shared/rules/numbered-parts'
+/** The summary of an answer, and how the user's own numbering is carried onto its points. */
+import type { Summary } from '../question/answer/first-answer'
+import type { QuestionSnapshot } from '../question/snapshot'
+import { numberedParts } from './numbered-parts'
 
 /** A first answer, a single answer, a deep answer or a synthesis. */
 type Summarised = { readonly summary?: Summary; readonly conclusion?: string; readonly text?: string }
 
 export function summaryOf({ summary, conclusion, text = '' }: Summarised): Summary {
   return summary ?? { lead: conclusion ?? text.split('\n\n', 1)[0] ?? '', points: [] }
-}
-
-/** A Latin letter or a digit counts half, so that English and Chinese summaries compare fairly. */
-export function summaryLength({ lead, points }: Summary): number {
-  let length = 0
-  for (const character of lead + points.map(({ heading, text }) => heading + text).join('')) {
-    if (!/\s/.test(character)) length += /[A-Za-z0-9]/.test(character) ? 0.5 : 1
-  }
-  return length
 }
 
 /** The markers of the user's latest message, else those of the question. */
