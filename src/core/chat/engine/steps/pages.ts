@@ -37,12 +37,17 @@ export function registerPages(
   return registration
 }
 
+/** Another page would have a written synthesis bought again. */
+export function isWritten({ synthesis, answer }: VersionState): boolean {
+  return synthesis !== null || answer !== null
+}
+
 /** Fetches the addresses that the user wrote, side by side, and gives them a while to arrive. */
 export async function registerUserUrls(stage: Stage, state: VersionState): Promise<void> {
   const { registry, runner } = stage
   const { read } = userUrlsOf(userWrittenTexts(state.snapshot), registry.pageAllowance)
   registry.setUserAddresses(read)
-  if (read.length === 0 || !registry.fetchesPages) return
+  if (read.length === 0 || !registry.fetchesPages || isWritten(state)) return
   const fetches = read.map((address) => registerPages(stage, state, [address], { keepLate: false }))
   await settledWithin(Promise.all(fetches), USER_URL_WAIT_MS, runner.windowSignal, stage.sleep)
 }

@@ -199,6 +199,52 @@ describe('a quick check that called a claim unsupported without seeing a page', 
   })
 })
 
+describe('after a stop', () => {
+  test('the checks wait for the pages of the answers, for 20 s at most', async () => {
+    const run = new QuestionRun({ staging: { pages: true } })
+    const pages = run.sources.hold()
+    await run.start()
+    run.engine.stop()
+    await run.pass(0)
+    void run.engine.continueCheck()
+    await run.pass(19_999)
+    expect(run.calls).toEqual(['A initial', 'B initial'])
+    pages.open()
+    await run.pass(0)
+    expect(shownTo(run, 'cross_check')).toEqual(Array(2).fill([trials.url, prices.url]))
+  })
+
+  const own = 'https://mine.example/'
+  const setup: RunSetup = { tier: 'deep', question: own, pages: { [own]: 'What the user found.' } }
+
+  test("a page of the user's whose loading was cut is fetched", async () => {
+    const run = new QuestionRun(setup)
+    const pages = run.sources.hold()
+    await run.start()
+    run.engine.stop()
+    await run.pass(0)
+    pages.open()
+    await run.engine.continueCheck()
+    expect(shownTo(run, 'initial')).toEqual([[own], [own]])
+    expect(run.view().run.status).toBe('committed')
+  })
+
+  test('no page is fetched that would have a written synthesis bought again', async () => {
+    const run = new QuestionRun(setup)
+    const { fetchSource } = run.sources
+    run.sources.fetchSource = () => Promise.reject(new Error('offline'))
+    run.script.hold({ phase: 'incremental_review' })
+    await run.start()
+    expect(run.version.synthesis).not.toBeNull()
+    run.engine.stop()
+    await run.pass(0)
+    run.sources.fetchSource = fetchSource
+    run.script.reset()
+    await run.engine.continueCheck()
+    expect(run.calls).toEqual(['B incremental_review'])
+  })
+})
+
 test("a quote of the user's file is looked for in the file, and the other seat sees it", async () => {
   const materialText = async (id: string) => (id === 'M1' ? 'The deposit is two months’ rent.' : null)
   const run = new QuestionRun({ options: { materialText } })

@@ -10,7 +10,8 @@ import {
 import { acceptedDecision } from '../../../../../test/support/questions/statements'
 import type { QuickAnswer, QuickItem } from '../../../../shared/question/answer/quick-answer'
 import type { VersionState } from '../../../../shared/question/version-state'
-import { organizeQuick } from './organize-quick'
+import { acceptedStatementContext } from '../../answer/statements/accepted-statements'
+import { layOutQuickDefault, organizeQuick } from './organize-quick'
 import { pickDecisionSection } from './quick-assembly'
 import { groupTitle, hostDefaultPlan } from './quick-plan'
 
@@ -97,6 +98,16 @@ test('an early plan asks no seat, cites the evidence of what it places, and take
   expect(layoutOf(answer)).toMatchObject({ sections: ['A.s1', 'A.c2'], disagreements: '' })
   expect(answer.citedSourceIds).toEqual(['S1', 'M1'])
   expect(answer).not.toHaveProperty('groups')
+})
+
+test("the host's own layout for an organiser that was cut shows a statement in the place of the claim it replaced", () => {
+  const state = checkedVersion('quick')
+  state.sourceDecisions = [acceptedDecision('A.s1.v1', { replaces: 'B.c2.v1' })]
+  state.checked = acceptedStatementContext(state.checked ?? [], state.sourceDecisions)
+  layOutQuickDefault(state)
+  const answer = quickAnswerOf(state)
+  expect(layoutOf(answer)).toEqual({ sections: ['A.s1 B.c1 A.c1 A.c2'], disagreements: '', omitted: '' })
+  expect(answer.citedSourceIds).toContain('S1')
 })
 
 test('a stop leaves the version without an answer', async () => {

@@ -32,7 +32,12 @@ export async function organizeQuick(
 
 /** Lays the checked claims out by the host's own plan, for a version whose organiser was cut. */
 export function layOutQuickDefault(state: VersionState, notice: NoticeCode = 'organizer_not_in_time'): void {
-  state.answer = quickAnswer(state, state.checked ?? [], null)
+  const checked = state.checked ?? []
+  state.answer = applyQuickSourceStatements(
+    quickAnswer(state, checked, null),
+    state.sourceDecisions ?? [],
+    checked,
+  )
   clearStop(state)
   note(state, notice)
 }

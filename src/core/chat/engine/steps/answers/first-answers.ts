@@ -4,13 +4,13 @@ import { present } from '../../../version/version-state'
 import type { PhaseCall, StepResult } from '../../runner/phase-call'
 import type { Landed } from '../landed'
 import { takeFormatFailures } from '../legacy-shape'
-import { registerPages, registerUserUrls } from '../pages'
+import { isWritten, registerPages, registerUserUrls } from '../pages'
 import type { Stage } from '../stage'
 import { answerCalls, answerPhaseOf } from './answer-calls'
 import { onStageLanding, sumUpResponses } from './landing'
 
 export async function firstAnswers(stage: Stage, state: VersionState): Promise<StepResult> {
-  if (!stage.registrations.has(state.snapshot.questionVersion)) await registerKnownPages(stage, state)
+  await registerKnownPages(stage, state)
 
   const calls = await answerCalls(stage, state)
   if (calls.length === 0) {
@@ -35,10 +35,13 @@ export function runLanding(stage: Stage, state: VersionState, calls: readonly Ph
   })
 }
 
-/** The user's pages, and those of the answers that a restored version already holds. */
+/**
+ * The user's pages, and those of the answers that the version already holds: a stop or the end of the application
+ * may have cut their loading. What is there is not fetched again.
+ */
 async function registerKnownPages(stage: Stage, state: VersionState): Promise<void> {
-  stage.registrations.set(state.snapshot.questionVersion, [])
   await registerUserUrls(stage, state)
+  if (isWritten(state)) return
   for (const { candidateUrls } of present(state.initial)) {
     if (candidateUrls.length > 0) void registerPages(stage, state, candidateUrls, { keepLate: false })
   }

@@ -5,6 +5,7 @@ import { SEAT_SLOTS, type SeatSlot } from '../../../../../shared/question/vocabu
 import { present } from '../../../version/version-state'
 import type { StepResult } from '../../runner/phase-call'
 import { runLanding } from '../answers/first-answers'
+import { OWN_SOURCES_WAIT_MS } from '../answers/landing'
 import { replyShapeOf, takeFormatFailures } from '../legacy-shape'
 import { pendingPages } from '../pages'
 import type { Stage } from '../stage'
@@ -16,18 +17,23 @@ export async function crossCheckStep(stage: Stage, state: VersionState): Promise
   if (state.checked !== null) return 'done'
   if (present(state.initial).length < SEAT_SLOTS.length) return 'failed'
 
+  if (withoutCheck(state, SEAT_SLOTS).length > 0) {
+    // After a pause the pages of the answers may still be on their way.
+    await stage.runner.settleOptional(state, pendingPages(stage, state), OWN_SOURCES_WAIT_MS)
+    if ((await askMissingChecks(stage, state)) === 'interrupted') return 'interrupted'
+    if (withoutCheck(state, SEAT_SLOTS).length > 0) return 'failed'
+  }
+
   const blind = blindChecks(stage, state)
   if (blind.length > 0 && !(await stage.runner.settle(state, pendingPages(stage, state), 'cross_check'))) {
     return 'interrupted'
   }
   const setAside = stage.registry.fetched().length > 0 ? takeChecks(state, blind) : []
   try {
-    if ((await askMissingChecks(stage, state)) === 'interrupted') return 'interrupted'
+    if (setAside.length > 0 && (await askMissingChecks(stage, state)) === 'interrupted') return 'interrupted'
   } finally {
     for (const check of setAside) state.crossChecks[check.reviewer] ??= check
   }
-
-  if (withoutCheck(state, SEAT_SLOTS).length > 0) return 'failed'
   await finishChecks(stage, state, setAside.length > 0 ? 'hold' : 'keep')
   return 'done'
 }
