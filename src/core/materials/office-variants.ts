@@ -50,6 +50,11 @@ export function ooxmlVariant(extension: string): OoxmlVariant | null {
   return Object.hasOwn(OOXML_VARIANTS, extension) ? (OOXML_VARIANTS[extension] ?? null) : null
 }
 
+/** Any of the family: people give templates and files with macros a plain ending. */
+export function variantsOf(family: OoxmlFamily): readonly OoxmlVariant[] {
+  return Object.values(OOXML_VARIANTS).filter((each) => each.family === family)
+}
+
 export function isEncryptedOoxml(bytes: Uint8Array): boolean {
   const file = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length)
   return file.subarray(0, CFB.length).equals(CFB) && file.includes(ENCRYPTED_STREAM)

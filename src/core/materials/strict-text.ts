@@ -10,20 +10,28 @@ const PIECE_BYTES = 512 * 1024
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for
 const CONTROL = /[\0-\x08\x0b\x0c\x0e-\x1f\x7f]/
 
+/** A decoder for the pieces of one text. It gives null for a piece that is not clean. */
+export function strictDecoder(): (bytes: Uint8Array, isLast: boolean) => string | null {
+  const decoder = new TextDecoder('utf-8', { fatal: true })
+  return (bytes, isLast) => {
+    try {
+      const piece = decoder.decode(bytes, { stream: !isLast })
+      return CONTROL.test(piece) ? null : piece
+    } catch {
+      return null
+    }
+  }
+}
+
 /** Null for bytes that are no clean text. */
 export function* decodeTextSteps(bytes: Uint8Array): Steps<string | null> {
-  const decoder = new TextDecoder('utf-8', { fatal: true })
+  const decode = strictDecoder()
   const pieces: string[] = []
   for (let start = 0; start < bytes.length; start += PIECE_BYTES) {
     if (start > 0) yield
     const end = start + PIECE_BYTES
-    let piece: string
-    try {
-      piece = decoder.decode(bytes.subarray(start, end), { stream: end < bytes.length })
-    } catch {
-      return null
-    }
-    if (CONTROL.test(piece)) return null
+    const piece = decode(bytes.subarray(start, end), end >= bytes.length)
+    if (piece === null) return null
     pieces.push(piece)
   }
   return pieces.join('')

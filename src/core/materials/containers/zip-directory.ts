@@ -99,7 +99,8 @@ function headerAtStart(directory: Buffer, index: number): Buffer {
 
 /** `rawNames`: the names met so far, byte for byte; this entry's is added. */
 function checkedEntry(header: Buffer, rawNames: Set<string>): ZipEntry {
-  const name = header.toString('utf8', HEADER_BYTES)
+  // Some programs on Windows write their own separator, which the format does not allow.
+  const name = header.toString('utf8', HEADER_BYTES).replaceAll('\\', '/')
   const quoted = JSON.stringify(name)
   if (header.readUInt16LE(8) & ENCRYPTED_FLAG) throw new ZipError('encrypted', `encrypted member ${quoted}`)
 

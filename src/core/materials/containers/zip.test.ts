@@ -27,7 +27,7 @@ describe('opening an archive', () => {
     [[{ name: 'a', method: 12 }], 'unsupported: compression method 12 for "a"'],
     [[{ name: 'a', size: 0xffffffff }], 'unsupported: ZIP64 member'],
     [[{ name: 'a/../b' }], 'unsafe_entry: traversal in member name: "a/../b"'],
-    [[{ name: 'a\\b' }], 'unsafe_entry: backslash in member name: "a\\\\b"'],
+    [[{ name: 'a\\..\\b' }], 'unsafe_entry: traversal in member name: "a/../b"'],
     [[{ name: '/a' }], 'unsafe_entry: absolute member name: "/a"'],
     [[{ name: 'C:a' }], 'unsafe_entry: drive letter in member name: "C:a"'],
     [[{ name: 'a', mode: 0o120777 }], 'unsafe_entry: symlink member "a"'],
@@ -77,6 +77,22 @@ describe('reading a member', () => {
     const data = Buffer.alloc(2_500_000, 'seven b')
     const archive = await openZip(zipOf([{ name: 'a', data, method }]))
     expect((await archive.read('a')).equals(data)).toBe(true)
+  })
+
+  it.each([0, 8])('gives pieces of a member packed by method %i, as many as are wanted', async (method) => {
+    const data = Buffer.alloc(2_500_000, 'seven b')
+    const members = [{ name: 'a', data, method }]
+    const archive = await openZip(zipOf([...members, { name: 'lie', data, method, crc: 1 }]), {
+      maxEntryBytes: 9,
+    })
+    const piecesOf = async (name: string, most: number) => {
+      const pieces: Buffer[] = []
+      for await (const piece of archive.pieces(name)) if (pieces.push(piece) === most) break
+      return Buffer.concat(pieces)
+    }
+    expect((await piecesOf('a', Number.POSITIVE_INFINITY)).equals(data)).toBe(true)
+    expect((await piecesOf('lie', 1)).length).toBeLessThan(data.length)
+    await expect(piecesOf('lie', Number.POSITIVE_INFINITY)).rejects.toThrow(/failed its CRC-32/)
   })
 
   it('reads what the zip program wrote, and fails only in its own words when that is damaged', async () => {

@@ -1,7 +1,7 @@
 /** A strict reader of ZIP files held in memory. It writes nothing: member names serve only as keys. */
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { promisify } from 'node:util'
-import { constants, crc32, inflateRaw } from 'node:zlib'
+import { constants, crc32, createInflateRaw, inflateRaw } from 'node:zlib'
 import { messageOf } from '../../../shared/basics/message-of'
 import { sumOf } from '../../../shared/basics/sum-of'
 import { runInSlices, type Steps } from '../../tasks/steps'
@@ -18,9 +18,15 @@ export interface ZipArchive {
   entry(name: string): ZipEntry | undefined
   /** New bytes, checked against the declared size and checksum. A failure leaves the other members readable. */
   read(member: string | ZipEntry, maxBytes?: number): Promise<Buffer>
+  /**
+   * The bytes as they unpack, of whatever size the member is. Who stops early pays for no more; the size and the
+   * checksum are known to be right only at the end.
+   */
+  pieces(member: string): AsyncGenerator<Buffer, void, void>
 }
 
 const LOCAL_HEADER_BYTES = 30
+const PIECE_BYTES = 512 * 1024
 const inflateOffLoop = promisify(inflateRaw)
 
 /** The bytes must stay unchanged while the archive is in use. Opening and reading fail with a `ZipError`. */
@@ -29,6 +35,11 @@ export async function openZip(bytes: Uint8Array, overrides: Partial<ZipLimits> =
   const buffer = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length)
   const entries = await runInSlices(readDirectory(buffer, limits))
   const byName = await runInSlices(indexByName(entries))
+  const entryNamed = (name: string) => {
+    const entry = byName.get(name)
+    if (!entry) throw new ZipError('missing_entry', name)
+    return entry
+  }
   return {
     entries,
     totalUncompressed: sumOf(entries, (entry) => entry.size),
@@ -36,11 +47,9 @@ export async function openZip(bytes: Uint8Array, overrides: Partial<ZipLimits> =
     has: (name) => byName.has(name),
     entry: (name) => byName.get(name),
     async read(member, maxBytes = limits.maxEntryBytes) {
-      if (typeof member !== 'string') return readEntry(buffer, member, maxBytes)
-      const entry = byName.get(member)
-      if (!entry) throw new ZipError('missing_entry', member)
-      return readEntry(buffer, entry, maxBytes)
+      return readEntry(buffer, typeof member === 'string' ? entryNamed(member) : member, maxBytes)
     },
+    pieces: (member) => entryPieces(buffer, entryNamed(member)),
   }
 }
 
@@ -58,10 +67,39 @@ async function readEntry(buffer: Buffer, entry: ZipEntry, maxBytes: number): Pro
   if (size > maxBytes) throw new ZipError('size_limit', `${name} is ${size} bytes > ${maxBytes}`)
   const packed = packedData(buffer, entry)
   const data = entry.method === STORED ? await copyOut(packed) : await inflate(packed, entry)
-  if (data.length !== size || (await runInSlices(checksumOf(data))) !== entry.crc) {
-    throw new ZipError('crc_mismatch', `${name} failed its CRC-32/size check`)
-  }
+  if (data.length !== size || (await runInSlices(checksumOf(data))) !== entry.crc) throw damaged(name)
   return data
+}
+
+async function* entryPieces(buffer: Buffer, entry: ZipEntry): AsyncGenerator<Buffer, void, void> {
+  const packed = packedData(buffer, entry)
+  let length = 0
+  let checksum = 0
+  for await (const piece of entry.method === STORED ? storedPieces(packed) : inflatedPieces(packed, entry)) {
+    length += piece.length
+    if (length > entry.size) break
+    checksum = crc32(piece, checksum)
+    yield piece
+  }
+  if (length !== entry.size || checksum !== entry.crc) throw damaged(entry.name)
+}
+
+function* storedPieces(stored: Buffer): Generator<Buffer> {
+  for (let at = 0; at < stored.length; at += PIECE_BYTES) yield stored.subarray(at, at + PIECE_BYTES)
+}
+
+async function* inflatedPieces(packed: Buffer, { name }: ZipEntry): AsyncGenerator<Buffer> {
+  const inflater = createInflateRaw({ chunkSize: PIECE_BYTES })
+  inflater.end(packed)
+  try {
+    yield* inflater
+  } catch (error) {
+    throw new ZipError('crc_mismatch', `${name} does not inflate: ${messageOf(error)}`)
+  }
+}
+
+function damaged(name: string): ZipError {
+  return new ZipError('crc_mismatch', `${name} failed its CRC-32/size check`)
 }
 
 /** The local header only locates the data: a program that streams leaves the sizes in it empty. */

@@ -5,7 +5,13 @@ import { assertNoDoctype } from '../../containers/xml-text'
 import { openZip, type ZipArchive } from '../../containers/zip'
 import { MIB, type ZipEntry, type ZipLimits } from '../../containers/zip-format'
 import { assertBefore } from '../../deadline'
-import { isEncryptedOoxml, type OoxmlVariant, ooxmlVariant } from '../../office-variants'
+import {
+  isEncryptedOoxml,
+  type OoxmlFamily,
+  type OoxmlVariant,
+  ooxmlVariant,
+  variantsOf,
+} from '../../office-variants'
 import { ChatReadRefusal, ExtractionError } from '../../read-errors'
 import { utf8Steps } from '../../strict-text'
 import { precheckOfficeBuffer } from './precheck'
@@ -17,46 +23,76 @@ const OFFICE_LIMITS: ZipLimits = Object.freeze({
   maxTotalUncompressed: 64 * MIB,
   maxEntryBytes: 16 * MIB,
 })
+/** A workbook may be of any size, since its large parts are read piece by piece and no further than needed. */
+const WORKBOOK_LIMITS: ZipLimits = Object.freeze({
+  ...OFFICE_LIMITS,
+  maxTotalUncompressed: Number.POSITIVE_INFINITY,
+})
+/** Parts may lie elsewhere than usual; a file without any is one without text. */
+const UNUSUAL = ['no_worksheets', 'no_slides']
+
+export type OfficePackage = {
+  readonly archive: ZipArchive
+  readonly mainPart: string
+  /** By what the package declares, whatever the file's ending. */
+  readonly variant: OoxmlVariant
+}
 
 export async function checkOfficeContainer(
   bytes: Uint8Array,
   format: string,
   deadline: number,
 ): Promise<ZipArchive> {
+  return (await openOfficePackage(bytes, format, deadline)).archive
+}
+
+export async function openOfficePackage(
+  bytes: Uint8Array,
+  format: string,
+  deadline: number,
+): Promise<OfficePackage> {
   assertBefore(deadline)
-  const variant = variantOf(format)
+  const family = ooxmlVariant(format)?.family
+  if (!family) throw new ExtractionError('ATTACHMENT_EXTRACTION_FAILED')
   if (isEncryptedOoxml(bytes)) throw new ChatReadRefusal('encrypted')
   try {
-    const archive = await openZip(bytes, OFFICE_LIMITS)
-    await checkPackage(bytes, variant)
-    for (const entry of archive.entries) {
-      assertBefore(deadline)
-      if (!/\.(?:xml|rels)$/i.test(entry.name)) continue
-      await parseUntil(deadline, assertNoDoctype(await strictPartText(archive, entry, deadline), entry.name))
-    }
-    return archive
+    const limits = family === 'xlsx' ? WORKBOOK_LIMITS : OFFICE_LIMITS
+    const archive = await openZip(bytes, limits)
+    const declared = await declaredPackage(bytes, family, limits)
+    // The parts of a workbook are checked as they are read, and most of them are not.
+    const parts = family === 'xlsx' ? [] : archive.entries.filter(({ name }) => /\.(?:xml|rels)$/i.test(name))
+    for (const part of parts) await checkedPartText(archive, part, deadline)
+    return { archive, ...declared }
   } catch (error) {
     throw containerError(error)
   }
 }
 
-export function variantOf(format: string): OoxmlVariant {
-  const variant = ooxmlVariant(format)
-  if (!variant) throw new ExtractionError('ATTACHMENT_EXTRACTION_FAILED')
-  return variant
-}
-
-export async function strictPartText(
+/** A part as strict UTF-8 without a DTD. */
+export async function checkedPartText(
   archive: ZipArchive,
   part: string | ZipEntry,
   deadline: number,
 ): Promise<string> {
-  return parseUntil(deadline, utf8Steps(await archive.read(part)))
+  assertBefore(deadline)
+  const xml = await parseUntil(deadline, utf8Steps(await archive.read(part)))
+  await parseUntil(deadline, assertNoDoctype(xml, typeof part === 'string' ? part : part.name))
+  return xml
 }
 
-async function checkPackage(bytes: Uint8Array, { family, contentType, macros }: OoxmlVariant): Promise<void> {
-  const { ok, flags, reasons } = await precheckOfficeBuffer(bytes, family, { mainContentType: contentType })
-  if (!ok || (flags.includes('vba_project') && !macros)) {
+async function declaredPackage(
+  bytes: Uint8Array,
+  family: OoxmlFamily,
+  limits: ZipLimits,
+): Promise<Pick<OfficePackage, 'mainPart' | 'variant'>> {
+  const variants = variantsOf(family)
+  const mainContentType = variants.map((each) => each.contentType)
+  const check = await precheckOfficeBuffer(bytes, family, { mainContentType, limits })
+  const { flags, reasons, mainPart } = check
+  const variant = variants.find((each) => each.contentType === check.mainContentType)
+  const isSound = reasons.every(({ code }) => UNUSUAL.includes(code))
+  if (!isSound || !mainPart || !variant || (flags.includes('vba_project') && !variant.macros)) {
     throw new ExtractionError('ATTACHMENT_EXTRACTION_FAILED', { cause: reasons[0] ?? flags })
   }
+  return { mainPart, variant }
 }

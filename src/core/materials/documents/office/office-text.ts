@@ -2,14 +2,13 @@
 import type { Steps } from '../../../tasks/steps'
 import { BoundedLines } from '../../containers/bounded-lines'
 import { parseUntil } from '../../containers/parse-until'
-import type { ZipArchive } from '../../containers/zip'
 import { assertBefore } from '../../deadline'
 import { type MaterialReading, withLimitations } from '../../material-reading'
-import { MACRO_NOTE, type OoxmlVariant } from '../../office-variants'
+import { MACRO_NOTE } from '../../office-variants'
 import { ExtractionError } from '../../read-errors'
 import { EXTRACTION_LIMITS } from '../../read-limits'
 import { cellLine, sheetLine } from '../sheet-lines'
-import { checkOfficeContainer, officeError, strictPartText, variantOf } from './office-container'
+import { checkedPartText, type OfficePackage, officeError, openOfficePackage } from './office-container'
 import { storyLines } from './story'
 import { BUILDING_BLOCKS, wordBody, wordGlossaryText } from './word-text'
 import { readXlsxWorkbook, type XlsxSheet } from './workbook'
@@ -29,16 +28,17 @@ export async function officeText(
   format: string,
   deadline: number,
 ): Promise<MaterialReading> {
-  const archive = await checkOfficeContainer(bytes, format, deadline)
-  const variant = variantOf(format)
-  const { body, notes, truncation } = await readContent(archive, variant, deadline).catch(
-    (error: unknown) => {
-      throw officeError(error)
-    },
-  )
+  const file = await openOfficePackage(bytes, format, deadline)
+  const { body, notes, truncation } = await readContent(file, deadline).catch((error: unknown) => {
+    throw officeError(error)
+  })
   assertBefore(deadline)
   if (!body) throw new ExtractionError('ATTACHMENT_NO_TEXT')
-  const limitations = [...notes, ...(truncation ? [truncation] : []), ...(variant.macros ? [MACRO_NOTE] : [])]
+  const limitations = [
+    ...notes,
+    ...(truncation ? [truncation] : []),
+    ...(file.variant.macros ? [MACRO_NOTE] : []),
+  ]
   return {
     text: withLimitations(body, limitations),
     tool: 'bundled-ooxml',
@@ -47,32 +47,31 @@ export async function officeText(
   }
 }
 
-function readContent(
-  archive: ZipArchive,
-  { family, template }: OoxmlVariant,
-  deadline: number,
-): Promise<Content> {
-  switch (family) {
+function readContent(file: OfficePackage, deadline: number): Promise<Content> {
+  switch (file.variant.family) {
     case 'docx':
-      return wordContent(archive, template, deadline)
+      return wordContent(file, deadline)
     case 'xlsx':
-      return workbookContent(archive, deadline)
+      return workbookContent(file, deadline)
     case 'pptx':
-      return slidesContent(archive, deadline)
+      return slidesContent(file, deadline)
   }
 }
 
-async function wordContent(archive: ZipArchive, template: boolean, deadline: number): Promise<Content> {
-  const paragraphs = await wordBody(archive, deadline)
-  const blocks = template ? await wordGlossaryText(archive, deadline) : ''
+async function wordContent(
+  { archive, mainPart, variant }: OfficePackage,
+  deadline: number,
+): Promise<Content> {
+  const paragraphs = await wordBody(archive, mainPart, deadline)
+  const blocks = variant.template ? await wordGlossaryText(archive, deadline) : ''
   if (!blocks) return { body: paragraphs, notes: [NOTES.docx] }
   const body = [paragraphs, BUILDING_BLOCKS.heading, blocks].filter(Boolean).join('\n')
   return { body, notes: [NOTES.docx, BUILDING_BLOCKS.note] }
 }
 
-async function workbookContent(archive: ZipArchive, deadline: number): Promise<Content> {
+async function workbookContent({ archive, mainPart }: OfficePackage, deadline: number): Promise<Content> {
   const maxCells = EXTRACTION_LIMITS.cells
-  const { sheets, truncated } = await readXlsxWorkbook(archive, { maxCells, deadline })
+  const { sheets, truncated } = await readXlsxWorkbook(archive, { maxCells, deadline, mainPart })
   return {
     body: await parseUntil(deadline, sheetsText(sheets)),
     notes: [NOTES.xlsx],
@@ -93,14 +92,14 @@ function* sheetsText(sheets: readonly XlsxSheet[]): Steps<string> {
   return lines.count > sheets.length ? lines.text() : ''
 }
 
-async function slidesContent(archive: ZipArchive, deadline: number): Promise<Content> {
+async function slidesContent({ archive }: OfficePackage, deadline: number): Promise<Content> {
   const numberOf = (name: string) => Number(SLIDE_PART.exec(name)?.[1])
   const slides = [...archive.names()].filter((name) => SLIDE_PART.test(name))
   slides.sort((one, other) => numberOf(one) - numberOf(other))
   const most = EXTRACTION_LIMITS.slides
   const blocks = new BoundedLines()
   for (const [index, slide] of slides.slice(0, most).entries()) {
-    const text = await parseUntil(deadline, storyLines(await strictPartText(archive, slide, deadline)))
+    const text = await parseUntil(deadline, storyLines(await checkedPartText(archive, slide, deadline)))
     if (text) blocks.add(`[slide ${index + 1}]\n${text}`)
   }
   const truncation =

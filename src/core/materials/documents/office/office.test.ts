@@ -16,7 +16,10 @@ const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`
 const paragraph = (text: string) => `<w:p>${run(text)}</w:p>`
 const word = (parts = {}) => officePackage('docx', paragraph('a'), parts)
 const numbers = (count: number) => '<c r="A1"><v>1</v></c>'.repeat(count)
-const TYPES = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
+const SCHEMAS = 'http://schemas.openxmlformats.org'
+const TYPES = `${SCHEMAS}/officeDocument/2006/relationships`
+const BY_EXTENSION = `<Types xmlns="${SCHEMAS}/package/2006/content-types"><Default Extension="XML"
+  ContentType="application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml"/></Types>`
 const relationships = (inner: string) =>
   `<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">${inner}</Relationships>`
 const mainAt = (attributes: string) => ({
@@ -110,9 +113,10 @@ describe('the text of an Office file', () => {
   })
 
   it.each([
-    [[numbers(2), '<row/>'], [2, 0], false],
+    [[numbers(2), '<c r="A1" s="1"/>'.repeat(20)], [2, 0], false],
     [[numbers(2), '<c/>', numbers(1)], [2, 0, 0], true],
-  ])('spends the budget of cells on empty ones too: case %#', async (stored, counts, cut) => {
+    [['<c/>'.repeat(41), numbers(1)], [0, 0], true],
+  ])('spends the budget of cells on those that hold something: case %#', async (stored, counts, cut) => {
     const { sheets, truncated } = await readXlsxWorkbook(await openZip(workbookPackage(stored)), {
       maxCells: 2,
     })
@@ -124,6 +128,38 @@ describe('the text of an Office file', () => {
     expect(bodyOf(reading).split('\n')).toHaveLength(5_001)
     expect(reading.limitations?.[1]).toBe('Truncated: remaining cells unread after 5000 scanned cells.')
     expect(reading.partial).toBe(true)
+  })
+
+  const document = (namespace: string) => `<document xmlns="${namespace}">${paragraph('a')}</document>`
+  const STRICT = 'http://purl.oclc.org/ooxml'
+  const backslashes = (bytes: Buffer) =>
+    Buffer.from(bytes.toString('latin1').replaceAll('word/', 'word\\'), 'latin1')
+  it.each([
+    ['a template under a plain ending', officePackage('dotx', paragraph('a')), 1],
+    ['macros under a plain ending', officePackage('docm', paragraph('a'), { 'word/vbaProject.bin': '' }), 2],
+    [
+      'the strict form of the format',
+      word({
+        '_rels/.rels': relationships(
+          `<Relationship Type="${STRICT}/officeDocument/relationships/officeDocument" Target="word/document.xml"/>`,
+        ),
+        'word/document.xml': document(`${STRICT}/wordprocessingml/main`),
+      }),
+      1,
+    ],
+    [
+      'a main part of another name',
+      word({
+        ...mainAt('Target="/word/document2.xml"'),
+        '[Content_Types].xml': BY_EXTENSION,
+        'word/document2.xml': document(`${SCHEMAS}/wordprocessingml/2006/main`),
+      }),
+      1,
+    ],
+    ['backslashes in names', backslashes(word()), 1],
+  ])('is read from a file with %s', async (_, bytes, notes) => {
+    const reading = await read(bytes, 'docx')
+    expect([bodyOf(reading), reading.limitations?.length]).toEqual(['a', notes])
   })
 
   it('numbers slides by their place, blank ones too, and stops after the hundredth', async () => {
@@ -166,11 +202,9 @@ describe('the text of an Office file', () => {
 })
 
 describe('the pre-check of a package', () => {
-  const byExtension = `<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="XML"
-    ContentType="application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml"/></Types>`
   it.each([
     [undefined, word(mainAt('Target="/word/./document.xml"'))],
-    [undefined, word({ '[Content_Types].xml': byExtension })],
+    [undefined, word({ '[Content_Types].xml': BY_EXTENSION })],
     ['empty', Buffer.alloc(0)],
     ['not_zip', Buffer.from('PK\x03')],
     ['zip_invalid', Buffer.from('PK\x03\x04......')],

@@ -8,7 +8,7 @@ import { elements } from '../../containers/xml-elements'
 import { rootElement } from '../../containers/xml-start-tag'
 import { assertNoDoctype, partText, XmlSafetyError } from '../../containers/xml-text'
 import { openZip, type ZipArchive } from '../../containers/zip'
-import { beginsLikeZip, MIB, quotedSignature, ZipError } from '../../containers/zip-format'
+import { beginsLikeZip, MIB, quotedSignature, ZipError, type ZipLimits } from '../../containers/zip-format'
 import type { OoxmlFamily } from '../../office-variants'
 import { partPath } from './part-path'
 
@@ -48,7 +48,11 @@ export type OfficePrecheck = Readonly<Findings> & {
   readonly bytes: number
 }
 
-type PrecheckOptions = { readonly mainContentType?: string }
+type PrecheckOptions = {
+  /** The types that the main part may have. */
+  readonly mainContentType?: string | readonly string[]
+  readonly limits?: Partial<ZipLimits>
+}
 
 const MAX_CONTENT_TYPES_BYTES = MIB
 const MAX_MAIN_PART_BYTES = 64 * MIB
@@ -124,7 +128,7 @@ async function checkPackage(
       `not a ZIP local file header at offset 0 (got ${quotedSignature(buffer)})`,
     )
   }
-  const archive = await openZip(buffer)
+  const archive = await openZip(buffer, options.limits)
   findings.zipEntries = archive.entries.length
   const contentTypes = await readContentTypes(archive)
 
@@ -151,7 +155,12 @@ async function readPart(
   const xml = await partText(archive, name, maxBytes)
   await runInSlices(assertNoDoctype(xml, name))
   const root = await runInSlices(rootElement(xml))
-  return { xml, root: root ? `{${root.namespace}}${root.local}` : 'unreadable' }
+  return { xml, root: root ? `{${usualSpelling(root.namespace)}}${root.local}` : 'unreadable' }
+}
+
+/** The strict form of the format has the same names in another spelling. */
+function usualSpelling(name: string): string {
+  return name.replace(/^http:\/\/purl\.oclc\.org\/ooxml\/(\w+)\//, `${SCHEMAS}/$1/2006/`)
 }
 
 async function readContentTypes(archive: ZipArchive): Promise<string> {
@@ -172,7 +181,9 @@ async function relatedMainPart(archive: ZipArchive): Promise<string> {
     )
   }
   const relationships = await runInSlices(elements(xml, 'Relationship'))
-  const main = relationships.find(({ attributes }) => attributes.get('Type') === OFFICE_DOCUMENT_RELATIONSHIP)
+  const main = relationships.find(
+    ({ attributes }) => usualSpelling(attributes.get('Type') ?? '') === OFFICE_DOCUMENT_RELATIONSHIP,
+  )
   if (!main) throw new FailedCheck('missing_main_part', `${RELATIONSHIPS} has no officeDocument relationship`)
   if ((main.attributes.get('TargetMode') ?? 'Internal') !== 'Internal') {
     throw new FailedCheck('external_main_part', 'officeDocument relationship is External')
@@ -198,9 +209,9 @@ function checkContentType(declared: string, format: OoxmlFamily, { mainContentTy
       `macro-enabled main part content type for a .${format} claim: ${declared}`,
     )
   }
-  const expected = mainContentType ?? FAMILIES[format].contentType
-  if (declared !== expected) {
-    const detail = `main part content type ${JSON.stringify(declared)} does not match .${format} (${expected})`
+  const expected = [mainContentType ?? FAMILIES[format].contentType].flat()
+  if (!expected.includes(declared)) {
+    const detail = `main part content type ${JSON.stringify(declared)} does not match .${format} (${expected.join(', ')})`
     throw new FailedCheck('content_type_mismatch', detail)
   }
 }

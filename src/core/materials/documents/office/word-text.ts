@@ -5,7 +5,8 @@ import { parseUntil } from '../../containers/parse-until'
 import { ElementScan, firstInner } from '../../containers/xml-elements'
 import { partText } from '../../containers/xml-text'
 import type { ZipArchive } from '../../containers/zip'
-import { strictPartText } from './office-container'
+import { checkedPartText } from './office-container'
+import { relatedParts } from './related-parts'
 import { storyLines } from './story'
 import { type NoteKind, Notes, noteTexts } from './story/notes'
 import { readNumbering } from './story/read-numbering'
@@ -17,14 +18,20 @@ export const BUILDING_BLOCKS = Object.freeze({
 
 const GLOSSARY = 'word/glossary/document.xml'
 
-export async function wordBody(archive: ZipArchive, deadline: number): Promise<string> {
-  const part = async (name: string) =>
-    archive.has(`word/${name}.xml`) ? await strictPartText(archive, `word/${name}.xml`, deadline) : ''
+export async function wordBody(archive: ZipArchive, mainPart: string, deadline: number): Promise<string> {
+  const related = await relatedParts(archive, mainPart, deadline)
+  const textOf = async (kind: string) => {
+    const part = related.ofKind(kind, `${kind}.xml`)
+    return archive.has(part) ? await checkedPartText(archive, part, deadline) : ''
+  }
   const notesOf = async (kind: NoteKind) =>
-    parseUntil(deadline, noteTexts(await part(`${kind}s`), kind, storyLines))
-  const numbering = await parseUntil(deadline, readNumbering(await part('numbering'), await part('styles')))
+    parseUntil(deadline, noteTexts(await textOf(`${kind}s`), kind, storyLines))
+  const numbering = await parseUntil(
+    deadline,
+    readNumbering(await textOf('numbering'), await textOf('styles')),
+  )
   const notes = new Notes({ footnote: await notesOf('footnote'), endnote: await notesOf('endnote') })
-  const body = await strictPartText(archive, 'word/document.xml', deadline)
+  const body = await checkedPartText(archive, mainPart, deadline)
   return parseUntil(deadline, storyLines(body, { numbering, notes }))
 }
 

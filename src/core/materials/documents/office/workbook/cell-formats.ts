@@ -40,14 +40,14 @@ const CURRENCY_WORD = /^(?:[A-Z]{3}|kr\.?|zł|Kč|Ft|lei|Fr\.|руб\.?|元|円|
 const CURRENCY_CODES: ReadonlySet<string> = new Set(Intl.supportedValuesOf('currency'))
 
 /** The kinds by the number of a cell's style. */
-export function* cellFormats(styles: string, deadline?: number): Steps<NumberKind[]> {
+export function* cellFormats(styles: string): Steps<NumberKind[]> {
   const defined = new Map<number, NumberKind>()
-  const definitions = new ElementScan(styles, 'numFmt', { deadline })
+  const definitions = new ElementScan(styles, 'numFmt')
   for (let tag = yield* definitions.next(); tag; tag = yield* definitions.next()) {
     defined.set(Number(tag.attributes.get('numFmtId')), kindOfFormat(tag.attributes.get('formatCode') ?? ''))
   }
   const kinds: NumberKind[] = []
-  const formats = new ElementScan((yield* firstInner(styles, 'cellXfs')) ?? '', 'xf', { deadline })
+  const formats = new ElementScan((yield* firstInner(styles, 'cellXfs')) ?? '', 'xf')
   for (let tag = yield* formats.next(); tag; tag = yield* formats.next()) {
     const id = Number(tag.attributes.get('numFmtId') ?? 0)
     kinds.push(defined.get(id) ?? builtInKind(id))

@@ -1,173 +1,67 @@
 /** The sheets of an Excel package with their cells as stored: no formula is calculated, and no digit rounded away. */
-import { runInSlices, type Steps } from '../../../../tasks/steps'
-import { ElementScan, firstInner, textRuns, withoutElements } from '../../../containers/xml-elements'
-import type { XmlStartTag } from '../../../containers/xml-start-tag'
-import { decodeXml, partText, XmlDeadlineError } from '../../../containers/xml-text'
+import { parseUntil } from '../../../containers/parse-until'
 import type { ZipArchive } from '../../../containers/zip'
-import { raisedDigits } from '../../raised-digits'
-import type { StoredCell } from '../../sheet-lines'
-import { partPath } from '../part-path'
-import { cellFormats, type NumberKind } from './cell-formats'
-import { CellPlaces } from './cell-places'
-import { type Calendar, numberText } from './number-text'
+import { checkedPartText } from '../office-container'
+import { relatedParts } from '../related-parts'
+import { cellFormats } from './cell-formats'
+import { finishedCells, namedStrings, type RawCell, SheetCells, type XlsxCell } from './cells'
+import { PartPieces } from './part-pieces'
+import { neededStrings } from './strings'
+import { calendarOf, type ListedSheet, listedSheets } from './workbook-parts'
 
-/** `formula` is empty in a cell that shares the formula of another. */
-export type XlsxCell = StoredCell & { readonly type: string }
-export type XlsxSheet = { readonly name: string; readonly part: string; readonly cells: readonly XlsxCell[] }
+export type XlsxSheet = ListedSheet & { readonly cells: readonly XlsxCell[] }
 export type XlsxWorkbook = {
   readonly sheets: readonly XlsxSheet[]
   /** Cells were left when the budget ran out. */
   readonly truncated: boolean
 }
 
-/** `maxCells` counts all stored cells, empty ones too, over the whole workbook. */
-type XlsxLimits = { readonly maxCells?: number; readonly deadline?: number }
-type OpenSheet = XlsxSheet & { cells: readonly XlsxCell[] }
-
-/** What the cells of all sheets refer to. */
-type Shared = {
-  readonly strings: readonly string[]
-  readonly formats: readonly NumberKind[]
-  readonly calendar: Calendar
-}
+/** `maxCells` counts the cells that hold something, over the whole workbook. */
+type XlsxOptions = { readonly maxCells?: number; readonly deadline?: number; readonly mainPart?: string }
 
 const XLSX_MAX_CELLS = 200_000
-const RAISED = /vertAlign\s[^<>]*superscript/
-const WORKSHEET_RELATIONSHIP = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/worksheet'
+const MAIN_PART = 'xl/workbook.xml'
+/** How many cells are looked at for each that may be read. */
+const SCANNED_PER_CELL = 20
 
-export async function readXlsxWorkbook(archive: ZipArchive, limits: XlsxLimits = {}): Promise<XlsxWorkbook> {
-  const { maxCells = XLSX_MAX_CELLS, deadline } = limits
-  const optionalPart = async (name: string) => (archive.has(name) ? partText(archive, name) : '')
-  const workbook = await partText(archive, 'xl/workbook.xml')
-  const parts = await runInSlices(worksheetParts(await optionalPart('xl/_rels/workbook.xml.rels'), deadline))
-  const strings = await runInSlices(sharedStrings(await optionalPart('xl/sharedStrings.xml'), deadline))
-  const formats = await runInSlices(cellFormats(await optionalPart('xl/styles.xml'), deadline))
-  const calendar = await runInSlices(calendarOf(workbook))
-  const sheets = await runInSlices(listedSheets(workbook, parts, deadline))
+export async function readXlsxWorkbook(
+  archive: ZipArchive,
+  options: XlsxOptions = {},
+): Promise<XlsxWorkbook> {
+  const { maxCells = XLSX_MAX_CELLS, deadline = Number.POSITIVE_INFINITY, mainPart = MAIN_PART } = options
+  const workbook = await checkedPartText(archive, mainPart, deadline)
+  const related = await relatedParts(archive, mainPart, deadline)
+  const listed = await parseUntil(deadline, listedSheets(workbook, related))
+  const stylesPart = related.ofKind('styles', 'styles.xml')
+  const styles = archive.has(stylesPart) ? await checkedPartText(archive, stylesPart, deadline) : ''
+  const formats = await parseUntil(deadline, cellFormats(styles))
+  const calendar = await parseUntil(deadline, calendarOf(workbook))
 
-  let budget = maxCells
-  for (const sheet of sheets) {
-    if (!archive.has(sheet.part)) continue
-    // Any number of sheets may name the same large part, in which a scan finds too little to look at the clock.
-    if (deadline !== undefined && Date.now() >= deadline) throw new XmlDeadlineError()
-    const xml = await partText(archive, sheet.part)
-    const { cells, truncated } = await runInSlices(
-      sheetCells(xml, { strings, formats, calendar }, budget, deadline),
-    )
-    sheet.cells = cells
-    if (truncated) return { sheets, truncated }
-    budget -= cells.length
+  const sheetPieces = new PartPieces(archive, deadline)
+  const read: (readonly [ListedSheet, readonly RawCell[]])[] = []
+  const budget = { cells: maxCells, scanned: maxCells * SCANNED_PER_CELL }
+  let truncated = false
+  for (const sheet of listed) {
+    const reader = new SheetCells(budget)
+    if (!truncated && archive.has(sheet.part)) {
+      const isWhole = await sheetPieces.read(sheet.part, 'row', (xml) => reader.read(xml))
+      truncated = reader.truncated || !isWhole
+    }
+    read.push([sheet, reader.cells])
   }
-  return { sheets, truncated: false }
-}
 
-/** The paths of the worksheets by the id of their relationship. */
-function* worksheetParts(xml: string, deadline?: number): Steps<Map<string, string>> {
-  const parts = new Map<string, string>()
-  const scan = new ElementScan(xml, 'Relationship', { deadline })
-  for (let tag = yield* scan.next(); tag; tag = yield* scan.next()) {
-    const id = tag.attributes.get('Id')
-    if (id === undefined || tag.attributes.get('Type') !== WORKSHEET_RELATIONSHIP) continue
-    parts.set(id, partPath('xl', tag.attributes.get('Target') ?? ''))
+  // The strings come last, since only the cells tell how many of them are needed.
+  const stringsPart = related.ofKind('sharedStrings', 'sharedStrings.xml')
+  const allCells = read.flatMap(([, cells]) => cells)
+  const wanted = await parseUntil(deadline, namedStrings(allCells))
+  const stringPieces = new PartPieces(archive, deadline)
+  const strings = archive.has(stringsPart)
+    ? await neededStrings(wanted, (take) => stringPieces.read(stringsPart, 'si', take))
+    : []
+  const sheets: XlsxSheet[] = []
+  for (const [sheet, cells] of read) {
+    const finished = await parseUntil(deadline, finishedCells(cells, { strings, formats, calendar }))
+    sheets.push({ ...sheet, cells: finished })
   }
-  return parts
-}
-
-function* sharedStrings(xml: string, deadline?: number): Steps<string[]> {
-  const strings: string[] = []
-  const scan = new ElementScan(xml, 'si', { withInner: true, deadline })
-  for (let item = yield* scan.next(); item; item = yield* scan.next()) {
-    strings.push(yield* stringText(item.inner ?? '', deadline))
-  }
-  return strings
-}
-
-/** How a word is spoken, which Japanese workbooks tell beside it, is left out. */
-function* stringText(xml: string, deadline?: number): Steps<string> {
-  const shown = yield* withoutElements(xml, 'rPh')
-  if (!RAISED.test(shown)) return unescaped(yield* textRuns(shown, deadline))
-  const pieces: string[] = []
-  const runs = new ElementScan(shown, 'r', { withInner: true, deadline })
-  for (let run = yield* runs.next(); run; run = yield* runs.next()) {
-    const inner = run.inner ?? ''
-    const text = unescaped(yield* textRuns(inner, deadline))
-    pieces.push(RAISED.test(inner) ? raisedDigits(text) : text)
-  }
-  return pieces.join('')
-}
-
-/** Characters that XML cannot hold. Those that control something say nothing, and mostly precede a line feed. */
-function unescaped(text: string): string {
-  return text.replace(/_x([\dA-F]{4})_/gi, (_, code: string) => {
-    const character = String.fromCharCode(Number.parseInt(code, 16))
-    return character >= ' ' || character === '\n' || character === '\t' ? character : ''
-  })
-}
-
-function* listedSheets(
-  xml: string,
-  parts: ReadonlyMap<string, string>,
-  deadline?: number,
-): Steps<OpenSheet[]> {
-  const sheets: OpenSheet[] = []
-  const scan = new ElementScan(xml, 'sheet', { deadline })
-  for (let tag = yield* scan.next(); tag; tag = yield* scan.next()) {
-    sheets.push({ name: tag.attributes.get('name') ?? '', part: partOfSheet(tag, parts), cells: [] })
-  }
-  return sheets
-}
-
-/** Workbooks from old Macs count their days from 1904. */
-function* calendarOf(workbook: string): Steps<Calendar> {
-  const properties = yield* new ElementScan(workbook, 'workbookPr').next()
-  return /^(?:1|true)$/.test(properties?.attributes.get('date1904') ?? '') ? 1904 : 1900
-}
-
-function partOfSheet({ attributes }: XmlStartTag, parts: ReadonlyMap<string, string>): string {
-  const id = [...attributes].find(([name]) => name.endsWith(':id'))?.[1]
-  const related = id === undefined ? undefined : parts.get(id)
-  return related ?? `xl/worksheets/sheet${attributes.get('sheetId') ?? ''}.xml`
-}
-
-function* sheetCells(xml: string, shared: Shared, budget: number, deadline?: number) {
-  const cells: XlsxCell[] = []
-  const places = new CellPlaces()
-  const scan = new ElementScan(xml, 'c', { withInner: true, deadline })
-  let passed = 0
-  for (let tag = yield* scan.next(); tag; tag = yield* scan.next()) {
-    if (cells.length >= budget) return { cells, truncated: true }
-    const { attributes, inner = '' } = tag
-    yield* places.pass(xml.slice(passed, tag.start))
-    passed = tag.end + inner.length
-    const ref = places.take(attributes.get('r'))
-    const cell = yield* readCell(ref, attributes.get('t') ?? 'n', inner, shared.strings)
-    cells.push(
-      cell.value ? { ...cell, value: valueText(cell.type, cell.value, attributes.get('s'), shared) } : cell,
-    )
-  }
-  return { cells, truncated: false }
-}
-
-function valueText(type: string, value: string, style = '0', { formats, calendar }: Shared): string {
-  if (type !== 'n') return type === 'str' ? unescaped(value) : value
-  const format = formats[Number(style)]
-  return format ? numberText(value, format, calendar) : value
-}
-
-export function* readCell(
-  ref: string,
-  type: string,
-  inner: string,
-  sharedStrings: readonly string[],
-): Steps<XlsxCell> {
-  // Most cells have no formula, and a scan for each of them is a large part of the whole reading.
-  const rawFormula = inner.includes('f') ? yield* firstInner(inner, 'f') : undefined
-  const formula = rawFormula === undefined ? undefined : yield* decodeXml(rawFormula)
-  const stored =
-    type === 'inlineStr'
-      ? yield* stringText((yield* firstInner(inner, 'is')) ?? '')
-      : yield* decodeXml((yield* firstInner(inner, 'v')) ?? '')
-  if (stored === '') return { ref, type, formula }
-  const shared = type === 's' ? sharedStrings[Number.parseInt(stored, 10)] : undefined
-  return { ref, type, formula, value: shared ?? stored }
+  return { sheets, truncated }
 }

@@ -1,0 +1,53 @@
+/** The strings of a workbook, which its cells name by their place in one long list. */
+import type { Steps } from '../../../../tasks/steps'
+import { ElementScan, textRuns, withoutElements } from '../../../containers/xml-elements'
+import { ExtractionError } from '../../../read-errors'
+import { raisedDigits } from '../../raised-digits'
+
+const RAISED = /vertAlign\s[^<>]*superscript/
+
+/** Gives a list piece by piece, until `take` answers that it has enough; false when the list is too long. */
+type ReadList = (take: (xml: string) => Steps<boolean>) => Promise<boolean>
+
+/** The strings at the wanted places of the list, which is read as far as the last of them. */
+export async function neededStrings(wanted: ReadonlySet<number>, readList: ReadList): Promise<string[]> {
+  const strings: string[] = []
+  let place = 0
+  let left = wanted.size
+  function* take(xml: string): Steps<boolean> {
+    const scan = new ElementScan(xml, 'si', { withInner: true })
+    for (let item = yield* scan.next(); item; item = yield* scan.next()) {
+      if (wanted.has(place)) {
+        strings[place] = yield* stringText(item.inner ?? '')
+        if (--left === 0) return true
+      }
+      place++
+    }
+    return false
+  }
+  // Without its string a cell would show the number of the place.
+  if (left > 0 && !(await readList(take))) throw new ExtractionError('ATTACHMENT_EXTRACTION_LIMIT')
+  return strings
+}
+
+/** How a word is spoken, which Japanese workbooks tell beside it, is left out. */
+export function* stringText(xml: string): Steps<string> {
+  const shown = yield* withoutElements(xml, 'rPh')
+  if (!RAISED.test(shown)) return unescaped(yield* textRuns(shown))
+  const pieces: string[] = []
+  const runs = new ElementScan(shown, 'r', { withInner: true })
+  for (let run = yield* runs.next(); run; run = yield* runs.next()) {
+    const inner = run.inner ?? ''
+    const text = unescaped(yield* textRuns(inner))
+    pieces.push(RAISED.test(inner) ? raisedDigits(text) : text)
+  }
+  return pieces.join('')
+}
+
+/** Characters that XML cannot hold. Those that control something say nothing, and mostly precede a line feed. */
+export function unescaped(text: string): string {
+  return text.replace(/_x([\dA-F]{4})_/gi, (_, code: string) => {
+    const character = String.fromCharCode(Number.parseInt(code, 16))
+    return character >= ' ' || character === '\n' || character === '\t' ? character : ''
+  })
+}
