@@ -26,7 +26,7 @@ export class ChatReadRefusal extends Error {
   }
 }
 
-export function failedWith(error: unknown, ...codes: readonly ExtractionCode[]): boolean {
+export function failedWith(error: unknown, ...codes: readonly ExtractionCode[]): error is ExtractionError {
   return error instanceof ExtractionError && codes.includes(error.code)
 }
 

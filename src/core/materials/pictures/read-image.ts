@@ -17,17 +17,23 @@ export const OCR_NOTE =
   'OCR reads visible text only; non-text visual details are not interpreted and recognition can make mistakes.'
 const FIRST_FRAME_NOTE = 'Animated images: only the first frame is read.'
 const FIRST_PAGE_NOTE = 'Multi-page TIFF: only the first page is read; the other pages are unread.'
+const LATE_NOTE = 'There was no time to recognise the text in this picture.'
 const SEAT_COPY = 'seat.png'
+/** Kept back from the recognition, for making the picture fit to be sent. */
+const FITTING_MS = 8_000
 
-const OCR_FAILURE_CODES: Readonly<Record<Exclude<OcrFailure, 'recognition_failed'>, ExtractionCode>> =
-  Object.freeze({
-    timeout: 'ATTACHMENT_EXTRACTION_TIMEOUT',
-    spawn_failed: 'ATTACHMENT_EXTRACTOR_UNAVAILABLE',
-    file_missing: 'ATTACHMENT_EXTRACTION_FAILED',
-    unreadable_output: 'ATTACHMENT_EXTRACTION_FAILED',
-  })
+const OCR_FAILURE_CODES: Readonly<
+  Record<Exclude<OcrFailure, 'recognition_failed' | 'timeout'>, ExtractionCode>
+> = Object.freeze({
+  spawn_failed: 'ATTACHMENT_EXTRACTOR_UNAVAILABLE',
+  file_missing: 'ATTACHMENT_EXTRACTION_FAILED',
+  unreadable_output: 'ATTACHMENT_EXTRACTION_FAILED',
+})
 
-/** A picture without text is no failure: its reading has the empty text. Rejects with an `ExtractionError`. */
+/**
+ * A picture without text is no failure, nor is one that there was no time to read: the reading has the empty text.
+ * Rejects with an `ExtractionError`.
+ */
 export async function readChatImage(
   bytes: Uint8Array,
   extension: string,
@@ -40,12 +46,17 @@ export async function readChatImage(
   return await withChatFile(bytes, extension, async (source) => {
     const copies = await makeCopies(source, deadline, tools)
     const image = await checkedSeatCopy(copies.seat, deadline, tools)
-    const text = textOf(await tools.recognizeText(copies.ocr, timeLeft(deadline)))
-    const partial = hasSeveralTiffPages(bytes)
+    const left = timeLeft(deadline)
+    const outcome = await tools.recognizeText(copies.ocr, left - Math.min(FITTING_MS, left / 2))
+    const isLate = outcome.status === 'unavailable' && outcome.reason === 'timeout'
+    const text = textOf(outcome)
+    const hasMorePages = hasSeveralTiffPages(bytes)
+    const partial = isLate || hasMorePages
     const limitations = [
       OCR_NOTE,
       ...(extension === 'gif' ? [FIRST_FRAME_NOTE] : []),
-      ...(partial ? [FIRST_PAGE_NOTE] : []),
+      ...(hasMorePages ? [FIRST_PAGE_NOTE] : []),
+      ...(isLate ? [LATE_NOTE] : []),
     ]
     return {
       text: text === '' ? '' : withLimitations(text, limitations),
@@ -96,6 +107,6 @@ async function checkedSeatCopy(path: string, deadline: number, tools: PictureToo
 
 function textOf(outcome: OcrOutcome): string {
   if (outcome.status === 'complete') return outcome.text
-  if (outcome.reason === 'recognition_failed') return ''
+  if (outcome.reason === 'recognition_failed' || outcome.reason === 'timeout') return ''
   throw new ExtractionError(OCR_FAILURE_CODES[outcome.reason])
 }

@@ -40,13 +40,12 @@ test('members whose names are in another code page are all read, markup as it is
   expect(reading.partial).toBe(false)
 })
 
-test('a picture gives only its text, and nothing is read past the text limit', async () => {
+test('a picture without text is kept as a picture, and nothing is read past the text limit', async () => {
   const zip = zipOf({ 'a.png': 'x', 'long.txt': 'x'.repeat(4_000_000), 'late.txt': 'x' })
-  const { limitations, image } = await read(zip, { text: '', tool: 'ocr', image: Uint8Array.of(1) })
-  expect(image).toBeUndefined()
+  const { limitations, pictures } = await read(zip, { text: '', tool: 'ocr', image: Uint8Array.of(1) })
+  expect(pictures).toEqual([{ label: 'picture 1 "a.png"', png: Uint8Array.of(1) }])
   expect(limitations).toEqual([
-    '"a.png": a picture inside an archive reaches the seats as its OCR text only.',
-    'Skipped empty member "a.png".',
+    '"a.png": No text was recognised in this picture.',
     'Skipped member "late.txt": text limit reached.',
   ])
 })
@@ -54,12 +53,36 @@ test('a picture gives only its text, and nothing is read past the text limit', a
 test.each([
   ['a wrong checksum', [{ name: 'a.txt', data: 'x', crc: 1 }], 'ATTACHMENT_EXTRACTION_FAILED'],
   ['a password', [{ name: 'a.txt', flags: 1 }], 'encrypted'],
-  ['101 entries', Array.from({ length: 101 }, (_, n) => ({ name: `${n}/` })), 'ATTACHMENT_EXTRACTION_LIMIT'],
   ['nothing to read', [{ name: 'a.exe' }], 'ATTACHMENT_NO_TEXT'],
-  ['a slow member', [{ name: 'a.txt', data: 'x' }, { name: 'a.pdf' }], 'ATTACHMENT_EXTRACTION_TIMEOUT'],
+  ['nothing but a slow member', [{ name: 'a.txt' }, { name: 'a.pdf' }], 'ATTACHMENT_EXTRACTION_TIMEOUT'],
 ])('an archive with %s fails as a whole', async (_, members, message) => {
   const late = new ExtractionError('ATTACHMENT_EXTRACTION_TIMEOUT')
   await expect(read(zipOf(members), late)).rejects.toThrow(message)
+})
+
+test('a slow member, one that is too large and one too many cost only themselves', async () => {
+  const many = Array.from({ length: 101 }, (_, at) => ({ name: `${at}.txt`, data: 'x' }))
+  const large = { name: 'large.txt', size: 30_000_001 }
+  const late = new ExtractionError('ATTACHMENT_EXTRACTION_TIMEOUT')
+  const { limitations, partial } = await read(zipOf([{ name: 'slow.pdf' }, large, ...many]), late)
+  expect(partial).toBe(true)
+  expect(limitations).toEqual([
+    'There was no time to read member "slow.pdf"; no content from it was used.',
+    'Skipped member "large.txt": too large.',
+    'Skipped member "99.txt": only 100 members are read.',
+    'Skipped member "100.txt": only 100 members are read.',
+  ])
+})
+
+test('a slow member leaves time for those after it', async () => {
+  const left: number[] = []
+  const readMember = async (_: Buffer, __: string, until: number) => {
+    left.push(Math.round((until - Date.now()) / 1_000))
+    return { text: 'x', tool: '' }
+  }
+  const zip = zipOf({ 'a.pdf': 'x', 'b.pdf': 'x', 'c.exe': 'x' })
+  await archiveText(zip, Date.now() + 60_000, readMember, async () => null)
+  expect(left).toEqual([26, 52])
 })
 
 test('a PDF inside an archive keeps no page pictures', async () => {

@@ -4,17 +4,23 @@ import { CHAT_MATERIAL_LIMITS, chatMaterialKind } from '../../../shared/material
 import { containerError } from '../containers/container-error'
 import { openZip, type ZipArchive } from '../containers/zip'
 import type { ZipEntry } from '../containers/zip-format'
-import { assertBefore } from '../deadline'
-import { type MaterialReading, withLimitations } from '../material-reading'
-import { ExtractionError, failedWith } from '../read-errors'
+import { timeLeft } from '../deadline'
+import { type DocumentPicture, type MaterialReading, withLimitations } from '../material-reading'
+import { type ExtractionCode, ExtractionError, failedWith } from '../read-errors'
 import { attachedText } from '../texts/attached-text'
 import type { EncodingGuess } from '../texts/text-encoding'
 
 const ARCHIVE_LIMITS = Object.freeze({
-  maxEntries: 100,
-  maxTotalUncompressed: 8 * 1024 * 1024,
-  maxEntryBytes: 8 * 1024 * 1024,
+  /** Members that are read; what else lies in the archive only costs its note. */
+  members: 100,
+  memberBytes: CHAT_MATERIAL_LIMITS.maxFileBytes,
+  totalBytes: 4 * CHAT_MATERIAL_LIMITS.maxFileBytes,
+  pictures: 20,
+  /** Lines on members that were left out. */
+  notes: 100,
 })
+/** Kept back for making the pictures fit to be sent. */
+const FITTING_MS = 8_000
 
 // biome-ignore format: one list, read as a whole
 const CREDENTIAL_NAMES: ReadonlySet<string> = new Set([
@@ -25,10 +31,17 @@ const CREDENTIAL_NAMES: ReadonlySet<string> = new Set([
 const NOTHING_LEFT_OUT = 'Only listed, supported archive members were read.'
 
 /** Reads a member that is a document or a picture; `path` is its name inside the archive. */
-type MemberReader = (bytes: Buffer, path: string) => Promise<MaterialReading>
+type MemberReader = (bytes: Buffer, path: string, deadline: number) => Promise<MaterialReading>
 
 /** What one member adds to the archive's reading. */
-type Share = { readonly text?: string; readonly notes: readonly string[]; readonly partial: boolean }
+type Share = {
+  readonly text?: string
+  readonly picture?: Uint8Array
+  readonly notes: readonly string[]
+  readonly partial: boolean
+  /** Why nothing came of a member that may well be sound. */
+  readonly failure?: ExtractionCode
+}
 
 export async function archiveText(
   bytes: Buffer,
@@ -36,31 +49,69 @@ export async function archiveText(
   readMember: MemberReader,
   guess: EncodingGuess,
 ): Promise<MaterialReading> {
-  const archive = await openZip(bytes, ARCHIVE_LIMITS).catch((error: unknown) => {
-    throw containerError(error)
-  })
+  // The sizes are judged member by member, so that a large one does not cost the others.
+  const archive = await openZip(bytes, { maxTotalUncompressed: Number.POSITIVE_INFINITY }).catch(
+    (error: unknown) => {
+      throw containerError(error)
+    },
+  )
   const sections: string[] = []
+  const pictures: DocumentPicture[] = []
   const shares: Share[] = []
-  let taken = 0
+  const taken = { members: 0, bytes: 0, chars: 0 }
+  const readable = archive.entries.filter(({ name }) => whyNeverRead(name) === null)
   for (const entry of archive.entries) {
-    assertBefore(deadline)
-    const skipped = whySkipped(entry.name, taken)
-    const share = skipped === null ? await shareOf(archive, entry, readMember, guess) : leftOut(skipped)
+    const quoted = JSON.stringify(entry.name)
+    const skipped = whyNeverRead(entry.name) ?? whySkipped(entry, taken)
+    if (skipped !== null) {
+      shares.push(leftOut(skipped))
+      continue
+    }
+    taken.members += 1
+    taken.bytes += entry.size
+    // A slow member leaves as much time again for those after it.
+    const left = timeLeft(deadline - FITTING_MS)
+    const until = Date.now() + (entry === readable.at(-1) ? left : left / 2)
+    const share = await shareOf(archive, entry, (data) =>
+      isText(entry.name) ? textReading(data, guess) : readMember(data, entry.name, until),
+    )
     shares.push(share)
+    if (share.picture !== undefined) {
+      pictures.push({ label: `picture ${pictures.length + 1} ${quoted}`, png: share.picture })
+    }
     if (share.text === undefined) continue
-    sections.push(`ARCHIVE MEMBER ${JSON.stringify(entry.name)}\n${share.text}`)
-    taken += share.text.length
+    sections.push(`ARCHIVE MEMBER ${quoted}\n${share.text}`)
+    taken.chars += share.text.length
   }
-  if (sections.length === 0) throw new ExtractionError('ATTACHMENT_NO_TEXT')
+  if (sections.length === 0 && pictures.length === 0) {
+    throw new ExtractionError(shares.find(({ failure }) => failure)?.failure ?? 'ATTACHMENT_NO_TEXT')
+  }
 
-  const notes = shares.flatMap((share) => share.notes)
-  const limitations = notes.length > 0 ? notes : [NOTHING_LEFT_OUT]
+  const kept = pictures.slice(0, ARCHIVE_LIMITS.pictures)
+  const limitations = [
+    ...limitationsOf(shares),
+    ...(kept.length < pictures.length
+      ? [`Only the first ${kept.length} pictures are kept as pictures.`]
+      : []),
+  ]
   return {
-    text: withLimitations(sections.join('\n\n'), limitations),
+    text: sections.length > 0 ? withLimitations(sections.join('\n\n'), limitations) : '',
     tool: 'zip+bounded-readers',
     limitations,
     partial: shares.some((share) => share.partial),
+    ...(kept.length > 0 && { pictures: kept }),
   }
+}
+
+function limitationsOf(shares: readonly Share[]): readonly string[] {
+  const notes = shares.flatMap((share) => share.notes)
+  if (notes.length === 0) return [NOTHING_LEFT_OUT]
+  const more = notes.length - ARCHIVE_LIMITS.notes
+  if (more <= 0) return notes
+  return [
+    ...notes.slice(0, ARCHIVE_LIMITS.notes),
+    `${more} more note(s) on members of the archive are left out.`,
+  ]
 }
 
 /** No folder, nothing hidden, and nothing named like a store of secrets. */
@@ -69,37 +120,43 @@ export function safeArchiveName(name: string): boolean {
   return !name.endsWith('/') && !name.split('/').some(isPrivate)
 }
 
-function whySkipped(name: string, taken: number): string | null {
+function whyNeverRead(name: string): string | null {
   const quoted = JSON.stringify(name)
   if (!safeArchiveName(name)) return `Skipped unsafe or private member ${quoted}.`
   const kind = kindOf(name)
-  if (kind === null || kind === 'archive') return `Skipped unsupported member ${quoted}.`
-  return taken >= CHAT_MATERIAL_LIMITS.maxSnapshotChars
-    ? `Skipped member ${quoted}: text limit reached.`
-    : null
+  return kind === null || kind === 'archive' ? `Skipped unsupported member ${quoted}.` : null
 }
 
-/** Damage to the archive itself, a lack of time and a limit fail the whole; all else costs only the member. */
+function whySkipped(
+  { name, size }: ZipEntry,
+  taken: { readonly members: number; readonly bytes: number; readonly chars: number },
+): string | null {
+  const skipped = (why: string) => `Skipped member ${JSON.stringify(name)}: ${why}.`
+  if (taken.chars >= CHAT_MATERIAL_LIMITS.maxSnapshotChars) return skipped('text limit reached')
+  if (taken.members >= ARCHIVE_LIMITS.members)
+    return skipped(`only ${ARCHIVE_LIMITS.members} members are read`)
+  if (size > ARCHIVE_LIMITS.memberBytes) return skipped('too large')
+  return taken.bytes + size > ARCHIVE_LIMITS.totalBytes ? skipped('size limit of the archive reached') : null
+}
+
+/** Damage to the archive itself fails the whole; all else costs only the member. */
 async function shareOf(
   archive: ZipArchive,
   entry: ZipEntry,
-  readMember: MemberReader,
-  guess: EncodingGuess,
+  read: (bytes: Buffer) => Promise<MaterialReading>,
 ): Promise<Share> {
   const quoted = JSON.stringify(entry.name)
   const bytes = await archive.read(entry).catch((cause: unknown) => {
     throw new ExtractionError('ATTACHMENT_EXTRACTION_FAILED', { cause })
   })
-  const kind = kindOf(entry.name)
   try {
-    const reading =
-      kind === 'text' || kind === 'html'
-        ? await textReading(bytes, guess)
-        : await readMember(bytes, entry.name)
-    return shareOfReading(reading, quoted)
+    return shareOfReading(await read(bytes), quoted)
   } catch (error) {
-    if (failedWith(error, 'ATTACHMENT_EXTRACTION_TIMEOUT', 'ATTACHMENT_EXTRACTION_LIMIT')) throw error
-    return leftOut(`Could not read member ${quoted}; no content from it was used.`)
+    if (failedWith(error, 'ATTACHMENT_EXTRACTION_TIMEOUT')) {
+      return leftOut(`There was no time to read member ${quoted}; no content from it was used.`, error.code)
+    }
+    const code = failedWith(error, 'ATTACHMENT_EXTRACTION_LIMIT') ? error.code : undefined
+    return leftOut(`Could not read member ${quoted}; no content from it was used.`, code)
   }
 }
 
@@ -110,20 +167,23 @@ async function textReading(bytes: Buffer, guess: EncodingGuess): Promise<Materia
 }
 
 function shareOfReading({ text, image, limitations = [], partial }: MaterialReading, quoted: string): Share {
-  const isPicture = image !== undefined
-  const notes = isPicture
-    ? [`${quoted}: a picture inside an archive reaches the seats as its OCR text only.`]
-    : []
-  if (text.trim() === '') return { notes: [...notes, `Skipped empty member ${quoted}.`], partial: isPicture }
-  return {
-    text,
-    notes: [...notes, ...limitations.map((line) => `${quoted}: ${line}`)],
-    partial: partial === true,
+  const isPartial = partial === true
+  if (text.trim() !== '') {
+    const notes = limitations.map((line) => `${quoted}: ${line}`)
+    return { text, notes, partial: isPartial, ...(image && { picture: image }) }
   }
+  if (image === undefined) return { notes: [`Skipped empty member ${quoted}.`], partial: false }
+  const why = isPartial ? limitations.slice(-1) : ['No text was recognised in this picture.']
+  return { picture: image, notes: why.map((line) => `${quoted}: ${line}`), partial: isPartial }
 }
 
-function leftOut(note: string): Share {
-  return { notes: [note], partial: true }
+function leftOut(note: string, failure?: ExtractionCode): Share {
+  return { notes: [note], partial: true, ...(failure && { failure }) }
+}
+
+function isText(name: string): boolean {
+  const kind = kindOf(name)
+  return kind === 'text' || kind === 'html'
 }
 
 function kindOf(name: string) {

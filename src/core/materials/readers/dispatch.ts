@@ -42,8 +42,8 @@ export async function extractChatBinary(
   const kind = chatMaterialKind(name)
   if (kind === 'image') return await readPicture(bytes, format, deadline, tools)
   if (kind === 'archive') {
-    const readMember = (member: Buffer, path: string) =>
-      extractChatBinary(member, path, deadline, extract, tools, { pictures: false })
+    const readMember = (member: Buffer, path: string, until: number) =>
+      extractChatBinary(member, path, until, extract, tools, { pictures: false })
     return await archiveText(bytes, deadline, readMember, tools.guessEncoding)
   }
   if (kind !== 'document') throw new ExtractionError('ATTACHMENT_EXTRACTION_FAILED')

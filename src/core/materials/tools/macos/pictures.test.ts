@@ -75,6 +75,13 @@ describe('reading a picture', () => {
     expect(await readChatImage(SMALL, 'png', farDeadline(), tools)).toMatchObject({ text: '', image: SMALL })
   })
 
+  test('an engine that is too slow costs the text and not the picture', async () => {
+    const slow = scriptedMac({ sips: sips(2, 1), osascript: () => ({ timedOut: true, exitCode: null }) })
+    const { limitations, ...reading } = await readChatImage(SMALL, 'png', farDeadline(), slow.tools)
+    expect(reading).toMatchObject({ text: '', image: SMALL, partial: true })
+    expect(limitations?.at(-1)).toMatch(/^There was no time/)
+  })
+
   test.each<[string, string, Record<string, ScriptedProgram>]>([
     ['a pixel too many', 'EXTRACTION_LIMIT', { sips: sips(64_000_001, 1, null) }],
     ['no height', 'EXTRACTION_FAILED', { sips: () => ({ stdout: 'pixelWidth: 4' }) }],
@@ -85,11 +92,6 @@ describe('reading a picture', () => {
       { sips: sips(2, 1, SMALL, SMALL, plainPng({ width: 3 })) },
     ],
     ['no engine', 'EXTRACTOR_UNAVAILABLE', { sips: sips(2, 1) }],
-    [
-      'a slow engine',
-      'EXTRACTION_TIMEOUT',
-      { sips: sips(2, 1), osascript: () => ({ timedOut: true, exitCode: null }) },
-    ],
     [
       'a line that is no text',
       'EXTRACTION_FAILED',
