@@ -4,9 +4,10 @@ import { renderToStaticMarkup } from 'react-dom/server'
 import { afterEach, describe, expect, it } from 'vitest'
 import { LinkScope } from '../../state/question/link-scope'
 import '../../texts/i18n'
-import { readProse } from './blocks'
+import { readLine } from './blocks'
 import { ChatProse } from './chat-prose'
 import { inline } from './inline'
+import { readMarkdown } from './markdown'
 import { tableAt } from './pipe-table'
 import { SummaryText } from './summary-text'
 
@@ -37,17 +38,57 @@ describe('a line', () => {
 })
 
 it.each([
-  ['## Costs', 'heading', 'Costs'],
+  ['## Costs', 'heading', ['Costs']],
   ['####### Costs', 'paragraph', ['####### Costs']],
-  ['# Costs\r\nare low', 'paragraph', ['# Costs', 'are low']],
-  ['1. Test at 3.5 bar. 2. Buy', 'numbered', ['1. Test at 3.5 bar.', '2. Buy']],
+  ['1. Test at 3.5 bar. 2. Buy', 'numbered', ['Test at 3.5 bar.', 'Buy']],
+  ['1、买 2、卖', 'numbered', ['买', '卖']],
   ['Do this: 1. Test 2. Buy', 'paragraph', ['Do this: 1. Test 2. Buy']],
-  ['- a\n  • b', 'bullets', ['a', 'b']],
-  ['- a\n2) b', 'numbered', ['a', '2) b']],
-  ['- a\nb', 'paragraph', ['- a', 'b']],
-  ['a | b\n|---|', 'paragraph', ['a | b', '|---|']],
-])('reads %j as %s', (text, kind, content) => {
-  expect(readProse(text)).toEqual([{ kind, [kind === 'heading' ? 'text' : 'lines']: content }])
+  ['• a', 'bullets', ['a']],
+])('reads the line %j as %s', (text, kind, lines) => {
+  expect(readLine(text)).toEqual({ kind, lines })
+})
+
+describe('several lines', () => {
+  it.each([
+    [
+      'Python',
+      '```python\ndef f(x):\n    return x**2  # **now** [S1] •\n```',
+      '<figure><figcaption>python<button>Copy code</button></figcaption>' +
+        '<pre><code>def f(x):\n    return x**2  # **now** [S1] •</code></pre></figure>',
+    ],
+    ['a heading above text', '### Costs\nare *low*', '<p>Costs</p><p>are <em>low</em></p>'],
+    ['single line breaks', 'a\r\nb', '<p>a<br/>b</p>'],
+    [
+      'lists within a list under an intro line',
+      'Do:\n- a\n  - b [S1]\n    1. c\n- d',
+      '<p>Do:</p><ul><li><p>a</p><ul><li><p>b [1]</p><ol><li><p>c</p></li></ol></li></ul></li><li><p>d</p></li></ul>',
+    ],
+    [
+      'typographic bullets',
+      'Do:\n• a\n  • b',
+      '<p>Do:</p><ul><li><p>a</p><ul><li><p>b</p></li></ul></li></ul>',
+    ],
+    ['items of one line', '1) a 2) b\n\nc', '<ol><li>a</li><li>b</li></ol><p>c</p>'],
+    [
+      'items that only mention a number',
+      '1. Take version 2. It runs.\n2. Go',
+      '<ol><li><p>Take version 2. It runs.</p></li><li><p>Go</p></li></ol>',
+    ],
+    ['a quote and a rule', '> a\n\n---', '<blockquote><p>a</p></blockquote><hr>'],
+    [
+      'bold text beside Chinese punctuation',
+      '**注意：**看**“这里”**吧\n2 ** 3 ** 4',
+      '<p><strong>注意：</strong>看<strong>“这里”</strong>吧<br/>2 ** 3 ** 4</p>',
+    ],
+    [
+      'markup, and the words of link definitions',
+      '<b>x</b> &lt;\n[S1]: https://a.example',
+      '<p>&lt;b&gt;x&lt;/b&gt; &lt;<br/>[1]: <a>https://a.example</a></p>',
+    ],
+    ['no picture', '![plan](https://a.example/x.png)\nb', '<p><a>plan</a><br/>b</p>'],
+  ])('show %s', (_, text, shape) => {
+    expect(shapeOf(<ChatProse text={text} />).replace(/<svg>.*<\/svg>/, '')).toBe(`<div>${shape}</div>`)
+  })
 })
 
 describe('a table', () => {
@@ -72,10 +113,9 @@ describe('a table', () => {
 
   it('never has more cells than its text has characters', () => {
     const text = `${'a|'.repeat(1000)}\n${'-|'.repeat(1000)}\n${'|\n'.repeat(1000)}`
-    const [first, rest] = readProse(text)
-    if (first?.kind !== 'table' || rest?.kind !== 'paragraph') throw new Error('A table and the other lines')
-    expect(first.table.rows.flat().length).toBeLessThan(text.length)
-    expect(first.table.rows.length + rest.lines.length).toBe(1000)
+    const [{ children: rows } = { children: [] }, ...rest] = readMarkdown(text)
+    expect(rows.flatMap((row) => row.children).length).toBeLessThan(text.length)
+    expect([rows.length > 1, rest.length > 0]).toEqual([true, true])
   })
 })
 
@@ -84,8 +124,7 @@ it.each(['*', '**a\n', '`', '[', '[a](', ' ', '.', '|', '-', '\\|', '1. ', '#', 
   'reads 100,000 characters of %j',
   (unit) => {
     const text = `**[a](${unit.repeat(100_000 / unit.length)}x`
-    expect(readProse(text)).not.toEqual([])
-    expect(inline(text)).not.toEqual([])
+    for (const read of [readLine, inline, readMarkdown]) expect(read(`${text}\n${text}`)).not.toEqual([])
   },
 )
 
@@ -96,7 +135,7 @@ it('shows five points as written, a table as a table, and the rest on request', 
   )
   expect(screen.getByText('Yes [1]')).toBeDefined()
   expect(screen.getAllByRole('listitem')).toHaveLength(5)
-  expect(screen.getAllByRole('listitem')[0]?.textContent).toBe('H **as** [S1]')
+  expect(screen.getAllByRole('listitem')[0]?.textContent).toBe('H as [1]')
   expect(screen.getByRole('table')).toBeDefined()
 
   fireEvent.click(screen.getByRole('button', { name: '2 more points ›', expanded: false }))

@@ -1,31 +1,39 @@
-/** A whole text of a model, drawn block by block. */
+/** A whole text of a model. One line has a small grammar of its own; several lines are Markdown. */
 import { inOrder } from '../../controls/in-order'
-import { type ProseBlock, readProse } from './blocks'
-import { inline, type RenderCite, withBreaks } from './inline'
-import { ProseTable } from './prose-table'
+import { hasOneLine, type ProseLine, readLine } from './blocks'
+import { inline, type ProseProps, type RenderCite } from './inline'
+import { MarkdownProse } from './markdown-prose'
 import './prose.css'
 
-export function ChatProse({ text, renderCite }: { readonly text: string; readonly renderCite?: RenderCite }) {
-  return <div className="chat-prose">{inOrder(readProse(text), (block) => drawBlock(block, renderCite))}</div>
+export function ChatProse(props: ProseProps) {
+  const { text, renderCite } = props
+  return (
+    <div className="chat-prose">
+      {hasOneLine(text) ? drawLine(readLine(text), renderCite) : <MarkdownProse {...props} />}
+    </div>
+  )
 }
 
-function drawBlock(block: ProseBlock, renderCite?: RenderCite) {
-  const drawLine = (line: string) => inline(line, true, renderCite)
-  switch (block.kind) {
-    case 'table':
-      return <ProseTable table={block.table} renderCite={renderCite} />
+function drawLine({ kind, lines }: ProseLine, renderCite?: RenderCite) {
+  const drawn = lines.map((line) => inline(line, true, renderCite))
+  switch (kind) {
     case 'heading':
-      return <p className="chat-prose__heading">{drawLine(block.text)}</p>
     case 'paragraph':
-      return <p>{withBreaks(block.lines.map(drawLine))}</p>
-    case 'bullets':
-    case 'numbered':
       return (
-        <ul className={`chat-prose__${block.kind}`}>
-          {inOrder(block.lines, (line) => (
-            <li>{drawLine(line)}</li>
-          ))}
-        </ul>
+        <p dir="auto" className={kind === 'heading' ? 'chat-prose__heading' : undefined}>
+          {drawn}
+        </p>
       )
+    case 'bullets':
+    case 'numbered': {
+      const List = kind === 'bullets' ? 'ul' : 'ol'
+      return (
+        <List dir="auto" className={`chat-prose__${kind}`}>
+          {inOrder(drawn, (line) => (
+            <li>{line}</li>
+          ))}
+        </List>
+      )
+    }
   }
 }

@@ -1,11 +1,20 @@
 /** The marks inside a line of a model's text: bold, code, links and cites. All else is text, and drawn as text. */
 import type { ReactNode } from 'react'
 import { inOrder } from '../../controls/in-order'
-import { BARE_URL, citesAsText, ENTITY_LINK, trimBareUrl } from '../../selectors/sources/links'
+import {
+  BARE_URL,
+  citesAsText,
+  citeText,
+  ENTITY_LINK,
+  splitCites,
+  trimBareUrl,
+} from '../../selectors/sources/links'
 import { ChatProseLink } from '../sources/chat-link'
 import './prose.css'
 
 export type RenderCite = (sourceId: string) => ReactNode
+
+export type ProseProps = { readonly text: string; readonly renderCite?: RenderCite }
 
 /**
  * Where two marks begin at one place, the earlier in this list wins. The scan stays linear: a bold or code mark
@@ -18,15 +27,15 @@ const TOKEN_CITES = anyOf([...MARKS, /\[(S\d{1,4})\]/])
 /** Without `renderCite` a cite reads as its number in brackets, or stays as written when `cites` is off. */
 export function inline(text: string, cites = true, renderCite?: RenderCite): ReactNode[] {
   const line = cites && !renderCite ? citesAsText(text) : text
-  const pieces: ReactNode[] = []
-  let done = 0
-  for (const mark of line.matchAll(renderCite ? TOKEN_CITES : TOKEN)) {
-    if (done < mark.index) pieces.push(line.slice(done, mark.index))
-    pieces.push(drawMark(mark, renderCite))
-    done = mark.index + mark[0].length
-  }
-  if (done < line.length) pieces.push(line.slice(done))
-  return inOrder(pieces, (piece) => piece)
+  return withMarks(line, renderCite ? TOKEN_CITES : TOKEN, (mark) => drawMark(mark, renderCite))
+}
+
+/** Draws a text whose other marks have been read already: only its cites and bare addresses. */
+export function citesAndAddresses(text: string, renderCite?: RenderCite): ReactNode[] {
+  return inOrder(splitCites(text), (part) => {
+    if ('cite' in part) return renderCite ? renderCite(part.cite) : citeText(part.cite)
+    return withMarks(part.text, BARE_URL, ([address]) => drawAddress(address))
+  })
 }
 
 export function withBreaks(lines: readonly ReactNode[]): ReactNode {
@@ -46,13 +55,33 @@ function drawMark(
   if (code) return <code className="chat-prose__code">{code}</code>
   if (label && target) return <ChatProseLink label={label} target={target} entity />
   if (cite) return renderCite?.(cite)
-  const { url, rest } = trimBareUrl(whole)
+  return drawAddress(whole)
+}
+
+function drawAddress(written: string): ReactNode {
+  const { url, rest } = trimBareUrl(written)
   return (
     <>
       <ChatProseLink label={url} target={url} entity={false} />
       {rest}
     </>
   )
+}
+
+function withMarks(
+  text: string,
+  pattern: RegExp,
+  drawMatch: (match: RegExpExecArray) => ReactNode,
+): ReactNode[] {
+  const pieces: ReactNode[] = []
+  let done = 0
+  for (const match of text.matchAll(pattern)) {
+    if (done < match.index) pieces.push(text.slice(done, match.index))
+    pieces.push(drawMatch(match))
+    done = match.index + match[0].length
+  }
+  if (done < text.length) pieces.push(text.slice(done))
+  return inOrder(pieces, (piece) => piece)
 }
 
 function anyOf(patterns: readonly RegExp[]): RegExp {

@@ -11,8 +11,6 @@ export type PipeTable = TableShape & {
   readonly rows: readonly (readonly string[])[]
 }
 
-type TablePart = { readonly lines: readonly string[] } | { readonly table: PipeTable }
-
 type Range = { readonly start: number; readonly end: number }
 
 const BORDER = /(?<!\\)\|/
@@ -68,21 +66,6 @@ export function tableAt(lines: readonly string[], start: number): PipeTable | nu
   const fitted = (cells: string[]) =>
     head.map((_, column) => (column < last ? (cells[column] ?? '') : cells.slice(last).join(' | ')))
   return { ...shape, head, rows: rows.map(fitted) }
-}
-
-/** The lines as tables and the runs of plain lines between them; null when there is no table. */
-export function withTables(lines: readonly string[]): TablePart[] | null {
-  const parts: TablePart[] = []
-  let plainFrom = 0
-  for (let at = 0; at < lines.length; at = Math.max(at + 1, plainFrom)) {
-    const table = tableAt(lines, at)
-    if (table === null) continue
-    if (plainFrom < at) parts.push({ lines: lines.slice(plainFrom, at) })
-    parts.push({ table })
-    plainFrom = table.end
-  }
-  if (parts.length === 0) return null
-  return plainFrom < lines.length ? [...parts, { lines: lines.slice(plainFrom) }] : parts
 }
 
 function alignmentOf(ruleCell: string): Alignment {

@@ -1,14 +1,13 @@
 /** A table in an answer. One wider than the column scrolls inside it. */
 import type { ReactNode } from 'react'
 import { inOrder } from '../../controls/in-order'
-import { inline, type RenderCite } from './inline'
-import type { Alignment, PipeTable } from './pipe-table'
 import './prose-table.css'
 
 type TableProps<Cell> = {
   readonly head: readonly Cell[]
   readonly rows: readonly (readonly Cell[])[]
-  readonly align?: readonly Alignment[]
+  /** Of each column: "center", "left" or "right". */
+  readonly align?: readonly (string | undefined)[]
   readonly drawCell: (cell: Cell) => ReactNode
 }
 
@@ -20,7 +19,7 @@ export function Table<Cell>({ head, rows, align = [], drawCell }: TableProps<Cel
         <thead>
           <tr>
             {inOrder(head, (cell, column) => (
-              <th scope="col" data-align={align[column]}>
+              <th scope="col" dir="auto" data-align={align[column]}>
                 {drawCell(cell)}
               </th>
             ))}
@@ -30,7 +29,9 @@ export function Table<Cell>({ head, rows, align = [], drawCell }: TableProps<Cel
           {inOrder(rows, (row) => (
             <tr>
               {inOrder(row, (cell, column) => (
-                <td data-align={align[column]}>{drawCell(cell)}</td>
+                <td dir="auto" data-align={align[column]}>
+                  {drawCell(cell)}
+                </td>
               ))}
             </tr>
           ))}
@@ -38,14 +39,4 @@ export function Table<Cell>({ head, rows, align = [], drawCell }: TableProps<Cel
       </table>
     </div>
   )
-}
-
-export function ProseTable({
-  table,
-  renderCite,
-}: {
-  readonly table: PipeTable
-  readonly renderCite?: RenderCite
-}) {
-  return <Table {...table} drawCell={(cell) => inline(cell, true, renderCite)} />
 }

@@ -5,8 +5,9 @@ import type { Summary } from '../../../shared/question/answer/first-answer'
 import { LinkButton } from '../../controls/button'
 import { classNames } from '../../controls/class-names'
 import { inOrder } from '../../controls/in-order'
-import { hasTable } from './blocks'
+import { hasOneLine } from './blocks'
 import { ChatProse } from './chat-prose'
+import { inline } from './inline'
 import './prose.css'
 
 const POINTS_AT_FIRST = 5
@@ -30,8 +31,8 @@ export function SummaryText({
       {points.length > 0 && (
         <ul className="chat-verdict__points">
           {inOrder(expanded ? points : points.slice(0, POINTS_AT_FIRST), ({ heading, text }) => (
-            <li>
-              <b>{heading}</b> {hasTable(text) ? <ChatProse text={text} /> : text}
+            <li dir="auto">
+              <b>{heading}</b> {hasOneLine(text) ? inline(text) : <ChatProse text={text} />}
             </li>
           ))}
         </ul>

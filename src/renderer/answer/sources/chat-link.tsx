@@ -39,7 +39,7 @@ export function ChatLink({ url, className = 'chat-link', title, children }: Link
   )
 }
 
-type ProseLinkProps = { readonly label: string; readonly target: string; readonly entity: boolean }
+type ProseLinkProps = { readonly label: ReactNode; readonly target: string; readonly entity: boolean }
 
 /** A link that a model wrote. It leads somewhere only when it names a page that the question fetched. */
 export function ChatProseLink({ label, target, entity }: ProseLinkProps) {

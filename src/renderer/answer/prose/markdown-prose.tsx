@@ -1,0 +1,85 @@
+/** Draws Markdown with the window's own elements. No markup of the text reaches the page, and no picture is loaded. */
+import { type ReactNode, useMemo } from 'react'
+import { inOrder } from '../../controls/in-order'
+import { ChatProseLink } from '../sources/chat-link'
+import { CodeBlock } from './code-block'
+import { citesAndAddresses, type ProseProps, type RenderCite } from './inline'
+import { type MarkdownNode, readMarkdown } from './markdown'
+import { Table } from './prose-table'
+
+export function MarkdownProse({ text, renderCite }: ProseProps) {
+  const nodes = useMemo(() => readMarkdown(text), [text])
+  return drawAll(nodes, renderCite)
+}
+
+function drawAll(nodes: readonly MarkdownNode[], renderCite?: RenderCite): ReactNode {
+  return inOrder(nodes, (node) => draw(node, renderCite))
+}
+
+function draw({ token, children }: MarkdownNode, renderCite?: RenderCite): ReactNode {
+  const inside = () => drawAll(children, renderCite)
+  switch (token.type) {
+    case 'text':
+      return citesAndAddresses(token.content, renderCite)
+    case 'softbreak':
+    case 'hardbreak':
+      return <br />
+    case 'strong_open':
+      return <strong>{inside()}</strong>
+    case 'em_open':
+      return <em>{inside()}</em>
+    case 's_open':
+      return <s>{inside()}</s>
+    case 'code_inline':
+      return <code className="chat-prose__code">{token.content}</code>
+    case 'link_open':
+      return (
+        <ChatProseLink label={inside()} target={attribute(token, 'href')} entity={token.info !== 'auto'} />
+      )
+    case 'image':
+      return <ChatProseLink label={token.content} target={attribute(token, 'src')} entity />
+
+    case 'paragraph_open':
+      return <p dir="auto">{inside()}</p>
+    case 'heading_open':
+      return (
+        <p dir="auto" className="chat-prose__heading" data-level={token.markup.length}>
+          {inside()}
+        </p>
+      )
+    case 'bullet_list_open':
+      return (
+        <ul dir="auto" className="chat-prose__bullets">
+          {inside()}
+        </ul>
+      )
+    case 'ordered_list_open':
+      return (
+        <ol dir="auto" className="chat-prose__numbered" start={Number(token.attrGet('start') ?? 1)}>
+          {inside()}
+        </ol>
+      )
+    case 'list_item_open':
+    case 'li_open':
+      return <li>{inside()}</li>
+    case 'blockquote_open':
+      return <blockquote className="chat-prose__quote">{inside()}</blockquote>
+    case 'hr':
+      return <hr className="chat-prose__rule" />
+    case 'fence':
+    case 'code_block':
+      return <CodeBlock code={token.content.replace(/\n$/, '')} language={token.info.trim()} />
+    case 'table_open': {
+      const [head = [], ...rows] = children.map((row) => row.children)
+      const align = head.map(({ token: { info } }) => info || undefined)
+      const drawCell = (cell: MarkdownNode) => drawAll(cell.children, renderCite)
+      return <Table head={head} rows={rows} align={align} drawCell={drawCell} />
+    }
+    default:
+      return inside()
+  }
+}
+
+function attribute(token: MarkdownNode['token'], name: string): string {
+  return String(token.attrGet(name) ?? '')
+}
