@@ -75,7 +75,7 @@ export function checkNotes(
     ...refusedCorrections(t, version, entry.claimId),
     ...(qualifier ? [t('chat.quick.condition', { text: qualifier })] : []),
     ...(dispute
-      ? objection(t, templateSeatName(view, version, otherSlot(entry.owner)), entry.mark, dispute)
+      ? objection(t, templateSeatName(view, version, otherSlot(entry.owner), 'check'), entry.mark, dispute)
       : []),
   ]
 }

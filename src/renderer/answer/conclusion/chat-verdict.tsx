@@ -62,7 +62,7 @@ export function ChatVerdict({ view, version, lead, draft, detail, children }: Ch
       )}
       {children}
       {version.answer !== null && detail === undefined && (
-        <ChatDecision view={view} answer={version.answer} />
+        <ChatDecision view={view} version={version} answer={version.answer} />
       )}
     </Conclusion>
   )

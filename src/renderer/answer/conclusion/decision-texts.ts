@@ -4,11 +4,11 @@ import type {
   DecisionFact,
   DecisionThreshold,
 } from '../../../shared/question/answer/decision-conditions'
-import type { VersionAnswer } from '../../../shared/question/version-state'
+import type { VersionAnswer, VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { citeText, isSourceId } from '../../selectors/sources/links'
 import type { Translate } from '../../texts/i18n'
-import { seatName } from '../../texts/labels/seat-names'
+import { templateSeatName } from '../model/seats'
 
 const BASIS_KEYS = Object.freeze({
   source: 'source',
@@ -37,14 +37,19 @@ export function thresholdText(t: Translate, row: DecisionThreshold): string {
   return t('chat.decision.precise', { ids: citeList(row.calculationEvidenceIds) || row.basis })
 }
 
-export function decisionNote(t: Translate, view: QuestionView, answer: VersionAnswer): string {
+export function decisionNote(
+  t: Translate,
+  view: QuestionView,
+  version: VersionState,
+  answer: VersionAnswer,
+): string {
   if (answer.tier === 'deep') {
     return answer.review === 'approved'
-      ? t('chat.decision.noteDeep', { seat: seatName(view, answer.reviewer) })
+      ? t('chat.decision.noteDeep', { seat: templateSeatName(view, version, answer.reviewer, 'review') })
       : t('chat.decision.noteUnreviewed')
   }
   const from = answer.tier === 'quick' ? answer.decisionConditionsFrom : null
-  return t('chat.decision.noteQuick', { seat: seatName(view, from ?? answer.organizer) })
+  return t('chat.decision.noteQuick', { seat: templateSeatName(view, version, from ?? answer.organizer) })
 }
 
 function citeList(evidenceIds: readonly string[]): string {

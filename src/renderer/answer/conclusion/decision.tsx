@@ -2,7 +2,7 @@
 import { type ReactNode, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { DecisionConditions } from '../../../shared/question/answer/decision-conditions'
-import type { VersionAnswer } from '../../../shared/question/version-state'
+import type { VersionAnswer, VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { LinkButton } from '../../controls/button'
 import { classNames } from '../../controls/class-names'
@@ -17,9 +17,11 @@ type ConditionsProps = { readonly conditions: DecisionConditions }
 
 export function ChatDecision({
   view,
+  version,
   answer,
 }: {
   readonly view: QuestionView
+  readonly version: VersionState
   readonly answer: VersionAnswer
 }) {
   const { t } = useTranslation()
@@ -38,7 +40,7 @@ export function ChatDecision({
         {!open && <span className="note">{t('chat.decision.summary', counts)}</span>}
       </div>
       {open && <DecisionRows conditions={conditions} />}
-      {open && <p className="note">{decisionNote(t, view, answer)}</p>}
+      {open && <p className="note">{decisionNote(t, view, version, answer)}</p>}
     </div>
   )
 }

@@ -64,7 +64,7 @@ function disputedText(t: Translate, view: QuestionView, version: VersionState, a
     const { claim, owner, mark, finding } = entry
     const line = bullet(`${claim.text}${markSuffix(t, view, version, [entry])}`)
     if (finding === null) return [line]
-    const reviewer = templateSeatName(view, version, otherSlot(owner))
+    const reviewer = templateSeatName(view, version, otherSlot(owner), 'check')
     const { checkableReason: reason, proposedCorrection } = finding
     return [line, ...objection(t, reviewer, mark, { reason, proposedCorrection }).map(indent)]
   })

@@ -24,7 +24,7 @@ export function pendingRows(
   const checked = bothChecked(version)
   const answering = t('chat.detail.pending.answering')
   const work = merging
-    ? t('chat.detail.pending.merging', { seat: seatProduct(view, version, version.organizer) })
+    ? t('chat.detail.pending.merging', { seat: seatProduct(view, version, version.organizer, 'organize') })
     : checking && t('chat.detail.pending.checking')
   const checks = checked
     ? t('chat.detail.pending.checksDone')

@@ -24,7 +24,7 @@ export function QuickGroups({ answer, ...props }: DetailProps & { readonly answe
   const figures = {
     g: groups.length,
     n: groups.flatMap(({ rows }) => rows).length,
-    seat: seatProduct(view, version, answer.organizer),
+    seat: seatProduct(view, version, answer.organizer, 'organize'),
   }
   return (
     <div className="chat-detail">

@@ -7,7 +7,7 @@ import { otherSlot, SEAT_SLOTS } from '../../../shared/question/vocabulary'
 import { citeText, isSourceId } from '../../selectors/sources/links'
 import type { Translate } from '../../texts/i18n'
 import { markLabel, verdictText } from '../../texts/labels/checks'
-import { seatName, sourceSeatName } from '../../texts/labels/seat-names'
+import { sourceSeatName } from '../../texts/labels/seat-names'
 import { templateSeatName } from '../model/seats'
 
 type Explanation = {
@@ -34,7 +34,8 @@ function explainClaim(t: Translate, { view, version, entry, pairedWith }: Explai
   const agreed = t(pairedWith ? 'chat.pop.agreedIndependent' : 'chat.pop.agreedAfterCheck')
   // A finding that declines to judge decides no mark, but its reason is worth reading.
   const finding = entry.finding ?? entry.findings[0]
-  const verdict = verdictText(t, finding?.verdict, templateSeatName(view, version, otherSlot(entry.owner)))
+  const reviewer = templateSeatName(view, version, otherSlot(entry.owner), 'check')
+  const verdict = verdictText(t, finding?.verdict, reviewer)
   return {
     title: entry.mark === 'agreed' ? agreed : markLabel(t, entry.mark, ownerOf(entry)),
     rows: [
@@ -62,7 +63,7 @@ function explainStatement(
   origin: StatementOrigin,
 ): Explanation {
   const originals =
-    origin.originals?.map(({ owner, text }) => said(t, seatName(view, owner), text)) ??
+    origin.originals?.map(({ owner, text }) => said(t, templateSeatName(view, version, owner), text)) ??
     (origin.originalText ? [origin.originalText] : [])
   const replaced = origin.replacedClaimIds ?? [origin.replaces]
   const reasons = SEAT_SLOTS.flatMap((slot) => version.crossChecks[slot]?.findings ?? [])

@@ -47,7 +47,7 @@ export function synthesisLine(
   if (isUnorganised(version)) return t('chat.by.deepUnorganised')
   return t('chat.tpl.synthesis', {
     owner: templateSeatName(view, version, organizer, 'organize'),
-    reviewer: templateSeatName(view, version, reviewer, 'check'),
+    reviewer: templateSeatName(view, version, reviewer, 'review'),
     status: t(review === 'approved' ? 'chat.tpl.reviewed' : 'chat.tpl.unreviewed'),
   })
 }

@@ -26,18 +26,41 @@ it.each<[Partial<SeatIdentity>, string]>([
   expect(templateSeatName(withCalls(call(identity)), version, 'A')).toBe(name)
 })
 
-it('names a switched seat by role, and shows the vendor of its last finished call', () => {
+it('names the model that wrote a text, whoever sits there now', () => {
   const view = withCalls(
     call({ reportedModelId: 'first-1' }),
     call({ reportedModelId: 'second-1', vendor: 'deepseek' }, { phase: 'cross_check' }),
     call({ reportedModelId: 'third-1', vendor: 'moonshot' }, { phase: 'organize', outcome: 'failed' }),
+    call({ reportedModelId: 'fourth-1', vendor: 'minimax' }, { phase: 'incremental_review' }),
   )
-  const names = (['answer', 'check', 'organize'] as const).map((role) =>
-    templateSeatName(view, version, 'A', role),
-  )
-  expect(names).toEqual(['first-1', 'second-1', seatName(view, 'A')])
-  expect(seatProduct(view, version, 'A')).toBe('DeepSeek')
-  expect(seatKeyOf(view, version, 'B')).toBe('codex')
+  const roles = ['answer', 'check', 'organize', 'review'] as const
+  expect(roles.map((role) => templateSeatName(view, version, 'A', role))).toEqual([
+    'first-1',
+    'second-1',
+    seatName(view, 'A'),
+    'fourth-1',
+  ])
+  expect(roles.map((role) => seatProduct(view, version, 'A', role))).toEqual([
+    'Claude',
+    'DeepSeek',
+    'Claude',
+    'MiniMax',
+  ])
+  expect(seatKeyOf(view, version, 'A')).toBe('claude')
+})
+
+it('names a seat that never answered by who sat there in that version', () => {
+  const { A: seat } = real.seats
+  const to = { ...seat.provider, vendor: 'deepseek', model: 'deepseek-v4-pro' } as const
+  const record = { slot: 'A', from: seat.provider, to, reason: '', at: 0 } as const
+  const switchedIn = (questionVersion: number) => ({
+    ...withCalls(),
+    seats: { ...real.seats, A: { ...seat, provider: to } },
+    seatSwitches: [{ ...record, questionVersion }],
+  })
+  expect(seatProduct(switchedIn(1), version, 'A')).toBe('DeepSeek')
+  expect(seatProduct(switchedIn(2), version, 'A')).toBe('Claude')
+  expect(templateSeatName(switchedIn(2), version, 'A')).toBe(seatName(real, 'A'))
 })
 
 it.each([

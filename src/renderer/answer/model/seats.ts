@@ -4,44 +4,51 @@ import type { PhaseRow } from '../../../shared/question/timing'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import type { SeatPhase, SeatSlot } from '../../../shared/question/vocabulary'
-import { SEAT_VENDOR_LABELS, type SeatVendor } from '../../../shared/seats/seat-providers'
+import { SEAT_VENDOR_LABELS, type SeatProvider, type SeatVendor } from '../../../shared/seats/seat-providers'
 import { SEAT_KEYS, type SeatKey } from '../../controls/signs'
 import { landedSlots, phasesOf } from '../../selectors/version'
 import { modelDisplayName } from '../../state/catalog/model-names'
-import { seatName } from '../../texts/labels/seat-names'
+import { modelOf, seatName } from '../../texts/labels/seat-names'
 
-type Role = 'answer' | 'organize' | 'check'
+/** What a text was written as. Its name is that of the model which wrote it, not of whoever sits there now. */
+type Role = 'answer' | 'check' | 'organize' | 'review'
 
 const PHASES: Readonly<Record<Role, readonly SeatPhase[]>> = Object.freeze({
   answer: ['initial', 'respond'],
+  check: ['cross_check'],
   organize: ['organize', 'revise'],
-  check: ['cross_check', 'incremental_review'],
+  review: ['incremental_review'],
 })
 
-/** The model that finished the slot's last call in that role. */
+/** The model that finished the slot's last call in that role; before one has, the model that sits there. */
 export function templateSeatName(
   view: QuestionView,
   version: VersionState,
   slot: SeatSlot,
   role: Role = 'answer',
 ): string {
-  const identity = completedCalls(view, version, slot).findLast(({ phase }) =>
-    PHASES[role].includes(phase),
-  )?.identity
-  return identity ? modelDisplayName({ id: modelIdOf(identity) }) : seatName(view, slot)
+  const writer = writerOf(view, version, slot, role)
+  if (writer) return modelDisplayName({ id: modelIdOf(writer) })
+  const before = seatedUntilSwitch(view, version, slot)
+  return before === undefined ? seatName(view, slot) : modelOf(before)
 }
 
-export function vendorOf(view: QuestionView, version: VersionState, slot: SeatSlot): SeatVendor {
-  const last = completedCalls(view, version, slot).findLast(({ identity }) => identity)
-  return (last?.identity ?? view.seats[slot].provider).vendor
+export function vendorOf(
+  view: QuestionView,
+  version: VersionState,
+  slot: SeatSlot,
+  role: Role = 'answer',
+): SeatVendor {
+  const seated = writerOf(view, version, slot, role) ?? seatedUntilSwitch(view, version, slot)
+  return (seated ?? view.seats[slot].provider).vendor
 }
 
 export function seatKeyOf(view: QuestionView, version: VersionState, slot: SeatSlot): SeatKey {
   return SEAT_KEYS[vendorOf(view, version, slot)]
 }
 
-export function seatProduct(view: QuestionView, version: VersionState, slot: SeatSlot): string {
-  return SEAT_VENDOR_LABELS[vendorOf(view, version, slot)].product
+export function seatProduct(view: QuestionView, version: VersionState, slot: SeatSlot, role?: Role): string {
+  return SEAT_VENDOR_LABELS[vendorOf(view, version, slot, role)].product
 }
 
 /** The slot's first call that answers the user. */
@@ -55,8 +62,25 @@ export function slotsByLanding(view: QuestionView, version: VersionState): SeatS
   return landedSlots(version).sort((one, other) => endOf(one) - endOf(other))
 }
 
-function completedCalls(view: QuestionView, version: VersionState, slot: SeatSlot): PhaseRow[] {
-  return phasesOf(view, version).filter((call) => call.slot === slot && call.outcome === 'completed')
+function writerOf(
+  view: QuestionView,
+  version: VersionState,
+  slot: SeatSlot,
+  role: Role,
+): SeatIdentity | null | undefined {
+  return phasesOf(view, version).findLast(
+    (call) => call.slot === slot && call.outcome === 'completed' && PHASES[role].includes(call.phase),
+  )?.identity
+}
+
+/** Who sat there during a version that a later one saw switched; undefined where the seat is still the same. */
+function seatedUntilSwitch(
+  { seatSwitches = [] }: QuestionView,
+  { snapshot }: VersionState,
+  slot: SeatSlot,
+): SeatProvider | undefined {
+  return seatSwitches.find((each) => each.slot === slot && each.questionVersion > snapshot.questionVersion)
+    ?.from
 }
 
 function modelIdOf({ reportedModelId, fallback, requestedModelId }: SeatIdentity): string {

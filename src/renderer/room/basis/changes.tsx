@@ -1,27 +1,28 @@
 /** How each seat understood and handled each of the user's additions, over all versions. */
 import { useTranslation } from 'react-i18next'
 import type { QuestionView } from '../../../shared/question/view'
+import { seatProduct } from '../../answer/model/seats'
 import { Kv } from '../../controls/field-lists'
-import { seatShort } from '../../texts/labels/seat-names'
 
 export function Changes({ view }: { readonly view: QuestionView }) {
   const { t } = useTranslation()
-  const rows = view.versions.flatMap(({ responses, snapshot }) =>
-    responses.map((response, place) => ({
-      key: `${snapshot.questionVersion}.${place}`,
-      message: snapshot.additions.find(({ id }) => id === response.respondedToUserMessageId),
+  const rows = view.versions.flatMap((version) =>
+    version.responses.map((response, place) => ({
+      key: `${version.snapshot.questionVersion}.${place}`,
+      seat: seatProduct(view, version, response.slot),
+      message: version.snapshot.additions.find(({ id }) => id === response.respondedToUserMessageId),
       response,
     })),
   )
   if (rows.length === 0) return <p className="is-muted">{t('chat.changes.none')}</p>
   return (
     <>
-      {rows.map(({ key, message, response: { slot, understanding, handling, affectedClaimIds } }) => (
+      {rows.map(({ key, seat, message, response: { understanding, handling, affectedClaimIds } }) => (
         <div key={key} className="panel-entry stack">
           <p className="panel-entry__lead">{message?.text}</p>
           <Kv
             rows={[
-              [seatShort(view, slot), t('chat.changes.understanding') + t('chat.colon') + understanding],
+              [seat, t('chat.changes.understanding') + t('chat.colon') + understanding],
               [t('chat.changes.handling'), handling],
               [t('chat.changes.affected'), t('chat.changes.affectedCount', { n: affectedClaimIds.length })],
             ]}

@@ -4,6 +4,7 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
 import { COUNTED_VERDICTS } from '../../../shared/rules/check-verdicts'
+import { seatProduct, templateSeatName } from '../../answer/model/seats'
 import { keyClaimRelation, wrongConclusions } from '../../selectors/findings'
 import { sourceItems } from '../../selectors/sources/source-items'
 import {
@@ -14,7 +15,6 @@ import {
   phasesOf,
 } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
-import { seatName, seatShort } from '../../texts/labels/seat-names'
 import { fetchCounts } from './sections'
 
 /** Null while it cannot be said whether the seats agree on the key claims. */
@@ -26,7 +26,7 @@ export function verdictLine(
   const relation = keyClaimRelation(version)
   if (relation === null) return null
   if (relation === 'differ') return { text: t('chat.summary.diff'), warn: true }
-  const seats = wrongConclusions(version).map((slot) => seatShort(view, slot))
+  const seats = wrongConclusions(version).map((slot) => seatProduct(view, version, slot))
   if (seats.length === 0) return { text: t('chat.summary.same'), warn: false }
   return { text: t('chat.summary.sameButConclusion', { seats: seats.join(t('chat.joiner')) }), warn: true }
 }
@@ -41,8 +41,8 @@ export function checkLine(
   const target = otherSlot(reviewer)
   const answer = version.initial[target]
   const who = {
-    rev: seatShort(view, reviewer),
-    target: seatShort(view, target),
+    rev: seatProduct(view, version, reviewer, 'check'),
+    target: seatProduct(view, version, target),
     n: answer?.claims.length ?? 0,
   }
 
@@ -85,19 +85,20 @@ export function writingLine(t: Translate, view: QuestionView, version: VersionSt
   if (answer === null)
     return t(synthesis ? 'chat.summary.writingReviewPending' : 'chat.summary.writingPending')
   if (isUnorganised(version)) return t('chat.by.deepUnorganised')
-  const org = seatShort(view, answer.organizer)
+  const org = seatProduct(view, version, answer.organizer, 'organize')
   switch (answer.tier) {
     case 'single':
-      return t('chat.by.single', { seat: seatName(view, answer.organizer) })
+      return t('chat.by.single', { seat: templateSeatName(view, version, answer.organizer) })
     case 'quick': {
       const n = adoptedStatements(version).length
-      if (n > 0) return t('chat.cq.by', { n, org: seatName(view, answer.organizer) })
+      if (n > 0)
+        return t('chat.cq.by', { n, org: templateSeatName(view, version, answer.organizer, 'organize') })
       return answer.planUsed === 'organizer'
         ? t('chat.summary.writingQuick', { org })
         : t('chat.by.quickHostDefault')
     }
     case 'deep': {
-      const who = { org, rev: seatShort(view, answer.reviewer) }
+      const who = { org, rev: seatProduct(view, version, answer.reviewer, 'review') }
       if (answer.review === 'approved') return t('chat.summary.writingDeepApproved', who)
       if (answer.review === 'missing') return t('chat.summary.writingDeepMissing', who)
       return t('chat.summary.writingDeepOpen', { ...who, n: answer.reservations.length })

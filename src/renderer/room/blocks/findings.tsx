@@ -1,15 +1,20 @@
 /** What the cross-checks want verified, and their doubts about the question's premise. */
 import { useTranslation } from 'react-i18next'
+import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
+import { seatProduct } from '../../answer/model/seats'
 import { inOrder } from '../../controls/in-order'
 import type { FindingRow } from '../../selectors/findings'
 import { findingHead } from '../../texts/labels/checks'
-import { seatShort } from '../../texts/labels/seat-names'
 import './blocks.css'
 
-type Props = { readonly view: QuestionView; readonly rows: readonly FindingRow[] }
+type Props = {
+  readonly view: QuestionView
+  readonly version: VersionState
+  readonly rows: readonly FindingRow[]
+}
 
-export function Findings({ view, rows }: Props) {
+export function Findings({ view, version, rows }: Props) {
   const { t } = useTranslation()
   return (
     <ul className="chat-findings stack">
@@ -21,7 +26,10 @@ export function Findings({ view, rows }: Props) {
             <>
               <p>{findingHead(t, finding)}</p>
               <p className="note">
-                {t('chat.finding.by', { seat: seatShort(view, reviewer), reason: finding.checkableReason })}
+                {t('chat.finding.by', {
+                  seat: seatProduct(view, version, reviewer, 'check'),
+                  reason: finding.checkableReason,
+                })}
               </p>
             </>
           )}

@@ -1,12 +1,12 @@
 /** The first answer to arrive, as it stood before the other seat had checked it. */
 import { useTranslation } from 'react-i18next'
 import type { AnswerClaim } from '../../../shared/question/answer/first-answer'
-import type { ConclusionCheck } from '../../../shared/question/version-state'
+import type { ConclusionCheck, VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
+import { templateSeatName } from '../../answer/model/seats'
 import { isWarnMark } from '../../selectors/marks'
 import { withoutDirectionMarks } from '../../texts/direction-marks'
-import { seatName } from '../../texts/labels/seat-names'
 import './blocks.css'
 
 const LABEL_KEYS = Object.freeze({
@@ -17,6 +17,7 @@ const LABEL_KEYS = Object.freeze({
 
 type Props = {
   readonly view: QuestionView
+  readonly version: VersionState
   readonly slot: SeatSlot
   readonly conclusion: string
   readonly points: readonly AnswerClaim[]
@@ -24,7 +25,7 @@ type Props = {
   readonly check?: ConclusionCheck | null
 }
 
-export function Prelim({ view, slot, conclusion, points, when = 'unchecked', check }: Props) {
+export function Prelim({ view, version, slot, conclusion, points, when = 'unchecked', check }: Props) {
   const { t } = useTranslation()
   return (
     <div className="chat-prelim stack">
@@ -41,7 +42,7 @@ export function Prelim({ view, slot, conclusion, points, when = 'unchecked', che
           ))}
         </ul>
       )}
-      <p className="note">{t('chat.prelim.from', { seat: seatName(view, slot) })}</p>
+      <p className="note">{t('chat.prelim.from', { seat: templateSeatName(view, version, slot) })}</p>
     </div>
   )
 }

@@ -4,7 +4,7 @@ import { otherSlot } from '../../../shared/question/vocabulary'
 import { summaryOf } from '../../../shared/rules/summaries'
 import { ChatVerdict } from '../../answer/conclusion/chat-verdict'
 import { ChatRawAnswers } from '../../answer/conclusion/raw-answers'
-import { seatKeyOf } from '../../answer/model/seats'
+import { seatKeyOf, seatProduct, templateSeatName } from '../../answer/model/seats'
 import { draftOf } from '../../answer/model/verdict'
 import { ChatProse } from '../../answer/prose/chat-prose'
 import { inline } from '../../answer/prose/inline'
@@ -13,7 +13,6 @@ import { Kv } from '../../controls/field-lists'
 import { Disclosure } from '../../controls/fold'
 import { type StopItem, stopItems } from '../../selectors/findings'
 import { landedSlots } from '../../selectors/version'
-import { seatName, seatShort } from '../../texts/labels/seat-names'
 import { StopDecision, type StoppedVersion } from './stop-decision'
 import { itemText, leadText } from './stop-texts'
 import '../../answer/marks/marks.css'
@@ -45,7 +44,7 @@ function Ledger({ view, version, stop }: StoppedVersion) {
   const { t } = useTranslation()
   const { done, pending } = stopItems(version)
   const listed = (items: readonly StopItem[]) =>
-    items.map((item) => itemText(t, view, item)).join(t('chat.dot')) || t('chat.stop.none')
+    items.map((item) => itemText(t, view, version, item)).join(t('chat.dot')) || t('chat.stop.none')
   return (
     <div className="chat-stop__ledger stack">
       <p>{leadText(t, stop, version.checked !== null, version.synthesis !== null)}</p>
@@ -112,9 +111,9 @@ function LoneAnswer({ view, version }: StoppedVersion) {
   return (
     <section className="chat-stop__lone stack" data-seat={seatKeyOf(view, version, slot)}>
       <p className="note">
-        <b>{t('chat.stop.seatAnswer', { seat: seatName(view, slot) })}</b>{' '}
+        <b>{t('chat.stop.seatAnswer', { seat: templateSeatName(view, version, slot) })}</b>{' '}
         <span className="is-warn">
-          {t('chat.failure.unchecked', { peer: seatShort(view, otherSlot(slot)) })}
+          {t('chat.failure.unchecked', { peer: seatProduct(view, version, otherSlot(slot), 'check') })}
         </span>
       </p>
       {answer && <SummaryText summary={summaryOf(answer)} />}

@@ -2,6 +2,7 @@
 import { ownValue } from '../../../shared/basics/own-value'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
+import { seatProduct, templateSeatName } from '../../answer/model/seats'
 import type { StopItem } from '../../selectors/findings'
 import { spentOf } from '../../selectors/spend'
 import type { StopKind } from '../../selectors/stages'
@@ -11,7 +12,6 @@ import { failureCauseText, failureText } from '../../texts/labels/failures'
 import { grouped } from '../../texts/labels/figures'
 import { limitText } from '../../texts/labels/limits'
 import { tierName } from '../../texts/labels/progress'
-import { seatName, seatShort } from '../../texts/labels/seat-names'
 import { spentText } from '../../texts/labels/usage'
 
 const NOTE_KEYS = Object.freeze({
@@ -34,10 +34,14 @@ export function leadText(t: Translate, stop: StopKind, checked: boolean, synthes
   return t(checked ? 'chat.stop.leadOrganize' : 'chat.stop.lead')
 }
 
-export function itemText(t: Translate, view: QuestionView, item: StopItem): string {
-  if (item.kind === 'initial') return t('chat.stop.items.initial', { seat: seatName(view, item.slot) })
+export function itemText(t: Translate, view: QuestionView, version: VersionState, item: StopItem): string {
+  if (item.kind === 'initial')
+    return t('chat.stop.items.initial', { seat: templateSeatName(view, version, item.slot) })
   if (item.kind !== 'check') return t(`chat.stop.items.${item.kind}`)
-  const seats = { rev: seatShort(view, item.reviewer), target: seatShort(view, item.target) }
+  const seats = {
+    rev: seatProduct(view, version, item.reviewer, 'check'),
+    target: seatProduct(view, version, item.target),
+  }
   return item.found === null
     ? t('chat.stop.items.check', seats)
     : t('chat.stop.items.checkFound', { ...seats, n: item.found })

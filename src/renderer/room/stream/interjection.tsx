@@ -4,6 +4,8 @@ import { useTranslation } from 'react-i18next'
 import type { UserMessage } from '../../../shared/question/snapshot'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
+import type { SeatSlot } from '../../../shared/question/vocabulary'
+import { templateSeatName } from '../../answer/model/seats'
 import { LinkButton } from '../../controls/button'
 import { type SectionRow, Sections } from '../../controls/field-lists'
 import {
@@ -16,7 +18,6 @@ import {
 } from '../../selectors/follow-ups'
 import type { Translate } from '../../texts/i18n'
 import { userMessageWords } from '../../texts/labels/checks'
-import { seatName } from '../../texts/labels/seat-names'
 import { OpenPoints } from './open-points'
 import { Bubble, MaterialsLine, TimedLine } from './said'
 
@@ -40,25 +41,34 @@ export function Interjection({ view, version, index }: TurnProps) {
         <Bubble key={id} text={text} />
       ))}
       <MaterialsLine view={view} version={version.snapshot.questionVersion} />
-      {last && <Meta view={view} index={index} message={last} open={open} onToggle={() => setOpen(!open)} />}
+      {last && (
+        <Meta
+          view={view}
+          version={version}
+          index={index}
+          message={last}
+          open={open}
+          onToggle={() => setOpen(!open)}
+        />
+      )}
       {open && <Changes view={view} version={version} index={index} />}
       <OpenPoints view={view} version={version} />
     </div>
   )
 }
 
-type MetaProps = Omit<TurnProps, 'version'> & {
+type MetaProps = TurnProps & {
   readonly message: UserMessage
   readonly open: boolean
   readonly onToggle: () => void
 }
 
-export function Meta({ view, index, message, open, onToggle }: MetaProps) {
+export function Meta({ view, version, index, message, open, onToggle }: MetaProps) {
   const { t } = useTranslation()
   const outcome = interjectionState(view, index)
   return (
     <TimedLine at={message.at} warn={outcome.kind === 'incomplete'}>
-      {outcomeText(t, view, index, outcome)}
+      {outcomeText(t, { view, version, index }, outcome)}
       {(outcome.kind === 'changed' || outcome.kind === 'unchanged') && (
         <>
           {' '}
@@ -71,8 +81,13 @@ export function Meta({ view, index, message, open, onToggle }: MetaProps) {
   )
 }
 
-function outcomeText(t: Translate, view: QuestionView, index: number, outcome: InterjectionOutcome): string {
+function outcomeText(
+  t: Translate,
+  { view, version, index }: TurnProps,
+  outcome: InterjectionOutcome,
+): string {
   const single = view.tier === 'single'
+  const nameOf = (slot: SeatSlot) => templateSeatName(view, version, slot)
   switch (outcome.kind) {
     case 'received':
       if (single) return t('chat.interject.respondingSingle')
@@ -86,8 +101,8 @@ function outcomeText(t: Translate, view: QuestionView, index: number, outcome: I
     case 'merged':
       return t('chat.interject.merged')
     case 'incomplete': {
-      if (single) return t('chat.interject.incompleteSingle', { seat: seatName(view, 'A') })
-      const seat = outcome.missing.map((slot) => seatName(view, slot)).join(t('chat.joiner'))
+      if (single) return t('chat.interject.incompleteSingle', { seat: nameOf('A') })
+      const seat = outcome.missing.map(nameOf).join(t('chat.joiner'))
       return t('chat.interject.incomplete', { seat })
     }
   }
@@ -111,7 +126,7 @@ export function Changes({ view, version, index }: TurnProps) {
   const handling = version.responses.map((response) => (
     <p key={`${response.slot} ${response.respondedToUserMessageId}`}>
       {t('chat.interject.handlingBy', {
-        seat: seatName(view, response.slot),
+        seat: templateSeatName(view, version, response.slot),
         text: inWords(response.handling),
       })}
     </p>

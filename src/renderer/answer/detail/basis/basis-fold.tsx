@@ -46,7 +46,7 @@ export function BasisBody({ view, version, answer, detail, notices, checks = tru
       <UserUrlNotice view={view} version={version} />
       <Sources view={view} version={version} detail={detail} />
       {checks && <CheckBlock view={view} version={version} answer={answer} />}
-      <ConditionBlock view={view} answer={answer} />
+      <ConditionBlock view={view} version={version} answer={answer} />
     </div>
   )
 }

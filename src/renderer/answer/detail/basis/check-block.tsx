@@ -59,7 +59,7 @@ function OpenFact({
   const { t } = useTranslation()
   const { claim, owner, mark, finding } = entry
   const label = markLabel(t, mark, seatProduct(view, version, owner))
-  const reviewer = seatProduct(view, version, otherSlot(owner))
+  const reviewer = seatProduct(view, version, otherSlot(owner), 'check')
   return (
     <div data-dot={isWarnMark(mark) ? 'warn' : 'none'}>
       <p>

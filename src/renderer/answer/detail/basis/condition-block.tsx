@@ -1,6 +1,6 @@
 /** The decision conditions in short: when the advice changes, what is still to confirm, what rests on nothing. */
 import { useTranslation } from 'react-i18next'
-import type { VersionAnswer } from '../../../../shared/question/version-state'
+import type { VersionAnswer, VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { DecisionChanges } from '../../conclusion/decision'
 import { decisionNote } from '../../conclusion/decision-texts'
@@ -8,9 +8,11 @@ import { Fields } from '../../marks/section'
 
 export function ConditionBlock({
   view,
+  version,
   answer,
 }: {
   readonly view: QuestionView
+  readonly version: VersionState
   readonly answer: VersionAnswer | null
 }) {
   const { t } = useTranslation()
@@ -30,7 +32,7 @@ export function ConditionBlock({
       {unsupported > 0 && (
         <p className="note">{t('chat.detail.conditionsUnsupported', { n: unsupported })}</p>
       )}
-      <p className="note">{decisionNote(t, view, answer)}</p>
+      <p className="note">{decisionNote(t, view, version, answer)}</p>
     </div>
   )
 }

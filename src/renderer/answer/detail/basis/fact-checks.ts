@@ -50,7 +50,7 @@ export function factCheckLines(t: Translate, view: QuestionView, version: Versio
     if (!findings.some(wasChecked)) return []
     const target = otherSlot(reviewer)
     return t('chat.detail.checks.line', {
-      rev: seatProduct(view, version, reviewer),
+      rev: seatProduct(view, version, reviewer, 'check'),
       target: seatProduct(view, version, target),
       n: reviewedFacts(version, reviewer),
       result: resultText(t, findings),

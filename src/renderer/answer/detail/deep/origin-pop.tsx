@@ -54,7 +54,7 @@ function strongerLines(t: Translate, { view, version, item }: OriginPopProps): s
   return item.claimIds
     .flatMap((id) => checked.get(id) ?? [])
     .flatMap(({ owner, findings }) => {
-      const reviewer = seatProduct(view, version, otherSlot(owner))
+      const reviewer = seatProduct(view, version, otherSlot(owner), 'check')
       return findings.flatMap(({ strengthening }) =>
         strengthening ? [`${reviewer}${t('chat.colon')}${strengthening}`] : [],
       )
@@ -66,7 +66,7 @@ function synthesisLines(t: Translate, { view, version, answer, item }: OriginPop
   if (item.origin !== 'synthesis' && corrections.length === 0) return []
   const review =
     answer.review === 'approved'
-      ? t('chat.detail.pop.reviewed', { seat: seatProduct(view, version, answer.reviewer) })
+      ? t('chat.detail.pop.reviewed', { seat: seatProduct(view, version, answer.reviewer, 'review') })
       : t('chat.tpl.unreviewed')
   return [clauses(t, [item.mergeNote, ...corrections, review])]
 }

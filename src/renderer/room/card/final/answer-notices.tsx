@@ -2,9 +2,9 @@
 import { useTranslation } from 'react-i18next'
 import type { NoticeCode, VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
+import { templateSeatName } from '../../../answer/model/seats'
 import { Notice } from '../../../controls/notice'
 import { hardCapOfView, isUnchecked } from '../../../selectors/version'
-import { seatName } from '../../../texts/labels/seat-names'
 import { noWebText } from '../../../texts/labels/sources'
 
 const NOTICES = [
@@ -33,7 +33,10 @@ export function AnswerNotices({
   const noted = noticesOf(version)
   if (web === null && noted.length === 0) return null
 
-  const organiser = { seat: seatName(view, version.organizer), s: Math.round(hardCapOfView(view) / 1000) }
+  const organiser = {
+    seat: templateSeatName(view, version, version.organizer, 'organize'),
+    s: Math.round(hardCapOfView(view) / 1000),
+  }
   return (
     <div className="stack">
       {web !== null && <Notice>{web}</Notice>}

@@ -22,7 +22,7 @@ export function byLine(t: Translate, view: QuestionView, version: VersionState):
 
   switch (answer.review) {
     case 'approved': {
-      const rev = templateSeatName(view, version, answer.reviewer, 'check')
+      const rev = templateSeatName(view, version, answer.reviewer, 'review')
       return t('chat.by.deep', { org, rev, n: new Set(answer.citedSourceIds).size })
     }
     case 'open_items':

@@ -12,7 +12,7 @@ import { phasesOf } from '../../../selectors/version'
 import type { Translate } from '../../../texts/i18n'
 import { seconds } from '../../../texts/labels/figures'
 import { phaseName } from '../../../texts/labels/progress'
-import { seatName } from '../../../texts/labels/seat-names'
+import { sourceSeatName } from '../../../texts/labels/seat-names'
 import { Lines } from '../../basis/parts'
 import { checkLine } from '../../basis/summary-lines'
 import { Findings } from '../../blocks/findings'
@@ -50,7 +50,7 @@ export function Formed({ view, version }: Props) {
 function CheckOutcome({ view, version }: Props) {
   const { t } = useTranslation()
   const findings = findingRows(view, version)
-  if (findings.length > 0) return <Findings view={view} rows={findings} />
+  if (findings.length > 0) return <Findings view={view} version={version} rows={findings} />
   if (bothFoundNothing(version)) return <p>{t('chat.finding.none')}</p>
   return <Lines lines={SEAT_SLOTS.flatMap((reviewer) => checkLine(t, view, version, reviewer) ?? [])} />
 }
@@ -64,6 +64,7 @@ export function PrelimBeforeCheck({ view, version }: Props) {
   return (
     <Prelim
       view={view}
+      version={version}
       slot={slot}
       conclusion={answer.conclusion}
       points={points}
@@ -74,7 +75,7 @@ export function PrelimBeforeCheck({ view, version }: Props) {
 }
 
 function timingText(t: Translate, view: QuestionView, row: PhaseRow): string {
-  const seat = seatName(view, row.slot)
+  const seat = sourceSeatName(view, row.slot, row.identity)
   const phase = phaseName(t, row.phase)
   if (cutByRestart(row)) return [seat, phase, t('chat.restart.consumptionUnknown')].join(' · ')
   return t('chat.formed.timingRow', { seat, phase, s: seconds(phaseElapsedMs(row) ?? 0) })

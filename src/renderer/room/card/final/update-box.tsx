@@ -4,11 +4,11 @@ import { useTranslation } from 'react-i18next'
 import type { ConclusionCheck, VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { otherSlot } from '../../../../shared/question/vocabulary'
+import { templateSeatName } from '../../../answer/model/seats'
 import { replacedConclusion } from '../../../answer/model/verdict'
 import { LinkButton } from '../../../controls/button'
 import { correctionOf, type PrelimCorrection } from '../../../selectors/preliminary'
 import type { Translate } from '../../../texts/i18n'
-import { seatName } from '../../../texts/labels/seat-names'
 
 type Props = {
   readonly view: QuestionView
@@ -27,26 +27,28 @@ export function UpdateBox({ view, version, comparing, onCompare }: Props) {
   )
 
   const replaced = replacedConclusion(view, version)
-  if (replaced !== null) return <ConclusionUpdate view={view} check={replaced} toggle={toggle} />
+  if (replaced !== null)
+    return <ConclusionUpdate view={view} version={version} check={replaced} toggle={toggle} />
 
   const correction = correctionOf(view, version)
   if (correction === null) return null
   return (
     <p className="chat-update" data-update="claim">
-      <b>{t('chat.update.title')}</b> {correctionText(t, view, correction)} {toggle}
+      <b>{t('chat.update.title')}</b> {correctionText(t, view, version, correction)} {toggle}
     </p>
   )
 }
 
 type ConclusionProps = {
   readonly view: QuestionView
+  readonly version: VersionState
   readonly check: ConclusionCheck
   readonly toggle: ReactNode
 }
 
-function ConclusionUpdate({ view, check: { slot, mark, finding }, toggle }: ConclusionProps) {
+function ConclusionUpdate({ view, version, check: { slot, mark, finding }, toggle }: ConclusionProps) {
   const { t } = useTranslation()
-  const seat = seatName(view, otherSlot(slot))
+  const seat = templateSeatName(view, version, otherSlot(slot), 'check')
   return (
     <div className="chat-update" data-update="conclusion">
       <p>
@@ -62,11 +64,16 @@ function ConclusionUpdate({ view, check: { slot, mark, finding }, toggle }: Conc
   )
 }
 
-function correctionText(t: Translate, view: QuestionView, correction: PrelimCorrection): string {
+function correctionText(
+  t: Translate,
+  view: QuestionView,
+  version: VersionState,
+  correction: PrelimCorrection,
+): string {
   const { claim, finding, reviewer, adoptedText } = correction
   const old = claim.text
   if (adoptedText !== undefined) return t('chat.cq.updated', { text: adoptedText, old })
-  const seat = seatName(view, reviewer)
+  const seat = templateSeatName(view, version, reviewer, 'check')
   return finding.proposedCorrection
     ? t('chat.update.corrected', { old, seat, text: finding.proposedCorrection })
     : t('chat.update.disputed', { old, seat })

@@ -2,6 +2,7 @@
 import { useTranslation } from 'react-i18next'
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
+import { seatProduct } from '../../../answer/model/seats'
 import {
   bothFoundNothing,
   briefCounterCheck,
@@ -12,7 +13,6 @@ import {
 import type { AnswerStage } from '../../../selectors/stages'
 import { bothChecked } from '../../../selectors/version'
 import type { Translate } from '../../../texts/i18n'
-import { seatShort } from '../../../texts/labels/seat-names'
 import { Findings } from '../../blocks/findings'
 
 type Props = { readonly view: QuestionView; readonly version: VersionState; readonly stage: AnswerStage }
@@ -27,14 +27,14 @@ export function CheckSoFar({ view, version, stage }: Props) {
       {relation === 'differ' && <p className="note is-warn">{t('chat.prelim.second.diff')}</p>}
       {relation === 'agree' && <p className="note">{agreementText(t, view, version)}</p>}
       {counterCheck && <p className="note">{t('chat.finding.counterCheck')}</p>}
-      {findings.length > 0 && <Findings view={view} rows={findings} />}
+      {findings.length > 0 && <Findings view={view} version={version} rows={findings} />}
       {bothFoundNothing(version) && <p className="note">{t('chat.finding.none')}</p>}
     </div>
   )
 }
 
 function agreementText(t: Translate, view: QuestionView, version: VersionState): string {
-  const wrong = wrongConclusions(version).map((slot) => seatShort(view, slot))
+  const wrong = wrongConclusions(version).map((slot) => seatProduct(view, version, slot))
   return wrong.length === 0
     ? t('chat.prelim.second.same')
     : t('chat.prelim.second.sameButConclusion', { seats: wrong.join(t('chat.joiner')) })
