@@ -55,6 +55,18 @@ test('after a broken stream another seat takes over, and is not held for what th
   expect((await run.finished(questionId)).run.status).toBe('committed')
 })
 
+test('a source confirmation that takes too long costs no deep question its answer', async () => {
+  script.reset({ pages: true, statement: true })
+  const gate = script.hold({ phase: 'source_confirm' })
+  const questionId = await run.ask({ tier: 'deep' })
+  await gate.reached
+  const { run: end, timing, versions } = await run.finished(questionId)
+  expect(end.status).toBe('committed')
+  expect(versions[0]?.synthesis).not.toBeNull()
+  const [confirmation] = timing.phases.filter(({ phase }) => phase === 'source_confirm')
+  expect(confirmation).toMatchObject({ outcome: 'aborted', usage: [{ bound: true }] })
+})
+
 test('what a call can cost is on disk before its request leaves', async () => {
   const gate = script.hold({ phase: 'initial' })
   const questionId = await run.ask()

@@ -56,6 +56,6 @@ export function mangledValue(value: unknown, random: Random): unknown {
   return Object.fromEntries(copy)
 }
 
-function pick<T>(list: readonly T[], random: Random): T | undefined {
+export function pick<T>(list: readonly T[], random: Random): T | undefined {
   return list[Math.floor(random() * list.length)]
 }

@@ -3,7 +3,7 @@
  * vendor tells. A reply that ended without its counts gets a bound of its own, closer than the first one.
  */
 import type { SeatCallMarks } from '../../chat/engine/call-marks'
-import { outputTokensAtMost } from '../../pricing/usage-bound'
+import { outputTokensAtMost, unseenSearchesAtMost } from '../../pricing/usage-bound'
 import { SeatFailure } from '../seat-failure'
 import { NOTHING_TOLD, type StreamTurn, usageOf } from '../stream/stream-turn'
 import { CONSENT_SEAT_TOKENS } from '../transport/consent-gate'
@@ -40,9 +40,10 @@ export class AttemptBill {
     this.leftAt = now()
   }
 
-  close(turn: StreamTurn, end: AttemptEnd): void {
+  /** `begun` says whether the vendor had begun to answer. */
+  close(turn: StreamTurn, end: AttemptEnd, begun: boolean): void {
     const { marks } = this.asked
-    const row = this.isFree(turn, end) ? null : this.rowOf(turn, end)
+    const row = this.isFree(turn, end) ? null : this.rowOf(turn, end, begun)
     if (row !== null) marks.usage(row)
     void marks.openUsage(null)
   }
@@ -51,7 +52,7 @@ export class AttemptBill {
     return end === 'unanswered' || (refused && !usageFinal && !written && text === '')
   }
 
-  private rowOf(turn: StreamTurn, end: AttemptEnd) {
+  private rowOf(turn: StreamTurn, end: AttemptEnd, begun: boolean) {
     const { promptTokens, searches, maxOutputTokens, now } = this.asked
     const { usage, reportedModel, usageFinal, askedSearchIds, text, leak } = turn
     const model = reportedModel === null ? null : leak.scrub(reportedModel)
@@ -59,7 +60,7 @@ export class AttemptBill {
     const ranMs = end === 'unheard' ? Number.POSITIVE_INFINITY : now() - this.leftAt
     return usageOf(usage, model, now(), {
       promptTokens,
-      searches: Math.min(askedSearchIds.size, searches),
+      searches: begun ? Math.min(askedSearchIds.size, searches) : unseenSearchesAtMost(searches, ranMs),
       outputTokens: outputTokensAtMost(maxOutputTokens, ranMs, text.length),
     })
   }

@@ -82,7 +82,7 @@ export async function runAttempt(
   })
   await bill.open()
   if (signal.aborted) {
-    bill.close(turn, 'unanswered')
+    bill.close(turn, 'unanswered', false)
     throw abortError()
   }
 
@@ -133,7 +133,7 @@ export async function runAttempt(
     throw isAbort(error) ? error : toFailure(error, progress)
   } finally {
     watch.end()
-    bill.close(turn, end)
+    bill.close(turn, end, responded)
   }
 }
 
