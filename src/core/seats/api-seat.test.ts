@@ -4,9 +4,8 @@ import { HandClock } from '../../../test/support/hand-clock'
 import { recordedMarks, seatRequest } from '../../../test/support/questions/seat-request'
 import { startVendors, type VendorReply } from '../../../test/support/servers/vendors'
 import type { SeatVendor } from '../../shared/seats/seat-providers'
-import { QUICK_SEAT_SEARCH } from '../../shared/seats/seat-search'
+import { DEEP_SEAT_SEARCH, QUICK_SEAT_SEARCH } from '../../shared/seats/seat-search'
 import { SearchLedger } from '../chat/engine/search-ledger'
-import { SEARCHING_NOTE } from './api-seat'
 import { createPictureSeat } from './seat-factory'
 import { createDirectApiFetch } from './transport/vendor-network'
 
@@ -310,6 +309,22 @@ test('cancelled while it waits, a call makes no further attempt', async () => {
   expect(sent()).toHaveLength(1)
 })
 
+test.each([
+  ['initial', 8, 'candidateUrls'],
+  ['evidence', 4, 'candidateUrls'],
+  ['cross_check', 3, 'in the reason of the verdict'],
+  ['organize', 0, 'this step has no searches'],
+] as const)(
+  'the deep step %s has %i searches, and a place for what they find',
+  async (phase, searches, place) => {
+    const { seat, call, sent } = seatOf('anthropic', new SearchLedger(DEEP_SEAT_SEARCH))
+    expect(seat.usesFor(phase)).toBe(searches)
+    vendors.reply('anthropic', { status: 400 })
+    await expect(call(seatRequest({ phase }, { web: 'on', tier: 'deep' }))).rejects.toThrow()
+    expect(sent()[0]?.text).toContain(place)
+  },
+)
+
 test('searches are offered, told and counted, and their sources kept', async () => {
   const ledger = new SearchLedger(QUICK_SEAT_SEARCH)
   const { seat, call, of, sent } = seatOf('openai', ledger)
@@ -322,7 +337,7 @@ test('searches are offered, told and counted, and their sources kept', async () 
   ])
   expect(ledger.spent).toBe(2)
   expect(sent()[0]?.body).toMatchObject({ max_tool_calls: 2 })
-  expect(sent()[0]?.text).toContain(SEARCHING_NOTE.slice(0, 40))
+  expect(sent()[0]?.text).toContain('put its address into candidateUrls')
   expect(seat.searchReport().versions).toEqual([
     {
       version: 1,

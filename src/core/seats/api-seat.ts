@@ -4,8 +4,9 @@
  */
 import { ownValue } from '../../shared/basics/own-value'
 import type { SeatAccess, SeatIdentity } from '../../shared/question/identity'
-import { isAnswerPhase, type SeatPhase, type SeatSlot } from '../../shared/question/vocabulary'
+import type { SeatPhase, SeatSlot } from '../../shared/question/vocabulary'
 import type { SeatVendor } from '../../shared/seats/seat-providers'
+import { phaseSearchShare, type SeatSearchLimits } from '../../shared/seats/seat-search'
 import type { SeatCallMarks } from '../chat/engine/call-marks'
 import type { SearchLedger } from '../chat/engine/search-ledger'
 import type { SeatRequest } from '../chat/seat-request'
@@ -27,6 +28,7 @@ import { wait } from './call/wait'
 import type { ChatSeat, ReplyFailure } from './chat-seat'
 import { renderRequest } from './prompt/render-request'
 import { engineReplySchemaFor, replySchemaFor } from './prompt/reply-schema-for'
+import { searchNote } from './prompt/search-notes'
 import { SeatFailure, toFailure } from './seat-failure'
 import { completeIdentity } from './seat-identity'
 import { isCutAtLength, type StreamTurn } from './stream/stream-turn'
@@ -45,8 +47,8 @@ export type ApiSeatConfig = {
   /** The name that the transport is given; the vendor when absent. */
   readonly provider?: string
   readonly materials?: MaterialSource | null
-  /** Searches that a first answer and a cross-check may make; absent for a seat that may not search. */
-  readonly search?: { readonly maxUses: number; readonly checkUses?: number }
+  /** Absent for a seat that may not search. */
+  readonly search?: SeatSearchLimits
   /** Shared by both seats of the question. */
   readonly questionSearch?: SearchLedger | null
   readonly timeouts?: Partial<SeatTimeouts>
@@ -69,13 +71,6 @@ const ATTEMPTS = 3
 const TURN_PARTS = 5
 /** Thinking counts against it: a long answer alone takes 20,000. */
 const MAX_OUTPUT_TOKENS = 32_000
-
-export const SEARCHING_NOTE =
-  "You may use your web search tool for facts that can change over time (versions, dates, prices, rates, rules). The host reads no pages for you: pages you find with your own search are not opened by the host and no source ids exist for them, so cite only the listed material ids. You may name a page and its address in your text; the host shows your vendor's citations as the vendor gave them, unchecked."
-const NO_SEARCH_STEP_NOTE =
-  'Do not search the web in this reply: this step has no searches. Work from what was checked and the listed materials.'
-const NO_SEARCH_NOTE =
-  'You have no web search in this run: answer from what you know and the listed materials, say plainly when something may be out of date, and do not write that you looked anything up.'
 
 export class ApiSeat implements ChatSeat {
   readonly slot: SeatSlot
@@ -137,8 +132,9 @@ export class ApiSeat implements ChatSeat {
 
   /** The searches that a call of that phase may be offered. */
   usesFor(phase: SeatPhase): number {
-    if (this.lacksSearch()) return 0
-    const share = this.searchShare(phase)
+    const { search } = this.config
+    if (search === undefined || this.lacksSearch()) return 0
+    const share = phaseSearchShare(search, phase)
     return Math.min(share, this.config.questionSearch?.allowance(phase) ?? share)
   }
 
@@ -205,18 +201,10 @@ export class ApiSeat implements ChatSeat {
     return this.replyOf(request, second)
   }
 
-  private searchShare(phase: SeatPhase): number {
-    const { search } = this.config
-    if (search === undefined) return 0
-    if (isAnswerPhase(phase)) return search.maxUses
-    return phase === 'cross_check' ? (search.checkUses ?? 0) : 0
-  }
-
   private withSearchNote(request: SeatRequest, searches: number): SeatRequest {
     if (request.snapshot.web === 'off') return request
-    const never = this.config.search === undefined || this.lacksSearch()
-    const withoutSearch = never ? NO_SEARCH_NOTE : NO_SEARCH_STEP_NOTE
-    const note = searches > 0 ? SEARCHING_NOTE : withoutSearch
+    const hasTool = this.config.search !== undefined && !this.lacksSearch()
+    const note = searchNote(request.phase, searches, hasTool)
     return { ...request, instructions: [...request.instructions, note] }
   }
 

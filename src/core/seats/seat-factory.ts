@@ -98,7 +98,7 @@ export function createPictureSeat(
       after,
       ...(maySearch
         ? {
-            search: { maxUses: search.turn.answer, checkUses: search.turn.check },
+            search,
             questionSearch: ledger ?? new SearchLedger(search),
           }
         : {}),
