@@ -6,6 +6,11 @@ import { TextBuilder } from '../containers/long-text'
 
 /** Tables inside tables go no deeper; what is further down counts as text of the cell around it. */
 const MAX_NESTING = 20
+/** More than any table has. A longer row goes on in a new line. */
+const MAX_CELLS = 1_000
+
+/** Those of an inner table stand together, since copying them outwards would take long. */
+type Lines = readonly (string | Lines)[]
 
 export class TextFlow {
   /** The innermost open cell, or the body. */
@@ -62,15 +67,22 @@ export class TextFlow {
   }
 
   /** Lines that follow the paragraph or the row which is being written. */
-  addAfter(lines: readonly string[]): void {
-    this.column.addApart(lines)
+  addAfter(line: string): void {
+    this.column.addApart(line)
   }
 
   /** All lines, once whatever was left open is closed. */
-  end(): readonly string[] {
+  *end(): Generator<string> {
     while (this.outer.length > 0) this.closeCell()
     this.column.end()
-    return this.column.lines
+    yield* eachOf(this.column.lines)
+  }
+}
+
+function* eachOf(lines: Lines): Generator<string> {
+  for (const line of lines) {
+    if (typeof line === 'string') yield line
+    else yield* eachOf(line)
   }
 }
 
@@ -79,14 +91,14 @@ type Paragraph = {
   depth: number
   endsInBlank: boolean
   /** Lines that follow it. */
-  readonly after: string[]
+  readonly after: Lines[number][]
 }
 
 class Column {
   /** All lines, in their order. */
-  readonly lines: string[] = []
+  readonly lines: Lines[number][] = []
   /** Those that are no paragraph of its own, and so have no place in the line of a row. */
-  private readonly apart: string[] = []
+  private readonly apart: Lines[number][] = []
   private readonly texts: string[] = []
   private paragraph: Paragraph | undefined
   private cells: Column[] | undefined
@@ -111,13 +123,11 @@ class Column {
     else this.endParagraph(this.paragraph)
   }
 
-  addApart(lines: readonly string[]): void {
-    for (const line of lines) {
-      if (this.paragraph) this.paragraph.after.push(line)
-      else {
-        this.lines.push(line)
-        this.apart.push(line)
-      }
+  addApart(lines: string | Lines): void {
+    if (this.paragraph) this.paragraph.after.push(lines)
+    else {
+      this.lines.push(lines)
+      this.apart.push(lines)
     }
   }
 
@@ -128,7 +138,7 @@ class Column {
 
   addCell(cell: Column): void {
     cell.end()
-    this.cells?.push(cell)
+    if (this.cells && this.cells.push(cell) >= MAX_CELLS) this.openRow()
   }
 
   closeRow(): void {
@@ -151,8 +161,8 @@ class Column {
 
   private addRow(cells: readonly Column[]): void {
     const line = cells.map((cell) => cell.asCell()).join('\t')
-    if (line.trim() !== '') this.addApart([line])
-    for (const cell of cells) this.addApart(cell.apart)
+    if (line.trim() !== '') this.addApart(line)
+    for (const { apart } of cells) if (apart.length > 0) this.addApart(apart)
   }
 
   private endParagraph({ text, after }: Paragraph): void {
@@ -162,7 +172,7 @@ class Column {
       this.lines.push(line)
       this.texts.push(line)
     }
-    this.addApart(after)
+    if (after.length > 0) this.addApart(after)
   }
 
   private asCell(): string {

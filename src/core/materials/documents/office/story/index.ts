@@ -74,7 +74,7 @@ class StoryWalk {
     }
   }
 
-  end(): readonly string[] {
+  end(): Iterable<string> {
     return this.flow.end()
   }
 
@@ -147,7 +147,7 @@ class StoryWalk {
     const note = this.parts.notes?.next(kind, attributeOf(tag, 'id') ?? '', marked)
     if (!note) return
     this.flow.write(note.sign)
-    this.flow.addAfter(note.lines)
+    if (note.line) this.flow.addAfter(note.line)
   }
 
   private close(local: string): void {

@@ -15,18 +15,14 @@ export class Notes {
   constructor(private readonly texts: NoteTexts) {}
 
   /**
-   * The sign for the next reference, and the lines that say what stands there. `marked`: a sign of the author's own
+   * The sign for the next reference, and the line that says what stands there, if anything does. `marked`: a sign of the author's own
    * follows, and the note is not counted.
    */
-  next(
-    kind: NoteKind,
-    id: string,
-    marked: boolean,
-  ): { readonly sign: string; readonly lines: readonly string[] } {
+  next(kind: NoteKind, id: string, marked: boolean): { readonly sign: string; readonly line?: string } {
     const name = marked ? '*' : numeral(++this.counts[kind], FORMATS[kind])
     const sign = `[^${name}]`
     const text = this.texts[kind].get(id)
-    return { sign, lines: text ? [`${sign}: ${text}`] : [] }
+    return text ? { sign, line: `${sign}: ${text}` } : { sign }
   }
 }
 

@@ -9,6 +9,9 @@ const NUMBERING_TAGS = tagPattern([
 ])
 const STYLE_TAGS = tagPattern(['style', 'basedOn', 'numId', 'ilvl'])
 
+/** Word itself takes 31 characters. */
+const LONGEST_TEXT = 100
+
 /** `numbering` and `styles`: those parts of the package, empty when it has none. */
 export function* readNumbering(numbering: string, styles: string): Steps<Numbering> {
   const rules = new Map<string, Rules>()
@@ -71,7 +74,7 @@ function describe(level: Level, property: string, value: string): void {
       level.format = value
       break
     case 'lvlText':
-      level.text = value
+      level.text = value.slice(0, LONGEST_TEXT)
       break
     case 'lvlRestart':
       level.restartsBelow = Number(value) || 0

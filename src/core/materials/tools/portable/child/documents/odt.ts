@@ -30,7 +30,7 @@ export async function odtText(bytes: Buffer): Promise<string> {
     if (!token.close) open(token, flow, raised)
     if (token.close || token.self) close(token.name, flow)
   }
-  return flow.end().join('\n')
+  return [...flow.end()].join('\n')
 }
 
 function open(token: XmlToken, flow: TextFlow, raised: RaisedSpans): void {
