@@ -33,14 +33,25 @@ export function unsafeEntryName(name: string): string | undefined {
   return UNSAFE_NAMES.find(([pattern]) => pattern.test(name))?.[1]
 }
 
-/** The offset of the end record whose comment ends exactly with the file, or -1. */
+/**
+ * The offset of the end record, or -1. Its comment ends with the file; or something was added behind it, and the
+ * directory that it names shows that it is one.
+ */
 export function findEndOfCentralDirectory(buffer: Buffer): number {
   const last = buffer.length - END_RECORD_BYTES
+  let followed = -1
   for (let at = last; at >= Math.max(0, last - MAX_COMMENT); at--) {
-    if (buffer.readUInt32LE(at) === END_OF_CENTRAL_DIRECTORY && at + buffer.readUInt16LE(at + 20) === last)
-      return at
+    if (buffer.readUInt32LE(at) !== END_OF_CENTRAL_DIRECTORY) continue
+    const commentEnd = at + buffer.readUInt16LE(at + 20)
+    if (commentEnd === last) return at
+    if (followed === -1 && commentEnd < last && followsDirectory(buffer, at)) followed = at
   }
-  return -1
+  return followed
+}
+
+function followsDirectory(buffer: Buffer, end: number): boolean {
+  const start = buffer.readUInt32LE(end + 16)
+  return start + buffer.readUInt32LE(end + 12) === end && buffer.readUInt32LE(start) === CENTRAL_HEADER
 }
 
 export function* readDirectory(buffer: Buffer, limits: ZipLimits): Steps<ZipEntry[]> {

@@ -17,7 +17,7 @@ function withEndFields(fields: Record<number, number>): Buffer {
 describe('opening an archive', () => {
   it.each<[Buffer | ZipMember[], string]>([
     [[], 'not_zip: no local file header at offset 0 (got "PK\\u0005\\u0006")'],
-    [Buffer.concat([sound, Buffer.of(0)]), 'truncated: end of central directory record not found'],
+    [sound.subarray(0, -1), 'truncated: end of central directory record not found'],
     [withEndFields({ 4: 1 }), 'unsupported: multi-disk archive'],
     [withEndFields({ 8: 0xffff, 10: 0xffff }), 'unsupported: ZIP64 archive'],
     [withEndFields({ 8: 20_001, 10: 20_001 }), 'entry_limit: too many zip entries: 20001 > 20000'],
@@ -48,6 +48,13 @@ describe('opening an archive', () => {
   it('takes odd but harmless names, and the longest comment', async () => {
     const archive = await openZip(zipOf({ 'a/./b': '', 'a//b': '', 'a..b/': '' }, 'x'.repeat(65_535)))
     expect([...archive.names()]).toEqual(['a/./b', 'a//b', 'a..b/'])
+  })
+
+  it('reads an archive to whose end something was added, and no record within its comment', async () => {
+    const added = Buffer.concat([sound, Buffer.of(0)])
+    expect(String(await (await openZip(added)).read('a'))).toBe('text')
+    const comment = `${sound.subarray(-22).toString('latin1')}x`
+    expect((await openZip(zipOf({ b: 'other' }, comment))).names()).toEqual(new Set(['b']))
   })
 
   it('keeps apart names in another code page that decode alike', async () => {
