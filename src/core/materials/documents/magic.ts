@@ -13,7 +13,6 @@ export function assertMagic(bytes: Buffer, format: string): void {
 }
 
 function signatureOf(format: string): Uint8Array {
-  if (format === 'pdf') return Buffer.from('%PDF-')
   if (format === 'rtf') return Buffer.from('{\\rtf')
   return COMPOUND_FORMATS.includes(format) ? CFB : Buffer.from('PK\x03\x04')
 }

@@ -9,6 +9,8 @@ import { RASTER_LIMITS } from './rasterize'
 export const PDF_OCR_PAGES = 100
 /** A chunk is not begun with less time left than this, and a page not with less than half. */
 const OCR_RESERVE_MS = 8_000
+/** Less is the dust on an empty sheet. */
+const INK_OF_A_MARK = 0.0005
 const OCR_CHUNK = Object.freeze({ pages: 8, pixels: 12_000_000 })
 
 export type OcrPass = {
@@ -17,12 +19,14 @@ export type OcrPass = {
   readonly tried: Set<number>
   /** A line for each page on which the recognition broke down or ran out of time. */
   readonly limitations: string[]
+  /** The pages that show anything at all. */
+  readonly inked: Set<number>
   /** The wanted pictures among the renderings, so that no page is rendered twice. */
   readonly pictures: Map<number, Buffer>
 }
 
 export function emptyOcrPass(): OcrPass {
-  return { texts: new Map(), tried: new Set(), limitations: [], pictures: new Map() }
+  return { texts: new Map(), tried: new Set(), inked: new Set(), limitations: [], pictures: new Map() }
 }
 
 export async function ocrPages(
@@ -39,11 +43,12 @@ export async function ocrPages(
     const rendering = await renderPages(renderer, chunk, `pages-${at}`, OCR_CHUNK.pixels)
     if (!rendering.ok) throw new ExtractionError(renderingFailure(rendering), { cause: rendering.reason })
 
-    for (const { index, png } of rendering.output.pages) {
+    for (const { index, png, ink_fraction } of rendering.output.pages) {
       if (timeLeft(deadline) < OCR_RESERVE_MS / 2) return pass
       const path = await pagePicture(rendering.outdir, png)
       if (path === 'too_large') throw new ExtractionError('ATTACHMENT_EXTRACTION_LIMIT')
       pass.tried.add(index)
+      if (ink_fraction > INK_OF_A_MARK) pass.inked.add(index)
       if (wanted.includes(index)) pass.pictures.set(index, await readFile(path))
 
       const outcome = await tools.recognizeText(path, timeLeft(deadline))

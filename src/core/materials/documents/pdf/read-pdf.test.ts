@@ -76,6 +76,19 @@ test.each([
   expect(reading.partial).toBe(partial)
 })
 
+test('a PDF that is only a photo is kept as its picture, and an empty sheet is not', async () => {
+  const wordless = { recognizeText: async () => unseen('recognition_failed') }
+  const { text, pictures } = await read([{ ink: 0.5 }], wordless)
+  expect({ text, pages: pictures?.map(({ label }) => label) }).toEqual({ text: '', pages: ['page 1'] })
+  await expect(read([{ ink: 0.5 }], wordless, { pictures: false })).rejects.toThrow('NO_TEXT')
+})
+
+test('what stands in front of a PDF is passed over', async () => {
+  const printed = Buffer.concat([Buffer.from('@PJL SET COPIES=1\r\n'), pdfOf([WRITTEN])])
+  expect(bodyOf(await readPdf(printed, farDeadline(), real, { pictures: false }))).toBe('[page 1]\nwords')
+  await expect(readPdf(Buffer.from('words'), farDeadline(), real)).rejects.toThrow('FAILED')
+})
+
 test('what is filled into a scanned form is kept as it was typed, beside what is recognised', async () => {
   const body = bodyOf(await read([{ field: '250' }], {}, { pictures: false }))
   expect(body).toBe('[page 1; OCR]\nseen\n[filled in on page 1]\n250')

@@ -4,12 +4,13 @@ import { type MaterialReading, type ReaderOptions, withLimitations } from '../..
 import { ExtractionError } from '../../read-errors'
 import { withChatFile } from '../../tools/extraction-file'
 import type { ReaderTools } from '../../tools/reader-tools'
-import { assertMagic } from '../magic'
 import { emptyOcrPass, type OcrPass, ocrPages, PDF_OCR_PAGES } from './ocr-pages'
 import { keepPageImages, pictureNote, picturePages } from './page-pictures'
 
 type Gathered = {
   readonly count: number
+  /** False for photos without a word in them, which only a seat that sees can use. */
+  readonly hasText: boolean
   /** Trimmed; fewer than `count` when the text limit was reached. */
   readonly texts: readonly string[]
   /** What was filled into the pages without a text layer. */
@@ -20,6 +21,9 @@ type Gathered = {
   /** In the order of the pages; null when none are to be kept. */
   readonly pictures: ReadonlyMap<number, Buffer> | null
 }
+
+/** As far as every viewer looks for the beginning. */
+const HEADER_WITHIN_BYTES = 1_024
 
 const NOTES = Object.freeze({
   scanned:
@@ -33,19 +37,27 @@ export async function readPdf(
   tools: ReaderTools,
   { pictures: keepPictures = true }: ReaderOptions = {},
 ): Promise<MaterialReading> {
-  assertMagic(bytes, 'pdf')
-  const pdf = await withChatFile(bytes, 'pdf', (path) => gather(path, deadline, tools, keepPictures))
+  const pdf = await withChatFile(fromItsStart(bytes), 'pdf', (path) =>
+    gather(path, deadline, tools, keepPictures),
+  )
 
   const body = pdf.texts.map((text, at) => pageBlock(at + 1, text, pdf)).join('\n\n')
   const limitations = limitationsOf(pdf, tools)
   const pictures = [...(pdf.pictures ?? [])].map(([page, png]) => ({ label: `page ${page}`, png }))
   return {
-    text: withLimitations(body, limitations),
+    text: pdf.hasText ? withLimitations(body, limitations) : '',
     tool: pdf.ocr.texts.size > 0 ? `${tools.pdfWords.tool}+${tools.ocrTool}` : tools.pdfWords.tool,
     limitations,
     partial: pdf.texts.length < pdf.count || pdf.unread.length > 0 || pdf.ocr.limitations.length > 0,
     ...(pictures.length > 0 && { pictures }),
   }
+}
+
+/** Printers, servers and old Macs put something in front, which the file's own positions do not count. */
+function fromItsStart(bytes: Buffer): Buffer {
+  const start = bytes.subarray(0, HEADER_WITHIN_BYTES).indexOf('%PDF-')
+  if (start === -1) throw new ExtractionError('ATTACHMENT_EXTRACTION_FAILED')
+  return bytes.subarray(start)
 }
 
 async function gather(
@@ -65,7 +77,8 @@ async function gather(
 
   const wanted = renderer && keepPictures ? await picturePages(renderer, count, blank) : []
   const ocr = renderer ? await ocrPages(renderer, tools, blank, wanted) : emptyOcrPass()
-  if (blank.length === texts.length && ocr.texts.size === 0 && Object.keys(filledIn).length === 0) {
+  const hasText = blank.length < texts.length || ocr.texts.size > 0 || Object.keys(filledIn).length > 0
+  if (!hasText && !wanted.some((page) => ocr.inked.has(page))) {
     if (!renderer) throw new ExtractionError('ATTACHMENT_EXTRACTOR_UNAVAILABLE')
     throw new ExtractionError(ocr.tried.size === 0 ? 'ATTACHMENT_EXTRACTION_TIMEOUT' : 'ATTACHMENT_NO_TEXT')
   }
@@ -75,6 +88,7 @@ async function gather(
   const unread = blank.filter((page) => !ocr.tried.has(page))
   return {
     count,
+    hasText,
     texts,
     filledIn,
     ocr,
