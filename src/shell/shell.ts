@@ -355,8 +355,12 @@ export interface ShellLocalNotifications {
 
 // ------------------------------------------------------------------------- encryption, network
 
+export type KeyPlace = 'keychain' | 'file'
+
 export interface ShellEncryption {
   isAvailable(): boolean
+  /** "file" when nothing but file permissions protects the key of what is encrypted, or of a part of it. */
+  keyPlace(): KeyPlace
   encrypt(text: string): Uint8Array
   /** Throws when the bytes were not encrypted for this user on this machine, or were changed. */
   decrypt(bytes: Uint8Array): string

@@ -53,6 +53,7 @@ async function whileUnwritable(file: string, work: () => Promise<void>): Promise
 
 test('the window opens on the empty sheet, and the keyboard reaches search, settings and a new question', async () => {
   await run.page.getByText('Ask a question: both AIs answer on their own').waitFor()
+  await expect.poll(() => run.page.title()).toBe('Palimore')
   const hints = process.platform === 'darwin' ? ['⌘N', '⌘K'] : ['Ctrl+N', 'Ctrl+K']
   expect(await run.page.locator('.sidebar kbd').allInnerTexts()).toEqual(hints)
   await press('ControlOrMeta+k')
@@ -66,6 +67,9 @@ test('the window opens on the empty sheet, and the keyboard reaches search, sett
 
 test('a key that is too short is told beside its field; a good one is stored, and in no file in the clear', async () => {
   await button('Settings').click()
+  const hasKeychain = process.platform === 'darwin' || process.env['DBUS_SESSION_BUS_ADDRESS'] !== undefined
+  const protection = hasKeychain ? /keychain/i : 'only file permissions protect'
+  await run.page.getByText(protection).waitFor()
   await keyField().click()
   await run.page.keyboard.type('sk-1234  ')
   await press('Tab', 'Enter')

@@ -35,6 +35,7 @@ function application(consented: readonly SeatVendor[] = SEAT_VENDORS) {
   const consent = createConsentHost({ userData, log: () => {}, windows: () => [] })
   const credentials = new CredentialStore(join(userData, 'credentials.enc.json'), {
     isAvailable: () => true,
+    keyPlace: () => 'keychain',
     encrypt: (text) => Buffer.from(text).reverse(),
     decrypt: (bytes) => Buffer.from(bytes).reverse().toString(),
   })

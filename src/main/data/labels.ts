@@ -1,4 +1,5 @@
 /** The words of the save panel and of the warning boxes. Each is in the language of the moment it is read. */
+import { inDeviceWords } from '../../shared/basics/device-words'
 import { type DataCopyKey, dataCopy } from '../../shared/data-copy'
 import type { Language } from '../../shared/question/vocabulary'
 
@@ -6,7 +7,7 @@ export type ClearLabels = ReturnType<typeof createClearLabels>
 export type ExportLabels = ReturnType<typeof createExportLabels>
 
 export function createClearLabels(language: () => Language) {
-  const text = (key: DataCopyKey) => dataCopy(key, language())
+  const text = (key: DataCopyKey) => inDeviceWords(dataCopy(key, language()), process.platform === 'darwin')
   return {
     get cancel() {
       return text('clear.cancel')

@@ -4,7 +4,10 @@ import type { HandleRequest } from './answer-channel'
 import { appBuild, appVersion, getSystemIdentity } from './identity'
 
 export function registerDesktopIpc(handle: HandleRequest, relaunchApp: () => void): void {
-  handle('system.identity', () => getSystemIdentity(appVersion(), appBuild()))
+  handle('system.identity', async () => ({
+    ...(await getSystemIdentity(appVersion(), appBuild())),
+    keyPlace: desktop().encryption.keyPlace(),
+  }))
   // The window's start-up marks are checked and go no further.
   handle('perf.mark', () => undefined)
   handle('shell.open', async ({ url }) => {

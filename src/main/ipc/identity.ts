@@ -28,7 +28,7 @@ export async function getSystemIdentity(
   version: string,
   build: string,
   runtime: IdentityRuntime = systemRuntime,
-): Promise<SystemIdentity> {
+): Promise<Omit<SystemIdentity, 'keyPlace'>> {
   const login = runtime.username()
   const fullName = runtime.platform === 'darwin' ? await macFullName(login, runtime) : ''
   return { osFullName: fullName || login, appVersion: version, appBuild: build }

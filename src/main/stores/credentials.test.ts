@@ -15,6 +15,7 @@ beforeEach(() => {
   available = true
   const encryption = {
     isAvailable: () => available,
+    keyPlace: () => 'keychain' as const,
     encrypt: (text: string) => Buffer.from(`locked ${text}`),
     decrypt: (bytes: Uint8Array) => {
       const text = Buffer.from(bytes).toString()

@@ -3,6 +3,7 @@ import { parseUrl } from '../../shared/basics/parse-url'
 import { PRODUCT_NAME } from '../../shared/product'
 import type { Language } from '../../shared/question/vocabulary'
 import type { SeatVendor } from '../../shared/seats/seat-providers'
+import { onThisDevice } from '../texts/labels/platform'
 import { COPY_ENTRIES, ROW2_VARIANTS } from './copy-entries'
 import { PRIVACY_POLICY_PAGES } from './vendor-pages'
 
@@ -41,7 +42,7 @@ export function productName(language: Language): string {
 export function fill(text: string, language: Language, vendors = ''): string {
   return text
     .replaceAll('{APP_NAME}', () => productName(language))
-    .replaceAll('{DEVICE}', () => copyText('placeholder.device', language))
+    .replaceAll('{DEVICE}', () => onThisDevice(copyText('placeholder.device', language)))
     .replaceAll('{VENDOR_LIST}', () => vendors)
 }
 

@@ -35,6 +35,18 @@ const SETTINGS_COPY = {
     en: 'Keys are encrypted (macOS Keychain backed) and never displayed after saving.',
     zh: '密钥加密（macOS Keychain 支持），保存后不再显示。',
   },
+  systemKeychainHint: {
+    en: 'Keys are encrypted (backed by the system keychain) and never displayed after saving.',
+    zh: '密钥加密（系统钥匙串支持），保存后不再显示。',
+  },
+  keyFileHint: {
+    en: 'Keys are encrypted and never displayed after saving. This system offers no keychain, so only file permissions protect the encryption key.',
+    zh: '密钥会加密，保存后不再显示。这个系统没有可用的钥匙串，加密所用的密钥只靠文件权限保护。',
+  },
+  encryptedHint: {
+    en: 'Keys are encrypted and never displayed after saving.',
+    zh: '密钥会加密，保存后不再显示。',
+  },
   hintDeepseek: {
     en: 'DeepSeek runs through its Anthropic-compatible endpoint ({{endpoint}}). The key comes from {{platform}}.',
     zh: 'DeepSeek 通过其 Anthropic 兼容端点（{{endpoint}}）运行，密钥在 {{platform}} 获取。',

@@ -7,6 +7,7 @@ import {
   sanitizeIpcError,
   validCode,
 } from '../../shared/ipc/failure'
+import { onThisDevice } from '../texts/labels/platform'
 
 export function isIpcUserFailure(value: unknown): value is IpcUserFailure {
   if (!isRecord(value)) return false
@@ -23,5 +24,5 @@ export function isIpcUserFailure(value: unknown): value is IpcUserFailure {
 export function ipcErrorMessage(reason: unknown, language: string, fallback = ''): string {
   const { message } = isIpcUserFailure(reason) ? reason : sanitizeIpcError(reason, language)
   const generic = Object.values(FALLBACK_COPY).includes(message)
-  return (generic && fallback.trim()) || message
+  return (generic && fallback.trim()) || onThisDevice(message)
 }

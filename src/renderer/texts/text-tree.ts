@@ -3,6 +3,7 @@
  * can lack a key that the other has.
  */
 import type { Language } from '../../shared/question/vocabulary'
+import { onThisDevice } from './labels/platform'
 
 type TextPair = readonly [english: string, chinese: string]
 
@@ -26,7 +27,7 @@ export function textsIn(language: Language, tree: TextTree): Texts {
   return Object.fromEntries(
     Object.entries(tree).map(([key, node]) => [
       key,
-      isPair(node) ? node[language === 'zh' ? 1 : 0] : textsIn(language, node),
+      isPair(node) ? onThisDevice(node[language === 'zh' ? 1 : 0]) : textsIn(language, node),
     ]),
   )
 }

@@ -28,6 +28,8 @@ export type SystemIdentity = {
   readonly appVersion: string
   /** The empty text when the build has no number. */
   readonly appBuild: string
+  /** Where the key lies that encrypts the user's API keys: in the system's keychain, or in a file of the user's. */
+  readonly keyPlace: 'keychain' | 'file'
 }
 
 type KeySource = 'byok' | 'blocked'

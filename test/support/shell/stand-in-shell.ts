@@ -266,6 +266,7 @@ export function createStandInShell(options: StandInOptions = {}) {
     },
     encryption: {
       isAvailable: () => true,
+      keyPlace: () => 'keychain',
       encrypt: (text) => Buffer.from(text, 'utf8').reverse(),
       decrypt: (bytes) => Buffer.from(bytes).reverse().toString('utf8'),
     },

@@ -5,6 +5,7 @@ import { Button } from '../../controls/button'
 import { Notice } from '../../controls/notice'
 import { SettingGroup } from '../../controls/setting-row'
 import { useLanguage } from '../../texts/i18n'
+import { onThisDevice } from '../../texts/labels/platform'
 import { type DataClient, windowDataClient } from './data-client'
 import { isGoodNews } from './data-messages'
 import { useDataRuns } from './use-data-runs'
@@ -12,7 +13,7 @@ import './settings-data-control.css'
 
 export function SettingsDataControl({ client = windowDataClient }: { readonly client?: DataClient }) {
   const language = useLanguage()
-  const text = (key: DataCopyKey) => dataCopy(key, language)
+  const text = (key: DataCopyKey) => onThisDevice(dataCopy(key, language))
   const { working, end, message, exportAll, clearAll } = useDataRuns(client)
   useFocusKept(working)
 

@@ -2,6 +2,8 @@
 import type { ByokCredentialStatus } from '../../../shared/ipc/answer-types'
 import { CREDENTIAL_PROVIDER_NAMES } from '../../../shared/ipc/inputs/credentials'
 import { DEVELOPER_HOSTS } from '../../consent/vendor-pages'
+import { isMac } from '../../texts/labels/platform'
+import { useSystemIdentity } from '../about-pane'
 import { useSettingsCopy } from '../settings-copy'
 import { CredentialField } from './credential-field'
 import { SpendCapCard } from './spend-cap-card'
@@ -31,9 +33,18 @@ export function ApiKeysPane({ status, onStatus }: ApiKeysPaneProps) {
             />
           ))}
         </div>
-        <p className="note">{copy('keychainHint')}</p>
+        <ProtectionNote />
       </div>
       <SpendCapCard />
     </>
   )
+}
+
+/** Promises no more than is known of where the encryption key lies. */
+function ProtectionNote() {
+  const copy = useSettingsCopy()
+  const keyPlace = useSystemIdentity()?.keyPlace
+  if (keyPlace === 'file') return <p className="note is-warn">{copy('keyFileHint')}</p>
+  const keychain = isMac() ? 'keychainHint' : 'systemKeychainHint'
+  return <p className="note">{copy(keyPlace === 'keychain' ? keychain : 'encryptedHint')}</p>
 }

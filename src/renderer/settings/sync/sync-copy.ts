@@ -2,6 +2,7 @@
 import { fillPlaceholders, type PlaceholderValues } from '../../../shared/basics/fill-placeholders'
 import type { Language } from '../../../shared/question/vocabulary'
 import { useLanguage } from '../../texts/i18n'
+import { onThisDevice } from '../../texts/labels/platform'
 
 const approved = (en: string, zh: string) => ({ en, zh, origin: 'approved' }) as const
 
@@ -167,7 +168,7 @@ const SYNC_COPY = {
 export type SyncCopyKey = keyof typeof SYNC_COPY
 
 function syncCopy(key: SyncCopyKey, language: Language, params: PlaceholderValues = {}): string {
-  return fillPlaceholders(SYNC_COPY[key][language], params)
+  return fillPlaceholders(onThisDevice(SYNC_COPY[key][language]), params)
 }
 
 export function useSyncCopy(): (key: SyncCopyKey, params?: PlaceholderValues) => string {

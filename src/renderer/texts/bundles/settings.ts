@@ -40,10 +40,7 @@ export const SETTINGS_TEXTS = {
   },
   appearance: {
     title: ['Appearance', '外观'],
-    description: [
-      'Adjust the interface theme, language, density, and timeline detail.',
-      '调整主题、语言、字号和时间线细节。',
-    ],
+    description: ['Adjust the theme, the language and the font size.', '调整主题、语言和字号。'],
     theme: ['Theme', '主题'],
     themeHint: ['Choose a fixed interface appearance.', '选择固定界面外观。'],
     system: ['System', '跟随系统'],

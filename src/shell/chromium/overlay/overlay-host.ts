@@ -33,6 +33,7 @@ export type OverlayHost = {
 }
 
 export function createOverlayHost(
+  title: string,
   onEvent: (event: OverlayEvents) => void,
   warn: (line: string) => void,
 ): OverlayHost {
@@ -71,7 +72,7 @@ export function createOverlayHost(
     connect(page, isMainFrame) {
       world = openScriptWorld<FromOverlay, ToOverlay>(page, {
         name: 'shell overlay',
-        script: overlayScript(),
+        script: overlayScript(title),
         // Also over the empty page that stands there until the first load, or when that fails.
         atOnce: true,
         isMainFrame,

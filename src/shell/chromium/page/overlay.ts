@@ -14,6 +14,7 @@ export function startOverlay(
   makeSurface: typeof createSurface,
   style: string,
   icon: string,
+  title: string,
   texts: typeof overlayTexts,
   makeMessageBoxes: typeof createMessageBoxes,
   makePathPanels: typeof createPathPanels,
@@ -79,7 +80,8 @@ export function startOverlay(
 
   guard(surface, menu, send)
   const ready = () => {
-    // The window takes its icon from its document.
+    // The window takes its title and its icon from its document.
+    document.title = title
     document.head?.append(surface.element('link', { rel: 'icon', href: icon }))
     send({ kind: 'ready' })
   }

@@ -48,6 +48,7 @@ test('a text is readable after a restart, and by nobody who lacks the key', () =
   expect(Buffer.from(first.encrypt('sk-ключ'))).not.toEqual(Buffer.from(sealed))
   expect(Buffer.from(sealed).includes('sk-')).toBe(false)
   expect(start(keychain).decrypt(sealed)).toBe('sk-ключ')
+  expect(first.keyPlace()).toBe('keychain')
   expect(() => start(keychainWith(Buffer.alloc(32).toString('base64'))).decrypt(sealed)).toThrow(
     'another user',
   )
@@ -69,7 +70,7 @@ test('every changed byte is noticed', () => {
 test('without a keychain the key lies in a file for this user alone, and one line says so', () => {
   mkdirSync(folder, { mode: 0o755 })
   const encryption = start(null)
-  expect(encryption.isAvailable()).toBe(true)
+  expect([encryption.keyPlace(), encryption.isAvailable()]).toEqual(['file', true])
   const sealed = encryption.encrypt('k')
   expect(start(null).decrypt(sealed)).toBe('k')
 
@@ -86,6 +87,7 @@ test('what was encrypted stays readable when a keychain appears, and again when 
   const keychain = keychainWith()
   const withFile = start(null).encrypt('before')
   const both = start(keychain)
+  expect(both.keyPlace()).toBe('file')
   const withKeychain = both.encrypt('after')
   expect(both.decrypt(withFile)).toBe('before')
 

@@ -4,9 +4,9 @@
  * it stays readable when a keychain appears later or is away for a while.
  */
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
-import { mkdirSync } from 'node:fs'
+import { existsSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
-import type { ShellEncryption } from '../../shell'
+import type { KeyPlace, ShellEncryption } from '../../shell'
 import type { ChromiumShellOptions } from '../options'
 import { lockFile } from '../system/file-lock'
 import { systemFolders } from '../system/folders'
@@ -22,7 +22,6 @@ const NONCE_BYTES = 12
 const TAG_BYTES = 16
 const HEAD_BYTES = 2
 
-type KeyPlace = 'keychain' | 'file'
 const PLACE_BYTE = { keychain: 1, file: 2 } as const satisfies Record<KeyPlace, number>
 
 const LOCK_RETRY_MS = 20
@@ -44,7 +43,8 @@ export function createEncryption(
   places: KeyPlaces = systemPlaces(options),
 ): ShellEncryption {
   const keys = new Map<KeyPlace, Buffer>()
-  const file = secretFile(join(places.folder, 'encryption-key'))
+  const keyFile = join(places.folder, 'encryption-key')
+  const file = secretFile(keyFile)
   let keychain: SecretStore | null | undefined
 
   const storeOf = (place: KeyPlace): SecretStore | null => {
@@ -88,6 +88,8 @@ export function createEncryption(
         return false
       }
     },
+    // A key file stays from days without a keychain, and so may what it opens.
+    keyPlace: () => (existsSync(keyFile) ? 'file' : placeForNew()),
     encrypt(text) {
       const place = placeForNew()
       return seal(text, keyIn(place, 'make'), place)

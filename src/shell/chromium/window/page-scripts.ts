@@ -23,13 +23,14 @@ export const bridgeScript = (script: string): string =>
   // Frames inside the page get no bridge.
   `if (window === window.top) {\n${callText(installBridge, openLine, HAND_OVER)}${script}\n}`
 
-export const overlayScript = (): string =>
+export const overlayScript = (title: string): string =>
   callText(
     startOverlay,
     openLine,
     createSurface,
     OVERLAY_STYLE,
     WINDOW_ICON,
+    title,
     overlayTexts,
     createMessageBoxes,
     createPathPanels,

@@ -30,6 +30,7 @@ test('a request whose page is gone by the time it is looked at harms nobody', as
       close: () => {},
     },
     {
+      title: '',
       answer: async () => ({ kind: 'reply', value: null }),
       storage: { filterRequests: () => {}, clear: async () => {} },
       decide,

@@ -23,6 +23,8 @@ import { facadeScript } from './page-scripts'
 import type { RequestHandlers } from './requests'
 
 type WindowPorts = {
+  /** For the title bar. */
+  readonly title: string
   readonly answer: RequestHandlers['answer']
   readonly storage: ShellWebStorage
   decide(request: PageRequest): 'allow' | 'cancel'
@@ -76,24 +78,28 @@ export function createWindow(
       ports.answer(channel, { senderUrl: frames.main.url, window: destroyed ? null : window }, input),
     warn: ports.warn,
   })
-  const overlay = createOverlayHost((event) => {
-    switch (event.kind) {
-      case 'menu':
-        return ports.chooseMenuItem(event.place, window)
-      case 'visibility':
-        return noteState()
-      case 'resized': {
-        const { minWidth, minHeight } = options
-        if (event.width >= minWidth && event.height >= minHeight) return
-        // Application mode has no smallest size: a window made too small grows back.
-        return window.setBounds(({ windowState }) =>
-          windowState === 'normal'
-            ? { width: Math.max(event.width, minWidth), height: Math.max(event.height, minHeight) }
-            : {},
-        )
+  const overlay = createOverlayHost(
+    ports.title,
+    (event) => {
+      switch (event.kind) {
+        case 'menu':
+          return ports.chooseMenuItem(event.place, window)
+        case 'visibility':
+          return noteState()
+        case 'resized': {
+          const { minWidth, minHeight } = options
+          if (event.width >= minWidth && event.height >= minHeight) return
+          // Application mode has no smallest size: a window made too small grows back.
+          return window.setBounds(({ windowState }) =>
+            windowState === 'normal'
+              ? { width: Math.max(event.width, minWidth), height: Math.max(event.height, minHeight) }
+              : {},
+          )
+        }
       }
-    }
-  }, ports.warn)
+    },
+    ports.warn,
+  )
 
   const reached = browser.page.then((target) => {
     const { page, browser: whole, targetId } = target

@@ -121,6 +121,7 @@ export function createWindows(ports: WindowsPorts): Windows {
       storage,
       open(options) {
         const window = createWindow(++lastId, options, takeBrowser(options), {
+          title: ports.launchSettings().applicationName,
           answer: ports.answer,
           warn: ports.warn,
           storage,
