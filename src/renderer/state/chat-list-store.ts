@@ -21,7 +21,7 @@ export type ChatListState = {
   readonly hasMore: boolean
   readonly loadingMore: boolean
   readonly indexing: boolean
-  readonly loadMore: () => void
+  readonly loadMore: (count?: number) => void
   /** Loads again, unless a load is under way. */
   readonly retry: () => void
 }
@@ -38,7 +38,7 @@ export class ChatListStore {
     hasMore: false,
     loadingMore: false,
     indexing: false,
-    loadMore: () => void this.#loadMore(),
+    loadMore: (count = CHAT_PAGE_SIZE) => void this.#loadMore(count),
     retry: () => {
       if (this.#loadsInFlight === 0) void this.load()
     },
@@ -102,13 +102,13 @@ export class ChatListStore {
     }
   }
 
-  async #loadMore(): Promise<void> {
+  async #loadMore(limit: number): Promise<void> {
     const before = this.#cursor
     if (this.#state.loadingMore || before === undefined) return
     const generation = this.#generation
     this.#change({ loadingMore: true })
     // A failure leaves `hasMore` as it is, so the user can simply ask again.
-    const page = await invoke('chat.listPage', { limit: CHAT_PAGE_SIZE, before }).catch(() => null)
+    const page = await invoke('chat.listPage', { limit, before }).catch(() => null)
 
     // A load that was already under way may have moved the list's end; this page would then leave a gap.
     if (page === null || generation !== this.#generation || before.id !== this.#cursor?.id) {

@@ -106,3 +106,17 @@ test('an open folder asks again for a page that a reload overtook, but not for o
   const asksForMore = main.sent('chat.listPage').map((input) => Object.hasOwn(Object(input), 'before'))
   expect(asksForMore).toEqual([false, true, false, true])
 })
+
+test.each([
+  ['lease', ['Old lease']],
+  ['zebra', []],
+])('a search for "%s" looks through the older questions too', async (query, found) => {
+  main.answer('chat.listPage', ({ before }) =>
+    before === undefined ? { ...page('New'), next: { updatedAt: 1, id: 'New' } } : page('Old lease'),
+  )
+  await act(async () =>
+    render(<FolderChatList query={query} onOpen={() => {}} scrollRef={{ current: null }} />),
+  )
+  expect([...document.querySelectorAll('.item__title')].map((each) => each.textContent)).toEqual(found)
+  expect(screen.queryByText('No questions match') !== null).toBe(found.length === 0)
+})

@@ -12,8 +12,8 @@ import { ListDialog } from './list-dialog'
 import { estimatedHeight, type ListRow, takesFocus, useListRows } from './list-rows'
 import { FlatHeading, ListFoot, ListHead } from './list-surround'
 import { dropHandlers, FolderRow, QuestionRow } from './rows'
-import { useFolderPaging } from './use-folder-paging'
 import { useListControls } from './use-list-controls'
+import { useOlderQuestions } from './use-older-questions'
 import { useQuestionRemoval } from './use-question-removal'
 import { LoadMoreButton, SidebarVirtualList } from './virtual-list'
 import './folder-chat-list.css'
@@ -38,7 +38,7 @@ export function FolderChatList({ query, onOpen, scrollRef }: FolderChatListProps
   const structured = grouped && needle === ''
   const rows = useListRows(list, folders, needle, grouped)
   const shown = useMemo(() => sumOf(rows, (row) => Number(row.kind === 'chat')), [rows])
-  useFolderPaging(list, folders, structured)
+  useOlderQuestions(list, folders, needle !== '' ? 'hits' : grouped ? 'folders' : 'all')
 
   const controls = useListControls(rows, folders, onOpen)
   const { menuKey, dropKey, dialog, selection, dispatch } = controls
@@ -94,7 +94,7 @@ export function FolderChatList({ query, onOpen, scrollRef }: FolderChatListProps
         renderItem={renderRow}
         revealKey={openId}
       />
-      <ListFoot list={list} shown={shown} />
+      <ListFoot list={list} shown={shown} searching={needle !== ''} />
       {dialog !== undefined && (
         <ListDialog
           dialog={dialog}

@@ -72,7 +72,13 @@ export function FlatHeading({ shown }: { readonly shown: number }) {
   )
 }
 
-export function ListFoot({ list, shown }: { readonly list: ChatListState; readonly shown: number }) {
+type ListFootProps = {
+  readonly list: ChatListState
+  readonly shown: number
+  readonly searching: boolean
+}
+
+export function ListFoot({ list, shown, searching }: ListFootProps) {
   const { t } = useTranslation(['translation', 'sidebar'])
   return (
     <>
@@ -83,7 +89,13 @@ export function ListFoot({ list, shown }: { readonly list: ChatListState; readon
           <LinkButton onClick={list.retry}>{t('chat.failure.retry')}</LinkButton>
         </Notice>
       )}
-      {list.loaded && !list.failed && shown === 0 && <p className="list-line note">{t('chat.list.empty')}</p>}
+      {list.loaded && !list.failed && shown === 0 && (
+        <p className="list-line note" role="status">
+          {searching
+            ? t(list.hasMore ? 'sidebar:search.searching' : 'chat.list.noHits')
+            : t('chat.list.empty')}
+        </p>
+      )}
     </>
   )
 }

@@ -23,6 +23,7 @@ export const ROOM_TEXTS = {
   list: {
     title: ['Questions', '问题'],
     empty: ['No questions yet', '还没有问题'],
+    noHits: ['No questions match', '没有匹配的问题'],
     search: ['Search questions', '搜索问题'],
     deleteTitle: ['Delete question', '删除问题'],
     deleteConfirm: [
