@@ -131,7 +131,7 @@ export function getServices(): MainServices {
   // Past the chat service's push, so that sync does not take its own writes for local changes.
   const pushUpdated = (payload: IpcPushes['chat.updated']) =>
     pushToWindows(IPC_PUSH_CHANNELS.chatUpdated, payload)
-  const sync = new SyncHost({
+  const sync: SyncHost = new SyncHost({
     meta: new SyncMetaStore(userData),
     library: storeLibrary(new ChatQuestionStore(userData, listIndex, log)),
     folders,
@@ -141,9 +141,10 @@ export function getServices(): MainServices {
     log,
     // The cloud removes a question whoever owns it, so this goes past the guards.
     removeQuestion: (questionId) => chat.remove(questionId),
-    notify: windowNotice({ get: (questionId) => chat.get(questionId), folders, log, push: pushUpdated }),
+    notify: windowNotice({ get: (questionId) => ownChat.get(questionId), folders, log, push: pushUpdated }),
     notifyFolders: foldersChangedPush(pushUpdated),
   })
+  const ownChat = guardForeign(chat, sync)
   syncHost = sync
   folders.onChanged(() => sync.onLocalFolders())
   bridge.attach(sync)
@@ -153,7 +154,7 @@ export function getServices(): MainServices {
     closeLogger,
     settings,
     credentials,
-    chat: guardChatService(guardForeign(chat, sync), consent),
+    chat: guardChatService(ownChat, consent),
     sync,
     folders,
     consent,

@@ -114,6 +114,7 @@ test('a question and a folder made on one device appear on the other, the questi
   const room = roomOf(phone.page)
   await expect.poll(() => room.stream.innerText()).toContain(SYNCED_QUESTION)
   expect(await room.stream.innerText()).toContain('Cooler radiators raise efficiency')
+  expect(await room.stream.innerText()).toContain('This question is from another of your devices.')
   expect(await room.composer.getAttribute('data-state')).toBe('closed')
   await expectReadOnly(phone)
 })

@@ -104,6 +104,7 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
               busy={sending || (Boolean(chosen) && view === null)}
               text={draft.text}
               forNewQuestion={!chosen}
+              fromOtherDevice={view?.run.notResumableReason === 'other_device'}
               refusal={actions.refusal}
               {...attached}
               onSend={send}

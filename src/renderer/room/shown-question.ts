@@ -7,7 +7,7 @@ import { seatRows } from '../selectors/seat-rows'
 import type { LampKind } from '../selectors/stages'
 import { currentVersion } from '../selectors/version'
 
-export type UnreadableReason = 'state_unreadable' | 'seat_pair_invalid'
+export type UnreadableReason = 'state_unreadable' | 'seat_pair_invalid' | 'other_device'
 
 export type ComposerState = 'idle' | 'running' | 'done' | 'closed'
 
@@ -19,8 +19,9 @@ export type TopbarSeats = {
 }
 
 /** With such a reason, nothing of the view but its id, title, run and `degraded` may be relied on. */
-export function unreadableReason({ run }: QuestionView): UnreadableReason | null {
+export function unreadableReason({ run, degraded }: QuestionView): UnreadableReason | null {
   const reason = run.notResumableReason
+  if (reason === 'other_device') return degraded === undefined ? null : reason
   return reason === 'state_unreadable' || reason === 'seat_pair_invalid' ? reason : null
 }
 

@@ -39,7 +39,7 @@ export type QuestionRun = {
   readonly landedAt: Readonly<Partial<Record<SeatSlot, number>>>
   readonly resumable: boolean
   /** Added when the question is read for the window; never stored. */
-  readonly notResumableReason?: RestoreRefusalReason | 'storage_unavailable'
+  readonly notResumableReason?: RestoreRefusalReason | 'storage_unavailable' | 'other_device'
 }
 
 export type SourceView = {

@@ -24,6 +24,7 @@ type ComposerProps = {
   /** Of the shown draft. Besides the keyboard, a send that went out changes it. */
   readonly text: StoreApi<string>
   readonly forNewQuestion: boolean
+  readonly fromOtherDevice: boolean
   readonly previews: MaterialPreviews
   /** An attached file is still being read, or was refused. */
   readonly blocked: boolean
@@ -86,7 +87,11 @@ export function ChatComposer(props: ComposerProps) {
       />
       {dropNote !== null && <DropNotice note={dropNote} />}
       {refusal !== null && <RefusalNotice refusal={refusal} />}
-      {refusal === null && closed && <Notice>{t('chat.composer.closedNote')}</Notice>}
+      {refusal === null && closed && (
+        <Notice>
+          {t(props.fromOtherDevice ? 'chat.composer.otherDeviceNote' : 'chat.composer.closedNote')}
+        </Notice>
+      )}
       <NoKeyHint />
       <OfflineNote />
       {paste.note}

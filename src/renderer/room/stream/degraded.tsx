@@ -18,7 +18,9 @@ export function ChatDegraded({ degraded: { question, additions, answer }, reason
           <Bubble text={text} />
         ))}
       </div>
-      <Notice tone="warn">{t(`chat.restart.degraded.${reason}`)}</Notice>
+      <Notice {...(reason !== 'other_device' && { tone: 'warn' })}>
+        {t(`chat.restart.degraded.${reason}`)}
+      </Notice>
       {answer.length > 0 && (
         <article className="chat-degraded">
           {inOrder(answer, (block, place) => (

@@ -43,6 +43,10 @@ export const FAILURE_TEXTS = {
         'The saved record could not be confirmed on disk. Restart the app before continuing.',
         '无法确认记录已可靠保存，请重启应用后再继续。',
       ],
+      other_device: [
+        'This question is from another of your devices. Here it can only be read; to go on, start a new question.',
+        '这个问题来自你的另一台设备，在这里只能查看。想继续，请新开一题。',
+      ],
     },
     degraded: {
       state_unreadable: [
@@ -52,6 +56,10 @@ export const FAILURE_TEXTS = {
       seat_pair_invalid: [
         'The saved seats cannot continue this question. Below is what could still be read; start a new question.',
         '保存的席位无法继续此题，无法继续追问。下面是还能读到的内容；请新开一题。',
+      ],
+      other_device: [
+        'This question is from another of your devices. Here it can only be read, as plain text; to go on, start a new question.',
+        '这个问题来自你的另一台设备，在这里只能以纯文本查看。想继续，请新开一题。',
       ],
     },
   },

@@ -78,6 +78,10 @@ export const ROOM_TEXTS = {
       'This question ran before the app restarted; this version cannot continue or follow up an earlier question after a restart.',
       '这个问题在应用重启前运行；当前版本在重启后不能继续或追问之前的问题。',
     ],
+    otherDeviceNote: [
+      'A question from another device can only be read here. Its follow-ups are asked where it was asked.',
+      '来自另一台设备的问题在这里只能查看；请在提问的那台设备上追问。',
+    ],
     newQuestion: ['New question', '新问题'],
     placeholder: {
       idle: ['Ask a question, or drop in material…', '提一个问题，或拖入材料…'],

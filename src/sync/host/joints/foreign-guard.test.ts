@@ -5,7 +5,7 @@ import { guardForeign } from './foreign-guard'
 class Chat {
   readonly #removed: string[] = []
 
-  get = vi.fn(() => null)
+  get = vi.fn(() => ({ run: { notResumableReason: 'state_unreadable' }, degraded: {} }))
   stop = vi.fn(() => ({ stopped: true }))
   interject = vi.fn(async () => ({ messageId: 'u1', questionVersion: 2 }))
   interruptNow = vi.fn(() => ({ escalated: true, reason: null }))
@@ -31,7 +31,8 @@ function guarded(onLocalDelete: (questionId: string) => void = () => {}) {
 
 test('a question of another device can be read, stopped and deleted, but not run', async () => {
   const { chat, guard } = guarded()
-  expect(guard.get('theirs')).toBeNull()
+  expect(guard.get('theirs')?.run).toMatchObject({ resumable: false, notResumableReason: 'other_device' })
+  expect(guard.get('mine')?.run.notResumableReason).toBe('state_unreadable')
   expect(guard.stop('theirs')).toEqual({ stopped: true })
   await expect(guard.remove('theirs')).resolves.toEqual({ deleted: true })
 

@@ -4,6 +4,7 @@
  */
 import type { ChatService } from '../../../core/chat/service/chat-operations'
 import { withOperations } from '../../../shared/basics/with-operations'
+import type { QuestionView } from '../../../shared/question/view'
 
 interface QuestionOwnership {
   isForeign(questionId: string): boolean
@@ -16,6 +17,10 @@ export function guardForeign(chat: ChatService, sync: QuestionOwnership): ChatSe
     if (sync.isForeign(questionId)) throw new Error('foreign_owned')
   }
   return withOperations<ChatService>(chat, {
+    get: (questionId) => {
+      const view = chat.get(questionId)
+      return view !== null && sync.isForeign(questionId) ? asForeign(view) : view
+    },
     remove: async (questionId) => {
       sync.onLocalDelete(questionId)
       return await chat.remove(questionId)
@@ -42,4 +47,15 @@ export function guardForeign(chat: ChatService, sync: QuestionOwnership): ChatSe
       return chat.continueCheck(questionId)
     },
   })
+}
+
+/**
+ * The copy that a device sends lacks what only a question's own program writes, so the store takes a sound one for
+ * damaged. One of which nothing can be read stays damaged.
+ */
+function asForeign(view: QuestionView): QuestionView {
+  const { run, degraded } = view
+  const isLost = run.notResumableReason === 'state_unreadable' && degraded === undefined
+  if (isLost) return view
+  return { ...view, run: { ...run, resumable: false, offers: [], notResumableReason: 'other_device' } }
 }
