@@ -17,7 +17,7 @@ export function synthesis(asked: Asked, story: Story, revised = false) {
   })
   return {
     structure: {
-      thesis: summaries.A.lead,
+      thesis: summaries.A.lead + say(' Test it this winter.', '今冬先测试。'),
       insights: [
         { title: points.flow.heading, text: flowText, nature: 'fact', ...flow },
         { title: points.tariff.heading, text: `${points.tariff.text}${cite(1)}`, nature: 'view', ...tariff },

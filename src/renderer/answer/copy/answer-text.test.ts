@@ -76,7 +76,7 @@ describe('a deep answer', () => {
     const copy = copyOf(deep)
     expect(copy).toContain(
       lines(
-        'a new boiler.',
+        'a new boiler. Test it this winter.',
         '',
         'Key insights (View)',
         '- Flow temperature matters most. Cooler radiators raise efficiency by about a quarter. [1] (Both proposed)',
