@@ -1,0 +1,20 @@
+/**
+ * What a model writes is shown as it stands. A direction mark would make "%21" of "12%", and a control character
+ * hides or breaks words. The joiners U+200C and U+200D are neither: Persian, Indic scripts and emoji need them.
+ */
+import { isRecord } from '../../../../shared/basics/is-record'
+
+/** Tabs and line ends stay. */
+const UNWANTED = /\p{Bidi_Control}|(?![\t\n\r])\p{Cc}/gu
+
+export function plainText(text: string): string {
+  return text.replace(UNWANTED, '')
+}
+
+/** The same value with every text in it plain. It must not be nested deeper than a reply may be. */
+export function withPlainTexts(value: unknown): unknown {
+  if (typeof value === 'string') return plainText(value)
+  if (Array.isArray(value)) return value.map(withPlainTexts)
+  if (!isRecord(value)) return value
+  return Object.fromEntries(Object.entries(value).map(([key, inner]) => [key, withPlainTexts(inner)]))
+}
