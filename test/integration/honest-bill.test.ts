@@ -36,7 +36,6 @@ async function history(random: Random) {
   const after = hastening(clock)
   const chance = (share: number) => random() < share
   const bills: Record<SeatSlot, HonestVendor[]> = { A: [], B: [] }
-  const search = { maxUses: DEEP_SEAT_SEARCH.turn.answer }
   let timing = new TimingRecorder(clock.now)
   timing.openWindow(1)
   let onDisk = ''
@@ -52,7 +51,7 @@ async function history(random: Random) {
     const questionSearch = new SearchLedger(DEEP_SEAT_SEARCH)
     const { transport } = bill
     const seat = new ApiSeat({
-      ...{ slot, vendor, model, displayName: model, transport, search, questionSearch },
+      ...{ slot, vendor, model, displayName: model, transport, search: DEEP_SEAT_SEARCH, questionSearch },
       now: clock.now,
       after,
     })
