@@ -10,7 +10,7 @@ export type NumberKind =
   /** `sign` as the format writes it: "€", "US$", "CHF". */
   | { readonly kind: 'currency'; readonly sign: string }
 
-const PLAIN: NumberKind = Object.freeze({ kind: 'plain' })
+export const PLAIN: NumberKind = Object.freeze({ kind: 'plain' })
 const MOMENT: NumberKind = Object.freeze({ kind: 'moment' })
 const DURATION: NumberKind = Object.freeze({ kind: 'duration' })
 const PERCENTAGE: NumberKind = Object.freeze({ kind: 'percentage' })
@@ -33,16 +33,18 @@ const DECLARED_CURRENCY = /\[\$([^\]-]+)(?:-[^\]]*)?\]/
 const LITERAL = /"([^"]*)"|\\(.)|[_*]./gu
 const BRACKETS = /\[[^\]]*\]/g
 const ELAPSED = /\[(?:h+|m+|s+)\]/i
-/** A sign that is nothing but money, with the letters that belong to it: "€", "R$", "US$". */
-const CURRENCY_SIGN = /(?<!\p{L})\p{Lu}{0,3}\p{Sc}/u
-/** Currencies that are written out. "元" alone is one, "万元" is ten thousand of them. */
-const CURRENCY_WORD = /^(?:[A-Z]{3}|kr\.?|zł|Kč|Ft|lei|Fr\.|руб\.?|元|円|원)$/u
+const DIGITS = /[#0?][#0?,.]*/g
+/** Digits that are left out: the number is shown in thousands or millions. */
+const SCALED = /[#0?.],+(?![#0?.,])/
+/** Signs and words that are nothing but money. "M€" and "万元" are not: they say by how much the number was scaled. */
+const CURRENCY =
+  /^(?:(?:US|HK|NT|NZ|AU|CA|MX|CN|JP|[ACRS])?\p{Sc}|kr\.?|zł|Kč|Ft|lei|S?Fr\.|руб\.?|元|円|원)$/u
 const CURRENCY_CODES: ReadonlySet<string> = new Set(Intl.supportedValuesOf('currency'))
 
 /** The kinds by the number of a cell's style. */
 export function* cellFormats(styles: string): Steps<NumberKind[]> {
   const defined = new Map<number, NumberKind>()
-  const definitions = new ElementScan(styles, 'numFmt')
+  const definitions = new ElementScan((yield* firstInner(styles, 'numFmts')) ?? '', 'numFmt')
   for (let tag = yield* definitions.next(); tag; tag = yield* definitions.next()) {
     defined.set(Number(tag.attributes.get('numFmtId')), kindOfFormat(tag.attributes.get('formatCode') ?? ''))
   }
@@ -71,13 +73,15 @@ export function kindOfFormat(code: string): NumberKind {
   return sign === undefined ? PLAIN : { kind: 'currency', sign }
 }
 
+/** The sign, when it is all that the format shows beside the number. */
 function currencyOf(section: string): string | undefined {
   const declared = DECLARED_CURRENCY.exec(section)?.[1]?.trim()
-  if (declared) return declared
-  const written = section.replace(BRACKETS, ' ')
-  const texts = [...written.matchAll(LITERAL)].map(([, quoted, escaped]) => (quoted ?? escaped ?? '').trim())
-  const word = texts.find(
-    (text) => CURRENCY_WORD.test(text) && (!/^[A-Z]{3}$/.test(text) || CURRENCY_CODES.has(text)),
-  )
-  return word ?? CURRENCY_SIGN.exec(written)?.[0]
+  const shown = section
+    .replace(DECLARED_CURRENCY, '"$1"')
+    .replace(BRACKETS, '')
+    .replace(LITERAL, (_, quoted = '', escaped = '') => quoted + escaped)
+  const sign = shown.replace(DIGITS, '').replace(/[\s()+-]/g, '')
+  const isCurrency =
+    CURRENCY.test(sign) || CURRENCY_CODES.has(sign) || (sign === declared && !SCALED.test(section))
+  return sign !== '' && isCurrency ? sign : undefined
 }

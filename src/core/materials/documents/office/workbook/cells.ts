@@ -3,7 +3,7 @@ import type { Steps } from '../../../../tasks/steps'
 import { ElementScan, firstInner } from '../../../containers/xml-elements'
 import { decodeXml } from '../../../containers/xml-text'
 import type { StoredCell } from '../../sheet-lines'
-import type { NumberKind } from './cell-formats'
+import { type NumberKind, PLAIN } from './cell-formats'
 import { CellPlaces } from './cell-places'
 import { type Calendar, numberText } from './number-text'
 import { stringText, unescaped } from './strings'
@@ -86,8 +86,7 @@ export function* finishedCells(cells: readonly RawCell[], shared: Shared): Steps
 
 function valueText(type: string, value: string, style: number, { formats, calendar }: Shared): string {
   if (type !== 'n') return type === 'str' ? unescaped(value) : value
-  const format = formats[style]
-  return format ? numberText(value, format, calendar) : value
+  return numberText(value, formats[style] ?? PLAIN, calendar)
 }
 
 export function* readCell(

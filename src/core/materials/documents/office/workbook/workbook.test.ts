@@ -13,7 +13,8 @@ function formatted(value: string, format: number | string, workbook = ''): Buffe
   const id = typeof format === 'number' ? format : 164
   const code = String(format).replaceAll('"', '&quot;')
   const styles = `<styleSheet><numFmts><numFmt numFmtId="164" formatCode="${code}"/></numFmts>
-    <cellStyleXfs><xf numFmtId="9"/></cellStyleXfs><cellXfs><xf numFmtId="0"/><xf numFmtId="${id}"/></cellXfs></styleSheet>`
+    <cellStyleXfs><xf numFmtId="9"/></cellStyleXfs><cellXfs><xf numFmtId="0"/><xf numFmtId="${id}"/></cellXfs>
+    <dxfs><dxf><numFmt numFmtId="164" formatCode="only where a condition holds"/></dxf></dxfs></styleSheet>`
   return officePackage('xlsx', `${workbook}<sheet name="S" sheetId="1"/>`, {
     'xl/worksheets/sheet1.xml': `<row r="1"><c r="A1" s="1"><v>${value}</v></c></row>`,
     'xl/styles.xml': styles,
@@ -44,7 +45,12 @@ it.each([
   ['1250', '"US$"#,##0', '1250 US$'],
   ['1250', '_("$"* #,##0_)', '1250 $'],
   ['1250', '#,##0 "CHF"', '1250 CHF'],
+  ['1250', '[$лв.-402]#,##0', '1250 лв.'],
+  ['1250', '#,##0.00\\ _€', '1250'],
   ['12500', '0!.0,"万元"', '12500'],
+  ['250', '[$€-2]0.0"m"', '250'],
+  ['25000000', '0.0,,[$M€]', '25000000'],
+  ['25000000', '"$"0.0,,', '25000000 $'],
 ])('reads the number %s with the format %s as %s', async (stored, format, read) => {
   expect(await cellsOf(formatted(stored, format))).toEqual([`A1 ${read}`])
 })
