@@ -201,5 +201,6 @@ test('without a key the composer and the answer say where to add one, and Retry 
     .getByRole('button', { name: /^Which key is missing/ })
     .click()
   await room.button('Retry').click()
+  await hasFocus(room.field).toBe(true)
   await room.button('Copy').waitFor()
 })

@@ -108,7 +108,7 @@ test('a vendor is allowed in the dialog, which holds the keyboard, and withdrawn
   const name = 'Allow sending OpenAI'
   await toggle(name).click()
   await run.page.getByRole('dialog', { name: 'Allow your content to be sent to OpenAI?' }).waitFor()
-  await press('Shift+Tab')
+  await press('ControlOrMeta+n', 'ControlOrMeta+k', 'Shift+Tab')
   await hasFocus(button('Not now')).toBe(true)
   await press('Escape')
   await hasFocus(toggle(name)).toBe(true)

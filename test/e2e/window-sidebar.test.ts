@@ -53,6 +53,9 @@ const isOpen = (name: string) => expect.poll(() => row(name).getAttribute('aria-
 const selected = () => expect.poll(() => sidebar().locator('.is-selected .item__title').allTextContents())
 const focused = () => expect.poll(() => run.page.evaluate(() => document.activeElement?.textContent))
 
+const hasRowFocused = () =>
+  expect.poll(() => run.page.evaluate(() => document.activeElement?.matches('.item__main')))
+
 async function press(...keys: readonly string[]): Promise<void> {
   for (const key of keys) await run.page.keyboard.press(key)
 }
@@ -99,6 +102,9 @@ test('questions are selected with Command and Shift, and dragged into a folder a
   await row('Trains').click({ modifiers: ['ControlOrMeta'] })
   await row('Boiler').click({ modifiers: ['ControlOrMeta'] })
   await selected().toEqual(['Boiler', 'Trains'])
+  await button('Clear').click()
+  await hasRowFocused().toBe(true)
+  for (const title of ['Trains', 'Boiler']) await row(title).click({ modifiers: ['ControlOrMeta'] })
   await row('Mortgage').click({ modifiers: ['Shift'] })
   await selected().toEqual(['Boiler', 'Battery', 'Mortgage'])
 
@@ -129,8 +135,10 @@ test('the keyboard alone walks past headings, selects, moves by menu and folds',
 test('the search finds titles in any case and names their folder', async () => {
   await press('ControlOrMeta+k')
   await run.page.keyboard.type('MORT')
-  await outline(9).toBe('Mortgage, Mortar, Load more')
+  await outline(9).toBe('Mortgage, Mortar')
   expect(await row('Mortgage').innerText()).toContain('Money')
+  await run.page.getByLabel('Search questions').fill('old 249')
+  await outline(9).toBe('Old 249')
   await press('Escape')
   await outline(1).toBe('Folders')
 })
@@ -164,6 +172,7 @@ test('deleting the open question opens the newest other one, and deleting a fold
   await choose('Mortgage', 'Delete')
   await inDialog('Delete').click()
   await outline(4).toBe('Folders, House (1), Money (1), - Old 249')
+  await hasRowFocused().toBe(true)
   await expect.poll(() => existsSync(questionFolder('Mortgage'))).toBe(false)
 
   await choose('House', 'Delete folder')

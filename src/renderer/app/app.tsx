@@ -2,6 +2,8 @@
 import { useEffect, useRef, useState } from 'react'
 import { PRODUCT_NAME } from '../../shared/product'
 import { FirstRunHost } from '../consent/first-run-host'
+import { rescueFocus } from '../controls/behaviour/focus-rescue'
+import { isPageLocked } from '../controls/behaviour/page-lock'
 import { ChatRoom } from '../room/chat-room'
 import { createDrafts } from '../room/drafts'
 import { SettingsPage } from '../settings/settings-page'
@@ -36,17 +38,25 @@ export function App() {
     useAppMode.getState().openQuestion(questionId)
   }
 
-  useEffect(() => onPush('appMenu.openSettings', () => setPage(toSettings)), [])
+  useEffect(
+    () =>
+      onPush('appMenu.openSettings', () => {
+        if (!isPageLocked()) setPage(toSettings)
+      }),
+    [],
+  )
+  useEffect(rescueFocus, [])
   useWindowEvent(OPEN_SETTINGS_EVENT, ({ detail }) =>
     setPage(isSettingsSection(detail?.section) ? detail.section : toSettings),
   )
   useWindowEvent('keydown', (event) => {
     if (!event.metaKey && !event.ctrlKey) return
     const key = event.key.toLowerCase()
-    if (key === 'n') openQuestion(null)
-    else if (key === 'k') searchRef.current?.focus()
-    else return
+    if (key !== 'n' && key !== 'k') return
     event.preventDefault()
+    if (isPageLocked()) return
+    if (key === 'n') openQuestion(null)
+    else searchRef.current?.focus()
   })
 
   return (

@@ -73,7 +73,11 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
 
   return (
     <ChatRoomContext value={context}>
-      <div className="chat-room" ref={element}>
+      <div
+        className="chat-room"
+        ref={element}
+        data-focus-home="textarea:enabled, [data-state='closed'] .button--primary"
+      >
         <div className={classNames('chat-room__centre', dropping && 'is-dropping')} {...dragProps}>
           <ChatTopbar
             title={view?.title ?? t('chat.newQuestion')}

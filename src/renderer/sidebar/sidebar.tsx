@@ -35,7 +35,7 @@ export function Sidebar({ onNew, onOpen, onSettings, searchRef }: SidebarProps) 
   const newQuestion = t('translation:chat.newQuestion')
   const search = t('translation:chat.list.search')
   return (
-    <aside className="sidebar">
+    <aside className="sidebar" data-focus-home=".item__main, .sidebar__action--new">
       <div className="sidebar__head">
         <button
           type="button"

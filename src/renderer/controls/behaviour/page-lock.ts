@@ -28,6 +28,11 @@ export function lockPageFor(box: HTMLElement): () => void {
   }
 }
 
+/** A dialog is open, and nothing behind it may answer to the keyboard. */
+export function isPageLocked(): boolean {
+  return screenStack.length > 0
+}
+
 /** The dialog that a key press is meant for: the one it happened in, else the newest. */
 export function dialogOf({ target }: KeyboardEvent): HTMLElement | undefined {
   return screenStack.find((box) => target instanceof Node && box.contains(target)) ?? screenStack.at(-1)
