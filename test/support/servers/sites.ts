@@ -69,17 +69,23 @@ export type Article = {
   readonly title: string
   /** Plain text, of 80 characters or more in all. */
   readonly paragraphs: readonly string[]
+  /** What the page calls its site. */
+  readonly siteName?: string
   /** The address of the page's share picture. */
   readonly picture?: string
 }
 
 /** A page whose readable text is its paragraphs, with the usual things around them. */
-export function articlePage({ title, paragraphs, picture }: Article): PlainSiteReply {
+export function articlePage({ title, siteName, paragraphs, picture }: Article): PlainSiteReply {
   const escaped = (text: string) => text.replace(/[&<"]/g, (mark) => `&#${mark.charCodeAt(0)};`)
-  const share = picture === undefined ? '' : `<meta property="og:image" content="${escaped(picture)}">`
+  const properties = Object.entries({ 'og:image': picture, 'og:site_name': siteName })
+    .map(([name, value]) =>
+      value === undefined ? '' : `<meta property="${name}" content="${escaped(value)}">`,
+    )
+    .join('')
   const article = paragraphs.map((paragraph) => `<p>${escaped(paragraph)}</p>`).join('')
   return {
-    body: `<!doctype html><html><head><title>${escaped(title)}</title>${share}</head>
+    body: `<!doctype html><html><head><title>${escaped(title)}</title>${properties}</head>
       <body><nav>Home | About</nav><article>${article}</article><footer>All rights reserved</footer></body></html>`,
   }
 }

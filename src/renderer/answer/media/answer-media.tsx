@@ -60,14 +60,10 @@ function Strip({ questionId, questionVersion, deep }: StripProps) {
 
 function Thumbnail({ image, onBroken }: { readonly image: AnswerImage; readonly onBroken: () => void }) {
   const { t } = useTranslation()
-  const { pageUrl, host, title, dataUrl, width, height } = image
+  const { pageUrl, host, dataUrl, width, height } = image
   return (
     <div className="chat-media__frame">
-      <ChatLink
-        url={pageUrl}
-        className="chat-media__link"
-        title={t('chat.media.open', { title: title || host })}
-      >
+      <ChatLink url={pageUrl} className="chat-media__link" title={t('chat.media.open', { title: host })}>
         <img
           src={dataUrl}
           alt={t('chat.media.alt', { host })}

@@ -11,7 +11,7 @@ import './source-chips.css'
 
 const MOST_CHIPS = Object.freeze({ deep: 4, quick: 2, single: 2 })
 
-type CitedPage = { readonly url: string; readonly host: string; readonly title: string | null }
+type CitedPage = { readonly url: string; readonly host: string }
 
 export function ChatAnswerSourceChips({
   view,
@@ -29,8 +29,8 @@ export function ChatAnswerSourceChips({
   return (
     <p className="row">
       <span className="label">{t('chat.media.sources')}</span>
-      {shown.map(({ url, host, title }) => (
-        <ChatLink key={host} url={url} className="source-chip" title={title || url}>
+      {shown.map(({ url, host }) => (
+        <ChatLink key={host} url={url} className="source-chip">
           <span className="truncate">{host}</span>
           <Icon of={ArrowUpRight} />
         </ChatLink>
@@ -47,7 +47,7 @@ function firstPageOfEachSite(view: QuestionView, version: VersionState): CitedPa
     if (record?.status !== 'fetched') continue
     const url = sourcePageUrl(record)
     const host = hostOf(url)
-    if (url !== null && !byHost.has(host)) byHost.set(host, { url, host, title: record.title })
+    if (url !== null && !byHost.has(host)) byHost.set(host, { url, host })
   }
   return [...byHost.values()]
 }

@@ -1,23 +1,29 @@
-/** How every row of a source begins: its number, its title and the line under it. */
+/**
+ * How every row of a source begins: its number, its title and the line under it. A page could call itself by another
+ * site's name and claim that it was checked, so its own words never share a line with the program's.
+ */
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
+import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { classNames } from '../../controls/class-names'
 import { sourcePageUrl } from '../../selectors/sources/source-addresses'
 import type { SourceItem } from '../../selectors/sources/source-items'
 import { sourceSub } from '../../texts/labels/sources'
+import { seatProduct } from '../model/seats'
 import { ChatLink } from './chat-link'
 import './source-head.css'
 
 type Props = {
   readonly view: QuestionView
+  readonly version: VersionState
   readonly item: SourceItem
   /** Stands at the end of the line under the title. */
   readonly children?: ReactNode
 }
 
 /** The first two cells of an element of the class "source". */
-export function SourceHead({ view, item, children }: Props) {
+export function SourceHead({ view, version, item, children }: Props) {
   const { t } = useTranslation()
   const { record } = item.source
   return (
@@ -32,9 +38,14 @@ export function SourceHead({ view, item, children }: Props) {
           </ChatLink>
         </div>
         <div className="source__sub">
-          {sourceSub(t, view, item)}
+          {sourceSub(t, item, (slot) => seatProduct(view, version, slot))}
           {children}
         </div>
+        {record.publisher && (
+          <div className="source__sub truncate">
+            {t('chat.source.callsItself', { name: record.publisher })}
+          </div>
+        )}
       </div>
     </>
   )

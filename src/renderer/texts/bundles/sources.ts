@@ -159,6 +159,7 @@ export const CITATION_TEXTS = {
   source: {
     open: ['Open source {{n}}', '打开来源 {{n}}'],
     noNumber: ['—', '—'],
+    callsItself: ['The page calls its site “{{name}}”', '网页自称「{{name}}」'],
     citedBoth: ['cited by both', '两家都引用'],
     citedBy: ['cited by {{seat}}', '{{seat}} 引用'],
     proposedBy: ['proposed by {{seat}}', '{{seat}} 提出'],

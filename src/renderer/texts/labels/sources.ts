@@ -16,7 +16,6 @@ import type { SourceItem } from '../../selectors/sources/source-items'
 import { CITATION_TEXTS } from '../bundles/sources'
 import type { Translate } from '../i18n'
 import { dotted } from './dotted'
-import { seatShort } from './seat-names'
 
 const ADDRESS_REFUSAL_KEYS = Object.freeze({
   ip_loopback: 'refusalLoopback',
@@ -62,24 +61,27 @@ export function noWebText(t: Translate, view: QuestionView, { snapshot }: Versio
   return view.sources.some(({ record }) => record.status === 'offline') ? t('sources.notice.offline') : null
 }
 
-/** The line under a source's title: where the page is from, and who brought it in. */
-export function sourceSub(t: Translate, view: QuestionView, item: SourceItem): string {
-  const { publisher, finalUrl, requestUrl } = item.source.record
+/** What the program says of a source: the site it was read from comes first, then who brought it in. */
+export function sourceSub(t: Translate, item: SourceItem, nameOf: (slot: SeatSlot) => string): string {
+  const { finalUrl, requestUrl } = item.source.record
   return dotted(t, [
-    publisher,
     hostOf(finalUrl ?? requestUrl),
     item.userWritten && t('chat.source.userWritten'),
-    namedByText(t, view, item),
+    namedByText(t, item, nameOf),
     !item.used && t('chat.source.unused'),
   ])
 }
 
-function namedByText(t: Translate, view: QuestionView, { citedBy, proposedBy }: SourceItem): string | null {
+function namedByText(
+  t: Translate,
+  { citedBy, proposedBy }: SourceItem,
+  nameOf: (slot: SeatSlot) => string,
+): string | null {
   const [citing] = citedBy
   const [proposing] = proposedBy
   if (citedBy.length > 1) return t('chat.source.citedBoth')
-  if (citing !== undefined) return t('chat.source.citedBy', { seat: seatShort(view, citing) })
-  return proposing === undefined ? null : t('chat.source.proposedBy', { seat: seatShort(view, proposing) })
+  if (citing !== undefined) return t('chat.source.citedBy', { seat: nameOf(citing) })
+  return proposing === undefined ? null : t('chat.source.proposedBy', { seat: nameOf(proposing) })
 }
 
 export function statementReason(t: Translate, reason: string): string {

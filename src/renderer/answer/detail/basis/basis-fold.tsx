@@ -60,7 +60,7 @@ function Sources({ view, version, detail }: DetailProps) {
       <h5 className="label">{t('chat.detail.sources')}</h5>
       <ul>
         {items.map((item) => (
-          <SourceRow key={item.sourceId} view={view} item={item} detail={detail} />
+          <SourceRow key={item.sourceId} view={view} version={version} item={item} detail={detail} />
         ))}
       </ul>
       <p className="note">{t('chat.detail.sourcesPanel')}</p>

@@ -20,11 +20,7 @@ export function stateOf(t: Translate, { source: { record }, fetchTone, quote }: 
   return { text: t(quoteStatusKey(quote.status)), dot: quote.status === 'verbatim' ? 'ok' : 'warn' }
 }
 
-export function SourceRow({
-  view,
-  item,
-  detail,
-}: Omit<DetailProps, 'version'> & { readonly item: SourceItem }) {
+export function SourceRow({ view, version, item, detail }: DetailProps & { readonly item: SourceItem }) {
   const { t } = useTranslation()
   const { sourceId } = item
   const { panel } = detail
@@ -35,7 +31,7 @@ export function SourceRow({
       className={classNames('source', detail.focusedSource === sourceId && 'is-focused')}
       tabIndex={-1}
     >
-      <SourceHead view={view} item={item}>
+      <SourceHead view={view} version={version} item={item}>
         {panel && (
           <>
             {t('chat.dot')}

@@ -1,7 +1,7 @@
 /** Everything that an answer rests on besides the models: pages, the user's materials, and what was left aside. */
 import { useTranslation } from 'react-i18next'
 import type { StatementDecision } from '../../../../shared/question/statements'
-import type { QuestionView } from '../../../../shared/question/view'
+import { seatProduct } from '../../../answer/model/seats'
 import { UserUrlNotice } from '../../../answer/sources/user-url-notice'
 import { Notice } from '../../../controls/notice'
 import { citeText } from '../../../selectors/sources/links'
@@ -9,7 +9,6 @@ import { type UnregisteredLink, unregisteredLinks } from '../../../selectors/sou
 import { sourceItems } from '../../../selectors/sources/source-items'
 import { withoutDirectionMarks } from '../../../texts/direction-marks'
 import { dotted } from '../../../texts/labels/dotted'
-import { seatShort } from '../../../texts/labels/seat-names'
 import { notAdoptedText, noWebText } from '../../../texts/labels/sources'
 import type { VersionProps } from '../parts'
 import { Materials } from './materials'
@@ -26,7 +25,13 @@ export function ChatSources({ view, version, focus }: VersionProps & { readonly 
       {noWeb !== null && <Notice>{noWeb}</Notice>}
       <UserUrlNotice view={view} version={version} />
       {items.map((item) => (
-        <Source key={item.sourceId} view={view} item={item} focused={item.sourceId === focus} />
+        <Source
+          key={item.sourceId}
+          view={view}
+          version={version}
+          item={item}
+          focused={item.sourceId === focus}
+        />
       ))}
       {items.some(({ citedBy }) => citedBy.length > 1) && (
         <p className="note">{t('sources.notice.same_source_once')}</p>
@@ -35,7 +40,7 @@ export function ChatSources({ view, version, focus }: VersionProps & { readonly 
         <NotAdopted key={decision.statement.statementId} decision={decision} />
       ))}
       <Materials view={view} version={version} />
-      {links.length > 0 && <UnregisteredLinks view={view} links={links} />}
+      {links.length > 0 && <UnregisteredLinks view={view} version={version} links={links} />}
       {webOn && items.length === 0 && links.length === 0 && (
         <p className="is-muted">{t('chat.source.none')}</p>
       )}
@@ -55,11 +60,9 @@ function NotAdopted({ decision }: { readonly decision: StatementDecision }) {
 /** Nobody has seen these pages, so their addresses are never links. */
 function UnregisteredLinks({
   view,
+  version,
   links,
-}: {
-  readonly view: QuestionView
-  readonly links: readonly UnregisteredLink[]
-}) {
+}: VersionProps & { readonly links: readonly UnregisteredLink[] }) {
   const { t } = useTranslation()
   return (
     <div className="stack">
@@ -73,7 +76,7 @@ function UnregisteredLinks({
                 t('sources.label.unregistered'),
                 slot === null
                   ? t('chat.source.linkInAnswer')
-                  : t('chat.source.linkIn', { seat: seatShort(view, slot) }),
+                  : t('chat.source.linkIn', { seat: seatProduct(view, version, slot) }),
               ])}
             </p>
           </li>

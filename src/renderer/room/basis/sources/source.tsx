@@ -2,7 +2,7 @@
 import { useEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { QuoteMatchStatus } from '../../../../shared/question/sources'
-import type { QuestionView } from '../../../../shared/question/view'
+import { seatProduct } from '../../../answer/model/seats'
 import { SourceHead } from '../../../answer/sources/source-head'
 import { classNames } from '../../../controls/class-names'
 import { Sections } from '../../../controls/field-lists'
@@ -13,8 +13,8 @@ import { quoteTone, supportTone, type Tone } from '../../../selectors/sources/so
 import { useLanguage } from '../../../texts/i18n'
 import { dotted } from '../../../texts/labels/dotted'
 import { clock } from '../../../texts/labels/figures'
-import { seatShort } from '../../../texts/labels/seat-names'
 import { fetchOutcomeText, quoteStatusKey, supportKey } from '../../../texts/labels/sources'
+import type { VersionProps } from '../parts'
 
 const ALTERNATES = ['render', 'official_api', 'rss', 'wayback'] as const
 
@@ -24,9 +24,9 @@ const TONE_CLASSES: Readonly<Record<Tone, string | undefined>> = Object.freeze({
   bad: 'is-bad',
 })
 
-type LayerProps = { readonly view: QuestionView; readonly item: SourceItem }
+type LayerProps = VersionProps & { readonly item: SourceItem }
 
-export function Source({ view, item, focused }: LayerProps & { readonly focused: boolean }) {
+export function Source({ view, version, item, focused }: LayerProps & { readonly focused: boolean }) {
   const { t } = useTranslation()
   const row = useRef<HTMLDivElement>(null)
   useEffect(() => {
@@ -39,12 +39,15 @@ export function Source({ view, item, focused }: LayerProps & { readonly focused:
       className={classNames('source', focused && 'is-focused')}
       aria-current={focused || undefined}
     >
-      <SourceHead view={view} item={item} />
+      <SourceHead view={view} version={version} item={item} />
       <Sections
         rows={[
           [t('sources.label.layer_fetch'), <FetchLayer key="fetch" item={item} />],
           [t('sources.label.layer_quote'), <QuoteLayer key="quote" item={item} />],
-          [t('sources.label.layer_support'), <SupportLayer key="support" view={view} item={item} />],
+          [
+            t('sources.label.layer_support'),
+            <SupportLayer key="support" view={view} version={version} item={item} />,
+          ],
         ]}
       />
     </div>
@@ -90,7 +93,7 @@ function quoteDot(status: QuoteMatchStatus) {
   return quoteTone(status) === 'warn' ? 'warn' : 'ok'
 }
 
-function SupportLayer({ view, item: { support } }: LayerProps) {
+function SupportLayer({ view, version, item: { support } }: LayerProps) {
   const { t } = useTranslation()
   if (support.length === 0) {
     return (
@@ -111,7 +114,10 @@ function SupportLayer({ view, item: { support } }: LayerProps) {
           </p>
           <p className={TONE_CLASSES[supportTone(verdict)]}>{t(supportKey(verdict))}</p>
           <p className="note">
-            {t('chat.source.judgedBy', { judge: seatShort(view, judge), owner: seatShort(view, owner) })}
+            {t('chat.source.judgedBy', {
+              judge: seatProduct(view, version, judge, 'check'),
+              owner: seatProduct(view, version, owner),
+            })}
           </p>
           <p className="note">{note}</p>
         </li>
