@@ -79,29 +79,23 @@ test('an interrupt cuts the step short, and the old version can be opened but no
   expect(await old.getByRole('button').count()).toBe(0)
 })
 
-test('a stopped question says what is done, and goes on with only what is missing', async () => {
-  await askUntilCheckOf('A')
-  await room.button('Stop').click()
-  await shows(room.card, "GPT's check of Claude (to verify: 0)", 'You stopped it.')
+test.each([
+  ['A', "GPT's check of Claude (to verify: 0)"],
+  ['B', "Claude's check of GPT (to verify: 0)"],
+] as const)(
+  'a question stopped in the check of %s says what is done, and goes on with only what is missing',
+  async (slot, done) => {
+    await askUntilCheckOf(slot)
+    await room.button('Stop').click()
+    await shows(room.card, done, 'You stopped it.')
 
-  await room.button('Continue checking').press('Enter')
-  await answerIsFinal()
-  expect(callsOf('initial')).toHaveLength(2)
-  expect(callsOf('cross_check').sort()).toEqual(['anthropic', 'anthropic', 'openai'])
-})
-
-test('a cut call that cannot be priced holds the question, which says so and can be wrapped up', async () => {
-  await askUntilCheckOf('B')
-  await room.button('Stop').click()
-  await room.button('Continue checking').click()
-  await shows(room.card, 'cannot work out reliably what it has spent')
-  expect(await room.card.innerText()).not.toMatch(/You stopped it|You have reached the spend line/)
-  expect(await actions()).toEqual([WRAP_UP])
-
-  await room.button(WRAP_UP).click()
-  await answerIsFinal()
-  expect(callsOf('cross_check')).toHaveLength(2)
-})
+    await room.button('Continue checking').press('Enter')
+    await answerIsFinal()
+    expect(callsOf('initial')).toHaveLength(2)
+    const [cut, other] = slot === 'A' ? ['anthropic', 'openai'] : ['openai', 'anthropic']
+    expect(callsOf('cross_check').sort()).toEqual([cut, cut, other].sort())
+  },
+)
 
 test.each([
   ['Continue', true],

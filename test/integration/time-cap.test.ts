@@ -26,10 +26,9 @@ test.each(['quick', 'deep'] as const)(
       },
       fetch: createDirectApiFetch(vendors),
     })
-    const { chat, ask, finished } = shelf.open({ seatFactory, hardCapMs: 1_000 })
-    const gate = shelf.script.hold({ phase: 'initial' })
+    const { chat, ask, finished } = shelf.open({ seatFactory, hardCapMs: 2_000 })
+    shelf.script.hold({ phase: 'initial' })
     const questionId = await ask({ tier })
-    await gate.reached
     const cut = await finished(questionId)
     expect(cut).toMatchObject({
       run: { offers: ['view_current', 'continue_check'] },

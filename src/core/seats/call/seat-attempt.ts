@@ -68,7 +68,9 @@ export async function runAttempt(
   const { signal } = ask
   // A cancelled call reads no key.
   if (signal.aborted) throw abortError()
-  const searches = Math.min(ask.searches, setup.questionSearch?.remaining() ?? ask.searches)
+  const left = Math.min(ask.searches, setup.questionSearch?.remaining() ?? ask.searches)
+  // What the model has searched stands in a paused turn, and the vendor refuses that without the tool.
+  const searches = ask.paused === undefined ? left : Math.max(1, left)
   const { prompt, paused = { text: '', content: [] } } = ask
   const facts = { ...setup, prompt, searches, written: paused.content }
   const body = JSON.stringify(requestBody(endpoint.dialect, facts))
