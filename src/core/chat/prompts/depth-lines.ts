@@ -50,7 +50,7 @@ function viewRule(strengthening: boolean): string {
 
 export const DEPTH_LINES = Object.freeze({
   quickAnswer:
-    'The conclusion, given in summary, is the answer in its shortest complete form: a number or a phrase when that suffices, one sentence when it needs a qualifier; for a choice, the pick or the one condition it depends on. The claims are only the basis the answer cannot stand without: the decisive fact or number, the decisive calculation step, a condition only when it changes the answer. One sentence per claim. No background, history, alternatives, risks or advice that was not asked for.',
+    'The conclusion, given in summary, is the answer in its shortest complete form: a number or a phrase when that suffices, one sentence when it needs a qualifier; for a choice, the pick or the one condition it depends on. The claims are only the basis the answer cannot stand without: the decisive fact or number, the decisive calculation step, a condition only when it changes the answer. One sentence per claim, understood by itself, since the claims of both seats are shown together. No background, history, alternatives, risks or advice that was not asked for.',
   deepAnswer,
   deepOriginal:
     'Original insights, analogies and named proposals are wanted, beyond what a reading of the sources alone gives. An insight, or an analogy carried over from another field, is a claim of dimension why and kind insight. Where the question is about what to do, decide or build, give proposals: claims of dimension options and kind proposal, each with a name, what it is, why it fits this user, its cost or first step, and a precedent if one exists. A purely factual or computational question gets no invented proposal.',

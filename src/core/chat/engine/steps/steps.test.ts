@@ -199,6 +199,19 @@ describe('a quick check that called a claim unsupported without seeing a page', 
   })
 })
 
+test('a word of thanks is answered without a claim, and no seat is asked to put none in order', async () => {
+  const run = new QuestionRun()
+  await run.engine.run()
+  run.script.rewrite({ phase: 'respond' }, (reply) => ({
+    ...reply,
+    answer: { summary: { lead: 'You are welcome!', points: [] }, claims: [], candidateUrls: [] },
+  }))
+  run.engine.interject('Thanks!')
+  await run.engine.run()
+  expect(run.view().run.status).toBe('committed')
+  expect(run.calls.slice(-4).sort()).toEqual(['A cross_check', 'A respond', 'B cross_check', 'B respond'])
+})
+
 describe('after a stop', () => {
   test('the checks wait for the pages of the answers, for 20 s at most', async () => {
     const run = new QuestionRun({ staging: { pages: true } })

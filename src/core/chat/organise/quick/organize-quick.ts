@@ -20,14 +20,24 @@ export async function organizeQuick(
   earlyPlan?: unknown,
 ): Promise<OrganizeResult> {
   const checks = context.context(state)
-  const plan =
-    earlyPlan === undefined
-      ? await askForPlan(context, state, checks)
-      : readEarlyPlan(context, state, checks.checked, earlyPlan)
+  const plan = await planFor(context, state, checks, earlyPlan)
   if (plan === 'interrupted') return 'interrupted'
   const answer = quickAnswer(state, checks.checked, plan)
   state.answer = applyQuickSourceStatements(answer, state.sourceDecisions ?? [], checks.checked)
   return 'done'
+}
+
+async function planFor(
+  context: OrganizeContext,
+  state: VersionState,
+  checks: CheckContext,
+  earlyPlan: unknown,
+): Promise<QuickPlan | null | 'interrupted'> {
+  const { checked } = checks
+  // A word of thanks is answered without any claim to put in order.
+  if (checked.length === 0) return hostDefaultPlan(checked, state.snapshot.questionVersion)
+  if (earlyPlan !== undefined) return readEarlyPlan(context, state, checked, earlyPlan)
+  return askForPlan(context, state, checks)
 }
 
 /** Lays the checked claims out by the host's own plan, for a version whose organiser was cut. */

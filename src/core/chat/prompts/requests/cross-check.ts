@@ -74,7 +74,7 @@ export function crossCheckLines(budget: ChatBudget, legacy: boolean): string[] {
     `Only for a target whose verdict is incorrect, unsupported or conditional, add one entry to issues with the same targetClaimId: issueType, severity, summary (one sentence of at most ${SUMMARY_MAX_CHARS} characters in the answer language), proposedCorrection (null when you have none), requiresNewEvidence and evidenceIds. A supported or not_checked target has no issues entry.`,
     deep
       ? 'Writing preferences are not factual errors. Give a verdict for every claim, including those that are not essential.'
-      : 'Writing preferences are not factual errors. For a claim that is not essential, give a verdict only when there is a substantive problem.',
+      : 'supported means right as far as you know, with or without a page; unsupported, that neither what you know nor a page bears it out. A view needs reasoning, not a source. Writing preferences are not factual errors. For a claim that is not essential, give a verdict only when there is a substantive problem.',
     'Where no evidence settles a disagreement, keep the uncertainty; do not manufacture agreement by repetition.',
     'If the question itself rests on a wrong premise, name it in premiseIssue before judging claims.',
     `At most ${budget.maxIssuesPerSeat} substantive issues.`,

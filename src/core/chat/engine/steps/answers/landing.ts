@@ -79,7 +79,8 @@ async function landAnswer(
   const pages = await registry.seatSources(state.snapshot.questionVersion)
   const check = checkCall(stage, state, peer, pages, first ? 'full' : checkMode(state))
   if (check !== null && state.crossChecks[peer] === undefined) group.spawn(check)
-  if (state.snapshot.tier === 'quick' && !first && state.answer === null) {
+  const hasClaims = present(state.initial).some(({ claims }) => claims.length > 0)
+  if (state.snapshot.tier === 'quick' && !first && state.answer === null && hasClaims) {
     group.spawn(earlyPlanCall(stage, state, pages))
   }
 }
