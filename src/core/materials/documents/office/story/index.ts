@@ -58,8 +58,7 @@ class StoryWalk {
 
   text(text: string): void {
     if (this.leftOut > 0) return
-    this.written += text.length
-    this.flow.write(this.raisedRun || this.raisedFormula > 0 ? raisedDigits(text) : text)
+    this.write(this.raisedRun || this.raisedFormula > 0 ? raisedDigits(text) : text)
   }
 
   meet(tag: Tag): void {
@@ -133,20 +132,25 @@ class StoryWalk {
         this.choices.push(this.written)
         break
       default:
-        this.flow.write(characterOf(tag))
+        this.write(characterOf(tag))
     }
+  }
+
+  private write(text: string): void {
+    this.written += text.length
+    this.flow.write(text)
   }
 
   private writeNumber(): void {
     const number = this.parts.numbering?.next(this.number)
-    if (number) this.flow.write(`${number} `)
+    if (number) this.write(`${number} `)
   }
 
   private refer(kind: NoteKind, tag: Tag): void {
     const marked = /^(?:1|true|on)$/.test(attributeOf(tag, 'customMarkFollows') ?? '')
     const note = this.parts.notes?.next(kind, attributeOf(tag, 'id') ?? '', marked)
     if (!note) return
-    this.flow.write(note.sign)
+    this.write(note.sign)
     if (note.line) this.flow.addAfter(note.line)
   }
 

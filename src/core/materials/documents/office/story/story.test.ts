@@ -41,6 +41,14 @@ it('puts a table in a text box behind the paragraph around it, and goes on', () 
   expect(linesOf(`<w:p>${run('A')}${box}${run('C')}</w:p>${paragraph('D')}`)).toEqual(['A B C', '1\t2', 'D'])
 })
 
+it.each([
+  ['<w:sym w:font="Symbol" w:char="F06D"/>', run('μ'), 'μ'],
+  ['<w16se:symEx w16se:char="1F642"/>', run('🙂'), '🙂'],
+])('shows one of two ways of writing the same: case %#', (choice, fallback, line) => {
+  const both = `<mc:Choice>${choice}</mc:Choice><mc:Fallback>${fallback}</mc:Fallback>`
+  expect(linesOf(`<w:p>${both}</w:p>`)).toEqual([line])
+})
+
 it('takes no font of a slide for a sign', () => {
   const look = '<a:rPr><a:latin typeface="Arial"/><a:sym typeface="Arial"/></a:rPr>'
   expect(linesOf(`<a:p><a:r>${look}<a:t>2</a:t></a:r><a:r>${look}<a:t>50</a:t></a:r></a:p>`)).toEqual(['250'])
