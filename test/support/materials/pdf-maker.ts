@@ -5,6 +5,8 @@ export type MadePage = {
   readonly text?: string
   /** Set in a font that the file only names. */
   readonly chinese?: string
+  /** Set by the numbers of the glyphs, in a font that does not say what they mean. */
+  readonly glyphs?: string
   /** The share of the page's height that is painted black. */
   readonly ink?: number
   /** What is filled into the page's one form field. */
@@ -17,7 +19,11 @@ const FONTS = `<< /F1 << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>
   /F2 << /Type /Font /Subtype /Type0 /BaseFont /STSong-Light /Encoding /UniGB-UCS2-H /DescendantFonts [<<
     /Type /Font /Subtype /CIDFontType0 /BaseFont /STSong-Light
     /CIDSystemInfo << /Registry (Adobe) /Ordering (GB1) /Supplement 4 >>
-    /FontDescriptor << /Type /FontDescriptor /FontName /STSong-Light /Flags 6 >> >>] >> >>`
+    /FontDescriptor << /Type /FontDescriptor /FontName /STSong-Light /Flags 6 >> >>] >>
+  /F3 << /Type /Font /Subtype /Type0 /BaseFont /Subset /Encoding /Identity-H /DescendantFonts [<<
+    /Type /Font /Subtype /CIDFontType2 /BaseFont /Subset
+    /CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >>
+    /FontDescriptor << /Type /FontDescriptor /FontName /Subset /Flags 4 >> >>] >> >>`
 const FORM = '/AcroForm << /Fields [] /DR << /Font 3 0 R >> >> '
 const FIRST_PAGE_OBJECT = 4
 
@@ -41,15 +47,16 @@ export function pdfOf(pages: readonly MadePage[]): Buffer {
 }
 
 function pageObjects(
-  { text, chinese, ink, field, size: [width, height] = [595, 842] }: MadePage,
+  { text, chinese, glyphs, ink, field, size: [width, height] = [595, 842] }: MadePage,
   contents: number,
 ) {
   const lines = text?.split('\n').map((line) => `(${line}) Tj T*`)
-  const glyphs = chinese && Buffer.from(chinese, 'utf16le').swap16().toString('hex')
+  const hex = (characters = '') => Buffer.from(characters, 'utf16le').swap16().toString('hex')
   const stream = [
     ink && `0 0 ${width} ${height * ink} re f`,
     lines && `BT /F1 11 Tf 14 TL 50 ${height - 60} Td ${lines.join(' ')} ET`,
-    glyphs && `BT /F2 30 Tf 50 ${height - 200} Td <${glyphs}> Tj ET`,
+    chinese && `BT /F2 30 Tf 50 ${height - 200} Td <${hex(chinese)}> Tj ET`,
+    glyphs && `BT /F3 30 Tf 50 ${height - 300} Td <${hex(glyphs)}> Tj ET`,
   ]
     .filter(Boolean)
     .join('\n')

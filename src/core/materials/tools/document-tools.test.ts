@@ -21,6 +21,14 @@ test('pages are taken whole until the limit is reached, and all are counted', as
   expect({ count, pages: pages.map((page) => page.trim()) }).toEqual({ count: 3, pages: ['', 'one\ntwo'] })
 })
 
+test('only what can be seen and understood is read', async () => {
+  const halfOnTheSheet = { text: 'seen\nhidden', size: [600, 65] } as const
+  const { pages } = await pagesOf(
+    pdfOf([halfOnTheSheet, { glyphs: '7KH5HQW' }, { text: 'The rent', glyphs: '7K' }]),
+  )
+  expect(pages.map((page) => page.trim())).toEqual(['seen', '', expect.stringContaining('The rent')])
+})
+
 test('what is filled into a form is read with its page', async () => {
   const { pages, filledIn } = await pagesOf(
     pdfOf([{ text: 'Rent', field: '250' }, { field: '900' }, { text: 'end' }]),

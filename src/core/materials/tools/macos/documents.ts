@@ -12,6 +12,7 @@ import {
   turned,
 } from '../filled-form'
 import { kangxiToUnified } from '../radicals'
+import { isReadable } from '../readable-text'
 import type { DocumentTools, PdfText } from '../reader-tools'
 import type { BoundedRunner } from '../runners/bounded-run'
 import { runTool } from '../runners/run-tool'
@@ -140,7 +141,7 @@ function* textsOf(count: number, read: readonly (string | FilledPage)[]): Steps<
   const filledIn: Record<number, string> = {}
   for (const each of read) {
     const page = typeof each === 'string' ? { text: each } : filledPageOf(each)
-    pages.push(kangxiToUnified(page.text))
+    pages.push(isReadable(page.text) ? kangxiToUnified(page.text) : '')
     if (page.filledIn) filledIn[pages.length] = page.filledIn
     yield
   }

@@ -3,9 +3,10 @@ import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { init } from '@embedpdf/pdfium'
 import { ChatReadRefusal } from '../../../../read-errors'
-import { filledPage, isFilled, type PageText, type Placed, turned } from '../../../filled-form'
+import type { PageText } from '../../../filled-form'
 import { placedOnPage } from './form-fields'
-import { allocate, memoryOf, type Pdfium, readBox, withMemory } from './pdfium-memory'
+import { pageText } from './page-text'
+import { allocate, memoryOf, type Pdfium, withMemory } from './pdfium-memory'
 
 export type Size = { readonly width: number; readonly height: number }
 /** Rows of red, green and blue bytes, each `stride` long. */
@@ -61,44 +62,16 @@ export class PdfDocument {
 
   /** Null for a page that is broken. */
   withPage<Result>(number: number, use: (page: PdfPage) => Result): Result | null {
-    const page = this.#engine.FPDF_LoadPage(this.#handle, number - 1)
+    const engine = this.#engine
+    const page = engine.FPDF_LoadPage(this.#handle, number - 1)
     if (page === 0) return null
+    const placed = () => this.#withFields(page, (form) => placedOnPage(engine, page, form))
     try {
-      return use({ text: () => this.#text(page), render: (size) => this.#render(page, size) })
+      const text = () => pageText(engine, page, placed())
+      return use({ text, render: (size) => this.#render(page, size) })
     } finally {
-      this.#engine.FPDF_ClosePage(page)
+      engine.FPDF_ClosePage(page)
     }
-  }
-
-  #text(page: number): PageText {
-    const layer = this.#engine.FPDFText_LoadPage(page)
-    const { text, filledIn } = this.#filledPage(page, layer) ?? { text: this.#ownText(layer) }
-    this.#engine.FPDFText_ClosePage(layer)
-    return { text: withoutStrayGlyphs(text), ...(filledIn && { filledIn: withoutStrayGlyphs(filledIn) }) }
-  }
-
-  #ownText(layer: number): string {
-    const engine = this.#engine
-    const count = Math.max(0, engine.FPDFText_CountChars(layer))
-    // Room for two UTF-16 units a character, and for the closing zero.
-    return withMemory(engine, 4 * count + 2, (address) => {
-      const units = engine.FPDFText_GetText(layer, 0, count, address)
-      return memoryOf(engine).toString('utf16le', address, address + 2 * Math.max(0, units - 1))
-    })
-  }
-
-  /** Null for a page on which nobody has filled in anything. */
-  #filledPage(page: number, layer: number): PageText | null {
-    const engine = this.#engine
-    const fields = this.#withFields(page, (form) => placedOnPage(engine, page, form))
-    if (!isFilled(fields)) return null
-    const characters = Array.from({ length: Math.max(0, engine.FPDFText_CountChars(layer)) }, (_, at) => ({
-      text: String.fromCodePoint(engine.FPDFText_GetUnicode(layer, at)),
-      box: readBox(engine, (address) => engine.FPDFText_GetLooseCharBox(layer, at, address)),
-    }))
-    const quarters = engine.FPDFPage_GetRotation(page)
-    const asShown = ({ text, box }: Placed) => ({ text, box: turned(box, quarters) })
-    return filledPage(characters.map(asShown), fields.map(asShown))
   }
 
   #render(page: number, { width, height }: Size): Pixels {
@@ -127,14 +100,6 @@ export class PdfDocument {
     engine.FORM_OnBeforeClosePage(page, this.#form)
     return result
   }
-}
-
-/** U+FFFE stands for a hyphen with the line end after it. Other control characters are glyphs without a meaning. */
-function withoutStrayGlyphs(text: string): string {
-  return text
-    .replaceAll('\ufffe', '-\n')
-    .replace(/\r\n?/g, '\n')
-    .replace(/[^\P{Cc}\n\t]/gu, '')
 }
 
 type PdfPage = { text(): PageText; render(size: Size): Pixels }

@@ -1,0 +1,11 @@
+/** Tells a page whose fonts do not say what their glyphs mean. Its text layer is garbage, and its picture is not. */
+
+/** What such fonts give in place of letters; a few stand for bullets and signs on any page. */
+const NO_LETTER = /[\ufffd\p{Co}]/gu
+
+/** `unknown`: how many characters of the text are known to be guesses. */
+export function isReadable(text: string, unknown = 0): boolean {
+  const written = text.replace(/\s+/g, '').length
+  const garbage = unknown + (text.match(NO_LETTER)?.length ?? 0)
+  return garbage * 3 <= written
+}
