@@ -50,6 +50,16 @@ test('named pages are kept, shown to the checking seats, quoted from, and give t
   expect(drawnWidth).toBe(640)
 })
 
+test('a picture that would take gigabytes to draw never reaches the window', async () => {
+  const [, { url, title, text }] = pages
+  sites.serve(url, articlePage({ title, paragraphs: [text], picture: '/huge.png' }))
+  sites.serve(new URL('/huge.png', url).href, pngPicture(32_000, 16_000, 0, 1))
+  const { questionId } = await run.askAndWait({ tier: 'deep' })
+  const { images } = await run.invoke('chat.answerImages', { questionId, questionVersion: 1 })
+  expect(images.map(({ pageUrl }) => pageUrl)).toEqual([trial.url])
+  expect(sites.requests.join()).toContain('/huge.png')
+})
+
 test('no address leads into this machine, and none past a robots file', async () => {
   const inside = `${sites.env.KESTRANE_E2E_WEB_ORIGIN}/secret`
   sites.serve('https://trap.example.com/robots.txt', { body: 'User-agent: *\nDisallow: /secret' })

@@ -124,11 +124,20 @@ test.each<[SiteReply, string]>([
   expect(sites.requests.join()).not.toContain('b.png')
 })
 
+test('few bytes can hold more pixels than a window may be given', async () => {
+  sites.serve(`${SITE}/a.png`, pngPicture(10_000, 5_000, 0, 1), pngPicture(10_001, 5_000, 0, 1))
+  const limits = { maxBytes: 100_000, timeoutMs: 8000, maxRedirects: 5 }
+  const fetchImage = createImageFetcher(sites.deps)
+  expect(await fetchImage(`${SITE}/a.png`, limits)).toMatchObject({ ok: true })
+  expect(await fetchImage(`${SITE}/a.png`, limits)).toMatchObject({ detail: '10001 x 5000 pixels' })
+})
+
 const RIFF = '52494646 16000000 57454250'
 
 test.each([
   ['image/jpeg', 'ffd8 ffe0 0004 0000 ff ffc4 0002 ffc2 000b 08 00c8 012c 01011100 ffd9'],
-  ['image/gif', '474946383961 2c01 c800 000000 3b'],
+  ['image/gif', '474946383961 2c01 c800 000000 21f9 04 00000000 00 2c 0000 0000 0100 0100 00 3b'],
+  ['image/gif', '474946383961 0100 0100 800000 000000ffffff 2c 0a00 0000 2201 c800 00 3b'],
   ['image/webp', `${RIFF} 56503820 0a000000 000000 9d012a 2c41 c800`],
   ['image/webp', `${RIFF} 5650384c 0a000000 2f 2bc13100 0000000000`],
   ['image/webp', `${RIFF} 56503858 0a000000 00000000 2b0100 c70000`],

@@ -57,6 +57,8 @@ export type ImageFetcher = (address: string, limits: ImageLimits) => Promise<Ima
 const RASTER_TYPES = ['image/png', 'image/jpeg', 'image/gif', 'image/webp', 'image/jpg', 'image/pjpeg']
 const IMAGE_REFUSAL_STATUSES = [401, 403, 407, 429]
 const ROBOTS_TIMEOUT_MS = 5000
+/** The window needs four bytes for each, however few the file has. */
+const MAX_PIXELS = 50_000_000
 const IMAGE_HEADERS = {
   ...REQUEST_HEADERS,
   accept: 'image/webp, image/png, image/jpeg, image/gif;q=0.9',
@@ -120,14 +122,9 @@ async function judge(
   if (body.bytes.length === 0) return failed('undecodable', 'empty body')
   const image = sniffWebImage(body.bytes)
   if (image === null) return failed('undecodable', `${mimeOf(headers)} body is not a whole png/jpeg/gif/webp`)
-  return {
-    ok: true,
-    buffer: body.bytes,
-    contentType: image.type,
-    finalUrl,
-    width: image.width,
-    height: image.height,
-  }
+  const { type: contentType, width, height } = image
+  if (width * height > MAX_PIXELS) return failed('too_large', `${width} x ${height} pixels`)
+  return { ok: true, buffer: body.bytes, contentType, finalUrl, width, height }
 }
 
 function isRaster(headers: ResponseHeaders): boolean {

@@ -45,7 +45,27 @@ function jpeg(bytes: Buffer): WebImage | null {
 function gif(bytes: Buffer): WebImage | null {
   if (bytes.length < 14 || !(holds(bytes, 0, 'GIF87a') || holds(bytes, 0, 'GIF89a'))) return null
   if (!endHolds(bytes, 8, ';')) return null
-  return { type: 'image/gif', width: bytes.readUInt16LE(6), height: bytes.readUInt16LE(8) }
+  const frame = firstFrameOf(bytes)
+  if (frame === null) return null
+  const width = Math.max(bytes.readUInt16LE(6), frame.width)
+  return { type: 'image/gif', width, height: Math.max(bytes.readUInt16LE(8), frame.height) }
+}
+
+/** Where it is larger than the picture says of itself, a browser draws the picture that large. */
+function firstFrameOf(bytes: Buffer): { readonly width: number; readonly height: number } | null {
+  const tableBytes = (flags = 0) => (flags & 0x80 ? 3 << ((flags & 7) + 1) : 0)
+  let at = 13 + tableBytes(bytes[10])
+  while (bytes[at] === 0x21) {
+    // An extension: its label, then blocks that begin with their length, up to an empty one.
+    at += 2
+    while (bytes[at]) at += 1 + (bytes[at] ?? 0)
+    at += 1
+  }
+  if (bytes[at] !== 0x2c || at + 9 > bytes.length) return null
+  return {
+    width: bytes.readUInt16LE(at + 1) + bytes.readUInt16LE(at + 5),
+    height: bytes.readUInt16LE(at + 3) + bytes.readUInt16LE(at + 7),
+  }
 }
 
 function webp(bytes: Buffer): WebImage | null {

@@ -94,21 +94,22 @@ export function redirectTo(location: string, status = 302): PlainSiteReply {
   return { status, headers: { location } }
 }
 
-/** A real picture of one grey; another shade gives other bytes. */
+/** A real picture of one grey; another shade gives other bytes. With one bit for a pixel, a huge one stays small. */
 export function pngPicture(
   width: number,
   height: number,
   shade = 128,
+  bits: 1 | 8 = 8,
 ): PlainSiteReply & { readonly body: Buffer } {
   const number = (value: number) => Buffer.from(value.toString(16).padStart(8, '0'), 'hex')
   const chunk = (kind: string, ...data: Buffer[]) => {
     const content = Buffer.concat([Buffer.from(kind), ...data])
     return [number(content.length - kind.length), content, number(crc32(content))]
   }
-  const row = Buffer.alloc(1 + width, shade).fill(0, 0, 1)
+  const row = Buffer.alloc(1 + Math.ceil((width * bits) / 8), shade).fill(0, 0, 1)
   const body = Buffer.concat([
     Buffer.from('\x89PNG\r\n\x1a\n', 'latin1'),
-    ...chunk('IHDR', number(width), number(height), Buffer.from([8, 0, 0, 0, 0])),
+    ...chunk('IHDR', number(width), number(height), Buffer.from([bits, 0, 0, 0, 0])),
     ...chunk('IDAT', deflateSync(Buffer.alloc(row.length * height, row))),
     ...chunk('IEND'),
   ])
