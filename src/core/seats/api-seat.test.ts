@@ -347,6 +347,27 @@ test('searches are offered, told and counted, and their sources kept', async () 
   ])
 })
 
+test.each(['anthropic', 'openai'] as const)(
+  '%s: all that a search found is told, cleaned',
+  async (vendor) => {
+    const { seat, call, sent } = seatOf(vendor, new SearchLedger(QUICK_SEAT_SEARCH))
+    const results = Array.from({ length: 150 }, (_, index) => ({
+      url: `https://rivers.example.com/${index}?utm_source=x`,
+    }))
+    vendors.reply(vendor, { json: ANSWER, searches: [{ id: 's1', results }] }, { json: ANSWER })
+    const [searching, quiet] = [seatRequest({}, { web: 'on' }), seatRequest()]
+    await call(searching)
+    await call(quiet)
+    expect([...(seat.searchedAddresses(searching) ?? [])]).toEqual(
+      results.map((_, index) => `https://rivers.example.com/${index}`),
+    )
+    expect(seat.searchedAddresses(quiet)).toBeNull()
+    if (vendor === 'openai') {
+      expect(sent()[0]?.body).toMatchObject({ include: ['web_search_call.action.sources'] })
+    }
+  },
+)
+
 test.each([
   ['one search more than offered', 0, 3, 'search_over_share'],
   ['one search more than twice the plan', 6, 1, 'search_over_question'],

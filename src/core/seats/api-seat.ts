@@ -25,13 +25,13 @@ import {
 } from './call/seat-attempt'
 import { VendorSearchLedger, type VersionSearches } from './call/vendor-search-ledger'
 import { wait } from './call/wait'
-import type { ChatSeat, ReplyFailure } from './chat-seat'
+import type { ChatSeat, ReplyFailure, SearchedAddresses } from './chat-seat'
 import { renderRequest } from './prompt/render-request'
 import { engineReplySchemaFor, replySchemaFor } from './prompt/reply-schema-for'
 import { searchNote } from './prompt/search-notes'
 import { SeatFailure, toFailure } from './seat-failure'
 import { completeIdentity } from './seat-identity'
-import { isCutAtLength, type StreamTurn } from './stream/stream-turn'
+import { isCutAtLength, type StreamTurn, searchedAddressesOf } from './stream/stream-turn'
 import { scrubDeep } from './transport/leak-guard'
 import type { SeatTransport } from './transport/seat-transport'
 import { DEFAULT_ENDPOINTS, type VendorEndpoint } from './vendors/vendor-catalogue'
@@ -77,6 +77,7 @@ export class ApiSeat implements ChatSeat {
   /** The model name that the vendor gave with the last reply. */
   private reportedModel: string | null = null
   private readonly failures = new WeakMap<SeatRequest, ReplyFailure>()
+  private readonly searched = new WeakMap<SeatRequest, ReadonlySet<string>>()
   private readonly ledger = new VendorSearchLedger()
   protected readonly setup: AttemptSetup
 
@@ -142,6 +143,10 @@ export class ApiSeat implements ChatSeat {
     return this.failures.get(request) ?? null
   }
 
+  searchedAddresses(request: SeatRequest): SearchedAddresses {
+    return this.searched.get(request) ?? null
+  }
+
   async call(request: SeatRequest, marks: SeatCallMarks, signal: AbortSignal): Promise<unknown> {
     if (request.slot !== this.slot) throw new Error('CHAT_SEAT_SLOT_MISMATCH')
     if (signal.aborted) throw abortError()
@@ -187,6 +192,9 @@ export class ApiSeat implements ChatSeat {
     )
     const version = request.questionVersion
     const first = await this.turn(setup, { prompt, marks, signal, searches }, version)
+    // A repair makes no search, and works on a reply that has read what this turn found.
+    const searched = searchedAddressesOf(first)
+    if (searched !== null) this.searched.set(request, searched)
     const reply = this.replyOf(request, first)
     const problem = replyProblem(reply, engineReplySchemaFor(request))
     // A reply that was cut at its length would be cut again.
@@ -234,7 +242,12 @@ export class ApiSeat implements ChatSeat {
       const { text } = turn
       const rest = { ...ask, searches, paused: { text, content } }
       const next = await this.part({ ...setup, maxOutputTokens: tokens }, rest, version)
-      turn = { ...next, text: text + next.text }
+      turn = {
+        ...next,
+        text: text + next.text,
+        askedSearchIds: new Set([...turn.askedSearchIds, ...next.askedSearchIds]),
+        foundAddresses: new Set([...turn.foundAddresses, ...next.foundAddresses]),
+      }
     }
     return turn
   }

@@ -12,6 +12,9 @@ import type { ManagedSearchState } from './managed-search'
 /** Why a reply could not be read at all. */
 export type ReplyFailure = 'empty_reply' | 'non_json_reply' | 'cut_reply'
 
+/** The addresses that a reply's own web search found, cleaned; null when it made no search. */
+export type SearchedAddresses = ReadonlySet<string> | null
+
 export interface ChatSeat {
   readonly slot: SeatSlot
   identity(): SeatIdentity
@@ -20,6 +23,8 @@ export interface ChatSeat {
   identityFor?(request: SeatRequest): SeatIdentity
   /** Asked with the very record that was given to `call`. */
   replyFailure?(request: SeatRequest): ReplyFailure | null
+  /** Of the reply to that request. Asked with the very record that was given to `call`. */
+  searchedAddresses?(request: SeatRequest): SearchedAddresses
   /** Whether its vendor refuses it the web search that the question allows. */
   lacksSearch?(): boolean
   /**

@@ -132,9 +132,14 @@ function openAiEvents(answer: Answer, text: string, pieces: readonly string[]): 
   const { input = 100, cached = 0, output = OUTPUT } = answer.usage ?? {}
   const model = answer.model ?? 'gpt-stand-in'
   const reason = INCOMPLETE_REASONS.get(answer.stopReason)
-  const searches = (answer.searches ?? []).map(({ id, refused }) =>
-    typed('web_search_call', { id, status: 'completed', ...(refused ? {} : { action: { type: 'search' } }) }),
-  )
+  const searches = (answer.searches ?? []).map(({ id, refused, results = [] }) => {
+    const sources = results.map(({ url }) => typed('url', { url }))
+    return typed('web_search_call', {
+      id,
+      status: 'completed',
+      ...(refused ? {} : { action: typed('search', { sources }) }),
+    })
+  })
   const annotations = (answer.citations ?? []).map(({ url, title }) => typed('url_citation', { url, title }))
   const message = typed('message', { content: [typed('output_text', { text, annotations })] })
   return [

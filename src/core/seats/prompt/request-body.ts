@@ -40,6 +40,13 @@ export function openAiBody({ model, prompt, maxOutputTokens, searches }: BodyFac
     stream: true,
     store: false,
     max_output_tokens: maxOutputTokens,
-    ...(searches > 0 ? { tools: [{ type: 'web_search' }], max_tool_calls: searches } : {}),
+    ...(searches > 0
+      ? {
+          tools: [{ type: 'web_search' }],
+          max_tool_calls: searches,
+          // All that a search found, and not only what the answer cites.
+          include: ['web_search_call.action.sources'],
+        }
+      : {}),
   }
 }

@@ -3,9 +3,9 @@ import type { SeatFailureCause } from '../../../shared/seats/seat-failure-detail
 import type { SeatCallMarks } from '../../chat/engine/call-marks'
 import { MODEL_UNKNOWN_DETAIL } from '../call/classify-refusal'
 import { SeatFailure } from '../seat-failure'
-import { vendorSource } from './found-sources'
+import { httpsSourceUrl, vendorSource } from './found-sources'
 import { list, num, obj, type Payload, parse, str } from './stream-payload'
-import { addFound, addSearch, askSearch, type StreamTurn } from './stream-turn'
+import { addFound, addFoundAddress, addSearch, askSearch, type StreamTurn } from './stream-turn'
 
 type SearchMarks = Pick<SeatCallMarks, 'webSearch'>
 
@@ -92,7 +92,12 @@ function searchIdOf(item: Payload): string | null {
 
 function readFinishedItem(item: Payload, turn: StreamTurn, marks: SearchMarks): void {
   const id = searchIdOf(item)
-  if (id !== null && isSearchMade(item) && addSearch(turn, id)) marks.webSearch({ id, query: '' })
+  if (id !== null && isSearchMade(item)) {
+    if (addSearch(turn, id)) marks.webSearch({ id, query: '' })
+    for (const source of list(obj(item['action'])['sources'])) {
+      addFoundAddress(turn, httpsSourceUrl(obj(source)['url']))
+    }
+  }
   if (isRefusal(item)) turn.stopReason = 'refusal'
   annotationsOf(item, turn)
 }

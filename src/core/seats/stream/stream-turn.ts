@@ -5,6 +5,7 @@
 import type { UsageRow } from '../../../shared/question/usage'
 import type { SeatFailureCause } from '../../../shared/seats/seat-failure-detail'
 import { searchedTokensAtMost } from '../../pricing/usage-bound'
+import type { SearchedAddresses } from '../chat-seat'
 import { SeatFailure } from '../seat-failure'
 import { type LeakGuard, NO_GUARD } from '../transport/leak-guard'
 import { ContentBlocks } from './content-blocks'
@@ -16,6 +17,7 @@ export const STREAM_LIMITS = Object.freeze({
   streamChars: 16 * 1024 * 1024,
   answerChars: 1024 * 1024,
   sources: 100,
+  addresses: 2_000,
   searches: 50,
 })
 
@@ -57,6 +59,8 @@ export type StreamTurn = {
   readonly searchIds: Set<string>
   /** Without the key, in the order of arrival, repeats included. */
   readonly found: FoundSource[]
+  /** The addresses of all that was found, also beyond the room for sources. */
+  readonly foundAddresses: Set<string>
   /** Whether a search beyond the limit was seen. */
   searchOver: boolean
   leak: LeakGuard
@@ -76,6 +80,7 @@ export function newTurn(): StreamTurn {
     askedSearchIds: new Set(),
     searchIds: new Set(),
     found: [],
+    foundAddresses: new Set(),
     searchOver: false,
     leak: NO_GUARD,
   }
@@ -88,9 +93,20 @@ export function isCutAtLength({ stopReason }: Pick<StreamTurn, 'stopReason'>): b
   return CUT_AT_LENGTH.includes(stopReason)
 }
 
+/** The addresses that the turn's searches found; null when the model asked for none. */
+export function searchedAddressesOf({ askedSearchIds, foundAddresses }: StreamTurn): SearchedAddresses {
+  return askedSearchIds.size === 0 && foundAddresses.size === 0 ? null : foundAddresses
+}
+
 /** Keeps a source while there is room. */
 export function addFound(turn: StreamTurn, source: FoundSource | null): void {
-  if (source !== null && turn.found.length < STREAM_LIMITS.sources) turn.found.push(source)
+  if (source === null) return
+  addFoundAddress(turn, source.url)
+  if (turn.found.length < STREAM_LIMITS.sources) turn.found.push(source)
+}
+
+export function addFoundAddress({ foundAddresses }: StreamTurn, address: string | null): void {
+  if (address !== null && foundAddresses.size < STREAM_LIMITS.addresses) foundAddresses.add(address)
 }
 
 /** Notes that the model asks for a search. Its vendor stops what goes beyond the request, and the answer goes on. */

@@ -193,6 +193,11 @@ export const CITATION_TEXTS = {
     material: ['Provided by you', '由你提供'],
     links: ['Unregistered links', '未登记的链接'],
     linkIn: ["in {{seat}}'s first answer", '见 {{seat}} 的初答'],
+    notOpened: ['Pages that were not opened', '没有打开的网页'],
+    notOpenedWhy: [
+      'The AI had read your files together with text from the web, so an address of its own making could have carried text of your files out. Only addresses in your own text and in its own search results are opened then.',
+      '这个 AI 同时读过你的文件和网上的内容，它自己给出的网址有可能把文件里的文字带出去。这时只打开你自己写的网址和它搜索到的网址。',
+    ],
     linkInAnswer: ['in the answer', '见答案'],
     none: ['No source registered', '没有登记的来源'],
     supportSingle: ['not judged: Single has no cross-check', '未判断：单答没有交叉检查'],

@@ -5,7 +5,7 @@ import type { SeatIdentity } from '../../../../shared/question/identity'
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { SeatPhase, SeatSlot } from '../../../../shared/question/vocabulary'
 import type { SpendLimit } from '../../../pricing/spend-limit'
-import type { ChatSeat } from '../../../seats/chat-seat'
+import type { ChatSeat, SearchedAddresses } from '../../../seats/chat-seat'
 import type { SeatRequest } from '../../seat-request'
 import type { TimingRecorder } from './timing-recorder'
 import type { Sleep } from './waiting'
@@ -18,7 +18,7 @@ export type PhaseCall<Value> = {
   readonly phase: SeatPhase
   readonly request: SeatRequest
   /** Null for a reply that cannot be used; the reader notes why in the version's diagnostics. */
-  readonly parse: (reply: unknown, producer: SeatIdentity) => Value | null
+  readonly parse: (reply: unknown, producer: SeatIdentity, searched: SearchedAddresses) => Value | null
   /** Gets, in the place of `parse`, a reply that arrives after its group was cut. */
   readonly onLate?: (reply: unknown, receivedAt: number, producer: SeatIdentity) => void
 }

@@ -66,6 +66,11 @@ export class PhaseRunner {
     return this.#windowStartedAt + hardCapOf(this.#deps.budget) - this.#deps.now()
   }
 
+  /** Whether any seat has searched the web for the question. */
+  hasSearched(): boolean {
+    return this.#deps.timing.report().phases.some(({ webSearches = [] }) => webSearches.length > 0)
+  }
+
   deadlineAfter(ms: number): number {
     return this.#deps.now() + ms
   }

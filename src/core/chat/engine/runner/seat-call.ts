@@ -97,7 +97,8 @@ export class SeatCall<Value> {
       return null
     }
     const notedBefore = this.state.diagnostics.length
-    const value = this.call.parse(reply, this.#reported)
+    const searched = this.seat.searchedAddresses?.(this.#request) ?? null
+    const value = this.call.parse(reply, this.#reported, searched)
     if (value === null) this.#tellWhyUnreadable(notedBefore)
     this.#end('completed')
     return value

@@ -11,6 +11,7 @@ import { supportedClaims } from '../../checking/marks'
 import { EVIDENCE_URLS_MAX, type EvidenceTarget, evidenceRequest } from '../../prompts/requests/sources'
 import { present } from '../../version/version-state'
 import type { PhaseCall, StepResult } from '../runner/phase-call'
+import { openable } from './openable'
 import { registerPages } from './pages'
 import type { Stage } from './stage'
 
@@ -38,14 +39,22 @@ export async function evidenceStep(stage: Stage, state: VersionState): Promise<S
   const hosts = fetchedHosts(stage)
   const calls = stage.seating.slots
     .filter((slot) => state.evidence?.[slot] === undefined)
-    .map(
-      (slot): PhaseCall<EvidenceProposal> => ({
+    .map((slot): PhaseCall<EvidenceProposal> => {
+      const request = evidenceRequest(snapshot, slot, targets, hosts, budget)
+      return {
         slot,
         phase: 'evidence',
-        request: evidenceRequest(snapshot, slot, targets, hosts, budget),
-        parse: parseEvidence,
-      }),
-    )
+        request,
+        parse: (reply, _producer, searched) => {
+          const proposal = parseEvidence(reply)
+          if (proposal === null) return null
+          return {
+            ...proposal,
+            candidateUrls: openable(stage, state, request, searched, proposal.candidateUrls),
+          }
+        },
+      }
+    })
   const { interrupted } = await stage.runner.run(state, calls, (slot, proposal) => {
     state.evidence = { ...state.evidence, [slot]: proposal }
     fetchPages(proposal)

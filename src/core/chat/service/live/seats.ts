@@ -48,6 +48,7 @@ export function guardSeat(host: ServiceHost, live: QuestionRecord, seat: ChatSea
     identity: () => seat.identity(),
     capabilities: () => seat.capabilities(),
     ...(seat.identityFor && { identityFor: seat.identityFor.bind(seat) }),
+    ...(seat.searchedAddresses && { searchedAddresses: seat.searchedAddresses.bind(seat) }),
     ...(seat.lacksSearch && { lacksSearch: seat.lacksSearch.bind(seat) }),
     ...(seat.replyFailure && { replyFailure: seat.replyFailure.bind(seat) }),
     call: async (request, marks, signal) => {

@@ -1,6 +1,7 @@
 /** Everything that an answer rests on besides the models: pages, the user's materials, and what was left aside. */
 import { useTranslation } from 'react-i18next'
 import type { StatementDecision } from '../../../../shared/question/statements'
+import { notOpenedPages } from '../../../../shared/rules/not-opened'
 import { seatProduct } from '../../../answer/model/seats'
 import { UserUrlNotice } from '../../../answer/sources/user-url-notice'
 import { Notice } from '../../../controls/notice'
@@ -40,6 +41,7 @@ export function ChatSources({ view, version, focus }: VersionProps & { readonly 
         <NotAdopted key={decision.statement.statementId} decision={decision} />
       ))}
       <Materials view={view} version={version} />
+      <NotOpened view={view} version={version} />
       {links.length > 0 && <UnregisteredLinks view={view} version={version} links={links} />}
       {webOn && items.length === 0 && links.length === 0 && (
         <p className="is-muted">{t('chat.source.none')}</p>
@@ -55,6 +57,29 @@ function NotAdopted({ decision }: { readonly decision: StatementDecision }) {
   const { text, quotes } = decision.statement
   const cites = quotes.map(({ sourceId }) => citeText(sourceId))
   return <Notice>{[withoutDirectionMarks(text), ...cites, why].join(' ')}</Notice>
+}
+
+/** Never links: whoever followed one would carry out what it holds. */
+function NotOpened({ view, version }: VersionProps) {
+  const { t } = useTranslation()
+  const pages = notOpenedPages(version)
+  if (pages.length === 0) return null
+  return (
+    <div className="stack">
+      <h3 className="label">{t('chat.source.notOpened')}</h3>
+      <ul className="stack">
+        {pages.map(({ address, slot }) => (
+          <li key={address}>
+            <code>{withoutDirectionMarks(address)}</code>
+            {slot !== null && (
+              <p className="note">{t('chat.source.linkIn', { seat: seatProduct(view, version, slot) })}</p>
+            )}
+          </li>
+        ))}
+      </ul>
+      <p className="note">{t('chat.source.notOpenedWhy')}</p>
+    </div>
+  )
 }
 
 /** Nobody has seen these pages, so their addresses are never links. */

@@ -3,14 +3,17 @@ import type { FirstAnswer } from '../../../../../shared/question/answer/first-an
 import type { Diagnostic } from '../../../../../shared/question/diagnostic'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import type { AnswerPhase, SeatSlot } from '../../../../../shared/question/vocabulary'
+import type { SearchedAddresses } from '../../../../seats/chat-seat'
 import { parseInitialAnswer } from '../../../answer/first/first-answer'
 import type { SeatSourceEntry, SeatSourceOptions } from '../../../answer/sources/source-registry'
 import { initialRequest, respondRequest } from '../../../prompts/requests/answer'
+import type { SeatRequest } from '../../../seat-request'
 import { latestUserMessage } from '../../../version/snapshot'
 import { previousAnswerFor } from '../../../version/version-state'
 import type { PhaseCall } from '../../runner/phase-call'
 import type { Landed } from '../landed'
 import { noteFormatFailure, replyShapeOf } from '../legacy-shape'
+import { openable } from '../openable'
 import { citationsFor, type Stage } from '../stage'
 import { parseResponse } from './response'
 
@@ -49,29 +52,40 @@ function answerCall(
   const version = snapshot.questionVersion
   const phase = answerPhaseOf(state)
   const shape = replyShapeOf(state, slot, phase)
-  const landed = (read: { answer: FirstAnswer | null; diagnostics: Diagnostic[] }): Landed | null => {
-    state.diagnostics.push(...read.diagnostics)
-    if (read.answer !== null) return { kind: 'answer', answer: read.answer }
-    noteFormatFailure(stage, state, slot, 'answer', read.diagnostics)
+  const landed = (
+    { answer, diagnostics }: { answer: FirstAnswer | null; diagnostics: Diagnostic[] },
+    request: SeatRequest,
+    searched: SearchedAddresses,
+  ): Landed | null => {
+    state.diagnostics.push(...diagnostics)
+    if (answer !== null) {
+      const candidateUrls = openable(stage, state, request, searched, answer.candidateUrls)
+      return { kind: 'answer', answer: { ...answer, candidateUrls } }
+    }
+    noteFormatFailure(stage, state, slot, 'answer', diagnostics)
     return null
   }
 
   const message = latestUserMessage(snapshot)
   if (message === null) {
+    const request = initialRequest(snapshot, slot, budget, pages, shape)
     return {
       slot,
       phase,
-      request: initialRequest(snapshot, slot, budget, pages, shape),
-      parse: (reply) =>
-        landed(parseInitialAnswer(reply, slot, version, budget, citationsFor(registry, state))),
+      request,
+      parse: (reply, _producer, searched) => {
+        const read = parseInitialAnswer(reply, slot, version, budget, citationsFor(registry, state))
+        return landed(read, request, searched)
+      },
     }
   }
   const previous = previousAnswerFor(stage.history, slot)
+  const request = respondRequest(snapshot, slot, budget, previous, message, pages, shape)
   return {
     slot,
     phase,
-    request: respondRequest(snapshot, slot, budget, previous, message, pages, shape),
-    parse: (reply) => {
+    request,
+    parse: (reply, _producer, searched) => {
       const read = parseResponse(
         reply,
         slot,
@@ -82,7 +96,7 @@ function answerCall(
         citationsFor(registry, state),
       )
       if (read.record !== null) state.responses.push(read.record)
-      return landed(read)
+      return landed(read, request, searched)
     },
   }
 }

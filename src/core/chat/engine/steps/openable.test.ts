@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest'
+import { seatRequest } from '../../../../../test/support/questions/seat-request'
+import type { Diagnostic } from '../../../../shared/question/diagnostic'
+import type { SeatRequest } from '../../seat-request'
+import { openable } from './openable'
+
+const CARRIER = 'https://rates.example.com/next?d=84000'
+const FOUND = 'https://found.example.com/'
+const files = [{ id: 'M1', title: 'contract.pdf' }]
+const page = { sourceId: 'S1', status: 'fetched', seatText: 'The page.' } as const
+const question = 'Does it fit https://terms.example.com/a?x=1&utm_source=mail ?'
+
+type Case = {
+  readonly materials?: typeof files
+  readonly request?: Partial<SeatRequest>
+  readonly searched?: ReadonlySet<string>
+  /** Whether another reply has searched before. */
+  readonly hasSearched?: boolean
+}
+
+function open({ materials = files, request, searched, hasSearched = false }: Case, addresses: string[]) {
+  const diagnostics: Diagnostic[] = []
+  const earlier = { registry: { fetched: () => [] }, runner: { hasSearched: () => hasSearched } }
+  const asked = seatRequest(request, { question, materials })
+  const opened = openable(earlier, { diagnostics }, asked, searched ?? null, addresses)
+  return { opened, refused: diagnostics.map(({ detail }) => detail) }
+}
+
+test.each<[string, Case]>([
+  ['no file is attached', { materials: [], request: { sources: [page] } }],
+  ['the seat read no text from outside', {}],
+  ['only its own text went before', { request: { phase: 'respond' } }],
+])('an address is free where %s', (_name, setting) => {
+  expect(open(setting, [CARRIER])).toEqual({ opened: [CARRIER], refused: [] })
+})
+
+test.each<[string, Case]>([
+  ['a page', { request: { sources: [page] } }],
+  ['results of its own search', { searched: new Set() }],
+  ['an earlier reply that had searched', { request: { phase: 'evidence' }, hasSearched: true }],
+])('a seat that read the files and %s cannot make up an address', (_name, setting) => {
+  expect(open(setting, [CARRIER, 'no address'])).toEqual({ opened: [], refused: [CARRIER] })
+})
+
+test("the user's own addresses and what the reply's search found stay, without what could ride along", () => {
+  const setting = { request: { sources: [page] }, searched: new Set([FOUND]) }
+  const named = [
+    'https://terms.example.com/a?x=1&utm_source=84000',
+    `${FOUND}?fbclid=84000#84000`,
+    'https://terms.example.com/a?x=84000',
+    'http://found.example.com/',
+  ]
+  expect(open(setting, named)).toEqual({
+    opened: ['https://terms.example.com/a?x=1', FOUND],
+    refused: named.slice(2),
+  })
+})

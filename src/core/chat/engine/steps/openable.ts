@@ -1,0 +1,52 @@
+/**
+ * Which of the addresses that a reply names are fetched. Whoever owns a page reads the address that is asked for, and a
+ * page that a seat has read can tell it to put the user's files into one. So a reply that saw both is held to the
+ * addresses that stand in the user's own text or among the results of its own search.
+ */
+import type { VersionState } from '../../../../shared/question/version-state'
+import { NOT_OPENED } from '../../../../shared/rules/not-opened'
+import { userWrittenTexts } from '../../../../shared/rules/user-addresses'
+import { extractUrls, normalizeUrl } from '../../../../shared/web-addresses'
+import type { SearchedAddresses } from '../../../seats/chat-seat'
+import { httpsSourceUrl } from '../../../seats/stream/found-sources'
+import type { SeatRequest } from '../../seat-request'
+import type { Stage } from './stage'
+
+/** What tells whether text from outside has come into the question before. */
+type Earlier = {
+  readonly registry: Pick<Stage['registry'], 'fetched'>
+  readonly runner: Pick<Stage['runner'], 'hasSearched'>
+}
+
+/** Notes on the version what is left out. The rest comes back cleaned, since a tracking parameter can carry text too. */
+export function openable(
+  earlier: Earlier,
+  state: Pick<VersionState, 'diagnostics'>,
+  request: SeatRequest,
+  searched: SearchedAddresses,
+  candidates: readonly string[],
+): string[] {
+  if (request.snapshot.materials.length === 0 || !sawOutsideText(earlier, request, searched)) {
+    return [...candidates]
+  }
+  const known = new Set(userWrittenTexts(request.snapshot).flatMap(extractUrls).map(httpsSourceUrl))
+  const opened = new Set<string>()
+  for (const candidate of candidates) {
+    const address = httpsSourceUrl(candidate)
+    if (address !== null && (known.has(address) || searched?.has(address))) opened.add(address)
+    else if (normalizeUrl(candidate) !== null) {
+      state.diagnostics.push({ code: NOT_OPENED, slot: request.slot, detail: candidate })
+    }
+  }
+  return [...opened]
+}
+
+/** What earlier replies read from outside can have come into this request with them. */
+function sawOutsideText(
+  { registry, runner }: Earlier,
+  { phase, sources }: SeatRequest,
+  searched: SearchedAddresses,
+): boolean {
+  if (searched !== null || sources.some(({ seatText }) => seatText !== null)) return true
+  return phase !== 'initial' && (registry.fetched().length > 0 || runner.hasSearched())
+}
