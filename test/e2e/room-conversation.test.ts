@@ -2,13 +2,14 @@
 import { expect, test } from 'vitest'
 import { askingApplication } from '../support/app/asking'
 import { roomOf } from '../support/app/room'
+import { storyIn } from '../support/scripted/story'
 
 const FOLLOW_UPS = 4
 
 const { start } = await askingApplication({ pages: true })
+const { page, ask, finished, invoke } = await start()
 
 test('opens at the latest message, and a jump lands on its target though cards are drawn on the way', async () => {
-  const { page, ask, finished, invoke } = await start()
   const questionId = await ask({ tier: 'deep' })
   await finished(questionId)
   for (let n = 1; n <= FOLLOW_UPS; n += 1) {
@@ -35,4 +36,18 @@ test('opens at the latest message, and a jump lands on its target though cards a
   await link.evaluate((element: HTMLElement) => element.click())
   await expect.poll(() => cards.count()).toBeGreaterThan(drawn)
   await expect.poll(() => heightOf(`[id="${target?.slice(1)}"]`)).toBe(12)
+})
+
+test('a message can name a proposal by the number on screen, and both seats know which one it is', async () => {
+  const { send, answered, card, ask: askInRoom } = roomOf(page)
+  await askInRoom(storyIn('en').question, 'Deep')
+  await answered()
+  const second = card.locator('.plan', { hasText: 'Get two surveyed quotes' })
+  expect(await second.locator('.item-number').innerText()).toBe('2')
+
+  await send('Write out proposal 2.')
+  await card.getByText('version 2').waitFor()
+  await answered()
+  // The conclusion may still be being typed.
+  await card.locator('.chat-thesis', { hasText: 'Get two surveyed quotes - A survey settles' }).waitFor()
 })

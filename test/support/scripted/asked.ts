@@ -33,6 +33,14 @@ export function readPrompt(prompt: string): Asked {
   }
 }
 
+/** What the latest message names by its number, in the words that the user has read; null for any other message. */
+export function referredTo({ latestUserMessage, shownToUser = [] }: Asked): string | null {
+  const [reference] = /\b(?:proposal|risk|step) \d+\b/i.exec(latestUserMessage?.text ?? '') ?? []
+  if (reference === undefined) return null
+  const line = shownToUser.findLast((each) => each.toLowerCase().startsWith(reference.toLowerCase()))
+  return line?.replace(/^[^:]*: /, '') ?? null
+}
+
 function shownPage({ sourceId, seatText }: SeatSourceEntry): ShownPage[] {
   const page = /^url: ([^\n]*)$.*?^---\n(.*)\n=== SOURCE/ms.exec(seatText ?? '')
   return page === null ? [] : [{ sourceId, url: page[1] ?? '', text: page[2] ?? '' }]

@@ -1,7 +1,7 @@
 /** The reply that a seat which does as it is told gives in each phase and tier. */
 import { QUICK_CLAIM_KINDS } from '../../../src/shared/question/answer/first-answer'
 import type { SeatSlot } from '../../../src/shared/question/vocabulary'
-import type { Asked, ShownPage } from './asked'
+import { type Asked, referredTo, type ShownPage } from './asked'
 import { type Story, storyIn } from './story'
 import { revision, synthesis } from './syntheses'
 
@@ -64,11 +64,12 @@ function wordsOf({ text }: ShownPage): string {
 
 function firstAnswer(asked: Asked, voice: SeatSlot, plot: Plot, story: Story) {
   const deep = asked.tier === 'deep'
+  const referred = referredTo(asked)
   const claims = story.claims[voice].filter(
     ({ kind }) => deep || QUICK_CLAIM_KINDS.some((each) => each === kind),
   )
   return {
-    summary: story.summaries[voice],
+    summary: referred === null ? story.summaries[voice] : { lead: referred, points: [] },
     ...(asked.tier === 'quick' ? {} : { analysis: story.analysis }),
     claims: claims.map(({ text, kind, dimension, page }, index) => {
       const quote = backing(asked, story, page)

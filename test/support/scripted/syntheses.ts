@@ -1,6 +1,6 @@
 /** What a scripted organiser writes in the deep tier: a synthesis in the form that it is asked for, and its revision. */
 import { SEAT_SLOTS, type SeatSlot } from '../../../src/shared/question/vocabulary'
-import type { Asked } from './asked'
+import { type Asked, referredTo } from './asked'
 import type { Story } from './story'
 
 export function synthesis(asked: Asked, story: Story, revised = false) {
@@ -17,7 +17,7 @@ export function synthesis(asked: Asked, story: Story, revised = false) {
   })
   return {
     structure: {
-      thesis: summaries.A.lead + say(' Test it this winter.', '今冬先测试。'),
+      thesis: referredTo(asked) ?? summaries.A.lead + say(' Test it this winter.', '今冬先测试。'),
       insights: [
         { title: points.flow.heading, text: flowText, nature: 'fact', ...flow },
         { title: points.tariff.heading, text: `${points.tariff.text}${cite(1)}`, nature: 'view', ...tariff },
