@@ -75,8 +75,9 @@ it('reads a text as it is shown: with raised digits and what XML cannot hold, wi
 
 it('reads no more of a huge workbook than its first cells and their strings need', async () => {
   const row = (string: number) => `<row><c t="s"><v>${string}</v></c></row>`
-  const sheet = row(1_500_000) + row(0) + `${row(7)}${' '.repeat(1_000)}`.repeat(20_000)
-  const strings = `<si><t>first</t></si>${'<si/>'.repeat(1_499_999)}<si><t>late</t></si>${' '.repeat(9_000_000)}`
+  const padding = ' '.repeat(1_000)
+  const sheet = row(18_000) + row(0) + (row(7) + padding).repeat(18_000)
+  const strings = `<si><t>first</t></si>${`<si><t>x</t></si>${padding}`.repeat(17_999)}<si><t>late</t></si>`
   const archive = await openZip(workbookPackage([sheet], { 'xl/sharedStrings.xml': strings }))
   const { sheets, truncated } = await readXlsxWorkbook(archive, { maxCells: 2 })
   expect([sheets[0]?.cells.map(({ value }) => value), truncated]).toEqual([['late', 'first'], true])
