@@ -1,5 +1,4 @@
 /** What both XML readers share. No DTD is ever read, so only the predefined entities and references expand. */
-import { StringDecoder } from 'node:string_decoder'
 import { runInSlices, type Steps } from '../../tasks/steps'
 import { find, mapPieces } from './long-text'
 import type { ZipArchive } from './zip'
@@ -52,17 +51,25 @@ export function* assertNoDoctype(xml: string, what: string): Steps<void> {
   if (yield* find(xml, /<!(?:DOCTYPE|ENTITY)/i)) throw new XmlSafetyError(what)
 }
 
-/** A member of a container as UTF-8; ill-formed sequences become replacement characters. */
-export async function partText(archive: ZipArchive, name: string, maxBytes?: number): Promise<string> {
-  return runInSlices(lenientUtf8(await archive.read(name, maxBytes)))
+/** XML may be in UTF-16 too, which its first sign shows where no byte-order mark does. */
+export function xmlCharset([first, second]: Uint8Array): 'utf-8' | 'utf-16le' | 'utf-16be' {
+  if ((first === 0xff && second === 0xfe) || (first === 0x3c && second === 0)) return 'utf-16le'
+  if ((first === 0xfe && second === 0xff) || (first === 0 && second === 0x3c)) return 'utf-16be'
+  return 'utf-8'
 }
 
-export function* lenientUtf8(bytes: Uint8Array): Steps<string> {
-  const decoder = new StringDecoder('utf8')
+/** A member of a container as text; ill-formed sequences become replacement characters. */
+export async function partText(archive: ZipArchive, name: string, maxBytes?: number): Promise<string> {
+  const bytes = await archive.read(name, maxBytes)
+  return runInSlices(lenientText(bytes, xmlCharset(bytes)))
+}
+
+export function* lenientText(bytes: Uint8Array, charset = 'utf-8'): Steps<string> {
+  const decoder = new TextDecoder(charset, { ignoreBOM: true })
   const pieces: string[] = []
   for (let at = 0; at < bytes.length; at += DECODED_BYTES_PER_STEP) {
-    pieces.push(decoder.write(bytes.subarray(at, at + DECODED_BYTES_PER_STEP)))
+    pieces.push(decoder.decode(bytes.subarray(at, at + DECODED_BYTES_PER_STEP), { stream: true }))
     yield
   }
-  return [...pieces, decoder.end()].join('')
+  return [...pieces, decoder.decode()].join('')
 }

@@ -13,7 +13,7 @@ import {
   variantsOf,
 } from '../../office-variants'
 import { ChatReadRefusal, ExtractionError } from '../../read-errors'
-import { utf8Steps } from '../../strict-text'
+import { strictPartSteps } from '../../strict-text'
 import { precheckOfficeBuffer } from './precheck'
 
 export { containerError as officeError }
@@ -68,14 +68,14 @@ export async function openOfficePackage(
   }
 }
 
-/** A part as strict UTF-8 without a DTD. */
+/** A part as well-formed text without a DTD. */
 export async function checkedPartText(
   archive: ZipArchive,
   part: string | ZipEntry,
   deadline: number,
 ): Promise<string> {
   assertBefore(deadline)
-  const xml = await parseUntil(deadline, utf8Steps(await archive.read(part)))
+  const xml = await parseUntil(deadline, strictPartSteps(await archive.read(part)))
   await parseUntil(deadline, assertNoDoctype(xml, typeof part === 'string' ? part : part.name))
   return xml
 }

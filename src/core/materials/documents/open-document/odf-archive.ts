@@ -2,6 +2,7 @@
 import { runInSlices } from '../../../tasks/steps'
 import { containerError } from '../../containers/container-error'
 import { find } from '../../containers/long-text'
+import { elements } from '../../containers/xml-elements'
 import { assertNoDoctype, partText } from '../../containers/xml-text'
 import { openZip, type ZipArchive } from '../../containers/zip'
 import { MIB, type ZipLimits } from '../../containers/zip-format'
@@ -44,9 +45,19 @@ export async function odfArchive(
 /** A document and its template pass for each other. */
 async function isOfFormat(archive: ZipArchive, format: string): Promise<boolean> {
   const kind = ODF_KINDS.get(format)
-  if (!kind || !archive.has('mimetype')) return false
-  const declared = (await partText(archive, 'mimetype', MAX_MIMETYPE_BYTES)).trim()
+  if (!kind) return false
+  const declared = archive.has('mimetype')
+    ? (await partText(archive, 'mimetype', MAX_MIMETYPE_BYTES)).trim()
+    : await typeInManifest(archive)
   return declared.replace(/-template$/, '') === `application/vnd.oasis.opendocument.${kind}`
+}
+
+/** Files that were packed anew by hand often lack the member that names their type. */
+async function typeInManifest(archive: ZipArchive): Promise<string> {
+  if (!archive.has(MANIFEST)) return ''
+  const entries = await runInSlices(elements(await partText(archive, MANIFEST), 'file-entry'))
+  const root = entries.find(({ attributes }) => attributes.get('manifest:full-path') === '/')
+  return root?.attributes.get('manifest:media-type') ?? ''
 }
 
 /** OpenDocument's encryption leaves the flags of the ZIP file clear; only the manifest shows it. */

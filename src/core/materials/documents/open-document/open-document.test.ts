@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { odfPackage } from '../../../../../test/support/materials/packages'
 import { SAMPLE_WORDS, sampleBytes } from '../../../../../test/support/materials/sample-files'
+import { zipOf } from '../../../../../test/support/materials/zip'
 import { farDeadline } from '../../../../../test/support/patience'
 import { bodyOf } from '../../material-reading'
 import { readOdf } from './open-document'
@@ -49,6 +50,18 @@ describe('an OpenDocument spreadsheet', () => {
       true,
       'Truncated: remaining cells unread after 5000 cells.',
     ])
+  })
+
+  it('is known by its manifest when the member for its type is gone', async () => {
+    const manifest = (kind: string) => `<manifest:file-entry manifest:full-path="/"
+      manifest:media-type="application/vnd.oasis.opendocument.${kind}"/>`
+    const packed = (kind: string) =>
+      zipOf({
+        'META-INF/manifest.xml': manifest(kind),
+        'content.xml': `<table:table>${row(cell(text('x')))}`,
+      })
+    expect(bodyOf(await read(packed('spreadsheet')))).toContain('A1] x')
+    await expect(read(packed('text'))).rejects.toThrow('EXTRACTION_FAILED')
   })
 
   const one = row(cell(text('x')))

@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path'
 import type { Steps } from '../../../tasks/steps'
 import { find, mapPieces } from '../../containers/long-text'
 import { parseUntil } from '../../containers/parse-until'
-import { lenientUtf8 } from '../../containers/xml-text'
+import { lenientText } from '../../containers/xml-text'
 import { bodyOf, type MaterialReading, withLimitations } from '../../material-reading'
 import { IMAGE_LIMITS } from '../../pictures/image-limits'
 import { readChatImage } from '../../pictures/read-image'
@@ -47,7 +47,7 @@ export async function readSvg(
 
 function* parseSvg(bytes: Uint8Array): Steps<{ ownText: string; safeCopy: Buffer }> {
   if (!isUtf8(bytes)) throw new ExtractionError('ATTACHMENT_EXTRACTION_FAILED')
-  const decoded = yield* lenientUtf8(bytes)
+  const decoded = yield* lenientText(bytes)
   const xml = decoded.startsWith('\ufeff') ? decoded.slice(1) : decoded
   if (!(yield* find(xml, SVG_START))) throw new ExtractionError('ATTACHMENT_EXTRACTION_FAILED')
   const ownText = yield* svgText(yield* withoutDeclarations(xml))

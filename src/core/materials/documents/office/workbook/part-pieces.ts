@@ -2,7 +2,7 @@
 import type { Steps } from '../../../../tasks/steps'
 import { parseUntil } from '../../../containers/parse-until'
 import { ANY_PREFIX } from '../../../containers/xml-elements'
-import { assertNoDoctype } from '../../../containers/xml-text'
+import { assertNoDoctype, xmlCharset } from '../../../containers/xml-text'
 import type { ZipArchive } from '../../../containers/zip'
 import { MIB } from '../../../containers/zip-format'
 import { ExtractionError } from '../../../read-errors'
@@ -26,12 +26,13 @@ export class PartPieces {
    * with the end tag of an `element`. False when the part goes on beyond what may be unpacked.
    */
   async read(part: string, element: string, take: (xml: string) => Steps<boolean>): Promise<boolean> {
-    const decode = strictDecoder()
+    let decode: ReturnType<typeof strictDecoder> | undefined
     let rest = ''
     const give = (xml: string) => parseUntil(this.deadline, checked(xml, part, take))
     for await (const bytes of this.archive.pieces(part)) {
       this.unpacked += bytes.length
       if (this.unpacked > MAX_BYTES) return false
+      decode ??= strictDecoder(xmlCharset(bytes))
       const text = decode(bytes, false)
       if (text === null) throw new ExtractionError('ATTACHMENT_EXTRACTION_FAILED')
       const end = endOfLast(text, element)

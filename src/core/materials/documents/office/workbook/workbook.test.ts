@@ -82,3 +82,15 @@ it('reads no more of a huge workbook than its first cells and their strings need
   const { sheets, truncated } = await readXlsxWorkbook(archive, { maxCells: 2 })
   expect([sheets[0]?.cells.map(({ value }) => value), truncated]).toEqual([['late', 'first'], true])
 })
+
+it.each(['\ufeff', ''])('reads parts in UTF-16, with a mark of their order or without: %j', async (mark) => {
+  const utf16 = (text: string) => Buffer.from(mark + text, 'utf16le')
+  const archive = await openZip(
+    workbookPackage([], {
+      'xl/workbook.xml': utf16('<workbook><sheet name="S" sheetId="1"/></workbook>'),
+      'xl/worksheets/sheet1.xml': utf16('<worksheet><c><v>250</v></c></worksheet>'),
+    }),
+  )
+  const { sheets } = await readXlsxWorkbook(archive)
+  expect(sheets[0]?.cells).toMatchObject([{ ref: 'A1', value: '250' }])
+})
