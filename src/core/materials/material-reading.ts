@@ -1,4 +1,5 @@
 /** What a reader makes of one file, and the block that ends its text and tells what was left out. */
+import { sumOf } from '../../shared/basics/sum-of'
 
 /** A picture inside a document. The bytes are PNG or JPEG. */
 export type DocumentPicture = { readonly label: string; readonly png: Uint8Array }
@@ -6,6 +7,8 @@ export type DocumentPicture = { readonly label: string; readonly png: Uint8Array
 export type MaterialReading = {
   /** May be empty when the file holds only pictures. */
   readonly text: string
+  /** What follows `text` in a long one: joining millions of characters would hold the event loop. */
+  readonly further?: readonly string[]
   /** The reader that made it; empty for a plain text file. */
   readonly tool: string
   readonly limitations?: readonly string[]
@@ -27,6 +30,21 @@ export type DocumentReader = (bytes: Buffer, format: string, deadline: number) =
 export type ReaderOptions = {
   /** False where no picture of a page would be kept, as inside an archive. */
   readonly pictures?: boolean
+}
+
+type ReadText = Pick<MaterialReading, 'text' | 'further'>
+
+export function textPieces({ text, further = [] }: ReadText): readonly string[] {
+  return [text, ...further]
+}
+
+/** In UTF-16 units. */
+export function textLength(reading: ReadText): number {
+  return sumOf(textPieces(reading), (piece) => piece.length)
+}
+
+export function hasText(reading: ReadText): boolean {
+  return textPieces(reading).some((piece) => /\S/.test(piece))
 }
 
 const BLOCK_HEAD = '\n\nEXTRACTION LIMITATIONS'

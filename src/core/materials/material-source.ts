@@ -1,12 +1,13 @@
 /** What the seats of one question can read of its materials. */
 import type { MaterialView } from '../../shared/question/materials'
 import type { SeatSlot } from '../../shared/question/vocabulary'
+import type { ShownText } from './seat-text'
 
 export interface MaterialSource {
   /** Fences every material block of the question: 12 to 32 lower-case hexadecimal digits. */
   readonly nonce: string
-  /** The material's text; null when it cannot be read. */
-  text(id: string): Promise<string | null>
+  /** The material's text, as far as a seat can be shown it; null when it cannot be read. */
+  text(id: string): Promise<ShownText | null>
   view(id: string): MaterialView | null
   /** Tokens of material text that the seat may be sent; a source without it sets no limit. */
   budgetTokens?(slot: SeatSlot): number

@@ -20,16 +20,23 @@ const NOTES_ROOM_MAX = 4_096
 /** More notes than this are not even looked at. */
 const NOTES_READ_MAX = 8_192
 
+/** More than this of a text's end is not searched for the notes that earlier versions kept there. */
+export const NOTES_WITHIN = 65_536
+
+/** A text as a seat sees it. Every string is one; of a long file only the start and the end are kept at hand. */
+export type ShownText = { readonly length: number; slice(from: number, to?: number): string }
+
 /** What is known of a material's reading. */
 type ReadMaterial = Pick<MaterialView, 'extraction' | 'extractionLimitations'>
 type FencedMaterial = ReadMaterial & Pick<MaterialView, 'id' | 'title' | 'fileName'>
 
 /** The tokens that the first `units` of a text come to, on the safe side. */
-export function estimateTokens(text: string, units: number = text.length): number {
-  const end = Math.min(units, text.length)
+export function estimateTokens(text: ShownText, units: number = text.length): number {
+  const shown = text.slice(0, units)
+  const end = shown.length
   let ascii = 0
   for (let index = 0; index < end; index += 1) {
-    if (text.charCodeAt(index) < 128) ascii += 1
+    if (shown.charCodeAt(index) < 128) ascii += 1
   }
   return end - ascii + Math.ceil(ascii / 4)
 }
@@ -39,7 +46,7 @@ export function estimateTokens(text: string, units: number = text.length): numbe
  * are shown whole and leave the rest of their share to the dearer ones. Without a budget each gets the cap.
  */
 export function allocateMaterialChars(
-  texts: readonly string[],
+  texts: readonly ShownText[],
   budget: number = Number.POSITIVE_INFINITY,
   cap: number = CHAT_MATERIAL_LIMITS.maxSeatChars,
 ): readonly number[] {
@@ -65,7 +72,7 @@ export function allocateMaterialChars(
 /** The fenced block of one material. Throws "material_fence_nonce_invalid" on a nonce of another form. */
 export function materialTextForSeat(
   material: FencedMaterial,
-  text: string,
+  text: ShownText,
   allocation: number = CHAT_MATERIAL_LIMITS.maxSeatChars,
   nonce: string,
 ): string {
@@ -91,7 +98,7 @@ export function fenceLine(value: string): string {
 /** The text as a seat is shown it, and how many of its characters that shows. */
 export function seatBody(
   material: ReadMaterial,
-  text: string,
+  text: ShownText,
   allocation: number = CHAT_MATERIAL_LIMITS.maxSeatChars,
 ): { readonly body: string; readonly shown: number } {
   const complete = completeMaterialSeatText(text, allocation)
@@ -105,7 +112,7 @@ export function seatBody(
 /** How many characters of the text `seatBody` shows. */
 export function materialSeenChars(
   material: ReadMaterial,
-  text: string,
+  text: ShownText,
   allocation: number = CHAT_MATERIAL_LIMITS.maxSeatChars,
 ): number {
   return completeMaterialSeatText(text, allocation) === null
@@ -115,11 +122,11 @@ export function materialSeenChars(
 
 /** The whole text, safe inside a fence; null when it does not fit, as it is or once made safe. */
 export function completeMaterialSeatText(
-  text: string,
+  text: ShownText,
   allocation: number = CHAT_MATERIAL_LIMITS.maxSeatChars,
 ): string | null {
   if (text.length > allocation) return null
-  const safe = defuseFenceLike(text)
+  const safe = defuseFenceLike(text.slice(0))
   return safe.length > allocation ? null : safe
 }
 
@@ -127,7 +134,7 @@ export function completeMaterialSeatText(
  * What stands around the shown part of a text that does not fit: the seat learns that it was cut, how long it
  * was, and what its reading left out. All of it together never exceeds the allocation.
  */
-function truncation(material: ReadMaterial, text: string, allocation: number) {
+function truncation(material: ReadMaterial, text: ShownText, allocation: number) {
   const closing = CLOSING_MARK.slice(0, allocation)
   const warning = truncationWarning(text.length).slice(0, allocation - closing.length)
   const free = allocation - warning.length - closing.length
@@ -143,11 +150,12 @@ function truncationWarning(length: number): string {
   return `Truncated material: incomplete data (${length} UTF-16 code units); do not infer totals from omitted rows.\n`
 }
 
-function limitationNotes(material: ReadMaterial, text: string): string {
+function limitationNotes(material: ReadMaterial, text: ShownText): string {
   if (material.extractionLimitations !== undefined) return material.extractionLimitations.join('\n')
   // Materials read by earlier versions carry the notes only at the end of their text.
-  const marker = material.extraction === null ? -1 : text.lastIndexOf(NOTES_MARKER)
-  return marker === -1 ? '' : text.slice(marker + NOTES_MARKER.length).trim()
+  const end = material.extraction === null ? '' : text.slice(-NOTES_WITHIN)
+  const marker = end.lastIndexOf(NOTES_MARKER)
+  return marker === -1 ? '' : end.slice(marker + NOTES_MARKER.length).trim()
 }
 
 function notesWithin(room: number, notes: string): string {
@@ -158,7 +166,7 @@ function notesWithin(room: number, notes: string): string {
 
 /** For each material, how many of its characters each seat with a budget is shown. */
 export function seatCoverage(
-  materials: readonly { readonly view: ReadMaterial; readonly text: string }[],
+  materials: readonly { readonly view: ReadMaterial; readonly text: ShownText }[],
   budgets: Readonly<Partial<Record<SeatSlot, number>>>,
 ): readonly Readonly<Partial<Record<SeatSlot, number>>>[] {
   const texts = materials.map((material) => material.text)

@@ -4,6 +4,7 @@ import { inspectMaterials } from '../../materials/intake/inspect-materials'
 import { materialsRefused, readMaterials, unwrittenView } from '../../materials/intake/read-materials'
 import type { MaterialInput } from '../../materials/intake/reading'
 import { annotateMaterials, pairSeesImages } from '../../materials/intake/seat-materials'
+import { textLength } from '../../materials/material-reading'
 import type { QuestionFacts } from './live/live-question'
 import type { ServiceHost } from './service-host'
 
@@ -58,7 +59,7 @@ export async function prepareMaterials(
   })
   return {
     materials: inspections.map((each) =>
-      each.status === 'rejected' ? each.view : { ...unwrittenView(each, 0), chars: each.reading.text.length },
+      each.status === 'rejected' ? each.view : { ...unwrittenView(each, 0), chars: textLength(each.reading) },
     ),
   }
 }

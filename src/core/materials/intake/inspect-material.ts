@@ -9,7 +9,7 @@ import {
   chatMaterialKind,
 } from '../../../shared/material-limits'
 import { runInSlices } from '../../tasks/steps'
-import type { MaterialReading } from '../material-reading'
+import { hasText, type MaterialReading, textPieces } from '../material-reading'
 import { ChatReadRefusal, type ExtractionCode, ExtractionError } from '../read-errors'
 import { CHAT_READ_LIMITS } from '../read-limits'
 import { extension } from '../readers/dispatch'
@@ -78,7 +78,7 @@ export async function inspectMaterial(
     (error: unknown): Refused => ({ reason: reasonOf(error, facts.extension) }),
   )
   if ('reason' in reading) return rejected({ ...reading, size })
-  const chars = await runInSlices(codePointSteps(reading.text))
+  const chars = await runInSlices(codePointSteps(textPieces(reading)))
   return { status: 'read', ...facts, bytes: size, chars, reading }
 }
 
@@ -115,14 +115,15 @@ async function usableReading(
 }
 
 function flawOf(
-  { text, image, pictures = [] }: MaterialReading,
+  reading: MaterialReading,
   { kind, name }: AttachedFile,
   seesImages: boolean,
 ): MaterialRefusalReason | null {
-  const hasText = /\S/.test(text)
-  const svgKeptAsText = hasText && extension(name) === 'svg'
+  const { image, pictures = [] } = reading
+  const isWritten = hasText(reading)
+  const svgKeptAsText = isWritten && extension(name) === 'svg'
   if (kind === 'image' && image === undefined && !svgKeptAsText) return 'picture_strip_failed'
-  if (hasText) return null
+  if (isWritten) return null
   if (image === undefined && pictures.length === 0) return 'empty'
   return seesImages ? null : 'extraction_no_text'
 }

@@ -4,7 +4,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import { scratchFolder } from '../../../../test/support/scratch-folder'
 import { pngPicture } from '../../../../test/support/servers/sites'
-import type { DocumentReader } from '../material-reading'
+import { type DocumentReader, textPieces } from '../material-reading'
 import { ChatReadRefusal, ExtractionError } from '../read-errors'
 import { inspectMaterials } from './inspect-materials'
 import { MaterialCache } from './material-cache'
@@ -73,9 +73,12 @@ test('a long text is decoded across its pieces, and cut once however often it is
   const line = 'Truncated: the reading is at least 4000001 characters; only the first 4000000 were kept.'
   for (const _ of ['added', 'sent']) {
     const [file] = await inspect([path], { cache })
-    const { text = '', ...rest } = file?.status === 'read' ? file.reading : {}
+    if (file?.status !== 'read') throw new Error('refused')
+    const { text: _, further, ...rest } = file.reading
     expect(rest).toEqual({ tool: '', partial: true, sourceChars: 4_000_000, limitations: [line] })
-    expect(text === `😀${'字'.repeat(3_999_998)}\n\nEXTRACTION LIMITATIONS\n${line}`).toBe(true)
+    expect(
+      textPieces(file.reading).join('') === `😀${'字'.repeat(3_999_998)}\n\nEXTRACTION LIMITATIONS\n${line}`,
+    ).toBe(true)
   }
 })
 

@@ -1,6 +1,6 @@
 /** Recent readings, so that a file read when it was attached is not read again by the send that follows. */
 import { type After, afterMsInBackground } from '../../tasks/after'
-import type { MaterialReading } from '../material-reading'
+import { type MaterialReading, textLength } from '../material-reading'
 import type { ReadingCache } from './reading'
 
 export const MATERIAL_CACHE_IDLE_MS = 900_000
@@ -48,11 +48,11 @@ export class MaterialCache implements ReadingCache {
   /** A reading that alone exceeds a limit is not kept. */
   set(key: string, reading: MaterialReading): void {
     const imageBytes = imageBytesOf(reading)
-    if (reading.text.length > LIMITS.chars || imageBytes > LIMITS.imageBytes) return
+    if (textLength(reading) > LIMITS.chars || imageBytes > LIMITS.imageBytes) return
     this.expire()
     this.delete(key)
     this.entries.set(key, { reading, imageBytes, usedAt: this.options.now() })
-    this.chars += reading.text.length
+    this.chars += textLength(reading)
     this.imageBytes += imageBytes
     this.dropOldestWhile(
       () => this.chars > LIMITS.chars || this.imageBytes > LIMITS.imageBytes || this.size > LIMITS.entries,
@@ -64,7 +64,7 @@ export class MaterialCache implements ReadingCache {
     const entry = this.entries.get(key)
     if (entry === undefined) return false
     this.entries.delete(key)
-    this.chars -= entry.reading.text.length
+    this.chars -= textLength(entry.reading)
     this.imageBytes -= entry.imageBytes
     if (this.size === 0) {
       this.cancelSweep?.()

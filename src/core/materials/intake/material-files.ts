@@ -1,9 +1,10 @@
 /** Where a question keeps its materials: a text for each, and the pictures that may be sent with it. */
 import { createReadStream, lstatSync, realpathSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { MATERIAL_ID_PATTERN } from '../../../shared/material-limits'
+import { CHAT_MATERIAL_LIMITS, MATERIAL_ID_PATTERN } from '../../../shared/material-limits'
 import type { MaterialView } from '../../../shared/question/materials'
 import type { PictureCandidate } from '../picture-plan-types'
+import { NOTES_WITHIN, type ShownText } from '../seat-text'
 
 export const MATERIALS_DIRECTORY = 'materials'
 const MAX_PICTURE_NUMBER = 99
@@ -29,18 +30,38 @@ function materialPath(directory: string, id: string, ending: string): string {
   return join(directory, MATERIALS_DIRECTORY, id + ending)
 }
 
-/** Null when the text cannot be read or the id is none. */
+/** The whole text, to be searched. Null when it cannot be read or the id is none. */
 export async function readMaterialSnapshot(directory: string, id: string): Promise<string | null> {
   try {
     // `readFile` would give a chain of fragments, and leave the copying of all materials to their first use.
-    const file = createReadStream(materialSnapshotPath(directory, id), {
-      encoding: 'utf8',
-      highWaterMark: BYTES_PER_READ,
-    })
-    return (await file.toArray()).join('')
+    return (await snapshotStream(directory, id).toArray()).join('')
   } catch {
     return null
   }
+}
+
+/** What a seat can be shown of the text, which never holds all of a long one. Null as above. */
+export async function readShownMaterial(directory: string, id: string): Promise<ShownText | null> {
+  try {
+    let [start, end, length] = ['', '', 0]
+    for await (const piece of snapshotStream(directory, id)) {
+      length += piece.length
+      if (start.length < CHAT_MATERIAL_LIMITS.maxSeatChars) start += piece
+      end = (end + piece).slice(-NOTES_WITHIN)
+    }
+    return length === start.length
+      ? start
+      : { length, slice: (from, to) => (from < 0 ? end : start).slice(from, to) }
+  } catch {
+    return null
+  }
+}
+
+function snapshotStream(directory: string, id: string) {
+  return createReadStream(materialSnapshotPath(directory, id), {
+    encoding: 'utf8',
+    highWaterMark: BYTES_PER_READ,
+  })
 }
 
 /** The path, if it is a plain file in a folder of the question's own: no link may lead a vendor to another file. */

@@ -5,8 +5,9 @@ import { scratchFolder } from '../../../../test/support/scratch-folder'
 import { pngPicture } from '../../../../test/support/servers/sites'
 import { DEFAULT_CHAT_SEATS } from '../../../shared/seats/chat-seats'
 import type { MaterialReading } from '../material-reading'
+import { seatBody } from '../seat-text'
 import { inspectMaterials } from './inspect-materials'
-import { materialImagePath, readMaterialSnapshot } from './material-files'
+import { materialImagePath, readMaterialSnapshot, readShownMaterial } from './material-files'
 import { readMaterials, writeBatch } from './read-materials'
 import type { ReadFile } from './reading'
 import { annotateMaterials, liveMaterialSource } from './seat-materials'
@@ -82,11 +83,18 @@ test('the seats read what was written, each as much as it can take, and no pictu
   expect(source.image('M5')).toBeNull()
 })
 
-test('a long text comes back as it was, wherever its pieces end', async () => {
+test('a long text comes back as it was, wherever its pieces end, and a seat is shown the same of it', async () => {
   const given = options()
   const text = `a${'😀'.repeat(200_000)}`
-  await writeBatch([read('a.txt', { text })], given)
-  expect((await readMaterialSnapshot(given.directory, 'M4')) === text).toBe(true)
+  const further = ['字'.repeat(300_000), '\nEXTRACTION LIMITATIONS\nnote']
+  const { views } = await writeBatch([read('a.txt', { text, further, tool: 'own' })], given)
+  const whole = text + further.join('')
+  expect((await readMaterialSnapshot(given.directory, 'M4')) === whole).toBe(true)
+  expect(views).toMatchObject([{ truncated: true }])
+  const shown = await readShownMaterial(given.directory, 'M4')
+  if (shown === null) throw new Error('not read')
+  const material = { extraction: 'own' }
+  expect(seatBody(material, shown).body === seatBody(material, whole).body).toBe(true)
 })
 
 test('with more pictures than a call carries, no page of a document counts as sent', async () => {

@@ -1,9 +1,11 @@
 /** Takes the files of one send into a question's folder, and makes the view of each. */
 import { mkdir, readdir, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { CHAT_MATERIAL_LIMITS } from '../../../shared/material-limits'
 import type { MaterialView } from '../../../shared/question/materials'
 import type { SnapshotMaterial } from '../../../shared/question/snapshot'
 import { ChatMaterialsRefusedError } from '../attachment-errors'
+import { hasText, textLength, textPieces } from '../material-reading'
 import { completeMaterialSeatText } from '../seat-text'
 import { inspectMaterials } from './inspect-materials'
 import {
@@ -119,7 +121,9 @@ function writtenView(id: string, file: ReadFile, questionVersion: number): Mater
   return {
     ...unwrittenView(file, questionVersion),
     id,
-    truncated: completeMaterialSeatText(storedText(file)) === null,
+    truncated:
+      textLength(file.reading) > CHAT_MATERIAL_LIMITS.maxSeatChars ||
+      completeMaterialSeatText(storedText(file).join('')) === null,
     ...(limitations !== undefined && { extractionLimitations: [...limitations] }),
     ...(pictures.length > 0 && { pictures: pictures.map(({ label }) => label) }),
   }
@@ -127,7 +131,7 @@ function writtenView(id: string, file: ReadFile, questionVersion: number): Mater
 
 async function writeMaterial(directory: string, id: string, file: ReadFile): Promise<void> {
   const { image, pictures = [] } = file.reading
-  await writeFile(materialSnapshotPath(directory, id), piecesOf(storedText(file)), DURABLY)
+  await writeFile(materialSnapshotPath(directory, id), slicesOf(storedText(file)), DURABLY)
   if (image !== undefined) await writeFile(materialImagePath(directory, id), image, DURABLY)
   for (const [index, { png }] of pictures.entries()) {
     await writeFile(materialPicturePath(directory, id, index + 1), png, DURABLY)
@@ -135,19 +139,21 @@ async function writeMaterial(directory: string, id: string, file: ReadFile): Pro
 }
 
 /** Encoding millions of characters at once would hold the event loop. No surrogate pair is cut in two. */
-function* piecesOf(text: string): Generator<string> {
-  for (let from = 0, to = 0; from < text.length; from = to) {
-    to = from + UNITS_PER_WRITE
-    if ((text.codePointAt(to - 1) ?? 0) > 0xffff) to += 1
-    yield text.slice(from, to)
+function* slicesOf(pieces: readonly string[]): Generator<string> {
+  for (const piece of pieces) {
+    for (let from = 0, to = 0; from < piece.length; from = to) {
+      to = from + UNITS_PER_WRITE
+      if ((piece.codePointAt(to - 1) ?? 0) > 0xffff) to += 1
+      yield piece.slice(from, to)
+    }
   }
 }
 
 /** A file without text still gets one, so that a seat knows what it is not shown. */
-function storedText({ fileName, reading }: ReadFile): string {
-  if (reading.text.trim() !== '') return reading.text
+function storedText({ fileName, reading }: ReadFile): readonly string[] {
+  if (hasText(reading)) return textPieces(reading)
   const noText = `${fileName}: no readable text was recognized. A seat that reads pictures receives`
-  return reading.image === undefined
-    ? `DOCUMENT ${noText} its pictures.`
-    : `IMAGE ${noText} the picture itself.`
+  return [
+    reading.image === undefined ? `DOCUMENT ${noText} its pictures.` : `IMAGE ${noText} the picture itself.`,
+  ]
 }

@@ -11,13 +11,13 @@ import type { MaterialSource } from '../material-source'
 import type { OutgoingPicture, PictureCandidate } from '../picture-plan-types'
 import { planOutgoing } from '../pictures/picture-plan'
 import { stripImageMetadata } from '../pictures/strip-metadata'
-import { seatCoverage } from '../seat-text'
-import { documentPictures, materialImagePath, readMaterialSnapshot, seatPicture } from './material-files'
+import { type ShownText, seatCoverage } from '../seat-text'
+import { documentPictures, materialImagePath, readShownMaterial, seatPicture } from './material-files'
 import { pictureTokens } from './picture-tokens'
 
 type Providers = Readonly<Record<SeatSlot, SeatProvider>>
 
-type StoredMaterial = { readonly id: string; readonly view: MaterialView; readonly text: string }
+type StoredMaterial = { readonly id: string; readonly view: MaterialView; readonly text: ShownText }
 
 type QuestionMaterials = {
   readonly nonce: string
@@ -40,7 +40,7 @@ export function liveMaterialSource(question: QuestionMaterials): Required<Materi
   return {
     nonce: question.nonce,
     view,
-    text: (id) => readMaterialSnapshot(question.directory, id),
+    text: (id) => readShownMaterial(question.directory, id),
     image: (id) => seatPicture(question.directory, id),
     pictures: (id) => {
       const found = view(id)
@@ -129,7 +129,7 @@ async function withTexts(views: readonly MaterialView[], directory: string) {
   const materials: StoredMaterial[] = []
   for (const view of views) {
     if (view.id === null) continue
-    const text = await readMaterialSnapshot(directory, view.id)
+    const text = await readShownMaterial(directory, view.id)
     if (text !== null) materials.push({ id: view.id, view, text })
   }
   return materials

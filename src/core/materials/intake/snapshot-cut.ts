@@ -1,7 +1,7 @@
 /** A reading is never refused for its length: it is cut to what a question keeps, and says so. */
 import { CHAT_MATERIAL_LIMITS } from '../../../shared/material-limits'
 import { runInSlices, type Steps } from '../../tasks/steps'
-import { type MaterialReading, withLimitations } from '../material-reading'
+import { hasText, type MaterialReading, textLength, textPieces, withLimitations } from '../material-reading'
 import { decodeAttachedText } from '../texts/attached-text'
 import type { EncodingGuess } from '../texts/text-encoding'
 
@@ -10,10 +10,10 @@ const UNITS_PER_STEP = 256 * 1024
 const SECOND_HALF = /[\udc00-\udfff]/
 
 export async function capped(reading: MaterialReading): Promise<MaterialReading> {
-  const { text, sourceChars } = reading
-  if (text.length <= maxSnapshotChars) return reading
-  const chars = sourceChars ?? (await runInSlices(codePointSteps(text)))
-  return await runInSlices(cut(reading, text.length, chars))
+  const { sourceChars } = reading
+  const units = textLength(reading)
+  if (units <= maxSnapshotChars) return reading
+  return cut(reading, units, sourceChars ?? (await runInSlices(codePointSteps(textPieces(reading)))))
 }
 
 /** The reading of a text file, of which what lies past the cut is only checked and counted; null for no text. */
@@ -27,30 +27,42 @@ export async function plainTextReading(bytes: Buffer, guess: EncodingGuess): Pro
     chars += codePoints(piece)
   })
   if (notes === null) return null
-  const text = kept.join('')
-  const limitations = notes.length > 0 ? { limitations: notes } : {}
-  if (units > maxSnapshotChars)
-    return await runInSlices(cut({ text, tool: '', ...limitations }, units, chars))
-  const isBlank = notes.length === 0 || text.trim() === ''
-  return { text: isBlank ? text : withLimitations(text, notes), tool: '', ...limitations }
+  const [text = '', ...further] = kept
+  const reading = {
+    text,
+    tool: '',
+    ...(further.length > 0 && { further }),
+    ...(notes.length > 0 && { limitations: notes }),
+  }
+  if (units > maxSnapshotChars) return cut(reading, units, chars)
+  if (notes.length === 0 || !hasText(reading)) return reading
+  return further.length > 0
+    ? { ...reading, further: [...further, withLimitations('', notes)] }
+    : { ...reading, text: withLimitations(text, notes) }
 }
 
-function* cut(reading: MaterialReading, sourceUnits: number, sourceChars: number): Steps<MaterialReading> {
+function cut(reading: MaterialReading, sourceUnits: number, sourceChars: number): MaterialReading {
   const limitations = [
     ...(reading.limitations ?? []),
     `Truncated: the reading is at least ${sourceUnits} characters; only the first ${maxSnapshotChars} were kept.`,
   ]
-  // The kept part is copied, which is work enough for one slice.
-  yield
-  const text = withLimitations(reading.text.slice(0, maxSnapshotChars), limitations)
-  return { ...reading, text, limitations, partial: true, sourceChars }
+  const kept: string[] = []
+  let room = maxSnapshotChars
+  for (const piece of textPieces(reading)) {
+    if (room > 0) kept.push(piece.slice(0, room))
+    room -= piece.length
+  }
+  const [text = '', ...further] = [...kept, withLimitations('', limitations)]
+  return { ...reading, text, further, limitations, partial: true, sourceChars }
 }
 
-export function* codePointSteps(text: string): Steps<number> {
+export function* codePointSteps(pieces: readonly string[]): Steps<number> {
   let count = 0
-  for (let from = 0; from < text.length; from += UNITS_PER_STEP) {
-    yield
-    count += codePoints(text.slice(from, from + UNITS_PER_STEP))
+  for (const piece of pieces) {
+    for (let from = 0; from < piece.length; from += UNITS_PER_STEP) {
+      yield
+      count += codePoints(piece.slice(from, from + UNITS_PER_STEP))
+    }
   }
   return count
 }

@@ -10,7 +10,7 @@ import type { MaterialView } from '../../../shared/question/materials'
 import { onlyOrdersClaims, type SeatRequest } from '../../chat/seat-request'
 import type { MaterialSource } from '../../materials/material-source'
 import type { PictureCandidate } from '../../materials/picture-plan-types'
-import { allocateMaterialChars, materialTextForSeat } from '../../materials/seat-text'
+import { allocateMaterialChars, materialTextForSeat, type ShownText } from '../../materials/seat-text'
 import type { JsonSchema } from './reply-schema-for'
 
 const PICTURE_LABEL_MAX = 200
@@ -134,7 +134,7 @@ function statementLines(request: SeatRequest): readonly string[] {
 }
 
 async function materialLines(request: SeatRequest, source: MaterialSource): Promise<readonly string[]> {
-  const readable: { readonly text: string; readonly view: MaterialView }[] = []
+  const readable: { readonly text: ShownText; readonly view: MaterialView }[] = []
   for (const { id } of request.snapshot.materials) {
     const text = await source.text(id)
     const view = source.view(id)
