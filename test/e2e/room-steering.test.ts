@@ -3,7 +3,7 @@ import { writeFileSync } from 'node:fs'
 import type { Locator } from 'playwright-core'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { type AskingRun, askingApplication } from '../support/app/asking'
-import { entryIn, textOf } from '../support/app/looks'
+import { entryIn, hasFocus, textOf } from '../support/app/looks'
 import { roomOf } from '../support/app/room'
 import { storyIn } from '../support/scripted/story'
 
@@ -125,6 +125,7 @@ test('a seat that failed says why, fails again on a retry, and is switched by ke
 
   await room.card.getByLabel('Switch this seat to').press('Tab')
   await run.page.keyboard.press('Enter')
+  await hasFocus(room.field).toBe(true)
   await answerIsFinal()
   await shows(run.page.locator('.chat-topbar'), 'DeepSeek')
   expect(callsOf('initial').sort()).toEqual(['anthropic', 'deepseek', 'openai', 'openai'])

@@ -67,7 +67,7 @@ function MarkedRow({
     <li className="claim">
       <p>
         <span className="claim__author">{`${author}${t('chat.colon')}`}</span>
-        {entry.text}
+        <bdi>{entry.text}</bdi>
         <Cites view={view} version={version} ids={evidenceIds} claimIds={claimIds} onCite={onCite} />
       </p>
       <NoteLines lines={[proposerNote(t, row, author), ...rowExtras(claims)]} />

@@ -11,7 +11,7 @@ export function SingleBody({ view, version, answer, onCite }: BodyProps & { read
     <ul>
       {answer.claims.map((claim) => (
         <li key={claim.claimId} className="claim">
-          <p>{claim.text}</p>
+          <p dir="auto">{claim.text}</p>
           <NoteLines lines={claimExtras(claim)} />
           <span className="claim__cites">
             <Cites view={view} version={version} ids={claim.evidenceIds} onCite={onCite} />

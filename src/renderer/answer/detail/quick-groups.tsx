@@ -62,7 +62,7 @@ export function ClaimRow({
   const { own, peer, evidenceIds, claimIds } = rowClaims(version, row)
   return (
     <li className="claim">
-      <p>
+      <p dir="auto">
         {row.entry.text}
         <Cites view={view} version={version} ids={evidenceIds} claimIds={claimIds} onCite={detail.cite} />
       </p>

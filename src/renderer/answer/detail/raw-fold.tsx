@@ -58,7 +58,9 @@ function Original({ answer }: { readonly answer: FirstAnswer }) {
       <SummaryText summary={summaryOf(answer)} />
       <ul className="point-list">
         {answer.claims.map(({ claimId, text }) => (
-          <li key={claimId}>{text}</li>
+          <li key={claimId} dir="auto">
+            {text}
+          </li>
         ))}
       </ul>
     </>

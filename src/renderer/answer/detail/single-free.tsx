@@ -29,7 +29,7 @@ function CheckablePoints({ view, version, answer, detail }: SingleFreeProps) {
       <h5 className="label">{t('chat.detail.single.claims')}</h5>
       <ul className="point-list">
         {answer.claims.map((claim) => (
-          <li key={claim.claimId}>
+          <li key={claim.claimId} dir="auto">
             {claim.text}
             <Cites
               view={view}

@@ -52,10 +52,19 @@ function drawMark(
   renderCite?: RenderCite,
 ): ReactNode {
   if (bold) return <strong>{inline(bold, false, renderCite)}</strong>
-  if (code) return <code className="chat-prose__code">{code}</code>
+  if (code) return inlineCode(code)
   if (label && target) return <ChatProseLink label={label} target={target} entity />
   if (cite) return renderCite?.(cite)
   return drawAddress(whole)
+}
+
+/** Code keeps its direction inside Arabic or Hebrew words. */
+export function inlineCode(code: string): ReactNode {
+  return (
+    <code className="chat-prose__code" dir="ltr">
+      {code}
+    </code>
+  )
 }
 
 function drawAddress(written: string): ReactNode {

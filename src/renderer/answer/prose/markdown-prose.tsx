@@ -3,7 +3,7 @@ import { type ReactNode, useMemo } from 'react'
 import { inOrder } from '../../controls/in-order'
 import { ChatProseLink } from '../sources/chat-link'
 import { CodeBlock } from './code-block'
-import { citesAndAddresses, type ProseProps, type RenderCite } from './inline'
+import { citesAndAddresses, inlineCode, type ProseProps, type RenderCite } from './inline'
 import { type MarkdownNode, readMarkdown } from './markdown'
 import { Table } from './prose-table'
 
@@ -18,6 +18,8 @@ function drawAll(nodes: readonly MarkdownNode[], renderCite?: RenderCite): React
 
 function draw({ token, children }: MarkdownNode, renderCite?: RenderCite): ReactNode {
   const inside = () => drawAll(children, renderCite)
+  // What stands in a list or a quote reads in the direction of the whole.
+  const dir = token.level === 0 ? 'auto' : undefined
   switch (token.type) {
     case 'text':
       return citesAndAddresses(token.content, renderCite)
@@ -31,7 +33,7 @@ function draw({ token, children }: MarkdownNode, renderCite?: RenderCite): React
     case 's_open':
       return <s>{inside()}</s>
     case 'code_inline':
-      return <code className="chat-prose__code">{token.content}</code>
+      return inlineCode(token.content)
     case 'link_open':
       return (
         <ChatProseLink label={inside()} target={attribute(token, 'href')} entity={token.info !== 'auto'} />
@@ -40,22 +42,22 @@ function draw({ token, children }: MarkdownNode, renderCite?: RenderCite): React
       return <ChatProseLink label={token.content} target={attribute(token, 'src')} entity />
 
     case 'paragraph_open':
-      return <p dir="auto">{inside()}</p>
+      return <p dir={dir}>{inside()}</p>
     case 'heading_open':
       return (
-        <p dir="auto" className="chat-prose__heading" data-level={token.markup.length}>
+        <p dir={dir} className="chat-prose__heading" data-level={token.markup.length}>
           {inside()}
         </p>
       )
     case 'bullet_list_open':
       return (
-        <ul dir="auto" className="chat-prose__bullets">
+        <ul dir={dir} className="chat-prose__bullets">
           {inside()}
         </ul>
       )
     case 'ordered_list_open':
       return (
-        <ol dir="auto" className="chat-prose__numbered" start={Number(token.attrGet('start') ?? 1)}>
+        <ol dir={dir} className="chat-prose__numbered" start={Number(token.attrGet('start') ?? 1)}>
           {inside()}
         </ol>
       )
@@ -63,7 +65,11 @@ function draw({ token, children }: MarkdownNode, renderCite?: RenderCite): React
     case 'li_open':
       return <li>{inside()}</li>
     case 'blockquote_open':
-      return <blockquote className="chat-prose__quote">{inside()}</blockquote>
+      return (
+        <blockquote dir={dir} className="chat-prose__quote">
+          {inside()}
+        </blockquote>
+      )
     case 'hr':
       return <hr className="chat-prose__rule" />
     case 'fence':

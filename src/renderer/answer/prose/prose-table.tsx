@@ -15,11 +15,11 @@ export function Table<Cell>({ head, rows, align = [], drawCell }: TableProps<Cel
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be within reach of the arrow keys.
     <div className="chat-prose__table" tabIndex={0}>
-      <table>
+      <table dir="auto">
         <thead>
           <tr>
             {inOrder(head, (cell, column) => (
-              <th scope="col" dir="auto" data-align={align[column]}>
+              <th scope="col" data-align={align[column]}>
                 {drawCell(cell)}
               </th>
             ))}
@@ -29,9 +29,7 @@ export function Table<Cell>({ head, rows, align = [], drawCell }: TableProps<Cel
           {inOrder(rows, (row) => (
             <tr>
               {inOrder(row, (cell, column) => (
-                <td dir="auto" data-align={align[column]}>
-                  {drawCell(cell)}
-                </td>
+                <td data-align={align[column]}>{drawCell(cell)}</td>
               ))}
             </tr>
           ))}

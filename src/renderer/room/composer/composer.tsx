@@ -106,6 +106,7 @@ export function ChatComposer(props: ComposerProps) {
         <textarea
           ref={field}
           rows={1}
+          dir="auto"
           aria-label={t('chat.composer.label')}
           placeholder={t(
             `chat.composer.placeholder.${single && state === 'running' ? 'runningSingle' : state}`,

@@ -36,7 +36,7 @@ export function ChatTopbar(props: TopbarProps) {
   return (
     <header className={classNames('chat-topbar', narrow && 'chat-topbar--two', running && 'is-running')}>
       <div className="chat-topbar__heading">
-        <h1 className="truncate" title={title}>
+        <h1 className="truncate" title={title} dir="auto">
           {title}
         </h1>
         {hint !== null && (

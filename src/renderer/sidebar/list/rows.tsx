@@ -71,7 +71,7 @@ export const QuestionRow = memo(function QuestionRow(props: QuestionRowProps) {
         onClick={(event) => dispatch({ t: 'click', event, id })}
       >
         <Lamp lamp={lampOf(item)} />
-        <span className="item__title truncate" title={title}>
+        <span className="item__title truncate" title={title} dir="auto">
           {title}
         </span>
         <span className="item__detail">
