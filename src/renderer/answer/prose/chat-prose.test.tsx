@@ -52,9 +52,9 @@ describe('several lines', () => {
   it.each([
     [
       'Python',
-      '```python\ndef f(x):\n    return x**2  # **now** [S1] •\n```',
+      '```python\ndef f(x):\n    return x**2  # **now** [S1]\n• x\n```',
       '<figure><figcaption>python<button>Copy code</button></figcaption>' +
-        '<pre><code>def f(x):\n    return x**2  # **now** [S1] •</code></pre></figure>',
+        '<pre><code>def f(x):\n    return x**2  # **now** [S1]\n• x</code></pre></figure>',
     ],
     ['a heading above text', '### Costs\nare *low*', '<p>Costs</p><p>are <em>low</em></p>'],
     ['single line breaks', 'a\r\nb', '<p>a<br/>b</p>'],

@@ -9,7 +9,8 @@ export type MarkdownNode = { readonly token: Token; readonly children: readonly 
 const NUMBERED = /^\s*\d{1,2}[.)、]/
 
 /** Fenced code, which is left alone, or the place of a bullet that the standard does not know. */
-const FENCE_OR_BULLET = /^[ \t]*(`{3,}|~{3,})[\s\S]*?(?:\n[ \t]*\1|(?![\s\S]))|^([ \t]*)[•–](?=[ \t])/gm
+const FENCE_OR_BULLET =
+  /^[ \t]*(`{3,}|~{3,})[\s\S]*?(?:\n[ \t]*\1[`~]*[ \t]*$|(?![\s\S]))|^([ \t]*)[•–](?=[ \t])/gm
 
 // Markup stays off, and is text like any other. So are link definitions, whose words would vanish.
 const parser = new MarkdownIt({ html: false, breaks: true }).disable('reference')
