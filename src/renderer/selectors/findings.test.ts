@@ -63,9 +63,14 @@ describe('a disputed key claim', () => {
     })
   })
 
-  it('corrects the preliminary answer, without a text that the answer did not adopt', () => {
+  it('is told to whoever read the preliminary answer, with the correction that both confirmed', () => {
     const version = disputed('B.s1')
-    expect(correctionOf(viewWith([version]), version)).toEqual({ claim: a1, finding: wrong, reviewer: 'B' })
+    expect(correctionOf(viewWith([version]), version)).toEqual({
+      claim: a1,
+      finding: wrong,
+      reviewer: 'B',
+      confirmedText: 'Text of B.s1',
+    })
     expect(correctionOf(viewWith([version], { run: { firstLanded: 'B' } }), version)).toBeNull()
   })
 })

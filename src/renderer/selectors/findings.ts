@@ -1,4 +1,5 @@
 /** What the two cross-checks of a version found, and what a stopped version has still to do. */
+import type { AnswerClaim } from '../../shared/question/answer/first-answer'
 import type { CheckFinding, CrossCheckRecord } from '../../shared/question/checks'
 import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
@@ -32,6 +33,14 @@ export function openFindings(version: VersionState, check: CrossCheckRecord): Ch
     ({ verdict, targetClaimId }) =>
       ISSUE_VERDICTS.has(verdict) && checked.get(targetClaimId)?.replacedBy === undefined,
   )
+}
+
+/** The claims of the other seat on which the check passed a verdict. */
+export function judgedClaims(version: VersionState, { target, findings }: CrossCheckRecord): AnswerClaim[] {
+  const judged = new Set(
+    findings.filter(({ verdict }) => verdict !== 'not_checked').map(({ targetClaimId }) => targetClaimId),
+  )
+  return version.initial[target]?.claims.filter(({ claimId }) => judged.has(claimId)) ?? []
 }
 
 /** Doubts about the premise first; within each kind, the check that ended first. */

@@ -44,7 +44,7 @@ it('counts the touched claims where the seats did not say what became of them', 
 })
 
 it('lists what changed since the last version that held a claim', () => {
-  const same = claim('A1', { text: 'Same', evidenceIds: ['S1', 'S2'] })
+  const same = claim('A1', { text: 'Same' })
   const remarked = claim('A2', { text: 'Remarked' })
   const first = versionWith({
     initial: { A: firstAnswer('A', [same, remarked, claim('A3')]) },
@@ -52,7 +52,12 @@ it('lists what changed since the last version that held a claim', () => {
   })
   const third = versionWith(
     {
-      initial: { A: firstAnswer('A', [{ ...same, claimId: 'N1', evidenceIds: ['S2', 'S1'] }]) },
+      initial: {
+        A: firstAnswer('A', [
+          { ...same, claimId: 'N1', text: 'New' },
+          { ...remarked, claimId: 'N2' },
+        ]),
+      },
       checked: [marked({ ...remarked, claimId: 'N2' }, 'disputed')],
       changes: [
         { claimId: 'A1', newClaimId: 'N1', reason: 'kept' },
@@ -66,7 +71,7 @@ it('lists what changed since the last version that held a claim', () => {
   expect(changeRows(view, 2)).toEqual({
     detailed: true,
     rows: [
-      { claimId: 'A2', before: 'Remarked', after: 'Remarked', removed: false, reason: 'kept' },
+      { claimId: 'A1', before: 'Same', after: 'New', removed: false, reason: 'kept' },
       { claimId: 'A3', before: 'Text of A3', after: null, removed: true, reason: 'dropped' },
     ],
   })

@@ -1,11 +1,10 @@
 /** How a version took in the user's added messages, and which claims changed because of them. */
-import type { AnswerClaim } from '../../shared/question/answer/first-answer'
-import type { CheckFinding } from '../../shared/question/checks'
+import { foldSpace } from '../../shared/basics/fold-space'
 import type { UserMessage } from '../../shared/question/snapshot'
 import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import type { SeatSlot } from '../../shared/question/vocabulary'
-import { checkedById, claimById, isRunningVersion, landedSlots, phasesOf, slotsOf } from './version'
+import { claimById, isRunningVersion, landedSlots, phasesOf, slotsOf } from './version'
 
 export type InterjectionOutcome = {
   readonly kind: 'received' | 'merged' | 'incomplete' | 'changed' | 'unchanged'
@@ -85,39 +84,17 @@ export function changeRows(
   return { detailed: true, rows }
 }
 
-/** The new claim says the same as the old one, and its check came out the same. */
+/** The new claim says the same as the old one. What else is new about it shows in the answer itself. */
 export function unchangedClaim(
   previous: VersionState,
   current: VersionState,
   oldId: string,
   newId: string | null,
 ): boolean {
-  const before = signatureOf(previous, oldId)
-  return before !== null && newId !== null && before === signatureOf(current, newId)
-}
-
-function signatureOf(version: VersionState, claimId: string): string | null {
-  const claim = claimById(version, claimId)
-  if (claim === undefined) return null
-  const entry = checkedById(version).get(claimId)
-  return JSON.stringify([claimContent(claim), entry?.mark, entry?.finding && findingContent(entry.finding)])
-}
-
-function claimContent({ text, kind, scope, evidenceIds, quotes, uncertainty, essential }: AnswerClaim) {
-  return [text, kind, scope, evidenceIds.toSorted(), quotes, uncertainty, essential]
-}
-
-function findingContent(finding: CheckFinding) {
-  return [
-    finding.verdict,
-    finding.issueType,
-    finding.severity,
-    finding.checkableReason,
-    finding.evidenceIds.toSorted(),
-    finding.proposedCorrection,
-    finding.requiresNewEvidence,
-    finding.summary,
-  ]
+  const textIn = (version: VersionState, claimId: string) =>
+    foldSpace(claimById(version, claimId)?.text ?? '')
+  const before = textIn(previous, oldId)
+  return before !== '' && newId !== null && before === textIn(current, newId)
 }
 
 /** The version before this one was superseded while one of its checks was still running. */

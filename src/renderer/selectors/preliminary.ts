@@ -20,8 +20,8 @@ export type PrelimCorrection = {
   readonly claim: AnswerClaim
   readonly finding: CheckFinding
   readonly reviewer: SeatSlot
-  /** What the final answer says in the claim's place. */
-  readonly adoptedText?: string
+  /** The statement that both seats confirmed in the claim's place. */
+  readonly confirmedText: string | null
 }
 
 export function prelimOf(view: QuestionView, version: VersionState): PrelimAnswer | null {
@@ -74,23 +74,8 @@ export function correctionOf(view: QuestionView, version: VersionState): PrelimC
   for (const claim of prelim.answer.claims) {
     const entry = checked.get(claim.claimId)
     if (!claim.essential || entry?.mark !== 'disputed' || entry.finding === null) continue
-    const replacement = entry.replacedBy === undefined ? undefined : checked.get(entry.replacedBy)
-    const adoptedText = replacement && textInAnswer(version, replacement.claim)
-    return {
-      claim,
-      finding: entry.finding,
-      reviewer: otherSlot(prelim.slot),
-      ...(adoptedText === undefined ? {} : { adoptedText }),
-    }
+    const confirmedText = checked.get(entry.replacedBy ?? '')?.claim.text ?? null
+    return { claim, finding: entry.finding, reviewer: otherSlot(prelim.slot), confirmedText }
   }
   return null
-}
-
-function textInAnswer({ answer }: VersionState, { claimId, text }: AnswerClaim): string | undefined {
-  if (answer?.tier === 'deep')
-    return answer.paragraphs?.find(({ claimIds }) => claimIds.includes(claimId))?.text
-  const listed =
-    answer?.tier === 'quick' &&
-    answer.sections.some(({ items }) => items.some((item) => item.claimId === claimId))
-  return listed ? text : undefined
 }

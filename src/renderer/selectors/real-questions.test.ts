@@ -76,28 +76,17 @@ async function corrected(tier: 'quick' | 'deep') {
   })
 }
 
-it('finds what a quick answer says in place of a corrected claim', async () => {
-  const { view, version } = await corrected('quick')
-  expect(correctionOf(view, version)).toMatchObject({
-    reviewer: 'A',
-    adoptedText: expect.stringContaining('3.9 times'),
-  })
-  expect(linkResolver(view)('S1')).toBe(view.sources[0]?.record.finalUrl)
-})
-
-it('finds it in a deep answer only when a paragraph uses the correction', async () => {
-  const { view, version } = await corrected('deep')
-  if (version.answer?.tier !== 'deep') throw new Error('The question has no deep answer')
-  expect(correctionOf(view, version)).toEqual({
-    claim: expect.anything(),
-    finding: expect.anything(),
-    reviewer: 'A',
-  })
-  const paragraphs = [{ text: 'In other words', claimIds: ['A.s1.v1'], sourceIds: [], correctionOf: [] }]
-  expect(correctionOf(view, { ...version, answer: { ...version.answer, paragraphs } })?.adoptedText).toBe(
-    'In other words',
-  )
-})
+it.each(['quick', 'deep'] as const)(
+  'finds what both confirmed in place of a claim of a %s answer',
+  async (tier) => {
+    const { view, version } = await corrected(tier)
+    expect(correctionOf(view, version)).toMatchObject({
+      reviewer: 'A',
+      confirmedText: expect.stringContaining('3.9 times'),
+    })
+    expect(linkResolver(view)('S1')).toBe(view.sources[0]?.record.finalUrl)
+  },
+)
 
 it('counts no change when both seats answer an added message with the same claims', async () => {
   const view = await sampleView({}, ['It is for two people.'])

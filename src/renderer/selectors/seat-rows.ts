@@ -1,9 +1,9 @@
-/** What each seat is doing in a version, read from its last call. */
+/** What each seat is doing in a version, read from its calls. */
 import type { PhaseRow } from '../../shared/question/timing'
 import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import { otherSlot, type SeatPhase, type SeatSlot } from '../../shared/question/vocabulary'
-import { openFindings } from './findings'
+import { judgedClaims, openFindings } from './findings'
 import type { LampKind } from './stages'
 import { checkOf, phasesOf, slotsOf } from './version'
 
@@ -29,6 +29,8 @@ export type SeatStateRow = {
   readonly endedAt: number | null
   /** The claims of the other seat's first answer. */
   readonly peerClaims: number
+  /** Of those, the ones on which this seat's check passed a verdict. */
+  readonly judged: number
   /** The open findings of this seat's check. */
   readonly toVerify: number
   /** This seat's check also looked at the other's conclusion. */
@@ -36,9 +38,14 @@ export type SeatStateRow = {
 }
 
 export function seatRows(view: QuestionView, version: VersionState): SeatStateRow[] {
-  const calls = phasesOf(view, version)
+  // The organiser may plan the order beside the checks. Until those are in, that is no step of its own.
+  const calls = phasesOf(view, version).filter(
+    ({ phase }) => phase !== 'organize' || version.checked !== null,
+  )
   return slotsOf(view).map((slot) => {
-    const call = calls.findLast((row) => row.slot === slot)
+    const own = calls.filter((row) => row.slot === slot)
+    // What began first comes first: a seat can check the other's answer while it still writes its own.
+    const call = own.find(({ outcome }) => outcome === 'running') ?? own.at(-1)
     const check = checkOf(version, slot)
     return {
       slot,
@@ -48,6 +55,7 @@ export function seatRows(view: QuestionView, version: VersionState): SeatStateRo
       startedAt: call?.startedAt ?? null,
       endedAt: call?.endedAt ?? null,
       peerClaims: version.initial[otherSlot(slot)]?.claims.length ?? 0,
+      judged: check === undefined ? 0 : judgedClaims(version, check).length,
       toVerify: check === undefined ? 0 : openFindings(version, check).length,
       withConclusion: check?.conclusionFindings !== undefined,
     }

@@ -22,10 +22,15 @@ it.each<[AnswerStage, QuestionTier, Partial<QuestionRun>, Partial<VersionState>]
   ['answering', 'single', { ...running, phase: 'organize' }, one],
   ['answering', 'quick', running, {}],
   ['preliminary', 'quick', running, one],
-  ['checking', 'quick', running, { crossChecks: { B: crossCheck('B') } }],
-  ['checking', 'quick', { ...running, phase: 'cross_check' }, one],
+  [
+    'preliminary',
+    'quick',
+    { ...running, phase: 'cross_check' },
+    { ...one, crossChecks: { B: crossCheck('B') } },
+  ],
   ['checking', 'quick', running, both],
-  ['organizing', 'deep', { ...running, phase: 'revise' }, both],
+  ['checking', 'quick', { ...running, phase: 'organize' }, both],
+  ['organizing', 'deep', { ...running, phase: 'revise' }, { ...both, checked: [] }],
   ['noAnswer', 'single', failed, one],
   ['noAnswer', 'quick', failed, {}],
   ['oneSeat', 'quick', failed, one],
@@ -73,8 +78,8 @@ it('tells why a question stopped from the best evidence', () => {
   ])
 })
 
-it('shows each seat by its last call of this version', () => {
-  const version = versionWith(both)
+it('shows each seat by what it still does, else by its last call of this version', () => {
+  const version = versionWith({ ...both, checked: [] })
   const rows = (...phases: ReturnType<typeof call>[]) =>
     seatRows(viewWith([version], { phases }), version).map(({ state, lamp }) => `${state} ${lamp}`)
   expect(rows(call('A', 'initial', 0, 1), call('B', 'initial', 0, 1, { questionVersion: 2 }))).toEqual([
@@ -90,5 +95,10 @@ it('shows each seat by its last call of this version', () => {
       call('B', 'respond', 0, 1, { outcome: 'aborted' }),
     ),
   ).toEqual(['failed todo', 'stopped active'])
+  expect(rows(call('A', 'initial', 0, null), call('A', 'cross_check', 1, 2))[0]).toBe('answering active')
+
+  const unchecked = versionWith(both)
+  const planning = [call('A', 'cross_check', 0, 1), call('A', 'organize', 0, null)]
+  expect(seatRows(viewWith([unchecked], { phases: planning }), unchecked)[0]?.state).toBe('checked')
   expect(seatRows(viewWith([version], { tier: 'single' }), version)).toHaveLength(1)
 })

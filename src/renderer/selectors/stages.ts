@@ -1,9 +1,9 @@
 /** How far a version has come, and why a question stopped. */
 import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
-import { type QuestionTier, SEAT_SLOTS, type SeatPhase } from '../../shared/question/vocabulary'
+import type { QuestionTier, SeatPhase } from '../../shared/question/vocabulary'
 import { versionWindowElapsedMs } from './timing'
-import { checkOf, currentVersion, hardCapOfView, landedSlots } from './version'
+import { currentVersion, hardCapOfView, landedSlots } from './version'
 
 export type AnswerStage =
   'answering' | 'preliminary' | 'checking' | 'organizing' | 'final' | 'oneSeat' | 'noAnswer' | 'stopped'
@@ -38,16 +38,13 @@ export function versionStage(view: QuestionView, index: number): AnswerStage {
   return endedStage(view, version, version.closedAs === 'failed')
 }
 
+/** A seat may check the other's answer, or plan the order, before the step is reached: the slower work tells. */
 function runningStage({ tier, run: { phase } }: QuestionView, version: VersionState): AnswerStage {
-  if (tier === 'single') return 'answering'
-  if (phase !== null && ORGANIZE_PHASES.includes(phase)) return 'organizing'
   const landed = landedSlots(version).length
-  const checkBegan =
-    phase === 'cross_check' ||
-    phase === 'source_confirm' ||
-    SEAT_SLOTS.some((slot) => checkOf(version, slot) !== undefined)
-  if (checkBegan || landed === 2) return 'checking'
-  return landed === 1 ? 'preliminary' : 'answering'
+  if (tier === 'single' || landed === 0) return 'answering'
+  if (landed === 1) return 'preliminary'
+  const organizes = phase !== null && ORGANIZE_PHASES.includes(phase)
+  return organizes && version.checked !== null ? 'organizing' : 'checking'
 }
 
 function endedStage({ tier }: QuestionView, version: VersionState, failed: boolean): AnswerStage {

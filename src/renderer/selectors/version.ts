@@ -49,6 +49,11 @@ export function standingClaims(version: VersionState): CheckedClaim[] {
   return version.checked?.filter((entry) => entry.replacedBy === undefined) ?? []
 }
 
+/** Whether the other seat passed a verdict on each claim, so that none is called checked which nobody judged. */
+export function allJudged(version: VersionState): boolean {
+  return standingClaims(version).every(({ mark }) => mark !== 'one_sided')
+}
+
 /** The source statements that stand among the version's claims. */
 export function adoptedStatements(version: VersionState): CheckedClaim[] {
   return standingClaims(version).filter(({ source }) => source !== undefined)

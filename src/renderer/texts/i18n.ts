@@ -14,6 +14,7 @@ declare module 'i18next' {
   interface CustomTypeOptions {
     defaultNS: 'translation'
     resources: Resources
+    interpolationFormatTypeMap: { plural: number }
   }
 }
 
@@ -36,6 +37,9 @@ void i18n.use(initReactI18next).init({
     defaultVariables: { product: PRODUCT_NAME },
   },
 })
+
+// As in "{{n}} {{n, plural(one: source; many: sources)}}".
+i18n.services.formatter?.add('plural', (value, _language, { one, many }) => (value === 1 ? one : many))
 
 /** The current language, for a component with a copy table of its own. */
 export function useLanguage(): Language {

@@ -156,7 +156,7 @@ it('keeps the claims of a single answer at the top of its basis, with no record 
   const single = await citedAnswer('single')
   render(<Card>{(detail) => <SingleFree {...single} detail={detail} />}</Card>)
   click('Basis and sources')
-  expect(textsOf('summary')).toEqual(['Basis and sources 1 sources'])
+  expect(textsOf('summary')).toEqual(['Basis and sources 1 source'])
   expect(textsOf('h5')).toEqual(['Checkable points', 'Sources'])
 })
 

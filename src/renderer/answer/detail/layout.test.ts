@@ -28,7 +28,7 @@ it.each<[Cue, boolean, Record<string, string>, string[]]>([
   [
     { phase: 'initial', slot: 'A' },
     true,
-    { plans: 'GPT proposed 1 · Cross-checking', raw: 'GPT has answered; you can read it now' },
+    { plans: 'GPT proposed 1 · Claude is still answering', raw: 'GPT has answered; you can read it now' },
     ['raw'],
   ],
   [

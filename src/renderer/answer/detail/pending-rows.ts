@@ -22,18 +22,16 @@ export function pendingRows(
   const merging = stage === 'organizing'
   const checking = stage === 'checking'
   const checked = bothChecked(version)
-  const answering = t('chat.detail.pending.answering')
   const work = merging
     ? t('chat.detail.pending.merging', { seat: seatProduct(view, version, version.organizer, 'organize') })
     : checking && t('chat.detail.pending.checking')
   const checks = checked
     ? t('chat.detail.pending.checksDone')
     : (checking || merging) && t('chat.detail.pending.checksRunning')
-  const phase = work || (landedSlots(version).length < 2 && answering)
-  const plans = dotted(t, [...proposedParts(t, view, version), phase])
+  const plans = dotted(t, [...proposedParts(t, view, version), work || answeringPart(t, view, version)])
   const basis = dotted(t, [sourcesPart(t, view, version), checks])
   return [
-    { key: 'plans', state: plans || answering, ready: false },
+    { key: 'plans', state: plans, ready: false },
     { key: 'risks', state: work || t('chat.detail.pending.afterAnswers'), ready: false },
     {
       key: 'dispute',
@@ -44,6 +42,14 @@ export function pendingRows(
     { key: 'basis', state: basis || t('chat.detail.pending.later'), ready: checked },
     ...rawRows(t, view, version),
   ]
+}
+
+function answeringPart(t: Translate, view: QuestionView, version: VersionState): string | null {
+  const [one, other] = SEAT_SLOTS.filter((slot) => version.initial[slot] === undefined)
+  if (one === undefined) return null
+  return other === undefined
+    ? t('chat.detail.pending.answeringOne', { seat: seatProduct(view, version, one) })
+    : t('chat.detail.pending.answering')
 }
 
 function proposedParts(t: Translate, view: QuestionView, version: VersionState): string[] {

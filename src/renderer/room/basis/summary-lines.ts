@@ -5,7 +5,7 @@ import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
 import { COUNTED_VERDICTS } from '../../../shared/rules/check-verdicts'
 import { seatProduct, templateSeatName } from '../../answer/model/seats'
-import { keyClaimRelation, wrongConclusions } from '../../selectors/findings'
+import { judgedClaims, keyClaimRelation, wrongConclusions } from '../../selectors/findings'
 import { sourceItems } from '../../selectors/sources/source-items'
 import {
   adoptedStatements,
@@ -15,6 +15,7 @@ import {
   phasesOf,
 } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
+import { claimWord } from '../../texts/labels/checks'
 import { fetchCounts } from './sections'
 
 /** Null while it cannot be said whether the seats agree on the key claims. */
@@ -47,7 +48,11 @@ export function checkLine(
   }
 
   const check = checkOf(version, reviewer)
-  if (check !== undefined) return t('chat.summary.check', { ...who, result: checkResult(t, check) })
+  if (check !== undefined) {
+    const k = judgedClaims(version, check).length
+    const key = k === who.n ? 'check' : k > 0 ? 'checkSome' : 'checkNone'
+    return t(`chat.summary.${key}`, { ...who, k, result: checkResult(t, check) })
+  }
   if (isRunningVersion(view, view.versions.indexOf(version))) {
     const begun = phasesOf(view, version).some(
       ({ slot, phase }) => slot === reviewer && phase === 'cross_check',
@@ -90,12 +95,15 @@ export function writingLine(t: Translate, view: QuestionView, version: VersionSt
     case 'single':
       return t('chat.by.single', { seat: templateSeatName(view, version, answer.organizer) })
     case 'quick': {
+      const claim = claimWord(t, version)
       const n = adoptedStatements(version).length
-      if (n > 0)
-        return t('chat.cq.by', { n, org: templateSeatName(view, version, answer.organizer, 'organize') })
+      if (n > 0) {
+        const model = templateSeatName(view, version, answer.organizer, 'organize')
+        return t('chat.cq.by', { n, claim, org: model })
+      }
       return answer.planUsed === 'organizer'
         ? t('chat.summary.writingQuick', { org })
-        : t('chat.by.quickHostDefault')
+        : t('chat.by.quickHostDefault', { claim })
     }
     case 'deep': {
       const who = { org, rev: seatProduct(view, version, answer.reviewer, 'review') }

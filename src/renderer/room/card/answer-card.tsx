@@ -3,6 +3,7 @@ import { memo, useCallback, useLayoutEffect, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { NoticeCode, VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
+import { SEAT_SLOTS } from '../../../shared/question/vocabulary'
 import { type AnswerLayout, detailRunning, layoutOf } from '../../answer/detail/layout'
 import { classNames } from '../../controls/class-names'
 import { Notice } from '../../controls/notice'
@@ -15,7 +16,7 @@ import {
   stopKindOf,
   versionStage,
 } from '../../selectors/stages'
-import { isRunningVersion } from '../../selectors/version'
+import { checkOf, isRunningVersion } from '../../selectors/version'
 import { ChatLinkScope } from '../../state/question/link-scope'
 import { stageTitle } from '../../texts/labels/progress'
 import { ChatStopBoundary } from '../stop/stop-boundary'
@@ -79,7 +80,11 @@ function Card({ view, index, now, stopCause, onCite, onContinue }: Props) {
   const { questionVersion: n, tier } = version.snapshot
   const detailed =
     stage === 'final' ? DETAIL_LAYOUTS.includes(layoutOf(version)) : running && detailRunning(version)
-  const title = stageTitle(t, stage, n, version.checked !== null, stop, tier === 'single')
+  const checked =
+    stage === 'oneSeat'
+      ? SEAT_SLOTS.some((slot) => checkOf(version, slot) !== undefined)
+      : version.checked !== null
+  const title = stageTitle(t, stage, n, checked, stop, tier === 'single')
 
   return (
     <article

@@ -166,6 +166,13 @@ describe('a failed seat', () => {
     expect(actions()).toEqual(['Switch to Kimi · K3 · API & continue', 'Retry'])
   })
 
+  test('that had checked the other answer first is not said to have left it unchecked', async () => {
+    const run = await failedAt({ slot: 'A', phase: 'initial' })
+    const { text } = await show(run.view())
+    expect(text()).toContain("Claude checked GPT's 4 claims: explicitly supported 4")
+    expect(text()).not.toContain('not checked')
+  })
+
   test("keeps the other seat's analysis", async () => {
     const { text } = await show((await failedAt({ slot: 'A' }, { tier: 'deep' })).view())
     fireEvent.click(screen.getByText('Full first answer ›'))

@@ -11,8 +11,10 @@ import { inline } from '../../answer/prose/inline'
 import { SummaryText } from '../../answer/prose/summary-text'
 import { Kv } from '../../controls/field-lists'
 import { Disclosure } from '../../controls/fold'
-import { type StopItem, stopItems } from '../../selectors/findings'
-import { landedSlots } from '../../selectors/version'
+import { findingRows, type StopItem, stopItems } from '../../selectors/findings'
+import { checkOf, landedSlots } from '../../selectors/version'
+import { checkLine } from '../basis/summary-lines'
+import { Findings } from '../blocks/findings'
 import { StopDecision, type StoppedVersion } from './stop-decision'
 import { itemText, leadText } from './stop-texts'
 import '../../answer/marks/marks.css'
@@ -102,19 +104,24 @@ function FullText({ label, text }: { readonly label: string; readonly text: stri
   )
 }
 
-/** The first answer of the one seat that gave any; nobody has checked it. */
+/** The first answer of the one seat that gave any. */
 function LoneAnswer({ view, version }: StoppedVersion) {
   const { t } = useTranslation()
   const [slot = 'A'] = landedSlots(version)
   const answer = version.initial[slot]
   const essential = answer?.claims.filter((claim) => claim.essential) ?? []
+  // The other seat may have checked this answer before its own failed.
+  const peer = otherSlot(slot)
+  const checked = checkOf(version, peer) && checkLine(t, view, version, peer)
   return (
     <section className="chat-stop__lone stack" data-seat={seatKeyOf(view, version, slot)}>
       <p className="note">
         <b>{t('chat.stop.seatAnswer', { seat: templateSeatName(view, version, slot) })}</b>{' '}
-        <span className="is-warn">
-          {t('chat.failure.unchecked', { peer: seatProduct(view, version, otherSlot(slot), 'check') })}
-        </span>
+        {!checked && (
+          <span className="is-warn">
+            {t('chat.failure.unchecked', { peer: seatProduct(view, version, peer, 'check') })}
+          </span>
+        )}
       </p>
       {answer && <SummaryText summary={summaryOf(answer)} />}
       <FullText label={t('chat.detail.raw.full')} text={answer?.analysis} />
@@ -125,6 +132,8 @@ function LoneAnswer({ view, version }: StoppedVersion) {
           ))}
         </ul>
       )}
+      {checked && <p className="note">{checked}</p>}
+      {checked && <Findings view={view} version={version} rows={findingRows(view, version)} />}
     </section>
   )
 }

@@ -30,6 +30,7 @@ function shown(more: Partial<SeatStateRow> = {}) {
     startedAt: 50,
     endedAt: null,
     peerClaims: 0,
+    judged: 0,
     toVerify: 0,
     withConclusion: false,
     ...more,

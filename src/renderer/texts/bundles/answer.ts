@@ -40,13 +40,17 @@ export const ANSWER_TEXTS = {
       '深答 · {{org}} 整理；终稿复核没有完成，这份文字未经另一家 AI 复核',
     ],
     quick: [
-      'Quick · the checked claims as both AIs wrote them; {{org}} only ordered them',
-      '快答 · 两家检查过的主张原文；{{org}} 只做了排序',
+      'Quick · the {{claim}}s as both AIs wrote them; {{org}} only ordered them',
+      '快答 · 两家{{claim}}原文；{{org}} 只做了排序',
     ],
     quickHostDefault: [
-      'Quick · the organiser gave no usable order, so the checked claims are listed in the default order',
-      '快答 · 整理席没有给出可用的顺序，检查过的主张按默认顺序列出',
+      'Quick · the organiser gave no usable order, so the {{claim}}s are listed in the default order',
+      '快答 · 整理席没有给出可用的顺序，{{claim}}按默认顺序列出',
     ],
+    claim: {
+      checked: ['checked claim', '检查过的主张'],
+      unchecked: ['claim', '主张'],
+    },
     single: [
       'Single · answered by {{seat}} alone; no cross-check',
       '单答 · 由 {{seat}} 独自作答，没有交叉检查',
@@ -127,12 +131,12 @@ export const ANSWER_TEXTS = {
       '交叉检查没有完成。下面是已作答的 AI 各自写下的结论，未经检查，也未经整理。',
     ],
     organizerNotInTime: [
-      "The organiser {{seat}} did not finish within {{s}} s; both AIs' checked claims are listed in the default order, not organised.",
-      '整理席 {{seat}} 没有在 {{s}} 秒内完成；两家检查过的主张按默认顺序列出，未经整理。',
+      "The organiser {{seat}} did not finish within {{s}} s; both AIs' {{claim}}s are listed in the default order, not organised.",
+      '整理席 {{seat}} 没有在 {{s}} 秒内完成；两家{{claim}}按默认顺序列出，未经整理。',
     ],
     organizerUnfinished: [
-      "Organising did not finish; below are the seats' views as checked, not organised: organiser {{seat}} could not turn the two checks into one answer (a lighter retry and the other seat were tried, or the spend limit was reached), so the checked claims are listed in the default order.",
-      '整理没有完成，下面是两席经过检查、未经整理的观点：整理席 {{seat}} 没能把两份检查合成一个答案（已试过精简重试和改由另一席整理，或已到花费上限），所以检查过的主张按默认顺序列出。',
+      "Organising did not finish; below are the seats' views as checked, not organised: organiser {{seat}} could not turn the two checks into one answer (a lighter retry and the other seat were tried, or the spend limit was reached), so the {{claim}}s are listed in the default order.",
+      '整理没有完成，下面是两席经过检查、未经整理的观点：整理席 {{seat}} 没能把两份检查合成一个答案（已试过精简重试和改由另一席整理，或已到花费上限），所以{{claim}}按默认顺序列出。',
     ],
     revisionNotDone: [
       "This version was not revised: the organiser's revision step did not complete, so the reservations from the final re-check still stand.",
@@ -210,8 +214,8 @@ export const TEMPLATE_TEXTS = {
   'chat.tpl.conclusion': ['Conclusion', '结论'],
   'chat.tpl.details': ['Detailed answer', '详细回答'],
   'chat.tpl.raw': ['Original answers', '原始回答'],
-  'chat.tpl.more': ['{{n}} more points ›', '还有 {{n}} 条 ›'],
-  'chat.tpl.claims': ['{{n}} claims ›', '{{n}} 条主张 ›'],
+  'chat.tpl.more': ['{{n}} more {{n, plural(one: point; many: points)}} ›', '还有 {{n}} 条 ›'],
+  'chat.tpl.claims': ['{{n}} {{n, plural(one: claim; many: claims)}} ›', '{{n}} 条主张 ›'],
   'chat.tpl.verdictBy': [
     '{{owner}} says · {{reviewer}}: {{status}}',
     '{{owner}} 说 · {{reviewer}}：{{status}}',

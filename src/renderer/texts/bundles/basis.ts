@@ -82,11 +82,19 @@ export const BASIS_TEXTS = {
     same: ['Every key claim was explicitly supported by the other side.', '每条关键主张都得到对方明确支持。'],
     diff: ['They disagree on a key claim.', '两家在一条关键主张上有分歧。'],
     check: [
-      "{{rev}} checked {{target}}'s {{n}} claims: {{result}}",
+      "{{rev}} checked {{target}}'s {{n}} {{n, plural(one: claim; many: claims)}}: {{result}}",
       '{{rev}} 检查了 {{target}} 的 {{n}} 条主张：{{result}}',
     ],
+    checkSome: [
+      "{{rev}} checked {{k}} of {{target}}'s {{n}} {{n, plural(one: claim; many: claims)}}: {{result}}",
+      '{{rev}} 检查了 {{target}} 的 {{n}} 条主张中的 {{k}} 条：{{result}}',
+    ],
+    checkNone: [
+      "{{rev}} took no position on {{target}}'s {{n}} {{n, plural(one: claim; many: claims)}}: {{result}}",
+      '{{rev}} 对 {{target}} 的 {{n}} 条主张没有表态：{{result}}',
+    ],
     checkPending: [
-      "{{rev}} is checking {{target}}'s {{n}} claims",
+      "{{rev}} is checking {{target}}'s {{n}} {{n, plural(one: claim; many: claims)}}",
       '{{rev}} 正在检查 {{target}} 的 {{n}} 条主张',
     ],
     checkNotStarted: ['Not started yet', '尚未开始'],

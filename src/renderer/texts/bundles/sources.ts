@@ -128,8 +128,8 @@ export const CITATION_TEXTS = {
       '[{{n}}] {{title}} {{url}}（获取于 {{at}}；引文：{{quotes}}）',
     ],
     by: [
-      'Quick answer · checked claim texts and {{n}} source-confirmed statements; {{org}} orders without rewriting',
-      '快答 · 检查过的主张原文和 {{n}} 条经来源确认的陈述；{{org}} 只排序，不改写',
+      'Quick answer · {{claim}} texts and {{n}} source-confirmed {{n, plural(one: statement; many: statements)}}; {{org}} orders without rewriting',
+      '快答 · {{claim}}原文和 {{n}} 条经来源确认的陈述；{{org}} 只排序，不改写',
     ],
     counts: [
       'Source corrections adopted: {{a}}; supplements: {{b}}; not adopted: {{c}}',
@@ -137,8 +137,8 @@ export const CITATION_TEXTS = {
     ],
     phase: ['Source confirmation', '来源确认'],
     updated: [
-      'The answer now says: {{text}} (preliminary answer: {{old}})',
-      '答案已改为：{{text}}（初步回答：{{old}}）',
+      'Both AIs have confirmed from a source: {{text}} (preliminary answer: {{old}})',
+      '两家已对照来源确认：{{text}}（初步回答：{{old}}）',
     ],
     reason: {
       no_quote: ['No source quotation', '未提供网页原文'],

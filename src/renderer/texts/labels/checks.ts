@@ -2,6 +2,8 @@
 import { ownValue } from '../../../shared/basics/own-value'
 import type { CheckFinding, CheckVerdict, ClaimMark } from '../../../shared/question/checks'
 import type { UserMessage } from '../../../shared/question/snapshot'
+import type { VersionState } from '../../../shared/question/version-state'
+import { allJudged } from '../../selectors/version'
 import type { Translate } from '../i18n'
 
 const MARK_KEYS = Object.freeze({
@@ -48,6 +50,11 @@ export function verdictText(
   reviewer: string,
 ): string {
   return t(`chat.pop.verdict.${ownValue(VERDICT_KEYS, verdict ?? '') ?? 'none'}`, { seat: reviewer })
+}
+
+/** What the claims of an answer are called as a whole. */
+export function claimWord(t: Translate, version: VersionState): string {
+  return t(`chat.by.claim.${allJudged(version) ? 'checked' : 'unchecked'}`)
 }
 
 export function findingHead(t: Translate, { summary, issueType }: CheckFinding): string {

@@ -29,7 +29,7 @@ export function stepName(t: Translate, step: number): string {
   return phaseName(t, FIRST_STEPS[step] ?? 'incremental_review')
 }
 
-/** The title of version `n`; `checked` says that both of its cross-checks are in. */
+/** The title of version `n`; `checked` says that every first answer in it was checked. */
 export function stageTitle(
   t: Translate,
   stage: AnswerStage,
@@ -39,6 +39,7 @@ export function stageTitle(
   single = false,
 ): string {
   if (stage === 'final' && n > 1) return t('chat.answer.title.finalVersion', { n })
+  if (stage === 'oneSeat' && checked) return t('chat.answer.title.oneSeatChecked')
   if (stage !== 'stopped') return t(`chat.answer.title.${stage}`)
   if (stop === 'interrupted') return t('chat.answer.title.interrupted')
   if (single) return t('chat.answer.title.singleStopped')
@@ -46,6 +47,12 @@ export function stageTitle(
 }
 
 export function seatStateText(t: Translate, row: SeatStateRow, peer: string): string {
-  const state = row.state === 'checked' && row.withConclusion ? 'checkedWithConclusion' : row.state
-  return t(`chat.seat.state.${state}`, { peer, n: row.peerClaims, k: row.toVerify })
+  const state = row.state === 'checked' ? checkedState(row) : row.state
+  const n = row.state === 'checked' ? row.judged : row.peerClaims
+  return t(`chat.seat.state.${state}`, { peer, n, k: row.toVerify })
+}
+
+function checkedState({ judged, toVerify, withConclusion }: SeatStateRow) {
+  if (judged === 0 && toVerify === 0) return 'checkedNothing'
+  return withConclusion ? 'checkedWithConclusion' : 'checked'
 }

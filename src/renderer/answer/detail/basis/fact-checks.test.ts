@@ -24,7 +24,7 @@ it.each<[string, CheckVerdict[], string[], number]>([
   [
     'declined one',
     ['supported', 'not_checked'],
-    ["GPT checked 1 facts of Claude's: explicitly supported 1"],
+    ["GPT checked 1 fact of Claude's: explicitly supported 1"],
     3,
   ],
 ])('counts only what was checked when a reviewer %s', (_, verdicts, lines, count) => {

@@ -5,6 +5,7 @@ import type { QuestionView } from '../../../../shared/question/view'
 import { templateSeatName } from '../../../answer/model/seats'
 import { Notice } from '../../../controls/notice'
 import { hardCapOfView, isUnchecked } from '../../../selectors/version'
+import { claimWord } from '../../../texts/labels/checks'
 import { noWebText } from '../../../texts/labels/sources'
 
 const NOTICES = [
@@ -34,6 +35,7 @@ export function AnswerNotices({
   if (web === null && noted.length === 0) return null
 
   const organiser = {
+    claim: claimWord(t, version),
     seat: templateSeatName(view, version, version.organizer, 'organize'),
     s: Math.round(hardCapOfView(view) / 1000),
   }

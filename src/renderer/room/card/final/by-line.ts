@@ -4,6 +4,7 @@ import type { QuestionView } from '../../../../shared/question/view'
 import { templateSeatName } from '../../../answer/model/seats'
 import { adoptedStatements, isUnorganised } from '../../../selectors/version'
 import type { Translate } from '../../../texts/i18n'
+import { claimWord } from '../../../texts/labels/checks'
 
 export function byLine(t: Translate, view: QuestionView, version: VersionState): string {
   const { answer } = version
@@ -15,9 +16,12 @@ export function byLine(t: Translate, view: QuestionView, version: VersionState):
   if (isUnorganised(version)) return t('chat.by.deepUnorganised')
   const org = templateSeatName(view, version, answer.organizer, 'organize')
   if (answer.tier === 'quick') {
+    const claim = claimWord(t, version)
     const confirmed = adoptedStatements(version).length
-    if (confirmed > 0) return t('chat.cq.by', { n: confirmed, org })
-    return answer.planUsed === 'organizer' ? t('chat.by.quick', { org }) : t('chat.by.quickHostDefault')
+    if (confirmed > 0) return t('chat.cq.by', { n: confirmed, claim, org })
+    return answer.planUsed === 'organizer'
+      ? t('chat.by.quick', { claim, org })
+      : t('chat.by.quickHostDefault', { claim })
   }
 
   switch (answer.review) {

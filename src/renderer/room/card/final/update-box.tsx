@@ -6,6 +6,7 @@ import type { QuestionView } from '../../../../shared/question/view'
 import { otherSlot } from '../../../../shared/question/vocabulary'
 import { templateSeatName } from '../../../answer/model/seats'
 import { replacedConclusion } from '../../../answer/model/verdict'
+import { inline } from '../../../answer/prose/inline'
 import { LinkButton } from '../../../controls/button'
 import { correctionOf, type PrelimCorrection } from '../../../selectors/preliminary'
 import type { Translate } from '../../../texts/i18n'
@@ -34,7 +35,7 @@ export function UpdateBox({ view, version, comparing, onCompare }: Props) {
   if (correction === null) return null
   return (
     <p className="chat-update" data-update="claim">
-      <b>{t('chat.update.title')}</b> {correctionText(t, view, version, correction)} {toggle}
+      <b>{t('chat.update.title')}</b> {inline(correctionText(t, view, version, correction))} {toggle}
     </p>
   )
 }
@@ -70,9 +71,9 @@ function correctionText(
   version: VersionState,
   correction: PrelimCorrection,
 ): string {
-  const { claim, finding, reviewer, adoptedText } = correction
+  const { claim, finding, reviewer, confirmedText } = correction
   const old = claim.text
-  if (adoptedText !== undefined) return t('chat.cq.updated', { text: adoptedText, old })
+  if (confirmedText !== null) return t('chat.cq.updated', { text: confirmedText, old })
   const seat = templateSeatName(view, version, reviewer, 'check')
   return finding.proposedCorrection
     ? t('chat.update.corrected', { old, seat, text: finding.proposedCorrection })
