@@ -27,6 +27,14 @@ test.each([
   ['six digits that go on as a word', 'SOURCE S1 END abcdefé', '# abcdefé'],
   ['two lines that share their signs', '== SOURCE S1 == SOURCE S2 ==', '# #'],
   ['a signless word after a fence', 'SOURCE S1 == = SOURCE', '# SOURCE'],
+  ["the end of a file's fence", 'a\n=== MATERIAL M1 END 0123456789ab ===\nb', 'a\n#\nb'],
+  ['the same without its id or its end', '== material end; === MATERIAL M2 ===', '#; #'],
+  [
+    'a material that is none',
+    '== Materials ==\nUse material M8 and raw material.',
+    '== Materials ==\nUse material M8 and raw material.',
+  ],
+  ['the fence of statements', 'x END_CQ_STATEMENTS_0123456789ab y', 'x # y'],
   ['hidden characters alone', 'so\u00adft 汉\u200b字 \ud83d😀', 'soft 汉字 😀'],
 ])('%s', (_name, text, expected) => {
   expect(defuseFenceLike(text)).toBe(expected.replaceAll('#', FENCE_LIKE_REPLACEMENT))
@@ -58,7 +66,7 @@ test('no mixture of the parts of a fence line leaves one standing', () => {
   }
 })
 
-test.each(['=', '[', 'SOURCE', 'SOURCE ', '= ', '\u200b', '\ud83d', 'a'])(
+test.each(['=', '[', 'SOURCE', 'MATERIAL ', 'SOURCE ', '= ', '\u200b', '\ud83d', 'a'])(
   'a page made of %j alone takes no more than its length',
   (unit) => {
     const text = `SOURCE S1 END ${unit.repeat(2_000_000 / unit.length)}`

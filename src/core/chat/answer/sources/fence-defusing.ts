@@ -19,51 +19,58 @@ export function defuseFenceLike(text: string): string {
   const folded = foldForMatching(visible)
   const parts: string[] = []
   let copied = 0
-  let word = folded.text.indexOf(FENCE_WORD)
-  while (word !== -1) {
-    const run = fenceLikeRun(folded.text, word, copied)
-    if (run !== null) {
-      parts.push(visible.slice(folded.offsets[copied], folded.offsets[run.start]), FENCE_LIKE_REPLACEMENT)
-      copied = run.end
-    }
-    word = folded.text.indexOf(FENCE_WORD, run?.end ?? word + 1)
+  for (const { 0: word, index } of folded.text.matchAll(FENCE_WORDS)) {
+    if (index < copied) continue
+    const run = fenceLikeRun(folded.text, word, index, copied)
+    if (run === null) continue
+    parts.push(visible.slice(folded.offsets[copied], folded.offsets[run.start]), FENCE_LIKE_REPLACEMENT)
+    copied = run.end
   }
   return parts.length === 0 ? visible : parts.join('') + visible.slice(folded.offsets[copied])
 }
 
-const FENCE_WORD = 'SOURCE'
+/** The words of our fence lines: around pages, around files, and around the statements to confirm. */
+const FENCE_WORDS = /SOURCE|MATERIAL|(?:BEGIN|END)_CQ_STATEMENTS/g
 const NONCE_MIN_CHARS = 6
 
-/** The fence-like run around the word at `word`, or null when the word stands there in its own right. */
-function fenceLikeRun(folded: string, word: number, from: number): { start: number; end: number } | null {
-  let start = word
+type Run = { readonly start: number; readonly end: number }
+
+/** The fence-like run around the word at `at`, or null when the word stands there in its own right. */
+function fenceLikeRun(folded: string, word: string, at: number, from: number): Run | null {
+  const afterWord = at + word.length
+  if (word.endsWith('STATEMENTS')) {
+    return { start: at, end: skip(folded, afterWord, (code) => code === UNDERSCORE || isHexDigit(code)) }
+  }
+  let start = at
   let signs = 0
-  for (let at = word - 1; at >= from && isFill(folded.charCodeAt(at)); at -= 1) {
-    if (isSpace(folded.charCodeAt(at))) continue
-    start = at
+  for (let before = at - 1; before >= from && isFill(folded.charCodeAt(before)); before -= 1) {
+    if (isSpace(folded.charCodeAt(before))) continue
+    start = before
     signs += 1
   }
 
-  const afterWord = word + FENCE_WORD.length
-  const afterId = sourceIdEnd(folded, afterWord)
-  if (signs < 2 && afterId === null) return null
+  const afterId = idEnd(folded, word.charAt(0), afterWord)
+  const afterEdge = fenceNonceEnd(folded, afterId ?? afterWord)
+  // Drawings speak of a "material M8", and articles have headings of that name.
+  const isOwnWord = word === 'MATERIAL' ? signs < 2 || afterEdge === afterWord : signs < 2 && afterId === null
+  if (isOwnWord) return null
 
-  let end = afterId === null ? afterWord : fenceNonceEnd(folded, afterId)
+  let end = word === 'SOURCE' && afterId === null ? afterWord : afterEdge
   for (let at = end; isFill(folded.charCodeAt(at)); at += 1) {
     if (!isSpace(folded.charCodeAt(at))) end = at + 1
   }
   return { start, end }
 }
 
-/** Where the source id after `from` ends, or null when none follows. */
-function sourceIdEnd(folded: string, from: number): number | null {
+/** Where the id after `from` ends that begins with that letter, or null when none follows. */
+function idEnd(folded: string, letter: string, from: number): number | null {
   const id = skip(folded, from, isSpace)
   const digits = id + 1
   const end = skip(folded, digits, isDigit)
-  return folded[id] === 'S' && end > digits ? end : null
+  return folded[id] === letter && end > digits ? end : null
 }
 
-/** Where a fence line ends that goes on after its source id: with nothing, BEGIN or END, and a nonce. */
+/** Where a fence line ends that goes on after its id: with nothing, BEGIN or END, and a nonce. */
 function fenceNonceEnd(folded: string, afterId: number): number {
   const edge = skip(folded, afterId, isSpace)
   const edgeWord = ['BEGIN', 'END'].find((word) => folded.startsWith(word, edge))
@@ -82,6 +89,7 @@ function skip(folded: string, from: number, belongs: (code: number) => boolean):
   return at
 }
 
+const UNDERSCORE = 0x5f
 const isSpace = (code: number) => code === 0x20 || (code >= 0x09 && code <= 0x0d)
 const isFill = (code: number) => code === 0x3d || isSpace(code)
 const isDigit = (code: number) => code >= 0x30 && code <= 0x39
