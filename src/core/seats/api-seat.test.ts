@@ -403,6 +403,15 @@ test('a key that the vendor echoes reaches nothing that is kept or shown', async
   expect(seen).not.toMatch(/Your key is S/i)
 })
 
+test.each(['anthropic', 'openai'] as const)('%s: an absurd name of a model is not kept', async (vendor) => {
+  const { seat, call, of } = seatOf(vendor)
+  vendors.reply(vendor, { json: ANSWER, model: `${'m'.repeat(195)}${KEY}${'m'.repeat(500_000)}` })
+  await call()
+  const kept = JSON.stringify([seat.identity(), of('usage')])
+  expect(kept.length).toBeLessThan(1_000)
+  expect(kept).not.toContain(KEY.slice(0, 5))
+})
+
 test.each(['anthropic', 'openai'] as const)(
   '%s: a search that the vendor refused does not count, and the answer after it stands',
   async (vendor) => {

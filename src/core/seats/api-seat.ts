@@ -31,7 +31,7 @@ import { engineReplySchemaFor, replySchemaFor } from './prompt/reply-schema-for'
 import { searchNote } from './prompt/search-notes'
 import { SeatFailure, toFailure } from './seat-failure'
 import { completeIdentity } from './seat-identity'
-import { isCutAtLength, type StreamTurn, searchedAddressesOf } from './stream/stream-turn'
+import { isCutAtLength, reportedModelOf, type StreamTurn, searchedAddressesOf } from './stream/stream-turn'
 import { scrubDeep } from './transport/leak-guard'
 import type { SeatTransport } from './transport/seat-transport'
 import { DEFAULT_ENDPOINTS, type VendorEndpoint } from './vendors/vendor-catalogue'
@@ -273,10 +273,10 @@ export class ApiSeat implements ChatSeat {
     }
   }
 
-  private remember({ reportedModel, searchIds, found, leak }: StreamTurn, version: number): void {
-    if (reportedModel !== null) this.reportedModel = leak.scrub(reportedModel)
-    this.ledger.searched(version, searchIds.size)
-    for (const source of found) this.ledger.add(version, source)
+  private remember(turn: StreamTurn, version: number): void {
+    this.reportedModel = reportedModelOf(turn) ?? this.reportedModel
+    this.ledger.searched(version, turn.searchIds.size)
+    for (const source of turn.found) this.ledger.add(version, source)
   }
 }
 

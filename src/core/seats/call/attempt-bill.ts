@@ -5,7 +5,7 @@
 import type { SeatCallMarks } from '../../chat/engine/call-marks'
 import { outputTokensAtMost, unseenSearchesAtMost } from '../../pricing/usage-bound'
 import { SeatFailure } from '../seat-failure'
-import { NOTHING_TOLD, type StreamTurn, usageOf } from '../stream/stream-turn'
+import { NOTHING_TOLD, reportedModelOf, type StreamTurn, usageOf } from '../stream/stream-turn'
 import { CONSENT_SEAT_TOKENS } from '../transport/consent-gate'
 import { SeatBridgeError } from '../transport/seat-transport'
 import { neverReached } from '../transport/vendor-network'
@@ -54,8 +54,8 @@ export class AttemptBill {
 
   private rowOf(turn: StreamTurn, end: AttemptEnd, begun: boolean) {
     const { promptTokens, searches, maxOutputTokens, now } = this.asked
-    const { usage, reportedModel, usageFinal, askedSearchIds, text, leak } = turn
-    const model = reportedModel === null ? null : leak.scrub(reportedModel)
+    const { usage, usageFinal, askedSearchIds, text } = turn
+    const model = reportedModelOf(turn)
     if (usageFinal) return usageOf(usage, model, now(), null)
     const ranMs = end === 'unheard' ? Number.POSITIVE_INFINITY : now() - this.leftAt
     return usageOf(usage, model, now(), {

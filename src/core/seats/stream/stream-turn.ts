@@ -9,7 +9,7 @@ import type { SearchedAddresses } from '../chat-seat'
 import { SeatFailure } from '../seat-failure'
 import { type LeakGuard, NO_GUARD } from '../transport/leak-guard'
 import { ContentBlocks } from './content-blocks'
-import type { FoundSource } from './found-sources'
+import { type FoundSource, plainText } from './found-sources'
 
 /** Texts are measured in UTF-16 units of the decoded reply. */
 export const STREAM_LIMITS = Object.freeze({
@@ -84,6 +84,13 @@ export function newTurn(): StreamTurn {
     searchOver: false,
     leak: NO_GUARD,
   }
+}
+
+const MODEL_NAME_MAX = 200
+
+/** The model's name as it is kept: a line of sane length, without the key. */
+export function reportedModelOf({ reportedModel, leak }: StreamTurn): string | null {
+  return plainText(reportedModel, MODEL_NAME_MAX, leak.scrub)
 }
 
 const CUT_AT_LENGTH: readonly unknown[] = ['max_tokens', 'model_context_window_exceeded', 'pause_turn']

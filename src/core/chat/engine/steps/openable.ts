@@ -12,6 +12,10 @@ import { httpsSourceUrl } from '../../../seats/stream/found-sources'
 import type { SeatRequest } from '../../seat-request'
 import type { Stage } from './stage'
 
+/** What is kept of the others, for the user to see. */
+const SHOWN_ADDRESSES = 20
+const SHOWN_CHARS = 2_048
+
 /** What tells whether text from outside has come into the question before. */
 type Earlier = {
   readonly registry: Pick<Stage['registry'], 'fetched'>
@@ -31,12 +35,14 @@ export function openable(
   }
   const known = new Set(userWrittenTexts(request.snapshot).flatMap(extractUrls).map(httpsSourceUrl))
   const opened = new Set<string>()
+  const refused = new Set<string>()
   for (const candidate of candidates) {
     const address = httpsSourceUrl(candidate)
     if (address !== null && (known.has(address) || searched?.has(address))) opened.add(address)
-    else if (normalizeUrl(candidate) !== null) {
-      state.diagnostics.push({ code: NOT_OPENED, slot: request.slot, detail: candidate })
-    }
+    else if (normalizeUrl(candidate) !== null) refused.add(candidate.slice(0, SHOWN_CHARS))
+  }
+  for (const detail of [...refused].slice(0, SHOWN_ADDRESSES)) {
+    state.diagnostics.push({ code: NOT_OPENED, slot: request.slot, detail })
   }
   return [...opened]
 }
