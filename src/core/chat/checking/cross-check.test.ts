@@ -54,13 +54,22 @@ test('a verdict that finds fault takes the first issue of its target; the other 
   const result = read({
     verdicts: [on(1, 'incorrect', { reason: 'It is 260.' }), on(2, 'supported'), on(4, 'conditional')],
     issues: [
-      on(1, undefined, { summary: ` ${'😀'.repeat(41)}`, evidenceIds: ['S1', 'S9'], pointIndex: 0 }),
+      on(1, undefined, {
+        summary: ` ${'It is less. '.repeat(20)}`,
+        evidenceIds: ['S1', 'S9'],
+        pointIndex: 0,
+      }),
       on(1, undefined, { summary: 'second' }),
       on(2, undefined, { summary: 'none needed' }),
     ],
   })
   expect(result.check.findings).toMatchObject([
-    { checkableReason: 'It is 260.', summary: '😀'.repeat(40), evidenceIds: ['S1'], pointIndex: null },
+    {
+      checkableReason: 'It is 260.',
+      summary: `${'It is less. '.repeat(13)}It…`,
+      evidenceIds: ['S1'],
+      pointIndex: null,
+    },
     { verdict: 'supported', summary: null },
     { verdict: 'conditional', issueType: null },
   ])

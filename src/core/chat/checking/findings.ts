@@ -7,8 +7,12 @@ import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { GRAVITY, ISSUE_VERDICTS } from '../../../shared/rules/check-verdicts'
 import type { crossCheckReplySchema } from '../answer/reply/cross-check'
 
-/** Code points of a finding's summary. */
+/** What a reviewer is asked to keep to in a finding's summary. */
 export const SUMMARY_MAX_CHARS = 40
+/** Models count badly, and a sentence that ends in mid-word helps nobody. */
+const SUMMARY_KEPT_CHARS = 160
+/** In Chinese there may be no blank to end at. */
+const LAST_WORD = / [^ ]{0,30}$/
 
 export type CrossCheckReply = z.output<typeof crossCheckReplySchema>
 
@@ -60,7 +64,10 @@ export function findingsFromVerdicts(
 
 export function clipSummary(summary: string | null): string | null {
   const text = summary?.trim() ?? ''
-  return text === '' ? null : [...text].slice(0, SUMMARY_MAX_CHARS).join('')
+  const characters = [...text]
+  if (characters.length <= SUMMARY_KEPT_CHARS) return text === '' ? null : text
+  const kept = characters.slice(0, SUMMARY_KEPT_CHARS).join('')
+  return `${kept.replace(LAST_WORD, '')}…`
 }
 
 /** The targets with issues beyond the tier's cap. Those with a material issue are the last to go. */

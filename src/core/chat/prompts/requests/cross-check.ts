@@ -75,6 +75,7 @@ export function crossCheckLines(budget: ChatBudget, legacy: boolean): string[] {
     deep
       ? 'Writing preferences are not factual errors. Give a verdict for every claim, including those that are not essential.'
       : 'supported means right as far as you know, with or without a page; unsupported, that neither what you know nor a page bears it out. A view needs reasoning, not a source. Writing preferences are not factual errors. For a claim that is not essential, give a verdict only when there is a substantive problem.',
+    'The user reads your reasons, summaries and corrections: name a claim there by what it says, never by its id, and cite a page as [S1].',
     'Where no evidence settles a disagreement, keep the uncertainty; do not manufacture agreement by repetition.',
     'If the question itself rests on a wrong premise, name it in premiseIssue before judging claims.',
     `At most ${budget.maxIssuesPerSeat} substantive issues.`,
