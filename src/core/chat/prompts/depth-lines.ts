@@ -78,7 +78,7 @@ export const DEPTH_LINES = Object.freeze({
 
 /** Sent with deep answers when the question may use the web. */
 export const DEEP_SOURCE_FLOOR_LINE =
-  "Deep answer with the web on: unless the question truly needs no web page (pure reasoning or arithmetic, or only the user's materials), propose in candidateUrls at least 5 pages from at least 5 different sites, primary sources first, so the answer rests on more than one site."
+  "Deep answer with the web on: unless the question truly needs no web page (pure reasoning or arithmetic, or only the user's materials), let candidateUrls hold 5 pages or more from as many sites, as far as you have them, primary sources first, so the answer rests on more than one site."
 
 /** The lines for a first answer or an answer to a later message. */
 export function answerDepthLines(tier: QuestionTier): string[] {

@@ -95,10 +95,12 @@ test('the last answer stays whole and the first list is still there, however lon
   const few = textOf({ ...view, versions: versions.slice(0, 3) })
   expect(few.match(/Proposal 2: Get two surveyed quotes/g)).toHaveLength(3)
   expect(few).toContain('2 '.repeat(2_000).trimEnd())
-  expect(few).not.toContain('1 1 1')
+  expect(few).toContain('  How: 1 1 1')
+  expect(few).not.toContain('1 '.repeat(200))
 
   const many = textOf({ ...view, versions })
   expect(many.match(/^Conclusion: /gm)).toHaveLength(50)
+  expect(many.match(/^ {2}How: /gm)).toHaveLength(2)
   expect(many.length).toBeLessThan(SHOWN_LIMITS.lastMaxChars + 5 * SHOWN_LIMITS.earlierMaxTokens)
 })
 

@@ -1,12 +1,13 @@
 /**
  * Everything that the user has read of a question so far: the last answer whole, earlier ones shortened, all within a
- * bound that no conversation outgrows.
+ * bound that no conversation outgrows. What goes first are the details of earlier answers.
  */
+import { sumOf } from '../../../shared/basics/sum-of'
 import type { PhaseRow } from '../../../shared/question/timing'
 import type { VersionState } from '../../../shared/question/version-state'
 import { isAnswerPhase, type SeatSlot } from '../../../shared/question/vocabulary'
 import { SEAT_VENDOR_LABELS } from '../../../shared/seats/seat-providers'
-import { allocateMaterialChars } from '../../materials/seat-text'
+import { allocateMaterialChars, estimateTokens } from '../../materials/seat-text'
 import { type ShownLine, shownAnswer, type Voices } from './shown-answer'
 import { latestUserMessage } from './snapshot'
 
@@ -32,13 +33,16 @@ export function shownConversation(
   const last = answers.pop()
   if (last === undefined) return []
 
-  const outlines = answers.map(({ head, lines }) => [head, ...outlineOf(lines)])
-  const shares = allocateMaterialChars(
-    outlines.map((outline) => outline.join('\n')),
-    SHOWN_LIMITS.earlierMaxTokens,
-  )
+  const detailed = answers.map(({ head, lines }) => [head, ...shortened(lines)])
+  const outlines = answers.map(({ head, lines }) => [
+    head,
+    ...shortened(lines.filter((line) => !line.isDetail)),
+  ])
+  const hasRoom = sumOf(detailed, tokensOf) <= SHOWN_LIMITS.earlierMaxTokens
+  const earlier = hasRoom ? detailed : outlines
+  const shares = allocateMaterialChars(earlier.map(joined), SHOWN_LIMITS.earlierMaxTokens)
   return [
-    ...outlines.flatMap((outline, place) => within(outline, shares[place] ?? 0)),
+    ...earlier.flatMap((lines, place) => within(lines, shares[place] ?? 0)),
     ...within([last.head, ...last.lines.map(({ text }) => text)], SHOWN_LIMITS.lastMaxChars),
   ]
 }
@@ -48,11 +52,17 @@ function headOf({ snapshot }: VersionState): string {
   return `=== Answer to ${message === null ? 'the question' : message.id} ===`
 }
 
-function outlineOf(lines: readonly ShownLine[]): string[] {
+function shortened(lines: readonly ShownLine[]): string[] {
   const max = SHOWN_LIMITS.earlierLineMaxChars
-  return lines
-    .filter(({ isDetail }) => !isDetail)
-    .map(({ text }) => (text.length > max ? `${text.slice(0, max)}…` : text))
+  return lines.map(({ text }) => (text.length > max ? `${text.slice(0, max)}…` : text))
+}
+
+function joined(lines: readonly string[]): string {
+  return lines.join('\n')
+}
+
+function tokensOf(lines: readonly string[]): number {
+  return estimateTokens(joined(lines))
 }
 
 function within(lines: readonly string[], chars: number): string[] {
