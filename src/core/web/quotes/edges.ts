@@ -91,7 +91,8 @@ export type LineBreak = 'in_word' | 'between_words'
 export function lineBreakBefore(snapshot: string, { text, map }: MatchText, place: number): LineBreak | null {
   if (text.slice(place - 2, place) !== '- ') return null
   const lineEnd = snapshot.slice(map[place - 2], map[place])
-  if (!lineEnd.includes('\n')) return null
+  // An empty line ends more than a line.
+  if (lineEnd.split('\n').length !== 2) return null
   const isHyphen = /^[-\u2010]/.test(lineEnd)
   return isHyphen && isLetter(codePointBefore(text, place - 2)) && isLetter(characterAt(text, place))
     ? 'in_word'

@@ -11,6 +11,7 @@ test.each([
   ['据说 租金 上涨了 很多呢', '租金上涨了很多', '租金 上涨了 很多'],
   ['使用Node runtime的', 'Node runtime', 'Node runtime'],
   ['it grew by 5.', 'grew by 5', 'grew by 5'],
+  ['x-\n\nThe last words', 'The last words', 'The last words'],
   ['it grew by 5, then', 'grew by 5', 'grew by 5'],
   ['about 5 percent rise', '5 percent rise', '5 percent rise'],
   ['据统计，2023年全国新增就业', '2023年全国新增就业', '2023年全国新增就业'],
