@@ -36,16 +36,14 @@ test.each([
 ])('the text: %s', (_, html, text) => expect(extractHtml(html).text).toBe(text))
 
 const menu = (entries: number) => '<li>• <a href=/x>News</a></li>'.repeat(entries)
+const entries = (count: number) => Array(count).fill('• News').join('\n\n')
 
 test.each([
-  ['no menu before or after the story', `<ul>${menu(8)}</ul><p>${A}</p>${menu(8)}`, A],
-  ['a few links in a row', `${menu(1)}<p>${A}</p>`, `• News\n\n${A}`],
-  ['no site footer or side column', `<aside>${menu(9)}x</aside><p>${A}</p><footer>x</footer>`, A],
-  [
-    'all of a page that is made of links',
-    `<p>a</p>${menu(30)}`,
-    ['a', ...Array(30).fill('• News')].join('\n\n'),
-  ],
+  ['no menu around the story', `<ul>${menu(4)}</ul><div>${A}</div>${menu(4)}`, A],
+  ['the links within it', `<div>${A}${menu(4)}</div>`, `${A}\n${entries(4)}`],
+  ['a few links in a row', `${menu(1)}<div>${A}</div>`, `${entries(1)}\n\n${A}`],
+  ['no site footer', `<div>${A}</div><footer>${'<p>Imprint</p>'.repeat(4)}</footer>`, A],
+  ['all of a page that is made of links', `<div>${A}</div>${menu(30)}`, `${A}\n\n${entries(30)}`],
 ])('a body that holds no article: %s', (_, html, text) => expect(extractHtml(html).text).toBe(text))
 
 test('a long text reads the same wherever it is cut into slices', () => {

@@ -1,4 +1,5 @@
 /** The text of a page as the scan meets it, and which part of that text the page is about. */
+import { Divisions, Elements } from './page-elements'
 import { PageLines } from './page-lines'
 import type { ScannedTag, TextRange } from './tag-scanner'
 import { BLOCK_TAGS, separatorOf } from './tidy-text'
@@ -9,49 +10,12 @@ export const MIN_READABLE_CHARS = 80
 /** Comments and teasers are articles too, and a main element may hold none of the story. */
 const STORY_SHARE_OF_PROSE = 1 / 3
 
+/** The division with this much of the prose is what the page is about, with every list of links in it. */
+const CORE = Object.freeze({ tags: new Set(['div', 'section', 'td']), shareOfProse: 3 / 4 })
+
 /** What stands in these is no part of the text. */
 const DROP_TAGS = new Set(['template', 'svg', 'canvas', 'nav', 'head'])
 const PIECES_PER_PART = 4096
-
-type Stretch = TextRange & { readonly prose: number; readonly ownProse: number }
-
-/** Follows elements of one kind, of which only the outermost count. */
-class Elements {
-  depth = 0
-  closed = 0
-  /** The one with the most prose outside the elements within it; of equals the longest, and of those the first. */
-  fullest: Stretch | null = null
-
-  #from = 0
-  #prose = 0
-  #ownProse = 0
-
-  addProse(chars: number): void {
-    if (this.depth > 0) this.#prose += chars
-    if (this.depth === 1) this.#ownProse += chars
-  }
-
-  /** Answers the range of an outermost element when the tag closes one. */
-  meet({ closing }: ScannedTag, position: number): TextRange | null {
-    if (closing && this.depth === 0) return null
-    this.depth += closing ? -1 : 1
-    if (!closing && this.depth === 1) {
-      this.#from = position
-      this.#prose = 0
-      this.#ownProse = 0
-    }
-    return this.depth === 0 ? this.#close(position) : null
-  }
-
-  #close(to: number): Stretch {
-    const element = { from: this.#from, to, prose: this.#prose, ownProse: this.#ownProse }
-    const best = this.fullest ?? { from: 0, to: 0, ownProse: 0 }
-    const ahead = element.ownProse - best.ownProse || to - element.from - (best.to - best.from)
-    if (ahead > 0) this.fullest = element
-    this.closed += 1
-    return element
-  }
-}
 
 export class PageOutline {
   /** Pieces are joined into parts on the way, so that no single join has millions to do. */
@@ -64,8 +28,9 @@ export class PageOutline {
   readonly #lines = new PageLines()
   readonly #articles = new Elements()
   readonly #mains = new Elements()
+  readonly #divisions = new Divisions(CORE.shareOfProse)
+  /** Footers and side columns. */
   readonly #besides = new Elements()
-  #prose = 0
   #inLink = false
   #bodyStart: number | undefined
   #bodyEnd: number | undefined
@@ -86,7 +51,7 @@ export class PageOutline {
 
   addText(text: string): void {
     if (text === '' || this.dropping) return
-    this.#lines.addText(text, this.#inLink)
+    this.#lines.addText(text, this.#inLink || this.#besides.depth > 0)
     this.#append(text)
   }
 
@@ -102,16 +67,22 @@ export class PageOutline {
   chosenText(): string {
     this.#endLine()
     this.#lines.endMenu()
+    const { prose } = this.#lines
     const whole = [...this.#parts, ...this.#pieces].join('')
     for (const { fullest } of [this.#articles, this.#mains]) {
-      if (fullest === null || fullest.prose < STORY_SHARE_OF_PROSE * this.#prose) continue
+      if (fullest === null || fullest.prose < STORY_SHARE_OF_PROSE * prose) continue
       const story = whole.slice(fullest.from, fullest.to)
       if (story.trim().length >= MIN_READABLE_CHARS) return story
     }
 
     const body = { from: this.#bodyStart ?? 0, to: this.#bodyEnd ?? whole.length }
-    const isAboutItsLinks = this.#lines.menuChars > this.#prose
-    return textOutside(isAboutItsLinks ? [] : this.#lines.besides, whole, body)
+    return textOutside(this.#menusAround(this.#divisions.innermost(prose) ?? body), whole, body)
+  }
+
+  /** None on a page that is mostly links: it is about them. */
+  #menusAround(core: TextRange): TextRange[] {
+    const { menus, menuChars, prose } = this.#lines
+    return menuChars > prose ? [] : menus.filter(({ from, to }) => to <= core.from || from >= core.to)
   }
 
   #append(text: string): void {
@@ -123,7 +94,6 @@ export class PageOutline {
 
   #endLine(): void {
     const prose = this.#lines.endLine(this.#length)
-    this.#prose += prose
     this.#articles.addProse(prose)
     this.#mains.addProse(prose)
   }
@@ -133,11 +103,9 @@ export class PageOutline {
     if (name === 'a') this.#inLink = tag.attributes.has('href')
     else if (name === 'article') this.#articles.meet(tag, this.#length)
     else if (name === 'main') this.#mains.meet(tag, this.#length)
-    else if (name === 'aside' || name === 'footer') {
-      this.#lines.endMenu()
-      const beside = this.#besides.meet(tag, this.#length)
-      if (beside !== null) this.#lines.addBeside(beside)
-    } else if (name === 'body' && !closing) this.#bodyStart ??= this.#length
+    else if (name === 'aside' || name === 'footer') this.#besides.meet(tag, this.#length)
+    else if (CORE.tags.has(name)) this.#divisions.meet(tag, this.#length, this.#lines.prose)
+    else if (name === 'body' && !closing) this.#bodyStart ??= this.#length
     else if (name === 'body' && this.#bodyStart !== undefined) this.#bodyEnd ??= this.#length
   }
 
