@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { runSteps } from '../tasks/steps'
 import {
   allocateMaterialChars,
   completeMaterialSeatText,
@@ -90,9 +91,9 @@ test('the coverage tells for each seat what its prompt shows', () => {
     { view: plain, text: 'a'.repeat(4_000) },
     { view: plain, text: '字'.repeat(4_000) },
   ]
-  expect(seatCoverage(materials, { A: 3_000, B: 100_000 })).toEqual([
+  expect(runSteps(seatCoverage(materials, { A: 3_000, B: 100_000 }))).toEqual([
     { A: 4_000, B: 4_000 },
     { A: 2_000 - 107, B: 4_000 },
   ])
-  expect(seatCoverage(materials, { A: 100_000 })).toEqual([{ A: 4_000 }, { A: 4_000 }])
+  expect(runSteps(seatCoverage(materials, { A: 100_000 }))).toEqual([{ A: 4_000 }, { A: 4_000 }])
 })

@@ -5,11 +5,11 @@ import type { ChatMaterialKind } from '../../../shared/material-limits'
 import { runInSlices, type Steps } from '../../tasks/steps'
 import type { MaterialReading } from '../material-reading'
 import { hygienePictures } from '../pictures/fit-picture'
+import { CHAT_READ_LIMITS } from '../read-limits'
 import { extractChatBinary } from '../readers/dispatch'
-import { htmlPictureRefs } from '../readers/html-picture-refs'
+import { readHtmlPage } from '../readers/html-page'
 import { htmlPicturesKey, readHtmlPictures } from '../readers/html-pictures'
 import { htmlReading } from '../readers/html-reading'
-import { attachedText } from '../texts/attached-text'
 import { chatReaderTools } from '../tools'
 import type { MaterialInspectOptions } from './reading'
 import { capped, plainTextReading } from './snapshot-cut'
@@ -53,15 +53,16 @@ export async function planReading(
     }
   }
 
-  const html = await attachedText(file.bytes, tools.guessEncoding)
-  if (html === null) return null
   const folder = dirname(file.canonical)
-  const found = await htmlPictureRefs(html.text, folder)
+  const page = await readHtmlPage(file.bytes, folder, Date.now() + CHAT_READ_LIMITS.fileMs, tools)
+  if (page === null) return null
   return {
-    key: `${key}\n${await htmlPicturesKey(found.refs)}`,
+    key: `${key}\n${await htmlPicturesKey(page.found.refs)}`,
     read: async (deadline) => {
-      const pictures = await readHtmlPictures(found, folder, (bytes, name) => extract(bytes, name, deadline))
-      return await finished(await htmlReading(html.text, pictures, html.notes), deadline)
+      const pictures = await readHtmlPictures(page.found, folder, (bytes, name) =>
+        extract(bytes, name, deadline),
+      )
+      return await finished(htmlReading(await page.text(), pictures, page.notes), deadline)
     },
   }
 }

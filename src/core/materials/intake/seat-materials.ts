@@ -7,6 +7,7 @@ import type { SeatProvider } from '../../../shared/seats/seat-providers'
 import { pictureModelAllowed } from '../../seats/pictures/picture-models'
 import { seatReadsImagesDirectly, selectSeatPictures } from '../../seats/pictures/pictures'
 import { seatMaterialBudgetTokens, seatPictureBudgetTokens } from '../../seats/vendors/context-window'
+import { runInSlices } from '../../tasks/steps'
 import type { MaterialSource } from '../material-source'
 import type { OutgoingPicture, PictureCandidate } from '../picture-plan-types'
 import { planOutgoing } from '../pictures/picture-plan'
@@ -63,10 +64,8 @@ export async function annotateMaterials(
     Object.fromEntries(slotsOf(single).map((slot) => [slot, valueFor(providers[slot], slot)]))
 
   const materials = await withTexts(views, directory)
-  const coverage = seatCoverage(
-    materials,
-    perSlot(({ model }) => seatMaterialBudgetTokens(model)),
-  )
+  const budgets = perSlot(({ model }) => seatMaterialBudgetTokens(model))
+  const coverage = await runInSlices(seatCoverage(materials, budgets))
   const sent = await picturesSent(materials, directory, providers, single)
   const annotated = new Map<MaterialView, MaterialView>()
   for (const [index, { id, view, text }] of materials.entries()) {

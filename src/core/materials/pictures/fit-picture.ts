@@ -1,6 +1,7 @@
 /** Makes a picture fit to be sent: without metadata, upright, and small enough for one place in a seat call. */
 import { readFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { ownTurn } from '../../tasks/steps'
 import type { DocumentPicture, MaterialReading } from '../material-reading'
 import { withChatFile } from '../tools/extraction-file'
 import type { PictureConversion, PictureTools } from '../tools/picture-tools'
@@ -32,6 +33,8 @@ export async function hygienePictures(
   const image = own === undefined ? null : await fitPicture(own, tools, deadline)
   const pictures: DocumentPicture[] = []
   for (const page of pages) {
+    // Most pages need no program, and would follow each other without a pause.
+    await ownTurn()
     const png = await fitPicture(page.png, tools, deadline)
     if (png !== null) pictures.push({ label: page.label, png })
   }

@@ -34,10 +34,10 @@ test('no link leads out of the folder, and a picture keeps its number after unre
   symlinkSync(join(elsewhere, 'secret.png'), join(folder, 'link.png'))
   writeFileSync(join(folder, 'Chart.PNG'), 'up')
   const inline = 'data:image/JPEG;base64,a G=k'
-  const html = `<p>Rent${tagsOf('out/secret.png', 'link.png', 'a%00.png', 'Chart.PNG', inline, '//web/a.png')}`
+  const html = `${tagsOf('out/secret.png', 'link.png', 'a%00.png', 'Chart.PNG', inline, '//web/a.png')}`
 
   const found = await htmlPictureRefs(html, folder)
-  const reading = await htmlReading(html, await readHtmlPictures(found, folder, echo))
+  const reading = htmlReading(['Rent'], await readHtmlPictures(found, folder, echo), [])
   expect(reading.text.split('\n\n').slice(0, -1)).toEqual([
     'Rent',
     '[picture 4 "Chart.PNG"; OCR]\npicture.png says up',

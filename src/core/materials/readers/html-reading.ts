@@ -1,6 +1,4 @@
 /** An attached HTML file: the text of the whole page, followed by what its pictures say. */
-import { wholePageTextSteps } from '../../html/whole-page-text'
-import { runInSlices } from '../../tasks/steps'
 import { type MaterialReading, withLimitations } from '../material-reading'
 import type { HtmlPictureReading } from './html-pictures'
 
@@ -9,17 +7,21 @@ const TEXT_ONLY_NOTE =
 const WITH_PICTURES_NOTE =
   'HTML read as the text of the whole page: tags, scripts and styles are not interpreted; its pictures are listed after the text.'
 
-export async function htmlReading(
-  html: string,
+/** `pageText`: in pieces. */
+export function htmlReading(
+  pageText: readonly string[],
   { sections, pictures, notes }: HtmlPictureReading,
-  textNotes: readonly string[] = [],
-): Promise<MaterialReading> {
-  const pageText = (await runInSlices(wholePageTextSteps(html))).trim()
+  textNotes: readonly string[],
+): MaterialReading {
   const hasPictures = pictures.length > 0 || sections.length > 0
   const limitations = [hasPictures ? WITH_PICTURES_NOTE : TEXT_ONLY_NOTE, ...textNotes, ...notes]
-  const body = [pageText, ...sections].filter((part) => part !== '').join('\n\n')
+  const [first = '', ...others] = pageText
+  const added = sections
+    .map((section, at) => (first === '' && at === 0 ? section : `\n\n${section}`))
+    .join('')
+  const ending = first === '' && added === '' ? '' : withLimitations(added, limitations)
   return {
-    text: body === '' ? '' : withLimitations(body, limitations),
+    ...(others.length === 0 ? { text: first + ending } : { text: first, further: [...others, ending] }),
     tool: hasPictures ? 'html-text+pictures' : 'html-text',
     limitations,
     ...(pictures.length > 0 && { pictures }),

@@ -14,6 +14,12 @@ const LONG_HEAD = 'id,name\r\n'.repeat(200_000)
 test.each([
   ['Chinese', CHINESE, 'gb18030', 'GB18030'],
   ['one Chinese word', '价格;250', 'gb18030', 'GB18030'],
+  [
+    'Chinese in a long line of markup',
+    `${'<i></i>'.repeat(9_000)}价格${'<i></i>'.repeat(9_000)}`,
+    'gb18030',
+    'GB18030',
+  ],
   ['Chinese far down', `${LONG_HEAD}1,扳手和螺丝刀`, 'gb18030', 'GB18030'],
   ['German', GERMAN, 'windows-1252', 'Windows-1252'],
   ['one German name, whose bytes are valid GBK', 'Müller;250', 'windows-1252', 'Windows-1252'],

@@ -24,8 +24,8 @@ const IN_USE = /[\t-\u06ff\u1e00-\u26ff\u3000-\u30ff\u4e00-\u9fff\uac00-\ud7a3\u
 const HEAD_BYTES = 4_096
 const SAMPLE_BYTES = 32_768
 const BYTES_PER_STEP = 1_048_576
-/** How much of a long line is taken in front of its first byte beyond ASCII. */
-const CONTEXT_BYTES = 200
+/** How much plain text is taken around characters beyond ASCII. */
+const CONTEXT_BYTES = 60
 const LINE_FEED = 0x0a
 /** More characters than one in so many are never damaged in a text that was read in its own encoding. */
 const SOUND_PER_DAMAGED = 5
@@ -37,7 +37,7 @@ export async function encodingOf(bytes: Buffer, guess: EncodingGuess): Promise<T
   const certain = marked ?? (bytes.includes(0) ? utf16Order(bytes) : isUtf8(bytes) ? 'utf-8' : undefined)
   if (certain !== undefined) return certain && { charset: certain, guessed: false }
 
-  const sample = await runInSlices(linesBeyondAscii(bytes))
+  const sample = await runInSlices(wordsBeyondAscii(bytes))
   const declared = declaredCharset(start, bytes)
   const stated = [declared, 'utf-8'].find((charset) => charset && isMostlySound(sample, charset))
   if (stated) return { charset: stated, guessed: false }
@@ -76,9 +76,9 @@ function isPlain(byte: number): boolean {
   return byte === LINE_FEED || (byte >= 0x20 && byte < 0x7f)
 }
 
-/** All that a guess can go by: the rest of a price list is digits. */
-function* linesBeyondAscii(bytes: Buffer): Steps<Buffer> {
-  const lines: Buffer[] = []
+/** All that a guess can go by. The rest of a price list is digits, and the rest of a page is markup. */
+function* wordsBeyondAscii(bytes: Buffer): Steps<Buffer> {
+  const words: Buffer[] = []
   let room = SAMPLE_BYTES
   for (let at = 0; at < bytes.length && room > 0; ) {
     yield
@@ -88,15 +88,16 @@ function* linesBeyondAscii(bytes: Buffer): Steps<Buffer> {
       at += stretch.length
       continue
     }
-    const first = at + offset
-    const start = Math.max(at, first - CONTEXT_BYTES, bytes.lastIndexOf(LINE_FEED, first) + 1)
-    const lineEnd = bytes.indexOf(LINE_FEED, first)
-    const end = Math.min(lineEnd === -1 ? bytes.length : lineEnd + 1, start + room)
-    lines.push(bytes.subarray(start, end))
+    const start = Math.max(at, at + offset - CONTEXT_BYTES)
+    let end = at + offset
+    while (end < start + room && bytes.subarray(end, end + CONTEXT_BYTES).some((byte) => byte > 0x7f)) {
+      end += CONTEXT_BYTES
+    }
+    words.push(bytes.subarray(start, end), Buffer.of(LINE_FEED))
     room -= end - start
     at = end
   }
-  return Buffer.concat(lines)
+  return Buffer.concat(words)
 }
 
 function isMostlySound(sample: Uint8Array, charset: string): boolean {

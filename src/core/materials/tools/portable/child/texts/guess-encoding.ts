@@ -37,9 +37,12 @@ const ODD = new RegExp(
 const IMPOSSIBLE = /[\x80-\x9f\ufffd\ue000-\uf8ff]/g
 const BEYOND_ASCII = /[^\0-\x7f]/gu
 
-/** The name of the likeliest encoding; null when the text makes sense in none. */
 export function guessEncoding({ path }: { readonly path: string }): string | null {
-  const sample = readFileSync(path)
+  return likeliestEncoding(readFileSync(path))
+}
+
+/** Null when the text makes sense in no encoding. */
+export function likeliestEncoding(sample: Uint8Array): string | null {
   const sensible = detectAll(sample, { detectEncodings: CANDIDATES, minimumThreshold: 0 }).flatMap(
     ({ encoding, confidence }) => {
       const charset = supportedCharset(encoding === 'MacRoman' ? 'macintosh' : encoding)

@@ -1,0 +1,27 @@
+/** The child's job that reads a large HTML file. What it finds goes into files, so that nobody has to parse it. */
+import { readFileSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { wholePageText } from '../../../../../html/whole-page-text'
+import { htmlPictureRefs } from '../../../../readers/html-picture-refs'
+import { attachedText } from '../../../../texts/attached-text'
+import { likeliestEncoding } from './guess-encoding'
+
+/** The files are put beside the page. Null for a file that is no text. */
+export async function readPage({ path, folder }: { readonly path: string; readonly folder: string }) {
+  const html = await attachedText(readFileSync(path), async (sample) => likeliestEncoding(sample))
+  if (html === null) return null
+  const put = (name: string, content: string | Uint8Array) => {
+    const target = join(dirname(path), name)
+    writeFileSync(target, content, { mode: 0o600 })
+    return target
+  }
+  const { refs, ...counts } = await htmlPictureRefs(html.text, folder)
+  return {
+    notes: html.notes,
+    textPath: put('text', wholePageText(html.text).trim()),
+    counts,
+    refs: refs.map((ref, at) =>
+      ref.kind === 'local' ? ref : { kind: ref.kind, name: ref.name, path: put(`picture-${at}`, ref.bytes) },
+    ),
+  }
+}
