@@ -216,6 +216,8 @@ export type ShellRequest = {
   readonly senderUrl?: string
   /** The window that sent the request, or null when it is gone. */
   readonly window: ShellWindow | null
+  /** Whether the user clicked or pressed a key there in the last few seconds. No script can make it so. */
+  readonly byUser?: boolean
 }
 
 export interface ShellIpc {

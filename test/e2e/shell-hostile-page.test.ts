@@ -92,3 +92,42 @@ test('a direct connection carries nothing past the content policy', async () => 
   await driven.stop()
   listener.close()
 })
+
+test('a script alone is never taken for the user', async () => {
+  const byUser: (boolean | undefined)[] = []
+  const script = `
+    const ask = () => kestrane.invoke('who')
+    addEventListener('click', ask)
+    Object.defineProperty(navigator, 'userActivation', { value: { isActive: true } })
+    ask().then(() => document.body.click())
+  `
+  const driven = await startDrivenShell({ script }, (shell) => {
+    shell.ipc.handle('who', (request) => void byUser.push(request.byUser))
+  })
+  await expect.poll(() => byUser).toEqual([false, false])
+  await driven.page.mouse.click(300, 300)
+  await expect.poll(() => byUser).toEqual([false, false, true])
+  await driven.stop()
+})
+
+test('a page can neither hide nor restyle a question of the application', async () => {
+  const { page, driver, shell, window, stop } = await startDrivenShell()
+  const answer = shell.dialogs.showMessageBox(window, { message: 'Clear everything?', buttons: ['Clear'] })
+  await driver.messageBox()
+  await page.evaluate(() => Promise.all(document.getAnimations().map(({ finished }) => finished)))
+  const before = await page.screenshot()
+  await page.evaluate(() => {
+    const css = `display: none !important; visibility: hidden !important; zoom: 0.2 !important;
+      direction: rtl !important; font: 90px serif !important; letter-spacing: 9px !important;
+      color: red !important; --raised: red !important; pointer-events: none !important`
+    const host = document.documentElement.lastElementChild as HTMLElement
+    host.style.cssText = css
+    document.head.append(
+      Object.assign(document.createElement('style'), { textContent: `html > * { ${css} }` }),
+    )
+  })
+  expect((await page.screenshot()).equals(before)).toBe(true)
+  await driver.click('Clear')
+  expect((await answer).response).toBe(0)
+  await stop()
+})

@@ -11,6 +11,9 @@ export type RequestFrame = {
   readonly run: <Answer>(channel: IpcInvokeChannel, action: () => Answer | Promise<Answer>) => Promise<Answer>
 }
 
+/** What a script that was taken over could do harm with, even by the window's own bridge. */
+const ONLY_BY_USER: ReadonlySet<IpcInvokeChannel> = new Set(['shell.open', 'consent.accept'])
+
 type Operation<Channel extends IpcInvokeChannel> = (
   input: IpcInputs[Channel],
   request: ShellRequest,
@@ -18,7 +21,7 @@ type Operation<Channel extends IpcInvokeChannel> = (
 
 /**
  * Answers a channel in place of whoever answered it before. The operation runs only for a trusted sender and a
- * checked input. Returns the function that ends it.
+ * checked input, and for some channels only right after the user did something. Returns the function that ends it.
  */
 export function answerChannel<Channel extends IpcInvokeChannel>(
   { assertTrusted, run }: RequestFrame,
@@ -30,6 +33,7 @@ export function answerChannel<Channel extends IpcInvokeChannel>(
   ipc.handle(channel, (request, raw) =>
     run(channel, () => {
       assertTrusted(request.senderUrl)
+      if (ONLY_BY_USER.has(channel) && !request.byUser) throw new Error('IPC rejected: not asked by the user')
       return operation(parseInput(channel, raw), request)
     }),
   )

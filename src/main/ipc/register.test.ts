@@ -13,7 +13,7 @@ import { SettingsService } from '../stores/settings'
 import { type IpcDependencies, type IpcServices, registerIpc } from './register'
 
 const PAGE_FILE = '/app/renderer/index.html'
-const PAGE = { senderUrl: 'file:///app/renderer/index.html?kestrane-theme=dark' }
+const PAGE = { senderUrl: 'file:///app/renderer/index.html?kestrane-theme=dark', byUser: true }
 const QUESTION = { questionId: 'q1' }
 
 let folder: string
@@ -214,6 +214,15 @@ test('picked files are named in order, without following a link', async () => {
     ],
   })
   await expect(ask('attachments.pick', { kind: 'folder' })).resolves.toEqual({ canceled: false, paths })
+})
+
+test.each([
+  ['shell.open', { url: 'https://example.com/?leak' }],
+  ['consent.accept', { provider: 'openai', copyVersion: '3', epoch: 0 }],
+])('"%s" needs the user, and no script can do it alone', async (channel, input) => {
+  register({ consent: createConsentHost({ userData: folder, log: () => {} }) })
+  await expect(desktop.request(channel, input, { ...PAGE, byUser: false })).rejects.toThrow('by the user')
+  await expect(desktop.request(channel, input, PAGE)).resolves.not.toThrow()
 })
 
 test('the window reads, gives and withdraws consent', async () => {

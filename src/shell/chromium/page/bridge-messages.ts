@@ -1,6 +1,12 @@
 /** What the bridge's world and this process tell each other. Absent fields stand for nothing (`undefined`). */
 export type FromBridge =
-  | { readonly kind: 'request'; readonly id: number; readonly channel: string; readonly input?: unknown }
+  | {
+      readonly kind: 'request'
+      readonly id: number
+      readonly channel: string
+      readonly input?: unknown
+      readonly byUser: boolean
+    }
   /** The page's own scripts have run. */
   | { readonly kind: 'loaded' }
   /** The files in `shellHeldFiles` wait for their paths; a drop tells where it fell. */

@@ -47,7 +47,7 @@ export function installBridge(openLine: () => Line<FromBridge, ToBridge>, handOv
       new Promise((resolve, reject) => {
         const id = ++lastRequest
         requests.set(id, { resolve, reject })
-        line.send({ kind: 'request', id, channel, input })
+        line.send({ kind: 'request', id, channel, input, byUser: navigator.userActivation.isActive })
       }),
     on(channel, listener) {
       const subscribed = (payload: unknown) => listener(payload)

@@ -1,8 +1,10 @@
 /**
  * The look of everything the overlay draws, light or dark with the page. The colours are those of the page's design
  * tokens, under the same names. They are set here and not inherited: a page must not be able to repaint a question.
+ * An important rule of a shadow tree outranks whatever the page sets on its host.
  */
 export const OVERLAY_STYLE = `
+:host { all: initial !important; color-scheme: inherit !important; direction: ltr !important; }
 * { box-sizing: border-box; }
 .surface {
   --sheet: light-dark(#ffffff, #1f1f21); --raised: light-dark(#ffffff, #29292c);

@@ -48,8 +48,6 @@ export function createSurface(style: string, overlayTexts: (language: string) =>
     const page = document.documentElement
     if (page === null) return
     if (!host.isConnected) page.append(host)
-    // Light or dark is the page's choice, which it may change at any time.
-    host.style.cssText = 'all: initial !important; color-scheme: inherit !important'
   }
 
   const takeKeys: Surface['takeKeys'] = (onKeyDown) => {

@@ -5,11 +5,13 @@ import { bridgeScript } from './page-scripts'
 import { failureText, type RequestResult } from './requests'
 import { openScriptWorld, type ScriptWorld, type WorldCopy } from './script-world'
 
+type Asked = Extract<FromBridge, { kind: 'request' }>
+
 type BridgePorts = {
   /** The application's own script. */
   readonly script: string
   /** Never rejects. */
-  answer(channel: string, input: unknown): Promise<RequestResult>
+  answer(request: Asked): Promise<RequestResult>
   warn(line: string): void
 }
 
@@ -28,11 +30,9 @@ export function createBridgeHost(ports: BridgePorts): BridgeHost {
   let waiting: Pushed[] = []
   let loaded: { readonly world: ScriptWorld<ToBridge>; readonly copy: WorldCopy } | null = null
 
-  const answerRequest = async (
-    { id, channel, input }: Extract<FromBridge, { kind: 'request' }>,
-    reply: (message: ToBridge) => void,
-  ) => {
-    const result = await ports.answer(channel, input)
+  const answerRequest = async (asked: Asked, reply: (message: ToBridge) => void) => {
+    const { id, channel } = asked
+    const result = await ports.answer(asked)
     try {
       reply({ id, ...result })
     } catch (error) {

@@ -74,8 +74,8 @@ export function createWindow(
 
   const bridge = createBridgeHost({
     script: readFileSync(options.bridgeScript, 'utf8'),
-    answer: (channel, input) =>
-      ports.answer(channel, { senderUrl: frames.main.url, window: destroyed ? null : window }, input),
+    answer: ({ channel, input, byUser }) =>
+      ports.answer(channel, { senderUrl: frames.main.url, window: destroyed ? null : window, byUser }, input),
     warn: ports.warn,
   })
   const overlay = createOverlayHost(
