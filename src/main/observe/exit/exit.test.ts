@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events'
+import { readFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { writeLogFallback } from '../../../core/processes/log-fallback'
 import type { ShellAppEvents } from '../../../shell/shell'
@@ -76,6 +77,23 @@ test.each([
     expect(told).toEqual(written)
   },
 )
+
+test.each([
+  ['a parser', () => JSON.parse('{"a": my salary}'), 'is not valid JSON'],
+  ['the file system', () => readFileSync('/nowhere/my salary.pdf'), 'ENOENT'],
+])('what %s quotes is not written', (_who, fail, kept) => {
+  logger = null
+  try {
+    fail()
+  } catch (error) {
+    host.emit('uncaughtException', error)
+    host.emit('unhandledRejection', error)
+  }
+  const written = stderr.mock.calls.join()
+  expect(written).not.toContain('salary')
+  expect(written).toContain(kept)
+  expect(written).toContain('exit.test.ts')
+})
 
 test('a signal asks the application to quit, and a second installation adds nothing', async () => {
   install()

@@ -72,17 +72,23 @@ function observeFatalErrors(options: ExitObservabilityOptions, host: ObservedPro
   }
 
   host.on('uncaughtException', (error) => {
-    const stack = error instanceof Error ? cutStack(error.stack) : ''
-    const record = { event: 'main.uncaught_exception', error: messageOf(error), stack }
+    const record = { event: 'main.uncaught_exception', stack: '', ...withoutQuotes(error) }
     write('error', record, 'uncaught main-process exception')
     endUnlessShuttingDown('uncaught_exception', error)
   })
   host.on('unhandledRejection', (reason) => {
-    const stack = reason instanceof Error && reason.stack ? { stack: cutStack(reason.stack) } : {}
-    const record = { event: 'main.unhandled_rejection', error: messageOf(reason), ...stack }
+    const record = { event: 'main.unhandled_rejection', ...withoutQuotes(reason) }
     write('error', record, 'unhandled rejection in main process')
     endUnlessShuttingDown('unhandled_rejection', reason)
   })
+}
+
+/** A parser quotes the text that it could not read, and the file system a file's name: both can be the user's. */
+function withoutQuotes(error: unknown): { readonly error: string; readonly stack?: string } {
+  const message = messageOf(error)
+  const told = message.replace(/["'`].*["'`]/s, '"…"')
+  if (!(error instanceof Error) || !error.stack) return { error: told }
+  return { error: told, stack: cutStack(error.stack.replace(message, () => told)) }
 }
 
 function observeApplication(app: Pick<ShellApp, 'on'>): void {
