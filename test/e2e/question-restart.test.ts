@@ -33,10 +33,13 @@ test.each(['kill', 'quit'] as const)(
     expect(await run.invoke('chat.list', {})).toContainEqual(
       expect.objectContaining({ questionId, status: 'interrupted' }),
     )
-    expect(await run.invoke('chat.get', { questionId })).toMatchObject({
+    const shown = await run.invoke('chat.get', { questionId })
+    expect(shown).toMatchObject({
       run: { status: 'interrupted', resumable: true },
       failure: { reason: 'app_restarted' },
     })
+    const cut = shown?.timing.phases.find(({ slot, phase }) => slot === 'A' && phase === 'cross_check')
+    expect(cut?.usage).toMatchObject([{ bound: true }])
     expect(script.calls).toEqual([])
 
     const { eventSeq, sources } = onDisk(questionId)
