@@ -11,8 +11,6 @@ export const BOUND_RATES = Object.freeze({
   tokensPerPicture: 5_000,
   /** The results of one web search; about twice what the vendors' own examples show. */
   tokensPerSearch: 15_000,
-  /** The shortest time in which a model asks for a search and reads what it found. */
-  searchMs: 3_000,
   /** Well above the fastest listed model, thinking included. */
   outputTokensPerSecond: 300,
   /** How long a vendor may go on writing before it learns that nobody listens. */
@@ -26,11 +24,6 @@ export function promptTokensAtMost(prompt: string, pictures: number): number {
 /** After each search the model reads its prompt again, together with what was found. */
 export function searchedTokensAtMost(promptTokens: number, searches: number): number {
   return searches * (promptTokens + BOUND_RATES.tokensPerSearch)
-}
-
-/** Of a request that was not answered yet, and so had told nothing of its searches. */
-export function unseenSearchesAtMost(offered: number, ranMs: number): number {
-  return Math.min(offered, Math.ceil(Math.max(0, ranMs) / BOUND_RATES.searchMs))
 }
 
 /** Of a reply that ran for that long, and of which that much text arrived; the thinking before it is not streamed. */

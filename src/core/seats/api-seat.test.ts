@@ -166,8 +166,8 @@ test('an error in the stream before any text costs nothing and is tried again', 
   expect(of('usage')).toEqual([expect.objectContaining({ input: 100, output: 50 })])
 })
 
-test('silence ends a call: before the first byte it is tried again, after text it is not', async () => {
-  const { call, clock, until } = seatOf()
+test('silence ends a call: before the first byte it is free and tried again, after text it is not', async () => {
+  const { call, clock, until, of } = seatOf()
   const [head, middle] = [new Gate(), new Gate()]
   vendors.reply(
     'anthropic',
@@ -182,6 +182,7 @@ test('silence ends a call: before the first byte it is tried again, after text i
   await until('firstToken')
   clock.advance(90_000)
   await expect(reply).rejects.toThrow('(deadline_idle) cause=timeout')
+  expect(of('usage')).toEqual([expect.objectContaining({ input: 100, output: 32_000, bound: true })])
   head.open()
   middle.open()
 })

@@ -61,7 +61,8 @@ export class HonestVendor {
     const job = this.newJob(JSON.parse(body))
     const cutAt = job.startedAt + this.random() * (job.endedAt - job.startedAt)
     if (fate !== 'reset') return response(200, this.stream(job, fate ?? 'whole', cutAt, signal))
-    const goesOn = this.moveOn(cutAt, signal)
+    // It begins a reply as soon as it begins to work, so hardly anything can go unseen.
+    const goesOn = this.moveOn(job.startedAt + this.random() * 1_000, signal)
     this.bill(job, this.unheardUntil(signal))
     throw goesOn ? new SeatBridgeError('network', 'net::ERR_CONNECTION_RESET') : abortError()
   }

@@ -3,7 +3,7 @@
  * vendor tells. A reply that ended without its counts gets a bound of its own, closer than the first one.
  */
 import type { SeatCallMarks } from '../../chat/engine/call-marks'
-import { outputTokensAtMost, unseenSearchesAtMost } from '../../pricing/usage-bound'
+import { outputTokensAtMost } from '../../pricing/usage-bound'
 import { SeatFailure } from '../seat-failure'
 import { NOTHING_TOLD, reportedModelOf, type StreamTurn, usageOf } from '../stream/stream-turn'
 import { CONSENT_SEAT_TOKENS } from '../transport/consent-gate'
@@ -19,6 +19,7 @@ export type AttemptEnd = 'unanswered' | 'heard' | 'unheard'
 type Asked = {
   readonly model: string
   readonly promptTokens: number
+  readonly cachesPrompt: boolean
   /** The searches that were offered. */
   readonly searches: number
   readonly maxOutputTokens: number
@@ -34,8 +35,8 @@ export class AttemptBill {
 
   /** Resolves when the request may leave. */
   async open(): Promise<void> {
-    const { model, promptTokens, searches, maxOutputTokens, marks, now } = this.asked
-    const most = { promptTokens, searches, outputTokens: maxOutputTokens }
+    const { model, promptTokens, cachesPrompt, searches, maxOutputTokens, marks, now } = this.asked
+    const most = { promptTokens, cachesPrompt, searches, outputTokens: maxOutputTokens }
     await marks.openUsage(usageOf(NOTHING_TOLD, model, now(), most))
     this.leftAt = now()
   }
@@ -53,14 +54,17 @@ export class AttemptBill {
   }
 
   private rowOf(turn: StreamTurn, end: AttemptEnd, begun: boolean) {
-    const { promptTokens, searches, maxOutputTokens, now } = this.asked
+    const { promptTokens, cachesPrompt, searches, maxOutputTokens, now } = this.asked
     const { usage, usageFinal, askedSearchIds, text } = turn
     const model = reportedModelOf(turn)
     if (usageFinal) return usageOf(usage, model, now(), null)
-    const ranMs = end === 'unheard' ? Number.POSITIVE_INFINITY : now() - this.leftAt
+    // A vendor that works on a reply has begun to send it, and tells of its searches.
+    const heardMs = begun ? now() - this.leftAt : 0
+    const ranMs = end === 'unheard' ? Number.POSITIVE_INFINITY : heardMs
     return usageOf(usage, model, now(), {
       promptTokens,
-      searches: begun ? Math.min(askedSearchIds.size, searches) : unseenSearchesAtMost(searches, ranMs),
+      cachesPrompt,
+      searches: Math.min(askedSearchIds.size, searches),
       outputTokens: outputTokensAtMost(maxOutputTokens, ranMs, text.length),
     })
   }

@@ -79,6 +79,8 @@ export async function runAttempt(
   const bill = new AttemptBill({
     ...setup,
     promptTokens: promptTokensAtMost(prompt + JSON.stringify(paused.content), setup.pictures),
+    // We never ask for it; the one vendor does it by itself.
+    cachesPrompt: endpoint.dialect === 'openai-responses',
     searches,
     marks: ask.marks,
   })
@@ -125,7 +127,9 @@ export async function runAttempt(
     }
     return turn
   } catch (error) {
-    if (refusal !== null || (!responded && neverArrived(error))) end = 'unanswered'
+    // Of a request that nobody answers for so long the vendor knows nothing, or it has given it up.
+    const isUnanswered = !responded && (watch.expired !== null || neverArrived(error))
+    if (refusal !== null || isUnanswered) end = 'unanswered'
     else if (watch.expired !== null || isNetworkChanged(error)) end = 'unheard'
     if (signal.aborted) throw abortError()
     if (refusal !== null) throw refusal

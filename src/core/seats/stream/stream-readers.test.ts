@@ -19,7 +19,7 @@ function read(dialect: Dialect, events: readonly unknown[], turn = newTurn()) {
 }
 
 /** What may have been used at most where the vendor does not tell. */
-const OPEN = { promptTokens: 900, searches: 0, outputTokens: 600 }
+const OPEN = { promptTokens: 900, cachesPrompt: false, searches: 0, outputTokens: 600 }
 const rowOf = (turn: StreamTurn, open: Partial<OpenReply> = {}) =>
   usageOf(turn.usage, turn.reportedModel, 7, turn.usageFinal ? null : { ...OPEN, ...open })
 
@@ -59,19 +59,19 @@ test.each<[string, Dialect, readonly unknown[], object]>([
     'without an input the usage is bounded',
     'anthropic',
     [started({}), ended({ output_tokens: 700 })],
-    { input: 0, output: 700, cacheWrite: 900, bound: true },
+    { input: 900, output: 700, cacheWrite: 0, bound: true },
   ],
   [
     'an input of 0 is none',
     'anthropic',
     [started({ input_tokens: 0, output_tokens: 0 })],
-    { input: 0, output: 600, cacheWrite: 900, bound: true },
+    { input: 900, output: 600, cacheWrite: 0, bound: true },
   ],
   [
     'what is no count is not reported',
     'anthropic',
     [started({ input_tokens: -1 }), ended({ output_tokens: '5' })],
-    { input: 0, output: 600, cacheWrite: 900, bound: true },
+    { input: 900, output: 600, cacheWrite: 0, bound: true },
   ],
 ])('usage: %s', (_name, dialect, events, row) => {
   expect(rowOf(read(dialect, events).turn)).toEqual({ type: 'usage', ts: 7, ...row })
@@ -80,6 +80,7 @@ test.each<[string, Dialect, readonly unknown[], object]>([
 test('the input that a cut reply reported holds, and each search after it reads the prompt again', () => {
   const { turn } = read('anthropic', [started({ input_tokens: 10, cache_creation_input_tokens: 3 })])
   expect(rowOf(turn)).toMatchObject({ input: 10, output: 600, cacheWrite: 3 })
+  expect(rowOf(newTurn(), { cachesPrompt: true })).toMatchObject({ input: 0, cacheWrite: 900 })
   const searched = rowOf(turn, { searches: 2 })
   expect(searched?.input).toBe(10 + 2 * (13 + BOUND_RATES.tokensPerSearch))
 })

@@ -145,6 +145,8 @@ export function streamFailure(error: {
 /** What bounds the usage of a reply of which the vendor has not told all. */
 export type OpenReply = {
   readonly promptTokens: number
+  /** Whether the vendor may write the prompt to its cache, which can cost more than reading it. */
+  readonly cachesPrompt: boolean
   readonly searches: number
   readonly outputTokens: number
 }
@@ -163,8 +165,8 @@ export function usageOf(
   if (open !== null) {
     // Some vendors begin with a count of 0 and tell the real one at the end.
     const isTold = input !== null && read + cacheWrite > 0
-    // A prompt costs most when the vendor writes all of it to its cache.
-    const [prompt, written] = isTold ? [read, cacheWrite] : [0, open.promptTokens]
+    const untold = open.cachesPrompt ? [0, open.promptTokens] : [open.promptTokens, 0]
+    const [prompt = 0, written = 0] = isTold ? [read, cacheWrite] : untold
     return {
       ...head,
       input: prompt + searchedTokensAtMost(prompt + written, open.searches),
