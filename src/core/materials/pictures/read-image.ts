@@ -22,23 +22,24 @@ const SEAT_COPY = 'seat.png'
 /** Kept back from the recognition, for making the picture fit to be sent. */
 const FITTING_MS = 8_000
 
-const OCR_FAILURE_CODES: Readonly<
-  Record<Exclude<OcrFailure, 'recognition_failed' | 'timeout'>, ExtractionCode>
-> = Object.freeze({
-  spawn_failed: 'ATTACHMENT_EXTRACTOR_UNAVAILABLE',
-  file_missing: 'ATTACHMENT_EXTRACTION_FAILED',
-  unreadable_output: 'ATTACHMENT_EXTRACTION_FAILED',
-})
+const OCR_FAILURE_CODES: Readonly<Record<Exclude<OcrFailure, 'recognition_failed'>, ExtractionCode>> =
+  Object.freeze({
+    timeout: 'ATTACHMENT_EXTRACTION_TIMEOUT',
+    spawn_failed: 'ATTACHMENT_EXTRACTOR_UNAVAILABLE',
+    file_missing: 'ATTACHMENT_EXTRACTION_FAILED',
+    unreadable_output: 'ATTACHMENT_EXTRACTION_FAILED',
+  })
 
 /**
- * A picture without text is no failure, nor is one that there was no time to read: the reading has the empty text.
- * Rejects with an `ExtractionError`.
+ * A picture without text is no failure: its reading has the empty text. With `mayLackText` that goes for one that
+ * there was no time to read, too. Rejects with an `ExtractionError`.
  */
 export async function readChatImage(
   bytes: Uint8Array,
   extension: string,
   deadline: number,
   tools: PictureTools,
+  { mayLackText = false } = {},
 ): Promise<MaterialReading> {
   assertBefore(deadline)
   // Converters go by the bytes: an SVG under another name would be drawn without having been sanitised.
@@ -48,8 +49,8 @@ export async function readChatImage(
     const image = await checkedSeatCopy(copies.seat, deadline, tools)
     const left = timeLeft(deadline)
     const outcome = await tools.recognizeText(copies.ocr, left - Math.min(FITTING_MS, left / 2))
-    const isLate = outcome.status === 'unavailable' && outcome.reason === 'timeout'
-    const text = textOf(outcome)
+    const isLate = mayLackText && outcome.status === 'unavailable' && outcome.reason === 'timeout'
+    const text = isLate ? '' : textOf(outcome)
     const hasMorePages = hasSeveralTiffPages(bytes)
     const partial = isLate || hasMorePages
     const limitations = [
@@ -107,6 +108,6 @@ async function checkedSeatCopy(path: string, deadline: number, tools: PictureToo
 
 function textOf(outcome: OcrOutcome): string {
   if (outcome.status === 'complete') return outcome.text
-  if (outcome.reason === 'recognition_failed' || outcome.reason === 'timeout') return ''
+  if (outcome.reason === 'recognition_failed') return ''
   throw new ExtractionError(OCR_FAILURE_CODES[outcome.reason])
 }

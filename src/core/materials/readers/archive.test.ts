@@ -54,6 +54,7 @@ test.each([
   ['a wrong checksum', [{ name: 'a.txt', data: 'x', crc: 1 }], 'ATTACHMENT_EXTRACTION_FAILED'],
   ['a password', [{ name: 'a.txt', flags: 1 }], 'encrypted'],
   ['nothing to read', [{ name: 'a.exe' }], 'ATTACHMENT_NO_TEXT'],
+  ['nothing but a large member', [{ name: 'a.txt', size: 30_000_001 }], 'ATTACHMENT_EXTRACTION_LIMIT'],
   ['nothing but a slow member', [{ name: 'a.txt' }, { name: 'a.pdf' }], 'ATTACHMENT_EXTRACTION_TIMEOUT'],
 ])('an archive with %s fails as a whole', async (_, members, message) => {
   const late = new ExtractionError('ATTACHMENT_EXTRACTION_TIMEOUT')

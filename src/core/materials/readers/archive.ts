@@ -62,9 +62,10 @@ export async function archiveText(
   const readable = archive.entries.filter(({ name }) => whyNeverRead(name) === null)
   for (const entry of archive.entries) {
     const quoted = JSON.stringify(entry.name)
-    const skipped = whyNeverRead(entry.name) ?? whySkipped(entry, taken)
+    const never = whyNeverRead(entry.name)
+    const skipped = never ?? whySkipped(entry, taken)
     if (skipped !== null) {
-      shares.push(leftOut(skipped))
+      shares.push(leftOut(skipped, never === null ? 'ATTACHMENT_EXTRACTION_LIMIT' : undefined))
       continue
     }
     taken.members += 1

@@ -40,7 +40,7 @@ export async function extractChatBinary(
   assertBefore(deadline)
   const format = extension(name)
   const kind = chatMaterialKind(name)
-  if (kind === 'image') return await readPicture(bytes, format, deadline, tools)
+  if (kind === 'image') return await readPicture(bytes, format, deadline, tools, options)
   if (kind === 'archive') {
     const readMember = (member: Buffer, path: string, until: number) =>
       extractChatBinary(member, path, until, extract, tools, { pictures: false })
@@ -83,10 +83,12 @@ export async function readPicture(
   format: string,
   deadline: number,
   tools: ReaderTools,
+  { pictures = true }: ReaderOptions = {},
 ): Promise<MaterialReading> {
   if (format === 'svg') return await readSvg(bytes, deadline, tools)
   try {
-    return await readChatImage(bytes, format, deadline, tools)
+    // One slow photo must not cost an archive the picture itself.
+    return await readChatImage(bytes, format, deadline, tools, { mayLackText: !pictures })
   } catch (error) {
     // Not every system knows this format; the file may well be sound.
     const mayBeUnknown = format === 'avif' && failedWith(error, 'ATTACHMENT_EXTRACTION_FAILED')

@@ -19,6 +19,8 @@ export type OcrPass = {
   readonly tried: Set<number>
   /** A line for each page on which the recognition broke down or ran out of time. */
   readonly limitations: string[]
+  /** Whether some page's recognition ran out of time. */
+  isLate: boolean
   /** The pages that show anything at all. */
   readonly inked: Set<number>
   /** The wanted pictures among the renderings, so that no page is rendered twice. */
@@ -26,7 +28,14 @@ export type OcrPass = {
 }
 
 export function emptyOcrPass(): OcrPass {
-  return { texts: new Map(), tried: new Set(), inked: new Set(), limitations: [], pictures: new Map() }
+  return {
+    texts: new Map(),
+    tried: new Set(),
+    isLate: false,
+    inked: new Set(),
+    limitations: [],
+    pictures: new Map(),
+  }
 }
 
 export async function ocrPages(
@@ -54,6 +63,7 @@ export async function ocrPages(
       const outcome = await tools.recognizeText(path, timeLeft(deadline))
       if (outcome.status === 'complete') pass.texts.set(index, outcome.text)
       else if (outcome.reason !== 'recognition_failed') {
+        pass.isLate ||= outcome.reason === 'timeout'
         pass.limitations.push(`Page ${index}: OCR could not read text (${outcome.reason}).`)
       }
     }

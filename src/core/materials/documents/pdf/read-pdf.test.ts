@@ -81,6 +81,8 @@ test('a PDF that is only a photo is kept as its picture, and an empty sheet is n
   const { text, pictures } = await read([{ ink: 0.5 }], wordless)
   expect({ text, pages: pictures?.map(({ label }) => label) }).toEqual({ text: '', pages: ['page 1'] })
   await expect(read([{ ink: 0.5 }], wordless, { pictures: false })).rejects.toThrow('NO_TEXT')
+  const slow = { recognizeText: async () => unseen('timeout') }
+  await expect(read([{ ink: 0.5 }], slow)).rejects.toThrow('TIMEOUT')
 })
 
 test('what stands in front of a PDF is passed over', async () => {

@@ -78,10 +78,11 @@ async function gather(
   const wanted = renderer && keepPictures ? await picturePages(renderer, count, blank) : []
   const ocr = renderer ? await ocrPages(renderer, tools, blank, wanted) : emptyOcrPass()
   const hasText = blank.length < texts.length || ocr.texts.size > 0 || Object.keys(filledIn).length > 0
-  if (!hasText && !wanted.some((page) => ocr.inked.has(page))) {
-    if (!renderer) throw new ExtractionError('ATTACHMENT_EXTRACTOR_UNAVAILABLE')
-    throw new ExtractionError(ocr.tried.size === 0 ? 'ATTACHMENT_EXTRACTION_TIMEOUT' : 'ATTACHMENT_NO_TEXT')
-  }
+  if (!hasText && !renderer) throw new ExtractionError('ATTACHMENT_EXTRACTOR_UNAVAILABLE')
+  // A scanned contract must not pass for a photo because the computer was busy.
+  if (!hasText && (ocr.tried.size === 0 || ocr.isLate))
+    throw new ExtractionError('ATTACHMENT_EXTRACTION_TIMEOUT')
+  if (!hasText && !wanted.some((page) => ocr.inked.has(page))) throw new ExtractionError('ATTACHMENT_NO_TEXT')
 
   const missing = wanted.filter((page) => !ocr.pictures.has(page))
   const kept = [...ocr.pictures, ...(renderer ? await keepPageImages(renderer, missing) : [])]

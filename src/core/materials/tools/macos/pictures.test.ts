@@ -75,9 +75,12 @@ describe('reading a picture', () => {
     expect(await readChatImage(SMALL, 'png', farDeadline(), tools)).toMatchObject({ text: '', image: SMALL })
   })
 
-  test('an engine that is too slow costs the text and not the picture', async () => {
-    const slow = scriptedMac({ sips: sips(2, 1), osascript: () => ({ timedOut: true, exitCode: null }) })
-    const { limitations, ...reading } = await readChatImage(SMALL, 'png', farDeadline(), slow.tools)
+  test('an engine that is too slow costs a picture its text only where it may lack it', async () => {
+    const { tools } = scriptedMac({ sips: sips(2, 1), osascript: () => ({ timedOut: true, exitCode: null }) })
+    await expect(readChatImage(SMALL, 'png', farDeadline(), tools)).rejects.toThrow('EXTRACTION_TIMEOUT')
+    const { limitations, ...reading } = await readChatImage(SMALL, 'png', farDeadline(), tools, {
+      mayLackText: true,
+    })
     expect(reading).toMatchObject({ text: '', image: SMALL, partial: true })
     expect(limitations?.at(-1)).toMatch(/^There was no time/)
   })

@@ -1,5 +1,6 @@
 /** The picture tools of every system but macOS: libraries that run in our own child. */
 import { access, readFile } from 'node:fs/promises'
+import { availableParallelism } from 'node:os'
 import { TaskSlots } from '../../../../shared/basics/task-slots'
 import { CHAT_MATERIAL_IMAGE_EXTENSIONS } from '../../../../shared/material-limits'
 import { sniffImage } from '../../pictures/sniff-image'
@@ -18,8 +19,11 @@ const SVG_WORDS = Object.freeze({
   notRendered: 'The SVG could not be rendered as a picture; only its text is used.',
 })
 
-/** A recognition takes a whole core and some hundred megabytes, so the process runs one at a time. */
-const recognitions = new TaskSlots(1)
+/**
+ * A recognition takes a whole core and some hundred megabytes. With one at a time, though, the files of a batch would
+ * wait for each other until their time is up.
+ */
+const recognitions = new TaskSlots(Math.max(1, Math.min(3, Math.floor(availableParallelism() / 3))))
 
 export function portablePictureTools(runner: BoundedRunner): PictureTools {
   return {
