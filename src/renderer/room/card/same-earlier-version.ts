@@ -1,5 +1,5 @@
 /** Tells whether two pushed views hold the same for the card of a version that a later one has replaced. */
-import { isRecord } from '../../../shared/basics/is-record'
+import { sameData } from '../../../shared/basics/same-data'
 import type { QuestionView } from '../../../shared/question/view'
 
 /** False for the last version: its card follows the run. */
@@ -20,15 +20,4 @@ function factsUpTo(view: QuestionView, index: number): unknown {
     phases: timing.phases.filter(isUpTo),
     windows: timing.windows.filter(isUpTo),
   }
-}
-
-/** For what came through JSON. */
-function sameData(a: unknown, b: unknown): boolean {
-  if (a === b) return true
-  if (Array.isArray(a) && Array.isArray(b)) {
-    return a.length === b.length && a.every((item, place) => sameData(item, b[place]))
-  }
-  if (!isRecord(a) || !isRecord(b)) return false
-  const keys = Object.keys(a)
-  return keys.length === Object.keys(b).length && keys.every((key) => sameData(a[key], b[key]))
 }

@@ -4,6 +4,7 @@ import type { ChatEngineEvent } from '../../../shared/question/events'
 import type { QuestionView } from '../../../shared/question/view'
 import type { StopCause } from '../../selectors/stages'
 import { invoke, onPush } from '../bridge'
+import { withKeptParts } from './kept-parts'
 
 export type ChatQuestionState = {
   readonly view: QuestionView | null
@@ -20,8 +21,11 @@ export function useChatQuestion(questionId: string | null | undefined): ChatQues
   useEffect(() => {
     setHeld({ questionId, state: NOTHING })
     if (!questionId) return
-    return followQuestion(questionId, (patch) =>
-      setHeld(({ state }) => ({ questionId, state: { ...state, ...patch } })),
+    return followQuestion(questionId, ({ view = null, ...patch }) =>
+      setHeld(({ state }) => ({
+        questionId,
+        state: { ...state, ...patch, view: view === null ? state.view : withKeptParts(state.view, view) },
+      })),
     )
   }, [questionId])
   // The effect runs after the render; until then the previous question must not show under the new id.
