@@ -10,6 +10,12 @@ export function summaryOf({ summary, conclusion, text = '' }: Summarised): Summa
   return summary ?? { lead: conclusion ?? text.split('\n\n', 1)[0] ?? '', points: [] }
 }
 
+/** A point in one line. A heading that closes like a sentence takes no colon. */
+export function pointText({ heading, text }: Summary['points'][number]): string {
+  const isClosed = /[.!?:。！？：]$/.test(heading.trimEnd())
+  return `${heading}${isClosed ? '' : ':'} ${text}`
+}
+
 /** The markers of the user's latest message, else those of the question. */
 export function userNumbering({ additions, question }: QuestionSnapshot): string[] {
   const latest = numberedParts(additions.at(-1)?.text ?? '')

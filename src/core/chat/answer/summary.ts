@@ -2,6 +2,7 @@
 import type { Summary } from '../../../shared/question/answer/first-answer'
 import type { Diagnostic } from '../../../shared/question/diagnostic'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
+import { pointText } from '../../../shared/rules/summaries'
 
 /** What a summary should keep to; a longer one is noted, never cut. */
 export const SUMMARY_LIMITS = Object.freeze({ leadMaxChars: 150, maxPoints: 5 })
@@ -9,12 +10,6 @@ export const SUMMARY_LIMITS = Object.freeze({ leadMaxChars: 150, maxPoints: 5 })
 /** The summary as one text: the lead, then a line for each point. */
 export function summaryText(summary: Summary): string {
   return [summary.lead, ...summary.points.map(pointText)].join('\n')
-}
-
-/** A point in one line. A heading that closes like a sentence takes no colon. */
-export function pointText({ heading, text }: Summary['points'][number]): string {
-  const isClosed = /[.!?:。！？：]$/.test(heading.trimEnd())
-  return `${heading}${isClosed ? '' : ':'} ${text}`
 }
 
 export function summaryDiagnostics(summary: Summary, slot: SeatSlot): Diagnostic[] {

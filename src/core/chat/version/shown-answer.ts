@@ -12,7 +12,7 @@ import type { VersionState } from '../../../shared/question/version-state'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
 import { leadingConclusions } from '../../../shared/rules/conclusions'
 import { contentGroups, type MarkGroupItem, quickGroups } from '../../../shared/rules/quick-groups'
-import { pointText } from '../answer/summary'
+import { pointText } from '../../../shared/rules/summaries'
 
 /** A detail belongs to the line above it, and is the first to go where an old answer is shortened. */
 export type ShownLine = { readonly text: string; readonly isDetail?: true }

@@ -12,6 +12,7 @@ import { Table } from '../prose/prose-table'
 import { basisText, decisionNote, originText, thresholdText } from './decision-texts'
 import '../marks/marks.css'
 import './decision.css'
+import { clauses } from '../../texts/labels/dotted'
 
 type ConditionsProps = { readonly conditions: DecisionConditions }
 
@@ -84,7 +85,7 @@ function DecisionRows({ conditions }: ConditionsProps) {
       <Kv
         rows={[
           [t('chat.decision.goal'), goal],
-          [t('chat.decision.reasons'), reasons.join(t('chat.semicolon'))],
+          [t('chat.decision.reasons'), clauses(t, reasons)],
         ]}
       />
     </div>

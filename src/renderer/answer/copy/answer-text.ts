@@ -10,6 +10,7 @@ import type { CheckedClaim } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
+import { pointText } from '../../../shared/rules/summaries'
 import { citesAsText, linkResolver, linksAsText } from '../../selectors/sources/links'
 import { sourceItems } from '../../selectors/sources/source-items'
 import type { Translate } from '../../texts/i18n'
@@ -67,7 +68,7 @@ function conclusionText(
     const underLead =
       answer.tier === 'deep' && answer.structure
         ? ['', ...insightText(t, view, version, answer.structure)]
-        : points.map(({ heading, text }) => bullet(`${heading}: ${citesAsText(text)}`))
+        : points.map((point) => bullet(citesAsText(pointText(point))))
     const standing =
       answer.tier === 'deep'
         ? [synthesisLine(t, view, version, answer)]
@@ -99,13 +100,15 @@ function sourcesText(t: Translate, view: QuestionView, version: VersionState, an
   const quotes = quotesInUse(version, answer)
   const lines = used.map(({ sourceId, number, source: { record } }) => {
     const texts = new Set(quotes.filter((quote) => quote.sourceId === sourceId).map(({ text }) => text))
-    return t('chat.cq.copySource', {
+    const source = {
       n: number ?? sourceId,
       title: record.title ?? '',
       url: record.finalUrl ?? record.requestUrl,
       at: record.fetchedAt,
-      quotes: [...texts].join(' / '),
-    })
+    }
+    return texts.size === 0
+      ? t('chat.cq.copySourceUnquoted', source)
+      : t('chat.cq.copySource', { ...source, quotes: [...texts].join(' / ') })
   })
   return blocks([t('chat.panel.sec.sources'), ...lines])
 }

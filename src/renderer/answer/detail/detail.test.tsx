@@ -105,7 +105,7 @@ describe('a structured deep answer', () => {
     ])
     click('Added in synthesis')
     expect(textsOf('[role=note] dd').slice(1)).toEqual([
-      'Added so that nobody relies on it.; GPT raised no objection in the final re-check',
+      'Added so that nobody relies on it. GPT raised no objection in the final re-check',
       'A view: no source, the seats only judged the reasoning',
     ])
   })

@@ -7,6 +7,7 @@ import { otherSlot, SEAT_SLOTS } from '../../../shared/question/vocabulary'
 import { citeText, isSourceId } from '../../selectors/sources/links'
 import type { Translate } from '../../texts/i18n'
 import { markLabel, verdictText } from '../../texts/labels/checks'
+import { clauses } from '../../texts/labels/dotted'
 import { sourceSeatName } from '../../texts/labels/seat-names'
 import { templateSeatName } from '../model/seats'
 
@@ -86,7 +87,7 @@ function confirmations(t: Translate, view: QuestionView, origin: StatementOrigin
   return (
     origin.contributions?.map((each) => {
       const stated = said(t, sourceSeatName(view, each.author, each.authorIdentity), each.text)
-      return stated + t('chat.semicolon') + confirmed(each)
+      return clauses(t, [stated, confirmed(each)])
     }) ?? [confirmed(origin)]
   )
 }

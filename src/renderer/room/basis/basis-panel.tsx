@@ -6,6 +6,7 @@ import type { QuestionView } from '../../../shared/question/view'
 import { Button } from '../../controls/button'
 import { classNames } from '../../controls/class-names'
 import { Icon } from '../../controls/icon'
+import { withPlainReferences } from '../../selectors/plain-references'
 import { currentVersion } from '../../selectors/version'
 import { Changes } from './changes'
 import { Disputes } from './disputes'
@@ -24,8 +25,9 @@ type Props = {
   readonly onClose?: () => void
 }
 
-export function ChatBasisPanel({ view, focusSource, drawer = false, onClose }: Props) {
+export function ChatBasisPanel({ view: saved, focusSource, drawer = false, onClose }: Props) {
   const { t } = useTranslation()
+  const view = withPlainReferences(saved)
   const version = currentVersion(view)
   if (version === undefined) return null
   return (

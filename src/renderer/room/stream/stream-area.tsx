@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent } from 'react'
 import { useTranslation } from 'react-i18next'
 import { LinkButton } from '../../controls/button'
 import { Notice } from '../../controls/notice'
+import { withPlainReferences } from '../../selectors/plain-references'
 import { useAppMode } from '../../state/app-mode'
 import { useChatList } from '../../state/chat-list'
 import type { ChatListState } from '../../state/chat-list-store'
@@ -83,7 +84,7 @@ function ShownQuestion(props: StreamProps) {
   const { t } = useTranslation()
   const { degraded } = props.view
   const reason = unreadableReason(props.view)
-  if (reason === null) return <ChatStream {...props} />
+  if (reason === null) return <ChatStream {...props} view={withPlainReferences(props.view)} />
   if (degraded === undefined) return <Notice tone="warn">{t(`chat.restart.reason.${reason}`)}</Notice>
   return <ChatDegraded degraded={degraded} reason={reason} />
 }

@@ -23,8 +23,8 @@ type SupportEntry = {
   readonly verdict: SupportVerdict
   readonly judge: SeatSlot
   readonly owner: SeatSlot
-  /** The claim's id, and behind it what the judge remarked. */
-  readonly note: string
+  /** What the judge remarked. */
+  readonly note: string | null
 }
 
 export type SourceItem = {
@@ -117,6 +117,6 @@ function supportEntry(version: VersionState, record: SourceRecord, row: SourceSu
     verdict: row.judgement,
     judge,
     owner: ownerOfClaim(claimId),
-    note: remark ? `${claimId}: ${remark}` : claimId,
+    note: remark ?? null,
   }
 }

@@ -182,6 +182,10 @@ export const FAILURE_TEXTS = {
       '{{seat}} could not answer: its API key was rejected (invalid or revoked). Open Settings › API keys, enter the key again and ask again, or switch to another AI to check.',
       '{{seat}} 没能作答：它的 API 密钥被拒绝（无效或已撤销）。请到 设置 › API 密钥 重新输入后再提问，或换一家再检查。',
     ],
+    causeNoConsent: [
+      '{{seat}} could not answer: you have withdrawn your agreement to send it anything. Allow it again in Settings › API keys and retry, or switch to another AI to check.',
+      '{{seat}} 没能作答：你已撤回向它发送内容的同意。请到 设置 › API 密钥 重新允许后再试，或换一家再检查。',
+    ],
     causeKeyMissing: [
       '{{seat}} could not answer: no API key is saved for it (or the system keychain could not be read). Open Settings › API keys, add the key and ask again, or switch to another AI to check.',
       '{{seat}} 没能作答：还没有保存它的 API 密钥（或系统钥匙串暂时读不出来）。请到 设置 › API 密钥 添加后再提问，或换一家再检查。',

@@ -123,6 +123,10 @@ export const CITATION_TEXTS = {
     ],
     notAdopted: ['Not adopted: {{reason}}', '未采用：{{reason}}'],
     workSource: ['Confirmed against sources {{sources}}', '已对照来源 {{sources}} 确认'],
+    copySourceUnquoted: [
+      '[{{n}}] {{title}} {{url}} (retrieved {{at}})',
+      '[{{n}}] {{title}} {{url}}（获取于 {{at}}）',
+    ],
     copySource: [
       '[{{n}}] {{title}} {{url}} (retrieved {{at}}; quotation: {{quotes}})',
       '[{{n}}] {{title}} {{url}}（获取于 {{at}}；引文：{{quotes}}）',

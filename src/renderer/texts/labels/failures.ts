@@ -44,6 +44,9 @@ const CAUSE_AND_CODE_KEYS = Object.freeze({
   'unreachable network_changed': 'causeNetworkChanged',
   'unreachable stream_interrupted': 'causeStreamInterrupted',
   'bad_key key_missing': 'causeKeyMissing',
+  // Withdrawn while the call ran, or before it began.
+  'failed consent_revoked': 'causeNoConsent',
+  'failed consent_required': 'causeNoConsent',
 } as const)
 
 export function failureText(t: Translate, failure: QuestionFailure | null | undefined): string {

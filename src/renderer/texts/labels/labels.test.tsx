@@ -59,6 +59,7 @@ describe('a failure', () => {
   it.each([
     ['seat (key_missing) cause=bad_key', /no API key is saved/],
     ['seat (http_401) cause=bad_key', /key was rejected/],
+    ['seat (consent_revoked) cause=failed', /withdrawn your agreement/],
     ['seat (http_400_not_verified) cause=failed', /only to verified organisations/],
     ['seat (model_declined) cause=refused', /declined to answer/],
     ['reply_cut cause=cut_reply', /cut off at the greatest length/],
@@ -180,12 +181,11 @@ describe('a source', () => {
       sourceOriginText(t, { ...origin, ...more }, (slot) => `seat ${slot}`)
     expect(lines({})).toEqual([
       'Checked against sources [3] [12] · proposed by seat B, confirmed by seat A · original: Old',
-      'B.s1.v1: ',
       'Source confirmation: seat A: It stands there',
     ])
     expect(lines({ originals: [] })[0]).toMatch(/original: Supplement; no replaced original$/)
     expect(lines({ originals: [{ claimId: 'A.c1.v1', owner: 'A', text: 'Older' }] })[0]).toMatch(
-      /A\.c1\.v1 · seat A: Older$/,
+      /original: seat A: Older$/,
     )
   })
 })

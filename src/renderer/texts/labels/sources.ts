@@ -111,7 +111,7 @@ export function sourceOriginText(t: Translate, origin: StatementOrigin, name: Se
     const sources = each.sourceIds.map(citeText).join(' ')
     return [
       t('chat.cq.origin', { sources, author, confirmer, original }),
-      `${each.statementId}: ${each.text}`,
+      ...(each.text === '' ? [] : [each.text]),
       `${t('chat.cq.confirm')}: ${confirmer}: ${each.reason}`,
     ]
   })
@@ -119,5 +119,5 @@ export function sourceOriginText(t: Translate, origin: StatementOrigin, name: Se
 
 function originalsText({ originals, originalText }: StatementOrigin, name: SeatNamer): string | null {
   if (originals === undefined) return originalText
-  return originals.map(({ claimId, owner, text }) => `${claimId} · ${name(owner)}: ${text}`).join('\n')
+  return originals.map(({ owner, text }) => `${name(owner)}: ${text}`).join('\n')
 }

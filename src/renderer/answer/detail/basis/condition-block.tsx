@@ -2,6 +2,7 @@
 import { useTranslation } from 'react-i18next'
 import type { VersionAnswer, VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
+import { clauses } from '../../../texts/labels/dotted'
 import { DecisionChanges } from '../../conclusion/decision'
 import { decisionNote } from '../../conclusion/decision-texts'
 import { Fields } from '../../marks/section'
@@ -25,10 +26,7 @@ export function ConditionBlock({
     <div className="stack">
       <h5 className="label">{t('chat.detail.conditions')}</h5>
       {conditions.whenToChange.length > 0 && <DecisionChanges conditions={conditions} />}
-      <Fields
-        small
-        rows={[[t('chat.decision.rows.confirm'), conditions.stillToConfirm.join(t('chat.semicolon'))]]}
-      />
+      <Fields small rows={[[t('chat.decision.rows.confirm'), clauses(t, conditions.stillToConfirm)]]} />
       {unsupported > 0 && (
         <p className="note">{t('chat.detail.conditionsUnsupported', { n: unsupported })}</p>
       )}

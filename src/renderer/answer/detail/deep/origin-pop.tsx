@@ -6,13 +6,13 @@ import { Kv } from '../../../controls/field-lists'
 import { citeText } from '../../../selectors/sources/links'
 import { checkedById, claimById, ownerOfClaim } from '../../../selectors/version'
 import type { Translate } from '../../../texts/i18n'
+import { clauses } from '../../../texts/labels/dotted'
 import { Pop } from '../../marks/mark-pop'
 import { originOf } from '../../marks/origin-mark'
 import { paragraphCorrections } from '../../model/claim-notes'
 import { seatProduct } from '../../model/seats'
 import { withBreaks } from '../../prose/inline'
 import type { DeepProps } from './deep-props'
-import { clauses } from './outline'
 
 type OriginPopProps = Pick<DeepProps, 'view' | 'version' | 'answer'> & { readonly item: StructureInsight }
 

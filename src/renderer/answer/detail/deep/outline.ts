@@ -11,6 +11,7 @@ import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { SEAT_SLOTS } from '../../../../shared/question/vocabulary'
 import type { Translate } from '../../../texts/i18n'
+import { clauses } from '../../../texts/labels/dotted'
 import { seatProduct } from '../../model/seats'
 import type { SectionKey } from '../layout'
 
@@ -104,9 +105,4 @@ export function disputeNote(t: Translate, disagreements: readonly StructureDisag
   const quoted = stances.filter(({ verbatim }) => verbatim).length
   if (quoted === 0) return t('chat.detail.dispute.noteParaphrased')
   return t(quoted === stances.length ? 'chat.detail.dispute.noteVerbatim' : 'chat.detail.dispute.noteMixed')
-}
-
-/** The parts that are there, with semicolons between them. */
-export function clauses(t: Translate, parts: readonly (string | false | undefined)[]): string {
-  return parts.filter(Boolean).join(t('chat.semicolon'))
 }

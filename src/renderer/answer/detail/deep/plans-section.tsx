@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next'
 import type { StructureProposal } from '../../../../shared/question/answer/deep-structure'
 import { LinkButton } from '../../../controls/button'
 import { Fold, FoldRow } from '../../../controls/fold'
+import { clauses } from '../../../texts/labels/dotted'
 import { Origin } from '../../marks/origin'
 import { originOf } from '../../marks/origin-mark'
 import { Fields, Section } from '../../marks/section'
@@ -12,7 +13,7 @@ import { disputeKey, foldOf, planKey } from '../detail-state'
 import type { DeepProps } from './deep-props'
 import { ItemNumber } from './item-number'
 import { JumpLink } from './jump-link'
-import { clauses, planFields } from './outline'
+import { planFields } from './outline'
 
 type PlanProps = DeepProps & { readonly proposal: StructureProposal }
 

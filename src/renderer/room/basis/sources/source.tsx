@@ -119,7 +119,7 @@ function SupportLayer({ view, version, item: { support } }: LayerProps) {
               owner: seatProduct(view, version, owner),
             })}
           </p>
-          <p className="note">{note}</p>
+          {note && <p className="note">{note}</p>}
         </li>
       ))}
     </ul>

@@ -1,0 +1,115 @@
+/**
+ * What the seats remark on an answer, in words that its reader knows: they name claims and sources by ids, as in
+ * "S1 contradicts A.c2.v2". A claim is quoted instead, and a source gets the number under which it is listed.
+ */
+import type { QuickItem } from '../../shared/question/answer/quick-answer'
+import type { CheckedClaim, CheckFinding, CrossCheckRecord } from '../../shared/question/checks'
+import type { ConclusionCheck, VersionState } from '../../shared/question/version-state'
+import type { QuestionView } from '../../shared/question/view'
+import { citeText } from './sources/links'
+import { claimById, ownerOfClaim } from './version'
+
+const CLAIM_ID = /\b[AB]\.(?:[cs]\d+|conclusion)\.v\d+\b/g
+/** With or without the brackets of a cite. */
+const SOURCE_ID = /\[S\d{1,4}\]|\bS\d{1,4}\b/g
+
+const QUOTED_CHARS = 60
+
+type Say = <Text extends string | null | undefined>(text: Text) => Text | string
+
+/** By the view as it was saved, since several parts of the room show the same one. */
+const plainViews = new WeakMap<QuestionView, QuestionView>()
+
+export function withPlainReferences(saved: QuestionView): QuestionView {
+  const known = plainViews.get(saved)
+  if (known !== undefined) return known
+  const view = plainView(saved)
+  plainViews.set(saved, view)
+  return view
+}
+
+function plainView(view: QuestionView): QuestionView {
+  const sourceIds = new Set(view.sources.map(({ record }) => record.sourceId))
+  const versions = view.versions.map((version) => {
+    const say: Say = (text) => text && plainWords(version, sourceIds, text)
+    return plainVersion(version, say)
+  })
+  return { ...view, versions }
+}
+
+function plainWords(version: VersionState, sourceIds: ReadonlySet<string>, text: string): string {
+  return text
+    .replace(CLAIM_ID, (id) => {
+      const said = id.includes('conclusion')
+        ? version.initial[ownerOfClaim(id)]?.conclusion
+        : claimById(version, id)?.text
+      return said === undefined ? id : `“${shortened(said)}”`
+    })
+    .replace(SOURCE_ID, (match) => {
+      const id = match.replace(/[[\]]/g, '')
+      return sourceIds.has(id) ? citeText(id) : match
+    })
+}
+
+/** Cut between words, where the text has any. */
+function shortened(text: string): string {
+  const line = text.split('\n', 1)[0] ?? ''
+  if (line.length <= QUOTED_CHARS) return line.replace(/[.。]$/, '')
+  return `${[...line]
+    .slice(0, QUOTED_CHARS)
+    .join('')
+    .replace(/\s+\S*$/, '')}…`
+}
+
+function plainVersion(version: VersionState, say: Say): VersionState {
+  const { crossChecks, checked, conclusionChecks, answer } = version
+  const finding = (each: CheckFinding): CheckFinding => ({
+    ...each,
+    checkableReason: say(each.checkableReason),
+    proposedCorrection: say(each.proposedCorrection),
+    ...(each.summary && { summary: say(each.summary) }),
+  })
+  const judged = <Judged extends CheckedClaim | ConclusionCheck>(each: Judged): Judged => ({
+    ...each,
+    finding: each.finding && finding(each.finding),
+    findings: each.findings.map(finding),
+  })
+  const check = (each: CrossCheckRecord): CrossCheckRecord => ({
+    ...each,
+    findings: each.findings.map(finding),
+    premiseIssue: say(each.premiseIssue),
+    ...(each.conclusionFindings && { conclusionFindings: each.conclusionFindings.map(finding) }),
+  })
+  const row = (item: QuickItem): QuickItem => ({
+    ...item,
+    qualifier: say(item.qualifier),
+    dispute: item.dispute && {
+      ...item.dispute,
+      reason: say(item.dispute.reason),
+      proposedCorrection: say(item.dispute.proposedCorrection),
+    },
+  })
+  return {
+    ...version,
+    crossChecks: {
+      ...(crossChecks.A && { A: check(crossChecks.A) }),
+      ...(crossChecks.B && { B: check(crossChecks.B) }),
+    },
+    checked: checked?.map(judged) ?? null,
+    ...(conclusionChecks && {
+      conclusionChecks: {
+        ...(conclusionChecks.A && { A: judged(conclusionChecks.A) }),
+        ...(conclusionChecks.B && { B: judged(conclusionChecks.B) }),
+      },
+    }),
+    ...(answer?.tier === 'quick' && {
+      answer: {
+        ...answer,
+        sections: answer.sections.map((section) => ({ ...section, items: section.items.map(row) })),
+        disagreements: answer.disagreements.map(row),
+        omitted: answer.omitted.map(row),
+      },
+    }),
+    ...(answer?.tier === 'deep' && { answer: { ...answer, reservations: answer.reservations.map(say) } }),
+  }
+}
