@@ -39,7 +39,7 @@ function disputed(replacedBy?: string) {
 describe('a disputed key claim', () => {
   it.each([
     [undefined, { relation: 'differ', toVerify: 2, disputed: 1 }],
-    ['B.s1', { relation: 'agree', toVerify: 1, disputed: 0 }],
+    ['B.s1', { relation: null, toVerify: 1, disputed: 0 }],
   ])('counts only until a statement (%s) takes its place', (replacedBy, expected) => {
     const version = disputed(replacedBy)
     expect(keyClaimRelation(version)).toBe(expected.relation)

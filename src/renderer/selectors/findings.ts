@@ -78,9 +78,11 @@ export function bothFoundNothing(version: VersionState): boolean {
   })
 }
 
-/** Null while neither can be said. */
+/** Null while neither can be said, as where a lesser claim was judged wrong: no all-clear stands beside that. */
 export function keyClaimRelation(version: VersionState): 'differ' | 'agree' | null {
-  if (checksOf(version).some((check) => refutesKeyClaim(version, check))) return 'differ'
+  const checks = checksOf(version)
+  if (checks.some((check) => refutesKeyClaim(version, check))) return 'differ'
+  if (checks.some(({ findings }) => findings.some(({ verdict }) => verdict === 'incorrect'))) return null
   const keyClaims = standingClaims(version).filter((entry) => entry.claim.essential)
   return keyClaims.length > 0 && keyClaims.every((entry) => entry.mark === 'agreed') ? 'agree' : null
 }

@@ -37,6 +37,11 @@ it.each<[string, ProseRun[], string[]]>([
     [same(HEAD), del('|1|2|\n'), same('|3|4|\n'), ins('|5|6|', 2)],
     ['a,b', '(-1),(-2)#1', '3,4', '(+5),(+6)#2'],
   ],
+  [
+    'the tag of a sentence above a table on the sentence, not on a line of its own',
+    [del('Old.\n'), ins('New.\n'), same(`${HEAD}|1|2|`)],
+    ['(-Old.\n)(+New.)#1(+\n)', 'a,b', '1,2'],
+  ],
   ['a text that is new as a whole', [ins(`${HEAD}|1|2|`)], ['(+a),(+b)', '(+1),(+2)#1']],
 ])('draws %s', (_, runs, lines) => expect(drawn(runs)).toEqual(lines))
 

@@ -16,7 +16,7 @@ type Piece = { readonly run: ProseRun; text: string; last: number }
 
 /**
  * Null when the runs hold no table or cannot be drawn with it; the caller then draws them plainly. A change's tag
- * follows its last drawn character.
+ * follows its last drawn character, and not the line feeds behind that: there it would stand alone.
  */
 export function markedProse(
   runs: readonly ProseRun[],
@@ -33,8 +33,9 @@ export function markedProse(
   const tagPlaces = lastDrawnByLabel(joined, parts)
   if (renderTag && runs.some(({ label }) => label !== undefined && !tagPlaces.has(label))) return null
 
+  const tagged = new Set(tagPlaces.values())
   const draw = (positions: Positions) =>
-    inOrder(piecesOf(joined, positions), ({ run, text, last }) => (
+    inOrder(piecesOf(joined, positions, tagged), ({ run, text, last }) => (
       <>
         {renderRun({ ...run, text })}
         {run.label !== undefined && tagPlaces.get(run.label) === last && renderTag?.(run.label)}
@@ -57,24 +58,26 @@ function partsAround(tables: readonly DrawnTable[], length: number): Part[] {
   ]
 }
 
-function lastDrawnByLabel({ runAt }: JoinedRuns, parts: readonly Part[]): Map<number, number> {
+function lastDrawnByLabel({ text, runAt }: JoinedRuns, parts: readonly Part[]): Map<number, number> {
   const drawn = parts.flatMap((part) =>
     'table' in part ? [part.table.head, ...part.table.rows].flat(2) : part.prose,
   )
   const places = new Map<number, number>()
   for (const position of drawn) {
     const label = runAt[position]?.label
-    if (label !== undefined) places.set(label, Math.max(position, places.get(label) ?? 0))
+    const isBlank = text.charAt(position).trim() === ''
+    if (label !== undefined && !isBlank) places.set(label, Math.max(position, places.get(label) ?? 0))
   }
   return places
 }
 
-function piecesOf({ text, runAt }: JoinedRuns, positions: Positions): Piece[] {
+/** A piece ends at a tag, if not before. */
+function piecesOf({ text, runAt }: JoinedRuns, positions: Positions, tagged: ReadonlySet<number>): Piece[] {
   const pieces: Piece[] = []
   for (const position of positions) {
     const run = runAt[position]
     const open = pieces.at(-1)
-    if (open && open.run === run) {
+    if (open && open.run === run && !tagged.has(open.last)) {
       open.text += text.charAt(position)
       open.last = position
     } else if (run) {

@@ -6,10 +6,12 @@ import { ChatRevision } from './chat-revision'
 
 afterEach(cleanup)
 
+const kept = { heading: 'Kept', text: '' }
+
 function show(draft: string, final: string, points: Summary['points'] = [], checked = true) {
   const { container } = render(
     <ChatRevision
-      draft={{ lead: draft, points: [] }}
+      draft={{ lead: draft, points: points.filter((point) => point === kept) }}
       final={{ lead: final, points }}
       seat="Kimi"
       checked={checked}
@@ -49,6 +51,10 @@ it.each([
   expect(document.querySelector('.chat-verdict__lead')?.textContent.split('\n')).toContain(line)
 })
 
+it('shows a conclusion clean that keeps no sentence of the draft', () => {
+  expect(show('Old. Gone.', 'New. **More.**')('p, del, ins, sup, button')).toEqual(['New. More.'])
+})
+
 it('keeps a table whole when one of its rows changed', () => {
   const texts = show('a|b\n-|-\n1|2\n3|4', 'a|b\n-|-\n1|5\n3|4')
   expect(texts('tbody tr')).toEqual(['12', '15① rewritten by Kimi', '34'])
@@ -56,7 +62,7 @@ it('keeps a table whole when one of its rows changed', () => {
 
 it('counts an emptied lead without drawing it, and goes on past twenty', () => {
   const points = Array.from({ length: 20 }, (_, n) => ({ heading: `H${n}`, text: '' }))
-  const texts = show('Old.', '', points, false)
+  const texts = show('Old.', '', [kept, ...points], false)
   expect(texts('p')).toEqual(['The organiser changed 21 · final not checked or with reservations'])
   expect(texts('sup').slice(-2)).toEqual(['⑳ added by Kimi', '(21) added by Kimi'])
 })

@@ -24,7 +24,7 @@ export function ChatRevision({ draft, final, seat, checked }: ChatRevisionProps)
   const [hidden, setHidden] = useState(false)
   const revision = draft && reviseSummary(draft, final)
   const plain = <SummaryText summary={final} checked={checked} />
-  if (!revision || revision.changes === 0) return plain
+  if (!revision?.comparable || revision.changes === 0) return plain
   return (
     <div className="chat-revision stack">
       <p className={classNames('mark', checked ? 'is-checked' : 'is-warn')}>

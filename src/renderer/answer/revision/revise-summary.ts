@@ -23,6 +23,8 @@ export type SummaryRevision = {
   readonly lead: readonly LeadPiece[]
   readonly points: readonly RevisedPoint[]
   readonly changes: number
+  /** Some sentence of the draft stands in the final conclusion. Without any there is nothing to compare. */
+  readonly comparable: boolean
 }
 
 /** A point that moved counts twice: as removed at its old place and as added at its new one. */
@@ -38,7 +40,11 @@ export function reviseSummary(draft: Summary, final: Summary): SummaryRevision {
     ...added.slice(removed.length).map((point) => wholePoint(point, 'added', next())),
     ...(kept ? [wholePoint(kept, 'same', null)] : []),
   ])
-  return { lead, points, changes }
+  const keepsWords = (pieces: readonly LeadPiece[]) =>
+    pieces.some((piece) => 'kind' in piece && piece.kind === 'same' && piece.text.trim() !== '')
+  const comparable =
+    keepsWords(lead) || points.some(({ status, text }) => status === 'same' || keepsWords(text))
+  return { lead, points, changes, comparable }
 }
 
 /** No two neighbouring runs are of one kind, and in a gap the deletion comes first. */

@@ -247,6 +247,14 @@ describe('with its answer', () => {
     expect(textOf()).not.toContain('updated')
   })
 
+  it("says above all folds that a page of the user's own was not read", async () => {
+    const [url, status] = ['https://closed.example.org/prices', 'robots_disallowed'] as const
+    const { textOf } = cardOf(
+      await sampleView({ question: `Is ${url} right?`, pages: { [url]: { status } } }),
+    )
+    expect(textOf('.notice')).toContain(url)
+  })
+
   it('warns of an answer that was not organised or checked on the web', async () => {
     const run = newRun({ tier: 'deep', web: 'off' })
     run.script.fail({ phase: 'revise' }, 'failed')

@@ -43,7 +43,8 @@ export function BasisBody({ view, version, answer, detail, notices, checks = tru
   return (
     <div className="basis-body">
       {notices}
-      <UserUrlNotice view={view} version={version} />
+      {/* A finished answer tells it above its folds. */}
+      {answer === null && <UserUrlNotice view={view} version={version} />}
       <Sources view={view} version={version} detail={detail} />
       {checks && <CheckBlock view={view} version={version} answer={answer} />}
       <ConditionBlock view={view} version={version} answer={answer} />

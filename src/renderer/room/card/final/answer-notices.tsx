@@ -3,7 +3,9 @@ import { useTranslation } from 'react-i18next'
 import type { NoticeCode, VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { templateSeatName } from '../../../answer/model/seats'
+import { UserUrlNotice } from '../../../answer/sources/user-url-notice'
 import { Notice } from '../../../controls/notice'
+import { unreadUserUrls } from '../../../selectors/sources/reading'
 import { hardCapOfView, isUnchecked } from '../../../selectors/version'
 import { claimWord } from '../../../texts/labels/checks'
 import { noWebText } from '../../../texts/labels/sources'
@@ -32,7 +34,8 @@ export function AnswerNotices({
   const { t } = useTranslation()
   const web = noWebText(t, view, version)
   const noted = noticesOf(version)
-  if (web === null && noted.length === 0) return null
+  const unread = unreadUserUrls(view, version)
+  if (web === null && noted.length === 0 && unread.length === 0) return null
 
   const organiser = {
     claim: claimWord(t, version),
@@ -42,6 +45,11 @@ export function AnswerNotices({
   return (
     <div className="stack">
       {web !== null && <Notice>{web}</Notice>}
+      {unread.length > 0 && (
+        <div className="notice is-warn">
+          <UserUrlNotice view={view} version={version} />
+        </div>
+      )}
       {noted.map(({ code, key, tone }) => (
         <Notice key={code} tone={tone}>
           {t(key, organiser)}
