@@ -68,6 +68,21 @@ test.each([
   },
 )
 
+test('of two claims that say the same, the one shown carries the condition that the check put on the other', async () => {
+  const state = checkedVersion('quick')
+  const [objection] = state.checked?.flatMap(({ finding }) => finding ?? []) ?? []
+  if (!objection) throw new Error('No sample')
+  const finding = { ...objection, verdict: 'conditional' as const, checkableReason: 'Only on weekdays.' }
+  state.checked = (state.checked ?? []).map((row) =>
+    row.claim.claimId === 'B.c1.v1' ? { ...row, mark: 'conditional', finding, findings: [finding] } : row,
+  )
+  const { answer } = await organised(
+    { sections: [{ claimIds: ['A.c1.v1', 'A.c2.v1'] }], equivalentClaims: [{ a: 'A.c1.v1', b: 'B.c1.v1' }] },
+    state,
+  )
+  expect(answer.sections[0]?.items.map(({ qualifier }) => qualifier)).toEqual(['Only on weekdays.', null])
+})
+
 test.each([
   ['reply_invalid', { sections: [] }],
   ['organizer_plan_invalid', { sections: [{ claimIds: ['X'] }] }],

@@ -54,16 +54,20 @@ export function assembleQuick(
     .map(({ claimIds }) => claimIds.flatMap(inline))
     .filter((section) => section.length > 0)
   const placed = new Set(sections.flat())
-  const shown = (row: CheckedClaim) => withEquivalents(item(row), plan.equivalentClaims)
+  const omitted = checked.filter((row) => !placed.has(row) && !isContested(row.mark)).map(item)
+  const shown = (each: QuickItem) => withEquivalents(each, plan.equivalentClaims, omitted)
   const hasDecision = decision.conditions !== null
   return {
     tier: 'quick',
     questionVersion: plan.questionVersion,
     organizer,
     planUsed,
-    sections: sections.map((section) => ({ items: section.map(shown) })),
-    disagreements: checked.filter((row) => isContested(row.mark)).map(shown),
-    omitted: checked.filter((row) => !placed.has(row) && !isContested(row.mark)).map(shown),
+    sections: sections.map((section) => ({ items: section.map(item).map(shown) })),
+    disagreements: checked
+      .filter((row) => isContested(row.mark))
+      .map(item)
+      .map(shown),
+    omitted: omitted.map(shown),
     citedSourceIds: [...plan.citeSourceIds],
     decisionConditions: decision.conditions,
     decisionConditionsFrom: hasDecision ? decision.from : null,
@@ -97,9 +101,18 @@ function reasonOf(finding: CheckFinding) {
   return { reason: finding.checkableReason, proposedCorrection: finding.proposedCorrection }
 }
 
-function withEquivalents(shown: QuickItem, pairs: readonly EquivalentPair[]): QuickItem {
+/** A plan names one of two claims that say the same: what the check tied the omitted one to holds for both. */
+function withEquivalents(
+  shown: QuickItem,
+  pairs: readonly EquivalentPair[],
+  omitted: readonly QuickItem[],
+): QuickItem {
   const equivalentClaimIds = pairs
     .filter((pair) => pair.includes(shown.claimId))
     .map(([a, b]) => (a === shown.claimId ? b : a))
-  return equivalentClaimIds.length === 0 ? shown : { ...shown, equivalentClaimIds }
+  if (equivalentClaimIds.length === 0) return shown
+  const conditional = omitted.find(
+    ({ claimId, qualifier }) => qualifier !== null && equivalentClaimIds.includes(claimId),
+  )
+  return { ...shown, qualifier: shown.qualifier ?? conditional?.qualifier ?? null, equivalentClaimIds }
 }
