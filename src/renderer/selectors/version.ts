@@ -49,6 +49,11 @@ export function standingClaims(version: VersionState): CheckedClaim[] {
   return version.checked?.filter((entry) => entry.replacedBy === undefined) ?? []
 }
 
+/** A quick answer that claims nothing, as to a word of thanks: nothing in it was checked or put in order. */
+export function isClaimless({ answer, checked }: VersionState): boolean {
+  return answer?.tier === 'quick' && checked?.length === 0
+}
+
 /** Whether the other seat passed a verdict on each claim, so that none is called checked which nobody judged. */
 export function allJudged(version: VersionState): boolean {
   return standingClaims(version).every(({ mark }) => mark !== 'one_sided')

@@ -230,13 +230,11 @@ describe('with its answer', () => {
     expect(textOf('.chat-prelim')).toContain(run.version.initial.A?.conclusion)
   })
 
-  it('calls no conclusion updated where both stand, each refuted by the other seat', async () => {
+  it('shows both conclusions, and no box beside them, where each was refuted by the other seat', async () => {
     const run = newRun()
     run.script.rewrite({ phase: 'cross_check' }, (reply) => ({
       ...reply,
-      verdicts: (reply['verdicts'] as { targetClaimId: string }[]).map((verdict) =>
-        verdict.targetClaimId.includes('conclusion') ? { ...verdict, verdict: 'incorrect' } : verdict,
-      ),
+      verdicts: (reply['verdicts'] as object[]).map((verdict) => ({ ...verdict, verdict: 'incorrect' })),
     }))
     await run.start()
     const { textOf } = cardOf(run.view())
@@ -244,7 +242,21 @@ describe('with its answer', () => {
       expect(text).toContain(run.version.initial.A?.summary?.lead)
       expect(text).toContain(run.version.initial.B?.summary?.lead)
     }
-    expect(textOf()).not.toContain('updated')
+    expect(textOf('.chat-update')).toBeUndefined()
+  })
+
+  it('shows the reply to a word of thanks without a detailed answer', async () => {
+    const run = newRun({ web: 'off' })
+    await run.start()
+    run.script.rewrite({ phase: 'respond' }, (reply) => ({
+      ...reply,
+      answer: { summary: { lead: 'You are welcome!', points: [] }, claims: [], candidateUrls: [] },
+    }))
+    run.engine.interject('Thanks!')
+    await run.start()
+    const { textOf } = cardOf(run.view(), { index: 1 })
+    expect(textOf()).toContain('You are welcome!')
+    expect(textOf()).not.toMatch(/Detailed answer|ordered|Web access/)
   })
 
   it("says above all folds that a page of the user's own was not read", async () => {

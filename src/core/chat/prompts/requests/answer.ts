@@ -49,7 +49,7 @@ export function respondLines(message: UserMessage): string[] {
   return [
     `The user added message ${message.id}. Respond to it first: what you understood, how you handle it, and which claim ids of previousAnswer it affects (what your seat answered before, perhaps by another model). unresolved is shown to the user: a question that only they can answer, put to them, or null.`,
     LINES.userFactIsCondition,
-    'Then return your answer for this question version, written for the user and whole in itself.',
+    'Then return your answer for this question version, written for the user and whole in itself. A reply that claims nothing, as to a word of thanks, has no claims.',
     LINES.changes,
   ]
 }
@@ -83,7 +83,7 @@ export function claimShape(snapshot: QuestionSnapshot, budget: ChatBudget): stri
       SUMMARY_FIRST,
       'Use the shortest faithful answer: a number, phrase, sentence, up to five sentences, or a lead plus 2-5 points with short headings when there are at least three independent matters.',
       KEEP_CONDITIONS,
-      `Then give ${claimRange(snapshot, budget)} checkable claims that decide the answer (kind fact / calculation / assumption / recommendation, scope, evidenceIds, uncertainty in words without invented confidence percentages, essential).`,
+      `Then give ${claimRange(snapshot, budget)} checkable claims that decide the answer (kind fact / calculation / assumption / recommendation, scope, evidenceIds, uncertainty in words without invented confidence percentages, essential). scope and uncertainty are shown under the claim: leave them empty where they only repeat it or the question.`,
     ].join(' ')
   }
   return [

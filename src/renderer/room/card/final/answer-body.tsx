@@ -10,9 +10,11 @@ import { DeepDetail } from '../../../answer/detail/deep/deep-detail'
 import type { DetailState } from '../../../answer/detail/detail-state'
 import { layoutOf } from '../../../answer/detail/layout'
 import { QuickGroups } from '../../../answer/detail/quick-groups'
+import { RawFold } from '../../../answer/detail/raw-fold'
 import { SingleFree } from '../../../answer/detail/single-free'
 import { ChatAnswerMedia } from '../../../answer/media/answer-media'
 import { ChatAnswerSourceChips } from '../../../answer/media/source-chips'
+import { isClaimless } from '../../../selectors/version'
 import { AnswerNotices } from './answer-notices'
 
 type Props = {
@@ -31,6 +33,7 @@ export function AnswerBody({ view, version, answer, detail, onCite }: Props) {
   const notices = <AnswerNotices {...of} />
   const heading = <h3 className="label">{t('chat.tpl.details')}</h3>
 
+  if (isClaimless(version)) return <RawFold {...of} detail={detail} />
   if (answer.tier === 'deep' && answer.structure) {
     const { structure } = answer
     return (
@@ -76,7 +79,7 @@ export function AnswerBody({ view, version, answer, detail, onCite }: Props) {
         {answer.tier === 'deep' && <DeepBody {...of} answer={answer} onCite={onCite} />}
       </section>
       <ChatAnswerSourceChips {...of} />
-      <ChatRawAnswers {...of} />
+      {answer.tier === 'quick' ? <RawFold {...of} detail={detail} /> : <ChatRawAnswers {...of} />}
     </>
   )
 }

@@ -2,7 +2,7 @@
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { templateSeatName } from '../../../answer/model/seats'
-import { adoptedStatements, isUnorganised } from '../../../selectors/version'
+import { adoptedStatements, isClaimless, isUnorganised } from '../../../selectors/version'
 import type { Translate } from '../../../texts/i18n'
 import { claimWord } from '../../../texts/labels/checks'
 
@@ -13,6 +13,7 @@ export function byLine(t: Translate, view: QuestionView, version: VersionState):
     return t('chat.by.single', { seat: templateSeatName(view, version, answer.organizer, 'answer') })
   }
 
+  if (isClaimless(version)) return t('chat.tier.quick')
   if (isUnorganised(version)) return t('chat.by.deepUnorganised')
   const org = templateSeatName(view, version, answer.organizer, 'organize')
   if (answer.tier === 'quick') {

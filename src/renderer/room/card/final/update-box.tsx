@@ -5,7 +5,7 @@ import type { ConclusionCheck, VersionState } from '../../../../shared/question/
 import type { QuestionView } from '../../../../shared/question/view'
 import { otherSlot } from '../../../../shared/question/vocabulary'
 import { templateSeatName } from '../../../answer/model/seats'
-import { replacedConclusion } from '../../../answer/model/verdict'
+import { replacedConclusion, verdictsOf } from '../../../answer/model/verdict'
 import { inline } from '../../../answer/prose/inline'
 import { LinkButton } from '../../../controls/button'
 import { correctionOf, type PrelimCorrection } from '../../../selectors/preliminary'
@@ -33,6 +33,8 @@ export function UpdateBox({ view, version, comparing, onCompare }: Props) {
 
   const correction = correctionOf(view, version)
   if (correction === null) return null
+  // Where both conclusions stand at the top, each already says what the other seat holds against it.
+  if (correction.confirmedText === null && verdictsOf(view, version).length > 1) return null
   return (
     <p className="chat-update" data-update="claim">
       <b>{t('chat.update.title')}</b> {inline(correctionText(t, view, version, correction))} {toggle}
