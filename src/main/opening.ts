@@ -3,6 +3,7 @@
  * The main script loads this module while the browser starts.
  */
 import { randomUUID } from 'node:crypto'
+import { removeAbandonedFolders } from '../core/materials/tools/private-folder'
 import { writeLogFallback } from '../core/processes/log-fallback'
 import { EDITION } from '../shared/product'
 import { APPEARANCE_SETTING_KEY, notificationLanguage } from '../shared/settings'
@@ -96,6 +97,8 @@ export function openApplication({ deniedCount, breathDirectory }: LoadedRun): vo
   createWindow()
   markStartup('window_created')
   announceStartupComplete(shell)
+  // What a killed run was reading still lies there as a whole copy.
+  void removeAbandonedFolders()
 }
 
 /** Tells the log how earlier runs ended, and the user when the quit guard had to end one. */

@@ -1,6 +1,7 @@
 /** Joins exporting and clearing to the application: at its start, before any service exists, and while it runs. */
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { ChatQuestionStore } from '../../core/chat/store/question-store'
+import { removeAbandonedFolders } from '../../core/materials/tools/private-folder'
 import type { ClearResult } from '../../shared/ipc/answers'
 import type { Language } from '../../shared/question/vocabulary'
 import { APPEARANCE_SETTING_KEY, notificationLanguage } from '../../shared/settings'
@@ -131,6 +132,7 @@ async function afterClear({ services, clearCloudCopies }: DataWiringDeps): Promi
   await clearCloudCopies?.().catch(() =>
     services.logger.warn({ event: 'data.cloud_copies_failed' }, 'clearing the cloud copies failed'),
   )
+  await removeAbandonedFolders()
   services.consent.reset()
 }
 

@@ -1,5 +1,6 @@
+import { spawnSync } from 'node:child_process'
 import { mkdirSync, readdirSync, utimesSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import { scratchFolder } from '../../../../test/support/scratch-folder'
 
@@ -13,10 +14,10 @@ async function newRun() {
   const temporary = scratchFolder()
   vi.stubEnv('TMPDIR', temporary)
   vi.resetModules()
-  const { withPrivateFolder } = await import('./private-folder')
+  const { withPrivateFolder, removeAbandonedFolders } = await import('./private-folder')
   const once = vi.spyOn(process, 'once').mockReturnValue(process)
   const exit = () => once.mock.calls.find(([event]) => event === 'exit')?.[1]()
-  return { temporary, withPrivateFolder, exit }
+  return { temporary, withPrivateFolder, removeAbandonedFolders, exit }
 }
 
 test('an exit in the middle of a reading leaves no copy of the file', async () => {
@@ -39,4 +40,16 @@ test('the first reading removes what a killed run left, but nothing recent and n
   }
   await withPrivateFolder('validation', async () => {})
   await expect.poll(() => readdirSync(temporary).sort()).toEqual(['another', 'kestrane-extract-live'])
+})
+
+test('a folder whose process has ended is removed at once, and that of another instance stays', async () => {
+  const { temporary, withPrivateFolder, removeAbandonedFolders } = await newRun()
+  const { pid: ended } = spawnSync(process.execPath, ['--version'])
+  for (const owner of [ended, process.ppid]) mkdirSync(join(temporary, `kestrane-extract-${owner}-a1`))
+  await withPrivateFolder('extraction', async (folder) => {
+    await removeAbandonedFolders()
+    expect(readdirSync(temporary).sort()).toEqual(
+      [`kestrane-extract-${process.ppid}-a1`, basename(folder)].sort(),
+    )
+  })
 })

@@ -1,14 +1,17 @@
 /**
  * The temporary folders in which programs are handed the user's files. None may stay: not after its reading, not
- * after an exit in the middle of one, and after a kill no longer than until a later run reads a file.
+ * after an exit in the middle of one, and after a kill no longer than until the next start or clearing. Each bears
+ * the id of its process, since another instance may be reading.
  */
 import { rmSync } from 'node:fs'
 import { lstat, mkdtemp, readdir, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
+import { processExists } from '../../processes/signals'
 
 const PREFIXES = Object.freeze({ extraction: 'kestrane-extract-', validation: 'kestrane-image-validation-' })
-/** Far longer than any reading may take, so the folder is not that of another running instance. */
+const OWNER = /-(\d+)-[^-]+$/
+/** Far longer than any reading may take: the folder's process is gone, whoever bears its id now. */
 const ABANDONED_AFTER_MS = 3_600_000
 const WHOLLY = Object.freeze({ recursive: true, force: true })
 
@@ -20,7 +23,7 @@ export async function withPrivateFolder<Result>(
   action: (folder: string) => Promise<Result>,
 ): Promise<Result> {
   watchForLeftovers()
-  const folder = await mkdtemp(join(tmpdir(), PREFIXES[purpose]))
+  const folder = await mkdtemp(join(tmpdir(), `${PREFIXES[purpose]}${process.pid}-`))
   inUse.add(folder)
   try {
     return await action(folder)
@@ -34,7 +37,7 @@ function watchForLeftovers(): void {
   if (watching) return
   watching = true
   process.once('exit', removeFoldersInUse)
-  void removeAbandonedFolders(tmpdir())
+  void removeAbandonedFolders()
 }
 
 function removeFoldersInUse(): void {
@@ -48,7 +51,8 @@ function removeFoldersInUse(): void {
 }
 
 /** Never rejects: what cannot be removed now, such as another user's folder, is no reason to fail a reading. */
-async function removeAbandonedFolders(parent: string): Promise<void> {
+export async function removeAbandonedFolders(): Promise<void> {
+  const parent = tmpdir()
   const isOurs = (name: string) => Object.values(PREFIXES).some((prefix) => name.startsWith(prefix))
   const names = await readdir(parent).catch(() => [])
   await Promise.allSettled(names.filter(isOurs).map((name) => removeIfAbandoned(join(parent, name))))
@@ -57,5 +61,12 @@ async function removeAbandonedFolders(parent: string): Promise<void> {
 async function removeIfAbandoned(path: string): Promise<void> {
   const status = await lstat(path)
   const isOwn = status.isDirectory() && status.uid === (process.getuid?.() ?? status.uid)
-  if (isOwn && Date.now() - status.mtimeMs > ABANDONED_AFTER_MS) await rm(path, WHOLLY)
+  const isOld = Date.now() - status.mtimeMs > ABANDONED_AFTER_MS
+  if (isOwn && (isOld || hasLostItsProcess(path))) await rm(path, WHOLLY)
+}
+
+function hasLostItsProcess(path: string): boolean {
+  const owner = Number(OWNER.exec(basename(path))?.[1] ?? Number.NaN)
+  if (owner === process.pid) return !inUse.has(path)
+  return Number.isInteger(owner) && !processExists(owner)
 }
