@@ -1,6 +1,9 @@
 /** Follows the elements of a page while it is scanned, and finds those that hold its prose. */
 import type { ScannedTag, TextRange } from './tag-scanner'
 
+/** Browsers nest no deeper. */
+const MOST_OPEN = 512
+
 type Stretch = TextRange & { readonly prose: number }
 
 /** Elements of one kind, of which only the outermost count. */
@@ -19,25 +22,23 @@ export class Elements {
     if (this.depth === 1) this.#ownProse += chars
   }
 
-  /** Answers the range of an outermost element when the tag closes one. */
-  meet({ closing }: ScannedTag, position: number): TextRange | null {
-    if (closing && this.depth === 0) return null
+  meet({ closing }: ScannedTag, position: number): void {
+    if (closing && this.depth === 0) return
     this.depth += closing ? -1 : 1
-    if (!closing && this.depth === 1) {
+    if (this.depth === 0) this.#close(position)
+    else if (!closing && this.depth === 1) {
       this.#from = position
       this.#prose = 0
       this.#ownProse = 0
     }
-    return this.depth === 0 ? this.#close(position) : null
   }
 
-  #close(to: number): TextRange {
+  #close(to: number): void {
     const element = { from: this.#from, to, prose: this.#prose, ownProse: this.#ownProse }
     const best = this.fullest ?? { from: 0, to: 0, ownProse: 0 }
     const ahead = element.ownProse - best.ownProse || to - element.from - (best.to - best.from)
     if (ahead > 0) this.fullest = element
     this.closed += 1
-    return element
   }
 }
 
@@ -45,6 +46,8 @@ export class Elements {
 export class Divisions {
   readonly #share: number
   readonly #open: { readonly from: number; readonly proseBefore: number }[] = []
+  /** How many are open within the innermost that is followed. */
+  #deeper = 0
   /** Each held its share when it ended, and more prose than the one before. */
   readonly #full: Stretch[] = []
 
@@ -55,10 +58,13 @@ export class Divisions {
 
   /** `proseBefore` is all the prose of the page so far. */
   meet({ closing }: ScannedTag, position: number, proseBefore: number): void {
-    if (!closing) {
-      this.#open.push({ from: position, proseBefore })
-      return
-    }
+    if (!closing && this.#open.length < MOST_OPEN) this.#open.push({ from: position, proseBefore })
+    else if (!closing) this.#deeper += 1
+    else if (this.#deeper > 0) this.#deeper -= 1
+    else this.#close(position, proseBefore)
+  }
+
+  #close(position: number, proseBefore: number): void {
     const opened = this.#open.pop()
     if (opened === undefined) return
     const prose = proseBefore - opened.proseBefore

@@ -26,7 +26,9 @@ export class PageLines {
 
   /** Ends the line at this place in the page's text, and answers how much prose it added. */
   endLine(at: number): number {
-    const [plain, linked] = [this.#plain, this.#linked]
+    const plain = this.#plain
+    const linked = this.#linked
+    if (plain + linked === 0) return 0
     if (plain > MENU.strayChars) this.endMenu()
     else if (linked > 0) {
       const { from, lines, chars } = this.#links
