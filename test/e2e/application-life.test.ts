@@ -1,9 +1,12 @@
 /** How the application starts and ends: once, in order, by force, on damaged settings, and as a packaged build. */
-import { cpSync, existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { applicationUnderTest, REPOSITORY } from '../support/app/application'
+import { roomOf } from '../support/app/room'
 import { eventually } from '../support/eventually'
+import { sampleFile } from '../support/materials/sample-files'
+import { processesWith } from '../support/processes'
 import { freePort } from '../support/servers/free-port'
 
 const ORDERLY = { code: 0, signal: null }
@@ -11,6 +14,7 @@ const ORDERLY = { code: 0, signal: null }
 const application = applicationUnderTest()
 const damaged = applicationUnderTest()
 const packaged = applicationUnderTest()
+const reading = applicationUnderTest()
 
 test('a second launch ends and brings the window of the first one back, which quits in order', async () => {
   const run = await application.start()
@@ -28,6 +32,26 @@ test('a second launch ends and brings the window of the first one back, which qu
 
   expect(await run.quit()).toEqual(ORDERLY)
   expect(await application.logged('app shutdown steps')).toMatchObject({ unfinished: [] })
+})
+
+test('a quit does not wait for a reader that hangs, and ends it', async () => {
+  const temporary = join(reading.folder, 'temporary')
+  const programs = join(reading.folder, 'programs')
+  for (const folder of [temporary, programs]) mkdirSync(folder)
+  writeFileSync(join(programs, 'pandoc'), '#!/bin/sh\ntrap "" TERM\nwhile :; do sleep 1; done', {
+    mode: 0o755,
+  })
+  const run = await reading.start({ TMPDIR: temporary, KESTRANE_E2E_OFFICE_BIN: programs })
+  const readers = () => processesWith(join(temporary, 'kestrane-'))
+  await roomOf(run.page).drop(sampleFile('lease.docx'), sampleFile('scanned.pdf'))
+  await eventually(() =>
+    expect(readers().map(({ command }) => command)).toContainEqual(expect.stringContaining('pandoc')),
+  )
+
+  expect(await run.quit()).toEqual(ORDERLY)
+  expect(await reading.logged('app shutdown steps')).toMatchObject({ unfinished: [] })
+  expect(readers()).toEqual([])
+  expect(readdirSync(temporary).filter((name) => name.startsWith('kestrane-'))).toEqual([])
 })
 
 test('a killed run takes its browser along, and the next start reports it', async () => {

@@ -109,3 +109,18 @@ test('a request that never ends is named in the log, and the process ends all th
   vi.advanceTimersByTime(250)
   expect(stand.calls.exits).toEqual([0])
 })
+
+test('a quit ends the programs that are reading files, and no other begins', async () => {
+  const { stand } = await running()
+  const { readerTools } = await import('../chat/reader-access')
+  const { runner } = await readerTools()
+  const wait = {
+    executable: process.execPath,
+    args: ['-e', 'setInterval(() => {}, 1_000)'],
+    timeoutMs: 60_000,
+  }
+  const reading = runner(wait)
+  stand.requestQuit()
+  expect(await reading).toMatchObject({ cancelled: true })
+  expect(await runner(wait)).toMatchObject({ cancelled: true, durationMs: 0 })
+})

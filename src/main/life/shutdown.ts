@@ -5,6 +5,7 @@
  */
 import { writeLogFallback } from '../../core/processes/log-fallback'
 import type { Preventable } from '../../shell/shell'
+import { stopReading } from '../chat/reader-access'
 import { desktop } from '../desktop'
 import { drainIpcHandlers } from '../ipc/frame'
 import { attempt } from '../observe/attempt'
@@ -24,6 +25,7 @@ export function handleQuitRequest(request: Preventable): void {
   if (mainState.shutdownStarted) return
   mainState.shutdownStarted = true
   installShutdownErrorHandler()
+  stopReading()
   const cancelledSheets = cancelPendingMessageBoxes()
   const progress: Progress = { trace: new ShutdownTrace(), settled: false, services: null }
 
