@@ -45,11 +45,11 @@ export const ANSWER_TEXTS = {
     ],
     quickHostDefault: [
       'Quick · the organiser gave no usable order, so the {{claim}}s are listed in the default order',
-      '快答 · 整理席没有给出可用的顺序，{{claim}}按默认顺序列出',
+      '快答 · 整理席没有给出可用的顺序，两家{{claim}}按默认顺序列出',
     ],
     claim: {
       checked: ['checked claim', '检查过的主张'],
-      unchecked: ['claim', '主张'],
+      unchecked: ['claim', '的主张'],
     },
     single: [
       'Single · answered by {{seat}} alone; no cross-check',
@@ -136,7 +136,7 @@ export const ANSWER_TEXTS = {
     ],
     organizerUnfinished: [
       "Organising did not finish; below are the seats' views as checked, not organised: organiser {{seat}} could not turn the two checks into one answer (a lighter retry and the other seat were tried, or the spend limit was reached), so the {{claim}}s are listed in the default order.",
-      '整理没有完成，下面是两席经过检查、未经整理的观点：整理席 {{seat}} 没能把两份检查合成一个答案（已试过精简重试和改由另一席整理，或已到花费上限），所以{{claim}}按默认顺序列出。',
+      '整理没有完成，下面是两席经过检查、未经整理的观点：整理席 {{seat}} 没能把两份检查合成一个答案（已试过精简重试和改由另一席整理，或已到花费上限），所以两家{{claim}}按默认顺序列出。',
     ],
     revisionNotDone: [
       "This version was not revised: the organiser's revision step did not complete, so the reservations from the final re-check still stand.",

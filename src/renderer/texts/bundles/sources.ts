@@ -133,7 +133,7 @@ export const CITATION_TEXTS = {
     ],
     by: [
       'Quick answer · {{claim}} texts and {{n}} source-confirmed {{n, plural(one: statement; many: statements)}}; {{org}} orders without rewriting',
-      '快答 · {{claim}}原文和 {{n}} 条经来源确认的陈述；{{org}} 只排序，不改写',
+      '快答 · 两家{{claim}}原文和 {{n}} 条经来源确认的陈述；{{org}} 只排序，不改写',
     ],
     counts: [
       'Source corrections adopted: {{a}}; supplements: {{b}}; not adopted: {{c}}',

@@ -10,13 +10,13 @@ export function dotted(t: Translate, parts: Parts): string {
 
 /** With semicolons between them, but none after a part that closes as a sentence does. */
 export function clauses(t: Translate, parts: Parts): string {
-  const semicolon = t('chat.semicolon')
-  return parts
-    .flatMap((part) => part || [])
-    .map((part, place, all) => {
-      if (place === all.length - 1) return part
-      const isClosed = /[.!?…。！？]["”’」』)）]*$/.test(part)
-      return part + (isClosed ? semicolon.slice(1) : semicolon)
-    })
-    .join('')
+  const [first = '', ...rest] = parts.flatMap((part) => part || [])
+  return rest.reduce((text, part) => `${text}${gapAfter(text) ?? t('chat.semicolon')}${part}`, first)
+}
+
+/** Chinese sets no blank after its marks. */
+function gapAfter(text: string): string | null {
+  const [mark] = /[.!?…。！？](?=["”’」』)）]*$)/.exec(text) ?? []
+  if (mark === undefined) return null
+  return /[。！？]/.test(mark) ? '' : ' '
 }

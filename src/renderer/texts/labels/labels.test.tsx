@@ -6,6 +6,7 @@ import type { StatementOrigin } from '../../../shared/question/statements'
 import type { QuestionFailure } from '../../../shared/question/view'
 import { i18n } from '../i18n'
 import { findingHead, reservationText, userMessageWords, verdictText } from './checks'
+import { clauses } from './dotted'
 import { failureCauseText, failureCode } from './failures'
 import { formatResetTime, seconds } from './figures'
 import { materialNotes, materialReason } from './materials'
@@ -24,6 +25,13 @@ it('titles a card by stage, version and stop', () => {
   expect(stageTitle(t, 'stopped', 1, true, 'user')).toBe('Not yet organised into one answer')
   expect(stageTitle(t, 'stopped', 1, false, 'user')).toBe('Cross-check not finished')
 })
+
+it.each([
+  [[], ''],
+  [['It is warm.', 'Wait'], 'It is warm. Wait'],
+  [['It is warm', '“It is.”', 'Wait.'], 'It is warm; “It is.” Wait.'],
+  [['很暖。', '再等等'], '很暖。再等等'],
+])('joins %j without a semicolon after a full stop', (parts, text) => expect(clauses(t, parts)).toBe(text))
 
 it('names a seat by the model that ran in place of the chosen one', () => {
   const modelFallback = { requested: 'm', used: 'gpt-5.5', reason: 'not_in_live_list' } as const

@@ -27,6 +27,8 @@ export function UpdateBox({ view, version, comparing, onCompare }: Props) {
     </LinkButton>
   )
 
+  // Where both conclusions stand, each already has what the other seat holds against it.
+  if (verdictsOf(view, version).length > 1) return null
   const replaced = replacedConclusion(view, version)
   if (replaced !== null)
     return <ConclusionUpdate view={view} version={version} check={replaced} toggle={toggle} />
