@@ -106,9 +106,17 @@ async function streamingRows(page: Page, script: Script): Promise<Row[]> {
   const halfWritten = [script.hold({ slot: 'A' }), script.hold({ slot: 'B' })] as const
   await room.send('The loft was insulated last year.')
   await page.locator('.chat-steps').waitFor()
-  const undrawn = page.locator('.chat-undrawn')
-  while ((await undrawn.count()) > 0) await undrawn.last().scrollIntoViewIfNeeded()
-  await page.locator('.chat-steps').scrollIntoViewIfNeeded()
+  await page.evaluate(async () => {
+    for (let far = nextUndrawn(); far !== undefined; far = nextUndrawn()) {
+      far.scrollIntoView()
+      await new Promise(requestAnimationFrame)
+    }
+    document.querySelector('.chat-steps')?.scrollIntoView()
+
+    function nextUndrawn(): Element | undefined {
+      return [...document.querySelectorAll('.chat-undrawn')].at(-1)
+    }
+  })
 
   const frames = await page.evaluateHandle(() => {
     const heard = { count: 0 }

@@ -112,22 +112,34 @@ test('a script alone is never taken for the user', async () => {
 
 test('a page can neither hide nor restyle a question of the application', async () => {
   const { page, driver, shell, window, stop } = await startDrivenShell()
-  const answer = shell.dialogs.showMessageBox(window, { message: 'Clear everything?', buttons: ['Clear'] })
-  await driver.messageBox()
-  await page.evaluate(() => Promise.all(document.getAnimations().map(({ finished }) => finished)))
-  const before = await page.screenshot()
+  const ask = async () => {
+    const answer = shell.dialogs.showMessageBox(window, { message: 'Clear everything?', buttons: ['Clear'] })
+    await driver.messageBox()
+    return { answer }
+  }
+  await page.emulateMedia({ reducedMotion: 'reduce' })
+  const { answer } = await ask()
+  const asShown = await page.screenshot()
+  const looksTheSame = async () => (await page.screenshot()).equals(asShown)
+
   await page.evaluate(() => {
     const css = `display: none !important; visibility: hidden !important; zoom: 0.2 !important;
       direction: rtl !important; font: 90px serif !important; letter-spacing: 9px !important;
       color: red !important; --raised: red !important; pointer-events: none !important`
     const host = document.documentElement.lastElementChild as HTMLElement
     host.style.cssText = css
-    document.head.append(
-      Object.assign(document.createElement('style'), { textContent: `html > * { ${css} }` }),
-    )
+    const textContent = `html > * { ${css} }`
+    document.head.append(Object.assign(document.createElement('style'), { textContent }))
   })
-  expect((await page.screenshot()).equals(before)).toBe(true)
+  expect(await looksTheSame()).toBe(true)
   await driver.click('Clear')
   expect((await answer).response).toBe(0)
+
+  await page.mouse.move(0, 0)
+  await page.evaluate(() => {
+    document.documentElement.style.zoom = '0.2'
+  })
+  await ask()
+  expect(await looksTheSame()).toBe(true)
   await stop()
 })

@@ -48,6 +48,8 @@ export function createSurface(style: string, overlayTexts: (language: string) =>
     const page = document.documentElement
     if (page === null) return
     if (!host.isConnected) page.append(host)
+    // The one thing that a page can do to all its elements, whatever they say themselves.
+    root.style.zoom = String(1 / host.currentCSSZoom)
   }
 
   const takeKeys: Surface['takeKeys'] = (onKeyDown) => {
