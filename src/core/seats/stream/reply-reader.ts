@@ -1,6 +1,6 @@
 /** Takes the pieces of one streamed reply: into the turn, and to the marks of the call. */
 import type { Summary } from '../../../shared/question/answer/first-answer'
-import { plainText } from '../../chat/answer/reply/plain-texts'
+import { cleanText } from '../../chat/answer/reply/clean-texts'
 import type { SeatCallMarks } from '../../chat/engine/call-marks'
 import type { SearchLedger } from '../../chat/engine/search-ledger'
 import { SeatFailure } from '../seat-failure'
@@ -147,7 +147,7 @@ function summaryStream(marks: SeatCallMarks, leak: LeakGuard): SummaryStream | n
 
 /** The summary as the finished reply will be read, without the key; `open` says that its texts may go on. */
 export function scrubSummary(leak: LeakGuard, { lead, points }: Summary, open: boolean): Summary {
-  const scrub = (text: string) => (open ? leak.scrubOpen : leak.scrub)(plainText(text))
+  const scrub = (text: string) => (open ? leak.scrubOpen : leak.scrub)(cleanText(text))
   return {
     lead: scrub(lead),
     points: points.map(({ heading, text }) => ({ heading: scrub(heading), text: scrub(text) })),

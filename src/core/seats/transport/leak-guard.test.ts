@@ -41,6 +41,10 @@ test('names and values of a record are scrubbed at any depth', () => {
   expect(scrubDeep(guard, value)).toEqual({ 'x[REDACTED]': [{ b: '[REDACTED]', n: 1, t: true, z: null }] })
 })
 
+test('marks that are taken away later hide no key', () => {
+  expect(scrubDeep(guard, ['sk-\u200EAb.\u0000c$1'])).toEqual(['[REDACTED]'])
+})
+
 test('a reply that is nested without end is cut instead of failing the call', () => {
   const nested = JSON.parse(`${'{"a":'.repeat(50_000)}"secret-key-1"${'}'.repeat(50_000)}`)
   const kept = JSON.stringify(scrubDeep(createLeakGuard('secret-key-1'), nested))

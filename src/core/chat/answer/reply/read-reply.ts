@@ -1,7 +1,7 @@
 /** How the host reads a seat's reply in the form that it asked for. */
 import type { z } from 'zod'
+import { withCleanTexts } from './clean-texts'
 import type { ReadIssue } from './invalid-reply'
-import { withPlainTexts } from './plain-texts'
 
 /**
  * No honest reply holds as many values, or nests them as deep. To check more takes too long, and when most of them
@@ -16,7 +16,7 @@ export function readReply<Schema extends z.ZodType>(
 ): { success: true; data: z.output<Schema> } | { success: false; issues: readonly ReadIssue[] } {
   const excess = excessOf(reply)
   if (excess !== null) return { success: false, issues: [{ path: [], message: excess }] }
-  const read = schema.safeParse(withPlainTexts(reply))
+  const read = schema.safeParse(withCleanTexts(reply))
   return read.success ? read : { success: false, issues: read.error.issues }
 }
 

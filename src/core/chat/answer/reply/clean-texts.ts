@@ -7,14 +7,14 @@ import { isRecord } from '../../../../shared/basics/is-record'
 /** Tabs and line ends stay. */
 const UNWANTED = /\p{Bidi_Control}|(?![\t\n\r])\p{Cc}/gu
 
-export function plainText(text: string): string {
+export function cleanText(text: string): string {
   return text.replace(UNWANTED, '')
 }
 
-/** The same value with every text in it plain. It must not be nested deeper than a reply may be. */
-export function withPlainTexts(value: unknown): unknown {
-  if (typeof value === 'string') return plainText(value)
-  if (Array.isArray(value)) return value.map(withPlainTexts)
+/** The same value with every text in it clean. It must not be nested deeper than a reply may be. */
+export function withCleanTexts(value: unknown): unknown {
+  if (typeof value === 'string') return cleanText(value)
+  if (Array.isArray(value)) return value.map(withCleanTexts)
   if (!isRecord(value)) return value
-  return Object.fromEntries(Object.entries(value).map(([key, inner]) => [key, withPlainTexts(inner)]))
+  return Object.fromEntries(Object.entries(value).map(([key, inner]) => [key, withCleanTexts(inner)]))
 }
