@@ -55,6 +55,12 @@ describe('a structured deep answer', () => {
     expect(openFolds()).toEqual([false, false, false, false])
   })
 
+  it('draws a table in an insight as a table', () => {
+    const insights = structure.insights.map((item) => ({ ...item, text: 'Per year:\n\n|a|b|\n|-|-|\n|1|2|' }))
+    render(deepCard({ ...structure, insights }))
+    expect(textsOf('.insights li:first-child td')).toEqual(['1', '2'])
+  })
+
   it('leads from a cite to its source, again on a second click, and from there to the panel', () => {
     const panel = vi.fn()
     render(deepCard(structure, panel))

@@ -68,6 +68,11 @@ describe('several lines', () => {
       'Do:\n• a\n  • b',
       '<p>Do:</p><ul><li><p>a</p><ul><li><p>b</p></li></ul></li></ul>',
     ],
+    [
+      'boxes to tick off, but not code or a cite',
+      '- [ ] **a**\n- [x] b\n- `[ ] c`\n- [S1] d',
+      '<ul><li><p>☐ <strong>a</strong></p></li><li><p>☑ b</p></li><li><p><code>[ ] c</code></p></li><li><p>[1] d</p></li></ul>',
+    ],
     ['items of one line', '1) a 2) b\n\nc', '<ol><li>a</li><li>b</li></ol><p>c</p>'],
     [
       'items that only mention a number',

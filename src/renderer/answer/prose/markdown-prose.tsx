@@ -64,6 +64,8 @@ function draw({ token, children }: MarkdownNode, renderCite?: RenderCite): React
     case 'list_item_open':
     case 'li_open':
       return <li>{inside()}</li>
+    case 'task_open':
+      return <li className="chat-prose__task">{inside()}</li>
     case 'blockquote_open':
       return (
         <blockquote dir={dir} className="chat-prose__quote">

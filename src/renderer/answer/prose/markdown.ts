@@ -1,5 +1,5 @@
 /** Reads a model's text of several lines as Markdown: CommonMark with tables, and what models write beside it. */
-import MarkdownIt, { type StateBlock, type Token } from 'markdown-it'
+import MarkdownIt, { type StateBlock, type StateCore, type Token } from 'markdown-it'
 import { inlineNumbered, withLineFeeds } from './blocks'
 import { tableAt, tableShapeAt } from './pipe-table'
 
@@ -7,6 +7,9 @@ import { tableAt, tableShapeAt } from './pipe-table'
 export type MarkdownNode = { readonly token: Token; readonly children: readonly MarkdownNode[] }
 
 const NUMBERED = /^\s*\d{1,2}[.)、]/
+
+/** The box of an item to tick off, as in "- [ ] Call". */
+const BOX = /^\[([ xX])\](?=\s)/
 
 /** Fenced code, which is left alone, or the place of a bullet that the standard does not know. */
 const FENCE_OR_BULLET =
@@ -20,6 +23,7 @@ parser.normalizeLink = (url) => url
 parser.normalizeLinkText = (text) => text
 parser.block.ruler.at('table', readTable, { alt: ['paragraph'] })
 parser.block.ruler.before('list', 'items_of_line', readItemsOfLine)
+parser.core.ruler.push('tasks', drawBoxes)
 parser.inline.State = class extends parser.inline.State {
   /**
    * By the standard, a bold mark between punctuation and a letter is none. Chinese has no blanks there, as in
@@ -96,6 +100,16 @@ function readItemsOfLine(state: StateBlock, start: number, end: number, onlyLook
   state.push('ordered_list_close', 'ol', -1)
   state.line = start + 1
   return true
+}
+
+function drawBoxes({ tokens }: StateCore): void {
+  for (const [place, item] of tokens.entries()) {
+    const text = item.type === 'list_item_open' ? tokens[place + 2]?.children?.[0] : undefined
+    const box = text?.type === 'text' ? BOX.exec(text.content) : null
+    if (!text || !box) continue
+    item.type = 'task_open'
+    text.content = (box[1] === ' ' ? '☐' : '☑') + text.content.slice(box[0].length)
+  }
 }
 
 function pushInline(state: StateBlock, tag: string, content: string, info = ''): void {

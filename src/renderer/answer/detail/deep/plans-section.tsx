@@ -33,7 +33,7 @@ export function PlansSection(props: DeepProps) {
       name="plans"
       title={t('chat.detail.plans')}
       tagged
-      meta={t('chat.detail.plansMeta', { n: keys.length })}
+      meta={keys.length > 1 ? t('chat.detail.plansMeta', { n: keys.length }) : undefined}
       action={keys.length > 1 ? toggleAll : undefined}
     >
       <div>

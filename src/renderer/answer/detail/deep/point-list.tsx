@@ -4,6 +4,7 @@ import type { StructureInsight } from '../../../../shared/question/answer/deep-s
 import { useOneOpen } from '../../bodies/use-one-open'
 import { Origin, ViewTag } from '../../marks/origin'
 import { originOf } from '../../marks/origin-mark'
+import { hasOneLine } from '../../prose/blocks'
 import { citedOf } from '../cited'
 import type { DeepProps } from './deep-props'
 import { ItemNumber } from './item-number'
@@ -42,12 +43,13 @@ export function PointList({ items, numbered = false, ...props }: PointListProps)
     <List className="point-list">
       {items.map((item, place) => {
         const { open, onToggle } = popUpOf(item.id)
+        const { inline, prose } = citedOf(props, item.claimIds)
         return (
           <li key={item.id}>
             {numbered && <ItemNumber n={place + 1} />}
             <b>{citedOf(props).inline(item.title)}</b>
             {gap(item.title)}
-            {citedOf(props, item.claimIds).inline(item.text)}
+            {hasOneLine(item.text) ? inline(item.text) : prose(item.text)}
             <Origin mark={originOf(t, view, version, item.origin)} tail expanded={open} onToggle={onToggle} />
             {open && <OriginPop view={view} version={version} answer={answer} item={item} />}
           </li>
