@@ -107,5 +107,5 @@ onLinux('an uncaught exception is in the log by the time its box shows', async (
   process.kill(run.pid, 'SIGUSR2')
   expect(await run.ended).toEqual({ code: 1, signal: null })
   expect(readFileSync(seen, 'utf8')).toContain('--title=Kestrane has to close')
-  expect(readFileSync(seen, 'utf8')).toContain('"event":"main.uncaught_exception","error":"a fault"')
+  expect(readFileSync(seen, 'utf8')).toMatch(/"event":"main\.uncaught_exception".*"error":"a fault"/)
 })
