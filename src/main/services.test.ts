@@ -1,4 +1,7 @@
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { storeQuestions } from '../../test/support/app/stored-library'
 import { bareView } from '../../test/support/questions/question-view'
 import { loadFrame, settle } from '../../test/support/shell/frame'
 import type { StandInOptions } from '../../test/support/shell/stand-in-shell'
@@ -116,4 +119,17 @@ test('the list index is closed once sync has stopped, which nobody waits for', a
   await settle()
   expect(order).toEqual(['returned', 'index closed'])
   expect(info).toHaveBeenCalledWith({ error: 'Error: no helper' }, 'sync shutdown failed')
+})
+
+test('a run whose index file is damaged lists its questions all the same, and leaves the file alone', async () => {
+  const { stand, getServices } = await load()
+  const userData = stand.shell.app.folder('userData')
+  const sideFile = join(userData, 'chat-index.sqlite3-wal')
+  writeFileSync(sideFile, 'damaged')
+  storeQuestions(userData, [{}, {}])
+  const { chat } = getServices()
+  expect(await chat.listPage({ limit: 9 })).toMatchObject({ items: [], indexing: true, incomplete: true })
+  await expect.poll(() => chat.listPage({ limit: 9 })).toMatchObject({ total: 2, indexing: false })
+  expect(readdirSync(userData)).not.toContain('chat-index.sqlite3')
+  expect(readFileSync(sideFile, 'utf8')).toBe('damaged')
 })

@@ -28,6 +28,7 @@ import { makeWebSources } from './chat/web-access'
 import { guardChatService } from './data/consent/chat-guard'
 import { createConsentHost } from './data/consent/consent-host'
 import { createFolderService } from './data/folders/folder-service'
+import { connectInMemory } from './data/index/connection'
 import { openChatDb } from './data/index/open-chat-db'
 import { desktop } from './desktop'
 import { createMainLogger } from './observe/log'
@@ -78,7 +79,7 @@ export function getServices(): MainServices {
     pictures: { planOutgoing, stripImageMetadata, pictureTokens },
   })
 
-  const chatDb = openChatDb({ userData, logger }).handle
+  const chatDb = openChatDb({ userData, logger }).handle ?? connectInMemory()
   const listIndex = chatDb?.index ?? null
 
   // The chat service tells the sync host of its writes, and is made before it.

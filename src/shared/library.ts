@@ -24,7 +24,10 @@ export type ChatListPage = {
   /** Where the next page begins; absent on the last one. */
   readonly next?: ChatListCursor
   readonly total: number
+  /** The list is being checked against the questions' files. */
   readonly indexing: boolean
+  /** Questions are still missing from the list, perhaps the newest. */
+  readonly incomplete?: true
 }
 
 export type ChatFolder = {

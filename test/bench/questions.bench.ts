@@ -121,12 +121,13 @@ async function largeLibrary(folder: string, model: QuestionView): Promise<Row[]>
 }
 
 async function indexRows(userData: string): Promise<Row[]> {
+  const first = openIndex(userData)
+  const rebuild = await sweep(new ChatQuestionStore(userData, first.index)).finally(first.close)
   const handle = openIndex(userData)
   try {
     const store = new ChatQuestionStore(userData, handle.index)
-    const rebuild = await sweep(store)
-    const recheck = await sweep(new ChatQuestionStore(userData, handle.index))
-    const first = await measured(() => {
+    const recheck = await sweep(store)
+    const page = await measured(() => {
       if (store.listPage({ limit: PAGE }).total !== STORED) throw new Error('The index lacks questions')
     })
     return [
@@ -134,7 +135,7 @@ async function indexRows(userData: string): Promise<Row[]> {
       { name: '  its usual slice, with the commit', value: rebuild.slice, unit: 'ms', limit: 20 },
       holdRow('index rebuilt', rebuild.held),
       holdRow('index checked again', recheck.held),
-      { name: 'first page of 10,000', value: first.took, unit: 'ms', limit: 5 },
+      { name: 'first page of 10,000', value: page.took, unit: 'ms', limit: 5 },
     ]
   } finally {
     handle.close()

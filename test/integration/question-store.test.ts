@@ -168,6 +168,21 @@ describe('lists', () => {
 })
 
 describe('the sweep', () => {
+  it('tells what the list still lacks, and every store over the index that it is complete', async () => {
+    const { store, userData, index, put, sweep } = library()
+    for (const number of [1, 2]) put(number)
+    put(3, 'damaged')
+    const other = new ChatQuestionStore(userData, index)
+    await store.reconcileStep({ budgetMs: 0 })
+    expect(other.listPage({ limit: 9 })).toMatchObject({ total: 0, indexing: true, incomplete: true })
+
+    await sweep()
+    expect(other.listPage({ limit: 9 })).toEqual(store.listPage({ limit: 9 }))
+    expect(other.listPage({ limit: 9 })).toMatchObject({ total: 2, indexing: false })
+    expect(other.listPage({ limit: 9 })).not.toHaveProperty('incomplete')
+    expect(other.indexIncomplete()).toBe(false)
+  })
+
   it('rebuilds what changed, the newest first, and drops the rows of lost and damaged files', async () => {
     const { store, index, put, fileOf, sweep } = library()
     for (const number of [1, 2, 3, 4]) store.write(question(number))

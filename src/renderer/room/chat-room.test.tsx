@@ -72,12 +72,14 @@ async function showQuestion(view = bareView()) {
 }
 
 test.each([
-  ['the newest question', ['q2', 'q1'], false, 'q2'],
-  ['a new question when there is none', [], false, null],
-  ['nothing while the empty list is still indexed', [], true, undefined],
-])('the start opens %s', async (_, ids, indexing, chosen) => {
+  ['the newest question', ['q2', 'q1'], {}, 'q2'],
+  ['the newest question of a list that is only checked', ['q2', 'q1'], { indexing: true }, 'q2'],
+  ['a new question when there is none', [], {}, null],
+  ['nothing while the empty list is still indexed', [], { indexing: true }, undefined],
+  ['nothing while newer questions may be missing', ['q1'], { indexing: true, incomplete: true }, undefined],
+] as const)('the start opens %s', async (_, ids, progress, chosen) => {
   const items = ids.map((questionId) => ({ ...LISTED, questionId }))
-  main.answer('chat.listPage', () => ({ items, total: items.length, indexing }))
+  main.answer('chat.listPage', () => ({ items, total: items.length, indexing: false, ...progress }))
   await show()
   expect(useAppMode.getState().chatQuestionId).toBe(chosen)
 })

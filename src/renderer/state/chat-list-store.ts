@@ -21,6 +21,8 @@ export type ChatListState = {
   readonly hasMore: boolean
   readonly loadingMore: boolean
   readonly indexing: boolean
+  /** Questions are still missing, perhaps the newest. */
+  readonly incomplete: boolean
   readonly loadMore: (count?: number) => void
   /** Loads again, unless a load is under way. */
   readonly retry: () => void
@@ -38,6 +40,7 @@ export class ChatListStore {
     hasMore: false,
     loadingMore: false,
     indexing: false,
+    incomplete: false,
     loadMore: (count = CHAT_PAGE_SIZE) => void this.#loadMore(count),
     retry: () => {
       if (this.#loadsInFlight === 0) void this.load()
@@ -89,9 +92,16 @@ export class ChatListStore {
     } else if (pages === null) {
       this.#change({ loaded: true, failed: true })
     } else {
-      const { items, next, indexing } = pages
+      const { items, next, indexing, incomplete = false } = pages
       this.#cursor = next
-      this.#change({ items, indexing, hasMore: next !== undefined, loaded: true, failed: false })
+      this.#change({
+        items,
+        indexing,
+        incomplete,
+        hasMore: next !== undefined,
+        loaded: true,
+        failed: false,
+      })
       for (const [questionId, fields] of this.#pushedDuringLoad) this.#patchItem(questionId, fields)
       this.#retryWhileIndexing()
     }
@@ -121,6 +131,7 @@ export class ChatListStore {
       items: [...this.#state.items, ...page.items.filter((item) => !held.has(item.questionId))],
       hasMore: page.next !== undefined,
       indexing: page.indexing,
+      incomplete: page.incomplete === true,
       loadingMore: false,
     })
   }

@@ -59,7 +59,6 @@ export class IndexSweep {
   private readonly dirty = new Set<string>()
   /** Null until the files are listed. The next id to look at is the last. */
   private todo: string[] | null = null
-  private done = false
   private sweeping: Promise<SweepProgress> | null = null
 
   constructor(
@@ -70,7 +69,7 @@ export class IndexSweep {
 
   /** Whether the index may still lack questions or be behind their files. */
   get indexing(): boolean {
-    return !this.done || this.dirty.size > 0
+    return !this.index.complete || this.dirty.size > 0
   }
 
   indexWrite(view: QuestionView): void {
@@ -114,7 +113,7 @@ export class IndexSweep {
 
   private async runStep(options: SweepOptions): Promise<SweepProgress> {
     if (options.restart === true) this.todo = null
-    this.done = false
+    this.index.complete = false
     this.todo ??= await this.listChangedFiles()
     const { todo } = this
     this.queueDirty(todo)
@@ -133,9 +132,10 @@ export class IndexSweep {
       this.dirty.delete(questionId)
       if (row === 'incomplete') this.logIncomplete(questionId)
     }
-    this.done = todo.length === 0 && this.dirty.size === 0
+    const done = todo.length === 0 && this.dirty.size === 0
+    this.index.complete = done
     const rebuilt = tellRebuilt(visits, options)
-    return { done: this.done, remaining: todo.length, rebuilt }
+    return { done, remaining: todo.length, rebuilt }
   }
 
   /** Removes the rows of vanished files, and gives the ids whose row is missing or stale, the newest file last. */

@@ -11,6 +11,8 @@ export type ItemPage = Pick<ChatListPage, 'items' | 'next'>
  * is newest first, and by id within one time. Each call is synchronous and throws when the database fails.
  */
 export interface ChatListIndex {
+  /** Whether a sweep of this run has brought every row into line. Kept here, since several stores share an index. */
+  complete: boolean
   upsert(item: ChatListItem, stat: QuestionFileStat): void
   /** A missing row is no error. */
   remove(questionId: string): void

@@ -117,7 +117,12 @@ export class ChatQuestionStore {
 
   listPage(request: ListPageRequest): ChatListPage {
     const { indexing } = this
-    const page = this.fromIndex((index) => ({ ...index.page(request), total: index.count(), indexing }))
+    const page = this.fromIndex((index) => ({
+      ...index.page(request),
+      total: index.count(),
+      indexing,
+      ...(this.indexIncomplete() && { incomplete: true as const }),
+    }))
     if (page !== null) return page
     const items = this.listFromFiles()
     return { ...pageOfList(items, request), total: items.length, indexing: false }

@@ -24,10 +24,24 @@ export const connect: Connect = (filePath, { fileMustExist }) => {
     if (db.pragma('quick_check', { simple: true }) !== 'ok') throw new Error('integrity-check')
     db.pragma('synchronous = FULL')
     const index = db.transaction(() => openChatListIndex(db)).immediate()
-    if (db.pragma('journal_mode = WAL', { simple: true }) !== 'wal') throw new Error('wal-mode-rejected')
+    if (!db.memory && db.pragma('journal_mode = WAL', { simple: true }) !== 'wal')
+      throw new Error('wal-mode-rejected')
     return { index, filePath, close }
   } catch (error) {
     close()
     throw error
+  }
+}
+
+/**
+ * An empty index for a run whose file cannot be used: lists made from the question files would hold the event loop
+ * for seconds. Null when the database library itself fails.
+ */
+export function connectInMemory(): ChatIndexHandle | null {
+  try {
+    return connect(':memory:', { fileMustExist: false })
+  } catch {
+    // The log already tells that there is no index.
+    return null
   }
 }

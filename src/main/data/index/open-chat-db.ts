@@ -1,6 +1,6 @@
 /**
  * Opens the list index at the start. A damaged, foreign or linked file is never used, and a file that is moved
- * aside is never lost. Without an index the application works all the same, from the question files.
+ * aside is never lost. A run without a usable file keeps its index in memory (`connectInMemory`).
  */
 import { lstatSync, realpathSync } from 'node:fs'
 import { basename, join } from 'node:path'

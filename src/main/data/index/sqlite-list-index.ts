@@ -61,6 +61,7 @@ export function openChatListIndex(db: Database): ChatListIndex {
   )
 
   return {
+    complete: false,
     upsert(item, { mtimeMs, size }) {
       upsert.run({ ...item, mtimeMs, size })
     },

@@ -58,12 +58,16 @@ export function StreamArea({
 
 /**
  * At start the newest question opens, or a new one when there is none. Whoever has begun to ask before the list came
- * is left alone: the rest of their words would go to the old question.
+ * is left alone: the rest of their words would go to the old question. While questions are missing from the list, its
+ * first one may be old.
  */
-function useFirstChoice({ loaded, failed, indexing, items }: ChatListState, hasBegun: () => boolean): void {
+function useFirstChoice(
+  { loaded, failed, indexing, incomplete, items }: ChatListState,
+  hasBegun: () => boolean,
+): void {
   const isAsking = useEffectEvent(hasBegun)
   const newest = items[0]?.questionId ?? null
-  const known = loaded && !failed && !(indexing && newest === null)
+  const known = loaded && !failed && !incomplete && !(indexing && newest === null)
   useEffect(() => {
     const { chatQuestionId, openQuestion } = useAppMode.getState()
     if (known && chatQuestionId === undefined && !isAsking()) openQuestion(newest)

@@ -8,6 +8,7 @@ export const SIDEBAR_TEXTS = {
   home: ['Home', '首页'],
   loadMore: ['Load more', '加载更多'],
   summaryPending: ['Organizing', '正在整理'],
+  listIncomplete: ['Still listing your questions. Nothing is lost.', '正在重新列出你的问题，内容都还在。'],
   settings: ['Settings', '设置'],
   icons: {
     'new': ['＋', '＋'],

@@ -47,15 +47,26 @@ export class SweepDriver {
 
   private async sweepAll(): Promise<void> {
     try {
+      const wasIncomplete = this.host.store.indexIncomplete()
       for (let failures = 0; !this.host.disposing; await nextTurn()) {
         const progress = await this.reconcileStep()
-        if (progress.done) return
+        if (progress.done) {
+          if (wasIncomplete && progress.rebuilt === 0) this.tellComplete()
+          return
+        }
         failures = progress.failed ? failures + 1 : 0
         if (failures === MAX_FAILED_SLICES) throw new Error('chat_index_sweep_failing')
       }
     } catch (error) {
       this.host.deps.log('chat index sweep stopped', { error: messageOf(error) })
     }
+  }
+
+  /** A window that was given an incomplete list waits for the rest, also when the last files turned out to be none. */
+  private tellComplete(): void {
+    const newest = this.host.store.listPage({ limit: 1 }).items[0]
+    const view = newest && this.questions.get(newest.questionId)
+    if (view) this.host.push('chat.updated', { questionId: view.questionId, view })
   }
 
   /** Any push makes a window read its list again, so one is enough for all the `unchanged` questions of a slice. */
