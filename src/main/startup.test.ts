@@ -124,8 +124,8 @@ test('another launch brings the window to the front', async () => {
   expect(window.calls).toEqual(['restore', 'show', 'focus'])
 })
 
-test('a closed window comes back when the application is asked for again', async () => {
-  const { stand } = await start()
+test('with a Dock icon, a closed window comes back when the application is asked for again', async () => {
+  const { stand } = await start({ dock: () => Promise.resolve() })
   stand.windows[0]?.close()
   stand.raise('window-all-closed')
   expect(stand.calls.quits).toBe(0)
@@ -141,12 +141,15 @@ test('a closed window comes back when the application is asked for again', async
   expect(stand.windows).toHaveLength(2)
 })
 
-test('outside macOS the application ends with its last window', async () => {
-  const { stand } = await start({ platform: 'linux' })
-  stand.windows[0]?.close()
-  stand.raise('window-all-closed')
-  expect(stand.calls.quits).toBe(1)
-})
+test.each(['linux', 'darwin'] as const)(
+  'without a Dock icon the application ends with its last window (%s)',
+  async (platform) => {
+    const { stand } = await start({ platform })
+    stand.windows[0]?.close()
+    stand.raise('window-all-closed')
+    expect(stand.calls.quits).toBe(1)
+  },
+)
 
 test.each([
   [

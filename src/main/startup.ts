@@ -66,8 +66,12 @@ export function startMain({ observed }: StartOptions): void {
     if (!mainState.shutdownStarted && shell.windows.all().length === 0) mainState.openWindow?.()
   })
   app.on('window-all-closed', () => {
-    if (app.platform === 'darwin') return
-    logExitInitiator('window-all-closed on a non-darwin platform')
+    const isMac = app.platform === 'darwin'
+    // Without a Dock icon nothing would show that the application still runs, and a question would go on being paid for.
+    if (isMac && app.showDock !== undefined) return
+    logExitInitiator(
+      isMac ? 'window-all-closed without a dock icon' : 'window-all-closed on a non-darwin platform',
+    )
     app.quit()
   })
   app.on('before-quit', handleQuitRequest)
