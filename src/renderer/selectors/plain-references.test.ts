@@ -19,3 +19,33 @@ it('names claims and sources as the reader knows them, in all that the seats rem
     else expect(reason).toMatch(read)
   }
 })
+
+it('calls a cited file by its name, wherever a model cites it', async () => {
+  const { view, version } = await citedAnswer('quick')
+  const materials = [
+    { id: 'M1', title: 'Lease.pdf' },
+    { id: 'M2', title: 'Letter.docx' },
+  ]
+  const answer = version.initial.A
+  if (!answer) throw new Error('No sample')
+  const summary = {
+    lead: 'Three months [M1, M2], not two [M3].',
+    points: [{ heading: 'Why', text: 'See [M2].' }],
+  }
+  const cited = {
+    ...version,
+    snapshot: { ...version.snapshot, question: 'What is [M1]?', materials },
+    initial: { A: { ...answer, summary } },
+  }
+  const shown = withPlainReferences({ ...view, versions: [cited] }).versions[0]
+  expect(shown?.initial.A?.summary).toEqual({
+    lead: 'Three months (Lease.pdf, Letter.docx), not two [M3].',
+    points: [{ heading: 'Why', text: 'See (Letter.docx).' }],
+  })
+  expect(shown?.snapshot.question).toBe('What is [M1]?')
+})
+
+it('keeps a version that a later push left as it was', async () => {
+  const { view } = await citedAnswer('quick')
+  expect(withPlainReferences({ ...view }).versions[0]).toBe(withPlainReferences({ ...view }).versions[0])
+})

@@ -1,7 +1,9 @@
 /**
- * What the seats remark on an answer, in words that its reader knows: they name claims and sources by ids, as in
- * "S1 contradicts A.c2.v2". A claim is quoted instead, and a source gets the number under which it is listed.
+ * What the seats write, in words that its reader knows. In their remarks they name claims and sources by ids, as in
+ * "S1 contradicts A.c2.v2": a claim is quoted instead, and a source gets the number under which it is listed. A file
+ * that they cite anywhere, as in "[M1]", is called by its name.
  */
+import { isRecord } from '../../shared/basics/is-record'
 import type { QuickItem } from '../../shared/question/answer/quick-answer'
 import type { CheckedClaim, CheckFinding, CrossCheckRecord } from '../../shared/question/checks'
 import type { ConclusionCheck, VersionState } from '../../shared/question/version-state'
@@ -13,12 +15,19 @@ const CLAIM_ID = /\b[AB]\.(?:[cs]\d+|conclusion)\.v\d+\b/g
 /** With or without the brackets of a cite. */
 const SOURCE_ID = /\[S\d{1,4}\]|\bS\d{1,4}\b/g
 
+const FILE_CITE = /\[M[1-9]\d{0,3}(?:[,;、\s]+M[1-9]\d{0,3})*\]/g
+
 const QUOTED_CHARS = 60
 
 type Say = <Text extends string | null | undefined>(text: Text) => Text | string
 
 /** By the view as it was saved, since several parts of the room show the same one. */
 const plainViews = new WeakMap<QuestionView, QuestionView>()
+/** A version that a push left as it was stays the same object here too, so that nobody compares it in depth. */
+const plainVersions = new WeakMap<
+  VersionState,
+  { readonly sourceKey: string; readonly plain: VersionState }
+>()
 
 export function withPlainReferences(saved: QuestionView): QuestionView {
   const known = plainViews.get(saved)
@@ -30,11 +39,37 @@ export function withPlainReferences(saved: QuestionView): QuestionView {
 
 function plainView(view: QuestionView): QuestionView {
   const sourceIds = new Set(view.sources.map(({ record }) => record.sourceId))
+  const sourceKey = [...sourceIds].join()
   const versions = view.versions.map((version) => {
+    const known = plainVersions.get(version)
+    if (known?.sourceKey === sourceKey) return known.plain
     const say: Say = (text) => text && plainWords(version, sourceIds, text)
-    return plainVersion(version, say)
+    const plain = withFileNames(plainVersion(version, say))
+    plainVersions.set(version, { sourceKey, plain })
+    return plain
   })
   return { ...view, versions }
+}
+
+function withFileNames(version: VersionState): VersionState {
+  const { snapshot, ...written } = version
+  if (snapshot.materials.length === 0) return version
+  const titles = new Map(snapshot.materials.map(({ id, title }) => [id, title]))
+  const say = (text: string) =>
+    text.replace(FILE_CITE, (cite) => {
+      const names = cite.match(/M\d+/g)?.map((id) => titles.get(id)) ?? []
+      return names.includes(undefined) ? cite : `(${names.join(', ')})`
+    })
+  return { ...mapTexts(written, say), snapshot }
+}
+
+/** A copy of plain data with each of its texts as `say` words it. */
+function mapTexts<Data>(data: Data, say: (text: string) => string): Data
+function mapTexts(data: unknown, say: (text: string) => string): unknown {
+  if (typeof data === 'string') return say(data)
+  if (Array.isArray(data)) return data.map((item) => mapTexts(item, say))
+  if (!isRecord(data)) return data
+  return Object.fromEntries(Object.entries(data).map(([key, value]) => [key, mapTexts(value, say)]))
 }
 
 function plainWords(version: VersionState, sourceIds: ReadonlySet<string>, text: string): string {

@@ -14,7 +14,7 @@ import { MarkPop } from '../marks/mark-pop'
 import { templateSeatName } from '../model/seats'
 import type { BodyProps } from './body-props'
 import { NoteLines } from './note-lines'
-import { authorName, checkNotes, originNotes, rowClaims, rowExtras } from './row-notes'
+import { authorName, checkNotes, originNotes, quoteNotes, rowClaims, rowExtras } from './row-notes'
 import { type PopUp, useOneOpen } from './use-one-open'
 import './claims.css'
 
@@ -70,7 +70,9 @@ function MarkedRow({
         <bdi>{entry.text}</bdi>
         <Cites view={view} version={version} ids={evidenceIds} claimIds={claimIds} onCite={onCite} />
       </p>
-      <NoteLines lines={[proposerNote(t, row, author), ...rowExtras(claims)]} />
+      <NoteLines
+        lines={[...quoteNotes(t, version, claims), proposerNote(t, row, author), ...rowExtras(claims)]}
+      />
       {own && <Mark view={view} version={version} entry={own} open={open} onToggle={onToggle} />}
       <NoteLines lines={[...originNotes(t, view, entry), ...checkNotes(t, view, version, entry)]} />
       {own && open && <MarkPop view={view} version={version} entry={own} pairedWith={peer} />}

@@ -7,6 +7,7 @@ import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
 import type { MarkGroupItem } from '../../../shared/rules/quick-groups'
 import { citeText } from '../../selectors/sources/links'
+import { fileQuotes } from '../../selectors/sources/located-quotes'
 import { checkedById } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { sourceSeatName } from '../../texts/labels/seat-names'
@@ -48,6 +49,12 @@ export function authorName(
 export function rowExtras({ own, peer }: RowClaims): string[] {
   if (own === null) return []
   return [...new Set([...claimExtras(own.claim), ...(peer === null ? [] : claimExtras(peer.claim))])]
+}
+
+/** What the row's claims quote from the user's files, each passage with the name of its file. */
+export function quoteNotes(t: Translate, version: VersionState, { own, peer }: RowClaims): string[] {
+  const claims = [own, peer].flatMap((entry) => entry?.claim ?? [])
+  return fileQuotes(version, claims).map(({ title, text }) => t('chat.quick.fileQuote', { title, text }))
 }
 
 /** Where an adopted source statement came from, in one line; no line for any other row. */

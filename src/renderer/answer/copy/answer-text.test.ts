@@ -57,6 +57,17 @@ describe('a quick answer', () => {
     },
   )
 
+  it('gives what a claim quotes from a file under the claim, with the name of the file', () => {
+    const checked = (quick.version.checked ?? []).map(({ claim, ...entry }) => ({
+      ...entry,
+      claim: { ...claim, quotes: claim.quotes.map((quote) => ({ ...quote, sourceId: 'M1' })) },
+    }))
+    const snapshot = { ...quick.version.snapshot, materials: [{ id: 'M1', title: 'Trials.pdf' }] }
+    expect(copyOf({ ...quick, version: { ...quick.version, checked, snapshot } })).toContain(
+      `\n  “${FIRST_QUOTE}” (Trials.pdf)\n`,
+    )
+  })
+
   it('keeps the located quotation of a claim that also gives an invented one', () => {
     const invented = { sourceId: 'S1', text: 'It always pays.', kind: 'verbatim' } as const
     const checked = (quick.version.checked ?? []).map((entry) => ({

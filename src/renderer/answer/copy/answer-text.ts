@@ -6,12 +6,12 @@ import type { DeepAnswer } from '../../../shared/question/answer/deep-synthesis'
 import type { ClaimQuote } from '../../../shared/question/answer/first-answer'
 import type { QuickAnswer } from '../../../shared/question/answer/quick-answer'
 import type { SingleAnswer } from '../../../shared/question/answer/single-answer'
-import type { CheckedClaim } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { pointText } from '../../../shared/rules/summaries'
 import { citesAsText, linkResolver, linksAsText } from '../../selectors/sources/links'
+import { locatedQuotes } from '../../selectors/sources/located-quotes'
 import { sourceItems } from '../../selectors/sources/source-items'
 import type { Translate } from '../../texts/i18n'
 import { markLabel } from '../../texts/labels/checks'
@@ -118,18 +118,10 @@ function quotesInUse(version: VersionState, answer: CheckedAnswer): ClaimQuote[]
     answer.tier === 'deep'
       ? textClaimIds(answer)
       : new Set(answer.sections.flatMap(({ items }) => items.map(({ claimId }) => claimId)))
-  return (version.checked ?? [])
-    .filter(({ claim }) => claimIds.has(claim.claimId))
-    .flatMap((entry) => locatedQuotes(version, entry))
-}
-
-/** Only words that stand in the page go out as its quotation. A source statement is adopted only with such. */
-function locatedQuotes(
-  { quoteChecks }: VersionState,
-  { claim, source }: CheckedClaim,
-): readonly ClaimQuote[] {
-  if (source !== undefined) return claim.quotes
-  // A claim has one check for each of its quotes, in their order.
-  const checks = quoteChecks.filter(({ claimId }) => claimId === claim.claimId)
-  return claim.quotes.filter((_, place) => checks[place]?.status === 'verbatim')
+  return (
+    (version.checked ?? [])
+      .filter(({ claim }) => claimIds.has(claim.claimId))
+      // A source statement is adopted only with words that stand in the page.
+      .flatMap(({ claim, source }) => (source === undefined ? locatedQuotes(version, claim) : claim.quotes))
+  )
 }

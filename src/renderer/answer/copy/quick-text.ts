@@ -9,7 +9,7 @@ import {
 } from '../../../shared/rules/quick-groups'
 import type { Translate } from '../../texts/i18n'
 import { markLabel } from '../../texts/labels/checks'
-import { authorName, checkNotes, rowClaims } from '../bodies/row-notes'
+import { authorName, checkNotes, quoteNotes, rowClaims } from '../bodies/row-notes'
 import { answerLayout } from '../detail/layout'
 import { claimExtras } from '../model/claim-notes'
 import { templateSeatName } from '../model/seats'
@@ -37,9 +37,11 @@ function groupsOf(t: Translate, view: QuestionView, version: VersionState): Cont
 function rowLines(t: Translate, view: QuestionView, version: VersionState, row: MarkGroupItem): string[] {
   const { entry, paired } = row
   const claim = version.initial[entry.owner]?.claims.find(({ claimId }) => claimId === entry.claimId)
-  const { peer } = rowClaims(version, row)
+  const claims = rowClaims(version, row)
+  const { peer } = claims
   const notes = [
     authorName(view, version, entry),
+    ...quoteNotes(t, version, claims),
     ...(claim ? claimExtras(claim) : []),
     ...(peer ? claimExtras(peer.claim) : []),
     ...originLines(t, view, entry.source),

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next'
 import type { QuickAnswer } from '../../../shared/question/answer/quick-answer'
 import { contentGroups, type MarkGroupItem } from '../../../shared/rules/quick-groups'
 import { NoteLines } from '../bodies/note-lines'
-import { checkNotes, originNotes, rowClaims, rowExtras } from '../bodies/row-notes'
+import { checkNotes, originNotes, quoteNotes, rowClaims, rowExtras } from '../bodies/row-notes'
 import { type PopUp, useOneOpen } from '../bodies/use-one-open'
 import { Cites } from '../marks/cites'
 import { MarkPop } from '../marks/mark-pop'
@@ -75,8 +75,15 @@ export function ClaimRow({
 
 export function Notes({ view, version, entry, paired }: Omit<DetailProps, 'detail'> & MarkGroupItem) {
   const { t } = useTranslation()
-  const extras = rowExtras(rowClaims(version, { entry, paired }))
+  const claims = rowClaims(version, { entry, paired })
   return (
-    <NoteLines lines={[...extras, ...originNotes(t, view, entry), ...checkNotes(t, view, version, entry)]} />
+    <NoteLines
+      lines={[
+        ...quoteNotes(t, version, claims),
+        ...rowExtras(claims),
+        ...originNotes(t, view, entry),
+        ...checkNotes(t, view, version, entry),
+      ]}
+    />
   )
 }

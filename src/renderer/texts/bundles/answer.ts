@@ -85,6 +85,7 @@ export const ANSWER_TEXTS = {
   },
   quick: {
     condition: ['Condition: {{text}}', '条件：{{text}}'],
+    fileQuote: ['“{{text}}” ({{title}})', '「{{text}}」（{{title}}）'],
     disputedBy: ['{{seat}} says this is wrong: {{reason}}', '{{seat}} 认为有误：{{reason}}'],
     unsupportedBy: ['{{seat}} says this lacks a basis: {{reason}}', '{{seat}} 认为缺少依据：{{reason}}'],
     correction: ['Proposed correction: {{text}}', '建议更正：{{text}}'],

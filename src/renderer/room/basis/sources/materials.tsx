@@ -1,8 +1,10 @@
 /** The files that the user gave the question, and how much of each was read. */
 import { useTranslation } from 'react-i18next'
 import type { MaterialView } from '../../../../shared/question/materials'
+import { SEAT_SLOTS } from '../../../../shared/question/vocabulary'
 import { Disclosure } from '../../../controls/fold'
 import { inOrder } from '../../../controls/in-order'
+import { type FileQuote, fileQuotes } from '../../../selectors/sources/located-quotes'
 import { dotted } from '../../../texts/labels/dotted'
 import { materialReason } from '../../../texts/labels/materials'
 import { Lines, type VersionProps } from '../parts'
@@ -16,6 +18,8 @@ export function Materials({ view, version }: VersionProps) {
     ? view.materials
     : version.snapshot.materials
   if (materials.length === 0) return null
+  const claims = SEAT_SLOTS.flatMap((slot) => version.initial[slot]?.claims ?? [])
+  const quotes = fileQuotes(version, claims)
   return (
     <div className="stack">
       <h3 className="label">{t('chat.source.materials')}</h3>
@@ -24,10 +28,24 @@ export function Materials({ view, version }: VersionProps) {
           <li>
             <code>{material.title}</code>
             <Reading material={material} single={view.tier === 'single'} />
+            <Quotes quotes={quotes.filter(({ materialId }) => materialId === material.id)} />
           </li>
         ))}
       </ul>
     </div>
+  )
+}
+
+function Quotes({ quotes }: { readonly quotes: readonly FileQuote[] }) {
+  if (quotes.length === 0) return null
+  return (
+    <ul className="stack">
+      {inOrder(quotes, ({ text }) => (
+        <li className="note" dir="auto">
+          <q>{text}</q>
+        </li>
+      ))}
+    </ul>
   )
 }
 
