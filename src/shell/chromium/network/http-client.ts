@@ -2,7 +2,7 @@
 import type { ReadableStream as ReplyBody } from 'node:stream/web'
 import type { Dispatcher } from 'undici'
 import type { PartitionRequest } from '../../shell'
-import type { Environment } from '../system/outside-program'
+import type { ProxySettings } from './proxy-settings'
 
 /**
  * How long one address of a host is tried before the next. The client's own quarter of a second gives up
@@ -19,9 +19,9 @@ export type HttpClient = (
 
 /**
  * The client's code takes longer to load than all the rest of this layer, so it is loaded here and not with
- * the module. "by-proxy" follows the proxy settings of the environment.
+ * the module.
  */
-export async function loadHttpClient(env: Environment, route: 'by-proxy' | 'direct'): Promise<HttpClient> {
+export async function loadHttpClient(proxy: ProxySettings | null): Promise<HttpClient> {
   const undici = await import('undici')
   const connect = {
     timeout: 0,
@@ -32,16 +32,10 @@ export async function loadHttpClient(env: Environment, route: 'by-proxy' | 'dire
   }
   const untimed = { headersTimeout: 0, bodyTimeout: 0, connect }
   const dispatcher: Dispatcher =
-    route === 'direct'
+    proxy === null
       ? new undici.Agent(untimed)
-      : new undici.EnvHttpProxyAgent({
-          ...untimed,
-          proxyTls: connect,
-          // Empty texts keep the client from looking at the process environment by itself.
-          httpProxy: proxyAddress(env['http_proxy'] ?? env['HTTP_PROXY']),
-          httpsProxy: proxyAddress(env['https_proxy'] ?? env['HTTPS_PROXY']),
-          noProxy: env['no_proxy'] ?? env['NO_PROXY'] ?? '',
-        })
+      : // Empty texts keep the client from looking at the process environment by itself.
+        new undici.EnvHttpProxyAgent({ ...untimed, proxyTls: connect, ...proxy })
 
   return async (address, { method, headers, body, signal, redirect, credentials }, failure) => {
     const reply = await undici.fetch(address, {
@@ -59,12 +53,6 @@ export async function loadHttpClient(env: Environment, route: 'by-proxy' | 'dire
       headers: [...reply.headers],
     })
   }
-}
-
-/** A proxy is often given without its scheme, such as "127.0.0.1:8080". */
-function proxyAddress(value: string | undefined): string {
-  if (value === undefined || value === '') return ''
-  return value.includes('://') ? value : `http://${value}`
 }
 
 /** The same bytes, read one piece at a time; a failed read fails with what `failure` makes of it. */

@@ -9,6 +9,7 @@ import { type SleepWatch, watchSleep } from '../system/sleep-watch'
 import { networkAddresses } from './connectivity'
 import { type HttpClient, loadHttpClient } from './http-client'
 import { type LinkChange, networkErrorWord } from './network-errors'
+import { proxySettings } from './proxy-settings'
 
 const LOOPBACK_HOSTS: ReadonlySet<string> = new Set(['127.0.0.1', 'localhost', '[::1]'])
 
@@ -43,7 +44,7 @@ function standInOrigin(env: Environment): string | null {
 }
 
 function createPartition(env: Environment, standIn: string | null, sleep: SleepWatch): NetworkPartition {
-  let client: Promise<HttpClient> | undefined
+  const clientNow = standIn === null ? clientByProxy(env) : directClient()
   return {
     async fetch(address, request) {
       const began = { time: Date.now(), addresses: networkAddresses() }
@@ -53,16 +54,31 @@ function createPartition(env: Environment, standIn: string | null, sleep: SleepW
         return new Error(networkErrorWord(error, link))
       }
       try {
-        client ??= loadHttpClient(env, standIn === null ? 'by-proxy' : 'direct')
-        return await (await client)(
-          standIn === null ? address : standInAddress(address, standIn),
-          request,
-          failure,
-        )
+        const client = await clientNow()
+        return await client(standIn === null ? address : standInAddress(address, standIn), request, failure)
       } catch (error) {
         throw failure(error)
       }
     },
+  }
+}
+
+function directClient(): () => Promise<HttpClient> {
+  let client: Promise<HttpClient> | undefined
+  return () => {
+    client ??= loadHttpClient(null)
+    return client
+  }
+}
+
+/** Asks for the proxy at each request, since people turn theirs on when a vendor does not answer. */
+function clientByProxy(env: Environment): () => Promise<HttpClient> {
+  let known: { readonly proxy: string; readonly client: Promise<HttpClient> } | undefined
+  return async () => {
+    const settings = await proxySettings(env)
+    const proxy = JSON.stringify(settings)
+    if (known?.proxy !== proxy) known = { proxy, client: loadHttpClient(settings) }
+    return known.client
   }
 }
 
