@@ -12,6 +12,7 @@ import { Cites } from '../marks/cites'
 import { Mark } from '../marks/mark'
 import { MarkPop } from '../marks/mark-pop'
 import { templateSeatName } from '../model/seats'
+import { inline } from '../prose/inline'
 import type { BodyProps } from './body-props'
 import { NoteLines } from './note-lines'
 import { authorName, checkNotes, originNotes, quoteNotes, rowClaims, rowExtras } from './row-notes'
@@ -67,7 +68,7 @@ function MarkedRow({
     <li className="claim">
       <p>
         <span className="claim__author">{`${author}${t('chat.colon')}`}</span>
-        <bdi>{entry.text}</bdi>
+        <bdi>{inline(entry.text)}</bdi>
         <Cites view={view} version={version} ids={evidenceIds} claimIds={claimIds} onCite={onCite} />
       </p>
       <NoteLines

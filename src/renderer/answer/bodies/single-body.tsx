@@ -5,13 +5,14 @@ import { claimExtras } from '../model/claim-notes'
 import type { BodyProps } from './body-props'
 import { NoteLines } from './note-lines'
 import './claims.css'
+import { inline } from '../prose/inline'
 
 export function SingleBody({ view, version, answer, onCite }: BodyProps & { readonly answer: SingleAnswer }) {
   return (
     <ul>
       {answer.claims.map((claim) => (
         <li key={claim.claimId} className="claim">
-          <p dir="auto">{claim.text}</p>
+          <p dir="auto">{inline(claim.text)}</p>
           <NoteLines lines={claimExtras(claim)} />
           <span className="claim__cites">
             <Cites view={view} version={version} ids={claim.evidenceIds} onCite={onCite} />

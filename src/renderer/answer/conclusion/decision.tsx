@@ -8,6 +8,7 @@ import { LinkButton } from '../../controls/button'
 import { classNames } from '../../controls/class-names'
 import { Kv, Sections } from '../../controls/field-lists'
 import { inOrder } from '../../controls/in-order'
+import { inline } from '../prose/inline'
 import { Table } from '../prose/prose-table'
 import { basisText, decisionNote, originText, thresholdText } from './decision-texts'
 import '../marks/marks.css'
@@ -81,7 +82,7 @@ function DecisionRows({ conditions }: ConditionsProps) {
   ))
   const advice = (
     <div className="stack">
-      <p>{text}</p>
+      <p dir="auto">{inline(text)}</p>
       <Kv
         rows={[
           [t('chat.decision.goal'), goal],

@@ -13,6 +13,7 @@ import { Section } from '../marks/section'
 import { claimExtras } from '../model/claim-notes'
 import { seatKeyOf, slotsByLanding, templateSeatName } from '../model/seats'
 import { ChatProse } from '../prose/chat-prose'
+import { inline } from '../prose/inline'
 import { SummaryText } from '../prose/summary-text'
 import '../marks/voices.css'
 
@@ -67,7 +68,7 @@ function RawClaims({ view, version, slot, claims }: SeatProps & { readonly claim
         const mark = checked.get(claim.claimId)?.mark
         return (
           <li key={claim.claimId}>
-            <p>{claim.text}</p>
+            <p dir="auto">{inline(claim.text)}</p>
             {mark && (
               <p className="note">
                 {t('chat.tpl.verdictBy', { owner, reviewer, status: markLabel(t, mark, owner) })}

@@ -101,11 +101,15 @@ describe('the choice between two first answers', () => {
   })
 })
 
-it.each<[Seat, QuestionKind, string]>([
-  [{ recommends: true }, 'answer', 'shown'],
-  [{ recommends: true }, 'choice', 'choicePending'],
-])('before the answer, %j in a question of the kind %s gives %s', (A, kind, shown) => {
-  expect(shownVerdict(quick, unanswered({ A, B: {} }, 'Which?', kind))?.kind).toBe(shown)
+it('holds back what to choose until both checks are in, and no other advice', () => {
+  const kindOf = (kind: QuestionKind, more: Partial<VersionState> = {}) =>
+    shownVerdict(quick, { ...unanswered({ A: { recommends: true }, B: {} }, 'Which?', kind), ...more })?.kind
+  const unchecked = { checked: null }
+  expect([kindOf('choice', unchecked), kindOf('choice'), kindOf('answer', unchecked)]).toEqual([
+    'choicePending',
+    'shown',
+    'shown',
+  ])
 })
 
 it.each<[ClaimMark, ClaimMark, readonly SeatSlot[]]>([

@@ -45,7 +45,9 @@ export function verdictsOf(view: QuestionView, version: VersionState): ChosenVer
 export function shownVerdict(view: QuestionView, version: VersionState): ShownVerdict | null {
   const [verdict, rival = null] = verdictsOf(view, version)
   if (verdict === undefined) return null
-  const waits = version.answer === null && version.snapshot.outputScope.kind === 'choice'
+  // What to choose is not said before both checks are in.
+  const waits =
+    version.answer === null && version.checked === null && version.snapshot.outputScope.kind === 'choice'
   return waits ? { kind: 'choicePending' } : { kind: 'shown', verdict, rival }
 }
 

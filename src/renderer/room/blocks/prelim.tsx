@@ -5,6 +5,7 @@ import type { ConclusionCheck, VersionState } from '../../../shared/question/ver
 import type { QuestionView } from '../../../shared/question/view'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { templateSeatName } from '../../answer/model/seats'
+import { inline } from '../../answer/prose/inline'
 import { isWarnMark } from '../../selectors/marks'
 import { withoutDirectionMarks } from '../../texts/direction-marks'
 import './blocks.css'
@@ -38,7 +39,9 @@ export function Prelim({ view, version, slot, conclusion, points, when = 'unchec
       {points.length > 0 && (
         <ul className="chat-prelim__points">
           {points.map(({ claimId, text }) => (
-            <li key={claimId}>{text}</li>
+            <li key={claimId} dir="auto">
+              {inline(text)}
+            </li>
           ))}
         </ul>
       )}

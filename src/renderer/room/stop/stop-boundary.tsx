@@ -128,7 +128,9 @@ function LoneAnswer({ view, version }: StoppedVersion) {
       {essential.length > 0 && (
         <ul className="chat-stop__claims">
           {essential.map(({ claimId, text }) => (
-            <li key={claimId}>{inline(text)}</li>
+            <li key={claimId} dir="auto">
+              {inline(text)}
+            </li>
           ))}
         </ul>
       )}
