@@ -33,6 +33,8 @@ export class ChatQuestionStore {
   readonly root: string
   private readonly files: FileOperations
   private readonly sweep: IndexSweep | null
+  /** Null until somebody asks: counting the folders of a large library takes a while. */
+  private beganIncomplete: boolean | null = null
   /** For each question folder, the identity of the folders on the way to it when they were last flushed. */
   private readonly durableDirectories = new Map<string, string>()
 
@@ -54,6 +56,13 @@ export class ChatQuestionStore {
   /** Whether a page read from the index may lack questions. */
   get indexing(): boolean {
     return this.sweep?.indexing ?? false
+  }
+
+  /** Whether this run began with rows missing, and the sweep has not ended since. Cheap enough for every page. */
+  get rebuilding(): boolean {
+    if (this.index === null || this.index.complete) return false
+    this.beganIncomplete ??= this.indexIncomplete()
+    return this.beganIncomplete
   }
 
   newQuestionId(): string {
@@ -121,7 +130,7 @@ export class ChatQuestionStore {
       ...index.page(request),
       total: index.count(),
       indexing,
-      ...(this.indexIncomplete() && { incomplete: true as const }),
+      ...(this.rebuilding && { incomplete: true as const }),
     }))
     if (page !== null) return page
     const items = this.listFromFiles()

@@ -8,6 +8,8 @@ import type { ServiceHost } from '../service-host'
 /** Late enough to leave the start alone. A list that is asked for before then does not wait for it. */
 export const SELF_DRIVE_MS = 5_000
 const MAX_FAILED_SLICES = 3
+/** A push carries a whole question. One for each slice took a third of the time, and the window could not follow. */
+const NEW_ROWS_MS = 500
 
 type Questions = {
   readonly get: (questionId: string) => QuestionView | null
@@ -16,6 +18,9 @@ type Questions = {
 
 export class SweepDriver {
   private cancelSelfDrive: (() => void) | null = null
+  /** One of the questions whose rows are new or as they were, until the windows are told. */
+  private untold: string | null = null
+  private toldAt = Number.NEGATIVE_INFINITY
 
   constructor(
     private readonly host: ServiceHost,
@@ -36,22 +41,29 @@ export class SweepDriver {
     this.cancelSelfDrive = null
   }
 
-  reconcileStep(budgetMs?: number): Promise<SweepProgress> {
+  async reconcileStep(budgetMs?: number): Promise<SweepProgress> {
     this.disarm()
-    return this.host.store.reconcileStep({
+    const progress = await this.host.store.reconcileStep({
       ...(budgetMs !== undefined && { budgetMs }),
       onRunning: ({ questionId }) => this.questions.recover(questionId),
       onRebuilt: (views, created, touched) => this.tellWindows(views, new Set([...created, ...touched])),
     })
+    const now = performance.now()
+    if (this.untold !== null && (progress.done || now - this.toldAt >= NEW_ROWS_MS)) {
+      this.push(this.untold)
+      this.untold = null
+      this.toldAt = now
+    }
+    return progress
   }
 
   private async sweepAll(): Promise<void> {
     try {
-      const wasIncomplete = this.host.store.indexIncomplete()
+      const { rebuilding } = this.host.store
       for (let failures = 0; !this.host.disposing; await nextTurn()) {
         const progress = await this.reconcileStep()
         if (progress.done) {
-          if (wasIncomplete && progress.rebuilt === 0) this.tellComplete()
+          if (rebuilding && progress.rebuilt === 0) this.tellComplete()
           return
         }
         failures = progress.failed ? failures + 1 : 0
@@ -64,20 +76,22 @@ export class SweepDriver {
 
   /** A window that was given an incomplete list waits for the rest, also when the last files turned out to be none. */
   private tellComplete(): void {
-    const newest = this.host.store.listPage({ limit: 1 }).items[0]
-    const view = newest && this.questions.get(newest.questionId)
-    if (view) this.host.push('chat.updated', { questionId: view.questionId, view })
+    const [newest] = this.host.store.listPage({ limit: 1 }).items
+    if (newest !== undefined) this.push(newest.questionId)
   }
 
-  /** Any push makes a window read its list again, so one is enough for all the `unchanged` questions of a slice. */
+  /** Any push makes a window read its list again, so one is enough for many `unchanged` questions. */
   private tellWindows(views: readonly QuestionView[], unchanged: ReadonlySet<string>): void {
-    const { host, questions } = this
-    const stored = views.filter(({ questionId }) => !host.live.has(questionId) && !host.isGone(questionId))
-    const firstUnchanged = stored.find(({ questionId }) => unchanged.has(questionId))
-    for (const view of stored) {
-      const { questionId } = view
-      if (unchanged.has(questionId) && view !== firstUnchanged) continue
-      host.push('chat.updated', { questionId, view: questions.get(questionId) ?? view })
+    const { host } = this
+    for (const { questionId } of views) {
+      if (host.live.has(questionId) || host.isGone(questionId)) continue
+      if (unchanged.has(questionId)) this.untold ??= questionId
+      else this.push(questionId)
     }
+  }
+
+  private push(questionId: string): void {
+    const view = this.questions.get(questionId)
+    if (view !== null) this.host.push('chat.updated', { questionId, view })
   }
 }

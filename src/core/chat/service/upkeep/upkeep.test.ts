@@ -300,6 +300,24 @@ test('the index fills by itself, with one push for the new rows of a slice', asy
   expect(pushes.length).toBeLessThan(20)
 })
 
+test('a window that waits for missing questions is told when the last file turns out to be none', async () => {
+  const shelf = library()
+  const [answered] = (await writesOfARun(shelf)).slice(-1)
+  if (answered === undefined) throw new Error('Nothing was written')
+  put(shelf, answered)
+  const index = indexOf(shelf)
+  await shelf.open({}, index).chat.reconcileStep()
+  const damaged = shelf.fileOf(randomUUID())
+  mkdirSync(dirname(damaged))
+  writeFileSync(damaged, '{')
+  index.complete = false
+
+  const { chat, pushes } = shelf.open({}, index)
+  expect(chat.listPage({ limit: 1 })).toMatchObject({ total: 1, incomplete: true })
+  await expect.poll(() => pushes).toMatchObject([['chat.updated', { questionId: answered.questionId }]])
+  expect(chat.listPage({ limit: 1 })).not.toHaveProperty('incomplete')
+})
+
 test('files that only got a new time cost one push for a slice, and a changed one is told with its view', async () => {
   const shelf = library()
   const [answered] = (await writesOfARun(shelf)).slice(-1)
