@@ -5,7 +5,7 @@
 import { isCjk } from './characters'
 import type { MatchText } from './match-text'
 
-/** In scripts that do not set words apart, where nothing else shows that a quote begins after a "not". */
+/** What stands before a quote that says the opposite of its page, in scripts that do not set words apart. */
 const NEGATION = new RegExp(
   [
     '[不未非无無没沒否别別勿莫毋弗]',
@@ -15,6 +15,9 @@ const NEGATION = new RegExp(
     .map((negation) => `${negation}$`)
     .join('|'),
 )
+/** The same where words stand apart, in the languages that most pages are in. */
+const NEGATION_WORD =
+  /(?:^|[^\p{L}'])(?:no|not|never|neither|nor|cannot|without|\p{L}+n['’]t|nicht|nie|niemals|ohne|kein(?:e[mnrs]?)?|pas|jamais|sans|aucune?|non|nunca) $/iu
 const NEGATION_CHARS = 12
 const CJK_MULTIPLIER = /[十百千万萬亿億兆]/
 const SEPARATORS = /[.,]/
@@ -53,7 +56,8 @@ export function edgesHold(snapshot: string, page: MatchText, found: number, end:
     beyond: characterAt(text, end + 1),
   }
   const lead = text.slice(Math.max(0, found - NEGATION_CHARS), found)
-  const isNegated = isUnspaced(start.own) && NEGATION.test(lead)
+  // "No 10" is a house.
+  const isNegated = !isNumber(start.own) && (isUnspaced(start.own) ? NEGATION : NEGATION_WORD).test(lead)
   return !isNegated && !cutsStart(start) && !cutsFinish(finish)
 }
 

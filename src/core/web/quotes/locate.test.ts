@@ -87,7 +87,15 @@ test.each([
   ['rents rose in [2019] and', 'rents rose in and'],
   ['rents rose [12] again', 'rents rose [13] again'],
   ['rents rose - and fell', 'rents rose and fell'],
+  ['No release date has been announced', 'release date has been announced'],
+  ["It didn't lower the rents", 'lower the rents'],
+  ['Das ist kein gültiger Vertrag', 'gültiger Vertrag'],
 ])('%j does not say %j', (page, quote) => expect(locateInText(page, quote).status).toBe('not_found'))
+
+test.each([
+  ['He lives at No 10 Downing Street', '10 Downing Street'],
+  ['The piano lowers the rents', 'lowers the rents'],
+])('%j says %j', (page, quote) => expect(locateInText(page, quote).status).toBe('verbatim'))
 
 test('a pass gives up after 64 places that do not stand', () => {
   const after = (refused: number) => locateInText(`${'supermarket '.repeat(refused)}market`, 'market').status
