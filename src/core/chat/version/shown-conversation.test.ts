@@ -85,12 +85,15 @@ test('what a seat asked back belongs to what was read', async () => {
 test('the last answer stays whole and the first list is still there, however long the conversation', async () => {
   const view = await sampleView({ tier: 'deep' })
   const [first] = view.versions
-  const filler = (at: number): VersionState => {
+  const filler = (at: number, length = 2_000): VersionState => {
     if (first?.answer?.tier !== 'deep' || !first.answer.structure) throw new Error('No structure')
-    const how = `${at} `.repeat(2_000)
+    const how = `${at} `.repeat(length)
     const proposals = first.answer.structure.proposals.map((each) => ({ ...each, how }))
     return { ...first, answer: { ...first.answer, structure: { ...first.answer.structure, proposals } } }
   }
+  const short = textOf({ ...view, versions: [filler(1, 300), filler(2)] })
+  expect(short).toContain('1 '.repeat(300).trimEnd())
+
   const versions = Array.from({ length: 50 }, (_, at) => filler(at))
   const few = textOf({ ...view, versions: versions.slice(0, 3) })
   expect(few.match(/Proposal 2: Get two surveyed quotes/g)).toHaveLength(3)

@@ -1,6 +1,6 @@
 /**
- * Everything that the user has read of a question so far: the last answer whole, earlier ones shortened, all within a
- * bound that no conversation outgrows. What goes first are the details of earlier answers.
+ * Everything that the user has read of a question so far, within a bound that no conversation outgrows. The last answer
+ * is told whole. Of earlier ones the ends of long lines go first, such as the last rows of a table, and then the details.
  */
 import { sumOf } from '../../../shared/basics/sum-of'
 import type { PhaseRow } from '../../../shared/question/timing'
@@ -33,23 +33,27 @@ export function shownConversation(
   const last = answers.pop()
   if (last === undefined) return []
 
-  const detailed = answers.map(({ head, lines }) => [head, ...shortened(lines)])
-  const outlines = answers.map(({ head, lines }) => [
-    head,
-    ...shortened(lines.filter((line) => !line.isDetail)),
-  ])
-  const hasRoom = sumOf(detailed, tokensOf) <= SHOWN_LIMITS.earlierMaxTokens
-  const earlier = hasRoom ? detailed : outlines
+  const earlierAs = (tell: (lines: readonly ShownLine[]) => readonly string[]) =>
+    answers.map(({ head, lines }) => [head, ...tell(lines)])
+  const outlines = earlierAs((lines) => shortened(lines.filter((line) => !line.isDetail)))
+  const earlier =
+    [earlierAs(whole), earlierAs(shortened)].find(
+      (told) => sumOf(told, tokensOf) <= SHOWN_LIMITS.earlierMaxTokens,
+    ) ?? outlines
   const shares = allocateMaterialChars(earlier.map(joined), SHOWN_LIMITS.earlierMaxTokens)
   return [
     ...earlier.flatMap((lines, place) => within(lines, shares[place] ?? 0)),
-    ...within([last.head, ...last.lines.map(({ text }) => text)], SHOWN_LIMITS.lastMaxChars),
+    ...within([last.head, ...whole(last.lines)], SHOWN_LIMITS.lastMaxChars),
   ]
 }
 
 function headOf({ snapshot }: VersionState): string {
   const message = latestUserMessage(snapshot)
   return `=== Answer to ${message === null ? 'the question' : message.id} ===`
+}
+
+function whole(lines: readonly ShownLine[]): string[] {
+  return lines.map(({ text }) => text)
 }
 
 function shortened(lines: readonly ShownLine[]): string[] {
