@@ -99,13 +99,14 @@ function madeFolder({ store }: ServiceHost, questionId: string): string {
   }
 }
 
-/** A write can fail with the file in place; such a question is kept. */
+/** A write can fail with the file in place; such a question is kept, if it holds a version to go on from. */
 function neverWritten({ store }: ServiceHost, { questionId, persistenceError }: LiveQuestion): boolean {
-  return persistenceError && store.read(questionId) === null
+  return persistenceError && !store.read(questionId)?.versions.length
 }
 
 /** The folder may hold copies of the user's files, and no list would ever show it. Each step is tried. */
 async function abandonUnsaved(host: ServiceHost, { questionId, directory }: QuestionFacts): Promise<void> {
+  const wasShown = Boolean(host.live.get(questionId)?.view)
   const steps = [
     () =>
       host.live.has(questionId) ? removeQuestion(host, questionId) : discardQuestionDirectory(directory),
@@ -120,4 +121,5 @@ async function abandonUnsaved(host: ServiceHost, { questionId, directory }: Ques
       host.deps.log('chat unsaved question cleanup failed', { questionId, cause })
     }
   }
+  if (wasShown && !host.disposing) host.push('chat.updated', { questionId, view: null })
 }

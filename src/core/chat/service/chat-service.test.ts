@@ -80,6 +80,15 @@ test.each<[string, (factory: SeatFactory) => Partial<ChatServiceDeps>, string]>(
   expect([folders(), chat.list(), pushes]).toEqual([[], [], []])
 })
 
+test('an ask whose file would hold no version fails, and the windows forget the question', async () => {
+  const { open, folders } = library()
+  const { ask, pushes } = open({ files: fullAfter(1) })
+  await expect(ask()).rejects.toThrow('CHAT_QUESTION_NOT_SAVED: storage_unavailable')
+  expect(folders()).toEqual([])
+  expect(pushes[0]).toMatchObject(['chat.updated', { view: { versions: [] } }])
+  expect(pushes.at(-1)).toMatchObject(['chat.updated', { view: null }])
+})
+
 test('a refused file leaves no question, and an existing one as it was', async () => {
   const { open, folders, onDisk } = library()
   const { chat, ask, finished } = open()
@@ -149,12 +158,17 @@ test('the page of a message that could not be saved does not cost the answer bef
   expect(open().chat.get(questionId)?.run).toMatchObject({ status: 'committed', resumable: true })
 })
 
-test('a first write that is in place but not flushed keeps the question', async () => {
+test('a write that is in place but not flushed keeps the question once it has a version', async () => {
+  // The first write flushes the question's folder and the two above it.
+  let flushes = 3
   const flushFolder = () => {
-    throw new Error('no flush')
+    if (flushes-- <= 0) throw new Error('no flush')
   }
-  const { chat, ask } = library().open({ files: { flushFolder } })
-  expect(chat.get(await ask())?.run).toMatchObject({ notResumableReason: 'storage_unavailable' })
+  const { open, onDisk } = library()
+  const { chat, ask } = open({ files: { flushFolder } })
+  const questionId = await ask()
+  expect(chat.get(questionId)?.run).toMatchObject({ notResumableReason: 'storage_unavailable' })
+  expect(() => validateCommonSaved(onDisk(questionId))).not.toThrow()
 })
 
 test('a clock that goes back during a call leaves a file that holds', async () => {
