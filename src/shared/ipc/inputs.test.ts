@@ -33,7 +33,7 @@ const accepted: Record<IpcInvokeChannel, Record<string, unknown>> = {
   'modelCatalog.check': {},
   'modelCatalog.acknowledge': {},
   'chat.list': {},
-  'chat.listPage': { limit: 500, before: { updatedAt: 0, id: QUESTION } },
+  'chat.listPage': { limit: 500, before: { updatedAt: 1.5, id: QUESTION } },
   'chat.get': { questionId: QUESTION },
   'chat.ask': { text: 'x'.repeat(20_000), tier: 'single', materials: Array(15).fill(MATERIAL) },
   'chat.interject': { questionId: QUESTION, text: 'more', mode: 'hard', materials: [] },

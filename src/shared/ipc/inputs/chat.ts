@@ -13,7 +13,8 @@ export const MESSAGE_MAX_CHARS = 20_000
 
 const questionText = boundedText({ min: 1, max: MESSAGE_MAX_CHARS }, z.string().trim())
 
-export const chatCursor = z.strictObject({ updatedAt: z.int().min(0), id: questionIdField })
+/** Given back as it came with a page. Its time is that of a question's file, which may have any number. */
+export const chatCursor = z.strictObject({ updatedAt: z.number(), id: questionIdField })
 
 export const chatListPageInput = z.strictObject({
   limit: z.int().min(1).max(PAGE_MAX_ITEMS),
