@@ -1,4 +1,5 @@
 /** The question store over real files and the real list index. */
+import { execFileSync } from 'node:child_process'
 import {
   existsSync,
   mkdirSync,
@@ -61,15 +62,19 @@ describe('reading', () => {
     put(3, question(1))
     put(4, { ...question(4), run: null })
     mkdirSync(fileOf(5), { recursive: true })
+    store.questionDirectory(id(7))
+    execFileSync('mkfifo', [fileOf(7)])
 
-    expect([1, 2, 3, 4, 5, 6].map((number) => store.readOutcome(id(number)))).toEqual([
+    expect([1, 2, 3, 4, 5, 6, 7].map((number) => store.readOutcome(id(number)))).toEqual([
       { state: 'view', view: question(1) },
       { state: 'unreadable', errorKind: 'badJson' },
       { state: 'unreadable', errorKind: 'badShape' },
       { state: 'unreadable', errorKind: 'badShape' },
       { state: 'unreadable', errorKind: 'EISDIR' },
       { state: 'absent' },
+      { state: 'unreadable', errorKind: 'readFailed' },
     ])
+    expect(store.readWithStat(id(7))).toBeNull()
     expect(numbersOf(store.listFromFiles())).toEqual([1])
   })
 

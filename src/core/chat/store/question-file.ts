@@ -1,5 +1,5 @@
 /** Where the file of a question lies, and the ways to read it. No reading throws for what is on disk. */
-import { closeSync, fstatSync, openSync, readdirSync, readFileSync } from 'node:fs'
+import { closeSync, constants, fstatSync, openSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { isRecord } from '../../../shared/basics/is-record'
 import { parseJson } from '../../../shared/basics/parse-json'
@@ -48,7 +48,7 @@ export function questionIdsIn(root: string): string[] {
 export function readQuestion(root: string, questionId: string): QuestionReadOutcome {
   const path = questionFilePath(root, questionId)
   try {
-    return parseQuestion(readFileSync(path, 'utf8'), questionId)
+    return parseQuestion(readRegularFile(path).text, questionId)
   } catch (error) {
     const code = errorCode(error) ?? ''
     if (code === 'ENOENT') return { state: 'absent' }
@@ -56,20 +56,28 @@ export function readQuestion(root: string, questionId: string): QuestionReadOutc
   }
 }
 
-/** Both through one descriptor, so that a replacement in between cannot pair the stat with another content. */
 export function readQuestionWithStat(root: string, questionId: string): QuestionWithStat | null {
   try {
-    const file = openSync(questionFilePath(root, questionId), 'r')
-    try {
-      const { mtimeMs, size } = fstatSync(file)
-      const outcome = parseQuestion(readFileSync(file, 'utf8'), questionId)
-      return outcome.state === 'view' ? { view: outcome.view, stat: { mtimeMs, size } } : null
-    } finally {
-      closeSync(file)
-    }
+    const { text, stat } = readRegularFile(questionFilePath(root, questionId))
+    const outcome = parseQuestion(text, questionId)
+    return outcome.state === 'view' ? { view: outcome.view, stat } : null
   } catch {
     // Whoever needs the reason asks `readQuestion`.
     return null
+  }
+}
+
+/** Both through one descriptor, so that a replacement in between cannot pair the stat with another content. */
+function readRegularFile(path: string): { readonly text: string; readonly stat: QuestionFileStat } {
+  // Opening a named pipe, and reading one or a device, would wait for ever.
+  const file = openSync(path, constants.O_RDONLY | constants.O_NONBLOCK)
+  try {
+    const stats = fstatSync(file)
+    // For a folder the reading itself gives the system's code.
+    if (!stats.isFile() && !stats.isDirectory()) throw new Error('Not a regular file')
+    return { text: readFileSync(file, 'utf8'), stat: { mtimeMs: stats.mtimeMs, size: stats.size } }
+  } finally {
+    closeSync(file)
   }
 }
 

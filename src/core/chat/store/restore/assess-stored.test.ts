@@ -96,6 +96,11 @@ describe('a stored question', () => {
     ['source_record_shape', registering({ snapshotPath: '../S1.txt' })],
     ['source_record_shape', registering({ questionId: 'another' })],
     ['source_record_shape', registering({ registeredAtVersion: 2 })],
+    ['source_record_shape', registering({ title: { en: 'Page' } as never })],
+    [
+      'view_source_row',
+      ({ view }) => Object.assign(view, { sources: [{ record: { ...PAGE, title: 7 }, layers: null }] }),
+    ],
     ['source_url_parse', registering({ aliasUrls: ['ftp://a.example/'] })],
     ['source_url_parse', registering({ requestUrl: 'https://:secret@a.example/' })],
     ['view_source_ledger_mismatch', registering({ status: 'timeout' })],

@@ -25,8 +25,10 @@ import {
   list,
   matching,
   not,
+  nullable,
   oneOf,
-  record,
+  optional,
+  shaped,
   type Test,
   text,
   texts,
@@ -78,6 +80,9 @@ export function validateLocalSnapshots(
   return missing
 }
 
+/** The window and the seats are given it as it is. */
+const pageTitle = optional(nullable(text))
+
 const registerRecord = (view: QuestionView, seenBefore: Test): Rule =>
   given(({ sourceId }) =>
     must('source_record_shape', {
@@ -86,6 +91,7 @@ const registerRecord = (view: QuestionView, seenBefore: Test): Rule =>
       registeredAtVersion: integerIn(1, view.snapshot.questionVersion),
       status: oneOf(...SOURCE_FETCH_STATUSES),
       requestUrl: text,
+      title: pageTitle,
       aliasUrls: texts,
       support: list,
       snapshotPath: (path) => path === null || path === snapshotPathOf(String(sourceId)),
@@ -105,7 +111,7 @@ const fetchedRecord = all(
 /** What the question shows of a page is what its register holds. */
 const sourceRow = (register: ReadonlyMap<unknown, SourceRecord>): Rule =>
   all(
-    must('view_source_row', { record }),
+    must('view_source_row', { record: shaped({ title: pageTitle }) }),
     inside({
       record: must('view_source_ledger_mismatch', (row) => {
         const shown = fieldsOf(row)

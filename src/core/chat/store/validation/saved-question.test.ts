@@ -51,7 +51,7 @@ const CASES: Record<QuestionTier, [string, Edits][]> = {
     ['valid', {}],
     [
       'valid',
-      { organizer: 7, failure: 7, seatSwitches: 7, unknown: 7, 'V.diagnostics': [7], 'V.initial.C': 7 },
+      { organizer: ABSENT, failure: 7, seatSwitches: 7, unknown: 7, 'V.diagnostics': [7], 'V.initial.C': 7 },
     ],
     [
       'valid',
@@ -78,6 +78,7 @@ const CASES: Record<QuestionTier, [string, Edits][]> = {
     ['view_tier_web_language', { language: 'zh' }],
     ['view_run', { 'run.questionVersion': 1 }],
     ['view_collections', { versions: [], persistFormat: 2 }],
+    ['view_organizer', { organizer: 'C' }],
     ['seat_pair_invalid: seats_not_record', { seats: [] }],
     ['seat_pair_invalid: seat_provider', { 'seats.B.provider.vendor': 'nobody' }],
     [

@@ -29,6 +29,7 @@ import {
   record,
   type Shape,
   shaped,
+  slot,
   type Test,
   text,
   texts,
@@ -84,6 +85,7 @@ function savedQuestion(view: Fields, versionList: Test): Rule {
       timing: shaped({ phases: list, windows: list, identities: list }),
       sources: list,
     }),
+    must('view_organizer', { organizer: optional(slot) }),
     inside({
       seats: view.tier === 'single' ? singleSeat : seatPair,
       budget: budget(view.tier),
