@@ -208,6 +208,17 @@ test('failures back off from 1 s to 300 s, unless the cloud names the wait', asy
   expect([...cycles.map(({ status }) => status), engine.failures]).toEqual(['ok', 'busy', 0])
 })
 
+test('a clock that is set right after a failure makes no wait longer than it was', async () => {
+  const { cloud, engine, time } = await synced()
+  time.now += 10 * 3_600_000
+  cloud.failNext('pull', { kind: 'network' })
+  expect((await engine.sync()).retryAfterMs).toBe(1000)
+  time.now -= 10 * 3_600_000
+  expect(await engine.sync()).toMatchObject({ status: 'backoff', retryAfterMs: 1000 })
+  time.now += 1000
+  expect((await engine.sync()).status).toBe('ok')
+})
+
 test('a changed account gets nothing until it is accepted', async () => {
   const { cloud, engine } = await synced()
   cloud.signIn(null)

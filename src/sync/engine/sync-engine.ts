@@ -6,6 +6,7 @@ import { CloudError } from '../protocol/cloud-error'
 import { isZonedPort } from '../protocol/cloud-port'
 import { GenerationDriver } from '../purge'
 import { type Conversation, emptyState, type QuestionBody, type SyncState } from '../records/state'
+import { Wait } from '../wait'
 import type { EngineBridge } from './engine-bridge'
 import { type CloudSession, Exchange } from './exchange'
 import { LocalRecords } from './local-records'
@@ -31,7 +32,7 @@ export class SyncEngine {
   #running = false
   #cycle = 0
   #failureCount = 0
-  #nextAttemptAt = 0
+  readonly #backoff = new Wait()
 
   /** Throws `SnapshotRejectedError` for a stored snapshot that is refused. */
   constructor(options: SyncEngineOptions) {
@@ -154,7 +155,7 @@ export class SyncEngine {
     if (!this.#on) return outcome('disabled')
     if (this.#running) return outcome('busy')
     if (this.#watch?.lost === 'paused') return outcome('zoneLost')
-    const waitMs = this.#nextAttemptAt - this.#options.nowMs()
+    const waitMs = this.#backoff.leftMs(this.#options.nowMs())
     if (waitMs > 0) return outcome('backoff', { retryAfterMs: waitMs })
 
     this.#running = true
@@ -209,13 +210,13 @@ export class SyncEngine {
     const { baseMs, capMs } = this.#options.backoff ?? DEFAULT_BACKOFF
     const backoffMs = Math.min(capMs, baseMs * 2 ** Math.min(this.#failureCount - 1, 40))
     const retryAfterMs = cloudError?.retryAfterMs ?? backoffMs
-    this.#nextAttemptAt = this.#options.nowMs() + retryAfterMs
+    this.#backoff.begin(retryAfterMs, this.#options.nowMs())
     return { status: 'error', errorKind: cloudError?.kind ?? 'applyFailed', retryAfterMs }
   }
 
   #clearFailures(): void {
     this.#failureCount = 0
-    this.#nextAttemptAt = 0
+    this.#backoff.end()
   }
 
   /** A new object, so that an exchange under way cannot bring the old session's token back. */

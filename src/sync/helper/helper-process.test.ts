@@ -177,6 +177,18 @@ test('five runs in a row without a hello open the breaker for ten minutes', asyn
   expect((await ask()).end).toBe('waiting')
 })
 
+test('a clock that is set back delays the next start by no more than its wait', async () => {
+  const { child, askNewHelper, ask, pass } = supervised()
+  for (let run = 0; run < 2; run++) {
+    await askNewHelper()
+    await child().exit()
+  }
+  await pass(-3_600_000)
+  expect((await ask()).end).toBe('helperUnavailable restartBackoff')
+  await pass(1_000)
+  expect((await ask()).end).toBe('waiting')
+})
+
 test('after a clearing, neither the reply in flight nor a queued request counts', async () => {
   const { child, cleared, ask, askNewHelper } = supervised()
   const requests = [await askNewHelper(), await ask()]

@@ -1,20 +1,20 @@
 /** When a helper may be started again: a growing back-off, and a breaker for one that never says hello. */
+import { Wait } from '../wait'
 import type { Supervision } from './supervision'
 
 export class RestartPolicy {
   private failures = 0
-  private nextStartAt = 0
+  private readonly restart = new Wait()
   private missingHellos = 0
-  private breakerUntil = 0
+  private readonly breaker = new Wait()
 
   constructor(private readonly supervision: Supervision) {}
 
   /** Why no helper may be started now, or null. */
   refusal(): 'circuitOpen' | 'restartBackoff' | null {
     const now = this.supervision.now()
-    if (now < this.breakerUntil) return 'circuitOpen'
-    this.breakerUntil = 0
-    return now < this.nextStartAt ? 'restartBackoff' : null
+    if (this.breaker.leftMs(now) > 0) return 'circuitOpen'
+    return this.restart.leftMs(now) > 0 ? 'restartBackoff' : null
   }
 
   noteHello(): void {
@@ -31,8 +31,8 @@ export class RestartPolicy {
     this.missingHellos += 1
     if (this.missingHellos < timing.missingHelloLimit) return
     this.missingHellos = 0
-    this.breakerUntil = now() + timing.breakerOpenMs
-    log('breakerOpen', { untilMs: this.breakerUntil })
+    this.breaker.begin(timing.breakerOpenMs, now())
+    log('breakerOpen', { untilMs: now() + timing.breakerOpenMs })
   }
 
   noteFailure(startedAt: number): void {
@@ -41,7 +41,7 @@ export class RestartPolicy {
     this.failures += 1
     const delayMs =
       this.failures === 1 ? 0 : Math.min(timing.backoffMaxMs, timing.backoffBaseMs * 2 ** (this.failures - 2))
-    this.nextStartAt = now() + delayMs
+    this.restart.begin(delayMs, now())
     log('backoff', { failures: this.failures, delayMs })
   }
 }
