@@ -82,6 +82,7 @@ export function claimShape(snapshot: QuestionSnapshot, budget: ChatBudget): stri
     return [
       SUMMARY_FIRST,
       'Use the shortest faithful answer: a number, phrase, sentence, up to five sentences, or a lead plus 2-5 points with short headings when there are at least three independent matters.',
+      'A text that the user asked for (a letter, code, a table) stands whole, in Markdown, in the text of one point, and the lead says in a few words what it is.',
       KEEP_CONDITIONS,
       `Then give ${claimRange(snapshot, budget)} checkable claims that decide the answer (kind fact / calculation / assumption / recommendation, scope, evidenceIds, uncertainty in words without invented confidence percentages, essential). scope and uncertainty are shown under the claim: leave them empty where they only repeat it or the question.`,
     ].join(' ')
