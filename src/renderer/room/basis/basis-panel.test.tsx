@@ -109,6 +109,12 @@ describe('the check summary', () => {
   })
 })
 
+it('names as open what the answer itself sets out as a disagreement', async () => {
+  const panel = panelOf(await sampleView({ tier: 'deep', staging: { disagreement: true } }))
+  expect(panel.status('disputes')?.textContent).toBe('2')
+  expect(panel.text('disputes')).toMatch(/^Can the existing pipes stay\?Claude\w+GPT/)
+})
+
 describe('the sources', () => {
   it('never let a page that was not read look checked', async () => {
     const view = await sampleView({

@@ -11,7 +11,7 @@ import { currentVersion } from '../../selectors/version'
 import { Changes } from './changes'
 import { Disputes } from './disputes'
 import type { VersionProps } from './parts'
-import { claimsInDoubt, type SectionName, sectionStatus, sectionsOf } from './sections'
+import { hasDisagreements, type SectionName, sectionStatus, sectionsOf } from './sections'
 import { ChatSources } from './sources/chat-sources'
 import { Summary } from './summary'
 import { ChatBasisUsage } from './usage/basis-usage'
@@ -49,7 +49,7 @@ export function ChatBasisPanel({ view: saved, focusSource, drawer = false, onClo
 
 function PanelSections({ view, version, focus }: VersionProps & { readonly focus: string | null }) {
   const { t } = useTranslation()
-  const { open, toggle } = useOpenSections(claimsInDoubt(version).length > 0, focus)
+  const { open, toggle } = useOpenSections(hasDisagreements(version), focus)
   const bodies: Record<SectionName, ReactNode> = {
     summary: <Summary view={view} version={version} />,
     disputes: <Disputes view={view} version={version} />,

@@ -1,19 +1,39 @@
-/** The claims that one seat made and the other disputes or finds unsupported. */
+/** What stays open between the seats: the disagreements that the answer sets out, and the claims left in doubt. */
 import { useTranslation } from 'react-i18next'
 import type { CheckedClaim } from '../../../shared/question/checks'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { seatProduct } from '../../answer/model/seats'
+import { inline } from '../../answer/prose/inline'
 import { Kv, type KvRow } from '../../controls/field-lists'
 import type { VersionProps } from './parts'
-import { claimsInDoubt } from './sections'
+import { claimsInDoubt, hasDisagreements, statedDisagreements } from './sections'
 
 export function Disputes({ view, version }: VersionProps) {
   const { t } = useTranslation()
-  const open = claimsInDoubt(version)
-  if (open.length === 0) return <p className="is-muted">{t('chat.panel.none')}</p>
-  return open.map((entry) => (
-    <Dispute key={entry.claim.claimId} view={view} version={version} entry={entry} />
-  ))
+  if (!hasDisagreements(version)) {
+    const isChecked = version.checked !== null
+    return (
+      <p className="is-muted">{t(isChecked ? 'chat.dispute.none' : 'chat.detail.pending.afterChecks')}</p>
+    )
+  }
+  return (
+    <>
+      {statedDisagreements(version).map(({ id, question, stances, settledBy }) => (
+        <div key={id} className="panel-entry stack">
+          <p className="panel-entry__lead">{inline(question)}</p>
+          <Kv
+            rows={[
+              ...stances.map(({ slot, label }): KvRow => [seatProduct(view, version, slot), label]),
+              [t('chat.dispute.unresolved'), inline(settledBy)],
+            ]}
+          />
+        </div>
+      ))}
+      {claimsInDoubt(version).map((entry) => (
+        <Dispute key={entry.claim.claimId} view={view} version={version} entry={entry} />
+      ))}
+    </>
+  )
 }
 
 function Dispute({ view, version, entry }: VersionProps & { readonly entry: CheckedClaim }) {

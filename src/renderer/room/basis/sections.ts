@@ -1,4 +1,5 @@
 /** The sections of the panel: which a question has, and what each head says while its section is closed. */
+import type { StructureDisagreement } from '../../../shared/question/answer/deep-structure'
 import type { CheckedClaim } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
@@ -30,6 +31,15 @@ export function claimsInDoubt(version: VersionState): CheckedClaim[] {
   return [...disputed, ...unsupported]
 }
 
+/** The disagreements that the answer itself sets out. */
+export function statedDisagreements({ answer }: VersionState): readonly StructureDisagreement[] {
+  return answer?.tier === 'deep' ? (answer.structure?.disagreements ?? []) : []
+}
+
+export function hasDisagreements(version: VersionState): boolean {
+  return statedDisagreements(version).length > 0 || claimsInDoubt(version).length > 0
+}
+
 export function fetchCounts({ sources }: QuestionView): {
   readonly fetched: number
   readonly failed: number
@@ -49,7 +59,7 @@ export function sectionStatus(
     case 'summary':
       return { text: durationText(t, view, version) }
     case 'disputes':
-      return disputesStatus(t, claimsInDoubt(version))
+      return disputesStatus(t, version)
     case 'sources':
       return {
         text:
@@ -73,10 +83,12 @@ function durationText(t: Translate, view: QuestionView, version: VersionState): 
   return wasCutByRestart(view, version) ? t('chat.restart.consumptionUnknown') : ''
 }
 
-function disputesStatus(t: Translate, open: readonly CheckedClaim[]): SectionStatus {
-  if (open.length === 0) return { text: t('chat.panel.none') }
-  const disputed = open.filter((entry) => entry.mark === 'disputed').length
-  const unsupported = open.length - disputed
+/** Empty before both checks are in: then nobody can know. */
+function disputesStatus(t: Translate, version: VersionState): SectionStatus {
+  if (!hasDisagreements(version)) return { text: version.checked === null ? '' : t('chat.panel.none') }
+  const claims = openClaims(version)
+  const disputed = statedDisagreements(version).length + claims.disputed.length
+  const unsupported = claims.unsupported.length
   const text = dotted(t, [
     disputed > 0 && t('chat.panel.count', { n: disputed }),
     unsupported > 0 && t('chat.panel.countUnsupported', { n: unsupported }),
