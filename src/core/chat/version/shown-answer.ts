@@ -13,6 +13,7 @@ import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
 import { leadingConclusions } from '../../../shared/rules/conclusions'
 import { contentGroups, type MarkGroupItem, quickGroups } from '../../../shared/rules/quick-groups'
 import { pointText } from '../../../shared/rules/summaries'
+import { isContested } from '../checking/marks'
 
 /** A detail belongs to the line above it, and is the first to go where an old answer is shortened. */
 export type ShownLine = { readonly text: string; readonly isDetail?: true }
@@ -61,10 +62,33 @@ function unfinishedLines(version: VersionState, voices: Voices): ShownLine[] {
 /** The conclusion at the top, or both where neither model agreed with the other's. */
 function leadingLines(version: VersionState, voices: Voices): ShownLine[] {
   const leading = leadingConclusions(version)
-  return leading.flatMap(({ answer }) => [
-    ...(leading.length > 1 ? plain(`${voices[answer.slot]} says:`) : []),
-    ...conclusionLines(answer),
-  ])
+  const [first, rival] = leading
+  return [
+    ...leading.flatMap(({ answer }) => [
+      ...(rival ? plain(`${voices[answer.slot]} says:`) : []),
+      ...conclusionLines(answer),
+      ...objectionLines(version, answer.slot, voices),
+    ]),
+    ...(first && !rival ? refutedLines(version, otherSlot(first.answer.slot), voices) : []),
+  ]
+}
+
+/** A conclusion that stands below the other one, since it was found wrong or without a basis. */
+function refutedLines(version: VersionState, slot: SeatSlot, voices: Voices): ShownLine[] {
+  const answer = version.initial[slot]
+  const check = version.conclusionChecks?.[slot]
+  if (!answer || !check || !isContested(check.mark)) return []
+  return [
+    ...plain(`${voices[slot]} concluded otherwise: ${answer.conclusion}`),
+    ...objectionLines(version, slot, voices),
+  ]
+}
+
+/** What the other model holds against a conclusion. */
+function objectionLines({ conclusionChecks }: VersionState, slot: SeatSlot, voices: Voices): ShownLine[] {
+  const check = conclusionChecks?.[slot]
+  if (!check?.finding || check.mark === 'agreed') return []
+  return plain(`${voices[otherSlot(slot)]} objects: ${check.finding.checkableReason}`)
 }
 
 function quickLines(version: VersionState, answer: QuickAnswer, voices: Voices): ShownLine[] {

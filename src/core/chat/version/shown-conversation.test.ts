@@ -50,6 +50,25 @@ describe('each kind of answer is told as the window shows it', () => {
     )
   })
 
+  test('a quick one whose conclusion the other seat found wrong, with the reason', async () => {
+    const run = new QuestionRun()
+    run.script.rewrite({ slot: 'A', phase: 'cross_check' }, (reply) => ({
+      ...reply,
+      verdicts: (reply['verdicts'] as { targetClaimId: string }[]).map((verdict) =>
+        verdict.targetClaimId.includes('conclusion')
+          ? { ...verdict, verdict: 'incorrect', reason: 'It forgets the tariff.' }
+          : verdict,
+      ),
+    }))
+    await run.engine.run()
+    expect(textOf(run.view()).split('\n')).toEqual(
+      expect.arrayContaining([
+        expect.stringMatching(/^GPT concluded otherwise: Replace it/),
+        'Claude objects: It forgets the tariff.',
+      ]),
+    )
+  })
+
   test('a stopped one with the preliminary answer that it left', async () => {
     const run = new QuestionRun()
     run.script.hold({ slot: 'B', phase: 'initial' })

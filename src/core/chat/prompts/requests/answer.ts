@@ -47,7 +47,7 @@ export function respondRequest(
 
 export function respondLines(message: UserMessage): string[] {
   return [
-    `The user added message ${message.id}. Respond to it first: what you understood, how you handle it, and which claim ids of previousAnswer it affects (what your seat answered before, perhaps by another model). unresolved is shown to the user: a question that only they can answer, put to them, or null.`,
+    `The user added message ${message.id}. Respond to it first: what you understood, how you handle it, and which claim ids of previousAnswer it affects (what your seat answered before, perhaps by another model; the user may have read the other seat's answer instead). unresolved is shown to the user: a question that only they can answer, put to them, or null.`,
     LINES.userFactIsCondition,
     'Then return your answer for this question version, written for the user and whole in itself. A reply that claims nothing, as to a word of thanks, has no claims.',
     LINES.changes,
