@@ -72,7 +72,11 @@ function MarkedRow({
         <Cites view={view} version={version} ids={evidenceIds} claimIds={claimIds} onCite={onCite} />
       </p>
       <NoteLines
-        lines={[...quoteNotes(t, version, claims), proposerNote(t, row, author), ...rowExtras(claims)]}
+        lines={[
+          ...quoteNotes(t, version, claims.own, claims.peer),
+          proposerNote(t, row, author),
+          ...rowExtras(claims),
+        ]}
       />
       {own && <Mark view={view} version={version} entry={own} open={open} onToggle={onToggle} />}
       <NoteLines lines={[...originNotes(t, view, entry), ...checkNotes(t, view, version, entry)]} />

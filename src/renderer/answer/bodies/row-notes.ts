@@ -51,9 +51,13 @@ export function rowExtras({ own, peer }: RowClaims): string[] {
   return [...new Set([...claimExtras(own.claim), ...(peer === null ? [] : claimExtras(peer.claim))])]
 }
 
-/** What the row's claims quote from the user's files, each passage with the name of its file. */
-export function quoteNotes(t: Translate, version: VersionState, { own, peer }: RowClaims): string[] {
-  const claims = [own, peer].flatMap((entry) => entry?.claim ?? [])
+/** What the claims of a row quote from the user's files, each passage with the name of its file. */
+export function quoteNotes(
+  t: Translate,
+  version: VersionState,
+  ...entries: readonly (Pick<CheckedClaim, 'claim'> | null)[]
+): string[] {
+  const claims = entries.flatMap((entry) => entry?.claim ?? [])
   return fileQuotes(version, claims).map(({ title, text }) => t('chat.quick.fileQuote', { title, text }))
 }
 

@@ -1,19 +1,22 @@
 /** The claims of a single-seat answer. Nobody checked them, so they carry no marks. */
+import { useTranslation } from 'react-i18next'
 import type { SingleAnswer } from '../../../shared/question/answer/single-answer'
 import { Cites } from '../marks/cites'
 import { claimExtras } from '../model/claim-notes'
 import type { BodyProps } from './body-props'
 import { NoteLines } from './note-lines'
+import { quoteNotes } from './row-notes'
 import './claims.css'
 import { inline } from '../prose/inline'
 
 export function SingleBody({ view, version, answer, onCite }: BodyProps & { readonly answer: SingleAnswer }) {
+  const { t } = useTranslation()
   return (
     <ul>
       {answer.claims.map((claim) => (
         <li key={claim.claimId} className="claim">
           <p dir="auto">{inline(claim.text)}</p>
-          <NoteLines lines={claimExtras(claim)} />
+          <NoteLines lines={[...quoteNotes(t, version, { claim }), ...claimExtras(claim)]} />
           <span className="claim__cites">
             <Cites view={view} version={version} ids={claim.evidenceIds} onCite={onCite} />
           </span>

@@ -16,7 +16,7 @@ import { sourceItems } from '../../selectors/sources/source-items'
 import type { Translate } from '../../texts/i18n'
 import { markLabel } from '../../texts/labels/checks'
 import { textClaimIds } from '../bodies/paragraph-claims'
-import { correctionNotes } from '../bodies/row-notes'
+import { correctionNotes, quoteNotes } from '../bodies/row-notes'
 import { claimExtras, synthesisLine } from '../model/claim-notes'
 import { templateSeatName } from '../model/seats'
 import { type ChosenVerdict, verdictsOf } from '../model/verdict'
@@ -52,7 +52,10 @@ export function singleText(
 ): string {
   const body = answer.analysis
     ? [citesAsText(answer.analysis)]
-    : answer.claims.flatMap((claim) => [bullet(claim.text), ...claimExtras(claim).map(indent)])
+    : answer.claims.flatMap((claim) => [
+        bullet(claim.text),
+        ...[...quoteNotes(t, version, { claim }), ...claimExtras(claim)].map(indent),
+      ])
   const byLine = t('chat.by.single', { seat: templateSeatName(view, version, answer.organizer) })
   return [citesAsText(answer.conclusion), '', ...body, '', byLine].join('\n')
 }

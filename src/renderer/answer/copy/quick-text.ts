@@ -41,7 +41,7 @@ function rowLines(t: Translate, view: QuestionView, version: VersionState, row: 
   const { peer } = claims
   const notes = [
     authorName(view, version, entry),
-    ...quoteNotes(t, version, claims),
+    ...quoteNotes(t, version, claims.own, claims.peer),
     ...(claim ? claimExtras(claim) : []),
     ...(peer ? claimExtras(peer.claim) : []),
     ...originLines(t, view, entry.source),

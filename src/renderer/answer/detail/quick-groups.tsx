@@ -79,7 +79,7 @@ export function Notes({ view, version, entry, paired }: Omit<DetailProps, 'detai
   return (
     <NoteLines
       lines={[
-        ...quoteNotes(t, version, claims),
+        ...quoteNotes(t, version, claims.own, claims.peer),
         ...rowExtras(claims),
         ...originNotes(t, view, entry),
         ...checkNotes(t, view, version, entry),

@@ -2,6 +2,7 @@
 import { useTranslation } from 'react-i18next'
 import type { SingleAnswer } from '../../../shared/question/answer/single-answer'
 import { NoteLines } from '../bodies/note-lines'
+import { quoteNotes } from '../bodies/row-notes'
 import { Cites } from '../marks/cites'
 import { claimExtras } from '../model/claim-notes'
 import { BasisFold } from './basis/basis-fold'
@@ -38,7 +39,7 @@ function CheckablePoints({ view, version, answer, detail }: SingleFreeProps) {
               claimIds={[claim.claimId]}
               onCite={detail.cite}
             />
-            <NoteLines lines={claimExtras(claim)} />
+            <NoteLines lines={[...quoteNotes(t, version, { claim }), ...claimExtras(claim)]} />
           </li>
         ))}
       </ul>
