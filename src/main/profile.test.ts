@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync } from 'node:fs'
+import { mkdtempSync, readdirSync, statSync } from 'node:fs'
 import { homedir, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
@@ -52,6 +52,7 @@ test('an isolated profile takes every folder', () => {
   const app = { isPackaged: true, switchValue: () => profile, setFolder: folders.set.bind(folders) }
   expect(configureIsolatedLogPaths(app, {})).toBe(profile)
   expect(readdirSync(profile).sort()).toEqual(['Crashpad', 'logs'])
+  expect(statSync(profile).mode & 0o777).toBe(0o700)
   expect(Object.fromEntries(folders)).toEqual({
     userData: profile,
     logs: join(profile, 'logs'),

@@ -2,7 +2,7 @@
  * Where this run keeps its data and logs, and which environment variables it honours. Settled while the main
  * script loads, before anything reads either.
  */
-import { mkdirSync } from 'node:fs'
+import { accessSync, constants, mkdirSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { isAbsolute, join, resolve } from 'node:path'
 import type { ShellApp } from '../shell/shell'
@@ -70,11 +70,22 @@ export function configureIsolatedLogPaths(
   if (profile === null) return null
   const logs = join(profile, 'logs')
   const crashDumps = join(profile, 'Crashpad')
-  for (const folder of [logs, crashDumps]) mkdirSync(folder, { recursive: true })
   app.setFolder('userData', profile)
   app.setFolder('logs', logs)
   app.setFolder('crashDumps', crashDumps)
+  for (const folder of [logs, crashDumps]) makePrivateFolder(folder)
   return profile
+}
+
+/** Makes the folder when it is missing. Throws the system's error when this user cannot write into it. */
+export function openUserData(folder: string): void {
+  makePrivateFolder(folder)
+  accessSync(folder, constants.W_OK | constants.X_OK)
+}
+
+/** The questions and the texts of attached files are for no other user of the computer. */
+function makePrivateFolder(folder: string): void {
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
 }
 
 /** The folder of the main log. */

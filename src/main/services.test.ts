@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { chmodSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { storeQuestions } from '../../test/support/app/stored-library'
@@ -127,7 +127,9 @@ test('a run whose index file is damaged lists its questions all the same, and le
   const sideFile = join(userData, 'chat-index.sqlite3-wal')
   writeFileSync(sideFile, 'damaged')
   storeQuestions(userData, [{}, {}])
+  chmodSync(join(userData, 'chat'), 0o755)
   const { chat } = getServices()
+  expect(statSync(join(userData, 'chat')).mode & 0o777).toBe(0o700)
   expect(await chat.listPage({ limit: 9 })).toMatchObject({ items: [], indexing: true, incomplete: true })
   await expect.poll(() => chat.listPage({ limit: 9 })).toMatchObject({ total: 2, indexing: false })
   expect(readdirSync(userData)).not.toContain('chat-index.sqlite3')

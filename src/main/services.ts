@@ -2,10 +2,11 @@
  * The composition root: builds every service of the main process once, in a fixed order, wires them to each
  * other and to the windows, and keeps them until the process ends.
  */
-import { existsSync } from 'node:fs'
+import { chmodSync, existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { createChatService } from '../core/chat/service/chat-service'
 import { createChatWaitGate } from '../core/chat/service/wait-gate'
+import { CHAT_DIRECTORY } from '../core/chat/store/question-file'
 import { ChatQuestionStore } from '../core/chat/store/question-store'
 import { pictureTokens } from '../core/materials/intake/picture-tokens'
 import { planOutgoing } from '../core/materials/pictures/picture-plan'
@@ -31,6 +32,7 @@ import { createFolderService } from './data/folders/folder-service'
 import { connectInMemory } from './data/index/connection'
 import { openChatDb } from './data/index/open-chat-db'
 import { desktop } from './desktop'
+import { attempt } from './observe/attempt'
 import { createMainLogger } from './observe/log'
 import { createChatStallWatch, type LogFunction, withSweepBrake } from './observe/log-guards'
 import { isolatedLogProfile, variantLogDirectory } from './profile'
@@ -79,6 +81,8 @@ export function getServices(): MainServices {
     pictures: { planOutgoing, stripImageMetadata, pictureTokens },
   })
 
+  // Made by an earlier version, it may be open to every user of the computer.
+  attempt(() => chmodSync(join(userData, CHAT_DIRECTORY), 0o700))
   const chatDb = openChatDb({ userData, logger }).handle ?? connectInMemory()
   const listIndex = chatDb?.index ?? null
 

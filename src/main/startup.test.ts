@@ -1,6 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { scratchFolder } from '../../test/support/scratch-folder'
 import { loadFrame, settle } from '../../test/support/shell/frame'
 import type { StandInOptions } from '../../test/support/shell/stand-in-shell'
 import type { ClearResult } from '../shared/ipc/answers'
@@ -189,6 +190,19 @@ test.each([
   // The steps had nothing to do, so the application asked to quit, and that goes through.
   expect(stand.calls.quits).toBe(1)
   expect(stand.requestQuit()).toBe(false)
+})
+
+test('a data folder that cannot be written ends the start with a box that names it', async () => {
+  const inTheWay = join(scratchFolder(), 'file')
+  writeFileSync(inTheWay, '')
+  vi.stubEnv('KESTRANE_E2E_USER_DATA', join(inTheWay, 'profile'))
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const { stand, startMain } = await loadFrame(() => import('./startup'))
+  startMain({ observed: true })
+  expect(stand.calls).toMatchObject({
+    exits: [1],
+    errorBoxes: [{ body: expect.stringContaining(`data folder ${inTheWay}/profile.`) }],
+  })
 })
 
 test('a quit while the libraries load does not begin an interrupted clearing', async () => {

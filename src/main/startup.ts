@@ -5,6 +5,7 @@
  * Everything this module imports is loaded before the browser can start, so it imports no library.
  */
 import { join } from 'node:path'
+import { errorCode } from '../core/files/error-code'
 import { writeLogFallback } from '../core/processes/log-fallback'
 import { messageOf } from '../shared/basics/message-of'
 import { desktop } from './desktop'
@@ -17,7 +18,12 @@ import { openLastBreath } from './observe/exit/last-breath'
 import { nameQuitGuardTraceFile } from './observe/exit/quit-guard'
 import { markStartup } from './observe/perf/perf-probe'
 import type { LoadedRun } from './opening'
-import { applyPackagedEnvPolicy, configureIsolatedLogPaths, variantLastBreathDirectory } from './profile'
+import {
+  applyPackagedEnvPolicy,
+  configureIsolatedLogPaths,
+  openUserData,
+  variantLastBreathDirectory,
+} from './profile'
 import { currentServices, mainState } from './state'
 import { focusExistingWindow } from './window/window-focus'
 
@@ -27,11 +33,27 @@ type StartOptions = {
 }
 
 /** Runs the load steps; the rest follows when the application is ready. */
-export function startMain({ observed }: StartOptions): void {
+export function startMain(options: StartOptions): void {
+  try {
+    load(options)
+  } catch (error) {
+    // All that these steps ask of the system is a folder that they can write into.
+    const code = errorCode(error)
+    if (code === undefined) throw error
+    // The box is a program of its own, and needs neither the folder nor the application's window.
+    reportStartupFailure(new Error(`UserDataUnwritable: ${code}`), {
+      ...failureNotice(''),
+      interactive: () => true,
+    })
+  }
+}
+
+function load({ observed }: StartOptions): void {
   const shell = desktop()
   const { app } = shell
   const deniedEnv = applyPackagedEnvPolicy(app.isPackaged, process.env)
   const isolatedProfile = configureIsolatedLogPaths(app, process.env)
+  openUserData(app.folder('userData'))
   const breathDirectory = variantLastBreathDirectory(
     process.env,
     app.name,
@@ -112,6 +134,7 @@ function failureNotice(breathDirectory: string): FailureNoticeDeps {
     exit: (code) => app.exit(code),
     locale: () => app.locale(),
     logDirectory: breathDirectory,
+    userData: app.folder('userData'),
     settingsPath: join(app.folder('userData'), 'settings.json'),
     // No process that this edition starts outlives it.
     terminateOwnedProcesses: () => 0,

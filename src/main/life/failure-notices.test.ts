@@ -10,6 +10,7 @@ async function load(deps: Partial<FailureNoticeDeps> = {}) {
     locale: () => 'en',
     logDirectory: '/logs/$&',
     settingsPath: '/settings.json',
+    userData: '/data/$&',
     terminateOwnedProcesses: () => {
       throw new Error('no permission')
     },
@@ -27,6 +28,7 @@ test.each([
     'database_newer',
     'This data was last opened by a newer',
   ],
+  [new Error('UserDataUnwritable: EACCES'), 'user_data', 'cannot write into its data folder /data/$&.'],
   ['out of memory', 'other', 'Kestrane could not start because of an unexpected error.'],
   [Object.create(null), 'other', 'Kestrane could not start because of an unexpected error.'],
 ])('a start that fails is recorded, told and ends the process (%#)', async (error, kind, text) => {

@@ -14,6 +14,7 @@ const TEXTS = Object.freeze({
     startupTitle: `${NAME} could not start`,
     settings: `The settings file could not be read (it may be damaged). Move or delete {{settingsPath}}, then open ${NAME} again; your missions are not affected.`,
     database_newer: `This data was last opened by a newer version of ${NAME}. Install that version or a newer one to open it.`,
+    user_data: `${NAME} cannot write into its data folder {{userData}}. Check who may write there and whether the disk is full, then open ${NAME} again.`,
     other: `${NAME} could not start because of an unexpected error.`,
     logs: 'Details are in the log folder: {{path}}',
     fatalTitle: `${NAME} has to close`,
@@ -23,6 +24,7 @@ const TEXTS = Object.freeze({
     startupTitle: `${NAME} 无法启动`,
     settings: `设置文件无法读取（可能已损坏）。请把 {{settingsPath}} 移走或删除，然后重新打开 ${NAME}；你的任务不受影响。`,
     database_newer: `这份数据上次由更新版本的 ${NAME} 打开过。请安装该版本或更新的版本后再打开。`,
+    user_data: `${NAME} 无法写入数据文件夹 {{userData}}。请检查该文件夹的写入权限和磁盘剩余空间，然后重新打开 ${NAME}。`,
     other: `${NAME} 因意外错误无法启动。`,
     logs: '详细信息见日志文件夹：{{path}}',
     fatalTitle: `${NAME} 需要关闭`,
@@ -36,6 +38,7 @@ export type FailureNoticeDeps = {
   readonly locale: () => string
   readonly logDirectory: string
   readonly settingsPath: string
+  readonly userData: string
   /** Ends the processes that this application started and that would outlive it; answers how many. */
   readonly terminateOwnedProcesses: () => number
   readonly record: (reason: string, detail?: Readonly<Record<string, unknown>>) => void
@@ -43,12 +46,13 @@ export type FailureNoticeDeps = {
   readonly interactive: () => boolean
 }
 
-type StartupFailureKind = 'settings' | 'database_newer' | 'other'
+type StartupFailureKind = 'settings' | 'database_newer' | 'user_data' | 'other'
 
 function startupFailureKind(error: unknown): StartupFailureKind {
   const message = messageOf(error)
   if (message.startsWith('SettingsInvalid')) return 'settings'
   if (message.startsWith('Unsupported database schema version')) return 'database_newer'
+  if (message.startsWith('UserDataUnwritable')) return 'user_data'
   return 'other'
 }
 
@@ -58,7 +62,11 @@ export function reportStartupFailure(error: unknown, deps: FailureNoticeDeps): v
   deps.record('startup failed', { kind, error: messageOf(error) })
   showNotice(deps, (texts) => ({
     title: texts.startupTitle,
-    text: texts[kind].replace('{{settingsPath}}', () => deps.settingsPath),
+    text: texts[kind]
+      .replace('{{settingsPath}}', () => deps.settingsPath)
+      .replace('{{userData}}', () => deps.userData),
+    // Where nothing can be written there is no log either.
+    logged: kind !== 'user_data',
   }))
   deps.exit(1)
 }
@@ -70,7 +78,11 @@ export function reportFatalExit(deps: FailureNoticeDeps): void {
 
 function showNotice(
   deps: FailureNoticeDeps,
-  choose: (texts: (typeof TEXTS)[Language]) => { readonly title: string; readonly text: string },
+  choose: (texts: (typeof TEXTS)[Language]) => {
+    readonly title: string
+    readonly text: string
+    readonly logged?: boolean
+  },
 ): void {
   try {
     deps.terminateOwnedProcesses()
@@ -79,10 +91,10 @@ function showNotice(
   }
   const texts = TEXTS[deps.locale().toLowerCase().startsWith('zh') ? 'zh' : 'en']
   if (!deps.interactive()) return
-  const { title, text } = choose(texts)
+  const { title, text, logged = true } = choose(texts)
   const logs = texts.logs.replace('{{path}}', () => deps.logDirectory)
   try {
-    desktop().dialogs.showErrorBox(title, `${text}\n\n${logs}`)
+    desktop().dialogs.showErrorBox(title, logged ? `${text}\n\n${logs}` : text)
   } catch {
     // The exit initiator already stands in the log.
   }

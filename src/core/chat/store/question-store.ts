@@ -72,7 +72,7 @@ export class ChatQuestionStore {
   /** Creates the folder when it is missing. */
   questionDirectory(questionId: string): string {
     const directory = this.directoryOf(questionId)
-    mkdirSync(directory, { recursive: true })
+    mkdirSync(directory, { recursive: true, mode: 0o700 })
     return directory
   }
 

@@ -209,7 +209,7 @@ export class FolderStore {
 
     const { files } = this.#edge
     const root = dirname(this.#path)
-    mkdirSync(root, { recursive: true })
+    mkdirSync(root, { recursive: true, mode: 0o700 })
     replaceFileSync(this.#path, text, 0o600, files)
     // The new file stands, so memory follows it even when a flush below fails.
     this.#state = state

@@ -1,6 +1,9 @@
 /** Opens one database file as the list index, or throws. */
+import { chmodSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import type { ChatListIndex } from '../../../core/chat/store/list-index'
+import { attempt } from '../../observe/attempt'
+import { presentSuffixes } from './index-files'
 import { openChatListIndex } from './sqlite-list-index'
 
 export type ChatIndexHandle = {
@@ -24,12 +27,21 @@ export const connect: Connect = (filePath, { fileMustExist }) => {
     if (db.pragma('quick_check', { simple: true }) !== 'ok') throw new Error('integrity-check')
     db.pragma('synchronous = FULL')
     const index = db.transaction(() => openChatListIndex(db)).immediate()
+    if (!db.memory) closeToOthers(filePath)
     if (!db.memory && db.pragma('journal_mode = WAL', { simple: true }) !== 'wal')
       throw new Error('wal-mode-rejected')
     return { index, filePath, close }
   } catch (error) {
     close()
     throw error
+  }
+}
+
+/** The rows hold titles. A side file that SQLite makes later takes its mode from the main file. */
+function closeToOthers(filePath: string): void {
+  for (const suffix of presentSuffixes(filePath)) {
+    // Some file systems keep no modes.
+    attempt(() => chmodSync(filePath + suffix, 0o600))
   }
 }
 

@@ -4,6 +4,7 @@ import {
   readdirSync,
   readFileSync,
   renameSync,
+  statSync,
   symlinkSync,
   utimesSync,
   writeFileSync,
@@ -35,7 +36,7 @@ type Folder = ReturnType<typeof folder>
 
 describe('openChatDb', () => {
   it('makes a database, and finds its rows again as they were stored', () => {
-    const { open, contents } = folder()
+    const { open, userData } = folder()
     const item = listItem(bareView())
     const stat = { mtimeMs: 1_790_000_000_123.4568, size: 12 }
     const first = open()
@@ -47,7 +48,9 @@ describe('openChatDb', () => {
     expect([first.state, second.state]).toEqual(['absent', 'ok'])
     expect(second.handle?.index.all()).toEqual([item])
     expect(second.handle?.index.stats()).toEqual(new Map([[item.questionId, stat]]))
-    expect(Object.keys(contents())).toContain(`${CHAT_INDEX_FILE}-wal`)
+    for (const name of [CHAT_INDEX_FILE, `${CHAT_INDEX_FILE}-wal`]) {
+      expect(statSync(join(userData, name)).mode & 0o777).toBe(0o600)
+    }
   })
 
   it('takes an empty file as a database', () => {

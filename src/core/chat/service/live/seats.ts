@@ -38,7 +38,7 @@ function workspace(userData: string, questionId: string, slot: SeatSlot, generat
     questionId,
     generation === 0 ? slot : `${slot}-${generation}`,
   )
-  mkdirSync(folder, { recursive: true })
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
   return realpathSync(folder)
 }
 
