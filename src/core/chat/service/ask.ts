@@ -91,7 +91,8 @@ function newQuestion(host: ServiceHost, tier: QuestionTier, seats: ResolvedSeatP
 }
 
 /** A full disk or a locked chat folder shows here first, and the user is told the same as for a failed write. */
-function madeFolder({ store }: ServiceHost, questionId: string): string {
+function madeFolder({ store, begun }: ServiceHost, questionId: string): string {
+  begun.add(questionId)
   try {
     return realpathSync(store.questionDirectory(questionId))
   } catch (cause) {

@@ -25,6 +25,8 @@ export class ServiceHost {
   readonly reviving = new Map<string, Promise<LiveQuestion>>()
   /** The end of each question's queue of actions; never rejects. */
   readonly actions = new Map<string, Promise<void>>()
+  /** The questions whose folder this run has made; until an ask has read its files, that is all there is of one. */
+  readonly begun = new Set<string>()
   /** A deleted id is refused for as long as the service lives. */
   readonly removed = new Set<string>()
   disposing = false

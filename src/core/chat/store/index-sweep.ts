@@ -9,6 +9,7 @@ import { isDeepStrictEqual } from 'node:util'
 import { messageOf } from '../../../shared/basics/message-of'
 import type { ChatListItem } from '../../../shared/library'
 import type { QuestionView } from '../../../shared/question/view'
+import { errorCode } from '../../files/error-code'
 import type { ChatListIndex } from './list-index'
 import { isComplete, listItem } from './list-items'
 import { type QuestionFileStat, questionFilePath, readQuestionWithStat } from './question-file'
@@ -23,6 +24,8 @@ export type SweepOptions = {
   readonly budgetMs?: number | undefined
   /** Start over with a fresh listing. */
   readonly restart?: boolean
+  /** Told, once the files are listed, of each question folder that had no file. */
+  readonly onNoFile?: (questionId: string) => void
   /** Told of each rebuilt row whose question says that it is running. */
   readonly onRunning?: (item: ChatListItem) => void
   /**
@@ -114,7 +117,7 @@ export class IndexSweep {
   private async runStep(options: SweepOptions): Promise<SweepProgress> {
     if (options.restart === true) this.todo = null
     this.index.complete = false
-    this.todo ??= await this.listChangedFiles()
+    this.todo ??= await this.listChangedFiles(options)
     const { todo } = this
     this.queueDirty(todo)
 
@@ -139,8 +142,12 @@ export class IndexSweep {
   }
 
   /** Removes the rows of vanished files, and gives the ids whose row is missing or stale, the newest file last. */
-  private async listChangedFiles(): Promise<string[]> {
-    const files = await statQuestionFiles(this.root)
+  private async listChangedFiles({ onNoFile }: SweepOptions): Promise<string[]> {
+    const { files, missing } = await statQuestionFiles(this.root)
+    for (const questionId of missing) {
+      onNoFile?.(questionId)
+      await nextTurn()
+    }
     const rows = this.index.stats()
     // A question written since the listing has a row and a file, but is not in `files`.
     const gone = [...rows.keys()].filter((id) => !files.has(id) && !this.hasFile(id))
@@ -206,17 +213,22 @@ function sameStat(file: QuestionFileStat, row: QuestionFileStat | null | undefin
   return file.mtimeMs === row?.mtimeMs && file.size === row.size
 }
 
-/** A root that cannot be read holds no questions, and a folder whose file has no stat holds no file. */
-async function statQuestionFiles(root: string): Promise<Map<string, QuestionFileStat>> {
+/** A root that cannot be read holds no questions. A file whose stat fails is none, but not therefore missing. */
+async function statQuestionFiles(root: string) {
   const ids = (await readdir(root).catch(() => [])).filter(isChatQuestionId)
   const files = new Map<string, QuestionFileStat>()
+  const missing: string[] = []
   const noteStat = async (questionId: string) => {
-    const { mtimeMs, size } = await stat(questionFilePath(root, questionId))
-    files.set(questionId, { mtimeMs, size })
+    try {
+      const { mtimeMs, size } = await stat(questionFilePath(root, questionId))
+      files.set(questionId, { mtimeMs, size })
+    } catch (error) {
+      if (errorCode(error) === 'ENOENT') missing.push(questionId)
+    }
   }
   for (let start = 0; start < ids.length; start += STAT_BATCH) {
-    await Promise.allSettled(ids.slice(start, start + STAT_BATCH).map(noteStat))
+    await Promise.all(ids.slice(start, start + STAT_BATCH).map(noteStat))
     await nextTurn()
   }
-  return files
+  return { files, missing }
 }

@@ -4,6 +4,7 @@ import { messageOf } from '../../../../shared/basics/message-of'
 import type { QuestionView } from '../../../../shared/question/view'
 import type { SweepProgress } from '../../store/index-sweep'
 import type { ServiceHost } from '../service-host'
+import { removeLeftover } from './leftovers'
 
 /** Late enough to leave the start alone. A list that is asked for before then does not wait for it. */
 export const SELF_DRIVE_MS = 5_000
@@ -46,6 +47,7 @@ export class SweepDriver {
     const progress = await this.host.store.reconcileStep({
       ...(budgetMs !== undefined && { budgetMs }),
       onRunning: ({ questionId }) => this.questions.recover(questionId),
+      onNoFile: (questionId) => removeLeftover(this.host, questionId),
       onRebuilt: (views, created, touched) => this.tellWindows(views, new Set([...created, ...touched])),
     })
     const now = performance.now()

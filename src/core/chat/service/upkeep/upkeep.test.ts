@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { mkdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
-import { dirname } from 'node:path'
+import { dirname, join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { Signal } from '../../../../../test/support/gate'
@@ -316,6 +316,37 @@ test('a window that waits for missing questions is told when the last file turns
   expect(chat.listPage({ limit: 1 })).toMatchObject({ total: 1, incomplete: true })
   await expect.poll(() => pushes).toMatchObject([['chat.updated', { questionId: answered.questionId }]])
   expect(chat.listPage({ limit: 1 })).not.toHaveProperty('incomplete')
+})
+
+test('what a killed ask left of its files is gone after the next start, and an ask under way keeps its own', async () => {
+  const shelf = library()
+  const fileIn = (questionId: string, name: string) => {
+    const path = join(dirname(shelf.fileOf(questionId)), name)
+    mkdirSync(dirname(path), { recursive: true })
+    writeFileSync(path, 'private')
+    return path
+  }
+  const killed = randomUUID()
+  fileIn(killed, 'materials/M1.txt')
+  fileIn(killed, 'question.json.7.tmp')
+  mkdirSync(join(shelf.userData, 'chat-seats', killed, 'A'), { recursive: true })
+  const foreign = fileIn(randomUUID(), 'notes.txt')
+
+  const reading = new Signal()
+  const { chat, ask, finished } = shelf.open(
+    { extract: async () => await reading.given.then(() => ({ text: 'Read', tool: 'test' })) },
+    indexOf(shelf),
+  )
+  const attached = join(shelf.userData, 'attached.docx')
+  writeFileSync(attached, 'x')
+  const asked = ask({ materials: [{ path: attached }] })
+  expect(shelf.folders()).toHaveLength(4)
+  await chat.reconcileStep()
+  expect(shelf.folders()).toHaveLength(2)
+  expect(shelf.folders()).not.toContain(killed)
+  expect(readFileSync(foreign, 'utf8')).toBe('private')
+  reading.give()
+  await finished(await asked)
 })
 
 test('files that only got a new time cost one push for a slice, and a changed one is told with its view', async () => {
