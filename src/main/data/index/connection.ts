@@ -26,6 +26,8 @@ export const connect: Connect = (filePath, { fileMustExist }) => {
   try {
     if (db.pragma('quick_check', { simple: true }) !== 'ok') throw new Error('integrity-check')
     db.pragma('synchronous = FULL')
+    // A deleted question's title is overwritten, not only given free.
+    db.pragma('secure_delete = ON')
     const index = db.transaction(() => openChatListIndex(db)).immediate()
     if (!db.memory) closeToOthers(filePath)
     if (!db.memory && db.pragma('journal_mode = WAL', { simple: true }) !== 'wal')

@@ -53,6 +53,16 @@ describe('openChatDb', () => {
     }
   })
 
+  it('keeps no title of a deleted question in its files', () => {
+    const { open, contents } = folder()
+    const index = open().handle?.index
+    const item = { ...listItem(bareView()), title: 'Should I leave my job?' }
+    index?.upsert(item, { mtimeMs: 1, size: 1 })
+    expect(Object.values(contents()).join()).toContain(item.title)
+    index?.remove(item.questionId)
+    expect(Object.values(contents()).join()).not.toContain(item.title)
+  })
+
   it('takes an empty file as a database', () => {
     const { path, open } = folder()
     writeFileSync(path, '')

@@ -66,7 +66,9 @@ export function openChatListIndex(db: Database): ChatListIndex {
       upsert.run({ ...item, mtimeMs, size })
     },
     remove(questionId) {
-      remove.run(questionId)
+      const { changes } = remove.run(questionId)
+      // The log beside the database still has the row, with the question's title.
+      if (changes > 0 && !db.inTransaction) db.pragma('wal_checkpoint(TRUNCATE)')
     },
     page: (request) =>
       pageOf(request, (cursor, count) =>
