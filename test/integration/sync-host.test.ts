@@ -1,5 +1,5 @@
 /** The sync host with its real engine, question store and folder service, against the stand-in cloud. */
-import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, test, vi } from 'vitest'
 import { FOLDERS_CHANGED_ID } from '../../src/shared/library'
@@ -180,6 +180,33 @@ describe('a lost sidecar', () => {
     phone.edit(theirs, { eventSeq: 9 })
     await syncAll(mac, phone, mac)
     expect([phone.store.read(ours)?.eventSeq, mac.store.read(theirs)?.eventSeq]).toEqual([5, 9])
+  })
+
+  test.for([
+    ['in the run that finds it damaged', 'damaged'],
+    ['in the next, with sync off', 'off'],
+    ['in the next, with sync on, before anything was pulled', 'on'],
+  ] as const)('brings back no question that is deleted %s', async ([, moment]) => {
+    const { on, start } = world()
+    const [first, phone] = [on(), on()]
+    const deleted = [first.save(savedView()), phone.save(savedView())]
+    const kept = first.save(savedView())
+    await syncAll(first, phone, first)
+    await first.host.dispose()
+    writeFileSync(first.meta.file, '{"version":1,')
+
+    const damaged = start(undefined, first.userData)
+    if (moment === 'damaged') for (const id of deleted) damaged.remove(id)
+    await damaged.host.dispose()
+    const mac = start(undefined, first.userData)
+    if (moment === 'on') mac.host.setEnabled(true)
+    if (moment !== 'damaged') for (const id of deleted) mac.remove(id)
+    if (moment !== 'on') mac.host.setEnabled(true)
+    await syncAll(mac, phone, mac)
+    for (const { store } of [mac, phone]) {
+      expect(store.list().map(({ questionId }) => questionId)).toEqual([kept])
+    }
+    expect(readdirSync(mac.userData).filter((name) => name.endsWith('.deleted'))).toEqual([])
   })
 
   test.for([

@@ -63,6 +63,7 @@ export class Exchange {
     const { session, watch } = this.#context
     await this.#preflight()
     const whole = await this.#pullAll()
+    this.#out.pulledAll = whole
     await this.#refetchQuarantined()
     if (whole && watch?.pending) await this.#reconcile(watch)
     summarize(this.#out, session.dropped, session.table)

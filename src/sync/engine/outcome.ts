@@ -24,6 +24,8 @@ export type CycleDraft = {
   pushed: number
   /** A pull started over from no token. */
   zoneReset: boolean
+  /** The pull reached its end. */
+  pulledAll: boolean
   /** A quarantined record needs a newer build. */
   needsUpdate: boolean
   diagnostics: SyncDiagnostic[]
@@ -42,6 +44,7 @@ export function outcome(status: SyncCycleStatus, extra: Partial<CycleDraft> = {}
     pulled: 0,
     pushed: 0,
     zoneReset: false,
+    pulledAll: false,
     needsUpdate: false,
     diagnostics: [],
     skipped: [],

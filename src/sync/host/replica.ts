@@ -8,6 +8,7 @@ import { HybridClock, Stamp } from '../../shared/stamps'
 import type { AppliedPage } from '../engine/options'
 import type { EngineSnapshot } from '../engine/snapshot'
 import type { SyncEngine } from '../engine/sync-engine'
+import type { Conversation } from '../records/state'
 import { buildState, makeEngine } from './engine-start'
 import { attempt, failureOf } from './failure'
 import { createFolderOutbound, type FolderOutbound } from './folders/outbound'
@@ -51,6 +52,8 @@ export class Replica {
       log,
       engine: () => this.started,
       stamp: () => clock.tick(nowMs()),
+      // Before sync is used at all there is no cloud copy, and no sidecar may come into being.
+      lacksEntries: () => data.pulledAll !== true && (data.enabled || meta.wasInUse),
     })
     this.outbound = createFolderOutbound({
       source: folders,
@@ -126,7 +129,7 @@ export class Replica {
   recordDelete(questionId: string): boolean {
     if (this.inbound.remoteRemoving.has(questionId)) return false
     this.countWrite()
-    return this.changes.bury(questionId, () => this.persist())
+    return this.changes.bury(questionId, (tombstone) => this.persistDeletion(tombstone))
   }
 
   removeDeleted(): Promise<void> {
@@ -144,6 +147,13 @@ export class Replica {
     if (this.host.sealed()) throw new Error('sync_stopped')
     this.noteEngine(snapshot)
     this.deps.meta.save()
+  }
+
+  /** Without a sidecar the deletion must still succeed, and at worst the question comes back. */
+  private persistDeletion(tombstone: Conversation): void {
+    const { meta, log } = this.deps
+    if (meta.degraded === null || this.host.sealed()) this.persist()
+    else attempt(log, 'deletion not remembered for sync', () => meta.rememberDeletion(tombstone))
   }
 
   /** For a save that a later one makes up for. */

@@ -161,7 +161,8 @@ export class SyncHost {
 
   /** Once it has been, changes are recorded with the switch off too; before that there is not even a sidecar. */
   private isInUse(): boolean {
-    return this.enabled || Object.keys(this.deps.meta.data.conversations).length > 0
+    const { degraded, data } = this.deps.meta
+    return degraded === null && (data.enabled || Object.keys(data.conversations).length > 0)
   }
 
   private wake(): void {
@@ -185,6 +186,7 @@ export class SyncHost {
 
     logCycle(this.deps.log, this.cycles, ended)
     this.cycles = recordCycle(this.cycles, ended, this.deps.nowMs())
+    if (ended.pulledAll) this.deps.meta.data.pulledAll = true
     await nextTurn()
     this.onLocalFolders()
     this.replica.persistOrLog()

@@ -29,6 +29,8 @@ type LocalChangePorts = {
   readonly library: SyncLibrary
   readonly engine: () => SyncEngine | null
   readonly stamp: () => Stamp
+  /** Whether the cloud may hold questions of which the sidecar knows nothing. */
+  readonly lacksEntries: () => boolean
   readonly log: SyncLog
 }
 
@@ -105,10 +107,10 @@ export class LocalChanges {
    * Records the deletion of a question of any owner, and has `save` make it last before it is queued. When that
    * throws nothing is recorded, since the question then stays. Answers whether there was anything to record.
    */
-  bury(questionId: string, save: () => void): boolean {
+  bury(questionId: string, save: (tombstone: Conversation) => void): boolean {
     const { data, stamp } = this.ports
     const before = data.conversations[questionId]
-    const entry = before ?? this.landedEntry(questionId)
+    const entry = before ?? this.entryOfFile(questionId)
     const stored = conversationOf(entry)
     if (entry === undefined) this.deletedUnknown.add(questionId)
     if (entry === undefined || stored === null || stored.deleted) return false
@@ -119,7 +121,7 @@ export class LocalChanges {
     // Also with an engine: this is what brings the tombstone into the queue after a crash.
     markOffline(data, questionId)
     try {
-      save()
+      save(tombstone)
     } catch (error) {
       if (before === undefined) delete data.conversations[questionId]
       else data.conversations[questionId] = before
@@ -175,10 +177,11 @@ export class LocalChanges {
     return changed
   }
 
-  /** Another device's question can be seen, and so deleted, before its conversation has arrived. */
-  private landedEntry(questionId: string): SyncMetaEntry | undefined {
-    const { data, library } = this.ports
-    const view = isForeign(data, questionId) ? library.read(questionId) : null
+  /** A question can be seen here, and so deleted, before its conversation has arrived from the cloud. */
+  private entryOfFile(questionId: string): SyncMetaEntry | undefined {
+    const { data, library, lacksEntries } = this.ports
+    const mayArrive = isQuestionId(questionId) && (isForeign(data, questionId) || lacksEntries())
+    const view = mayArrive ? library.read(questionId) : null
     if (view === null) return undefined
     const wire = conversationToWire(newConversation(view, BLANK, Stamp.zero))
     return { owner: REMOTE_OWNER, revision: 0, bodyHash: '', wire }

@@ -34,6 +34,8 @@ export type SyncMetaData = {
   localWriteSeq?: number
   /** Questions that a page from the cloud is about to write, or has written, and that have no entry yet. */
   landing?: string[]
+  /** Whether a pull has ever reached its end. Until then the cloud may hold questions that have no entry here. */
+  pulledAll?: boolean
 }
 
 export function freshMeta(deviceId: string): SyncMetaData {
@@ -74,7 +76,8 @@ function isMeta(value: unknown): value is SyncMetaData {
     (value.snapshot === null || isRecord(value.snapshot)) &&
     isTexts(value.offlineDirty) &&
     (value.localWriteSeq === undefined || isCount(value.localWriteSeq)) &&
-    (value.landing === undefined || isTexts(value.landing))
+    (value.landing === undefined || isTexts(value.landing)) &&
+    (value.pulledAll === undefined || typeof value.pulledAll === 'boolean')
   )
 }
 

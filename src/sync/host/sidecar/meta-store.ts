@@ -3,13 +3,17 @@
  * of a newer format is left alone; after either, nothing is saved for the rest of the run.
  */
 import { randomUUID } from 'node:crypto'
-import { renameSync } from 'node:fs'
-import { join } from 'node:path'
+import { readdirSync, renameSync, rmSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { writeFileAtomicSync } from '../../../core/files/atomic-write'
 import { readTextIfExistsSync } from '../../../core/files/read-text'
+import type { Conversation } from '../../records/state'
+import { appendDeletion, takeUpDeletions } from './lost-deletions'
 import { freshMeta, readMeta, type SyncMetaData } from './meta-format'
 
 export const SYNC_META_FILE = 'chat-sync-meta.json'
+
+const SET_ASIDE = '.corrupt-'
 
 /** In UTF-16 code units. */
 const MAX_TEXT_LENGTH = 64 * 1024 * 1024
@@ -23,6 +27,8 @@ export class SyncMetaStore {
   readonly data: SyncMetaData
   readonly degraded: SyncMetaDamage | null
   private onDisk: boolean
+  private readonly deletionsFile: string
+  private deletionsTaken = false
 
   constructor(userData: string, { newDeviceId = randomUUID, nowMs = Date.now }: SyncMetaOptions = {}) {
     this.file = join(userData, SYNC_META_FILE)
@@ -31,6 +37,8 @@ export class SyncMetaStore {
     this.degraded = typeof loaded === 'string' ? loaded : null
     this.onDisk = data !== null
     this.data = data ?? freshMeta(newDeviceId())
+    this.deletionsFile = `${this.file}.deleted`
+    if (this.degraded === null) this.takeUpDeletions()
   }
 
   /** Whether the file was read at the start or written since. */
@@ -38,11 +46,22 @@ export class SyncMetaStore {
     return this.onDisk
   }
 
+  /** Whether sync was ever in use here: a damaged sidecar leaves its copy behind. */
+  get wasInUse(): boolean {
+    return this.onDisk || this.degraded !== null || hasSetAsideCopy(this.file)
+  }
+
+  /** For a run that cannot save the data. */
+  rememberDeletion(tombstone: Conversation): void {
+    appendDeletion(this.deletionsFile, tombstone)
+  }
+
   /** A failure leaves the data in memory as it is. */
   save(): void {
     if (this.degraded !== null) throw new Error('sync_meta_unavailable')
     writeFileAtomicSync(this.file, JSON.stringify(this.data), 0o600, { folderFlushRequired: true })
     this.onDisk = true
+    if (this.deletionsTaken) this.dropDeletions()
   }
 
   /** A failure leaves the marker as it was. */
@@ -67,6 +86,34 @@ export class SyncMetaStore {
     const { landing = [], conversations } = this.data
     this.saveLanding(landing.filter((questionId) => conversations[questionId] === undefined))
   }
+
+  private dropDeletions(): void {
+    try {
+      rmSync(this.deletionsFile, { force: true })
+      this.deletionsTaken = false
+    } catch {
+      // They are saved by now, and taken up once more they change nothing.
+    }
+  }
+
+  private takeUpDeletions(): void {
+    try {
+      const text = readTextIfExistsSync(this.deletionsFile)
+      if (text === null) return
+      takeUpDeletions(this.data, text)
+      this.deletionsTaken = true
+    } catch {
+      // The file stays for the next start.
+    }
+  }
+}
+
+function hasSetAsideCopy(file: string): boolean {
+  try {
+    return readdirSync(dirname(file)).some((name) => name.startsWith(`${SYNC_META_FILE}${SET_ASIDE}`))
+  } catch {
+    return false
+  }
 }
 
 /** Null when there is no file. */
@@ -82,7 +129,7 @@ function load(file: string, nowMs: () => number): SyncMetaData | SyncMetaDamage 
   const meta = text.length > MAX_TEXT_LENGTH ? 'invalid' : readMeta(text)
   if (meta !== 'invalid') return meta
   try {
-    renameSync(file, `${file}.corrupt-${nowMs()}`)
+    renameSync(file, `${file}${SET_ASIDE}${nowMs()}`)
   } catch {
     // Nothing is saved in this run, so it is not overwritten; the next start tries again.
   }
