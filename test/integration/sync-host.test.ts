@@ -158,6 +158,59 @@ describe('the switch', () => {
   })
 })
 
+describe('a cloud copy that another device filled again', () => {
+  test('gets the later edit that only this device holds', async () => {
+    const { cloud, on, recordOf } = world()
+    const [mac, phone] = [on(), on()]
+    const questionId = mac.save(savedView())
+    await syncAll(mac, phone)
+    mac.edit(questionId, { eventSeq: 2 })
+    await syncAll(mac)
+    cloud.loseZone()
+    expect((await phone.host.syncNow()).status).toBe('zoneLost')
+    phone.host.setEnabled(false)
+    phone.host.setEnabled(true)
+    await syncAll(phone)
+    await syncAll(mac, phone)
+    expect([
+      phone.store.read(questionId)?.eventSeq,
+      recordOf('QuestionBody', questionId).fields.revision,
+    ]).toEqual([2, 2])
+  })
+
+  test('gets another text of the same revision again under the next one, which the sidecar keeps', async () => {
+    const { on, restarted, recordOf, rewrite } = world()
+    const [first, phone] = [on(), on()]
+    const view = savedView()
+    const questionId = first.save(view)
+    await syncAll(first, phone)
+    rewrite('QuestionBody', questionId, { viewJSON: JSON.stringify({ ...view, eventSeq: 9 }) })
+    await syncAll(phone, first, phone)
+    expect(phone.store.read(questionId)?.eventSeq).toBe(1)
+    const mac = await restarted(first)
+    mac.edit(questionId, { eventSeq: 2 })
+    await syncAll(mac, phone)
+    expect([
+      phone.store.read(questionId)?.eventSeq,
+      recordOf('QuestionBody', questionId).fields.revision,
+    ]).toEqual([2, 3])
+  })
+})
+
+test('the text of a deleted question leaves the cloud, also when it arrives there after the deletion', async () => {
+  const { cloud, on, recordOf } = world()
+  const mac = on()
+  const questionId = mac.save(savedView())
+  await syncAll(mac)
+  const late = recordOf('QuestionBody', questionId)
+  mac.remove(questionId)
+  await syncAll(mac)
+  cloud.put([late])
+  await syncAll(mac, mac)
+  expect(() => recordOf('QuestionBody', questionId)).toThrow('no QuestionBody')
+  expect(mac.host.status().pending).toBe(0)
+})
+
 describe('a lost sidecar', () => {
   test('keeps each question with its owner, and the changes of both sides flowing', async () => {
     const { on, start, restarted } = world()

@@ -8,7 +8,7 @@ import { mergeSteps } from '../records/merge'
 import type { LocalRecords } from './local-records'
 import type { SyncEngineOptions } from './options'
 import type { CycleDraft } from './outcome'
-import { buildPushEntries, differences, neverSent, type PushEntry } from './push-plan'
+import { buildPushEntries, differences, neverSent, type PushEntry, raiseDivergent } from './push-plan'
 import { chunkByOperations, DEFAULT_PUSH_BATCH, presentBodies, sendEach, sendInHalves } from './push-send'
 import {
   DEFAULT_QUARANTINE_LIMIT,
@@ -171,7 +171,9 @@ export class Exchange {
     const next = { ...session, token, table, dropped: session.dropped + dropped }
 
     try {
-      const merged = await runInSlices(mergeSteps(local.beginPage(), batch, { isOwnedLocally, clock, nowMs }))
+      const merged = raiseDivergent(
+        await runInSlices(mergeSteps(local.beginPage(), batch, { isOwnedLocally, clock, nowMs })),
+      )
       // The hand-over saves the whole sidecar, which gets a turn of its own.
       await nextTurn()
       if (this.#stopped) return false

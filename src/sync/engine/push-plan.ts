@@ -12,12 +12,13 @@ import {
   ProjectionFailedError,
 } from '../records/body-size'
 import { diagnostic, type SyncDiagnostic } from '../records/diagnostics'
-import type { MergeReport } from '../records/merge'
+import type { MergeReport, MergeResult } from '../records/merge'
+import type { OutdatedBody } from '../records/merge-body'
 import { sameRecord } from '../records/merge-fields'
 import { bodyHasNul, conversationHasNul, folderHasNul } from '../records/nul'
-import type { QuestionBody, RecordBatch, SyncState } from '../records/state'
+import { copyState, type QuestionBody, type RecordBatch, type SyncState } from '../records/state'
 import { bodyRef, conversationToRecord, folderToRecord } from '../records/wire'
-import { conversationKey, folderKey, parseKey, type QueuedKey } from './queue'
+import { bodyKey, conversationKey, folderKey, parseKey, type QueuedKey } from './queue'
 
 export type PushEntry = {
   readonly key: string
@@ -144,6 +145,35 @@ function costOf(body: QuestionBody): BodyCost | null {
   return costs.get(body) ?? null
 }
 
+/** What replaces an outdated body in the cloud. A tombstone takes the body of its question away. */
+const ANSWER_TO = {
+  staleRevision: bodyKey,
+  sameRevisionDivergentKeptLocal: bodyKey,
+  conversationDeleted: conversationKey,
+} satisfies Record<OutdatedBody, (questionId: string) => string>
+
+function isOutdated(code: string): code is OutdatedBody {
+  return Object.hasOwn(ANSWER_TO, code)
+}
+
+/**
+ * Where the cloud has another text under the revision of an own body, ours gets the next one: the other devices
+ * hold that text already, and only a higher revision is sure to replace it.
+ */
+export function raiseDivergent({ state, report }: MergeResult): MergeResult {
+  const divergent: OutdatedBody = 'sameRevisionDivergentKeptLocal'
+  const ids = report.diagnostics.flatMap((remark) => (remark.code === divergent ? remark.conversationId : []))
+  if (ids.length === 0) return { state, report }
+  const raised = copyState(state)
+  for (const id of ids) {
+    const body = raised.bodies.get(id)
+    if (body)
+      raised.bodies.set(id, { ...body, revision: Math.min(body.revision + 1, Number.MAX_SAFE_INTEGER) })
+  }
+  const actions = ids.map((id) => ({ kind: 'body', id, action: 'raised' }) as const)
+  return { state: raised, report: { ...report, accepted: [...report.accepted, ...actions] } }
+}
+
 /** The keys whose merged record is not what the cloud holds, so that it must go back for both sides to agree. */
 export function differences(
   pulled: Pick<RecordBatch, 'folders' | 'conversations'>,
@@ -158,8 +188,12 @@ export function differences(
     return !sameRecord(held, { ...conversation, createdAtMs: conversation.createdAtMs ?? held.createdAtMs })
   })
   const released = report.accepted.filter(({ action }) => action === 'released')
+  const answers = report.diagnostics.flatMap(({ code, conversationId }) =>
+    isOutdated(code) ? ANSWER_TO[code](conversationId) : [],
+  )
   return [
     ...folders.map(({ id }) => folderKey(id)),
     ...[...conversations, ...released].map(({ id }) => conversationKey(id)),
+    ...answers,
   ]
 }

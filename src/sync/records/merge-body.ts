@@ -5,6 +5,9 @@ import { acceptBody } from './body-gates'
 import { ProjectionFailedError, projectedViewText } from './body-size'
 import type { QuestionBody, SyncState } from './state'
 
+/** The pulled copies that lose to what this device holds, so that the cloud has to be told. */
+export type OutdatedBody = 'staleRevision' | 'sameRevisionDivergentKeptLocal' | 'conversationDeleted'
+
 type BodyDecision = {
   readonly take: boolean
   readonly remark?: { readonly code: string; readonly detail: string }

@@ -24,7 +24,8 @@ type MergeContext = {
 type MergeAction = {
   readonly kind: 'folder' | 'conversation' | 'body'
   readonly id: string
-  readonly action: 'inserted' | 'updated' | 'tombstoned' | 'released'
+  /** "raised": this device's own body got a higher revision. */
+  readonly action: 'inserted' | 'updated' | 'tombstoned' | 'released' | 'raised'
 }
 
 export type MergeReport = {

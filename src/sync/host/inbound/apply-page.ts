@@ -63,7 +63,8 @@ function* land(ports: InboundPorts, page: AppliedPage): Steps<void> {
 
 function* arrivalsOf(ports: InboundPorts, { state, report }: AppliedPage): Steps<Arrival[]> {
   const { log } = ports
-  const newBodies = new Set(report.accepted.filter(({ kind }) => kind === 'body').map(({ id }) => id))
+  const pulledBodies = report.accepted.filter(({ kind, action }) => kind === 'body' && action !== 'raised')
+  const newBodies = new Set(pulledBodies.map(({ id }) => id))
   const changed = new Set(report.accepted.filter(({ kind }) => kind !== 'folder').map(({ id }) => id))
   const arrivals: Arrival[] = []
   for (const questionId of changed) {
