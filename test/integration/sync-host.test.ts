@@ -280,6 +280,19 @@ describe('a lost sidecar', () => {
     expect([mac, phone].map(({ store }) => store.read(questionId)?.eventSeq)).toEqual([9, eventSeq])
   })
 
+  test('does not cost the name that was typed on the phone', async () => {
+    const { clock, on, restarted, recordOf, typeName } = world()
+    const first = on()
+    const questionId = first.save(savedView())
+    await syncAll(first)
+    typeName(questionId, 'Typed')
+    clock.advance(1000)
+    const mac = await restarted(first, () => rmSync(first.meta.file))
+    await syncAll(mac, mac)
+    expect(mac.store.read(questionId)?.title).toBe('Typed')
+    expect(recordOf('Conversation', questionId).fields.shortTitle).toBe('Typed')
+  })
+
   test('does not let the cloud overwrite an own question that is running', async () => {
     const { on, restarted } = world()
     const first = on()

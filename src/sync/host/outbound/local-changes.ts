@@ -205,12 +205,13 @@ export class LocalChanges {
 }
 
 function newConversation(view: QuestionView, texts: ConversationTexts, stamp: Stamp): Conversation {
+  const titleStamp = stampOfCreation(view, stamp)
   return {
     id: view.questionId,
     createdAtMs: view.createdAt,
     ...texts,
-    titleStamp: stamp,
-    shortTitleStamp: stamp,
+    titleStamp,
+    shortTitleStamp: titleStamp,
     shortTitleUserSet: false,
     shortTitleUserSetStamp: Stamp.zero,
     folderId: null,
@@ -220,4 +221,12 @@ function newConversation(view: QuestionView, texts: ConversationTexts, stamp: St
     deleted: false,
     deletedStamp: Stamp.zero,
   }
+}
+
+/**
+ * A title is as old as its question, however late sync takes that up: after a lost sidecar, the name that the user
+ * typed on the phone meanwhile is the later one.
+ */
+function stampOfCreation({ createdAt }: QuestionView, now: Stamp): Stamp {
+  return createdAt >= 0 && createdAt < now.ms ? new Stamp(Math.trunc(createdAt), 0, now.device) : now
 }
