@@ -1,6 +1,4 @@
 /** A zip file as one material: the texts of its members, and a note for each member that was left out. */
-import { posix } from 'node:path'
-import { CHAT_MATERIAL_LIMITS, chatMaterialKind } from '../../../shared/material-limits'
 import { containerError } from '../containers/container-error'
 import { openZip, type ZipArchive } from '../containers/zip'
 import type { ZipEntry } from '../containers/zip-format'
@@ -9,24 +7,15 @@ import { type DocumentPicture, type MaterialReading, withLimitations } from '../
 import { type ExtractionCode, ExtractionError, failedWith } from '../read-errors'
 import { attachedText } from '../texts/attached-text'
 import type { EncodingGuess } from '../texts/text-encoding'
+import { isTextMember, type Taken, whyNeverRead, whySkipped } from './archive-choice'
 
-const ARCHIVE_LIMITS = Object.freeze({
-  /** Members that are read; what else lies in the archive only costs its note. */
-  members: 100,
-  memberBytes: CHAT_MATERIAL_LIMITS.maxFileBytes,
-  totalBytes: 4 * CHAT_MATERIAL_LIMITS.maxFileBytes,
+const KEPT = Object.freeze({
   pictures: 20,
   /** Lines on members that were left out. */
   notes: 100,
 })
 /** Kept back for making the pictures fit to be sent. */
 const FITTING_MS = 8_000
-
-// biome-ignore format: one list, read as a whole
-const CREDENTIAL_NAMES: ReadonlySet<string> = new Set([
-  '.env', '.netrc', '.npmrc', 'auth.json', 'credentials', 'credentials.json', 'id_ed25519', 'id_rsa',
-  'known_hosts',
-])
 
 const NOTHING_LEFT_OUT = 'Only listed, supported archive members were read.'
 
@@ -58,7 +47,7 @@ export async function archiveText(
   const sections: string[] = []
   const pictures: DocumentPicture[] = []
   const shares: Share[] = []
-  const taken = { members: 0, bytes: 0, chars: 0 }
+  const taken: Taken = { members: 0, bytes: 0, chars: 0 }
   const readable = archive.entries.filter(({ name }) => whyNeverRead(name) === null)
   for (const entry of archive.entries) {
     const quoted = JSON.stringify(entry.name)
@@ -74,7 +63,7 @@ export async function archiveText(
     const left = timeLeft(deadline - FITTING_MS)
     const until = Date.now() + (entry === readable.at(-1) ? left : left / 2)
     const share = await shareOf(archive, entry, (data) =>
-      isText(entry.name) ? textReading(data, guess) : readMember(data, entry.name, until),
+      isTextMember(entry.name) ? textReading(data, guess) : readMember(data, entry.name, until),
     )
     shares.push(share)
     if (share.picture !== undefined) {
@@ -88,7 +77,7 @@ export async function archiveText(
     throw new ExtractionError(shares.find(({ failure }) => failure)?.failure ?? 'ATTACHMENT_NO_TEXT')
   }
 
-  const kept = pictures.slice(0, ARCHIVE_LIMITS.pictures)
+  const kept = pictures.slice(0, KEPT.pictures)
   const limitations = [
     ...limitationsOf(shares),
     ...(kept.length < pictures.length
@@ -107,37 +96,9 @@ export async function archiveText(
 function limitationsOf(shares: readonly Share[]): readonly string[] {
   const notes = shares.flatMap((share) => share.notes)
   if (notes.length === 0) return [NOTHING_LEFT_OUT]
-  const more = notes.length - ARCHIVE_LIMITS.notes
+  const more = notes.length - KEPT.notes
   if (more <= 0) return notes
-  return [
-    ...notes.slice(0, ARCHIVE_LIMITS.notes),
-    `${more} more note(s) on members of the archive are left out.`,
-  ]
-}
-
-/** No folder, nothing hidden, and nothing named like a store of secrets. */
-export function safeArchiveName(name: string): boolean {
-  const isPrivate = (part: string) => part.startsWith('.') || CREDENTIAL_NAMES.has(part.toLowerCase())
-  return !name.endsWith('/') && !name.split('/').some(isPrivate)
-}
-
-function whyNeverRead(name: string): string | null {
-  const quoted = JSON.stringify(name)
-  if (!safeArchiveName(name)) return `Skipped unsafe or private member ${quoted}.`
-  const kind = kindOf(name)
-  return kind === null || kind === 'archive' ? `Skipped unsupported member ${quoted}.` : null
-}
-
-function whySkipped(
-  { name, size }: ZipEntry,
-  taken: { readonly members: number; readonly bytes: number; readonly chars: number },
-): string | null {
-  const skipped = (why: string) => `Skipped member ${JSON.stringify(name)}: ${why}.`
-  if (taken.chars >= CHAT_MATERIAL_LIMITS.maxSnapshotChars) return skipped('text limit reached')
-  if (taken.members >= ARCHIVE_LIMITS.members)
-    return skipped(`only ${ARCHIVE_LIMITS.members} members are read`)
-  if (size > ARCHIVE_LIMITS.memberBytes) return skipped('too large')
-  return taken.bytes + size > ARCHIVE_LIMITS.totalBytes ? skipped('size limit of the archive reached') : null
+  return [...notes.slice(0, KEPT.notes), `${more} more note(s) on members of the archive are left out.`]
 }
 
 /** Damage to the archive itself fails the whole; all else costs only the member. */
@@ -180,13 +141,4 @@ function shareOfReading({ text, image, limitations = [], partial }: MaterialRead
 
 function leftOut(note: string, failure?: ExtractionCode): Share {
   return { notes: [note], partial: true, ...(failure && { failure }) }
-}
-
-function isText(name: string): boolean {
-  const kind = kindOf(name)
-  return kind === 'text' || kind === 'html'
-}
-
-function kindOf(name: string) {
-  return chatMaterialKind(posix.basename(name))
 }
