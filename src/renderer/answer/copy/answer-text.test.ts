@@ -110,6 +110,19 @@ describe('a deep answer', () => {
     expect(copyOf(deep, 'zh')).toContain('  做法：Get two quotes')
   })
 
+  it('begins a table on its own line, and calls no claim disputed whose correction it uses', () => {
+    const { structure } = deep.answer
+    if (structure === undefined) throw new Error('The deep answer has no structure')
+    const usedClaimIds = ['B.c2.v1']
+    expect(copyOf(withAnswer(deep, { usedClaimIds }))).toContain('\nStill disputed\n')
+    const insights = structure.insights
+      .slice(1, 2)
+      .map((item) => ({ ...item, text: '|a|b|\n|-|-|', correctionOf: ['B.c2.v1'] }))
+    const copy = copyOf(withAnswer(deep, { usedClaimIds, structure: { ...structure, insights } }))
+    expect(copy).toContain('lever. (Proposed by GPT) · View\n\n|a|b|\n|-|-|\n')
+    expect(copy).not.toContain('\nStill disputed\n')
+  })
+
   it('adds only the cites that a paragraph lacks, writes links out, and lists what stays disputed', () => {
     const text = 'See [S1], [the trial](S1) and [a rumour](https://elsewhere.example/).'
     const paragraph = { text, claimIds: ['A.c1.v1', 'B.c2.v1'], sourceIds: ['S1', 'S2'], correctionOf: [] }

@@ -10,6 +10,7 @@ import type { Translate } from '../../texts/i18n'
 import { reservationText } from '../../texts/labels/checks'
 import { attribution, markedClaims, textClaimIds, writtenSourceIds } from '../bodies/paragraph-claims'
 import { objection } from '../bodies/row-notes'
+import { correctedClaimIds } from '../model/claim-notes'
 import { templateSeatName } from '../model/seats'
 import { blocks, bullet, citeSuffixes, indent, markSuffix, originLines } from './lines'
 import { structureText } from './structure-text'
@@ -56,7 +57,9 @@ function paragraphText(
 
 function disputedText(t: Translate, view: QuestionView, version: VersionState, answer: DeepAnswer): string {
   const checked = checkedById(version)
+  const corrected = correctedClaimIds(answer)
   const disputed = [...textClaimIds(answer)]
+    .filter((id) => !corrected.has(id))
     .flatMap((id) => checked.get(id) ?? [])
     .filter(({ replacedBy, mark }) => replacedBy === undefined && isWarnMark(mark))
   if (disputed.length === 0) return ''

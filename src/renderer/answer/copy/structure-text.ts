@@ -11,6 +11,7 @@ import type { Translate } from '../../texts/i18n'
 import { hasOrder, hasViews, orderTitle, planFields, stanceText, topThreeRows } from '../detail/deep/outline'
 import { originOf } from '../marks/origin-mark'
 import { seatProduct } from '../model/seats'
+import { hasOneLine } from '../prose/blocks'
 import { blocks, bullet, indent, numbered } from './lines'
 
 type Copying = { readonly t: Translate; readonly view: QuestionView; readonly version: VersionState }
@@ -64,7 +65,9 @@ function pointLines(
     hasViews(items) ? tagged(t, title) : title,
     ...items.map((item, place) => {
       const viewMark = item.nature === 'view' ? `${t('chat.dot')}${t('chat.detail.view')}` : ''
-      return lineOf(`${cite(item.title)} ${cite(item.text)}${originSuffix(copying, item)}${viewMark}`, place)
+      const tags = `${originSuffix(copying, item)}${viewMark}`
+      const [title, text] = [cite(item.title), cite(item.text)]
+      return lineOf(hasOneLine(text) ? `${title} ${text}${tags}` : `${title}${tags}${ownLines(text)}`, place)
     }),
   ]
 }
@@ -100,7 +103,15 @@ function tagged(t: Translate, title: string): string {
 }
 
 function field(t: Translate, label: string, text: string): string {
-  return `${label}${t('chat.colon')}${cite(text)}`
+  const colon = t('chat.colon')
+  return hasOneLine(text)
+    ? `${label}${colon}${cite(text)}`
+    : `${label}${colon.trimEnd()}${ownLines(cite(text))}`
+}
+
+/** Behind other words, the table, list or heading that a text begins with would be none. */
+function ownLines(text: string): string {
+  return `\n\n${text}\n`
 }
 
 function originSuffix({ t, view, version }: Copying, { origin }: ItemHead): string {

@@ -230,6 +230,37 @@ describe('with its answer', () => {
     expect(textOf('.chat-prelim')).toContain(run.version.initial.A?.conclusion)
   })
 
+  it('says in the box whether the answer uses the correction', async () => {
+    const run = newRun({ tier: 'deep' })
+    run.script.rewrite({ slot: 'B', phase: 'cross_check' }, (reply) => ({
+      ...reply,
+      verdicts: (reply['verdicts'] as { targetClaimId: string }[]).map((verdict) =>
+        verdict.targetClaimId === 'A.c1.v1' ? { ...verdict, verdict: 'incorrect' } : verdict,
+      ),
+      issues: [
+        {
+          targetClaimId: 'A.c1.v1',
+          pointIndex: null,
+          issueType: 'fact',
+          severity: 'material',
+          summary: 'By a fifth',
+          proposedCorrection: 'By a fifth.',
+          requiresNewEvidence: false,
+          evidenceIds: [],
+        },
+      ],
+    }))
+    run.script.rewrite({ phase: 'organize' }, (reply) => {
+      const structure = reply['structure'] as { insights: object[] }
+      const insights = structure.insights.map((item) => ({ ...item, correctionOf: ['A.c1.v1'] }))
+      return { ...reply, structure: { ...structure, insights } }
+    })
+    await run.start()
+    expect(cardOf(run.view()).textOf('.chat-update')).toContain(
+      "the answer uses GPT-6.1 Sol's correction: By a fifth.",
+    )
+  })
+
   it('shows both conclusions, and no box beside them, where each was refuted by the other seat', async () => {
     const run = newRun()
     run.script.rewrite({ phase: 'cross_check' }, (reply) => ({

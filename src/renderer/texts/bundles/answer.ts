@@ -8,6 +8,10 @@ export const ANSWER_TEXTS = {
       '"{{old}}" — {{seat}} says it is wrong; still disputed. {{seat}}\'s proposed correction: {{text}}',
       '「{{old}}」——{{seat}} 认为有误，仍有分歧。{{seat}} 建议更正为：{{text}}',
     ],
+    adopted: [
+      '"{{old}}" — {{seat}} says it is wrong; the answer uses {{seat}}\'s correction: {{text}}',
+      '「{{old}}」——{{seat}} 认为有误，回答采用了它的更正：{{text}}',
+    ],
     disputed: [
       '"{{old}}" — {{seat}} says it is wrong; still disputed.',
       '「{{old}}」——{{seat}} 认为有误，仍有分歧。',

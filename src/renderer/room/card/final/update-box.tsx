@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next'
 import type { ConclusionCheck, VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { otherSlot } from '../../../../shared/question/vocabulary'
+import { correctedClaimIds } from '../../../answer/model/claim-notes'
 import { templateSeatName } from '../../../answer/model/seats'
 import { replacedConclusion, verdictsOf } from '../../../answer/model/verdict'
 import { inline } from '../../../answer/prose/inline'
@@ -79,7 +80,8 @@ function correctionText(
   const old = claim.text
   if (confirmedText !== null) return t('chat.cq.updated', { text: confirmedText, old })
   const seat = templateSeatName(view, version, reviewer, 'check')
-  return finding.proposedCorrection
-    ? t('chat.update.corrected', { old, seat, text: finding.proposedCorrection })
-    : t('chat.update.disputed', { old, seat })
+  const text = finding.proposedCorrection
+  if (!text) return t('chat.update.disputed', { old, seat })
+  const adopted = version.answer?.tier === 'deep' && correctedClaimIds(version.answer).has(claim.claimId)
+  return t(adopted ? 'chat.update.adopted' : 'chat.update.corrected', { old, seat, text })
 }
