@@ -510,19 +510,25 @@ describe('a start', () => {
     expect(recordOf('QuestionBody', view.questionId).fields.viewJSON).toContain('About Attachment 1')
   })
 
-  test('pulls everything again when the stored snapshot is refused', async () => {
-    const { on, restarted } = world()
+  test('pulls everything again when the stored snapshot is refused, and sends what was waiting', async () => {
+    const { cloud, on, restarted } = world()
     const first = on()
     await syncAll(first)
+    const waiting = first.save(savedView())
     const mac = await restarted(first, () => {
-      first.meta.data.snapshot = { boundAccountId: null, changeToken: 't', pendingKeys: [] }
+      first.meta.data.snapshot = { boundAccountId: 'account-1', changeToken: 't', pendingKeys: ['?'] }
       first.meta.save()
     })
-    await syncAll(mac)
+    cloud.signIn('account-2')
+    expect((await mac.host.syncNow()).status).toBe('accountChanged')
+    cloud.signIn('account-1')
+    const phone = on()
+    await syncAll(mac, phone)
     expect(mac.logged[0]).toEqual({
       message: 'sync snapshot refused, pulling everything again',
-      fields: { reason: 'tokenWithoutAccount' },
+      fields: { reason: 'badPendingKey' },
     })
+    expect(phone.store.read(waiting)?.questionId).toBe(waiting)
   })
 })
 

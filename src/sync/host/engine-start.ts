@@ -1,7 +1,8 @@
 /** Makes the engine from the sidecar and the question files. */
 import type { Steps } from '../../core/tasks/steps'
+import { isRecord } from '../../shared/basics/is-record'
 import type { SyncEngineOptions } from '../engine/options'
-import { SnapshotRejectedError } from '../engine/snapshot'
+import { type EngineSnapshot, SnapshotRejectedError } from '../engine/snapshot'
 import { SyncEngine } from '../engine/sync-engine'
 import { ZoneWatch } from '../engine/zone-watch'
 import { isZonedPort } from '../protocol/cloud-port'
@@ -45,7 +46,7 @@ export function* buildState({ meta: { data }, library, log }: SyncHostDeps): Ste
   return { state: { folders, conversations, bodies }, unrecorded }
 }
 
-/** A stored snapshot that the engine refuses costs a full pull and the stored queue. */
+/** A stored snapshot that the engine refuses costs a full pull, and a push of everything that its queue may have held. */
 export function makeEngine(deps: SyncHostDeps, initial: SyncState, host: HostOptions): SyncEngine {
   const { meta, cloud, nowMs, mapping, zoneWatch, generations, log } = deps
   const { data } = meta
@@ -73,7 +74,16 @@ export function makeEngine(deps: SyncHostDeps, initial: SyncState, host: HostOpt
   } catch (error) {
     if (!(error instanceof SnapshotRejectedError)) throw error
     log('sync snapshot refused, pulling everything again', { reason: error.reason })
-    data.snapshot = null
-    return make()
+    data.snapshot = withAccountOnly(data.snapshot)
+    const engine = make()
+    engine.markAll()
+    return engine
   }
+}
+
+/** Without its account, the engine would send everything to whichever one is signed in now. */
+function withAccountOnly(refused: object | null): EngineSnapshot | null {
+  const boundAccountId = isRecord(refused) ? refused.boundAccountId : null
+  if (typeof boundAccountId !== 'string' || boundAccountId === '') return null
+  return { boundAccountId, changeToken: null, pendingKeys: [] }
 }
