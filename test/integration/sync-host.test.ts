@@ -158,6 +158,28 @@ describe('the switch', () => {
   })
 })
 
+test('after a change of account, an old folder goes with the first question that is filed in it', async () => {
+  const { cloud, on, restarted } = world()
+  const first = on()
+  const [used, unused] = ['Work', 'Home'].map((name) => first.folders.create(name).folder.id)
+  first.save(savedView())
+  await syncAll(first)
+  cloud.signIn('account-2')
+  expect((await first.host.syncNow()).status).toBe('accountChanged')
+  await first.host.resolveAccountChange({ uploadLocal: false })
+  await syncAll(first)
+
+  const mac = await restarted(first)
+  const filed = mac.save(savedView())
+  mac.folders.move([filed], used ?? null)
+  const phone = on()
+  await syncAll(mac, phone)
+  expect(phone.folders.list().assignments).toEqual({ [filed]: used })
+  expect(phone.folders.list().folders.map(({ id }) => id)).not.toContain(unused)
+  mac.edit(filed, { eventSeq: 2 })
+  expect((await mac.host.syncNow()).pushed).toBe(2)
+})
+
 describe('a cloud copy that another device filled again', () => {
   test('gets the later edit that only this device holds', async () => {
     const { cloud, on, recordOf } = world()

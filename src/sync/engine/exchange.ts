@@ -18,6 +18,7 @@ import {
   screen,
   summarize,
 } from './quarantine'
+import { folderKey, parseKey } from './queue'
 import type { EngineSnapshot } from './snapshot'
 import type { ZoneWatch } from './zone-watch'
 
@@ -32,6 +33,8 @@ export type CloudSession = {
   table: QuarantineTable
   /** Names that the full table could not keep. */
   dropped: number
+  /** Folders from an earlier account that this one has not reported yet. */
+  unreportedFolders: ReadonlySet<string>
   zoneReady: boolean
 }
 
@@ -168,7 +171,16 @@ export class Exchange {
     const { batch, table, dropped } = await runInSlices(
       screen(delivery, session.table, this.#out, { nowMs, cycle, limit }),
     )
-    const next = { ...session, token, table, dropped: session.dropped + dropped }
+    const next = {
+      ...session,
+      token,
+      table,
+      dropped: session.dropped + dropped,
+      unreportedFolders: without(
+        session.unreportedFolders,
+        batch.folders.map(({ id }) => id),
+      ),
+    }
 
     try {
       const merged = raiseDivergent(
@@ -210,6 +222,19 @@ export class Exchange {
     )
   }
 
+  /** A folder of an earlier account follows the first question that goes out filed in it. */
+  #queueUnreportedFolders(): void {
+    const { local, session } = this.#context
+    if (session.unreportedFolders.size === 0) return
+    const { folders, conversations } = local.state
+    for (const key of [...local.queue.keys()]) {
+      const { kind, id } = parseKey(key)
+      const folderId = kind === 'conversation' ? conversations.get(id)?.folderId : null
+      const isOwed = folderId && session.unreportedFolders.has(folderId)
+      if (isOwed && folders.get(folderId)?.deleted === false) local.queue.mark(folderKey(folderId))
+    }
+  }
+
   /** Gives the number of records sent. */
   async #pushQueue(): Promise<number> {
     const { options, port, local } = this.#context
@@ -217,6 +242,7 @@ export class Exchange {
     const { diagnostics } = this.#out
     local.dropQueuedBodiesOfTombstones()
     for (const note of local.takeNotes()) diagnostics.push(note)
+    this.#queueUnreportedFolders()
 
     const due = local.queue.inOrder().filter(([key]) => !options.isHeld?.(key))
     if (due.length === 0 || this.#stopped) return 0
@@ -232,4 +258,11 @@ export class Exchange {
       this.#stopped ? 0 : await sendInHalves(port, chunk, present, taken),
     )
   }
+}
+
+/** The set itself when it has none of them. */
+function without(ids: ReadonlySet<string>, reported: readonly string[]): ReadonlySet<string> {
+  if (!reported.some((id) => ids.has(id))) return ids
+  const gone = new Set(reported)
+  return new Set([...ids].filter((id) => !gone.has(id)))
 }

@@ -131,6 +131,7 @@ export class SyncEngine {
     this.purge?.reset()
     this.#watch?.reset()
     if (uploadLocal) this.markAll()
+    else this.#session.unreportedFolders = new Set(this.state.folders.keys())
   }
 
   bridge(): EngineBridge {
@@ -224,7 +225,10 @@ export class SyncEngine {
     this.#session = sessionOf(NEVER_SYNCED)
   }
 
-  #makeSnapshot({ token, table, dropped }: CloudSession, extraKeys: readonly string[] = []): EngineSnapshot {
+  #makeSnapshot(
+    { token, table, dropped, unreportedFolders }: CloudSession,
+    extraKeys: readonly string[] = [],
+  ): EngineSnapshot {
     return {
       boundAccountId: this.#boundAccount,
       changeToken: token,
@@ -234,10 +238,17 @@ export class SyncEngine {
       ...(this.purge && { purge: this.purge.snapshot }),
       ...(this.#watch?.pending && { reconcile: true }),
       ...(this.#watch?.lost && { zoneLost: this.#watch.lost }),
+      ...(unreportedFolders.size > 0 && { unreportedFolders: [...unreportedFolders] }),
     }
   }
 }
 
-function sessionOf({ changeToken, quarantined = [], quarantineDropped = 0 }: EngineSnapshot): CloudSession {
-  return { token: changeToken, table: tableOf(quarantined), dropped: quarantineDropped, zoneReady: false }
+function sessionOf(stored: EngineSnapshot): CloudSession {
+  return {
+    token: stored.changeToken,
+    table: tableOf(stored.quarantined ?? []),
+    dropped: stored.quarantineDropped ?? 0,
+    unreportedFolders: new Set(stored.unreportedFolders),
+    zoneReady: false,
+  }
 }
