@@ -3,7 +3,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import { runInSlices } from '../../core/tasks/steps'
 import { CloudError } from '../protocol/cloud-error'
 import type { CloudPort, FetchedRecords } from '../protocol/cloud-port'
-import { type CloudRecord, refOf } from '../protocol/cloud-record'
+import type { CloudRecord } from '../protocol/cloud-record'
 import { mergeSteps } from '../records/merge'
 import type { LocalRecords } from './local-records'
 import type { SyncEngineOptions } from './options'
@@ -13,6 +13,7 @@ import { chunkByOperations, DEFAULT_PUSH_BATCH, presentBodies, sendEach, sendInH
 import {
   DEFAULT_QUARANTINE_LIMIT,
   type Delivery,
+  leastRecentlySeen,
   type QuarantineTable,
   sameTable,
   screen,
@@ -24,7 +25,7 @@ import type { ZoneWatch } from './zone-watch'
 
 /** What is left goes on from the stored token in the next cycle. */
 const MAX_PULL_PAGES = 1000
-const FETCH_BATCH = 400
+const RECHECK_BATCH = 40
 
 /** How far this device has read one zone of one account. */
 export type CloudSession = {
@@ -92,6 +93,7 @@ export class Exchange {
   async #pullAll(): Promise<boolean> {
     const { local, session, watch, driver } = this.#context
     if (watch?.resume()) session.token = null
+    else if (session.dropped > 0 && session.table.size < this.#quarantineLimit) this.#startOver()
     try {
       return await this.#pullPages()
     } catch (error) {
@@ -101,15 +103,24 @@ export class Exchange {
 
       await this.#preflight()
       if (!this.#context.isCurrent()) return false
-      const wasSynced = session.token !== null
-      if (zoneGone) watch?.checkLoss(wasSynced, local.state, this.#queued)
-      watch?.noteReset(wasSynced)
-      session.token = null
-      session.dropped = 0
+      if (zoneGone) watch?.checkLoss(session.token !== null, local.state, this.#queued)
+      this.#startOver()
       session.zoneReady = false
       this.#out.zoneReset = true
       return await this.#pullPages()
     }
+  }
+
+  /** Only a full pull brings the records again whose names the quarantine had no room for. */
+  #startOver(): void {
+    const { session, watch } = this.#context
+    watch?.noteReset(session.token !== null)
+    session.token = null
+    session.dropped = 0
+  }
+
+  get #quarantineLimit(): number {
+    return this.#context.options.quarantineLimit ?? DEFAULT_QUARANTINE_LIMIT
   }
 
   async #pullPages(): Promise<boolean> {
@@ -138,13 +149,16 @@ export class Exchange {
     session.zoneReady = true
   }
 
+  /** A few at a time, in turn; all the others at once as soon as some of them pass. */
   async #refetchQuarantined(): Promise<void> {
     const { port, session, cycle } = this.#context
-    const refs = [...session.table.values()].filter(({ since }) => since < cycle).map(refOf)
-    for (let start = 0; start < refs.length && !this.#stopped; start += FETCH_BATCH) {
+    for (let sizeBefore = Number.POSITIVE_INFINITY; session.table.size < sizeBefore && !this.#stopped; ) {
+      sizeBefore = session.table.size
+      const refs = leastRecentlySeen(session.table, cycle).slice(0, RECHECK_BATCH)
+      if (refs.length === 0) return
       let answer: FetchedRecords
       try {
-        answer = await port.fetchRecords(refs.slice(start, start + FETCH_BATCH))
+        answer = await port.fetchRecords(refs)
       } catch (error) {
         // The names stay in the table for the next cycle; this device's own changes need not wait for them.
         if (error instanceof CloudError) return
@@ -166,10 +180,10 @@ export class Exchange {
    */
   async #take(delivery: Delivery, token: string | null): Promise<boolean> {
     const { options, local, session, cycle, isCurrent, makeSnapshot } = this.#context
-    const { clock, isOwnedLocally, quarantineLimit: limit = DEFAULT_QUARANTINE_LIMIT } = options
+    const { clock, isOwnedLocally } = options
     const nowMs = options.nowMs()
     const { batch, table, dropped } = await runInSlices(
-      screen(delivery, session.table, this.#out, { nowMs, cycle, limit }),
+      screen(delivery, session.table, this.#out, { nowMs, cycle, limit: this.#quarantineLimit }),
     )
     const next = {
       ...session,

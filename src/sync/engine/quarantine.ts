@@ -1,6 +1,6 @@
 /** Pulled records are screened before the merge; the names of the refused wait in a table to be fetched again. */
 import type { Steps } from '../../core/tasks/steps'
-import { type CloudRecord, type CloudRecordRef, refKey } from '../protocol/cloud-record'
+import { type CloudRecord, type CloudRecordRef, refKey, refOf } from '../protocol/cloud-record'
 import { diagnostic, invalidNameDiagnostic, nameProblem } from '../records/diagnostics'
 import { diagnosticIdOf, QUARANTINE_RULES, validateInboundRecord } from '../records/inbound-rules'
 import type { RecordBatch } from '../records/state'
@@ -10,8 +10,8 @@ import type { QuarantineRow } from './snapshot'
 
 export const DEFAULT_QUARANTINE_LIMIT = 1000
 
-/** `since` is the cycle in which a pull last saw the record; 0 for an entry restored from a snapshot. */
-type QuarantineEntry = QuarantineRow & { readonly since: number }
+/** `seen` is the cycle that last looked at the record; 0 for an entry restored from a snapshot. */
+type QuarantineEntry = QuarantineRow & { readonly seen: number }
 
 /** By reference text. */
 export type QuarantineTable = ReadonlyMap<string, QuarantineEntry>
@@ -66,7 +66,7 @@ export function* screen(
     const { reason, detail } = refusal
     const known = table.get(key)
     if (!known && table.size >= limit) dropped += 1
-    else table.set(key, { recordType, recordName, reason, since: recheck && known ? known.since : cycle })
+    else table.set(key, { recordType, recordName, reason, seen: cycle })
     if (!recheck || known?.reason !== reason) {
       out.diagnostics.push(diagnostic(reason, diagnosticIdOf(record), detail))
     }
@@ -95,7 +95,15 @@ function batchOf(passed: readonly ReadRecord[]): RecordBatch {
 }
 
 export function tableOf(rows: readonly QuarantineRow[]): QuarantineTable {
-  return new Map(rows.map((row) => [refKey(row), { ...row, since: 0 }]))
+  return new Map(rows.map((row) => [refKey(row), { ...row, seen: 0 }]))
+}
+
+/** Without those that this cycle has looked at. */
+export function leastRecentlySeen(table: QuarantineTable, cycle: number): CloudRecordRef[] {
+  return [...table.values()]
+    .filter(({ seen }) => seen < cycle)
+    .sort((a, b) => a.seen - b.seen)
+    .map(refOf)
 }
 
 export function rowsOf(table: QuarantineTable): QuarantineRow[] {

@@ -251,11 +251,32 @@ test('a refused record waits in quarantine, across a restart, until it passes or
   const restarted = device(cloud, {
     restore: JSON.parse(JSON.stringify(engine.snapshot())),
     nowMs: () => ahead,
+    quarantineLimit: 2,
   })
   cloud.remove([newer])
   expect(await restarted.engine.sync()).toMatchObject({ needsUpdate: false, pulled: 0 })
   expect(restarted.engine.diagnostics).toEqual({ quarantineCount: 0, quarantineDropped: 1 })
   expect([...restarted.engine.state.folders.keys()]).toEqual(['early'])
+})
+
+test('more refused records than the quarantine holds all arrive in the end, and cost few requests until then', async () => {
+  const { cloud, engine, time } = await synced({ quarantineLimit: 100 })
+  const ahead = 3 * 24 * 3_600_000
+  const ids = Array.from({ length: 130 }, (_, index) => `folder-${index}`)
+  cloud.put(ids.map((id) => folderToRecord(folder(id, { nameStamp: at(ahead) }))))
+  await engine.sync()
+  expect(engine.diagnostics).toEqual({ quarantineCount: 100, quarantineDropped: 30 })
+
+  const before = cloud.requests().length
+  await engine.sync()
+  expect(cloud.requests().length - before).toBeLessThan(10)
+  time.now = ahead
+  await engine.sync()
+  expect((await engine.sync()).status).toBe('ok')
+  expect([engine.state.folders.size, engine.diagnostics]).toEqual([
+    130,
+    { quarantineCount: 0, quarantineDropped: 0 },
+  ])
 })
 
 describe('the zone', () => {
