@@ -1,9 +1,7 @@
 /** Opens one database file as the list index, or throws. */
-import { chmodSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import type { ChatListIndex } from '../../../core/chat/store/list-index'
-import { attempt } from '../../observe/attempt'
-import { presentSuffixes } from './index-files'
+import { closeToOthers } from './index-files'
 import { openChatListIndex } from './sqlite-list-index'
 
 export type ChatIndexHandle = {
@@ -36,14 +34,6 @@ export const connect: Connect = (filePath, { fileMustExist }) => {
   } catch (error) {
     close()
     throw error
-  }
-}
-
-/** The rows hold titles. A side file that SQLite makes later takes its mode from the main file. */
-function closeToOthers(filePath: string): void {
-  for (const suffix of presentSuffixes(filePath)) {
-    // Some file systems keep no modes.
-    attempt(() => chmodSync(filePath + suffix, 0o600))
   }
 }
 

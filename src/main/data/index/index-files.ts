@@ -4,6 +4,7 @@
  */
 import { randomBytes } from 'node:crypto'
 import {
+  chmodSync,
   closeSync,
   constants,
   fstatSync,
@@ -13,6 +14,7 @@ import {
   renameSync,
   type Stats,
 } from 'node:fs'
+import { attempt } from '../../observe/attempt'
 
 export const CHAT_INDEX_FILE = 'chat-index.sqlite3'
 
@@ -30,6 +32,14 @@ export function presentSuffixes(path: string): string[] {
 /** Through a link of either kind, SQLite would write into a file that is somebody else's. */
 export function isSafeSet(path: string): boolean {
   return presentSuffixes(path).every((suffix) => isRegular(lstatSync(path + suffix)))
+}
+
+/** The rows hold titles. A side file that SQLite makes later takes its mode from the main file. */
+export function closeToOthers(path: string): void {
+  for (const suffix of presentSuffixes(path)) {
+    // Some file systems keep no modes.
+    attempt(() => chmodSync(path + suffix, 0o600))
+  }
 }
 
 /** An empty file is a database. */

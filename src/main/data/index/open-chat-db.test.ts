@@ -1,4 +1,5 @@
 import {
+  chmodSync,
   linkSync,
   mkdirSync,
   readdirSync,
@@ -94,6 +95,7 @@ describe('openChatDb', () => {
       ({ path, open }) => {
         open().handle?.close()
         writeFileSync(path, readFileSync(path).fill(0x55, 4096))
+        chmodSync(path, 0o644)
       },
     ],
   ])('leaves %s as it is', (_, reason, prepare) => {
@@ -103,6 +105,7 @@ describe('openChatDb', () => {
 
     expect(given.open()).toEqual({ state: 'failed', handle: null, reason })
     expect(given.contents()).toEqual(before)
+    if (reason === 'open-failed') expect(statSync(given.path).mode & 0o777).toBe(0o600)
     expect(given.warn).toHaveBeenCalledExactlyOnceWith({ reason }, 'chat index unavailable')
   })
 

@@ -8,6 +8,7 @@ import { attempt } from '../../observe/attempt'
 import { type ChatIndexHandle, type Connect, connect as connectSqlite } from './connection'
 import {
   CHAT_INDEX_FILE,
+  closeToOthers,
   failedNewName,
   isNonDatabase,
   isSafeSet,
@@ -59,6 +60,7 @@ function open(userData: string, connect: Connect, warn: Warn): ChatDbOpenResult 
 
   const path = join(root, CHAT_INDEX_FILE)
   if (!isSafeSet(path)) return failed('unsafe-file')
+  closeToOthers(path)
   const present = presentSuffixes(path)
   if (present.length === 0) return { state: 'absent', handle: connect(path, { fileMustExist: false }) }
   if (!present.includes('')) return failed('orphan-sidecar')
