@@ -233,6 +233,32 @@ test('the text of a deleted question leaves the cloud, also when it arrives ther
   expect(mac.host.status().pending).toBe(0)
 })
 
+test('a question that one device deletes while another files it is no lost cloud copy', async () => {
+  const { cloud, on, recordOf } = world()
+  const [mac, phone] = [on(), on()]
+  const questionId = mac.save(savedView())
+  await syncAll(mac, phone)
+  const filed = recordOf('Conversation', questionId)
+  mac.remove(questionId)
+  await syncAll(mac)
+  // The phone has pulled before the deletion arrived, and pushes after it.
+  cloud.put([filed])
+  cloud.expireTokens()
+  await syncAll(phone, mac, phone, mac)
+  expect([mac, phone].map(({ store }) => store.read(questionId))).toEqual([null, null])
+  expect(() => recordOf('QuestionBody', questionId)).toThrow('no QuestionBody')
+})
+
+test('a deleted question whose file could not be removed goes with the next cycle', async () => {
+  const { on } = world()
+  const mac = on()
+  const questionId = mac.save(savedView())
+  await syncAll(mac)
+  mac.host.onLocalDelete(questionId)
+  await syncAll(mac)
+  expect(mac.store.read(questionId)).toBeNull()
+})
+
 describe('a lost sidecar', () => {
   test('keeps each question with its owner, and the changes of both sides flowing', async () => {
     const { on, start, restarted } = world()

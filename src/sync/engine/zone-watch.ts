@@ -10,7 +10,7 @@ import { readEpochMeta } from '../records/epoch-meta'
 import type { SyncState } from '../records/state'
 import { bodyRef } from '../records/wire'
 import { ZoneHalt } from './outcome'
-import { bodyKey, conversationKey, folderKey } from './queue'
+import { bodyKey, conversationKey, folderKey, parseKey } from './queue'
 import type { ZoneLoss } from './snapshot'
 
 export type ZoneWatchOptions = {
@@ -123,7 +123,7 @@ export class ZoneWatch {
     checkpoint: () => Promise<void>,
   ): Promise<void> {
     const keys = this.missing(local)
-    if (this.guarding && !keys.every((key) => queued(key))) this.#halt()
+    if (this.guarding && !keys.every((key) => queued(key) || this.#lacksOnlyBody(key))) this.#halt()
     for (const key of keys) mark(key)
     await checkpoint()
     this.done()
@@ -148,6 +148,15 @@ export class ZoneWatch {
   /** After a good cycle: a consent that met no loss is spent. */
   settle(): void {
     if (this.#lost === 'released' && !this.#pending) this.#lost = null
+  }
+
+  /**
+   * Whether the cloud has the question and only its body is gone. That is no loss: another device has deleted the
+   * question while this one or a third changed it, and will send its tombstone again.
+   */
+  #lacksOnlyBody(key: string): boolean {
+    const { kind, id } = parseKey(key)
+    return kind === 'body' && this.#seen?.has(refKey({ recordType: 'Conversation', recordName: id })) === true
   }
 
   #isLoss(hadSynced: boolean, local: SyncState, queued: Queued): boolean {

@@ -129,7 +129,10 @@ export class Replica {
   recordDelete(questionId: string): boolean {
     if (this.inbound.remoteRemoving.has(questionId)) return false
     this.countWrite()
-    return this.changes.bury(questionId, (tombstone) => this.persistDeletion(tombstone))
+    const buried = this.changes.bury(questionId, (tombstone) => this.persistDeletion(tombstone))
+    // The caller removes the file. When it cannot, as on a full disk, the end of a cycle tries again.
+    if (buried) this.inbound.pendingRemovals.add(questionId)
+    return buried
   }
 
   removeDeleted(): Promise<void> {
