@@ -1,10 +1,11 @@
 /** The window keeps to its page, and everything that the page asks for passes the application first. */
 import { once } from 'node:events'
-import { readdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { findBrowser } from '../../src/shell/chromium/browser/browser-path'
 import { processesWith } from '../support/processes'
 import {
   closeWindow,
@@ -93,6 +94,44 @@ test('neither the page nor the user opens another window', async () => {
   await driven.page.screenshot()
   expect(openPages()).toBe(1)
   expect(navigations).toEqual([])
+})
+
+test('a link of another program goes on to the user’s browser once, and a tab of the page does not', async () => {
+  const browser = join(driven.folder, 'browser')
+  const opened = () => (existsSync(`${browser}.opened`) ? readFileSync(`${browser}.opened`, 'utf8') : '')
+  writeFileSync(
+    browser,
+    `#!/bin/sh
+case "$*" in *--remote-debugging-pipe*) exec "${findBrowser(process.env)}" "$@" ;; esac
+printf '%s\\n' "$*" >> "$0.opened"`,
+    { mode: 0o755 },
+  )
+  const { page, stop } = await startDrivenShell({
+    body: '<div id="host" style="position: fixed; top: 300px"></div>',
+    script: `const root = document.getElementById('host').attachShadow({ mode: 'closed' })
+      root.innerHTML = '<a href="http://own.example/">a link that the window cannot see</a>'`,
+    env: { PALIMORE_BROWSER: browser },
+  })
+  const tabs = new Set<string>()
+  let closedTabs = 0
+  const system = await page.context().browser()?.newBrowserCDPSession()
+  system?.on('Target.targetCreated', ({ targetInfo }) => {
+    if (targetInfo.type === 'page') tabs.add(targetInfo.targetId)
+  })
+  system?.on('Target.targetDestroyed', ({ targetId }) => {
+    if (tabs.has(targetId)) closedTabs++
+  })
+  await system?.send('Target.setDiscoverTargets', { discover: true })
+
+  const elsewhere = 'https://elsewhere.example/a?b=c'
+  await system?.send('Target.createTarget', { url: elsewhere })
+  await expect.poll(opened).toBe(`${elsewhere}\n`)
+  await expect.poll(() => closedTabs).toBe(1)
+
+  await page.click('#host', { modifiers: ['ControlOrMeta'], position: { x: 20, y: 5 } })
+  await expect.poll(() => closedTabs).toBe(2)
+  expect(opened()).toBe(`${elsewhere}\n`)
+  await stop()
 })
 
 test('a refused request fails in the page, and a frame is told from the page itself', async () => {

@@ -12,7 +12,7 @@ import { createDialogs } from './overlay/dialogs'
 import { createEncryption } from './secrets/encryption'
 import { showErrorBox } from './system/error-box'
 import { createLocalNotifications, createNotifications } from './system/notifications'
-import { createOpenExternal } from './system/open-external'
+import { createOpenExternal, openWith } from './system/open-external'
 import { createRequestHandlers } from './window/requests'
 import type { ChromiumWindow } from './window/window'
 import { createWindows } from './window/windows'
@@ -53,6 +53,10 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
     answer: requests.answer,
     chooseMenuItem: (place, window) => runMenuItem(menu, place, window, { app, showAbout }),
     warn,
+    passOn(address) {
+      // Not through the system, which may bring it back here.
+      openWith(program, address, env).catch(() => warn('A link of another program could not be passed on'))
+    },
     notStarted(reason) {
       dialogs.showErrorBox(`${name} cannot show its window`, reason)
       fail()
@@ -101,7 +105,7 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
     notifications: createNotifications({ env }),
     encryption: createEncryption({ name, env }, warn),
     network: createNetwork(options),
-    openExternal: createOpenExternal({ env }),
+    openExternal: createOpenExternal({ env, browser: program }),
     ...(localNotifications === undefined ? {} : { localNotifications }),
   }
 }

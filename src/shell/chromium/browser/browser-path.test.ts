@@ -21,7 +21,14 @@ test.each([
     ['/a/chromium'],
     null,
   ],
-  ['an application of everybody', 'darwin', { HOME: '/Users/me' }, [ownChromium, chrome], chrome],
+  ['an application of everybody', 'darwin', { HOME: '/Users/me' }, [chrome], chrome],
+  [
+    'a browser that is not the everyday one',
+    'darwin',
+    { HOME: '/Users/me' },
+    [chrome, ownChromium],
+    ownChromium,
+  ],
   ['an application of the user alone', 'darwin', { HOME: '/Users/me' }, [ownChromium], ownChromium],
 ] as const)('finds %s', (_, platform, env, installed, found) => {
   const isProgram = (path: string) => (installed as readonly string[]).includes(path)

@@ -5,7 +5,18 @@ import { type Environment, isProgram, placesInPath } from '../system/outside-pro
 /** Names or paths a user can choose a browser with, before anything else is looked for. */
 const CHOICE = 'PALIMORE_BROWSER'
 
-const MAC_APPLICATIONS = ['Google Chrome', 'Chromium', 'Microsoft Edge', 'Brave Browser', 'Vivaldi'] as const
+/**
+ * A Mac hands web addresses to any running instance of the default browser, our window's too. So those come first
+ * that are seldom anybody's everyday browser.
+ */
+const MAC_APPLICATIONS = [
+  'Google Chrome for Testing',
+  'Chromium',
+  'Google Chrome',
+  'Microsoft Edge',
+  'Brave Browser',
+  'Vivaldi',
+] as const
 
 const PROGRAMS = [
   'google-chrome-stable',

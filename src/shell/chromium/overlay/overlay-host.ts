@@ -21,7 +21,7 @@ type Presentation = {
   receive(message: FromOverlay, presented: Presented): void
 }
 
-type OverlayEvents = Extract<FromOverlay, { kind: 'menu' | 'resized' | 'visibility' }>
+type OverlayEvents = Extract<FromOverlay, { kind: 'menu' | 'resized' | 'visibility' | 'tab-click' }>
 
 export type OverlayHost = {
   /** Settles once the overlay comes with every document. */
@@ -60,6 +60,7 @@ export function createOverlayHost(
       case 'menu':
       case 'resized':
       case 'visibility':
+      case 'tab-click':
         return onEvent(message)
       default: {
         const item = open.get(message.id)

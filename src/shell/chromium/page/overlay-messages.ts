@@ -95,3 +95,5 @@ export type FromOverlay =
   | { readonly kind: 'files'; readonly id: number }
   | { readonly kind: 'resized'; readonly width: number; readonly height: number }
   | { readonly kind: 'visibility' }
+  /** The user clicked in the way that opens a link in a tab of its own. */
+  | { readonly kind: 'tab-click' }

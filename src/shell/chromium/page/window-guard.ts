@@ -49,8 +49,11 @@ export function guardWindow(surface: Surface, menu: MenuView, send: (message: Fr
 
   const onLink = (event: MouseEvent) => {
     const elsewhere = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey
+    if (!elsewhere) return
     const isLink = (node: EventTarget) => node instanceof Element && node.matches('a[href], area[href]')
-    if (elsewhere && event.composedPath().some(isLink)) event.preventDefault()
+    if (event.composedPath().some(isLink)) event.preventDefault()
+    // A closed shadow root hides its links from here.
+    else if (event.isTrusted) send({ kind: 'tab-click' })
   }
   addEventListener('click', onLink, true)
   addEventListener('auxclick', onLink, true)

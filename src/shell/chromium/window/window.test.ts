@@ -36,6 +36,7 @@ test('a request whose page is gone by the time it is looked at harms nobody', as
       decide,
       chooseMenuItem: () => {},
       rendererGone: () => {},
+      passOn: () => {},
       warn: () => {},
       closed: () => {},
     },

@@ -30,6 +30,8 @@ type WindowPorts = {
   decide(request: PageRequest): 'allow' | 'cancel'
   chooseMenuItem(place: ItemPlace, window: ChromiumWindow): void
   rendererGone(details: ProcessGone): void
+  /** Another program's web address came to this browser in place of the user's own. */
+  passOn(address: string): void
   warn(line: string): void
   /** Called after the window's own listeners. */
   closed(window: ChromiumWindow): void
@@ -46,6 +48,9 @@ export type ChromiumWindow = ShellWindow & {
 }
 
 const CRASH_PAUSE_MS = 10_000
+
+/** A tab that comes this soon after a click for one is the page's own. */
+const TAB_AFTER_CLICK_MS = 1_000
 
 /** Frames can show these without a request that could be held back. */
 const UNREQUESTED = /^(about:srcdoc|blob:|data:)/
@@ -71,6 +76,7 @@ export function createWindow(
   let askedLoads = 0
   let pageAddress: string | null = null
   let lastCrash = Number.NEGATIVE_INFINITY
+  let lastTabClick = Number.NEGATIVE_INFINITY
 
   const bridge = createBridgeHost({
     script: readFileSync(options.bridgeScript, 'utf8'),
@@ -86,6 +92,9 @@ export function createWindow(
           return ports.chooseMenuItem(event.place, window)
         case 'visibility':
           return noteState()
+        case 'tab-click':
+          lastTabClick = performance.now()
+          return
         case 'resized': {
           const { minWidth, minHeight } = options
           if (event.width >= minWidth && event.height >= minHeight) return
@@ -172,18 +181,30 @@ export function createWindow(
   })
   reached.catch(() => {})
 
-  /** The browser has ways of its own to open a window or a tab; the developer tools are the one that may stay. */
+  /**
+   * The browser has ways of its own to open a window or a tab; the developer tools are the one that may stay. A Mac
+   * may also bring the address of a link that the user has clicked in another program.
+   */
   const watchOtherPages = (whole: Session, own: string) => {
+    const passedOn = new Set<string>()
     const look = ({ targetInfo: { targetId, type, url } }: { readonly targetInfo: TargetInfo }) => {
       if (type !== 'page' || targetId === own || url === '') return
       if (url.startsWith('devtools:')) devTools = targetId
-      else whole.tell('Target.closeTarget', { targetId })
+      else {
+        const isOurs = performance.now() - lastTabClick < TAB_AFTER_CLICK_MS
+        if (/^https?:/.test(url) && !isOurs && !passedOn.has(targetId)) {
+          passedOn.add(targetId)
+          ports.passOn(url)
+        }
+        whole.tell('Target.closeTarget', { targetId })
+      }
     }
     whole.on('Target.targetCreated', look)
     whole.on('Target.targetInfoChanged', look)
     whole.on('Target.targetDestroyed', ({ targetId }) => {
       if (targetId === own) finish()
       if (targetId === devTools) devTools = null
+      passedOn.delete(targetId)
     })
   }
 

@@ -25,6 +25,7 @@ type WindowsPorts = {
   readonly answer: RequestHandlers['answer']
   chooseMenuItem(place: ItemPlace, window: ChromiumWindow): void
   warn(line: string): void
+  passOn(address: string): void
   /** A browser ended before its window came. */
   notStarted(reason: string): void
   raise<Name extends 'window-all-closed' | 'renderer-gone' | 'child-process-gone'>(
@@ -127,6 +128,7 @@ export function createWindows(ports: WindowsPorts): Windows {
           storage,
           decide: (request) => decide(request),
           chooseMenuItem: ports.chooseMenuItem,
+          passOn: ports.passOn,
           rendererGone: (details) => ports.raise('renderer-gone', details),
           closed(gone) {
             open.splice(open.indexOf(gone), 1)
