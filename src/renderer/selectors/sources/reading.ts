@@ -2,7 +2,9 @@
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView, SourceView } from '../../../shared/question/view'
 import { SEAT_SLOTS, type SeatSlot } from '../../../shared/question/vocabulary'
+import { NOT_OPENED } from '../../../shared/rules/not-opened'
 import { userUrlCap } from '../../../shared/rules/user-addresses'
+import { normalizeUrl } from '../../../shared/web-addresses'
 import { addressesOf, isAddressOf, proposedAddresses, userAddressesOf } from './source-addresses'
 
 /** Counts of the pages that one seat proposed. */
@@ -24,6 +26,8 @@ export type UnreadUserUrl = {
 
 /** `slot` is null for an address in the answer itself. */
 export type UnregisteredLink = { readonly url: string; readonly slot: SeatSlot | null }
+
+export type NotOpenedPage = { readonly address: string; readonly slot: SeatSlot | null }
 
 export function webStatus(view: QuestionView, version: VersionState): WebStatusRow[] {
   if (version.snapshot.web !== 'on') return []
@@ -65,6 +69,23 @@ export function unregisteredLinks(
     }
   }
   return links
+}
+
+/**
+ * The pages that the engine would not open because a seat may have made up their address, each once. The user or the
+ * other seat may have named the same page, and then it stands among the sources.
+ */
+export function notOpenedPages(
+  { diagnostics }: Pick<VersionState, 'diagnostics'>,
+  view: QuestionView,
+): NotOpenedPage[] {
+  const pages = new Map<string, NotOpenedPage>()
+  for (const { code, slot, detail } of diagnostics) {
+    if (code !== NOT_OPENED || pages.has(detail)) continue
+    if (sourceAt(view, normalizeUrl(detail) ?? detail) === undefined)
+      pages.set(detail, { address: detail, slot })
+  }
+  return [...pages.values()]
 }
 
 /** A page can have a failed record of its own beside the one that was read in its place. */

@@ -7,7 +7,7 @@ import type { QuoteMatchStatus, SourceLayer, SupportVerdict } from '../../../sha
 import type { QuestionView } from '../../../shared/question/view'
 import { currentVersion } from '../version'
 import { citeWarn } from './cite-warning'
-import { unreadUserUrls, unregisteredLinks, webStatus } from './reading'
+import { notOpenedPages, unreadUserUrls, unregisteredLinks, webStatus } from './reading'
 import { answerSourceIds, sourceItems } from './source-items'
 
 const story = storyIn('en')
@@ -161,6 +161,17 @@ it('lists an address that no source stands for once, at its first place', async 
     { url: x, slot: 'A' },
     { url: y, slot: null },
   ])
+})
+
+it('a page that another way led to is not told as one that was not opened', async () => {
+  const [view, version] = shown(await sampleView(WITH_ADDRESS))
+  const x = 'https://x.example.com/?d=84000'
+  const diagnostics = [trial.url, `${trial.url}#part`, x, x].map((detail) => ({
+    code: 'page_not_opened',
+    slot: 'A' as const,
+    detail,
+  }))
+  expect(notOpenedPages({ ...version, diagnostics }, view)).toEqual([{ address: x, slot: 'A' }])
 })
 
 /** The n-th status and the n-th verdict are about the claim "cn". */

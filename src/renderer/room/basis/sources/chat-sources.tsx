@@ -1,12 +1,11 @@
 /** Everything that an answer rests on besides the models: pages, the user's materials, and what was left aside. */
 import { useTranslation } from 'react-i18next'
 import type { StatementDecision } from '../../../../shared/question/statements'
-import { notOpenedPages } from '../../../../shared/rules/not-opened'
 import { seatProduct } from '../../../answer/model/seats'
 import { UserUrlNotice } from '../../../answer/sources/user-url-notice'
 import { Notice } from '../../../controls/notice'
 import { citeText } from '../../../selectors/sources/links'
-import { type UnregisteredLink, unregisteredLinks } from '../../../selectors/sources/reading'
+import { notOpenedPages, type UnregisteredLink, unregisteredLinks } from '../../../selectors/sources/reading'
 import { sourceItems } from '../../../selectors/sources/source-items'
 import { withoutDirectionMarks } from '../../../texts/direction-marks'
 import { dotted } from '../../../texts/labels/dotted'
@@ -62,7 +61,7 @@ function NotAdopted({ decision }: { readonly decision: StatementDecision }) {
 /** Never links: whoever followed one would carry out what it holds. */
 function NotOpened({ view, version }: VersionProps) {
   const { t } = useTranslation()
-  const pages = notOpenedPages(version)
+  const pages = notOpenedPages(version, view)
   if (pages.length === 0) return null
   return (
     <div className="stack">
