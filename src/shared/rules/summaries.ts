@@ -4,7 +4,7 @@ import type { QuestionSnapshot } from '../question/snapshot'
 import { numberedParts } from './numbered-parts'
 
 /** A first answer, a single answer, a deep answer or a synthesis. */
-type Summarised = { readonly summary?: Summary; readonly conclusion?: string; readonly text?: string }
+export type Summarised = { readonly summary?: Summary; readonly conclusion?: string; readonly text?: string }
 
 export function summaryOf({ summary, conclusion, text = '' }: Summarised): Summary {
   return summary ?? { lead: conclusion ?? text.split('\n\n', 1)[0] ?? '', points: [] }

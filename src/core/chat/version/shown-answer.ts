@@ -5,14 +5,19 @@
 import type { DecisionConditions } from '../../../shared/question/answer/decision-conditions'
 import type { DeepStructure, StructureInsight } from '../../../shared/question/answer/deep-structure'
 import type { DeepAnswer } from '../../../shared/question/answer/deep-synthesis'
-import type { FirstAnswer, Summary } from '../../../shared/question/answer/first-answer'
 import type { QuickAnswer } from '../../../shared/question/answer/quick-answer'
 import type { SingleAnswer } from '../../../shared/question/answer/single-answer'
 import type { VersionState } from '../../../shared/question/version-state'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
-import { leadingConclusions } from '../../../shared/rules/conclusions'
+import { leadingConclusions, writersInOrder } from '../../../shared/rules/conclusions'
 import { contentGroups, type MarkGroupItem, quickGroups } from '../../../shared/rules/quick-groups'
-import { pointText } from '../../../shared/rules/summaries'
+import {
+  pointText,
+  type Summarised,
+  summaryOf,
+  userNumbering,
+  withUserNumbers,
+} from '../../../shared/rules/summaries'
 import { isContested } from '../checking/marks'
 
 /** A detail belongs to the line above it, and is the first to go where an old answer is shortened. */
@@ -40,22 +45,23 @@ function answerLines(
     case 'quick':
       return quickLines(version, answer, voices)
     case 'single':
-      return singleLines(answer)
+      return singleLines(version, answer)
     case 'deep':
-      return deepLines(answer, voices)
+      return deepLines(version, answer, voices)
   }
 }
 
 /** What a version without an answer showed while it ran, and still shows. */
 function unfinishedLines(version: VersionState, voices: Voices): ShownLine[] {
   const [first, rival] = leadingConclusions(version)
-  const [streamed] = Object.values(version.summaryStreams ?? {})
+  const [writer] = writersInOrder(version)
+  const streamed = writer && version.summaryStreams?.[writer]
   if (first === undefined && !streamed) return plain('Stopped before there was an answer.')
   const author = first && !rival ? `; preliminary answer by ${voices[first.answer.slot]}` : ''
   return [
     ...plain(`Stopped before it was finished${author}.`),
     ...leadingLines(version, voices),
-    ...(first === undefined && streamed ? summaryLines(streamed) : []),
+    ...(first === undefined && streamed ? conclusionLines(version, { summary: streamed }) : []),
   ]
 }
 
@@ -66,7 +72,7 @@ function leadingLines(version: VersionState, voices: Voices): ShownLine[] {
   return [
     ...leading.flatMap(({ answer }) => [
       ...(rival ? plain(`${voices[answer.slot]} says:`) : []),
-      ...conclusionLines(answer),
+      ...conclusionLines(version, answer),
       ...objectionLines(version, answer.slot, voices),
     ]),
     ...(first && !rival ? refutedLines(version, otherSlot(first.answer.slot), voices) : []),
@@ -116,19 +122,20 @@ function standingOf({ entry, paired }: MarkGroupItem, voices: Voices): string {
   return entry.mark === 'agreed' ? `${author}, confirmed` : author
 }
 
-function singleLines({ analysis, claims, ...answer }: SingleAnswer): ShownLine[] {
+function singleLines(version: VersionState, answer: SingleAnswer): ShownLine[] {
+  const { analysis, claims } = answer
   return [
-    ...conclusionLines(answer),
+    ...conclusionLines(version, answer),
     ...(analysis ? plain(analysis) : claims.map(({ text }) => ({ text: `- ${text}` }))),
   ]
 }
 
-function deepLines(answer: DeepAnswer, voices: Voices): ShownLine[] {
+function deepLines(version: VersionState, answer: DeepAnswer, voices: Voices): ShownLine[] {
   const { structure, paragraphs = [], summary, text, reservations } = answer
   const body = paragraphs.length > 0 ? paragraphs.flatMap((paragraph) => plain(paragraph.text)) : plain(text)
   return [
     ...(structure === undefined
-      ? [...(summary ? summaryLines(summary) : []), ...body]
+      ? [...(summary ? conclusionLines(version, answer) : []), ...body]
       : structureLines(structure, voices)),
     ...decisionLines(answer.decisionConditions),
     ...reservations.map((each) => ({ text: `Left open by the last check: ${each}` })),
@@ -164,11 +171,8 @@ function titled({ title, text }: StructureInsight): string {
   return pointText({ heading: title, text })
 }
 
-function conclusionLines({ summary, conclusion }: Pick<FirstAnswer, 'summary' | 'conclusion'>): ShownLine[] {
-  return summaryLines(summary ?? { lead: conclusion, points: [] })
-}
-
-function summaryLines({ lead, points }: Summary): ShownLine[] {
+function conclusionLines({ snapshot }: VersionState, answer: Summarised): ShownLine[] {
+  const { lead, points } = withUserNumbers(summaryOf(answer), userNumbering(snapshot))
   return [{ text: `Conclusion: ${lead}` }, ...points.map((point) => ({ text: `- ${pointText(point)}` }))]
 }
 

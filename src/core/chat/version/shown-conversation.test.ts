@@ -69,6 +69,11 @@ describe('each kind of answer is told as the window shows it', () => {
     )
   })
 
+  test('its points under the numbers that the user gave them', async () => {
+    const question = 'Is it worth it? 1) flow 2) tariff 3) who wrote this'
+    expect(textOf(await sampleView({ question }))).toContain('\n- 1) Flow temperature matters most.')
+  })
+
   test('a stopped one with the preliminary answer that it left', async () => {
     const run = new QuestionRun()
     run.script.hold({ slot: 'B', phase: 'initial' })
