@@ -4,6 +4,7 @@ import type { CrossCheckRecord } from '../../../../shared/question/checks'
 import type { VersionState } from '../../../../shared/question/version-state'
 import { SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
 import { allFindings } from '../../../../shared/rules/check-verdicts'
+import { summaryOf } from '../../../../shared/rules/summaries'
 import { answerTexts } from '../../answer/first/first-answer'
 import type { SeatTexts } from '../../answer/synthesis/synthesis-context'
 import { filledTexts, type MaybeText } from '../../answer/text/filled-texts'
@@ -13,10 +14,10 @@ import { present } from '../../version/version-state'
 
 /** Null when neither seat answered. */
 export function seatAnalyses(initial: VersionState['initial']): SeatAnalysis[] | null {
-  const analyses = present(initial).map(({ slot, summary, conclusion, analysis }) => ({
-    slot,
-    summary: summary ?? { lead: conclusion, points: [] },
-    analysis: analysis ?? null,
+  const analyses = present(initial).map((answer) => ({
+    slot: answer.slot,
+    summary: summaryOf(answer),
+    analysis: answer.analysis ?? null,
   }))
   return analyses.length === 0 ? null : analyses
 }

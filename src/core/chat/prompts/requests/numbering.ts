@@ -1,13 +1,6 @@
 /** A user who numbered the parts of a question gets them answered under the same numbers. */
 import type { QuestionSnapshot } from '../../../../shared/question/snapshot'
-import { numberedParts } from '../../../../shared/rules/numbered-parts'
-import { latestUserMessage } from '../../version/snapshot'
-
-/** The markers of the latest user message; when it has none, those of the question. */
-export function userNumbering(snapshot: QuestionSnapshot): string[] {
-  const ofMessage = numberedParts(latestUserMessage(snapshot)?.text ?? '')
-  return ofMessage.length > 0 ? ofMessage : numberedParts(snapshot.question)
-}
+import { userNumbering } from '../../../../shared/rules/summaries'
 
 /** One line, or none where nothing is numbered. `where` is the field of the reply that holds the parts. */
 export function numberedPartsLines(
