@@ -1,5 +1,5 @@
 /** The sync host with its real engine, question store and folder service, against the stand-in cloud. */
-import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, test, vi } from 'vitest'
 import { FOLDERS_CHANGED_ID } from '../../src/shared/library'
@@ -257,6 +257,26 @@ test('a deleted question whose file could not be removed goes with the next cycl
   mac.host.onLocalDelete(questionId)
   await syncAll(mac)
   expect(mac.store.read(questionId)).toBeNull()
+})
+
+test('a profile copied to another computer becomes a device of its own, with the same questions', async () => {
+  const { cloud, clock, on, recordOf } = world()
+  const [first, phone] = [on(), on()]
+  const [questionId, theirs] = [first.save(savedView()), phone.save(savedView())]
+  await syncAll(phone, first)
+  await first.host.dispose()
+  const userData = scratchFolder()
+  cpSync(first.userData, userData, { recursive: true })
+
+  const mac = startDevice({ userData: first.userData, cloud, clock })
+  const copy = startDevice({ userData, cloud, clock, machine: 'two' })
+  expect(mac.meta.data.deviceId).toBe(first.meta.data.deviceId)
+  expect(copy.meta.data.deviceId).not.toBe(first.meta.data.deviceId)
+  expect([copy.host.isForeign(questionId), copy.host.isForeign(theirs)]).toEqual([false, true])
+  copy.edit(questionId, { eventSeq: 2 })
+  await syncAll(copy, mac, copy)
+  expect(recordOf('QuestionBody', questionId).fields.revision).toBe(2)
+  expect((await mac.host.syncNow()).pushed).toBe(0)
 })
 
 describe('a lost sidecar', () => {

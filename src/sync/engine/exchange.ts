@@ -21,6 +21,7 @@ import {
 } from './quarantine'
 import { folderKey, parseKey } from './queue'
 import type { EngineSnapshot } from './snapshot'
+import { breakTies } from './ties'
 import type { ZoneWatch } from './zone-watch'
 
 /** What is left goes on from the stored token in the next cycle. */
@@ -197,9 +198,8 @@ export class Exchange {
     }
 
     try {
-      const merged = raiseDivergent(
-        await runInSlices(mergeSteps(local.beginPage(), batch, { isOwnedLocally, clock, nowMs })),
-      )
+      const page = await runInSlices(mergeSteps(local.beginPage(), batch, { isOwnedLocally, clock, nowMs }))
+      const merged = breakTies(batch, raiseDivergent(page), () => clock.tick(nowMs))
       // The hand-over saves the whole sidecar, which gets a turn of its own.
       await nextTurn()
       if (this.#stopped) return false

@@ -219,6 +219,20 @@ test('a clock that is set right after a failure makes no wait longer than it was
   expect((await engine.sync()).status).toBe('ok')
 })
 
+test('two devices that wrote different names under one stamp agree, and then send nothing more', async () => {
+  const cloud = new MemoryCloud()
+  const engines = ['Mine', 'Yours'].map((name) => {
+    const { engine } = device(cloud)
+    const typed = { shortTitle: name, shortTitleUserSet: true }
+    engine.applyLocal({ folders: [folder('f', { name })], conversations: [conversation('q', typed)] })
+    return engine
+  })
+  for (let round = 0; round < 3; round++) for (const engine of engines) await engine.sync()
+  const [one, other] = engines.map(({ state }) => state)
+  expect(one).toEqual(other)
+  for (const engine of engines) expect((await engine.sync()).pushed).toBe(0)
+})
+
 test('a changed account gets nothing until it is accepted', async () => {
   const { cloud, engine } = await synced()
   cloud.signIn(null)

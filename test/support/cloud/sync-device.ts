@@ -31,6 +31,8 @@ export type DeviceSetup = {
   readonly cloud: MemoryCloud
   readonly clock: HandClock
   readonly index?: ChatListIndex
+  /** The computer that this start is on, when the test has several. */
+  readonly machine?: string
   /** Changes what the host is built with. */
   readonly adjust?: (deps: SyncHostDeps) => Partial<SyncHostDeps>
 }
@@ -38,10 +40,10 @@ export type DeviceSetup = {
 export type SyncDevice = ReturnType<typeof startDevice>
 
 /** Each call is another start over the folder. Cycles run only when asked for, unless `adjust` gives a timer. */
-export function startDevice({ userData, cloud, clock, index, adjust }: DeviceSetup) {
+export function startDevice({ userData, cloud, clock, index, machine = 'one', adjust }: DeviceSetup) {
   const store = new ChatQuestionStore(userData, index)
   const folders = createFolderService(store.root, { now: clock.now })
-  const meta = new SyncMetaStore(userData)
+  const meta = new SyncMetaStore(userData, { machine: () => machine })
   const port = cloud.port()
   const logged: { readonly message: string; readonly fields: unknown }[] = []
   const pushed: IpcPushes['chat.updated'][] = []

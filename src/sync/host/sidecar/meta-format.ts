@@ -36,6 +36,8 @@ export type SyncMetaData = {
   landing?: string[]
   /** Whether a pull has ever reached its end. Until then the cloud may hold questions that have no entry here. */
   pulledAll?: boolean
+  /** The computer that the device id belongs to. */
+  machine?: string
 }
 
 export function freshMeta(deviceId: string): SyncMetaData {
@@ -49,6 +51,24 @@ export function freshMeta(deviceId: string): SyncMetaData {
     snapshot: null,
     offlineDirty: [],
   }
+}
+
+/**
+ * A profile that was copied to another computer needs a device id of its own: two devices with one id write equal
+ * stamps. The old id's questions become the new one's, or nobody could go on with them here.
+ */
+export function settleOn(
+  machine: string | null,
+  data: SyncMetaData,
+  newDeviceId: () => string,
+): SyncMetaData {
+  if (machine === null || data.machine === machine) return data
+  if (data.machine === undefined) return { ...data, machine }
+  const deviceId = newDeviceId()
+  for (const [questionId, entry] of Object.entries(data.conversations)) {
+    if (entry.owner === data.deviceId) data.conversations[questionId] = { ...entry, owner: deviceId }
+  }
+  return { ...data, deviceId, machine }
 }
 
 /** The tables of the answer have no prototype, so that an id such as "__proto__" is a key like any other. */
@@ -77,7 +97,8 @@ function isMeta(value: unknown): value is SyncMetaData {
     isTexts(value.offlineDirty) &&
     (value.localWriteSeq === undefined || isCount(value.localWriteSeq)) &&
     (value.landing === undefined || isTexts(value.landing)) &&
-    (value.pulledAll === undefined || typeof value.pulledAll === 'boolean')
+    (value.pulledAll === undefined || typeof value.pulledAll === 'boolean') &&
+    (value.machine === undefined || typeof value.machine === 'string')
   )
 }
 

@@ -9,7 +9,8 @@ import { writeFileAtomicSync } from '../../../core/files/atomic-write'
 import { readTextIfExistsSync } from '../../../core/files/read-text'
 import type { Conversation } from '../../records/state'
 import { appendDeletion, takeUpDeletions } from './lost-deletions'
-import { freshMeta, readMeta, type SyncMetaData } from './meta-format'
+import { machineName } from './machine'
+import { freshMeta, readMeta, type SyncMetaData, settleOn } from './meta-format'
 
 export const SYNC_META_FILE = 'chat-sync-meta.json'
 
@@ -20,7 +21,11 @@ const MAX_TEXT_LENGTH = 64 * 1024 * 1024
 
 export type SyncMetaDamage = 'corrupt' | 'newer'
 
-type SyncMetaOptions = { readonly newDeviceId?: () => string; readonly nowMs?: () => number }
+type SyncMetaOptions = {
+  readonly newDeviceId?: () => string
+  readonly nowMs?: () => number
+  readonly machine?: () => string | null
+}
 
 export class SyncMetaStore {
   readonly file: string
@@ -29,14 +34,19 @@ export class SyncMetaStore {
   private onDisk: boolean
   private readonly deletionsFile: string
   private deletionsTaken = false
+  private readonly machine: () => string | null
 
-  constructor(userData: string, { newDeviceId = randomUUID, nowMs = Date.now }: SyncMetaOptions = {}) {
+  constructor(
+    userData: string,
+    { newDeviceId = randomUUID, nowMs = Date.now, machine = machineName }: SyncMetaOptions = {},
+  ) {
     this.file = join(userData, SYNC_META_FILE)
+    this.machine = machine
     const loaded = load(this.file, nowMs)
     const data = typeof loaded === 'string' ? null : loaded
     this.degraded = typeof loaded === 'string' ? loaded : null
     this.onDisk = data !== null
-    this.data = data ?? freshMeta(newDeviceId())
+    this.data = data === null ? freshMeta(newDeviceId()) : settleOn(machine(), data, newDeviceId)
     this.deletionsFile = `${this.file}.deleted`
     if (this.degraded === null) this.takeUpDeletions()
   }
@@ -59,6 +69,7 @@ export class SyncMetaStore {
   /** A failure leaves the data in memory as it is. */
   save(): void {
     if (this.degraded !== null) throw new Error('sync_meta_unavailable')
+    if (!this.onDisk) this.data.machine = this.machine() ?? undefined
     writeFileAtomicSync(this.file, JSON.stringify(this.data), 0o600, { folderFlushRequired: true })
     this.onDisk = true
     if (this.deletionsTaken) this.dropDeletions()
