@@ -158,6 +158,33 @@ it('shows a quick answer by its groups', async () => {
   expect(screen.queryByText('View in the panel ›')).toBeNull()
 })
 
+it('draws the marks in a claim, wherever it stands', async () => {
+  const marked = <Claim extends { readonly text: string }>(claim: Claim) => ({
+    ...claim,
+    text: 'It is **hot** [S1]',
+  })
+  const quick = await citedAnswer('quick')
+  const sections = quick.answer.sections.map((section) => ({ ...section, items: section.items.map(marked) }))
+  const { unmount } = render(
+    <Card>
+      {(detail) => <QuickGroups {...quick} answer={{ ...quick.answer, sections }} detail={detail} />}
+    </Card>,
+  )
+  expect(textsOf('.claim strong')).toContain('hot')
+  expect(document.body.textContent).not.toMatch(/\*\*|\[S1\]/)
+  unmount()
+
+  const single = await citedAnswer('single')
+  const claims = single.answer.claims.map(marked)
+  render(
+    <Card>
+      {(detail) => <SingleFree {...single} answer={{ ...single.answer, claims }} detail={detail} />}
+    </Card>,
+  )
+  click('Basis and sources')
+  expect(textsOf('.point-list strong')).toContain('hot')
+})
+
 it('keeps the claims of a single answer at the top of its basis, with no record of a check', async () => {
   const single = await citedAnswer('single')
   render(<Card>{(detail) => <SingleFree {...single} detail={detail} />}</Card>)

@@ -10,6 +10,7 @@ import { MarkPop } from '../marks/mark-pop'
 import { Origin } from '../marks/origin'
 import { quickMark } from '../marks/origin-mark'
 import { seatProduct } from '../model/seats'
+import { inline } from '../prose/inline'
 import { BasisFold } from './basis/basis-fold'
 import type { DetailProps } from './detail-state'
 import { RawFold } from './raw-fold'
@@ -63,7 +64,7 @@ export function ClaimRow({
   return (
     <li className="claim">
       <p dir="auto">
-        {row.entry.text}
+        {inline(row.entry.text)}
         <Cites view={view} version={version} ids={evidenceIds} claimIds={claimIds} onCite={detail.cite} />
       </p>
       <Origin mark={quickMark(t, view, version, row.entry)} {...(own && { expanded: open, onToggle })} />

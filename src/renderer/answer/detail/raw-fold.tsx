@@ -12,6 +12,7 @@ import { type Translate, useLanguage } from '../../texts/i18n'
 import { grouped } from '../../texts/labels/figures'
 import { answerRowOf, seatKeyOf, seatProduct, slotsByLanding } from '../model/seats'
 import { ChatProse } from '../prose/chat-prose'
+import { inline } from '../prose/inline'
 import { SummaryText } from '../prose/summary-text'
 import { type DetailProps, foldOf } from './detail-state'
 import '../marks/voices.css'
@@ -59,7 +60,7 @@ function Original({ answer }: { readonly answer: FirstAnswer }) {
       <ul className="point-list">
         {answer.claims.map(({ claimId, text }) => (
           <li key={claimId} dir="auto">
-            {text}
+            {inline(text)}
           </li>
         ))}
       </ul>

@@ -5,6 +5,7 @@ import { NoteLines } from '../bodies/note-lines'
 import { quoteNotes } from '../bodies/row-notes'
 import { Cites } from '../marks/cites'
 import { claimExtras } from '../model/claim-notes'
+import { inline } from '../prose/inline'
 import { BasisFold } from './basis/basis-fold'
 import { citedOf } from './cited'
 import type { DetailProps } from './detail-state'
@@ -31,7 +32,7 @@ function CheckablePoints({ view, version, answer, detail }: SingleFreeProps) {
       <ul className="point-list">
         {answer.claims.map((claim) => (
           <li key={claim.claimId} dir="auto">
-            {claim.text}
+            {inline(claim.text)}
             <Cites
               view={view}
               version={version}

@@ -42,11 +42,15 @@ function Dispute({ view, version, entry }: VersionProps & { readonly entry: Chec
   const rows: KvRow[] = [
     [seatProduct(view, version, otherSlot(owner), 'check'), finding?.checkableReason ?? ''],
   ]
-  if (finding?.proposedCorrection) rows.push([t('chat.dispute.correction'), finding.proposedCorrection])
+  if (finding?.proposedCorrection)
+    rows.push([t('chat.dispute.correction'), inline(finding.proposedCorrection)])
   if (finding?.requiresNewEvidence) rows.push([t('chat.dispute.unresolved'), t('chat.dispute.needsEvidence')])
   return (
     <div className="panel-entry stack">
-      <p className="panel-entry__lead">{seatProduct(view, version, owner) + t('chat.colon') + claim.text}</p>
+      <p className="panel-entry__lead">
+        {seatProduct(view, version, owner) + t('chat.colon')}
+        <bdi>{inline(claim.text)}</bdi>
+      </p>
       {mark === 'unsupported' && <p className="note">{t('chat.dispute.unsupportedNote')}</p>}
       <Kv rows={rows} />
     </div>
