@@ -3,11 +3,11 @@ import { useTranslation } from 'react-i18next'
 import type { SingleAnswer } from '../../../shared/question/answer/single-answer'
 import { Cites } from '../marks/cites'
 import { claimExtras } from '../model/claim-notes'
+import { inline } from '../prose/inline'
 import type { BodyProps } from './body-props'
 import { NoteLines } from './note-lines'
 import { quoteNotes } from './row-notes'
 import './claims.css'
-import { inline } from '../prose/inline'
 
 export function SingleBody({ view, version, answer, onCite }: BodyProps & { readonly answer: SingleAnswer }) {
   const { t } = useTranslation()

@@ -8,12 +8,12 @@ import { LinkButton } from '../../controls/button'
 import { classNames } from '../../controls/class-names'
 import { Kv, Sections } from '../../controls/field-lists'
 import { inOrder } from '../../controls/in-order'
+import { clauses } from '../../texts/labels/dotted'
 import { inline } from '../prose/inline'
 import { Table } from '../prose/prose-table'
 import { basisText, decisionNote, originText, thresholdText } from './decision-texts'
 import '../marks/marks.css'
 import './decision.css'
-import { clauses } from '../../texts/labels/dotted'
 
 type ConditionsProps = { readonly conditions: DecisionConditions }
 

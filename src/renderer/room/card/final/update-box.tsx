@@ -36,8 +36,6 @@ export function UpdateBox({ view, version, comparing, onCompare }: Props) {
 
   const correction = correctionOf(view, version)
   if (correction === null) return null
-  // Where both conclusions stand at the top, each already says what the other seat holds against it.
-  if (correction.confirmedText === null && verdictsOf(view, version).length > 1) return null
   return (
     <p className="chat-update" data-update="claim">
       <b>{t('chat.update.title')}</b> {inline(correctionText(t, view, version, correction))} {toggle}
