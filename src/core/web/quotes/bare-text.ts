@@ -14,10 +14,12 @@ export type BareText = {
   readonly bare: MatchText
 }
 
-/** Read only where a hyphen or a sign begins. */
-const SETTING = /- ?|(?: ?\[ ?\d{1,3}(?:[,;-] ?\d{1,3})* ?\])+/y
+/** Read only where a hyphen or a sign begins. A page may list numbers without end, but no sign does. */
+const SETTING = /- ?|(?: ?\[ ?\d{1,3}(?:[,;-] ?\d{1,3}){0,30} ?\]){1,30}/y
 const SIGNS = /\[[^\]]*\]/g
 const SLICE_UNITS = 8192
+/** More than this between two characters of a sentence is none of its setting. */
+const LONGEST_SETTING = 500
 
 export function* bareTextSteps(folded: string): Steps<BareText> {
   const output = new MatchTextWriter(folded.length)
@@ -54,6 +56,7 @@ export function settingAgrees(
   const isWhole = map[0] === 0 && map[text.length - 1] === quote.folded.length - 1
   if (!isWhole) return false
   for (let at = 1; at < text.length; at += 1) {
+    if (settingLength(page, found + at) > LONGEST_SETTING) return false
     const inQuote = settingBefore(quote, at)
     const inPage = settingBefore(page, found + at)
     if (inQuote === inPage) continue
@@ -63,6 +66,10 @@ export function settingAgrees(
     if (lineBreak === null || !(inQuote === '-' || (inQuote === '' && lineBreak === 'in_word'))) return false
   }
   return true
+}
+
+function settingLength({ bare }: BareText, at: number): number {
+  return (bare.map[at] ?? 0) - (bare.map[at - 1] ?? 0) - 1
 }
 
 /** What was taken out before a unit of the bare text. It makes no difference whether a sign stands apart. */

@@ -97,6 +97,12 @@ test.each([
   ['The piano lowers the rents', 'lowers the rents'],
 ])('%j says %j', (page, quote) => expect(locateInText(page, quote).status).toBe('verbatim'))
 
+test('no sentence has hundreds of footnote signs in a row, and no sign hundreds of numbers', () => {
+  const across = (signs: string) => locateInText(`rents rose ${signs} again`, 'rents rose again').status
+  expect([across('[1]'.repeat(20)), across(`[1${', 2'.repeat(20)}]`)]).toEqual(['verbatim', 'verbatim'])
+  expect([across('[1]'.repeat(300)), across(`[1${', 2'.repeat(300)}]`)]).toEqual(['not_found', 'not_found'])
+})
+
 test('a pass gives up after 64 places that do not stand', () => {
   const after = (refused: number) => locateInText(`${'supermarket '.repeat(refused)}market`, 'market').status
   expect([after(63), after(64)]).toEqual(['verbatim', 'not_found'])
