@@ -33,7 +33,7 @@ export type SweepOptions = {
    * which only the file's time changed, as after a restore from a backup.
    */
   readonly onRebuilt?: (
-    views: readonly QuestionView[],
+    items: readonly ChatListItem[],
     created: ReadonlySet<string>,
     touched: ReadonlySet<string>,
   ) => void
@@ -49,12 +49,13 @@ export type SweepProgress = {
   readonly failed?: true
 }
 
+/** Holds no view: hundreds of them, kept until a slice ends, made the collection of garbage hold the event loop. */
 type Visit =
   | { readonly questionId: string; readonly row: 'current' | 'gone' | 'incomplete' }
   | {
       readonly questionId: string
       readonly row: 'created' | 'touched' | 'updated'
-      readonly view: QuestionView
+      readonly item: ChatListItem
     }
 
 export class IndexSweep {
@@ -185,28 +186,28 @@ export class IndexSweep {
 
   private visit(questionId: string): Visit {
     const file = readQuestionWithStat(this.root, questionId)
-    if (file === null || !isComplete(listItem(file.view))) {
+    const item = file === null ? null : listItem(file.view)
+    if (file === null || item === null || !isComplete(item)) {
       this.index.remove(questionId)
       return { questionId, row: file === null ? 'gone' : 'incomplete' }
     }
     const indexed = this.index.statOf(questionId)
     if (sameStat(file.stat, indexed) && !this.dirty.has(questionId)) return { questionId, row: 'current' }
-    const item = listItem(file.view)
     const touched = file.stat.size === indexed?.size && isDeepStrictEqual(item, this.index.itemOf(questionId))
     this.index.upsert(item, file.stat)
-    if (indexed === null) return { questionId, row: 'created', view: file.view }
-    return { questionId, row: touched ? 'touched' : 'updated', view: file.view }
+    if (indexed === null) return { questionId, row: 'created', item }
+    return { questionId, row: touched ? 'touched' : 'updated', item }
   }
 }
 
 /** Gives the number of rebuilt rows. */
 function tellRebuilt(visits: readonly Visit[], { onRunning, onRebuilt }: SweepOptions): number {
-  const views = visits.flatMap((visit) => ('view' in visit ? visit.view : []))
+  const items = visits.flatMap((visit) => ('item' in visit ? visit.item : []))
   const idsOf = (kind: Visit['row']) =>
     new Set(visits.filter(({ row }) => row === kind).map(({ questionId }) => questionId))
-  for (const view of views) if (view.run.status === 'running') onRunning?.(listItem(view))
-  if (views.length > 0) onRebuilt?.(views, idsOf('created'), idsOf('touched'))
-  return views.length
+  for (const item of items) if (item.status === 'running') onRunning?.(item)
+  if (items.length > 0) onRebuilt?.(items, idsOf('created'), idsOf('touched'))
+  return items.length
 }
 
 function sameStat(file: QuestionFileStat, row: QuestionFileStat | null | undefined): boolean {

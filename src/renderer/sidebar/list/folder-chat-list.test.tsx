@@ -41,6 +41,13 @@ test('without readable folders the questions are a flat list', async () => {
   expect(screen.getAllByRole('menuitem').map((each) => each.textContent)).toEqual(['Delete'])
 })
 
+test('a list that still lacks questions says above its rows that nothing is lost', async () => {
+  main.answer('chat.listPage', () => ({ ...page('One'), indexing: true, incomplete: true as const }))
+  await show({}, false)
+  const line = screen.getByText('Still listing your questions. Nothing is lost.')
+  expect(line.compareDocumentPosition(row('One')) & Node.DOCUMENT_POSITION_FOLLOWING).toBeTruthy()
+})
+
 test('a newer folders file is said so, and nothing can be made', async () => {
   await show({ degraded: 'newer' })
   expect(screen.getByRole('status').textContent).toContain('comes from a newer version')

@@ -86,6 +86,8 @@ export function FolderChatList({ query, onOpen, scrollRef }: FolderChatListProps
     <div>
       <ListHead folders={folders} controls={controls} copy={copy} />
       {!structured && <FlatHeading shown={shown} />}
+      {/* Above the rows, where somebody who misses a question looks. */}
+      {list.incomplete && <p className="list-line note">{t('listIncomplete')}</p>}
       <SidebarVirtualList
         items={rows}
         scrollRef={scrollRef}

@@ -82,11 +82,7 @@ export function ListFoot({ list, shown, searching }: ListFootProps) {
   const { t } = useTranslation(['translation', 'sidebar'])
   return (
     <>
-      {list.indexing && (
-        <p className="list-line note">
-          {t(list.incomplete ? 'sidebar:listIncomplete' : 'sidebar:summaryPending')}
-        </p>
-      )}
+      {list.indexing && !list.incomplete && <p className="list-line note">{t('sidebar:summaryPending')}</p>}
       {list.failed && (
         <Notice tone="warn" role="alert">
           {t('chat.list.title')} · {t('chat.material.reason.unreadable')}{' '}

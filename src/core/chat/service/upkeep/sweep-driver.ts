@@ -1,6 +1,7 @@
 /** Drives the self-heal of the list index, slice by slice, and tells the windows which rows it changed. */
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { messageOf } from '../../../../shared/basics/message-of'
+import type { ChatListItem } from '../../../../shared/library'
 import type { QuestionView } from '../../../../shared/question/view'
 import type { SweepProgress } from '../../store/index-sweep'
 import type { ServiceHost } from '../service-host'
@@ -48,7 +49,7 @@ export class SweepDriver {
       ...(budgetMs !== undefined && { budgetMs }),
       onRunning: ({ questionId }) => this.questions.recover(questionId),
       onNoFile: (questionId) => removeLeftover(this.host, questionId),
-      onRebuilt: (views, created, touched) => this.tellWindows(views, new Set([...created, ...touched])),
+      onRebuilt: (items, created, touched) => this.tellWindows(items, new Set([...created, ...touched])),
     })
     const now = performance.now()
     if (this.untold !== null && (progress.done || now - this.toldAt >= NEW_ROWS_MS)) {
@@ -83,9 +84,9 @@ export class SweepDriver {
   }
 
   /** Any push makes a window read its list again, so one is enough for many `unchanged` questions. */
-  private tellWindows(views: readonly QuestionView[], unchanged: ReadonlySet<string>): void {
+  private tellWindows(items: readonly ChatListItem[], unchanged: ReadonlySet<string>): void {
     const { host } = this
-    for (const { questionId } of views) {
+    for (const { questionId } of items) {
       if (host.live.has(questionId) || host.isGone(questionId)) continue
       if (unchanged.has(questionId)) this.untold ??= questionId
       else this.push(questionId)
