@@ -48,6 +48,13 @@ test('a list that still lacks questions says above its rows that nothing is lost
   expect(line.compareDocumentPosition(row('One')) & Node.DOCUMENT_POSITION_FOLLOWING).toBeTruthy()
 })
 
+test('an empty list that still lacks questions does not say that there are none', async () => {
+  main.answer('chat.listPage', () => ({ ...page(), indexing: true, incomplete: true as const }))
+  await show({}, false)
+  screen.getByText('Still listing your questions. Nothing is lost.')
+  expect(screen.queryByRole('status')).toBeNull()
+})
+
 test('a newer folders file is said so, and nothing can be made', async () => {
   await show({ degraded: 'newer' })
   expect(screen.getByRole('status').textContent).toContain('comes from a newer version')

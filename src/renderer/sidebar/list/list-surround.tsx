@@ -89,10 +89,10 @@ export function ListFoot({ list, shown, searching }: ListFootProps) {
           <LinkButton onClick={list.retry}>{t('chat.failure.retry')}</LinkButton>
         </Notice>
       )}
-      {list.loaded && !list.failed && shown === 0 && (
+      {list.loaded && !list.failed && shown === 0 && (searching || !list.incomplete) && (
         <p className="list-line note" role="status">
           {searching
-            ? t(list.hasMore ? 'sidebar:search.searching' : 'chat.list.noHits')
+            ? t(list.hasMore || list.incomplete ? 'sidebar:search.searching' : 'chat.list.noHits')
             : t('chat.list.empty')}
         </p>
       )}
