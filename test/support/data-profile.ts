@@ -49,11 +49,18 @@ export function dataProfile(files: readonly string[] = [...DATA_FILES, ...KEY_FI
   mkdirSync(userData)
   for (const name of files) put(name)
   const left = () =>
-    readdirSync(userData, { recursive: true, withFileTypes: true })
-      .filter((entry) => !entry.isDirectory())
-      .map((entry) => relative(userData, join(entry.parentPath, entry.name)))
+    filesIn(userData)
+      .map((path) => relative(userData, path))
       .sort()
   return { layout, userData, fs: createProductionFsPort(layout), at, put, left }
+}
+
+/** Not through the recursive listing of Node, which follows links from version 22 on. */
+function filesIn(folder: string): readonly string[] {
+  return readdirSync(folder, { withFileTypes: true }).flatMap((entry) => {
+    const path = join(folder, entry.name)
+    return entry.isDirectory() ? filesIn(path) : path
+  })
 }
 
 /** The port, but every operation for which `fails` holds is refused and does nothing. */

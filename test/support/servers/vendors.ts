@@ -211,15 +211,10 @@ async function sendStream(
   outgoing.end()
 }
 
+/** Resolves once the event has left, so that a connection which is broken after it takes nothing back. */
 async function sendEvent(outgoing: ServerResponse, payload: unknown): Promise<void> {
   const name = isRecord(payload) && typeof payload['type'] === 'string' ? `event: ${payload['type']}\n` : ''
-  const accepted = outgoing.write(`${name}data: ${JSON.stringify(payload)}\n\n`)
-  if (accepted || outgoing.destroyed) return
   await new Promise<void>((resolve) => {
-    const goOn = () => {
-      outgoing.off('drain', goOn).off('close', goOn)
-      resolve()
-    }
-    outgoing.on('drain', goOn).on('close', goOn)
+    outgoing.write(`${name}data: ${JSON.stringify(payload)}\n\n`, () => resolve())
   })
 }
