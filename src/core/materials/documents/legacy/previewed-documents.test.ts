@@ -26,7 +26,7 @@ function quickLook(files: Readonly<Record<string, string | Buffer | null>>): Scr
   }
 }
 
-const indexing = (text: string) => () => ({ stdout: `kMDItemTextContent = "${text}";` })
+const indexing = (text: string) => () => ({ stderr: `kMDItemTextContent = "${text}";` })
 const tab = (name: string, n: number) =>
   `<div class="TabHeader">${name}</div>\n<a href="Attachment${n}.html">`
 const silent = () => ({})

@@ -164,7 +164,9 @@ test.each([
   [`kMDItemTextContent = "${'\\U79df'.repeat(9_000)}"`, '租'.repeat(9_000)],
   [String.raw`kMDItemTextContent = "open\"`, ''],
   ['kMDItemTitle = "a"', ''],
-])('the text that Spotlight indexes, case %#', async (stdout, text) => {
-  const { tools } = scriptedMac({ mdimport: () => ({ stdout }) })
-  expect(await tools.previews?.spotlightText('/a.xls', farDeadline(), 1_000_000)).toBe(text)
+])('the text that Spotlight indexes, on whichever stream it comes, case %#', async (printed, text) => {
+  for (const stream of ['stderr', 'stdout']) {
+    const { tools } = scriptedMac({ mdimport: () => ({ [stream]: printed }) })
+    expect(await tools.previews?.spotlightText('/a.xls', farDeadline(), 1_000_000)).toBe(text)
+  }
 })

@@ -13,20 +13,31 @@ const ESCAPED: Readonly<Record<string, string>> = Object.freeze({ n: '\n', t: '\
 const PIECES_PER_SLICE = 8_192
 
 export function macosPreviews(runner: BoundedRunner): SystemPreviews {
-  const run = (executable: string, args: readonly string[], deadline: number, maxOutputBytes: number) =>
-    runTool({ executable, args, deadline, maxOutputBytes, runner })
-
   return {
     async quickLookPreview(path, outputFolder, deadline) {
-      await run(MACOS_PROGRAMS.qlmanage, ['-p', '-o', outputFolder, path], deadline, QUICK_LOOK_OUTPUT_BYTES)
+      await runTool({
+        executable: MACOS_PROGRAMS.qlmanage,
+        args: ['-p', '-o', outputFolder, path],
+        deadline,
+        maxOutputBytes: QUICK_LOOK_OUTPUT_BYTES,
+        runner,
+      })
       const preview = join(outputFolder, `${basename(path)}.qlpreview`)
       // The program ends well even when it could make no preview.
       const status = await lstat(preview).catch(() => null)
       return status?.isDirectory() ? preview : null
     },
 
-    async spotlightText(path, deadline, maxBytes) {
-      const output = await run(MACOS_PROGRAMS.mdimport, ['-t', '-d3', path], deadline, maxBytes)
+    async spotlightText(path, deadline, maxOutputBytes) {
+      const output = await runTool({
+        executable: MACOS_PROGRAMS.mdimport,
+        args: ['-t', '-d3', path],
+        deadline,
+        maxOutputBytes,
+        runner,
+        // What it tells at this level counts as messages.
+        readsBothStreams: true,
+      })
       return (await runInSlices(parseSpotlightTextContent(output))) ?? ''
     },
   }

@@ -15,6 +15,8 @@ type ToolRequest = {
   /** Added to the tool environment. */
   readonly env?: Readonly<Record<string, string>>
   readonly runner?: BoundedRunner
+  /** For a tool that prints its result on the standard error stream, or on either of the two. */
+  readonly readsBothStreams?: boolean
 }
 
 /** Gives what the tool printed. */
@@ -35,7 +37,7 @@ export async function runTool(request: ToolRequest): Promise<string> {
   if (Buffer.byteLength(run.stdout) + Buffer.byteLength(run.stderr) >= maxOutputBytes) {
     throw new ExtractionError('ATTACHMENT_EXTRACTION_LIMIT')
   }
-  return run.stdout
+  return request.readsBothStreams === true ? `${run.stdout}\n${run.stderr}` : run.stdout
 }
 
 export function assertExecutable(path: string | null): string {
