@@ -22,7 +22,7 @@ export function userNumbering({ additions, question }: QuestionSnapshot): string
   return latest.length > 0 ? latest : numberedParts(question)
 }
 
-export function opensWithNumber(text: string): boolean {
+function opensWithNumber(text: string): boolean {
   return /^\s*\(?\d{1,2}\s*[).、）]/.test(text)
 }
 

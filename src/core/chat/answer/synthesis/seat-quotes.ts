@@ -11,8 +11,8 @@ export type SeatQuote = { readonly slot: SeatSlot; readonly quote: string }
 const MARKS = /[*_`~#>|]+| ?\[[SM]\d+\]|\]\([^()\s]*\)|\[/g
 
 /**
- * Looks for all the quotes at once, white space and marks of Markdown aside. What it gives back answers for each of them whether it
- * stands in its seat's text.
+ * Looks for all the quotes at once, white space and marks of Markdown aside. What it gives back answers for each of
+ * them whether it stands in its seat's text.
  */
 export function locateQuotes(quotes: readonly SeatQuote[], texts: SeatTexts): (quote: SeatQuote) => boolean {
   const located = new Map(
