@@ -1,11 +1,8 @@
 /** Tests the quotes of claims: those of pages in the stored pages, those of the user's files in the files' texts. */
-import type { AnswerClaim } from '../../../../shared/question/answer/first-answer'
+import type { AnswerClaim, ClaimQuote } from '../../../../shared/question/answer/first-answer'
 import type { QuoteCheck, QuoteMatchStatus } from '../../../../shared/question/sources'
 import { FoldedPages } from '../../../web/quotes/folded-pages'
 import type { Stage } from './stage'
-
-/** Large files take long to search for the first time. */
-const FILES_KEPT = 4
 
 /** One check for each quote, in the order of the claims and their quotes. */
 export async function quoteChecks(
@@ -14,21 +11,24 @@ export async function quoteChecks(
   questionVersion: number,
 ): Promise<QuoteCheck[]> {
   const inPages = await registry.quoteChecks(claims, questionVersion)
-  const folded = new FoldedPages(FILES_KEPT)
-  const files = new Map<string, Promise<string | null>>()
-  const statusInFile = async (id: string, text: string): Promise<QuoteMatchStatus> => {
-    const reading = files.get(id) ?? materialText(id)
-    files.set(id, reading)
-    const file = await reading
-    return file === null ? 'source_unavailable' : (await folded.locate(id, file, text)).status
+  const quotes = claims.flatMap((claim) => claim.quotes)
+  const inFiles = new Map<ClaimQuote, QuoteMatchStatus>()
+  // One file after another: a large one takes long to read and to make ready for the search.
+  for (const id of new Set(quotes.map(({ sourceId }) => sourceId).filter(isFile))) {
+    const file = await materialText(id)
+    const folded = new FoldedPages(1)
+    for (const quote of quotes.filter(({ sourceId }) => sourceId === id)) {
+      if (quote.kind === 'paraphrase') inFiles.set(quote, 'paraphrase_declared')
+      else if (file !== null) inFiles.set(quote, (await folded.locate(id, file, quote.text)).status)
+    }
   }
-  const checks: QuoteCheck[] = []
-  for (const [place, { sourceId, text, kind }] of claims.flatMap(({ quotes }) => quotes).entries()) {
-    const check = inPages[place]
-    if (check === undefined) continue
-    if (!sourceId.startsWith('M')) checks.push(check)
-    else if (kind === 'paraphrase') checks.push({ ...check, status: 'paraphrase_declared' })
-    else checks.push({ ...check, status: await statusInFile(sourceId, text) })
-  }
-  return checks
+  return inPages.map((check, place) => {
+    const quote = quotes[place]
+    if (quote === undefined || !isFile(quote.sourceId)) return check
+    return { ...check, status: inFiles.get(quote) ?? 'source_unavailable' }
+  })
+}
+
+function isFile(sourceId: string): boolean {
+  return sourceId.startsWith('M')
 }
