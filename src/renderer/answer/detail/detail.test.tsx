@@ -125,6 +125,12 @@ describe('a structured deep answer', () => {
     expect(all('.insights .chat-cite')).toEqual([])
   })
 
+  it.each(['Das Café', 'Зачем?', 'Причина', '“Why”'])('sets a blank after the title %j', (title) => {
+    const insights = structure.insights.slice(0, 1).map((item) => ({ ...item, title, text: 'Text' }))
+    render(deepCard({ ...structure, insights }))
+    expect(textsOf('.insights li')).toEqual([`${title} TextBoth proposed`])
+  })
+
   it('does not show a paraphrase as a quotation', () => {
     const disagreements = structure.disagreements.map((each) => ({
       ...each,

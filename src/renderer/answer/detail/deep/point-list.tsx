@@ -59,7 +59,7 @@ export function PointList({ items, numbered = false, ...props }: PointListProps)
   )
 }
 
-/** Chinese runs straight on after a title; Latin text wants a blank. */
-export function gap(lead: string): string {
-  return /[\x21-\x7e]$/.test(lead) ? ' ' : ''
+/** Chinese runs straight on after a title; other scripts want a blank. */
+function gap(title: string): string {
+  return /[\p{Script=Han}\u3000-\u30ff\uff00-\uffef]$/u.test(title) ? '' : ' '
 }
