@@ -116,6 +116,15 @@ it('names as open what the answer itself sets out as a disagreement', async () =
 })
 
 describe('the sources', () => {
+  it('are called unused only by an answer that is there', async () => {
+    const run = new QuestionRun({ staging: { pages: true } })
+    run.script.hold({ phase: 'cross_check' })
+    await run.start()
+    const panel = panelOf(run.view())
+    expect(panel.text('sources')).toContain(trial.url)
+    expect(panel.text('sources')).not.toContain('not used')
+  })
+
   it('never let a page that was not read look checked', async () => {
     const view = await sampleView({
       question: `${trial.url} ${prices.url}`,

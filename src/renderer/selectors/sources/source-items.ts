@@ -36,8 +36,8 @@ export type SourceItem = {
   readonly citedBy: readonly SeatSlot[]
   readonly proposedBy: readonly SeatSlot[]
   readonly userWritten: boolean
-  /** The answer cites the page, and the page was fetched. */
-  readonly used: boolean
+  /** The answer cites the page, and the page was fetched. Null while there is no answer. */
+  readonly used: boolean | null
   readonly fetchTone: Tone
   /** The quote that stands for the page. Only a located one has a text. */
   readonly quote: { readonly status: QuoteMatchStatus; readonly text: string | null } | null
@@ -70,7 +70,7 @@ export function sourceItems(view: QuestionView, version: VersionState): SourceIt
       citedBy: layers?.citedBy ?? [],
       proposedBy: SEAT_SLOTS.filter((slot) => proposed[slot].some(isOwn)),
       userWritten: written.some(isOwn),
-      used: cited.has(sourceId) && record.status === 'fetched',
+      used: version.answer && cited.has(sourceId) && record.status === 'fetched',
       fetchTone: fetchTone(record.status),
       quote: layers && leadingQuote(version, layers, visibleClaims),
       support: layers?.support.map((row) => supportEntry(version, record, row)) ?? [],

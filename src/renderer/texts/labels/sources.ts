@@ -68,7 +68,7 @@ export function sourceSub(t: Translate, item: SourceItem, nameOf: (slot: SeatSlo
     hostOf(finalUrl ?? requestUrl),
     item.userWritten && t('chat.source.userWritten'),
     namedByText(t, item, nameOf),
-    !item.used && t('chat.source.unused'),
+    item.used === false && t('chat.source.unused'),
   ])
 }
 
