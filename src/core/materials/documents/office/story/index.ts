@@ -32,7 +32,6 @@ export function* storyLines(xml: string, parts: StoryParts = {}): Steps<string> 
       const end = xml.indexOf('<', tag.end)
       walk.text(yield* decodeXml(xml.slice(tag.end, end < 0 ? undefined : end)))
     } else walk.meet(tag)
-    yield
   }
   const lines = new BoundedLines()
   for (const line of walk.end()) {

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { runSteps } from '../../../../tasks/steps'
 import { storyLines } from '.'
+import { readNumbering } from './read-numbering'
 
 const linesOf = (xml: string) => runSteps(storyLines(xml)).split('\n')
 const run = (text: string, look = '') => `<w:r>${look && `<w:rPr>${look}</w:rPr>`}<w:t>${text}</w:t></w:r>`
@@ -72,4 +73,11 @@ it('survives tables that are nested without end', () => {
   const xml =
     '<w:tr><w:tc>'.repeat(deep) + paragraph('x') + '</w:tc></w:tr>'.repeat(deep) + paragraph('after')
   expect(linesOf(xml)).toEqual(['x', 'after'])
+})
+
+it('lets others have a turn while it reads the rules and styles of a large file', () => {
+  const pauses = [
+    ...readNumbering('<w:num w:numId="1"/>'.repeat(500), '<w:style w:styleId="a"/>'.repeat(500)),
+  ]
+  expect(pauses.length).toBeGreaterThanOrEqual(1_000)
 })

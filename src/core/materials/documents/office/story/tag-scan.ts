@@ -1,4 +1,4 @@
-/** The tags of a few local names, under any prefix and in document order. All other markup is passed over. */
+/** The tags of a few local names, under any prefix and in document order, with a pause at each. All other markup is passed over. */
 import type { Steps } from '../../../../tasks/steps'
 import { find } from '../../../containers/long-text'
 import { ANY_PREFIX } from '../../../containers/xml-elements'
@@ -31,6 +31,7 @@ export class TagScan {
     for (;;) {
       const found = yield* find(xml, pattern, this.at)
       if (!found) return undefined
+      yield
       this.at = found.end
       const local = found.text.slice(Math.max(found.text.indexOf(':'), found.text.lastIndexOf('/'), 0) + 1)
       if (found.text[1] === '/') return { local, step: -1, attributes: NO_ATTRIBUTES, end: found.end }
