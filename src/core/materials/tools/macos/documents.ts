@@ -30,7 +30,8 @@ function variable(name) {
 }
 function boxOf(rect) {
   const x = rect.origin.x, y = rect.origin.y;
-  return [x, y, x + rect.size.width, y + rect.size.height];
+  // Tenths of a point are enough to tell lines apart, and there is a box for every character.
+  return [x, y, x + rect.size.width, y + rect.size.height].map((side) => Math.round(side * 10) / 10);
 }
 function fieldText(field) {
   const kind = String(ObjC.unwrap(field.type)).replace('/', '');
