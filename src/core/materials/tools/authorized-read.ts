@@ -34,19 +34,26 @@ export async function readAuthorizedAttachment(
   if (!inspected.isFile()) throw new AttachmentValidationError('ATTACHMENT_KIND_MISMATCH', requested)
   if (inspected.size > limit) throw new AttachmentValidationError('ATTACHMENT_SIZE_LIMIT', requested)
   const changed = () => new AttachmentValidationError('ATTACHMENT_CHANGED', requested)
-  const isInspected = async (status: Stats) =>
-    status.isFile() && sameFile(status, inspected) && (await realpath(requested)) === canonical
+  let expected = inspected
+  const isExpected = async (status: Stats) =>
+    status.isFile() && sameFile(status, expected) && (await realpath(requested)) === canonical
 
   let file: FileHandle | undefined
   try {
     await hooks.beforeOpen?.()
     file = await open(requested, OPEN_FLAGS)
-    if (!(await isInspected(await file.stat()))) throw changed()
+    if (liesInCloud(inspected)) {
+      if (!agree(await file.stat(), inspected, IDENTITY)) throw changed()
+      // The download changes the file's times, which would pass for a change by somebody else.
+      await file.read(Buffer.alloc(1), 0, 1, 0)
+      expected = await file.stat()
+    }
+    if (!(await isExpected(await file.stat()))) throw changed()
     // One byte more shows a file that has grown.
     const bytes = await readUpTo(file, inspected.size + 1)
     await hooks.afterRead?.()
-    const intact = bytes.length === inspected.size && sameFile(await file.stat(), inspected)
-    if (!intact || !(await isInspected(await lstat(requested)))) throw changed()
+    const intact = bytes.length === inspected.size && sameFile(await file.stat(), expected)
+    if (!intact || !(await isExpected(await lstat(requested)))) throw changed()
     return bytes
   } catch (error) {
     if (error instanceof AttachmentValidationError) throw error
@@ -55,6 +62,11 @@ export async function readAuthorizedAttachment(
   } finally {
     await file?.close()
   }
+}
+
+/** Some cloud folders hold a file's size here and its content only elsewhere, until somebody reads it. */
+function liesInCloud({ size, blocks }: Stats): boolean {
+  return size > 0 && blocks === 0
 }
 
 async function readUpTo(file: FileHandle, size: number): Promise<Buffer> {
@@ -68,6 +80,12 @@ async function readUpTo(file: FileHandle, size: number): Promise<Buffer> {
   return buffer.subarray(0, filled)
 }
 
+const IDENTITY = ['dev', 'ino', 'size'] as const
+
 function sameFile(a: Stats, b: Stats): boolean {
-  return (['dev', 'ino', 'size', 'mtimeMs', 'ctimeMs'] as const).every((field) => a[field] === b[field])
+  return agree(a, b, [...IDENTITY, 'mtimeMs', 'ctimeMs'])
+}
+
+function agree(a: Stats, b: Stats, fields: readonly (keyof Stats)[]): boolean {
+  return fields.every((field) => a[field] === b[field])
 }

@@ -6,9 +6,11 @@ import { scratchFolder } from '../../../../test/support/scratch-folder'
 import { type ReadHooks, readAuthorizedAttachment } from './authorized-read'
 import { withExtractionFile } from './extraction-file'
 
-function inspectedFile() {
+function inspectedFile({ isDownloaded = true } = {}) {
   const path = join(scratchFolder(), 'notes.txt')
-  fs.writeFileSync(path, 'mine')
+  fs.writeFileSync(path, isDownloaded ? 'mine' : '')
+  // A size without any content on the disk, as of a file that lies in the cloud only.
+  if (!isDownloaded) fs.truncateSync(path, 4)
   const inspected = fs.lstatSync(path)
   return {
     path,
@@ -37,9 +39,21 @@ test('a file is read up to exactly its limit', async () => {
 
 test.each(Object.entries(CHANGES))('a file that is %s is not read', async (_, change) => {
   for (const moment of ['beforeOpen', 'afterRead']) {
-    const { path, read } = inspectedFile()
-    await expect(read(100, { [moment]: () => change(path) })).rejects.toThrow('ATTACHMENT_CHANGED: notes.txt')
+    for (const isDownloaded of [true, false]) {
+      const { path, read } = inspectedFile({ isDownloaded })
+      const reading = read(100, { [moment]: () => change(path) })
+      await expect(reading).rejects.toThrow('ATTACHMENT_CHANGED: notes.txt')
+    }
   }
+})
+
+test('a file that reading downloads first is read, though that changes its times', async () => {
+  const { path, read } = inspectedFile({ isDownloaded: false })
+  const download = () => {
+    fs.writeFileSync(path, 'mine', { flag: 'r+' })
+    fs.utimesSync(path, 1, 1)
+  }
+  expect(String(await read(4, { beforeOpen: download }))).toBe('mine')
 })
 
 test('the copy for a program is private, bounded, and gone also after a failure', async () => {
