@@ -34,6 +34,18 @@ describe('the quick body', () => {
     expect(screen.queryByRole('note')).toBeNull()
   })
 
+  it('draws the marks in the doubts and the explanation of a claim', async () => {
+    const { view, version } = await citedAnswer('quick')
+    const checked = (version.checked ?? []).map((entry) => ({
+      ...entry,
+      claim: { ...entry.claim, text: 'Run `npm`.', uncertainty: 'Unless you set `CI`.' },
+    }))
+    render(<QuickBody view={view} version={{ ...version, checked }} onCite={vi.fn()} />)
+    expect(textsOf('.note code')).toContain('CI')
+    fireEvent.click(document.querySelector('.mark') as Element)
+    expect(textsOf('.pop code')).toContain('npm')
+  })
+
   it('says why a correction from a source was not adopted', async () => {
     const { view, version } = await citedAnswer('quick', { disagreement: true })
     const adopted = await citedAnswer('quick', { disagreement: true, statement: true })

@@ -162,9 +162,10 @@ function Objection({ view, version, slot }: SeatProps) {
   const { checkableReason, proposedCorrection } = check.finding
   return (
     <p className="note">
-      {templateSeatName(view, version, otherSlot(slot), 'check') + t('chat.colon') + checkableReason}
+      {templateSeatName(view, version, otherSlot(slot), 'check') + t('chat.colon')}
+      {inline(checkableReason)}
       {proposedCorrection && <br />}
-      {proposedCorrection && t('chat.quick.correction', { text: proposedCorrection })}
+      {proposedCorrection && inline(t('chat.quick.correction', { text: proposedCorrection }))}
     </p>
   )
 }
@@ -180,7 +181,7 @@ function RejectedConclusion({ view, version, slot }: SeatProps) {
       <bdi className="chat-verdict__rejected">{inline(version.initial[slot]?.conclusion ?? '')}</bdi>
       <br />
       {templateSeatName(view, version, otherSlot(slot), 'check') + t('chat.colon')}
-      {check?.finding?.checkableReason}
+      {inline(check?.finding?.checkableReason ?? '')}
     </Notice>
   )
 }

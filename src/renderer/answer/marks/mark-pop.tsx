@@ -2,7 +2,7 @@
 import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Kv } from '../../controls/field-lists'
-import { withBreaks } from '../prose/inline'
+import { inline, withBreaks } from '../prose/inline'
 import { type ExplainedClaim, explainMark } from './mark-explanation'
 import './marks.css'
 
@@ -20,7 +20,7 @@ export function MarkPop(claim: ExplainedClaim) {
   const { title, rows } = explainMark(t, claim)
   return (
     <Pop title={title}>
-      <Kv rows={rows.map(([label, lines]) => [label, withBreaks(lines)])} />
+      <Kv rows={rows.map(([label, lines]) => [label, withBreaks(lines.map((line) => inline(line)))])} />
     </Pop>
   )
 }

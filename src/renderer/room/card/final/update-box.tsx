@@ -60,9 +60,9 @@ function ConclusionUpdate({ view, version, check: { slot, mark, finding }, toggl
         {t(mark === 'unsupported' ? 'chat.update.conclusionUnsupported' : 'chat.update.conclusionWrong')}{' '}
         {toggle}
       </p>
-      {finding && <p>{t('chat.update.conclusionBy', { seat, reason: finding.checkableReason })}</p>}
+      {finding && <p>{inline(t('chat.update.conclusionBy', { seat, reason: finding.checkableReason }))}</p>}
       {finding?.proposedCorrection && (
-        <p>{t('chat.quick.correction', { text: finding.proposedCorrection })}</p>
+        <p>{inline(t('chat.quick.correction', { text: finding.proposedCorrection }))}</p>
       )}
     </div>
   )
