@@ -4,7 +4,7 @@ import { afterEach, describe, expect, it } from 'vitest'
 import { sampleView } from '../../../../test/support/questions/question-run'
 import type { DecisionThreshold } from '../../../shared/question/answer/decision-conditions'
 import type { CheckFinding, ClaimMark } from '../../../shared/question/checks'
-import type { VersionState } from '../../../shared/question/version-state'
+import type { ConclusionCheck, VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { i18n } from '../../texts/i18n'
@@ -87,6 +87,19 @@ it('shows both conclusions when neither was agreed to, the refuted one last, wit
     `${nameOf('A')} says · ${nameOf('B')}: Still disputed`,
     `${nameOf('B')}: Too dear.Proposed correction: Wait.`,
   ])
+})
+
+it('does not call two conclusions unconfirmed that each hold on a condition, and draws the marks in a reason', () => {
+  const check = (slot: SeatSlot): ConclusionCheck => {
+    const real = versionOf(quick).conclusionChecks?.[slot] as ConclusionCheck
+    const finding = { ...(real.finding as CheckFinding), checkableReason: 'Only with `npm`.' }
+    return { ...real, mark: 'conditional', finding }
+  }
+  const { texts } = show(quick, { conclusionChecks: { A: check('A'), B: check('B') } }, { detail: 'quick' })
+  expect(texts('.note')[0]).toBe(
+    "Each AI accepts the other's conclusion only on a condition. This is what each of them says:",
+  )
+  expect(texts('.note code')).toEqual(['npm', 'npm'])
 })
 
 it('leaves by-line and decision to the deep layout', () => {
