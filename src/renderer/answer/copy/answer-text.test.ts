@@ -1,5 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { type Answered, citedAnswer, withAnswer } from '../../../../test/support/questions/cited-answers'
+import type { ConclusionCheck } from '../../../shared/question/version-state'
+import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { i18n } from '../../texts/i18n'
 import { answerCopyText } from './answer-text'
 
@@ -47,6 +49,18 @@ describe('a quick answer', () => {
         '  Checked against sources [2] · proposed by Claude Sonnet 5.5, confirmed by GPT-6.1 Sol',
       ),
     )
+  })
+
+  it('sets the colons of the language between names and their words', async () => {
+    const { view, version } = await citedAnswer('quick', { disagreement: true, statement: true })
+    const open = (slot: SeatSlot) => ({
+      ...(version.conclusionChecks?.[slot] as ConclusionCheck),
+      mark: 'conditional' as const,
+    })
+    const conclusionChecks = { A: open('A'), B: open('B') }
+    const copy = copyOf({ view, version: { ...version, conclusionChecks } }, 'zh')
+    expect(copy).toMatch(/^GPT-6\.1 Sol：/m)
+    expect(copy).toContain('来源确认：GPT-6.1 Sol：')
   })
 
   it.each(['not_found', 'paraphrase_declared', 'verbatim_case_insensitive', 'source_unavailable'] as const)(

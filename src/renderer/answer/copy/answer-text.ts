@@ -94,7 +94,11 @@ function checkLines(
   const check = version.conclusionChecks?.[slot]
   if (!check?.finding || check.mark === 'agreed') return [byLine]
   const { checkableReason, proposedCorrection } = check.finding
-  return [byLine, `${reviewer}: ${checkableReason}`, ...correctionNotes(t, proposedCorrection)]
+  return [
+    byLine,
+    `${reviewer}${t('chat.colon')}${checkableReason}`,
+    ...correctionNotes(t, proposedCorrection),
+  ]
 }
 
 function sourcesText(t: Translate, view: QuestionView, version: VersionState, answer: CheckedAnswer): string {

@@ -101,7 +101,7 @@ function isStatementReason(reason: string): reason is keyof typeof CITATION_TEXT
 
 /** Where an adopted statement came from: three lines for each statement that was united into it. */
 export function sourceOriginText(t: Translate, origin: StatementOrigin, name: SeatNamer): string[] {
-  const original = originalsText(origin, name) || t('chat.cq.noOriginal')
+  const original = originalsText(t, origin, name) || t('chat.cq.noOriginal')
   const contributions: readonly StatementContribution[] = origin.contributions?.length
     ? origin.contributions
     : [{ ...origin, text: '' }]
@@ -112,12 +112,16 @@ export function sourceOriginText(t: Translate, origin: StatementOrigin, name: Se
     return [
       t('chat.cq.origin', { sources, author, confirmer, original }),
       ...(each.text === '' ? [] : [each.text]),
-      `${t('chat.cq.confirm')}: ${confirmer}: ${each.reason}`,
+      [t('chat.cq.confirm'), confirmer, each.reason].join(t('chat.colon')),
     ]
   })
 }
 
-function originalsText({ originals, originalText }: StatementOrigin, name: SeatNamer): string | null {
+function originalsText(
+  t: Translate,
+  { originals, originalText }: StatementOrigin,
+  name: SeatNamer,
+): string | null {
   if (originals === undefined) return originalText
-  return originals.map(({ owner, text }) => `${name(owner)}: ${text}`).join('\n')
+  return originals.map(({ owner, text }) => name(owner) + t('chat.colon') + text).join('\n')
 }
