@@ -18,10 +18,12 @@ const NEGATION = new RegExp(
 /** The same where words stand apart, in the languages that most pages are in. */
 const NEGATION_WORD =
   /(?:^|[^\p{L}'])(?:no|not|never|neither|nor|cannot|without|\p{L}+n['’]t|nicht|nie|niemals|ohne|kein(?:e[mnrs]?)?|pas|jamais|sans|aucune?|non|nunca) $/iu
-/** The line above an article often ends so. Unlike any other number, a date is whole whatever follows it. */
-const DATE = /(?:\d{4}([-./])\d{1,2}\1\d{1,2}|日) ?(?:\d{1,2}:\d{2}(?::\d{2})?)?$/
-/** How much of the page before a quote is looked at for these. */
-const LEAD_CHARS = 24
+const NEGATION_CHARS = 12
+/** The line above an article often ends so. */
+const DATE = /(?:\d{4}([-./])\d{1,2}\1\d{1,2}|日)\s*(?:\d{1,2}[:：]\d{2}(?:[:：]\d{2})?\s*)?$/
+/** "3.2" at the start of a line, and apart from what follows. */
+const CLAUSE_NUMBER = /\n[^\S\n]*\d{1,3}(?:\.\d{1,3})+\s+$/
+const NUMBER_CHARS = 40
 const CJK_MULTIPLIER = /[十百千万萬亿億兆]/
 const SEPARATORS = /[.,]/
 const NUMBER_MARKS = /[-.,:/]/
@@ -58,15 +60,24 @@ export function edgesHold(snapshot: string, page: MatchText, found: number, end:
     beside: characterAt(text, end),
     beyond: characterAt(text, end + 1),
   }
-  const lead = text.slice(Math.max(0, found - LEAD_CHARS), found)
+  const lead = text.slice(Math.max(0, found - NEGATION_CHARS), found)
   // "No 10" is a house.
   const isNegated = !isNumber(start.own) && (isUnspaced(start.own) ? NEGATION : NEGATION_WORD).test(lead)
-  return !isNegated && !cutsStart(start, lead) && !cutsFinish(finish)
+  const isCut = cutsStart(start) && !followsWholeNumber(snapshot, map[found] ?? 0, start)
+  return !isNegated && !isCut && !cutsFinish(finish)
 }
 
-function cutsStart(edge: Edge, lead: string): boolean {
+/** Whether a quote without spaces between its words follows a number that nothing after it can be a part of. */
+function followsWholeNumber(snapshot: string, at: number, { own }: Edge): boolean {
+  if (!isUnspaced(own) || CJK_MULTIPLIER.test(own)) return false
+  const from = Math.max(0, at - NUMBER_CHARS)
+  const lead = (from === 0 ? '\n' : '') + snapshot.slice(from, at)
+  return DATE.test(lead) || CLAUSE_NUMBER.test(lead)
+}
+
+function cutsStart(edge: Edge): boolean {
   const { own, beside, beyond } = edge
-  if (isUnspaced(own)) return isNumber(beside) && !DATE.test(lead)
+  if (isUnspaced(own)) return isNumber(beside)
   if (cutsWord(edge) || cutsAtMark(edge)) return true
   if (!isNumber(own)) return false
   // ".5" is a number, but ",5" is one only after another digit.
