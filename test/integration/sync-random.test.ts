@@ -1,5 +1,5 @@
-/** Two computers do random things while the cloud fails at random. In the end both must hold the same. */
-import { cpSync } from 'node:fs'
+/** Two computers do random things amid failures and rare accidents. In the end both must hold the same. */
+import { cpSync, readFileSync, writeFileSync } from 'node:fs'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { projectForSync } from '../../src/sync/projection/project'
@@ -49,13 +49,19 @@ class World {
     this.devices[side] = this.start(survived)
   }
 
-  async restart(side: 0 | 1): Promise<void> {
-    await this.devices[side].host.dispose()
-    this.devices[side] = this.start(this.devices[side].userData)
+  async restart(
+    side: 0 | 1,
+    meanwhile: (sidecar: string) => void = () => {},
+    machine?: string,
+  ): Promise<void> {
+    const { userData, host, meta } = this.devices[side]
+    await host.dispose()
+    meanwhile(meta.file)
+    this.devices[side] = this.start(userData, machine)
   }
 
-  private start(userData: string): SyncDevice {
-    return startDevice({ userData, cloud: this.cloud, clock: this.clock })
+  private start(userData: string, machine?: string): SyncDevice {
+    return startDevice({ userData, cloud: this.cloud, clock: this.clock, machine })
   }
 }
 
@@ -79,7 +85,9 @@ const edit: Action = (world, device, side) =>
   world.withOneOf(
     [...world.living].filter(([, made]) => made.side === side),
     ([questionId, { eventSeq }]) => {
-      device.edit(questionId, { eventSeq: eventSeq + 1, updatedAt: world.clock.now() })
+      // After a lost sidecar, the later file is told by this time, also when the clock was set back.
+      const updatedAt = Math.max(world.clock.now(), (device.store.read(questionId)?.updatedAt ?? 0) + 1)
+      device.edit(questionId, { eventSeq: eventSeq + 1, updatedAt })
       world.living.set(questionId, { side, eventSeq: eventSeq + 1 })
     },
   )
@@ -117,10 +125,54 @@ const ACTIONS: readonly (readonly [weight: number, Action])[] = [
   [3, fail],
   [12, (world, device) => world.beginCycle(device)],
   [3, (world) => world.quiet()],
-  [1, (world, { host }) => host.setEnabled(world.below(3) > 0)],
+  [1, (world, { host, meta }) => meta.degraded === null && host.setEnabled(world.below(3) > 0)],
   [1, (world, _device, side) => world.restart(side)],
   [1, (world, _device, side) => world.crash(side)],
 ]
+
+/** Of what only a damaged sidecar knew, nothing can be asked; so it is damaged once all has been sent. */
+const damageSidecar: Action = async (world, { host, meta }, side) => {
+  await world.quiet()
+  if (meta.exists && host.status().pending === 0)
+    await world.restart(side, (file) => writeFileSync(file, '{'))
+}
+
+const refuseSnapshot: Action = (world, { meta }, side) =>
+  world.restart(side, (file) => {
+    if (!meta.exists || meta.degraded !== null) return
+    const snapshot = { boundAccountId: 'account-1', changeToken: null, pendingKeys: ['?'] }
+    writeFileSync(file, JSON.stringify({ ...JSON.parse(readFileSync(file, 'utf8')), snapshot }))
+  })
+
+/** The tombstone is recorded, but the disk refuses to remove the file. */
+const removeInVain: Action = (world, device) =>
+  world.withOneOf(questionsOf(device), (questionId) => {
+    device.host.onLocalDelete(questionId)
+    if (device.meta.data.conversations[questionId] === undefined) device.store.remove(questionId)
+    world.living.delete(questionId)
+  })
+
+const ACCIDENTS: readonly Action[] = [
+  refuseSnapshot,
+  removeInVain,
+  ({ cloud }) => cloud.zones().length > 0 && cloud.expireTokens(),
+  (world) => world.clock.advance((world.below(9) - 4) * 3_600_000),
+  (world, _device, side) => world.restart(side, undefined, `${world.below(1000)}`),
+]
+
+/** Not both in one life: what only the cloud and a sidecar knew would be gone with them. */
+const LOSSES: readonly [Action, Action] = [damageSidecar, ({ cloud }) => cloud.loseZone()]
+
+/** Whatever has stopped sync goes on as soon as the user asks for it. */
+async function recover(world: World, side: 0 | 1): Promise<void> {
+  if (world.devices[side].meta.degraded !== null) await world.restart(side)
+  const { host } = world.devices[side]
+  host.setEnabled(true)
+  if ((await host.syncNow()).status !== 'zoneLost') return
+  host.setEnabled(false)
+  host.setEnabled(true)
+  await host.syncNow()
+}
 
 function holdings(device: SyncDevice) {
   const { folders, assignments } = device.folders.list()
@@ -132,27 +184,32 @@ test.for([1, 2, 3, 4, 5, 6, 7, 8])('both sides end equal and nothing is lost (se
   const world = new World(seed)
   const { cloud, clock, devices } = world
   const lottery = ACTIONS.flatMap(([weight, action]) => Array<Action>(weight).fill(action))
+  const accidents = [...ACCIDENTS, LOSSES[seed % 2 === 0 ? 0 : 1]]
   for (const { host } of devices) host.setEnabled(true)
 
   for (let step = 0; step < STEPS; step += 1) {
     clock.advance(1 + world.below(3000))
     const side = world.below(2) === 0 ? 0 : 1
-    await lottery[world.below(lottery.length)]?.(world, devices[side], side)
+    const draw = world.below(20) === 0 ? accidents : lottery
+    await draw[world.below(draw.length)]?.(world, devices[side], side)
     for (let turns = world.below(4); turns > 0; turns -= 1) await nextTurn()
   }
 
   await world.quiet()
   cloud.clearFaults()
   clock.advance(LONGEST_BACKOFF_MS)
-  for (const { host } of devices) host.setEnabled(true)
+  await recover(world, 0)
+  await recover(world, 1)
   for (let round = 0; round < 4; round += 1) {
     for (const { host } of devices) expect((await host.syncNow()).status).toBe('ok')
   }
 
   const [mac, phone] = devices.map(holdings)
   expect(phone).toEqual(mac)
-  expect(mac?.views.map(({ questionId, eventSeq }) => [questionId, eventSeq])).toEqual(
-    [...world.living].map(([questionId, { eventSeq }]) => [questionId, eventSeq]),
+  const kept = mac?.views.map(({ questionId, eventSeq }) => [questionId, eventSeq])
+  // The clock may have gone back between two questions.
+  expect(kept?.toSorted()).toEqual(
+    [...world.living].map(([questionId, { eventSeq }]) => [questionId, eventSeq]).toSorted(),
   )
   for (const [questionId, { side }] of world.living) {
     expect(devices.map(({ host }) => host.isForeign(questionId))).toEqual([side !== 0, side !== 1])
