@@ -1,7 +1,8 @@
 /** The sync host with its real engine, question store and folder service, against the stand-in cloud. */
-import { cpSync, existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, test, vi } from 'vitest'
+import { connectInMemory } from '../../src/main/data/index/connection'
 import { FOLDERS_CHANGED_ID } from '../../src/shared/library'
 import { Stamp } from '../../src/shared/stamps'
 import type { SyncHostDeps } from '../../src/sync/host/host-types'
@@ -514,6 +515,24 @@ describe('a page from the cloud', () => {
     mac.save(view)
     await syncAll(mac)
     expect(mac.store.read(view.questionId)?.title).toBe('New name')
+  })
+
+  test('gives questions the names typed for them once the list index is complete', async () => {
+    const { cloud, clock, typeName } = world()
+    const index = connectInMemory()?.index
+    const mac = startDevice({ userData: scratchFolder(), cloud, clock, index })
+    mac.host.setEnabled(true)
+    const view = savedView()
+    mac.save(view)
+    // What a killed ask leaves behind, and no row ever stands for.
+    mkdirSync(join(mac.store.root, PHONE_APP))
+    await syncAll(mac)
+    typeName(view.questionId, 'Typed')
+    await syncAll(mac)
+    expect(mac.store.read(view.questionId)?.title).toBe(view.title)
+    while (!(await mac.store.reconcileStep()).done);
+    await syncAll(mac)
+    expect(mac.store.read(view.questionId)?.title).toBe('Typed')
   })
 
   test('retries a removal that failed, and logs no message of its error', async () => {

@@ -68,8 +68,11 @@ function* projectTitles(ports: InboundPorts, conversations: readonly Conversatio
   const { meta, library } = ports
   if (conversations.every((conversation) => remoteTitleOf(conversation) === null)) return true
 
+  const titles = library.listTitles()
+  if (titles === null) return false
+
   let done = true
-  for (const { id: questionId, title } of library.listTitles()) {
+  for (const { id: questionId, title } of titles) {
     yield
     const name = remoteTitleOf(conversationOf(meta.data.conversations[questionId]))
     if (name === null || name === title) continue

@@ -9,7 +9,8 @@ export type SyncLibrary = {
   readonly read: (questionId: string) => QuestionView | null
   readonly readState: (questionId: string) => QuestionReadOutcome
   readonly write: (view: QuestionView) => void
-  readonly listTitles: () => readonly { readonly id: string; readonly title: string }[]
+  /** Null while the list index is being filled: without it, every file would have to be read. */
+  readonly listTitles: () => readonly { readonly id: string; readonly title: string }[] | null
 }
 
 export function storeLibrary(store: ChatQuestionStore): SyncLibrary {
@@ -19,7 +20,8 @@ export function storeLibrary(store: ChatQuestionStore): SyncLibrary {
     read: (questionId) => store.read(questionId),
     readState: (questionId) => store.readOutcome(questionId),
     write: (view) => store.write(view),
-    listTitles: () => store.list().map(({ questionId, title }) => ({ id: questionId, title })),
+    listTitles: () =>
+      store.indexing ? null : store.list().map(({ questionId, title }) => ({ id: questionId, title })),
   }
 }
 
