@@ -134,6 +134,21 @@ printf '%s\\n' "$*" >> "$0.opened"`,
   await stop()
 })
 
+test('on a Mac the keys that hide the window are left to the system, and those of the browser are not', async () => {
+  const { page, window, folder, stop } = await startDrivenShell()
+  const mac = await page.context().newCDPSession(page)
+  await mac.send('Emulation.setUserAgentOverride', { userAgent: 'Mac', platform: 'MacIntel' })
+  await window.loadFile(join(folder, 'page.html'))
+  await page.evaluate(() => {
+    const kept: string[] = []
+    addEventListener('keydown', (event) => event.defaultPrevented || kept.push(event.key))
+    Object.assign(globalThis, { kept })
+  })
+  for (const keys of ['Meta+h', 'Meta+Shift+H', 'Meta+l']) await page.keyboard.press(keys)
+  expect(await page.evaluate('kept.filter((key) => key.length === 1)')).toEqual(['h'])
+  await stop()
+})
+
 test('a refused request fails in the page, and a frame is told from the page itself', async () => {
   refused = /pixel\.svg|other\.html/
   const load = (file: string) =>

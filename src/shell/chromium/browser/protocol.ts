@@ -27,6 +27,8 @@ type KeyEvent = {
   readonly modifiers?: number
   readonly windowsVirtualKeyCode?: number
   readonly nativeVirtualKeyCode?: number
+  readonly text?: string
+  readonly unmodifiedText?: string
   readonly commands?: readonly string[]
 }
 

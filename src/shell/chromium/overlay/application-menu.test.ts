@@ -1,6 +1,7 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { MenuSection } from '../../shell'
-import { shownMenu } from './application-menu'
+import type { ChromiumWindow } from '../window/window'
+import { runMenuItem, shownMenu } from './application-menu'
 import { parseShortcut, shortcutText } from './menu-shortcuts'
 
 test.each([
@@ -31,4 +32,18 @@ test('items that the platform keeps for itself leave the places of the others un
     { kind: 'absent' },
     { kind: 'command', label: 'Quit', shortcutText: 'Ctrl+Q' },
   ])
+})
+
+test.each([
+  ['darwin', { modifiers: 4, nativeVirtualKeyCode: 24, text: '=' }],
+  ['linux', { modifiers: 2, nativeVirtualKeyCode: 187 }],
+] as const)('zooming from the menu presses the keys of %s', (platform, pressed) => {
+  const tell = vi.fn()
+  const window = { withPage: (act: (target: object) => void) => act({ page: { tell } }) }
+  const menu: MenuSection = { label: 'View', items: [{ type: 'role', role: 'zoomIn', label: 'Zoom in' }] }
+  runMenuItem([menu], { menu: 0, item: 0 }, window as unknown as ChromiumWindow, {
+    app: { platform, quit: () => {} },
+    showAbout: () => {},
+  })
+  expect(tell).toHaveBeenCalledWith('Input.dispatchKeyEvent', expect.objectContaining(pressed))
 })

@@ -5,7 +5,7 @@ import type { ChromiumWindow } from '../window/window'
 import { parseShortcut, shortcutText } from './menu-shortcuts'
 
 type RolePorts = {
-  readonly app: Pick<ShellApp, 'quit'>
+  readonly app: Pick<ShellApp, 'quit' | 'platform'>
   showAbout(window: ChromiumWindow): void
 }
 
@@ -42,9 +42,9 @@ const ROLES: Readonly<Record<MenuRole, Role | null>> = {
     macShortcut: 'CmdOrCtrl+Alt+I',
     run: (window) => window.toggleDevTools(),
   },
-  resetZoom: zooming('CmdOrCtrl+0', { key: '0', code: 'Digit0', number: 48 }),
-  zoomIn: zooming('CmdOrCtrl+Plus', { key: '=', code: 'Equal', number: 187 }),
-  zoomOut: zooming('CmdOrCtrl+-', { key: '-', code: 'Minus', number: 189 }),
+  resetZoom: zooming('CmdOrCtrl+0', { key: '0', code: 'Digit0', number: 48, macNumber: 29 }),
+  zoomIn: zooming('CmdOrCtrl+Plus', { key: '=', code: 'Equal', number: 187, macNumber: 24 }),
+  zoomOut: zooming('CmdOrCtrl+-', { key: '-', code: 'Minus', number: 189, macNumber: 27 }),
   togglefullscreen: {
     shortcut: 'F11',
     macShortcut: 'Ctrl+CmdOrCtrl+F',
@@ -72,19 +72,33 @@ function editing(command: string, shortcut: string): Role {
   }
 }
 
-type Key = { readonly key: string; readonly code: string; readonly number: number }
+type Key = {
+  readonly key: string
+  readonly code: string
+  readonly number: number
+  /** A Mac's own number of the key. */
+  readonly macNumber: number
+}
 
 /** The protocol has no command for the browser's zoom, but the browser takes its keys. */
-function zooming(shortcut: string, { key, code, number }: Key): Role {
-  const modifiers = process.platform === 'darwin' ? HELD.command : HELD.control
-  const numbers = { windowsVirtualKeyCode: number, nativeVirtualKeyCode: number }
+function zooming(shortcut: string, { key, code, number, macNumber }: Key): Role {
+  const common = { key, code, windowsVirtualKeyCode: number }
+  const elsewhere = { ...common, modifiers: HELD.control, nativeVirtualKeyCode: number }
+  // A Mac's menu knows its shortcuts by the character.
+  const onMac = {
+    ...common,
+    modifiers: HELD.command,
+    nativeVirtualKeyCode: macNumber,
+    text: key,
+    unmodifiedText: key,
+  }
   return {
     shortcut,
     nativeKeys: true,
-    run: (window) =>
+    run: (window, { app }) =>
       window.withPage(({ page }) => {
         for (const type of ['rawKeyDown', 'keyUp'] as const) {
-          page.tell('Input.dispatchKeyEvent', { type, key, code, modifiers, ...numbers })
+          page.tell('Input.dispatchKeyEvent', { type, ...(app.platform === 'darwin' ? onMac : elsewhere) })
         }
       }),
   }

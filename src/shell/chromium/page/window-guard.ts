@@ -26,7 +26,8 @@ export function guardWindow(surface: Surface, menu: MenuView, send: (message: Fr
     if (key === 'escape' && event.shiftKey) return true
     const types = !event.altKey && (event.shiftKey ? shiftedTypingKeys : typingKeys).has(key)
     // On macOS, Option writes characters and Control moves the cursor; elsewhere AltGraph writes characters.
-    if (isMac) return event.metaKey && !types
+    // Hiding the window is the system's; with Shift the same key opens the browser's home page.
+    if (isMac) return event.metaKey && !types && (key !== 'h' || event.shiftKey)
     if (event.getModifierState('AltGraph')) return false
     return event.altKey || (event.ctrlKey && !types)
   }
