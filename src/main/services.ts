@@ -91,7 +91,10 @@ export function getServices(): MainServices {
 
   const models = createModelDiscovery({
     userData,
-    key: (vendor) => credentials.get(vendor),
+    async key(vendor) {
+      await credentials.unlock()
+      return credentials.get(vendor)
+    },
     consent,
     get: createDirectApiGet(shell),
     now: Date.now,

@@ -360,6 +360,11 @@ export interface ShellLocalNotifications {
 export type KeyPlace = 'keychain' | 'file'
 
 export interface ShellEncryption {
+  /**
+   * Awaited before the functions below, it keeps them from holding everything up while the system asks the user
+   * whether the key may be read. Never rejects: they tell what came of it.
+   */
+  unlock(): Promise<void>
   isAvailable(): boolean
   /** "file" when nothing but file permissions protects the key of what is encrypted, or of a part of it. */
   keyPlace(): KeyPlace

@@ -34,6 +34,7 @@ function application(consented: readonly SeatVendor[] = SEAT_VENDORS) {
   const userData = scratchFolder()
   const consent = createConsentHost({ userData, log: () => {}, windows: () => [] })
   const credentials = new CredentialStore(join(userData, 'credentials.enc.json'), {
+    unlock: async () => {},
     isAvailable: () => true,
     keyPlace: () => 'keychain',
     encrypt: (text) => Buffer.from(text).reverse(),

@@ -21,7 +21,11 @@ import { loggedVendorFetch, type VendorFetch } from './transport/vendor-network'
 import { DEFAULT_ENDPOINTS, type VendorEndpoint } from './vendors/vendor-catalogue'
 
 type SeatFactoryDeps = {
-  readonly credentials: { get(provider: string): string | null }
+  readonly credentials: {
+    /** Settles when a key can be had without a wait. */
+    unlock?(): Promise<void>
+    get(provider: string): string | null
+  }
   readonly log: (message: string, fields: Readonly<Record<string, unknown>>) => void
   readonly consent: ConsentGate
   /** Reaches the vendors. */
@@ -36,9 +40,10 @@ export function chatSeatFactoryFor(_environment: unknown, deps: SeatFactoryDeps)
   // No type holds at run time, and nothing may leave without the gate.
   if (!consent) throw new Error('CONSENT_GATE_MISSING')
 
-  const keyFor = (provider: string): string | null => {
-    const key = readKeyWhenConsented(consent, provider, () => {
+  const keyFor = async (provider: string): Promise<string | null> => {
+    const key = readKeyWhenConsented(consent, provider, async () => {
       try {
+        await credentials.unlock?.()
         return credentials.get(provider)
       } catch {
         log('direct seat: key unreadable', { provider, reason: 'credential_store' })

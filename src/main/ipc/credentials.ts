@@ -16,7 +16,8 @@ export function registerCredentialsIpc(
   models: ModelDiscovery | undefined,
 ): void {
   handle('credentials.status', () => byokCredentialStatus(credentials.status()))
-  handle('credentials.set', ({ provider, value }) => {
+  handle('credentials.set', async ({ provider, value }) => {
+    await credentials.unlock()
     credentials.set(provider, value)
     void lookForModels(models, provider)
     return { saved: true } as const

@@ -14,6 +14,7 @@ beforeEach(() => {
   path = join(mkdtempSync(join(tmpdir(), 'credentials-')), 'credentials.enc.json')
   available = true
   const encryption = {
+    unlock: async () => {},
     isAvailable: () => available,
     keyPlace: () => 'keychain' as const,
     encrypt: (text: string) => Buffer.from(`locked ${text}`),

@@ -25,6 +25,11 @@ export class CredentialStore {
     private readonly now: () => Date = () => new Date(),
   ) {}
 
+  /** Awaited before `set` and `get`, it has the system ask the user beforehand, if it must. */
+  unlock(): Promise<void> {
+    return this.encryption.unlock()
+  }
+
   /** Which keys are stored; whether they still decrypt is not tried. */
   status() {
     const keys = this.read()

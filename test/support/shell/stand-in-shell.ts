@@ -265,6 +265,7 @@ export function createStandInShell(options: StandInOptions = {}) {
       show: () => {},
     },
     encryption: {
+      unlock: async () => {},
       isAvailable: () => true,
       keyPlace: () => 'keychain',
       encrypt: (text) => Buffer.from(text, 'utf8').reverse(),

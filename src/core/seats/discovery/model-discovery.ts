@@ -20,7 +20,7 @@ export type ModelDiscoveryDeps = {
   /** The folder that holds the state file. */
   readonly userData: string
   /** The vendor's stored key, or null. May throw. Called only with the vendor's consent. */
-  readonly key: (vendor: SeatVendor) => string | null
+  readonly key: (vendor: SeatVendor) => string | null | Promise<string | null>
   readonly consent: ConsentGate
   /** Must follow no redirect. */
   readonly get: (address: string, init: Pick<VendorRequest, 'headers' | 'signal'>) => Promise<VendorResponse>
@@ -93,7 +93,8 @@ export function createModelDiscovery(deps: ModelDiscoveryDeps): ModelDiscovery {
     const reading = readKey(vendor)
     // What was found with an earlier consent stays.
     if (!reading.ok) return false
-    if (!reading.value) {
+    const key = await reading.value
+    if (!key) {
       if (!state.delete(vendor)) return false
       save()
       return true
@@ -104,7 +105,7 @@ export function createModelDiscovery(deps: ModelDiscoveryDeps): ModelDiscovery {
     state.set(vendor, { ...earlier, attemptedAt, models: earlier?.models ?? [] })
     save()
 
-    const outcome = await requestNewModels(vendor, reading.value, { fetch, after })
+    const outcome = await requestNewModels(vendor, key, { fetch, after })
     if (outcome.ok) {
       const { models } = outcome
       state.set(vendor, { attemptedAt, succeededAt: now(), models })

@@ -22,7 +22,7 @@ import { fixedFetchFailureWord, type VendorFetch, type VendorResponse } from './
 export type DirectTransportDeps = {
   readonly endpoints: Readonly<Record<string, VendorEndpoint>>
   /** May throw a `SeatFailure`, which passes. */
-  readonly keyFor: (provider: string) => string | null | undefined
+  readonly keyFor: (provider: string) => string | null | undefined | Promise<string | null>
   readonly fetch: VendorFetch
   readonly maxBodyBytes?: number
   /** Milliseconds since the epoch. */
@@ -46,7 +46,7 @@ export function createDirectTransport(deps: DirectTransportDeps): SeatTransport 
     }
     if (path !== endpoint.path) throw new SeatBridgeError('path_not_allowed')
     if (Buffer.byteLength(body) > maxBodyBytes) throw new SeatBridgeError('body_too_large')
-    const key = keyFor(provider)?.trim() ?? ''
+    const key = (await keyFor(provider))?.trim() ?? ''
     if (key === '') throw new SeatBridgeError('key_missing')
     if (!HEADER_VALUE.test(key)) throw new SeatBridgeError('key_malformed')
 

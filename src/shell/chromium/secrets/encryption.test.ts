@@ -11,7 +11,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createEncryption } from './encryption'
-import type { SecretStore } from './keychain'
+import { askingOnce, type SecretStore } from './keychain'
 
 let folder: string
 const warn = vi.fn()
@@ -25,6 +25,7 @@ beforeEach(() => {
 function start(keychain: SecretStore | null) {
   return createEncryption({ name: 'Sample', env: process.env }, warn, {
     openKeychain: () => keychain,
+    asksUser: true,
     folder,
   })
 }
@@ -128,4 +129,23 @@ test('a damaged key is never replaced, and a link in its place is not followed',
   writeFileSync(elsewhere, Buffer.alloc(32).toString('base64'))
   symlinkSync(elsewhere, join(folder, 'encryption-key'))
   expect(() => start(null).encrypt('k')).toThrow('ELOOP')
+})
+
+test('a keychain that asks the user is read once and without holding anything up, whatever the answer', async () => {
+  const stored = keychainWith()
+  const sealed = start(stored).encrypt('k')
+  const read = vi.fn(() => stored.read())
+  const readAsync = vi.fn(async () => stored.read())
+  const allowed = start(askingOnce({ read, write: () => {} }, readAsync))
+  await Promise.all([allowed.unlock(), allowed.unlock()])
+  expect(allowed.decrypt(sealed)).toBe('k')
+
+  const refuse = vi.fn(() => Promise.reject(new Error('denied')))
+  const refused = start(askingOnce({ read, write: () => {} }, refuse))
+  for (let time = 0; time < 2; time++) {
+    await refused.unlock()
+    expect(() => refused.decrypt(sealed)).toThrow('denied')
+    expect(refused.isAvailable()).toBe(false)
+  }
+  expect([read, readAsync, refuse].map(({ mock }) => mock.calls.length)).toEqual([0, 1, 1])
 })

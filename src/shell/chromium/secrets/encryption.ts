@@ -30,6 +30,8 @@ const LOCK_WAIT_MS = 5_000
 type KeyPlaces = {
   /** Null where there is no keychain. */
   readonly openKeychain: () => SecretStore | null
+  /** Whether the keychain may ask the user before it answers. */
+  readonly asksUser?: boolean
   /** Holds the key file, and the lock under which a key is made. */
   readonly folder: string
 }
@@ -46,6 +48,7 @@ export function createEncryption(
   const keyFile = join(places.folder, 'encryption-key')
   const file = secretFile(keyFile)
   let keychain: SecretStore | null | undefined
+  let unlocking: Promise<void> | undefined
 
   const storeOf = (place: KeyPlace): SecretStore | null => {
     if (place === 'file') return file
@@ -77,6 +80,11 @@ export function createEncryption(
   const placeForNew = (): KeyPlace => (storeOf('keychain') === null ? 'file' : 'keychain')
 
   return {
+    async unlock() {
+      if (places.asksUser !== true) return
+      unlocking ??= storeOf('keychain')?.readAhead?.()
+      await unlocking
+    },
     isAvailable() {
       try {
         keyIn(placeForNew(), 'make')
@@ -103,6 +111,7 @@ export function createEncryption(
 function systemPlaces({ name, env }: Options): KeyPlaces {
   return {
     openKeychain: () => openKeychain(name, 'encryption-key', env),
+    asksUser: process.platform === 'darwin',
     folder: systemFolders(name, env).machineData,
   }
 }

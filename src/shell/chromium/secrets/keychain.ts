@@ -7,6 +7,8 @@ export type SecretStore = {
   /** The text, or null when there is none. Throws when it cannot be had, for example from a locked keychain. */
   read(): string | null
   write(text: string): void
+  /** Reads without holding the event loop, for the next `read`. Present where reading may ask the user; never rejects. */
+  readAhead?(): Promise<void>
 }
 
 const SERVICE_DEADLINE_MS = 3_000
@@ -19,10 +21,51 @@ export function openKeychain(service: string, entry: string, env: Environment): 
     // Left to itself, the library takes the kernel's keyring where there is no Secret Service, and that one
     // forgets everything when the machine restarts.
     const stored = new keyring.Entry(service, entry, { linux: { store: 'secret-service' } })
-    return { read: () => stored.getPassword(), write: (text) => stored.setPassword(text) }
+    const store: SecretStore = {
+      read: () => stored.getPassword(),
+      write: (text) => stored.setPassword(text),
+    }
+    if (process.platform !== 'darwin') return store
+    return askingOnce(store, () => new keyring.AsyncEntry(service, entry).getPassword())
   } catch {
     // No library for this processor, or the service went away since it answered.
     return null
+  }
+}
+
+/**
+ * A Mac asks the user whether a program may read what another one has stored, and an updated Node counts as another
+ * one. What the user answers holds until this process ends.
+ */
+export function askingOnce(store: SecretStore, readAsync: () => Promise<string | null>): SecretStore {
+  let answer: { readonly text: string } | { readonly refusal: unknown } | null = null
+  return {
+    read() {
+      if (answer === null) {
+        try {
+          const text = store.read()
+          // Another application may store one in a moment.
+          if (text === null) return null
+          answer = { text }
+        } catch (refusal) {
+          answer = { refusal }
+        }
+      }
+      if ('refusal' in answer) throw answer.refusal
+      return answer.text
+    },
+    write(text) {
+      store.write(text)
+      answer = { text }
+    },
+    async readAhead() {
+      try {
+        const text = await readAsync()
+        if (text !== null) answer ??= { text }
+      } catch (refusal) {
+        answer ??= { refusal }
+      }
+    },
   }
 }
 
