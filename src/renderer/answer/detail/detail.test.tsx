@@ -6,7 +6,7 @@ import type { DeepStructure } from '../../../shared/question/answer/deep-structu
 import { i18n } from '../../texts/i18n'
 import { DeepDetail } from './deep/deep-detail'
 import { disputeNote } from './deep/outline'
-import { DetailInsights } from './deep/point-list'
+import { DetailInsights, gap } from './deep/point-list'
 import { type DetailState, defaultOpen, useDetailState } from './detail-state'
 import { QuickGroups } from './quick-groups'
 import { rawMeta } from './raw-fold'
@@ -125,11 +125,10 @@ describe('a structured deep answer', () => {
     expect(all('.insights .chat-cite')).toEqual([])
   })
 
-  it.each(['Das Café', 'Зачем?', 'Причина', '“Why”'])('sets a blank after the title %j', (title) => {
-    const insights = structure.insights.slice(0, 1).map((item) => ({ ...item, title, text: 'Text' }))
-    render(deepCard({ ...structure, insights }))
-    expect(textsOf('.insights li')).toEqual([`${title} TextBoth proposed`])
-  })
+  it.each([
+    ...['Das Café', 'Причина', '“Why”'].map((title) => [title, ' '] as const),
+    ...['水温。', '“水温”', ''].map((title) => [title, ''] as const),
+  ])('sets behind the title %j the blank %j', (title, blank) => expect(gap(title)).toBe(blank))
 
   it('does not show a paraphrase as a quotation', () => {
     const disagreements = structure.disagreements.map((each) => ({

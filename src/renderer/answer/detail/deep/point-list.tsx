@@ -60,6 +60,6 @@ export function PointList({ items, numbered = false, ...props }: PointListProps)
 }
 
 /** Chinese runs straight on after a title; other scripts want a blank. */
-function gap(title: string): string {
-  return /[\p{Script=Han}\u3000-\u30ff\uff00-\uffef]$/u.test(title) ? '' : ' '
+export function gap(lead: string): string {
+  return /(?:^|[\p{Script=Han}\u3000-\u30ff\uff00-\uffef][”’…—]*)$/u.test(lead) ? '' : ' '
 }
