@@ -32,9 +32,12 @@ export const DETAIL_TEXTS = {
     ],
     forming: ['Detailed answer · taking shape', '详细回答 · 正在成形'],
     toc: {
-      plans: ['{{n}} {{n, plural(one: proposal; many: proposals)}}', '{{n}} 个方案'],
-      risks: ['{{n}} {{n, plural(one: risk; many: risks)}}', '{{n}} 项风险'],
-      disputes: ['{{n}} {{n, plural(one: disagreement; many: disagreements)}}', '{{n}} 处分歧'],
+      plans: ['{{n}} proposals', '{{n}} 个方案'],
+      planOne: ['{{n}} proposal', '{{n}} 个方案'],
+      risks: ['{{n}} risks', '{{n}} 项风险'],
+      riskOne: ['{{n}} risk', '{{n}} 项风险'],
+      disputes: ['{{n}} disagreements', '{{n}} 处分歧'],
+      disputeOne: ['{{n}} disagreement', '{{n}} 处分歧'],
       order: ['Order of action', '行动顺序'],
     },
     field: {

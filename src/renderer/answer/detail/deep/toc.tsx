@@ -27,11 +27,11 @@ export function Toc({ version, structure, detail }: DeepProps) {
 function entryText(t: Translate, { key, n = 0 }: TocEntry): string {
   switch (key) {
     case 'plans':
-      return t('chat.detail.toc.plans', { n })
+      return t(n === 1 ? 'chat.detail.toc.planOne' : 'chat.detail.toc.plans', { n })
     case 'risks':
-      return t('chat.detail.toc.risks', { n })
+      return t(n === 1 ? 'chat.detail.toc.riskOne' : 'chat.detail.toc.risks', { n })
     case 'dispute':
-      return t('chat.detail.toc.disputes', { n })
+      return t(n === 1 ? 'chat.detail.toc.disputeOne' : 'chat.detail.toc.disputes', { n })
     case 'order':
       return t('chat.detail.toc.order')
     case 'basis':
