@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { seatProduct } from '../../answer/model/seats'
+import { inline } from '../../answer/prose/inline'
 import { inOrder } from '../../controls/in-order'
 import type { FindingRow } from '../../selectors/findings'
 import { findingHead } from '../../texts/labels/checks'
@@ -26,10 +27,12 @@ export function Findings({ view, version, rows }: Props) {
             <>
               <p>{findingHead(t, finding)}</p>
               <p className="note">
-                {t('chat.finding.by', {
-                  seat: seatProduct(view, version, reviewer, 'check'),
-                  reason: finding.checkableReason,
-                })}
+                {inline(
+                  t('chat.finding.by', {
+                    seat: seatProduct(view, version, reviewer, 'check'),
+                    reason: finding.checkableReason,
+                  }),
+                )}
               </p>
             </>
           )}

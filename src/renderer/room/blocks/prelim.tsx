@@ -32,7 +32,7 @@ export function Prelim({ view, version, slot, conclusion, points, when = 'unchec
     <div className="chat-prelim stack">
       <p className="label">{t(`chat.prelim.${LABEL_KEYS[when]}`)}</p>
       <p className="chat-prelim__conclusion">
-        {withoutDirectionMarks(conclusion)}
+        {inline(withoutDirectionMarks(conclusion))}
         {isWarnMark(check?.mark) && <span className="is-warn">{t('chat.prelim.corrected')}</span>}
       </p>
       {check?.mark === 'one_sided' && <p className="note">{t('chat.prelim.conclusionUnchecked')}</p>}
