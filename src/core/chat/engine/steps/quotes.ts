@@ -2,7 +2,33 @@
 import type { AnswerClaim, ClaimQuote } from '../../../../shared/question/answer/first-answer'
 import type { QuoteCheck, QuoteMatchStatus } from '../../../../shared/question/sources'
 import { FoldedPages } from '../../../web/quotes/folded-pages'
+import { carriesAnItem } from '../../answer/synthesis/seat-quotes'
 import type { Stage } from './stage'
+
+const QUOTED = /[“"「]([^“”"「」]+)[”"」]/g
+const WRITTEN_QUOTES_MAX = 3
+
+/**
+ * The claim with the words that its text quotes from its pages as quotes of them, as far as they stand there. A seat
+ * that found a page itself could not list them, since the page had no id yet.
+ */
+export async function withWrittenQuotes(
+  { registry }: Pick<Stage, 'registry'>,
+  claim: AnswerClaim,
+  questionVersion: number,
+): Promise<AnswerClaim> {
+  const listed = new Set(claim.quotes.map(({ text }) => text))
+  const written = [...claim.text.matchAll(QUOTED)]
+    .flatMap(([, text = '']) => (carriesAnItem(text) && !listed.has(text) ? text : []))
+    .slice(0, WRITTEN_QUOTES_MAX)
+  const quotes = claim.evidenceIds.flatMap((sourceId) =>
+    written.map((text): ClaimQuote => ({ sourceId, text, kind: 'verbatim' })),
+  )
+  if (quotes.length === 0) return claim
+  const checks = await registry.quoteChecks([{ ...claim, quotes }], questionVersion)
+  const located = quotes.filter((_, place) => checks[place]?.status === 'verbatim')
+  return { ...claim, quotes: [...claim.quotes, ...located] }
+}
 
 /** One check for each quote, in the order of the claims and their quotes. */
 export async function quoteChecks(

@@ -278,6 +278,20 @@ test("a quote of the user's file is looked for in the file, and the other seat s
   expect(check?.peerAnswer?.claims[0]?.quotes.map(({ text }) => text)).toEqual(quoted)
 })
 
+test("words that a claim's text quotes from a page without an id yet become quotes of it, where they stand there", async () => {
+  const run = new QuestionRun()
+  run.script.rewrite({ slot: 'A', phase: 'initial' }, (reply) => {
+    const [claim, ...others] = structuredClone(reply.claims) as { text: string }[]
+    const text = `The trial says “${trials.quote}” and not “It made no difference at all”.`
+    return { ...reply, candidateUrls: [trials.url], claims: [{ ...claim, text, quotes: [] }, ...others] }
+  })
+  await run.engine.run()
+  expect(run.version.checked?.[0]?.claim.quotes).toEqual([
+    { sourceId: 'S1', text: trials.quote, kind: 'verbatim' },
+  ])
+  expect(run.version.quoteChecks).toEqual([{ claimId: 'A.c1.v1', sourceId: 'S1', status: 'verbatim' }])
+})
+
 describe('evidence', () => {
   test('pages are fetched before the organiser is asked, and a seat that fails costs nothing else', async () => {
     const run = new QuestionRun({ tier: 'deep' })

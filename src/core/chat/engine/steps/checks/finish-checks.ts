@@ -1,5 +1,5 @@
 /** Lands a check and, when both are in, marks every claim of the version and tests its quotes. */
-import type { CrossCheckRecord } from '../../../../../shared/question/checks'
+import type { CheckedClaim, CrossCheckRecord } from '../../../../../shared/question/checks'
 import type { SeatIdentity } from '../../../../../shared/question/identity'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import { substantiveFindings } from '../../../../../shared/rules/check-verdicts'
@@ -7,7 +7,7 @@ import { sourceLayers } from '../../../answer/sources/source-layers'
 import { checkConclusion, markClaims } from '../../../checking/marks'
 import { note } from '../../../version/version-state'
 import { historyLayOut } from '../layout'
-import { quoteChecks } from '../quotes'
+import { quoteChecks, withWrittenQuotes } from '../quotes'
 import type { Stage } from '../stage'
 import { blindChecks, holdBlindChecks } from './blind-checks'
 
@@ -52,13 +52,17 @@ export async function finishChecks(
   if (!answerOfA || !answerOfB || !checkByA || !checkByB) return
 
   // Before the marks: a version that is saved with them counts as checked, and never comes here again.
-  const claims = [...answerOfA.claims, ...answerOfB.claims]
-  const quotes = await quoteChecks(stage, claims, state.snapshot.questionVersion)
+  const { questionVersion } = state.snapshot
+  const checked: CheckedClaim[] = []
+  for (const entry of [...markClaims(answerOfA, checkByB), ...markClaims(answerOfB, checkByA)]) {
+    checked.push({ ...entry, claim: await withWrittenQuotes(stage, entry.claim, questionVersion) })
+  }
+  const claims = checked.map(({ claim }) => claim)
+  const quotes = await quoteChecks(stage, claims, questionVersion)
   // The other check's landing may have got here first.
   if (state.checked !== null) return
 
   const checks = [checkByA, checkByB]
-  const checked = [...markClaims(answerOfA, checkByB), ...markClaims(answerOfB, checkByA)]
   state.checked = checked
   state.conclusionChecks = {
     A: checkConclusion(answerOfA, checkByB),
