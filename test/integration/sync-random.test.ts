@@ -168,10 +168,14 @@ async function recover(world: World, side: 0 | 1): Promise<void> {
   if (world.devices[side].meta.degraded !== null) await world.restart(side)
   const { host } = world.devices[side]
   host.setEnabled(true)
-  if ((await host.syncNow()).status !== 'zoneLost') return
-  host.setEnabled(false)
-  host.setEnabled(true)
-  await host.syncNow()
+  for (let attempt = 0; attempt < 4; attempt += 1) {
+    const { status } = await host.syncNow()
+    if (status === 'ok') return
+    if (status === 'zoneLost') host.setEnabled(false)
+    host.setEnabled(true)
+    // A wait begins anew when the clock is found to have been set back.
+    world.clock.advance(LONGEST_BACKOFF_MS)
+  }
 }
 
 function holdings(device: SyncDevice) {
@@ -197,7 +201,6 @@ test.for([1, 2, 3, 4, 5, 6, 7, 8])('both sides end equal and nothing is lost (se
 
   await world.quiet()
   cloud.clearFaults()
-  clock.advance(LONGEST_BACKOFF_MS)
   await recover(world, 0)
   await recover(world, 1)
   for (let round = 0; round < 4; round += 1) {
