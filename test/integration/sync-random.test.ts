@@ -133,7 +133,8 @@ const ACTIONS: readonly (readonly [weight: number, Action])[] = [
 /** Of what only a damaged sidecar knew, nothing can be asked; so it is damaged once all has been sent. */
 const damageSidecar: Action = async (world, { host, meta }, side) => {
   await world.quiet()
-  if (meta.exists && host.status().pending === 0)
+  const { last, pending } = host.status()
+  if (meta.exists && last === 'ok' && pending === 0)
     await world.restart(side, (file) => writeFileSync(file, '{'))
 }
 
