@@ -1,18 +1,24 @@
-/** `npm test`: sets up what is missing, then runs the checks, the unit tests and the end-to-end tests. */
+/**
+ * `npm test`: sets up what is missing, then runs the checks, the unit tests and the end-to-end tests. `npm test -- unit`
+ * runs the unit tests alone.
+ */
 import { spawnSync } from 'node:child_process'
 import { mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { ensureBrowser, ensureBuild, ensurePackages, root, run, say } from './steps.mjs'
 
+const unitAlone = process.argv[2] === 'unit'
+
 ensurePackages()
-ensureBrowser()
+if (!unitAlone) {
+  ensureBrowser()
+  say('Checking types and style …')
+  run(process.execPath, ['node_modules/typescript/bin/tsc', '-b'])
+  run(process.execPath, ['node_modules/@biomejs/biome/bin/biome', 'check', '--error-on-warnings', '.'])
+  ensureBuild()
+}
 
-say('Checking types and style …')
-run(process.execPath, ['node_modules/typescript/bin/tsc', '-b'])
-run(process.execPath, ['node_modules/@biomejs/biome/bin/biome', 'check', '--error-on-warnings', '.'])
-ensureBuild()
-
-const results = ['unit', 'components', 'e2e'].map(runTests)
+const results = (unitAlone ? ['unit'] : ['unit', 'components', 'e2e']).map(runTests)
 const sum = (count) => results.reduce((total, result) => total + result[count], 0)
 say(`${sum('passed')} passed, ${sum('failed')} failed`)
 process.exit(results.every(({ succeeded }) => succeeded) && sum('passed') > 0 ? 0 : 1)
