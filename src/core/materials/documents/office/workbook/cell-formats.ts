@@ -62,7 +62,7 @@ function builtInKind(id: number): NumberKind {
 }
 
 /** By the first of its sections, which is the one for positive numbers. */
-export function kindOfFormat(code: string): NumberKind {
+function kindOfFormat(code: string): NumberKind {
   const [section = ''] = code.match(/^(?:"[^"]*"|\\.|[^;])*/su) ?? []
   const signs = section.replace(LITERAL, ' ')
   if (ELAPSED.test(signs)) return DURATION
