@@ -1,14 +1,12 @@
 /** The requests about API keys. A key goes in and never comes out: the window learns only which are stored. */
 import type { ModelDiscovery } from '../../core/seats/discovery/model-discovery'
 import type { AgentKeyStatus, ByokCredentialStatus } from '../../shared/ipc/answer-types'
-import type { CredentialStatus, CredentialStore } from '../stores/credentials'
+import type { KeyName } from '../../shared/ipc/inputs/credentials'
+import type { CredentialStore } from '../stores/credentials'
 import type { HandleRequest } from './answer-channel'
 
 const CREDENTIAL_AGENT_KINDS = ['claude', 'codex'] as const
 type CredentialAgentKind = (typeof CREDENTIAL_AGENT_KINDS)[number]
-
-/** Which keys are stored; a provider may be missing that no agent kind belongs to. */
-type CredentialPresence = Pick<CredentialStatus, 'anthropic' | 'openai'> & Partial<CredentialStatus>
 
 export function registerCredentialsIpc(
   handle: HandleRequest,
@@ -33,17 +31,14 @@ function credentialProviderOf(kind: CredentialAgentKind): 'anthropic' | 'openai'
   return kind === 'claude' ? 'anthropic' : 'openai'
 }
 
-export function byokCredentialStatus(presence: CredentialPresence): ByokCredentialStatus {
-  const { anthropic, openai, moonshot, deepseek, minimax } = presence
+export function byokCredentialStatus(presence: Readonly<Record<KeyName, boolean>>): ByokCredentialStatus {
   const missingProviders = CREDENTIAL_AGENT_KINDS.map(credentialProviderOf).filter((name) => !presence[name])
+  const { anthropic, openai, ...others } = presence
   return {
     anthropic,
     openai,
     source: 'byok',
-    moonshot,
-    deepseek,
-    minimax,
-    'minimax-subscription': presence['minimax-subscription'],
+    ...others,
     effectiveSource: missingProviders.length > 0 ? 'blocked' : 'byok',
     missingProviders,
     claude: agentStatus(anthropic),

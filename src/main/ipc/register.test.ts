@@ -4,7 +4,9 @@ import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createStandInShell, type StandInShell } from '../../../test/support/shell/stand-in-shell'
 import { ChatMaterialsRefusedError } from '../../core/materials/attachment-errors'
+import { tableOf } from '../../shared/basics/tables'
 import { IPC_INVOKE_CHANNELS } from '../../shared/ipc/channels'
+import { KEY_NAMES } from '../../shared/ipc/inputs/credentials'
 import type { SyncHostStatus } from '../../sync/host/host-types'
 import { createConsentHost } from '../data/consent/consent-host'
 import { provideDesktop } from '../desktop'
@@ -172,16 +174,14 @@ test('storing a key answers at once, whatever the vendor says to it, and the key
   expect(keyChanged).toHaveBeenCalledWith('anthropic')
 
   const blocked = { source: 'byok', effectiveSource: 'blocked', keyPresent: false, blocked: true }
+  const [, , ...otherKeys] = KEY_NAMES
   const status = await ask('credentials.status')
   expect(JSON.stringify(status)).toBe(
     JSON.stringify({
       anthropic: true,
       openai: false,
       source: 'byok',
-      moonshot: false,
-      deepseek: false,
-      minimax: false,
-      'minimax-subscription': false,
+      ...tableOf(otherKeys, () => false),
       effectiveSource: 'blocked',
       missingProviders: ['openai'],
       claude: { source: 'byok', effectiveSource: 'byok', keyPresent: true, blocked: false },

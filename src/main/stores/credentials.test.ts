@@ -2,6 +2,8 @@ import { mkdtempSync, readdirSync, readFileSync, statSync, writeFileSync } from 
 import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
+import { tableOf } from '../../shared/basics/tables'
+import { KEY_NAMES } from '../../shared/ipc/inputs/credentials'
 import { CredentialStore } from './credentials'
 
 const ASIDE = 'credentials.enc.json.corrupt-2026-12-21T18-23-00-000Z'
@@ -34,14 +36,7 @@ test('a key is stored encrypted and comes back', () => {
   })
   expect(statSync(path).mode & 0o777).toBe(0o600)
   expect(store.get('openai')).toBe('sk-é')
-  expect(store.status()).toEqual({
-    anthropic: false,
-    openai: true,
-    deepseek: false,
-    moonshot: false,
-    minimax: false,
-    'minimax-subscription': false,
-  })
+  expect(store.status()).toEqual({ ...tableOf(KEY_NAMES, () => false), openai: true })
   store.clear('openai')
   expect(readFileSync(path, 'utf8')).toBe('{}\n')
 })

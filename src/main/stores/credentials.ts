@@ -9,11 +9,11 @@ import { readTextIfExistsSync } from '../../core/files/read-text'
 import { isRecord } from '../../shared/basics/is-record'
 import { ownValue } from '../../shared/basics/own-value'
 import { parseJson } from '../../shared/basics/parse-json'
+import { tableOf } from '../../shared/basics/tables'
+import { KEY_NAMES, type KeyName } from '../../shared/ipc/inputs/credentials'
 import type { ShellEncryption } from '../../shell/shell'
 
 export const KEYS_FILE = 'credentials.enc.json'
-
-export type CredentialStatus = Readonly<ReturnType<CredentialStore['status']>>
 
 /** From provider name to the Base64 form of the encrypted key. */
 type EncryptedKeys = Readonly<Record<string, string>>
@@ -31,17 +31,9 @@ export class CredentialStore {
   }
 
   /** Which keys are stored; whether they still decrypt is not tried. */
-  status() {
+  status(): Readonly<Record<KeyName, boolean>> {
     const keys = this.read()
-    const stored = (name: string): boolean => Boolean(ownValue(keys, name))
-    return {
-      anthropic: stored('anthropic'),
-      openai: stored('openai'),
-      deepseek: stored('deepseek'),
-      moonshot: stored('moonshot'),
-      minimax: stored('minimax'),
-      'minimax-subscription': stored('minimax-subscription'),
-    }
+    return tableOf(KEY_NAMES, (name) => Boolean(ownValue(keys, name)))
   }
 
   set(provider: string, value: string): void {

@@ -1,11 +1,11 @@
 /** Picks the consent wording, fills it in, and names the vendors that it covers. */
 import { parseUrl } from '../../shared/basics/parse-url'
+import { tableOf } from '../../shared/basics/tables'
 import { PRODUCT_NAME } from '../../shared/product'
 import type { Language } from '../../shared/question/vocabulary'
-import type { SeatVendor } from '../../shared/seats/seat-providers'
+import { SEAT_VENDORS, type SeatVendor, VENDORS } from '../../shared/seats/vendors'
 import { onThisDevice } from '../texts/labels/platform'
 import { COPY_ENTRIES, ROW2_VARIANTS } from './copy-entries'
-import { PRIVACY_POLICY_PAGES } from './vendor-pages'
 
 type CopyKey = keyof typeof COPY_ENTRIES | 'dialog.row2'
 
@@ -17,15 +17,8 @@ export type RowNumber = (typeof ROW_NUMBERS)[number]
 /** What is known about the sending that is asked for. A row is left out only when it surely does not apply. */
 export type ConsentContext = { readonly twoSeat?: boolean; readonly web?: boolean }
 
-type VendorEntry = Readonly<Record<Language, string>> & { readonly policyUrl: string }
-
-/** The vendors that the wording covers. Nothing can be allowed for any other. */
-const VENDOR_ENTRIES: Readonly<Partial<Record<SeatVendor, VendorEntry>>> = Object.freeze({
-  anthropic: { en: 'Anthropic', zh: 'Anthropic', policyUrl: PRIVACY_POLICY_PAGES.anthropic },
-  openai: { en: 'OpenAI', zh: 'OpenAI', policyUrl: PRIVACY_POLICY_PAGES.openai },
-  moonshot: { en: 'Moonshot AI (Kimi)', zh: 'Moonshot AI（Kimi）', policyUrl: PRIVACY_POLICY_PAGES.moonshot },
-  deepseek: { en: 'DeepSeek', zh: 'DeepSeek', policyUrl: PRIVACY_POLICY_PAGES.deepseek },
-})
+/** The vendors as the wording names them. Nothing can be allowed for one that it does not cover. */
+const VENDOR_ENTRIES = tableOf(SEAT_VENDORS, (vendor) => VENDORS[vendor].consent)
 
 export type VendorView = { readonly id: SeatVendor; readonly name: string; readonly policyUrl: string }
 
@@ -49,7 +42,7 @@ export function fill(text: string, language: Language, vendors = ''): string {
 /** Undefined for a vendor without consent wording. */
 export function vendorView(id: SeatVendor, language: Language): VendorView | undefined {
   const entry = VENDOR_ENTRIES[id]
-  if (entry === undefined || entry[language].trim() === '') return undefined
+  if (entry === null || entry[language].trim() === '') return undefined
   if (parseUrl(entry.policyUrl)?.protocol !== 'https:') return undefined
   return { id, name: entry[language], policyUrl: entry.policyUrl }
 }

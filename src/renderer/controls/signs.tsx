@@ -1,6 +1,7 @@
 /** Small signs of state. Each state differs in shape as well as in colour, and stands beside words that say it. */
 import type { ComponentProps } from 'react'
-import type { SeatVendor } from '../../shared/seats/seat-providers'
+import { tableOf } from '../../shared/basics/tables'
+import { SEAT_VENDORS, type SeatVendor, VENDORS } from '../../shared/seats/vendors'
 import type { LampKind } from '../selectors/stages'
 import './signs.css'
 
@@ -18,13 +19,7 @@ export function StateText({
 }
 
 /** The names under which the tokens hold each vendor's colour. */
-export const SEAT_KEYS = Object.freeze({
-  anthropic: 'claude',
-  openai: 'codex',
-  moonshot: 'kimi',
-  deepseek: 'deepseek',
-  minimax: 'minimax',
-} as const satisfies Record<SeatVendor, string>)
+export const SEAT_KEYS = tableOf(SEAT_VENDORS, (vendor) => VENDORS[vendor].colour)
 
 export type SeatKey = (typeof SEAT_KEYS)[SeatVendor]
 

@@ -47,13 +47,9 @@ const SETTINGS_COPY = {
     en: 'Keys are encrypted and never displayed after saving.',
     zh: '密钥会加密，保存后不再显示。',
   },
-  hintDeepseek: {
-    en: 'DeepSeek runs through its Anthropic-compatible endpoint ({{endpoint}}). The key comes from {{platform}}.',
-    zh: 'DeepSeek 通过其 Anthropic 兼容端点（{{endpoint}}）运行，密钥在 {{platform}} 获取。',
-  },
-  hintMoonshot: {
-    en: 'Kimi runs through its Anthropic-compatible endpoint ({{endpoint}}). The key comes from {{platform}}.',
-    zh: 'Kimi 通过其 Anthropic 兼容端点（{{endpoint}}）运行，密钥在 {{platform}} 获取。',
+  compatibleHint: {
+    en: '{{product}} runs through its Anthropic-compatible endpoint ({{endpoint}}). The key comes from {{platform}}.',
+    zh: '{{product}} 通过其 Anthropic 兼容端点（{{endpoint}}）运行，密钥在 {{platform}} 获取。',
   },
   capTitle: { en: 'Spend cap per question (API seats)', zh: '每题花费上限（API 席）' },
   capHint: {

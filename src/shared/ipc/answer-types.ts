@@ -7,6 +7,7 @@ import type { ChatSeatsView } from '../seats/chat-seats'
 import type { ModelCatalogView } from '../seats/model-catalog-view'
 import type { SeatVendor } from '../seats/seat-providers'
 import type { ClearResult, ExportResult, SyncView } from './answers'
+import type { KeyName } from './inputs/credentials'
 
 export type PickedFile = {
   readonly name: string
@@ -41,15 +42,11 @@ export type AgentKeyStatus = {
   readonly blocked: boolean
 }
 
-/** Which API keys are stored. */
-export type ByokCredentialStatus = {
+/** Which API keys are stored. Only the two that the agent kinds belong to are always told. */
+export type ByokCredentialStatus = Readonly<Partial<Record<KeyName, boolean>>> & {
   readonly anthropic: boolean
   readonly openai: boolean
   readonly source: 'byok'
-  readonly moonshot?: boolean
-  readonly deepseek?: boolean
-  readonly minimax?: boolean
-  readonly 'minimax-subscription'?: boolean
   readonly effectiveSource: KeySource
   readonly missingProviders: readonly ('anthropic' | 'openai')[]
   readonly claude: AgentKeyStatus

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import {
+  SEAT_VENDORS,
   sameSeatVendor,
   seatProviderSchema,
   seatSettingProviderSchema,
@@ -54,6 +55,7 @@ test.each([
 })
 
 test('the experimental vendor is offered only on demand', () => {
-  expect(selectableSeatVendors(false)).toEqual(['anthropic', 'openai', 'moonshot', 'deepseek'])
-  expect(selectableSeatVendors(true)).toHaveLength(5)
+  expect(selectableSeatVendors(false)).toContain('deepseek')
+  expect(selectableSeatVendors(false)).not.toContain('minimax')
+  expect(selectableSeatVendors(true)).toEqual(SEAT_VENDORS)
 })

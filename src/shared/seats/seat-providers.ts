@@ -5,18 +5,12 @@
 import { z } from 'zod'
 import { boundedText } from '../basics/bounded-text'
 import { ownValue } from '../basics/own-value'
+import { tableOf } from '../basics/tables'
+import { SEAT_VENDORS, type SeatVendor, VENDORS } from './vendors'
 
-export const SEAT_VENDORS = ['anthropic', 'openai', 'moonshot', 'deepseek', 'minimax'] as const
-export type SeatVendor = (typeof SEAT_VENDORS)[number]
+export { SEAT_VENDORS, type SeatVendor } from './vendors'
 
-/** The company word names a vendor; the product word names its seat. */
-export const SEAT_VENDOR_LABELS = Object.freeze({
-  anthropic: { company: 'Anthropic', product: 'Claude' },
-  openai: { company: 'OpenAI', product: 'GPT' },
-  moonshot: { company: 'Moonshot', product: 'Kimi' },
-  deepseek: { company: 'DeepSeek', product: 'DeepSeek' },
-  minimax: { company: 'MiniMax', product: 'MiniMax' },
-} as const satisfies Record<SeatVendor, { company: string; product: string }>)
+export const SEAT_VENDOR_LABELS = tableOf(SEAT_VENDORS, (vendor) => VENDORS[vendor].label)
 
 export const SEAT_ACCESS_MODES = ['api'] as const
 export type SeatAccessMode = (typeof SEAT_ACCESS_MODES)[number]
@@ -58,7 +52,9 @@ export const SEAT_PROVIDER_COMBINATIONS: readonly SeatCombination[] = Object.fre
 )
 
 /** Vendors offered for a new choice only while the user has switched experimental vendors on. */
-export const EXPERIMENTAL_SEAT_VENDORS: readonly SeatVendor[] = Object.freeze(['minimax'])
+export const EXPERIMENTAL_SEAT_VENDORS: readonly SeatVendor[] = Object.freeze(
+  SEAT_VENDORS.filter((vendor) => VENDORS[vendor].experimental),
+)
 
 /** The vendors behind the agent kinds that earlier versions stored. */
 export const KIND_VENDOR: Readonly<Record<string, SeatVendor>> = Object.freeze({

@@ -1,7 +1,7 @@
 /** One field for each vendor's API key, and the caps on what a key may spend. */
 import type { ByokCredentialStatus } from '../../../shared/ipc/answer-types'
 import { CREDENTIAL_PROVIDER_NAMES } from '../../../shared/ipc/inputs/credentials'
-import { DEVELOPER_HOSTS } from '../../consent/vendor-pages'
+import { type SeatVendor, VENDORS } from '../../../shared/seats/vendors'
 import { isMac } from '../../texts/labels/platform'
 import { useSystemIdentity } from '../about-pane'
 import { useSettingsCopy } from '../settings-copy'
@@ -15,9 +15,9 @@ type ApiKeysPaneProps = {
 
 export function ApiKeysPane({ status, onStatus }: ApiKeysPaneProps) {
   const copy = useSettingsCopy()
-  const hints: Readonly<Record<string, string>> = {
-    deepseek: copy('hintDeepseek', DEVELOPER_HOSTS.deepseek),
-    moonshot: copy('hintMoonshot', DEVELOPER_HOSTS.moonshot),
+  const hintOf = (vendor: SeatVendor): string | undefined => {
+    const { keyHint, label } = VENDORS[vendor]
+    return keyHint === null ? undefined : copy('compatibleHint', { ...keyHint, product: label.product })
   }
   return (
     <>
@@ -27,7 +27,7 @@ export function ApiKeysPane({ status, onStatus }: ApiKeysPaneProps) {
             <CredentialField
               key={provider}
               provider={provider}
-              hint={hints[provider]}
+              hint={hintOf(provider)}
               present={status && status[provider] === true}
               onStatus={onStatus}
             />

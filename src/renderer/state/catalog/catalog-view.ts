@@ -1,16 +1,12 @@
 /** What the window reads out of the catalogue of models that the vendors have published. */
 import { isRecord } from '../../../shared/basics/is-record'
 import type { CatalogModel, ModelCatalogView } from '../../../shared/seats/model-catalog-view'
+import { KIND_VENDOR, selectableSeatVendors } from '../../../shared/seats/seat-providers'
 
 /** The lists that the window recognises, by vendor and access. Any other is ignored. */
 const MODEL_CATALOG_SOURCES: readonly string[] = Object.freeze([
-  'anthropic:subscription',
-  'openai:subscription',
-  'moonshot:subscription',
-  'moonshot:api',
-  'deepseek:api',
-  'anthropic:api',
-  'openai:api',
+  ...Object.values(KIND_VENDOR).map((vendor) => `${vendor}:subscription`),
+  ...selectableSeatVendors(false).map((vendor) => `${vendor}:api`),
 ])
 
 /** The origin of a list that only repeats the one built into this version. */

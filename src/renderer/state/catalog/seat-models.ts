@@ -1,5 +1,5 @@
 /** What can be chosen for a seat, and the seat that a choice makes. */
-import { MINIMAX_SUBSCRIPTION_CREDENTIAL } from '../../../shared/ipc/inputs/credentials'
+import { type KeyName, MINIMAX_SUBSCRIPTION_CREDENTIAL } from '../../../shared/ipc/inputs/credentials'
 import type { ModelCatalogView } from '../../../shared/seats/model-catalog-view'
 import {
   SEAT_VENDORS,
@@ -15,7 +15,6 @@ import { liveCatalogModels } from './catalog-view'
 import { catalogModelDisplayName } from './model-names'
 
 type SeatKind = { readonly vendor: SeatVendor; readonly access: string }
-type KeyName = SeatVendor | typeof MINIMAX_SUBSCRIPTION_CREDENTIAL
 
 export type SeatModelOption = {
   readonly id: string
