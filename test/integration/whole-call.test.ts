@@ -2,14 +2,21 @@
  * Seat calls as the application makes them: its seat factory over its own key store, consent and network, up to
  * a vendor that streams.
  */
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import type { MaterialSource } from '../../src/core/materials/material-source'
+import { listedPrice } from '../../src/core/pricing/listed-price'
 import { chatSeatFactoryFor } from '../../src/core/seats/seat-factory'
 import { createDirectApiFetch } from '../../src/core/seats/transport/vendor-network'
+import { modelRecordsOf, VENDOR_APIS } from '../../src/core/seats/vendors/vendor-apis'
 import { createConsentHost } from '../../src/main/data/consent/consent-host'
 import { CredentialStore } from '../../src/main/stores/credentials'
-import { SEAT_VENDORS, type SeatVendor } from '../../src/shared/seats/seat-providers'
+import { copyText, vendorView } from '../../src/renderer/consent/consent-copy'
+import { SETTINGS_TEXTS } from '../../src/renderer/texts/bundles/settings'
+import { LANGUAGES } from '../../src/shared/question/vocabulary'
+import { selectableSeatVendors } from '../../src/shared/seats/seat-providers'
+import { SEAT_VENDORS, type SeatVendor, VENDORS } from '../../src/shared/seats/vendors'
 import { Gate, Signal } from '../support/gate'
 import { recordedMarks, seatRequest } from '../support/questions/seat-request'
 import { scratchFolder } from '../support/scratch-folder'
@@ -101,6 +108,32 @@ test.each<[SeatVendor, string, Readonly<Record<string, string>>]>([
   expect([of('draft').at(-1), of('summary').at(-1)]).toEqual([ANSWER.summary, ANSWER.summary])
   expect(of('usage')).toEqual([expect.objectContaining({ input: 100, output: 50, cacheWrite: 0 })])
   expect(sent()).toEqual([expect.objectContaining({ path, headers: expect.objectContaining(headers) })])
+})
+
+test.each(selectableSeatVendors(false))('%s can be used once it can be chosen', async (vendor) => {
+  const { label, colour, models } = VENDORS[vendor]
+  for (const [index, language] of LANGUAGES.entries()) {
+    const told = (key: 'searchHintQuestion' | 'modelNewNote') => SETTINGS_TEXTS.chat[key][index]
+    expect(vendorView(vendor, language), 'its consent wording').toBeDefined()
+    expect(told('searchHintQuestion'), 'whether it can search').toContain(label.product)
+    if (VENDOR_APIS[vendor].pictures !== 'direct') continue
+    expect(copyText('dialog.row2', language), 'that it is sent pictures').toContain(label.company)
+    expect(told('modelNewNote'), 'that its new models are sent pictures').toContain(label.company)
+  }
+  const tokens = readFileSync('src/renderer/styles/tokens.css', 'utf8')
+  expect(tokens.split(`--seat-${colour}: #`), 'its colour in both themes').toHaveLength(3)
+  expect(tokens, 'the use of its colour').toContain(`--seat: var(--seat-${colour});`)
+
+  const prices = new Map(modelRecordsOf(vendor).map(([id, { price }]) => [id, price]))
+  for (const id of Object.keys(models)) {
+    expect(listedPrice(vendor, id), `the price of ${id}, and no other's`).toBe(prices.get(id))
+  }
+
+  const { call, sent, keysRead } = application()
+  vendors.reply(vendor, { json: ANSWER })
+  expect(await call(vendor).reply).toEqual(ANSWER)
+  expect(keysRead).toEqual([vendor])
+  expect(JSON.stringify(sent()[0]?.headers)).toContain(keyOf(vendor))
 })
 
 test('a rate limit passes, and a reply that does not fit is mended: two replies are paid for', async () => {

@@ -2,12 +2,22 @@
  * Prices for models that the program found at their vendor and that no price is listed for: more than any listed
  * model costs, so that the spend line holds sooner rather than later.
  */
+import { keysOf } from '../../shared/basics/tables'
+import { type SeatVendor, VENDORS } from '../../shared/seats/vendors'
+import { VENDOR_APIS } from '../seats/vendors/vendor-apis'
 import { isSnapshotOf, type PricedTokens, TOKENS_PER_PRICE } from './listed-price'
 
 /** US dollars for 1,000,000 tokens. */
 const UNLISTED_MODEL_CEILING = Object.freeze({ input: 60, output: 270 })
 
-export const CEILING_VENDORS = ['anthropic', 'openai', 'deepseek', 'moonshot'] as const
+/** The vendors that are asked for new models. */
+type CeilingVendor = {
+  [Vendor in SeatVendor]: (typeof VENDOR_APIS)[Vendor]['modelList'] extends null ? never : Vendor
+}[SeatVendor]
+
+export const CEILING_VENDORS: readonly CeilingVendor[] = Object.freeze(
+  keysOf(VENDORS).filter((vendor): vendor is CeilingVendor => VENDOR_APIS[vendor].modelList !== null),
+)
 
 /** Of the whole process. Nothing is ever removed: a model may have been used before its vendor dropped it. */
 const ceilingPricedModels = new Map<string, Set<string>>()

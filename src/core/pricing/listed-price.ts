@@ -1,6 +1,7 @@
 /** Finds a model in the price table, and applies a listed price to the tokens of one turn. */
 import { ownValue } from '../../shared/basics/own-value'
-import { LISTED_PRICES_BY_VENDOR, type ModelPrice, type Rates } from './price-table'
+import type { ModelPrice, Rates } from '../seats/vendors/vendor-api'
+import { LISTED_PRICES_BY_VENDOR } from './price-table'
 
 /** The tokens of one turn. */
 export type PricedTokens = {

@@ -34,7 +34,8 @@ import { completeIdentity } from './seat-identity'
 import { isCutAtLength, reportedModelOf, type StreamTurn, searchedAddressesOf } from './stream/stream-turn'
 import { scrubDeep } from './transport/leak-guard'
 import type { SeatTransport } from './transport/seat-transport'
-import { DEFAULT_ENDPOINTS, type VendorEndpoint } from './vendors/vendor-catalogue'
+import type { VendorEndpoint } from './vendors/vendor-api'
+import { DEFAULT_ENDPOINTS } from './vendors/vendor-catalogue'
 
 export type ApiSeatConfig = {
   readonly slot: SeatSlot

@@ -2,9 +2,11 @@
  * Makes every seat of a question. A key is read, and a request leaves, only while the user's consent to the
  * vendor holds; both are looked at for every request, so that a change counts from the next one on.
  */
+import { tableOf } from '../../shared/basics/tables'
 import type { SeatSlot } from '../../shared/question/vocabulary'
 import {
   SEAT_PROVIDER_UNSUPPORTED,
+  SEAT_VENDORS,
   type SeatProvider,
   type SeatVendor,
 } from '../../shared/seats/seat-providers'
@@ -18,7 +20,9 @@ import { PictureApiSeat, type PictureSeatOptions, type PictureTools } from './pi
 import { type ConsentGate, consentFailureOf, gateFetch, readKeyWhenConsented } from './transport/consent-gate'
 import { createDirectTransport, type DirectTransportDeps } from './transport/direct-transport'
 import { loggedVendorFetch, type VendorFetch } from './transport/vendor-network'
-import { DEFAULT_ENDPOINTS, type VendorEndpoint } from './vendors/vendor-catalogue'
+import type { VendorEndpoint } from './vendors/vendor-api'
+import { VENDOR_APIS } from './vendors/vendor-apis'
+import { DEFAULT_ENDPOINTS } from './vendors/vendor-catalogue'
 
 type SeatFactoryDeps = {
   readonly credentials: {
@@ -70,9 +74,6 @@ type PictureSeatDeps = Pick<DirectTransportDeps, 'keyFor' | 'fetch'> &
     readonly endpoints?: Readonly<Partial<Record<SeatVendor, VendorEndpoint>>>
   }
 
-/** The vendors that search the web for their models. */
-const HOSTED_SEARCH_VENDORS: readonly SeatVendor[] = Object.freeze(['anthropic', 'openai'])
-
 export function createPictureSeat(
   slot: SeatSlot,
   provider: SeatProvider,
@@ -88,7 +89,7 @@ export function createPictureSeat(
   }
   const { keyFor, fetch, endpoints = DEFAULT_ENDPOINTS, timeouts, now, after, ...options } = deps
   const { vendor, model } = provider
-  const maySearch = search && HOSTED_SEARCH_VENDORS.includes(vendor)
+  const maySearch = search && VENDOR_APIS[vendor].webSearch !== null
   return new PictureApiSeat(
     {
       slot,
@@ -117,13 +118,7 @@ export function isDirectSeatProvider(provider: Pick<SeatProvider, 'engine'>): bo
 }
 
 /** The word by which users know each vendor's models. */
-export const PRODUCT: Readonly<Record<SeatVendor, string>> = Object.freeze({
-  anthropic: 'Claude',
-  openai: 'OpenAI',
-  moonshot: 'Kimi',
-  deepseek: 'DeepSeek',
-  minimax: 'MiniMax',
-})
+export const PRODUCT = tableOf(SEAT_VENDORS, (vendor) => VENDOR_APIS[vendor].seatName)
 
 export function directSeatName({ vendor, model }: Pick<SeatProvider, 'vendor' | 'model'>): string {
   return `${PRODUCT[vendor]} · ${model}`

@@ -16,6 +16,7 @@ import { renderRequest } from '../../../src/core/seats/prompt/render-request'
 import { replySchemaFor } from '../../../src/core/seats/prompt/reply-schema-for'
 import { SeatFailure } from '../../../src/core/seats/seat-failure'
 import { completeIdentity } from '../../../src/core/seats/seat-identity'
+import { VENDOR_APIS } from '../../../src/core/seats/vendors/vendor-apis'
 import { isRecord } from '../../../src/shared/basics/is-record'
 import type { SeatPhase, SeatSlot } from '../../../src/shared/question/vocabulary'
 import { DEFAULT_CHAT_SEATS } from '../../../src/shared/seats/chat-seats'
@@ -67,8 +68,8 @@ type Direction = {
 }
 
 const OVERLOADED = {
-  anthropic: { type: 'error', error: { type: 'overloaded_error' } },
-  openai: { type: 'response.failed', response: { error: { code: 'server_error' } } },
+  'anthropic-messages': { type: 'error', error: { type: 'overloaded_error' } },
+  'openai-responses': { type: 'response.failed', response: { error: { code: 'server_error' } } },
 }
 
 const USAGE = { input: 2_000, output: 500 }
@@ -157,7 +158,7 @@ export class Script {
     }
     const slot = vendor === 'anthropic' ? 'A' : 'B'
     const { reply, gate, refusal, cut } = this.#take({ ...readPrompt(promptIn(body)), slot, vendor })
-    if (cut === 'overloaded') return { events: [OVERLOADED[vendor === 'openai' ? 'openai' : 'anthropic']] }
+    if (cut === 'overloaded') return { events: [OVERLOADED[VENDOR_APIS[vendor].dialect]] }
     if (refusal !== undefined) return { status: REFUSALS[refusal], ...(gate && { gate }) }
     return {
       ...(this.staging.searching ? searched(vendor, body, JSON.stringify(reply)) : { json: reply }),
@@ -193,7 +194,7 @@ function searched(vendor: SeatVendor, body: ReceivedRequest['body'], text: strin
   const isResumed = Array.isArray(body['messages']) && body['messages'].length > 1
   const half = Math.floor(text.length / 2)
   if (isResumed) return { text: text.slice(half) }
-  if (vendor !== 'anthropic' || searches.length === 0) return { text, searches }
+  if (VENDOR_APIS[vendor].dialect !== 'anthropic-messages' || searches.length === 0) return { text, searches }
   return { text: text.slice(0, half), searches, stopReason: 'pause_turn' }
 }
 

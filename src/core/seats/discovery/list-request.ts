@@ -8,6 +8,7 @@ import { ANTHROPIC_VERSION } from '../transport/direct-transport'
 import { createLeakGuard } from '../transport/leak-guard'
 import { SeatBridgeError } from '../transport/seat-transport'
 import type { VendorFetch } from '../transport/vendor-network'
+import { VENDOR_APIS } from '../vendors/vendor-apis'
 import { loadVendorCatalogue } from '../vendors/vendor-catalogue'
 import { builtInIds, type DiscoveryVendor } from './eligible-models'
 import { discoverNewModels, type NewModel } from './new-models'
@@ -15,13 +16,6 @@ import { discoverNewModels, type NewModel } from './new-models'
 const DISCOVERY_TIMEOUT_MS = 15_000
 /** In characters of the reply's text. */
 const DISCOVERY_BODY_LIMIT = 1_048_576
-
-const PATHS: Readonly<Record<DiscoveryVendor, string>> = Object.freeze({
-  anthropic: '/v1/models?limit=1000',
-  openai: '/v1/models',
-  deepseek: '/models',
-  moonshot: '/v1/models',
-})
 
 type ListOutcome =
   | { readonly ok: true; readonly models: readonly NewModel[] }
@@ -36,10 +30,11 @@ export function discoveryRequest(
 ): { readonly address: string; readonly headers: Readonly<Record<string, string>> } {
   const row = loadVendorCatalogue().find((each) => each.id === vendor)
   if (row === undefined) throw new Error(`model discovery: vendor ${vendor} is not in the vendor catalogue`)
+  const { path, form } = VENDOR_APIS[vendor].modelList
   return {
-    address: new URL(PATHS[vendor], row.base).href,
+    address: new URL(path, row.base).href,
     headers: {
-      ...(vendor === 'anthropic'
+      ...(form === 'anthropic'
         ? { 'x-api-key': key, 'anthropic-version': ANTHROPIC_VERSION }
         : { authorization: `Bearer ${key}` }),
       accept: 'application/json',

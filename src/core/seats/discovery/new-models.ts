@@ -1,10 +1,10 @@
 /** Reads the new models out of a vendor's list reply, and out of what an earlier run kept of one. */
 import { isRecord } from '../../../shared/basics/is-record'
+import type { ListEntry } from '../vendors/vendor-api'
+import { VENDOR_APIS } from '../vendors/vendor-apis'
 import { type DiscoveryVendor, eligible } from './eligible-models'
 
 export type NewModel = { readonly id: string; readonly name: string }
-
-type ListEntry = Readonly<Record<string, unknown>>
 
 /** A model created before 22 August 2026, UTC, is not new. */
 const DISCOVERY_FLOOR_MS = Date.UTC(2026, 7, 22)
@@ -18,23 +18,12 @@ const ISO_UTC = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}(?:\.\d{1,9})?Z$/
 
 /** Whether the vendor still offers the model to everybody who can list it. */
 export function stillOffered(vendor: DiscoveryVendor, entry: ListEntry): boolean {
-  switch (vendor) {
-    case 'anthropic':
-      return typeof entry['lifecycle'] !== 'string' || entry['lifecycle'] === 'active'
-    case 'openai':
-      return typeof entry['shutdown_date'] !== 'string' || entry['shutdown_date'] === ''
-    case 'deepseek': {
-      const modalities: unknown = entry['output_modalities']
-      return !Array.isArray(modalities) || (modalities.length === 1 && modalities[0] === 'text')
-    }
-    case 'moonshot':
-      return true
-  }
+  return VENDOR_APIS[vendor].modelList.isOffered(entry)
 }
 
 /** Null where the list does not tell. */
 export function createdMs(vendor: DiscoveryVendor, entry: ListEntry): number | null {
-  if (vendor === 'anthropic') {
+  if (VENDOR_APIS[vendor].modelList.form === 'anthropic') {
     const text = entry['created_at']
     const time = typeof text === 'string' && ISO_UTC.test(text) ? Date.parse(text) : Number.NaN
     return Number.isNaN(time) ? null : time
@@ -87,7 +76,8 @@ export function stillNewModels(
 
 /** Only Anthropic's lists name their models. */
 function nameOf(vendor: DiscoveryVendor, id: string, name: unknown): string {
-  return vendor === 'anthropic' && typeof name === 'string' && DISPLAY_NAME.test(name) ? name : id
+  const isNamed = VENDOR_APIS[vendor].modelList.form === 'anthropic'
+  return isNamed && typeof name === 'string' && DISPLAY_NAME.test(name) ? name : id
 }
 
 /** Models of unknown age come last. */

@@ -4,7 +4,7 @@ import { parseJson } from '../../../shared/basics/parse-json'
 import type { OutgoingPicture } from '../../materials/picture-plan-types'
 import { picturesLines } from '../prompt/render-request'
 import { DIRECT_MAX_BODY_BYTES, SeatBridgeError } from '../transport/seat-transport'
-import type { VendorDialect } from '../vendors/vendor-catalogue'
+import type { VendorDialect } from '../vendors/vendor-api'
 
 /** The request body with the pictures. Throws "bridge_request_invalid" for a body of another form. */
 export function withPicturesInBody(

@@ -1,20 +1,17 @@
-/** Which models are sent pictures: every model of two vendors, unless it refused them a short while ago. */
+/** Which models are sent pictures: every model of some vendors, unless it refused them a short while ago. */
 import { ownValue } from '../../../shared/basics/own-value'
+import { SEAT_VENDORS } from '../../../shared/seats/vendors'
+import { modelRecordsOf, VENDOR_APIS } from '../vendors/vendor-apis'
 
 /** The models that are known to read pictures. Any other model of these vendors is on trial. */
-export const PICTURE_MODELS: Readonly<Record<string, readonly string[]>> = Object.freeze({
-  anthropic: ['claude-fable-5-1', 'claude-opus-5-5', 'claude-sonnet-5-5', 'claude-haiku-5-5'],
-  openai: [
-    'gpt-6.1-sol',
-    'gpt-6-astra',
-    'gpt-6-sol',
-    'gpt-6-luna',
-    'gpt-5.6-sol',
-    'gpt-5.6-terra',
-    'gpt-5.6-luna',
-    'gpt-5.5',
-  ],
-})
+export const PICTURE_MODELS: Readonly<Record<string, readonly string[]>> = Object.freeze(
+  Object.fromEntries(
+    SEAT_VENDORS.filter((vendor) => VENDOR_APIS[vendor].pictures === 'direct').map((vendor) => [
+      vendor,
+      modelRecordsOf(vendor).flatMap(([id, { pictures }]) => (pictures === 'direct' ? id : [])),
+    ]),
+  ),
+)
 
 /** How long a refusal is remembered. */
 export const NO_IMAGES_TTL_MS = 30 * 60 * 1000

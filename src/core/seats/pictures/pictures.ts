@@ -6,33 +6,34 @@ import { ownValue } from '../../../shared/basics/own-value'
 import { sumOf } from '../../../shared/basics/sum-of'
 import { isAnswerPhase } from '../../../shared/question/vocabulary'
 import type { SeatProvider } from '../../../shared/seats/seat-providers'
+import { SEAT_VENDORS } from '../../../shared/seats/vendors'
 import { onlyOrdersClaims, type SeatRequest } from '../../chat/seat-request'
 import type { MaterialSource } from '../../materials/material-source'
 import type { PictureCandidate } from '../../materials/picture-plan-types'
+import type { ImageReading } from '../vendors/vendor-api'
+import { modelRecordsOf, VENDOR_APIS } from '../vendors/vendor-apis'
 
 /** Candidates of one call at most, unless more materials than that are pictures themselves. */
 const MAX_PICTURES_PER_REQUEST = 20
 
-/** "unproven": no seat of that kind was ever seen to read a picture. */
-type ImageReading = 'direct' | 'unproven' | 'none'
+/** Only the models that differ from the others of their vendor. */
+const READING_BY_MODEL: ReadonlyMap<string, ImageReading> = new Map(
+  SEAT_VENDORS.flatMap((vendor) =>
+    modelRecordsOf(vendor).flatMap(([id, { pictures }]) =>
+      pictures === null || pictures === VENDOR_APIS[vendor].pictures ? [] : [[id, pictures]],
+    ),
+  ),
+)
 
-const READING_BY_MODEL: Readonly<Record<string, ImageReading>> = Object.freeze({
-  'deepseek-flash': 'unproven',
-})
-
-const READING_BY_ACCESS: Readonly<Record<string, ImageReading>> = Object.freeze({
-  'anthropic:api': 'direct',
-  'openai:api': 'direct',
-  'moonshot:api': 'unproven',
-  'deepseek:api': 'none',
-  'minimax:api': 'unproven',
-})
+const READING_BY_ACCESS: Readonly<Record<string, ImageReading>> = Object.freeze(
+  Object.fromEntries(SEAT_VENDORS.map((vendor) => [`${vendor}:api`, VENDOR_APIS[vendor].pictures])),
+)
 
 type PictureReader = Pick<SeatProvider, 'vendor' | 'access' | 'model'>
 
 export function seatImageReading(provider: PictureReader): ImageReading {
   return (
-    ownValue(READING_BY_MODEL, provider.model) ??
+    READING_BY_MODEL.get(provider.model) ??
     ownValue(READING_BY_ACCESS, `${provider.vendor}:${provider.access}`) ??
     'unproven'
   )

@@ -4,7 +4,8 @@
  */
 import { parseUrl } from '../../../shared/basics/parse-url'
 import { SeatFailure } from '../seat-failure'
-import { DEFAULT_ENDPOINTS, type VendorEndpoint } from '../vendors/vendor-catalogue'
+import type { VendorEndpoint } from '../vendors/vendor-api'
+import { DEFAULT_ENDPOINTS } from '../vendors/vendor-catalogue'
 import type { VendorFetch } from './vendor-network'
 
 /**

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { VendorEndpoint } from '../vendors/vendor-catalogue'
+import type { VendorEndpoint } from '../vendors/vendor-api'
 import {
   createDirectTransport,
   type DirectTransportDeps,

@@ -8,7 +8,7 @@ import { LOOPBACK_HOSTS } from '../../../shared/web-addresses'
 import { abortError, isAbort } from '../call/abort'
 import { SeatFailure } from '../seat-failure'
 import { boundedText, decoded } from '../stream/reply-body'
-import type { VendorEndpoint } from '../vendors/vendor-catalogue'
+import type { VendorEndpoint } from '../vendors/vendor-api'
 import { createLeakGuard } from './leak-guard'
 import {
   DIRECT_MAX_BODY_BYTES,

@@ -64,5 +64,5 @@ test('only vendors that are offered have an endpoint', () => {
   const [checked] = loadVendorCatalogue([row])
   expect(checked).toMatchObject({ aliases: [], experimental: true })
   expect(endpointsOf(loadVendorCatalogue([row, openai]))).toEqual({ openai: DEFAULT_ENDPOINTS.openai })
-  expect(Object.keys(DEFAULT_ENDPOINTS)).toEqual(['anthropic', 'openai', 'deepseek', 'moonshot', 'minimax'])
+  expect(Object.keys(DEFAULT_ENDPOINTS)).toEqual(vendors.map(({ id }) => id))
 })

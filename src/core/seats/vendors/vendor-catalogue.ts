@@ -4,31 +4,13 @@
  */
 import { z } from 'zod'
 import { parseUrl } from '../../../shared/basics/parse-url'
-import type { SeatVendor } from '../../../shared/seats/seat-providers'
-import { API_BASES, EXISTING_ALIASES } from './endpoints'
+import { keysOf } from '../../../shared/basics/tables'
+import { type SeatVendor, VENDORS } from '../../../shared/seats/vendors'
+import { VENDOR_AUTHS, VENDOR_DIALECTS, type VendorEndpoint } from './vendor-api'
+import { modelRecordsOf, VENDOR_APIS } from './vendor-apis'
 
 /** In the catalogue's order, which is not the order in which seats are offered. */
-const IDS = [
-  'anthropic',
-  'openai',
-  'deepseek',
-  'moonshot',
-  'minimax',
-] as const satisfies readonly SeatVendor[]
-
-const VENDOR_DIALECTS = ['anthropic-messages', 'openai-responses'] as const
-export type VendorDialect = (typeof VENDOR_DIALECTS)[number]
-
-const VENDOR_AUTHS = ['x-api-key', 'bearer'] as const
-type VendorAuth = (typeof VENDOR_AUTHS)[number]
-
-/** Where and how a seat of one vendor sends its requests. */
-export type VendorEndpoint = {
-  readonly base: string
-  readonly path: string
-  readonly dialect: VendorDialect
-  readonly auth: VendorAuth
-}
+const IDS = keysOf(VENDORS)
 
 /** Whether the text is an HTTPS address with a host and nothing behind it but one slash at most. */
 export function httpsRoot(text: string): boolean {
@@ -72,9 +54,9 @@ const vendorSchema = z
     const roots = [vendor.base, ...vendor.aliases]
     if (![...roots, ...vendor.reachUrls].every(httpsRoot)) return
 
-    const knownAliases = EXISTING_ALIASES[vendor.id] ?? []
+    const existingAliases: readonly string[] = VENDOR_APIS[vendor.id].aliases
     for (const [index, alias] of vendor.aliases.entries()) {
-      if (!knownAliases.includes(alias)) report('catalogue_alias_unknown', ['aliases', index])
+      if (!existingAliases.includes(alias)) report('catalogue_alias_unknown', ['aliases', index])
     }
     const hosts = new Set(roots.map(hostOf))
     for (const [index, address] of vendor.reachUrls.entries()) {
@@ -107,81 +89,27 @@ type VendorCatalogue = z.output<typeof catalogueSchema>
 type VendorRow = z.input<typeof vendorSchema>
 
 /** The models listed here are checked and carried; what a seat may choose stands in `STATIC_MODELS`. */
-export const vendors: readonly VendorRow[] = [
-  vendor('anthropic', 'Anthropic', {
-    dialect: 'anthropic-messages',
-    path: '/v1/messages',
-    auth: 'x-api-key',
-    webSearch: 'anthropic',
-    models: ['claude-fable-5-1', 'claude-opus-5-5', 'claude-sonnet-5-5', 'claude-haiku-5-5'],
-  }),
-  vendor('openai', 'OpenAI', {
-    dialect: 'openai-responses',
-    path: '/v1/responses',
-    auth: 'bearer',
-    webSearch: 'openai',
-    models: [
-      'gpt-6.1-sol',
-      'gpt-6-astra',
-      'gpt-6-sol',
-      'gpt-6-luna',
-      'gpt-5.6-sol',
-      'gpt-5.6-terra',
-      'gpt-5.6-luna',
-      'gpt-5.3-codex',
-      'gpt-5.5',
-    ],
-  }),
-  vendor('deepseek', 'DeepSeek', {
-    dialect: 'anthropic-messages',
-    path: '/anthropic/v1/messages',
-    auth: 'x-api-key',
-    webSearch: null,
-    models: ['deepseek-v4-pro', 'deepseek-flash'],
-  }),
-  vendor('moonshot', 'Kimi', {
-    dialect: 'anthropic-messages',
-    path: '/anthropic/v1/messages',
-    auth: 'bearer',
-    webSearch: null,
-    models: ['kimi-k3', 'kimi-k2.7-code-highspeed', 'kimi-k2.7-code', 'kimi-k2.6'],
-  }),
-  vendor('minimax', 'MiniMax', {
-    dialect: 'anthropic-messages',
-    path: '/anthropic/v1/messages',
-    auth: 'bearer',
-    webSearch: null,
-    models: ['MiniMax-M2.7-highspeed', 'MiniMax-M2.7', 'MiniMax-M3', 'MiniMax-M3.1-Flash-Preview'],
-  }),
-]
-
-function vendor(
-  id: SeatVendor,
-  displayName: string,
-  api: Pick<VendorRow, 'dialect' | 'path' | 'auth'> & {
-    readonly webSearch: VendorRow['capabilities']['webSearch']
-    readonly models: readonly string[]
-  },
-): VendorRow {
-  const base = API_BASES[id]
-  const aliases = EXISTING_ALIASES[id] ?? []
+export const vendors: readonly VendorRow[] = IDS.map((id) => {
+  const { displayName, dialect, base, path, auth, aliases, webSearch } = VENDOR_APIS[id]
   return {
     id,
     displayName,
-    dialect: api.dialect,
+    dialect,
     base,
-    path: api.path,
-    auth: api.auth,
+    path,
+    auth,
     credentialRef: id,
     priceKey: id,
     reachUrls: [...aliases, base],
     aliases: [...aliases],
-    models: api.models.map((model) => ({ id: model })),
-    capabilities: { webSearch: api.webSearch, images: false },
+    models: modelRecordsOf(id).flatMap(([model, { isUncatalogued }]) =>
+      isUncatalogued ? [] : { id: model },
+    ),
+    capabilities: { webSearch, images: false },
     experimental: false,
     offered: true,
   }
-}
+})
 
 /** The checked rows with defaults filled in. Throws the schema's error, with one issue for each fault. */
 export function loadVendorCatalogue(data: unknown = vendors): VendorCatalogue {
