@@ -1,5 +1,5 @@
 /** The sync host with its real engine, question store and folder service, against the stand-in cloud. */
-import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { describe, expect, test, vi } from 'vitest'
 import { connectInMemory } from '../../src/main/data/index/connection'
@@ -305,15 +305,24 @@ describe('a lost sidecar', () => {
   })
 
   test.for([
+    ['before, when that was not sent yet', 'unsent'],
+    ['before, when another device has just filed it', 'filed'],
     ['in the run that finds it damaged', 'damaged'],
     ['in the next, with sync off', 'off'],
     ['in the next, with sync on, before anything was pulled', 'on'],
   ] as const)('brings back no question that is deleted %s', async ([, moment]) => {
-    const { on, start } = world()
+    const { cloud, on, start, recordOf } = world()
     const [first, phone] = [on(), on()]
     const deleted = [first.save(savedView()), phone.save(savedView())]
     const kept = first.save(savedView())
     await syncAll(first, phone, first)
+    const filed = deleted.map((id) => recordOf('Conversation', id))
+    if (moment === 'unsent' || moment === 'filed') for (const id of deleted) first.remove(id)
+    if (moment === 'filed') {
+      await syncAll(first)
+      // The phone has pulled before the deletion arrived, and pushes after it.
+      cloud.put(filed)
+    }
     await first.host.dispose()
     writeFileSync(first.meta.file, '{"version":1,')
 
@@ -322,13 +331,12 @@ describe('a lost sidecar', () => {
     await damaged.host.dispose()
     const mac = start(undefined, first.userData)
     if (moment === 'on') mac.host.setEnabled(true)
-    if (moment !== 'damaged') for (const id of deleted) mac.remove(id)
+    if (moment === 'off' || moment === 'on') for (const id of deleted) mac.remove(id)
     if (moment !== 'on') mac.host.setEnabled(true)
     await syncAll(mac, phone, mac)
     for (const { store } of [mac, phone]) {
       expect(store.list().map(({ questionId }) => questionId)).toEqual([kept])
     }
-    expect(readdirSync(mac.userData).filter((name) => name.endsWith('.deleted'))).toEqual([])
   })
 
   test.for([

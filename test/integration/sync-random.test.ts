@@ -130,13 +130,8 @@ const ACTIONS: readonly (readonly [weight: number, Action])[] = [
   [1, (world, _device, side) => world.crash(side)],
 ]
 
-/** Of what only a damaged sidecar knew, nothing can be asked; so it is damaged once all has been sent. */
-const damageSidecar: Action = async (world, { host, meta }, side) => {
-  await world.quiet()
-  const { last, pending } = host.status()
-  if (meta.exists && last === 'ok' && pending === 0)
-    await world.restart(side, (file) => writeFileSync(file, '{'))
-}
+const damageSidecar: Action = (world, { meta }, side) =>
+  meta.exists && world.restart(side, (file) => writeFileSync(file, '{'))
 
 const refuseSnapshot: Action = (world, { meta }, side) =>
   world.restart(side, (file) => {
@@ -145,11 +140,11 @@ const refuseSnapshot: Action = (world, { meta }, side) =>
     writeFileSync(file, JSON.stringify({ ...JSON.parse(readFileSync(file, 'utf8')), snapshot }))
   })
 
-/** The tombstone is recorded, but the disk refuses to remove the file. */
+/** The tombstone is recorded, but the disk refuses to remove the file. Without a tombstone nobody tries again. */
 const removeInVain: Action = (world, device) =>
   world.withOneOf(questionsOf(device), (questionId) => {
     device.host.onLocalDelete(questionId)
-    if (device.meta.data.conversations[questionId] === undefined) device.store.remove(questionId)
+    if (device.meta.data.conversations[questionId] === undefined) device.remove(questionId)
     world.living.delete(questionId)
   })
 

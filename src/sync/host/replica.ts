@@ -156,7 +156,7 @@ export class Replica {
   private persistDeletion(tombstone: Conversation): void {
     const { meta, log } = this.deps
     if (meta.degraded === null || this.host.sealed()) this.persist()
-    else attempt(log, 'deletion not remembered for sync', () => meta.rememberDeletion(tombstone))
+    attempt(log, 'deletion not remembered for sync', () => meta.rememberDeletion(tombstone))
   }
 
   /** For a save that a later one makes up for. */

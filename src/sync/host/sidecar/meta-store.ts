@@ -3,12 +3,12 @@
  * of a newer format is left alone; after either, nothing is saved for the rest of the run.
  */
 import { randomUUID } from 'node:crypto'
-import { readdirSync, renameSync, rmSync } from 'node:fs'
+import { readdirSync, renameSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { writeFileAtomicSync } from '../../../core/files/atomic-write'
 import { readTextIfExistsSync } from '../../../core/files/read-text'
 import type { Conversation } from '../../records/state'
-import { appendDeletion, takeUpDeletions } from './lost-deletions'
+import { appendDeletion, takeUpDeletions } from './deletion-log'
 import { machineName } from './machine'
 import { freshMeta, readMeta, type SyncMetaData, settleOn } from './meta-format'
 
@@ -33,7 +33,6 @@ export class SyncMetaStore {
   readonly degraded: SyncMetaDamage | null
   private onDisk: boolean
   private readonly deletionsFile: string
-  private deletionsTaken = false
   private readonly machine: () => string | null
 
   constructor(
@@ -61,7 +60,7 @@ export class SyncMetaStore {
     return this.onDisk || this.degraded !== null || hasSetAsideCopy(this.file)
   }
 
-  /** For a run that cannot save the data. */
+  /** Outlasts a damage of the sidecar, and goes without one. */
   rememberDeletion(tombstone: Conversation): void {
     appendDeletion(this.deletionsFile, tombstone)
   }
@@ -72,7 +71,6 @@ export class SyncMetaStore {
     if (!this.onDisk) this.data.machine = this.machine() ?? undefined
     writeFileAtomicSync(this.file, JSON.stringify(this.data), 0o600, { folderFlushRequired: true })
     this.onDisk = true
-    if (this.deletionsTaken) this.dropDeletions()
   }
 
   /** A failure leaves the marker as it was. */
@@ -98,21 +96,10 @@ export class SyncMetaStore {
     this.saveLanding(landing.filter((questionId) => conversations[questionId] === undefined))
   }
 
-  private dropDeletions(): void {
-    try {
-      rmSync(this.deletionsFile, { force: true })
-      this.deletionsTaken = false
-    } catch {
-      // They are saved by now, and taken up once more they change nothing.
-    }
-  }
-
   private takeUpDeletions(): void {
     try {
       const text = readTextIfExistsSync(this.deletionsFile)
-      if (text === null) return
-      takeUpDeletions(this.data, text)
-      this.deletionsTaken = true
+      if (text !== null) takeUpDeletions(this.data, text)
     } catch {
       // The file stays for the next start.
     }
