@@ -1,9 +1,8 @@
 /** For how long documents that were made to be slow hold the event loop. */
 import { parseUntil } from '../../src/core/materials/containers/parse-until'
-import { officeText } from '../../src/core/materials/documents/office/office-text'
-import { readOdf } from '../../src/core/materials/documents/open-document/open-document'
 import { sanitizeSvg } from '../../src/core/materials/documents/svg/sanitize-svg'
 import { ExtractionError } from '../../src/core/materials/read-errors'
+import { extractChatBinary } from '../../src/core/materials/readers/dispatch'
 import { odfPackage, officePackage } from '../support/materials/packages'
 import { measuredOnce } from './measured'
 import { holdRow, type Row } from './rows'
@@ -14,11 +13,11 @@ export async function hostileRows(): Promise<Row[]> {
   const filled = (unit: string, megabytes: number) => Buffer.alloc(megabytes * 1_000_000, unit).toString()
   const word = (body: string) => {
     const bytes = officePackage('docx', body)
-    return () => officeText(bytes, 'docx', NEVER)
+    return () => extractChatBinary(bytes, 'a.docx', NEVER)
   }
   const sheet = (content: string) => {
     const bytes = odfPackage('spreadsheet', content)
-    return () => readOdf(bytes, 'ods', NEVER)
+    return () => extractChatBinary(bytes, 'a.ods', NEVER)
   }
   const svg = (xml: string) => {
     // A text that was put together is copied at its first use, which is no part of what is measured.
@@ -28,6 +27,7 @@ export async function hostileRows(): Promise<Row[]> {
   return [
     await rowOf('runs that never end', word(`<p>${filled('<t>', 3)}</p>`)),
     await rowOf('one run of references', word(`<p><t>${filled('&lt;', 16)}</t></p>`)),
+    await rowOf('one run in Chinese', word(`<p><t>${filled('汉', 16)}</t></p>`)),
     await rowOf('one tag of attributes', word(`<p${filled(' a=""', 5)}>`)),
     await rowOf('one cell in Chinese', sheet(`<table:table-cell>${filled('汉', 30)}</table:table-cell>`)),
     await rowOf('one tag of quotes', sheet(`<a ${filled('"', 30)}>`)),

@@ -17,6 +17,7 @@ import { DEFAULT_CHAT_SEATS } from '../../src/shared/seats/chat-seats'
 import { workbookPackage } from '../support/materials/packages'
 import { pdfOf } from '../support/materials/pdf-maker'
 import { SAMPLE_WORDS, sampleBytes } from '../support/materials/sample-files'
+import { zipOf } from '../support/materials/zip'
 import { hostileRows } from './hostile-files'
 import { measured } from './measured'
 import { holdRow, type Row } from './rows'
@@ -42,6 +43,7 @@ export async function run(): Promise<Row[]> {
       durationMs: 0,
     }),
   }
+  const longText = Buffer.alloc(maxFileBytes, SAMPLE_WORDS.en)
   const batchOf = (file: File) => Array<File>(maxFiles).fill(file)
   const markup = `<p>${SAMPLE_WORDS.en}&nbsp;<a href="/a">${SAMPLE_WORDS.zh}</a></p>\n`
   return [
@@ -56,7 +58,8 @@ export async function run(): Promise<Row[]> {
     },
     ...(await rowsOf('15 English texts of 4,000,000', batchOf(['a.txt', textOf(SAMPLE_WORDS.en)]))),
     ...(await rowsOf('15 Chinese texts of 4,000,000', batchOf(['a.txt', textOf(SAMPLE_WORDS.zh)]))),
-    ...(await rowsOf('text of 30 MB', [['a.txt', Buffer.alloc(maxFileBytes, SAMPLE_WORDS.en)]])),
+    ...(await rowsOf('text of 30 MB', [['a.txt', longText]])),
+    ...(await rowsOf('zip of a text of 30 MB', [['a.zip', zipOf({ 'a.txt': longText })]])),
     await bareJoinRow(),
     ...(await rowsOf('page of 27 MB', [['a.html', markup.repeat(350_000)]])),
     ...(await hostileRows()),

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { sampleBytes } from '../../../../test/support/materials/sample-files'
 import { zipOf } from '../../../../test/support/materials/zip'
 import { farDeadline } from '../../../../test/support/patience'
-import { bodyOf, type MaterialReading } from '../material-reading'
+import { type MaterialReading, textPieces } from '../material-reading'
 import { ChatReadRefusal, ExtractionError } from '../read-errors'
 import { chatReaderTools } from '../tools'
 import { archiveText } from './archive'
@@ -30,13 +30,17 @@ test.each([
     new ChatReadRefusal('encrypted'),
   )
   expect(reading).toMatchObject({ limitations: [note], partial: true })
-  expect(bodyOf(reading)).toBe('ARCHIVE MEMBER "src/Makefile"\nall:')
+  expect(textPieces(reading).join('')).toBe(
+    `ARCHIVE MEMBER "src/Makefile"\nall:\n\nEXTRACTION LIMITATIONS\n${note}`,
+  )
 })
 
 test('members whose names are in another code page are all read, markup as it is', async () => {
   const named = (hex: string, data: string) => ({ name: Buffer.from(`${hex}2e68746d`, 'hex'), data })
   const reading = await read(zipOf([named('b1a8b8e6', '<b>one'), named('cafdbedd', '<b>two')]))
-  expect(reading.text).toMatch(/<b>one.*<b>two.*Only listed, supported archive members were read\.$/s)
+  expect(textPieces(reading).join('')).toMatch(
+    /<b>one.*<b>two.*Only listed, supported archive members were read\.$/s,
+  )
   expect(reading.partial).toBe(false)
 })
 
@@ -93,4 +97,15 @@ test('a PDF inside an archive keeps no page pictures', async () => {
     farDeadline(),
   )
   expect(reading.limitations?.at(-1)).toMatch(/^"a\/b\.PDF": Inside an archive: no page images/)
+})
+
+test('the members in which long documents were read piece by piece are kept whole', async () => {
+  const reading = await read(zipOf({ 'a.docx': 'x', 'b.docx': 'x' }), {
+    text: 'one',
+    further: [' two', ' three'],
+    tool: '',
+  })
+  expect(textPieces(reading).join('')).toMatch(
+    /^ARCHIVE MEMBER "a\.docx"\none two three\n\nARCHIVE MEMBER "b\.docx"\none two three\n\nEXTRACTION/,
+  )
 })

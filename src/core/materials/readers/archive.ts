@@ -1,11 +1,18 @@
 /** A zip file as one material: the texts of its members, and a note for each member that was left out. */
+import { sumOf } from '../../../shared/basics/sum-of'
 import { containerError } from '../containers/container-error'
 import { openZip, type ZipArchive } from '../containers/zip'
 import type { ZipEntry } from '../containers/zip-format'
 import { timeLeft } from '../deadline'
-import { type DocumentPicture, type MaterialReading, withLimitations } from '../material-reading'
+import {
+  type DocumentPicture,
+  hasText,
+  type MaterialReading,
+  textPieces,
+  withLimitations,
+} from '../material-reading'
 import { type ExtractionCode, ExtractionError, failedWith } from '../read-errors'
-import { attachedText } from '../texts/attached-text'
+import { decodeAttachedText } from '../texts/attached-text'
 import type { EncodingGuess } from '../texts/text-encoding'
 import { isTextMember, type Taken, whyNeverRead, whySkipped } from './archive-choice'
 
@@ -22,9 +29,9 @@ const NOTHING_LEFT_OUT = 'Only listed, supported archive members were read.'
 /** Reads a member that is a document or a picture; `path` is its name inside the archive. */
 type MemberReader = (bytes: Buffer, path: string, deadline: number) => Promise<MaterialReading>
 
-/** What one member adds to the archive's reading. */
+/** What one member adds to the archive's reading. The text is in pieces, since a join of long ones holds the event loop. */
 type Share = {
-  readonly text?: string
+  readonly text?: readonly string[]
   readonly picture?: Uint8Array
   readonly notes: readonly string[]
   readonly partial: boolean
@@ -70,8 +77,8 @@ export async function archiveText(
       pictures.push({ label: `picture ${pictures.length + 1} ${quoted}`, png: share.picture })
     }
     if (share.text === undefined) continue
-    sections.push(`ARCHIVE MEMBER ${quoted}\n${share.text}`)
-    taken.chars += share.text.length
+    sections.push(`${sections.length > 0 ? '\n\n' : ''}ARCHIVE MEMBER ${quoted}\n`, ...share.text)
+    taken.chars += sumOf(share.text, (piece) => piece.length)
   }
   if (sections.length === 0 && pictures.length === 0) {
     throw new ExtractionError(shares.find(({ failure }) => failure)?.failure ?? 'ATTACHMENT_NO_TEXT')
@@ -84,8 +91,10 @@ export async function archiveText(
       ? [`Only the first ${kept.length} pictures are kept as pictures.`]
       : []),
   ]
+  const [text = '', ...further] = sections.length > 0 ? [...sections, withLimitations('', limitations)] : []
   return {
-    text: sections.length > 0 ? withLimitations(sections.join('\n\n'), limitations) : '',
+    text,
+    further,
     tool: 'zip+bounded-readers',
     limitations,
     partial: shares.some((share) => share.partial),
@@ -123,16 +132,19 @@ async function shareOf(
 }
 
 async function textReading(bytes: Buffer, guess: EncodingGuess): Promise<MaterialReading> {
-  const decoded = await attachedText(bytes, guess)
-  if (decoded === null) throw new ExtractionError('ATTACHMENT_EXTRACTION_FAILED')
-  return { text: decoded.text, tool: '', limitations: decoded.notes }
+  const pieces: string[] = []
+  const limitations = await decodeAttachedText(bytes, guess, (piece) => pieces.push(piece))
+  if (limitations === null) throw new ExtractionError('ATTACHMENT_EXTRACTION_FAILED')
+  const [text = '', ...further] = pieces
+  return { text, further, tool: '', limitations }
 }
 
-function shareOfReading({ text, image, limitations = [], partial }: MaterialReading, quoted: string): Share {
+function shareOfReading(reading: MaterialReading, quoted: string): Share {
+  const { image, limitations = [], partial } = reading
   const isPartial = partial === true
-  if (text.trim() !== '') {
+  if (hasText(reading)) {
     const notes = limitations.map((line) => `${quoted}: ${line}`)
-    return { text, notes, partial: isPartial, ...(image && { picture: image }) }
+    return { text: textPieces(reading), notes, partial: isPartial, ...(image && { picture: image }) }
   }
   if (image === undefined) return { notes: [`Skipped empty member ${quoted}.`], partial: false }
   const why = isPartial ? limitations.slice(-1) : ['No text was recognised in this picture.']

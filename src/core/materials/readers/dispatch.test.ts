@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { odfPackage, officePackage } from '../../../../test/support/materials/packages'
 import { SAMPLE_WORDS, sampleBytes } from '../../../../test/support/materials/sample-files'
 import { farDeadline } from '../../../../test/support/patience'
 import { type ExtractionCode, ExtractionError } from '../read-errors'
@@ -6,6 +7,8 @@ import { chatReaderTools } from '../tools'
 import { extractChatBinary } from './dispatch'
 
 const failing = (code: ExtractionCode) => () => Promise.reject(new ExtractionError(code))
+/** Makes a part large. */
+const PADDING = `<!--${' '.repeat(5_000_000)}-->`
 
 test.each(['lease.pdf', 'lease.docx'])('%s falls to the own reader only for a missing tool', async (name) => {
   const read = (code: ExtractionCode) =>
@@ -29,4 +32,17 @@ test.each([
 test('no reader runs after the deadline', async () => {
   const reading = extractChatBinary(Buffer.from('x'), 'a.doc', Date.now(), failing('ATTACHMENT_NO_TEXT'))
   await expect(reading).rejects.toThrow('ATTACHMENT_EXTRACTION_TIMEOUT')
+})
+
+test.each([
+  ['docx', officePackage('docx', `${PADDING}<w:p><w:t>250 €</w:t></w:p>`), 'bundled-ooxml'],
+  [
+    'odp',
+    odfPackage('presentation', `${PADDING}<draw:page><text:p>250 €</text:p></draw:page>`),
+    'bundled-odf',
+  ],
+])('a %s with a part of many megabytes is read by the child', async (format, bytes, tool) => {
+  const reading = await extractChatBinary(bytes, `a.${format}`, farDeadline())
+  expect(reading).toMatchObject({ tool, further: [] })
+  expect(reading.text).toMatch(/250 €\n\nEXTRACTION LIMITATIONS/)
 })

@@ -3,6 +3,7 @@ import { extname } from 'node:path'
 import { CHAT_MATERIAL_PACKAGE_EXTENSIONS, chatMaterialKind } from '../../../shared/material-limits'
 import { assertBefore } from '../deadline'
 import { readIwork } from '../documents/iwork/read-iwork'
+import { hasLargePart, readLargePackage } from '../documents/large-package'
 import { readLegacyOffice } from '../documents/legacy/read-legacy-office'
 import { checkOfficeContainer } from '../documents/office/office-container'
 import { officeText } from '../documents/office/office-text'
@@ -66,6 +67,9 @@ export function chatDocumentReader(tools: ReaderTools = chatReaderTools(), optio
   ): Promise<MaterialReading> => {
     const variant = ooxmlVariant(format)
     if (format === 'pdf') return await readPdf(bytes, deadline, tools, options)
+    if ((variant !== null || ODF.includes(format)) && (await hasLargePart(bytes, format))) {
+      return await readLargePackage(bytes, format, deadline, tools)
+    }
     if (variant?.family === 'xlsx') return await officeText(bytes, format, deadline)
     if (variant !== null) return await readWithPandoc(bytes, format, deadline, tools, checkOfficeContainer)
     if (LEGACY.includes(format)) return await readLegacyOffice(bytes, format, deadline, tools)

@@ -1,10 +1,9 @@
 /** What is taken from the markup of an attached HTML file: its text, and the pictures that it refers to. */
-import { createReadStream } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { wholePageTextSteps } from '../../html/whole-page-text'
 import { runInSlices } from '../../tasks/steps'
 import { attachedText } from '../texts/attached-text'
-import { withChatFile } from '../tools/extraction-file'
+import { textPiecesOf, withChatFile } from '../tools/extraction-file'
 import { askChild } from '../tools/portable/ask-child'
 import type { ReaderTools } from '../tools/reader-tools'
 import { type HtmlPictureRef, type HtmlPictureRefs, htmlPictureRefs } from './html-picture-refs'
@@ -19,7 +18,6 @@ export type HtmlPage = {
 
 /** A page that was saved with its pictures in it is read by the child: one join of so much text holds the event loop. */
 const CHILD_ABOVE_BYTES = 2_000_000
-const BYTES_PER_READ = 512 * 1024
 
 /** `folder` is the real path of the folder that the file lies in. Null for a file that is no text. */
 export async function readHtmlPage(
@@ -53,10 +51,7 @@ function readInChild(
       const { kind, name, path: place } = ref
       refs.push(kind === 'local' ? ref : { kind, name, bytes: await readFile(place) })
     }
-    const text: string[] = await createReadStream(page.textPath, {
-      encoding: 'utf8',
-      highWaterMark: BYTES_PER_READ,
-    }).toArray()
+    const text = await textPiecesOf(page.textPath)
     return { found: { ...page.counts, refs }, notes: page.notes, text: async () => text }
   })
 }

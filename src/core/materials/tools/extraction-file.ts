@@ -1,10 +1,13 @@
 /** Hands bytes to a program as a private file, in a folder that is gone afterwards with all that was put there. */
+import { createReadStream } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { CHAT_MATERIAL_LIMITS } from '../../../shared/material-limits'
 import { ExtractionError } from '../read-errors'
 import { EXTRACTION_LIMITS } from '../read-limits'
 import { withPrivateFolder } from './private-folder'
+
+const BYTES_PER_READ = 512 * 1024
 
 /** `format`: the ending that the file gets. */
 export async function withExtractionFile<Result>(
@@ -28,4 +31,9 @@ export function withChatFile<Result>(
   action: (path: string) => Promise<Result>,
 ): Promise<Result> {
   return withExtractionFile(bytes, extension, action, CHAT_MATERIAL_LIMITS.maxFileBytes)
+}
+
+/** A long text that a program left in a file, in pieces: one join of it would hold the event loop. */
+export function textPiecesOf(path: string): Promise<string[]> {
+  return createReadStream(path, { encoding: 'utf8', highWaterMark: BYTES_PER_READ }).toArray()
 }

@@ -7,6 +7,7 @@ import type { ChatReadRefusal, ExtractionCode } from '../../../read-errors'
 export const JOBS = Object.freeze({
   pdfText: async () => (await import('./pdf/text')).pdfText,
   documentText: async () => (await import('./documents/document-text')).documentText,
+  readPackage: async () => (await import('./documents/package-text')).readPackage,
   readPage: async () => (await import('./texts/read-page')).readPage,
   guessEncoding: async () => (await import('./texts/guess-encoding')).guessEncoding,
   pictureSize: async () => (await import('./pictures/convert')).pictureSize,

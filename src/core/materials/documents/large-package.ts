@@ -1,0 +1,34 @@
+/**
+ * Office and OpenDocument files with a part of many megabytes. The reader child takes them: to make one text of such
+ * a part holds the event loop. The cells and strings of a workbook do not count, which are read piece by piece.
+ */
+import { openZip } from '../containers/zip'
+import { MIB } from '../containers/zip-format'
+import type { MaterialReading } from '../material-reading'
+import { ooxmlVariant } from '../office-variants'
+import { textPiecesOf, withChatFile } from '../tools/extraction-file'
+import { askChild } from '../tools/portable/ask-child'
+import type { ReaderTools } from '../tools/reader-tools'
+
+const CHILD_ABOVE_BYTES = 4 * MIB
+const READ_WHOLE = Object.freeze({ any: /\.(?:xml|rels)$/i, workbook: /(?:^|\/)(?:workbook|styles)\.xml$/i })
+
+/** False for a damaged package, of which its reader says what is wrong. */
+export async function hasLargePart(bytes: Buffer, format: string): Promise<boolean> {
+  const archive = await openZip(bytes, { maxTotalUncompressed: Number.POSITIVE_INFINITY }).catch(() => null)
+  const readWhole = ooxmlVariant(format)?.family === 'xlsx' ? READ_WHOLE.workbook : READ_WHOLE.any
+  return archive?.entries.some(({ name, size }) => size > CHILD_ABOVE_BYTES && readWhole.test(name)) ?? false
+}
+
+export function readLargePackage(
+  bytes: Buffer,
+  format: string,
+  deadline: number,
+  { runner }: Pick<ReaderTools, 'runner'>,
+): Promise<MaterialReading> {
+  return withChatFile(bytes, format, async (path) => {
+    const { textPath, ...reading } = await askChild(runner, 'readPackage', { path, format }, deadline)
+    const [text = '', ...further] = await textPiecesOf(textPath)
+    return { ...reading, text, further }
+  })
+}
