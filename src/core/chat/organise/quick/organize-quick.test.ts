@@ -10,6 +10,7 @@ import {
 import { acceptedDecision } from '../../../../../test/support/questions/statements'
 import type { QuickAnswer, QuickItem } from '../../../../shared/question/answer/quick-answer'
 import type { VersionState } from '../../../../shared/question/version-state'
+import { contentGroups } from '../../../../shared/rules/quick-groups'
 import { acceptedStatementContext } from '../../answer/statements/accepted-statements'
 import { layOutQuickDefault, organizeQuick } from './organize-quick'
 import { pickDecisionSection } from './quick-assembly'
@@ -81,6 +82,19 @@ test('of two claims that say the same, the one shown carries the condition that 
     state,
   )
   expect(answer.sections[0]?.items.map(({ qualifier }) => qualifier)).toEqual(['Only on weekdays.', null])
+})
+
+test('of two claims that say the same, the one left out comes before the one named once the check contests that', async () => {
+  const state = checkedVersion('quick')
+  const plan = {
+    sections: [{ title: 'Cost', claimIds: ['B.c2.v1'] }],
+    equivalentClaims: [{ a: 'A.c2.v1', b: 'B.c2.v1' }],
+  }
+  const { answer } = await organised(plan, state)
+  expect(layoutOf(answer)).toEqual({ sections: ['A.c2'], disagreements: 'B.c2', omitted: 'A.c1 B.c1' })
+  expect(contentGroups({ ...state, answer }, answer)).toMatchObject([
+    { rows: [{ entry: { claimId: 'A.c2.v1' } }, { entry: { claimId: 'B.c2.v1' } }] },
+  ])
 })
 
 test.each([

@@ -8,7 +8,7 @@ import { clearStop, note } from '../../version/version-state'
 import { askSeat, recorded } from '../ask-seat'
 import type { CheckContext, OrganizeContext, OrganizeResult } from '../organize-context'
 import { assembleQuick, pickDecisionSection } from './quick-assembly'
-import { hostDefaultPlan, hostQuickPlan, parseQuickPlan, type QuickPlan } from './quick-plan'
+import { hostDefaultPlan, hostQuickPlan, parseQuickPlan, type QuickPlan, withStandIns } from './quick-plan'
 
 /**
  * With `earlyPlan`, the raw reply to a plan asked for while the checks ran, no seat is asked, usable or not. Null
@@ -95,7 +95,10 @@ function quickAnswer(
   organizerPlan: QuickPlan | null,
 ): QuickAnswer {
   const { snapshot, initial, crossChecks, organizer } = state
-  const plan = organizerPlan ?? hostDefaultPlan(checked, snapshot.questionVersion)
+  const plan =
+    organizerPlan === null
+      ? hostDefaultPlan(checked, snapshot.questionVersion)
+      : withStandIns(organizerPlan, checked)
   const decision = pickDecisionSection(snapshot, initial, crossChecks, plan.decisionConditionsFrom)
   return assembleQuick(
     plan,

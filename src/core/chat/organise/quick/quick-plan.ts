@@ -159,6 +159,33 @@ export function hostQuickPlan(
   }
 }
 
+/**
+ * A plan names one of two claims that say the same, perhaps before the check has contested it. Then the other one,
+ * which it left out, comes before it.
+ */
+export function withStandIns(plan: QuickPlan, checked: readonly CheckedClaim[]): QuickPlan {
+  const contested = new Set(checked.filter((row) => isContested(row.mark)).map(idOf))
+  const placed = new Set(plan.sections.flatMap((section) => section.claimIds))
+  const partners = new Map(
+    plan.equivalentClaims.flatMap(([a, b]): EquivalentPair[] => [
+      [a, b],
+      [b, a],
+    ]),
+  )
+  const withPartner = (id: string): string[] => {
+    const other = partners.get(id)
+    const isMissing = other !== undefined && !contested.has(other) && !placed.has(other)
+    return contested.has(id) && isMissing ? [other, id] : [id]
+  }
+  const completed = <Section extends QuickPlan['sections'][number]>(sections: readonly Section[]) =>
+    placedOnce(
+      sections.map((section) => ({ ...section, claimIds: section.claimIds.flatMap(withPartner) })),
+      () => true,
+    )
+  const { sections, groups } = plan
+  return { ...plan, sections: completed(sections), ...(groups && { groups: completed(groups) }) }
+}
+
 function idOf(row: CheckedClaim): string {
   return row.claim.claimId
 }
