@@ -18,17 +18,20 @@ import { echoesUserText, echoRuns } from '../text/user-text'
 
 /**
  * Checks a section that a seat wrote, or one that was checked before, which gives the same result again.
- * `citable` are the ids that may stand as evidence; `userText` is what the user wrote.
+ * `citable` are the ids that may stand as evidence; `userText` is what the user wrote, `agreedText` what both seats
+ * hold to be right: its numbers may stand in a threshold.
  */
 export function validateDecisionConditions(
   section: DecisionConditions,
   citable: ReadonlySet<string>,
   slot: SeatSlot,
   userText = '',
+  agreedText = '',
 ): { conditions: DecisionConditions; diagnostics: Diagnostic[] } {
   const diagnostics: Diagnostic[] = []
   const note = (code: string, detail: string) => diagnostics.push({ code, slot, detail })
   const userNumbers = new Set(numbersIn(userText))
+  const knownNumbers = new Set([...userNumbers, ...numbersIn(agreedText)])
   let userRuns: ReadonlySet<string> | undefined
 
   const showsGround = (text: string, basis: FactBasis, evidenceIds: readonly string[]): boolean => {
@@ -54,14 +57,14 @@ export function validateDecisionConditions(
   const checkThreshold = (row: DecisionThreshold): DecisionThreshold => {
     const calculationEvidenceIds = row.calculationEvidenceIds.filter((id) => citable.has(id))
     const { condition, change } = row.original ?? row
-    const invented = [...numbersIn(condition), ...numbersIn(change)].some((value) => !userNumbers.has(value))
+    const invented = [...numbersIn(condition), ...numbersIn(change)].some((value) => !knownNumbers.has(value))
     // A masked row is no longer marked precise, but that may be why it was masked.
     const needsBasis = row.precise || row.thresholdWithoutBasis === true || invented
     const withoutBasis = needsBasis && calculationEvidenceIds.length === 0
     if (withoutBasis) note('decision_threshold_without_basis', condition)
     return {
-      condition: withoutBasis ? maskNumbers(condition, userNumbers) : condition,
-      change: withoutBasis ? maskNumbers(change, userNumbers) : change,
+      condition: withoutBasis ? maskNumbers(condition, knownNumbers) : condition,
+      change: withoutBasis ? maskNumbers(change, knownNumbers) : change,
       basis: row.basis,
       precise: row.precise && !withoutBasis,
       calculationEvidenceIds,

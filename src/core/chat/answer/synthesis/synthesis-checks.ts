@@ -67,7 +67,8 @@ export function checkedDecision(
   diagnostics: Diagnostic[],
 ): DecisionConditions | null {
   if (section === null || !context.decisionApplies) return null
-  const checked = validateDecisionConditions(section, context.citable, organizer, context.userText)
+  const { citable, userText, agreedText } = context
+  const checked = validateDecisionConditions(section, citable, organizer, userText, agreedText)
   diagnostics.push(...checked.diagnostics)
   return checked.conditions
 }

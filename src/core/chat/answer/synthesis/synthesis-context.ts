@@ -7,6 +7,8 @@ import type { CitationContext } from '../first/first-answer'
 export type SynthesisContext = CitationContext & {
   /** Whether the question needs a decision section. */
   readonly decisionApplies: boolean
+  /** The claims that both seats hold to be right. */
+  readonly agreedText: string
   /** What each seat wrote in its first answer and its cross-check. */
   readonly seatWords: SeatTexts
   /** What each seat wrote in its first answer. */

@@ -155,6 +155,17 @@ describe('a later window', () => {
 })
 
 describe('writing', () => {
+  test('a threshold keeps the numbers of claims that both seats hold to be right', async () => {
+    const [row] = STRUCTURE.decisionConditions.whenToChange
+    const condition = 'Above 250 a month, or 1,800 loaves'
+    const decisionConditions = { ...STRUCTURE.decisionConditions, whenToChange: [{ ...row, condition }] }
+    const run = start([{ ...STRUCTURE, decisionConditions }, CLEAN])
+    await run.result
+    expect(run.state.answer?.decisionConditions?.whenToChange).toMatchObject([
+      { condition: 'Above 250 a month, or … loaves', precise: false },
+    ])
+  })
+
   test('a slow organiser gets half of the window, then a fifth for a compact try; then the seats change places', async () => {
     const run = start([SILENCE, SILENCE, STRUCTURE, CLEAN])
     for (const [ms, calls] of [

@@ -25,16 +25,19 @@ export type DeepWork = CheckContext &
 
 export async function gatherInputs(context: OrganizeContext, state: VersionState): Promise<DeepWork> {
   const { snapshot, initial } = state
+  const checks = context.context(state)
+  const agreed = checks.checked.filter(({ mark }) => mark === 'agreed')
   return {
     runner: context.runner,
     budget: context.budget,
     state,
-    ...context.context(state),
+    ...checks,
     sources: await context.registry.seatSources(snapshot.questionVersion),
     analyses: seatAnalyses(initial),
     reading: {
       ...context.citations(state),
       decisionApplies: decisionSectionApplies(snapshot, present(initial)),
+      agreedText: agreed.map(({ claim }) => claim.text).join('\n'),
       seatWords: seatWords(initial, state.crossChecks),
       seatAnswers: seatAnswers(initial),
     },
