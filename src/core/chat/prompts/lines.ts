@@ -60,7 +60,7 @@ export const LINES = Object.freeze({
   independent:
     "Answer independently: you have not been shown the other seat's answer to this question version and must not assume one.",
   briefCounterCheck:
-    'The two conclusions coincide. Against the current question version: is there a missing condition, a wrong premise, an unsupported fact or a calculation error? If none, give each essential claim a supported verdict and report nothing else; do not manufacture problems.',
+    'The two conclusions coincide. Against the current question version: is there a missing condition, a wrong premise, an unsupported fact or a calculation error? If none, give each claim a supported verdict and report nothing else; do not manufacture problems.',
   organizeQuick:
     'Return only a plan: which claim ids to use, their order and grouping, which disagreements to keep visible, which source ids to cite, and whose decisionConditions to show (decisionConditionsFrom: A or B, or null). The host lays out the checked claim texts verbatim.',
   organizeQuickEarly:

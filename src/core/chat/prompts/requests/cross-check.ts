@@ -41,7 +41,7 @@ export function crossCheckRequest(
     statementLine(snapshot, sources),
     ...when(mode === 'brief_counter_check', LINES.briefCounterCheck),
     ...crossCheckLines(budget, legacy),
-    ...essentialVerdictLines(peerAnswer),
+    ...verdictTargetLines(peerAnswer),
     ...crossCheckDepthLines(snapshot.tier, legacy),
     ...when(challenges, DEPTH_B1_LINES.challenge),
   ]
@@ -59,7 +59,7 @@ function statementLine(snapshot: QuestionSnapshot, sources: readonly SeatSourceE
   const canQuote =
     snapshot.web === 'on' && sources.some(({ status, seatText }) => status === 'fetched' && seatText)
   if (!canQuote) return 'Return sourceStatements: [] when no fetched page is supplied.'
-  return `Separately return sourceStatements (at most ${STATEMENT_CAP[snapshot.tier]}): exact source-backed text up to ${STATEMENT_LIMITS.textMaxChars} characters, replaces a peer claim you found incorrect/unsupported or null for a supplement, quotes 1-${STATEMENT_LIMITS.quotesMax} verbatim source excerpts. Proposed corrections alone are not statements.`
+  return `Separately return sourceStatements (at most ${STATEMENT_CAP[snapshot.tier]}): exact source-backed text up to ${STATEMENT_LIMITS.textMaxChars} characters, replaces a peer claim you found incorrect/unsupported or null for a supplement, quotes 1-${STATEMENT_LIMITS.quotesMax} verbatim source excerpts. Its text writes only numbers and dates that these excerpts hold, and as they write them. Proposed corrections alone are not statements.`
 }
 
 export function crossCheckLines(budget: ChatBudget, legacy: boolean): string[] {
@@ -74,7 +74,7 @@ export function crossCheckLines(budget: ChatBudget, legacy: boolean): string[] {
     `Only for a target whose verdict is incorrect, unsupported or conditional, add one entry to issues with the same targetClaimId: issueType, severity, summary (one sentence of at most ${SUMMARY_MAX_CHARS} characters in the answer language), proposedCorrection (null when you have none), requiresNewEvidence and evidenceIds. A supported or not_checked target has no issues entry.`,
     deep
       ? 'Writing preferences are not factual errors. Give a verdict for every claim, including those that are not essential.'
-      : 'supported means right as far as you know, with or without a page; unsupported, that neither what you know nor a page bears it out. A view needs reasoning, not a source. Writing preferences are not factual errors. For a claim that is not essential, give a verdict only when there is a substantive problem.',
+      : 'supported means right as far as you know, with or without a page; unsupported, that neither what you know nor a page bears it out. A view needs reasoning, not a source. Writing preferences are not factual errors.',
     'The user reads your reasons, summaries and corrections: name a claim there by what it says, never by its id, and cite a page as [S1].',
     'Where no evidence settles a disagreement, keep the uncertainty; do not manufacture agreement by repetition.',
     'If the question itself rests on a wrong premise, name it in premiseIssue before judging claims.',
@@ -90,10 +90,13 @@ function whatToReport(deep: boolean, legacy: boolean): string {
   return "Report what affects correctness, completeness or the user's decision, and, for a view of the other seat, what would make it stronger."
 }
 
-/** Names the targets that must get a verdict: the essential claims, and the conclusion as one of its own. */
-export function essentialVerdictLines(peerAnswer: FirstAnswer): string[] {
+/**
+ * Names the targets that must get a verdict: every claim, since the user would read silence on one as doubt, and the
+ * conclusion as one of its own.
+ */
+export function verdictTargetLines(peerAnswer: FirstAnswer): string[] {
   const conclusionId = conclusionTargetId(peerAnswer.slot, peerAnswer.questionVersion)
-  const essentialIds = peerAnswer.claims.filter((claim) => claim.essential).map((claim) => claim.claimId)
+  const claimIds = peerAnswer.claims.map((claim) => claim.claimId)
   return [
     [
       `The other seat's conclusion (peerAnswer.summary, including lead and every point; legacy peerAnswer.conclusion) is a target of its own, with the id ${conclusionId}.`,
@@ -101,6 +104,6 @@ export function essentialVerdictLines(peerAnswer: FirstAnswer): string[] {
       "Judge whether the conclusion is correct and follows from that seat's claims.",
       "Report a wrong or contradicted conclusion on this target, with a proposedCorrection that states the right conclusion, and never as a verdict on a claim that is itself correct: when a claim's own numbers and reasoning are right and only the conclusion disagrees with them, that claim is supported and the conclusion is incorrect.",
     ].join(' '),
-    `Give one verdict for EACH of these targets of the other seat, by id, each explicit (supported / incorrect / unsupported / conditional / not_checked); none may be left out: ${[...essentialIds, conclusionId].join(', ')}.`,
+    `Give one verdict for EACH of these targets of the other seat, by id, each explicit (supported / incorrect / unsupported / conditional / not_checked); none may be left out: ${[...claimIds, conclusionId].join(', ')}.`,
   ]
 }

@@ -192,10 +192,12 @@ describe('a cross-check', () => {
     expect(textOf(request)).toContain(line)
   })
 
-  test('names the essential claims and the conclusion; the earlier shape is told of no field it lacks', () => {
+  test('names every claim and the conclusion; the earlier shape is told of no field it lacks', () => {
     const check = (shape?: 'legacy') =>
       crossCheckRequest(deep, 'A', bakeryAnswer('B'), [], DEEP_BUDGET, 'full', bakeryAnswer('A'), shape)
-    expect(textOf(check())).toContain('left out: B.c1.v1, B.c2.v1, B.c4.v1, B.c6.v1, B.conclusion.v1.')
+    expect(textOf(check())).toContain(
+      'left out: B.c1.v1, B.c2.v1, B.c3.v1, B.c4.v1, B.c5.v1, B.c6.v1, B.conclusion.v1.',
+    )
     expect(check().ownAnswer?.slot).toBe('A')
     expect(check('legacy')).not.toHaveProperty('ownAnswer')
     expect(textOf(check('legacy'))).not.toMatch(/strengthening|make it stronger|strongestInsight/)
