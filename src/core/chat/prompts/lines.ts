@@ -41,6 +41,8 @@ export const LINES = Object.freeze({
     "Write every human-facing field in the answer language: the one that the user asks for; else, where their latest message only wants an answer changed (shorter, as a table), the one in which they last read that answer; else that of the message; the window's, outputScope.language, only where none of these tells. Keep identifiers, claim ids, source ids and addresses exactly as given. In Chinese prose quote with “ ”, since a straight quotation mark would end the JSON string; code keeps its own, escaped.",
   userWishes:
     'What the user asks for in length, language, form or scope outranks every rule here on length, depth, sections and number of items.',
+  formulas:
+    'The window draws Markdown but no LaTeX: write a formula in plain characters, as in n = a² / (b − c), and a long one as code.',
   laterMessages:
     "The user asked question and then wrote userAdditions, in that order. latestUserMessage is the one to answer now; a later message replaces the earlier condition that it changes. The answer is what that message asks for: a part written out, a reason or a text stands alone, since earlier answers stay on the user's screen; the whole answer is given anew only where a fact, a condition or its form changed.",
   webOff:

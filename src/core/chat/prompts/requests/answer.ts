@@ -61,6 +61,7 @@ export function answerLines(snapshot: QuestionSnapshot, budget: ChatBudget, lega
   if (snapshot.tier === 'deep') {
     return [
       LINES.independent,
+      LINES.formulas,
       claimShape(snapshot, budget),
       ...when(!legacy, DEPTH_B1_LINES.analysis),
       LINES.decisionSection,
@@ -74,7 +75,7 @@ export function answerLines(snapshot: QuestionSnapshot, budget: ChatBudget, lega
     snapshot.tier === 'single' && !legacy
       ? [singleAnswerLine(snapshot, budget), ...numbering]
       : [LINES.independent, claimShape(snapshot, budget), ...numbering, ...answerDepthLines(snapshot.tier)]
-  return [...lines, ...when(web, LINES.proposePages, LINES.searchLead)]
+  return [LINES.formulas, ...lines, ...when(web, LINES.proposePages, LINES.searchLead)]
 }
 
 export function claimShape(snapshot: QuestionSnapshot, budget: ChatBudget): string {
@@ -85,6 +86,10 @@ export function claimShape(snapshot: QuestionSnapshot, budget: ChatBudget): stri
       'A text that the user asked for (a letter, code, a table) stands whole, in Markdown, in the text of one point, and the lead says in a few words what it is.',
       KEEP_CONDITIONS,
       `Then give ${claimRange(snapshot, budget)} checkable claims that decide the answer (kind fact / calculation / assumption / recommendation, scope, evidenceIds, uncertainty in words without invented confidence percentages, essential). scope and uncertainty are shown under the claim: leave them empty where they only repeat it or the question.`,
+      ...when(
+        snapshot.tier === 'quick',
+        'The host shows there which claims were checked, and on which page, so say of general knowledge only what stays doubtful after a check.',
+      ),
     ].join(' ')
   }
   return [

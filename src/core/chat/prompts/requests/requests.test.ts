@@ -72,32 +72,32 @@ describe('the lines of each request', () => {
     [
       'quick, web off',
       initialRequest(bakerySnapshot('quick', { web: 'off' }), 'A', QUICK_BUDGET),
-      'noSideEffects dataNotInstructions webOff language userWishes independent',
+      'noSideEffects dataNotInstructions webOff language userWishes formulas independent',
     ],
     [
       'quick, with pages',
       initialRequest(quick, 'A', QUICK_BUDGET, [cutUserPage]),
-      `${PLAIN} sourcesAreData sourcesTrimmed userAddresses cannotReadPage independent proposePages searchLead`,
+      `${PLAIN} sourcesAreData sourcesTrimmed userAddresses cannotReadPage formulas independent proposePages searchLead`,
     ],
     [
       'single',
       initialRequest(bakerySnapshot('single'), 'A', budgetFor('single')),
-      `${PLAIN} proposePages searchLead`,
+      `${PLAIN} formulas proposePages searchLead`,
     ],
     [
       'single, legacy',
       initialRequest(bakerySnapshot('single'), 'A', budgetFor('single'), [], 'legacy'),
-      `${PLAIN} independent proposePages searchLead`,
+      `${PLAIN} formulas independent proposePages searchLead`,
     ],
     [
       'deep',
       initialRequest(deep, 'A', DEEP_BUDGET),
-      `${ANSWERING} independent analysis decisionSection decisionScope proposePages sourceFloor searchedFirst`,
+      `${ANSWERING} independent formulas analysis decisionSection decisionScope proposePages sourceFloor searchedFirst`,
     ],
     [
       'respond, legacy',
       respondRequest(followed, 'A', DEEP_BUDGET, null, message, [], 'legacy'),
-      `${ANSWERING} laterMessages userFactIsCondition changes independent decisionSection decisionScope proposePages sourceFloor`,
+      `${ANSWERING} laterMessages userFactIsCondition changes independent formulas decisionSection decisionScope proposePages sourceFloor`,
     ],
     [
       'brief deep check',
@@ -122,7 +122,7 @@ describe('the lines of each request', () => {
     [
       'structure',
       organizeRequest(deep, 'A', [], [], [], DEEP_BUDGET, { analyses }),
-      `${WRITING} organizeDeepStructure synthesisInputs structure structureTags equivalentClaims decisionSection decisionScope searchedStructure`,
+      `${WRITING} organizeDeepStructure formulas synthesisInputs structure structureTags equivalentClaims decisionSection decisionScope searchedStructure`,
     ],
     [
       'review of a structure',
@@ -143,7 +143,7 @@ describe('the lines of each request', () => {
     [
       'whole revision',
       revising(inParagraphs, 'full', { shape: 'paragraphs' }),
-      `${WRITING} revise organizeDeep paragraphs equivalentClaims decisionScope searchedHeaded`,
+      `${WRITING} revise organizeDeep formulas paragraphs equivalentClaims decisionScope searchedHeaded`,
     ],
   ])('%s', (_name, request, keys) => {
     expect(keysOf(request)).toBe(keys)
