@@ -23,15 +23,15 @@ import { isContested } from '../checking/marks'
 /** A detail belongs to the line above it, and is the first to go where an old answer is shortened. */
 export type ShownLine = { readonly text: string; readonly isDetail?: true }
 
-/** By slot, the model that wrote there, under the name that the window gives it. */
-export type Voices = Readonly<Record<SeatSlot, string>>
+/** By slot, the models that answered and that checked there, under the names that the window gives them. */
+export type Voices = Readonly<Record<'authors' | 'reviewers', Readonly<Record<SeatSlot, string>>>>
 
 export function shownAnswer(version: VersionState, voices: Voices): ShownLine[] {
   const { answer, responses } = version
   return [
     ...(answer === null ? unfinishedLines(version, voices) : answerLines(version, answer, voices)),
     ...responses.flatMap(({ slot, unresolved }) =>
-      unresolved?.trim() ? plain(`${voices[slot]} asked the user: ${unresolved}`) : [],
+      unresolved?.trim() ? plain(`${voices.authors[slot]} asked the user: ${unresolved}`) : [],
     ),
   ].filter(({ text }) => text.trim() !== '')
 }
@@ -57,7 +57,7 @@ function unfinishedLines(version: VersionState, voices: Voices): ShownLine[] {
   const [writer] = writersInOrder(version)
   const streamed = writer && version.summaryStreams?.[writer]
   if (first === undefined && !streamed) return plain('Stopped before there was an answer.')
-  const author = first && !rival ? `; preliminary answer by ${voices[first.answer.slot]}` : ''
+  const author = first && !rival ? `; preliminary answer by ${voices.authors[first.answer.slot]}` : ''
   return [
     ...plain(`Stopped before it was finished${author}.`),
     ...leadingLines(version, voices),
@@ -71,7 +71,7 @@ function leadingLines(version: VersionState, voices: Voices): ShownLine[] {
   const [first, rival] = leading
   return [
     ...leading.flatMap(({ answer }) => [
-      ...(rival ? plain(`${voices[answer.slot]} says:`) : []),
+      ...(rival ? plain(`${voices.authors[answer.slot]} says:`) : []),
       ...conclusionLines(version, answer),
       ...objectionLines(version, answer.slot, voices),
     ]),
@@ -85,7 +85,7 @@ function refutedLines(version: VersionState, slot: SeatSlot, voices: Voices): Sh
   const check = version.conclusionChecks?.[slot]
   if (!answer || !check || !isContested(check.mark)) return []
   return [
-    ...plain(`${voices[slot]} concluded otherwise: ${answer.conclusion}`),
+    ...plain(`${voices.authors[slot]} concluded otherwise: ${answer.conclusion}`),
     ...objectionLines(version, slot, voices),
   ]
 }
@@ -94,7 +94,7 @@ function refutedLines(version: VersionState, slot: SeatSlot, voices: Voices): Sh
 function objectionLines({ conclusionChecks }: VersionState, slot: SeatSlot, voices: Voices): ShownLine[] {
   const check = conclusionChecks?.[slot]
   if (!check?.finding || check.mark === 'agreed') return []
-  return plain(`${voices[otherSlot(slot)]} objects: ${check.finding.checkableReason}`)
+  return plain(`${voices.reviewers[otherSlot(slot)]} objects: ${check.finding.checkableReason}`)
 }
 
 function quickLines(version: VersionState, answer: QuickAnswer, voices: Voices): ShownLine[] {
@@ -115,8 +115,8 @@ function quickLines(version: VersionState, answer: QuickAnswer, voices: Voices):
 /** Who said it, and what the other model made of it. */
 function standingOf({ entry, paired }: MarkGroupItem, voices: Voices): string {
   if (paired !== null) return 'both'
-  const author = voices[entry.owner]
-  const reviewer = voices[otherSlot(entry.owner)]
+  const author = voices.authors[entry.owner]
+  const reviewer = voices.reviewers[otherSlot(entry.owner)]
   if (entry.dispute !== null) return `${author}; ${reviewer} disagrees: ${entry.dispute.reason}`
   if (entry.qualifier !== null) return `${author}; on a condition: ${entry.qualifier}`
   return entry.mark === 'agreed' ? `${author}, confirmed` : author
@@ -155,7 +155,9 @@ function structureLines(structure: DeepStructure, voices: Voices): ShownLine[] {
     ...risks.map((item, place) => ({ text: `Risk ${place + 1}: ${titled(item)}` })),
     ...disagreements.flatMap(({ question, stances, settledBy }) => [
       { text: `The two disagree: ${question}` },
-      ...stances.flatMap(({ slot, label, quote }) => details({ [voices[slot]]: `${label}: ${quote}` })),
+      ...stances.flatMap(({ slot, label, quote }) =>
+        details({ [voices.authors[slot]]: `${label}: ${quote}` }),
+      ),
       ...details({ 'Settled by': settledBy }),
     ]),
     ...sequence.map(({ when, text }, place) => ({ text: `Step ${place + 1}, ${when}: ${text}` })),

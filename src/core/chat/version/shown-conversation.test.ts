@@ -97,6 +97,19 @@ test('names belong to whoever wrote the text, whoever sits there now', async () 
   expect(second).toContain('(DeepSeek; Claude disagrees')
 })
 
+test('an objection belongs to the model that made it, though another had answered in its place', async () => {
+  const run = new QuestionRun({ staging })
+  run.script.hold({ phase: 'cross_check', times: 2 })
+  await run.start()
+  run.engine.stop()
+  await run.pass(0)
+  run.switchSeat('A', { ...DEFAULT_CHAT_SEATS.quick.A, vendor: 'deepseek', model: 'deepseek-v4-pro' })
+  await run.engine.continueCheck()
+  const text = textOf(run.view())
+  expect(text).toContain('(Claude, confirmed)')
+  expect(text).toContain('(GPT; DeepSeek disagrees')
+})
+
 test('what a seat asked back belongs to what was read', async () => {
   const run = new QuestionRun({ tier: 'single' })
   run.script.rewrite({ phase: 'respond' }, (reply) => ({ ...reply, unresolved: 'How old is the child?' }))

@@ -5,7 +5,7 @@
 import { sumOf } from '../../../shared/basics/sum-of'
 import type { PhaseRow } from '../../../shared/question/timing'
 import type { VersionState } from '../../../shared/question/version-state'
-import { isAnswerPhase, type SeatSlot } from '../../../shared/question/vocabulary'
+import { isAnswerPhase, type SeatPhase, type SeatSlot } from '../../../shared/question/vocabulary'
 import { SEAT_VENDOR_LABELS } from '../../../shared/seats/seat-providers'
 import { allocateMaterialChars, estimateTokens } from '../../materials/seat-text'
 import { type ShownLine, shownAnswer, type Voices } from './shown-answer'
@@ -80,17 +80,21 @@ function within(lines: readonly string[], chars: number): string[] {
   return kept
 }
 
-/** The models whose answers the version holds. A seat may have been switched since. */
+/** The models whose words the version holds. A seat may have been switched since, even between its answer and its check. */
 function voicesOf({ snapshot }: VersionState, phases: readonly PhaseRow[]): Voices {
-  const voice = (slot: SeatSlot) => {
-    const writer = phases.findLast(
+  const voice = (slot: SeatSlot, spokeIn: (phase: SeatPhase) => boolean) => {
+    const speaker = phases.findLast(
       (row) =>
         row.questionVersion === snapshot.questionVersion &&
         row.slot === slot &&
         row.outcome === 'completed' &&
-        isAnswerPhase(row.phase),
+        spokeIn(row.phase),
     )?.identity
-    return writer ? SEAT_VENDOR_LABELS[writer.vendor].product : `Model ${slot}`
+    return speaker ? SEAT_VENDOR_LABELS[speaker.vendor].product : `Model ${slot}`
   }
-  return { A: voice('A'), B: voice('B') }
+  const inBothSlots = (spokeIn: (phase: SeatPhase) => boolean) => ({
+    A: voice('A', spokeIn),
+    B: voice('B', spokeIn),
+  })
+  return { authors: inBothSlots(isAnswerPhase), reviewers: inBothSlots((phase) => phase === 'cross_check') }
 }
