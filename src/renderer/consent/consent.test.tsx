@@ -3,7 +3,7 @@ import userEvent from '@testing-library/user-event'
 import { expect, test } from 'vitest'
 import { bridgeUnderTest } from '../../../test/support/window/page-bridge'
 import { consentView } from '../../../test/support/window/window-answers'
-import type { SeatVendor } from '../../shared/seats/seat-providers'
+import { type SeatVendor, selectableSeatVendors } from '../../shared/seats/seat-providers'
 import { FirstRunHost } from './first-run-host'
 import { SettingsConsent } from './settings-consent'
 
@@ -118,7 +118,7 @@ test('a withdrawal that was not stored is told until a retry stores it', async (
   main.fail('consent.revoke', 'CONSENT_REVOKE_NOT_SAVED')
   main.answer('consent.status', () => consentView())
   await userEvent.click(screen.getByRole('switch', { checked: true }))
-  expect(screen.getAllByText('Not allowed')).toHaveLength(4)
+  expect(screen.getAllByText('Not allowed')).toHaveLength(selectableSeatVendors(false).length)
   expect(screen.getByRole('alert').textContent).toContain('may be undone by a restart')
 
   main.answer('consent.revoke', () => ({ revoked: true, aborted: 0 }) as const)

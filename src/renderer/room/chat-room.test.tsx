@@ -5,9 +5,11 @@ import { QuestionRun, sampleView } from '../../../test/support/questions/questio
 import { bareView } from '../../../test/support/questions/question-view'
 import { bridgeUnderTest } from '../../../test/support/window/page-bridge'
 import { NO_KEYS } from '../../../test/support/window/window-answers'
+import { tableOf } from '../../shared/basics/tables'
 import type { MaterialView } from '../../shared/question/materials'
 import type { QuestionView } from '../../shared/question/view'
 import { type ChatSeatsView, DEFAULT_CHAT_SEATS } from '../../shared/seats/chat-seats'
+import { SEAT_VENDORS } from '../../shared/seats/vendors'
 import { useAppMode } from '../state/app-mode'
 import { ChatRoom } from './chat-room'
 import { type ChatDrafts, createDrafts } from './drafts'
@@ -349,10 +351,12 @@ test('a question that cannot be drawn leaves the room working', async () => {
   expect(stream()).toContain('Ask a question')
 })
 
+const NO_KEY_AT_ALL = tableOf(SEAT_VENDORS, () => false)
+
 test.each([
-  [{ deepseek: false, moonshot: false, minimax: false }, true],
-  [{ deepseek: false, moonshot: false, minimax: true }, false],
-  [{ deepseek: false, moonshot: false }, false],
+  [NO_KEY_AT_ALL, true],
+  [{ ...NO_KEY_AT_ALL, minimax: true }, false],
+  [{ ...NO_KEY_AT_ALL, minimax: undefined }, false],
 ])('with the further keys %j the hint to add one shows: %s', async (keys, shown) => {
   main.answer('credentials.status', () => ({ ...NO_KEYS, ...keys }))
   await show()

@@ -275,7 +275,7 @@ test('once a clearing has begun nothing is written or moved, and after it nothin
   host.reset()
   expect(lease.revoked).toBe(true)
   expect(host.check('openai')).toEqual({ ok: false, reason: 'needed' })
-  expect(host.status().providers.map(({ epoch }) => epoch)).toEqual([1, 1, 1, 1, 1])
+  expect(host.status().providers.filter(({ epoch }) => epoch !== 1)).toEqual([])
   expect(readFileSync(path, 'utf8')).toBe(before)
 
   writeFileSync(path, 'damaged')

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
 import { catalogView } from '../../../../test/support/window/window-answers'
 import { DEFAULT_CHAT_SEATS } from '../../../shared/seats/chat-seats'
+import { selectableSeatVendors } from '../../../shared/seats/seat-providers'
 import { setModelCatalogSnapshot } from '../../state/catalog/catalog-store'
 import { ChatSettingsPane } from './chat-settings-pane'
 
@@ -83,7 +84,7 @@ test('the pickers mark a taken vendor, a new model and one that is no longer lis
   expect(entries(picker('Deep', 'A', 'Vendor')).at(-1)).toBe(
     '(MiniMax · MiniMax — Seat B already uses MiniMax)',
   )
-  expect(entries(picker('Quick', 'A', 'Vendor'))).toHaveLength(4)
+  expect(entries(picker('Quick', 'A', 'Vendor'))).toHaveLength(selectableSeatVendors(false).length)
   expect(entries(picker('Deep', 'A', 'Default model'))).toEqual([
     'Claude Opus 5.5',
     'Claude Sonnet 5.5',

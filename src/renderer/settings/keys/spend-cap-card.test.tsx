@@ -2,6 +2,7 @@ import { act, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, test } from 'vitest'
 import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
+import { selectableSeatVendors } from '../../../shared/seats/seat-providers'
 import { SpendCapCard } from './spend-cap-card'
 
 const main = bridgeUnderTest()
@@ -46,11 +47,10 @@ test('two quick saves keep each other, keep a hidden override, and drop what wou
   expect(main.sent('settings.set')).toEqual(
     overridesOf({ minimax: 7, openai: 4, anthropic: 5 }, { minimax: 7, anthropic: 5 }),
   )
+  const [, ...otherVendors] = selectableSeatVendors(false)
   expect(screen.getAllByText(/^\$.* per question$/).map((each) => each.textContent.slice(0, 5))).toEqual([
     '$5.00',
-    '$2.00',
-    '$2.00',
-    '$2.00',
+    ...otherVendors.map(() => '$2.00'),
   ])
 })
 
