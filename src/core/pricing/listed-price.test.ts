@@ -36,7 +36,8 @@ test.each([
 })
 
 test('a model found at its vendor costs more than any listed one, its snapshots too', () => {
-  const row = { type: 'usage', ts: 0, input: 500_000, cached: 500_000, output: 100_000 } as const
+  const tokens = { input: 400_000, cached: 400_000, cacheWrite: 100_000, output: 100_000 }
+  const row = { type: 'usage', ts: 0, ...tokens } as const
   expect(entryCostUsd('openai', 'gpt-8', row)).toBeNull()
   registerCeilingPricedModels('openai', ['gpt-8'])
   registerCeilingPricedModels('minimax', ['MiniMax-M9'])

@@ -233,6 +233,7 @@ test('a reply that does not fit is asked for once more, out of sight, and then t
   expect(repair?.text).toContain('WHY IT COULD NOT BE USED: ')
   expect(of('summary')).toEqual([])
   expect(of('usage')).toHaveLength(2)
+  expect(of('openUsage').filter((most) => most !== null)).toHaveLength(2)
 })
 
 test.each([
@@ -291,7 +292,10 @@ test('a request leaves only when the most that it can cost is kept', async () =>
   vendors.reply('openai', { json: ANSWER })
   const reply = call(seatRequest({}, { web: 'on' }))
   await disk.reached
-  expect(sent()).toEqual([])
+  // A request that did not wait would arrive before another seat has its answer.
+  vendors.reply('anthropic', { json: ANSWER })
+  await seatOf('anthropic').call()
+  expect(sent()).toHaveLength(1)
   const most = { model: 'model-x', output: 32_000, bound: true }
   expect(of('openUsage')).toEqual([expect.objectContaining(most)])
   disk.open()

@@ -300,14 +300,15 @@ test.each([
   ['of a later form', { version: 2, vendors: { openai: { models: [{ id: 'gpt-7' }] } } }, undefined],
   [
     'with models that this build has',
-    { version: 1, vendors: { openai: { succeededAt: -1, models: [{ id: 'gpt-6-sol' }, { id: 'gpt-7' }] } } },
-    ['gpt-7'],
+    { version: 1, vendors: { openai: { succeededAt: -1, models: [{ id: 'gpt-6-sol' }, { id: 'gpt-9' }] } } },
+    ['gpt-9'],
   ],
   ['that is no record', [], undefined],
-])('a state %s is read as far as it holds', (_, stored, added) => {
+])('a state %s is read as far as it holds, and its models have a price', (_, stored, added) => {
   writeFileSync(join(userData, 'model-discovery.json'), JSON.stringify(stored))
   const view = discovery(async () => listOf()).view()
   expect(view.diffs[0]?.added).toEqual(added)
+  for (const model of added ?? []) expect(ceilingPriced('openai', model)).toBe(true)
   expect(view.checkedAt).toBeUndefined()
 })
 
