@@ -1,8 +1,9 @@
-import { renameSync } from 'node:fs'
+import { renameSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { Gate } from '../../../../test/support/gate'
 import { library } from '../../../../test/support/questions/chat-service'
-import { articlePage, startSites } from '../../../../test/support/servers/sites'
+import { articlePage, pngPicture, startSites } from '../../../../test/support/servers/sites'
 import { settle } from '../../../../test/support/shell/frame'
 import type { SeatFactory } from '../../seats/chat-seat'
 import { createWebSources } from '../../web/source-service'
@@ -103,6 +104,42 @@ test('a refused file leaves no question, and an existing one as it was', async (
   expect(onDisk(questionId)).toEqual(before)
 })
 
+test('the files of later messages stand beside the earlier ones, after a restart too', async () => {
+  const { open, userData } = library()
+  const file = (name: string) => {
+    const path = join(userData, name)
+    writeFileSync(path, name)
+    return [{ path }]
+  }
+  const before = open()
+  const questionId = await before.ask({ materials: file('a.txt') })
+  await before.finished(questionId)
+  await before.chat.dispose()
+
+  const { chat, finished } = open()
+  for (const name of ['b.txt', 'c.txt']) {
+    await chat.interject(questionId, 'See this', 'soft', file(name))
+    await finished(questionId)
+  }
+  expect(chat.get(questionId)?.materials).toMatchObject([
+    { id: 'M1', title: 'a.txt' },
+    { id: 'M2', title: 'b.txt' },
+    { id: 'M3', title: 'c.txt' },
+  ])
+})
+
+test('a scan without text is refused when no seat sees it', async () => {
+  const { open, userData, settings } = library()
+  settings.set('chatSingleSeat', DEEPSEEK)
+  const path = join(userData, 'scan.pdf')
+  writeFileSync(path, 'x')
+  const pictures = [{ label: 'page 1', png: pngPicture(8, 8).body }]
+  const { ask } = open({ extract: async () => ({ text: '', tool: 'own', pictures }) })
+  await expect(ask({ tier: 'single', materials: [{ path }] })).rejects.toMatchObject({
+    materials: [{ reason: 'extraction_no_text' }],
+  })
+})
+
 test('when the ask resolves, the file on disk can be taken up after a crash', async () => {
   const { open, onDisk, script } = library()
   script.hold({})
@@ -199,7 +236,7 @@ test('a message that arrives while the run makes its last write is run', async (
   expect((await finished(questionId)).versions).toMatchObject([{ committed: true }, { committed: true }])
 })
 
-test('from a switch of seats on, no write shows the question as failed', async () => {
+test('from a switch of seats on, no write shows the question as failed, or the old seat', async () => {
   const { open, script } = library()
   const { chat, ask, finished, pushes } = open()
   script.fail({ slot: 'B', times: 1 })
@@ -213,7 +250,8 @@ test('from a switch of seats on, no write shows the question as failed', async (
   })
   await finished(questionId)
   const views = pushes.flatMap(([channel, payload]) => (channel === 'chat.updated' && payload.view) || [])
-  expect([...new Set(views.map(({ run }) => run.status))]).toEqual(['running', 'committed'])
+  const shown = views.map(({ run, seats: { B } }) => `${run.status} ${B.identity?.vendor}`)
+  expect([...new Set(shown)]).toEqual(['running deepseek', 'committed deepseek'])
 })
 
 test('a waiting message can be hurried, once', async () => {
@@ -241,19 +279,32 @@ test('the title from another device is shown at once, and kept by the next write
   expect(onDisk(questionId).title).toBe(title)
 })
 
-test('with the web switched off the seats may not search', async () => {
+test('with the web switched off the seats may not search, nor those of a question that had it', async () => {
   const { open, script, settings } = library()
   const offered: unknown[] = []
-  const { ask } = open({
-    seatFactory: (...args) => {
-      offered.push(args[4])
-      return script.factory(...args)
-    },
-  })
-  await ask({ tier: 'single' })
+  const seatFactory: SeatFactory = (...args) => {
+    offered.push(args[4])
+    return script.factory(...args)
+  }
+  const before = open({ seatFactory })
+  const questionId = await before.ask({ tier: 'single' })
+  await before.finished(questionId)
   settings.set('chatWebSources', false)
-  await ask({ tier: 'single' })
-  expect(offered).toEqual([expect.objectContaining({ perQuestion: expect.any(Number) }), null])
+  await before.ask({ tier: 'single' })
+  await before.chat.dispose()
+  await open({ seatFactory }).chat.interject(questionId, 'More', 'soft', [])
+  expect(offered).toEqual([expect.objectContaining({ perQuestion: expect.any(Number) }), null, null])
+})
+
+test('a lower line for one vendor holds a question that is running', async () => {
+  const { open, script, settings } = library()
+  const { ask, finished } = open()
+  const gate = script.hold({ phase: 'initial' })
+  const questionId = await ask()
+  await gate.reached
+  settings.set('apiSpendCapUsdByVendor', { openai: 0 })
+  gate.open()
+  expect((await finished(questionId)).versions[0]?.spendHold).toMatchObject({ slot: 'B', capUsd: 0 })
 })
 
 test('a stop ends the wait for a managed search, and a search that fails does not hold the run', async () => {

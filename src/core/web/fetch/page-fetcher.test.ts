@@ -145,6 +145,11 @@ test.each<[string, Partial<FetchDeps>, object]>([
     { resolve: () => Promise.reject(Object.assign(new Error(), { code: 'ENOTFOUND' })) },
     { status: 'unreachable', detail: 'dns: ENOTFOUND' },
   ],
+  [
+    'a name that leads back to this machine',
+    { isOwnNetwork: () => true },
+    { status: 'blocked', refusal: 'ip_private' },
+  ],
   ['a lookup without end', { resolve: () => new Promise(() => {}) }, { status: 'timeout', detail: 'lookup' }],
   [
     'a robots file without end',

@@ -262,20 +262,27 @@ test("a quote of the user's file is looked for in the file, and the other seat s
   const materialText = async (id: string) => (id === 'M1' ? 'The deposit is two months’ rent.' : null)
   const run = new QuestionRun({ options: { materialText } })
   await run.engine.run()
-  const quoted = ['deposit is two months', 'deposit is three months']
+  const quoted = [
+    ['M1', 'deposit is two months', 'verbatim'],
+    ['M1', 'deposit is three months', 'not_found'],
+    ['M2', 'deposit is due today', 'source_unavailable'],
+  ] as const
   run.script.rewrite({ slot: 'A', phase: 'respond' }, (reply) => {
     const { answer } = structuredClone(reply) as { answer: FirstAnswerReply }
     const [claim] = answer.claims
-    if (claim) claim.quotes = quoted.map((text) => ({ sourceId: 'M1', text, kind: 'verbatim' }))
+    if (claim) claim.quotes = quoted.map(([sourceId, text]) => ({ sourceId, text, kind: 'verbatim' }))
     return { ...reply, answer }
   })
-  run.engine.interject('See the lease.', 'soft', [{ id: 'M1', title: 'Lease' }])
+  run.engine.interject('See the lease.', 'soft', [
+    { id: 'M1', title: 'Lease' },
+    { id: 'M2', title: 'A file that is gone' },
+  ])
   await run.engine.run()
   expect(run.version.quoteChecks).toEqual(
-    ['verbatim', 'not_found'].map((status) => ({ claimId: 'A.c1.v2', sourceId: 'M1', status })),
+    quoted.map(([sourceId, _, status]) => ({ claimId: 'A.c1.v2', sourceId, status })),
   )
   const check = run.script.calls.findLast((call) => call.slot === 'B' && call.phase === 'cross_check')
-  expect(check?.peerAnswer?.claims[0]?.quotes.map(({ text }) => text)).toEqual(quoted)
+  expect(check?.peerAnswer?.claims[0]?.quotes.map(({ text }) => text)).toEqual(quoted.map(([, text]) => text))
 })
 
 test("words that a claim's text quotes from a page without an id yet become quotes of it, where they stand there", async () => {
