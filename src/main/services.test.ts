@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { chmodSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -5,6 +6,7 @@ import { storeQuestions } from '../../test/support/app/stored-library'
 import { bareView } from '../../test/support/questions/question-view'
 import { loadFrame, settle } from '../../test/support/shell/frame'
 import type { StandInOptions } from '../../test/support/shell/stand-in-shell'
+import { CHAT_STALL_MESSAGE } from './observe/log-guards'
 
 const VIEW = bareView()
 const WAITING = {
@@ -21,9 +23,9 @@ const WAITING = {
 async function load(options: StandInOptions = {}) {
   const frame = await loadFrame(async () => {
     const { currentServices } = await import('./state')
-    const { getServices } = await import('./services')
+    const { chatStopStalled, getServices } = await import('./services')
     const { SyncHost } = await import('../sync/host/sync-host')
-    return { currentServices, getServices, SyncHost }
+    return { chatStopStalled, currentServices, getServices, SyncHost }
   }, options)
   onTestFinished(async () => {
     await frame.currentServices()?.closeLogger()
@@ -70,6 +72,37 @@ test('what the chat service pushes reaches every window, and sync learns of what
   ]
   expect(stand.windows.map((window) => window.pushes)).toEqual([[], pushes, pushes])
   expect(onLocalPersist.mock.calls).toEqual([['q1', 'committed']])
+})
+
+test('what sync writes is in the list at once', async () => {
+  const { getServices } = await load()
+  const storeLibrary = vi.spyOn(await import('../sync/host/joints/library'), 'storeLibrary')
+  const { chat } = getServices()
+  const questionId = randomUUID()
+  storeLibrary.mock.results[0]?.value.write({ ...VIEW, questionId })
+  expect(await chat.listPage({ limit: 9 })).toMatchObject({ items: [{ questionId }] })
+})
+
+test('new models are looked for, a name from the phone is kept, and a run that outlived the stop is known', async () => {
+  const { stand, chatStopStalled, getServices, SyncHost } = await load()
+  const createChatService = vi.spyOn(await import('../core/chat/service/chat-service'), 'createChatService')
+  const discoveryModule = await import('../core/seats/discovery/model-discovery')
+  const { createModelDiscovery } = discoveryModule
+  const start = vi.fn(() => () => {})
+  const discovery = vi
+    .spyOn(discoveryModule, 'createModelDiscovery')
+    .mockImplementation((deps) => ({ ...createModelDiscovery(deps), start }))
+  const unlock = vi.spyOn(stand.shell.encryption, 'unlock')
+  vi.spyOn(SyncHost.prototype, 'keptTitle').mockReturnValue('Typed')
+  getServices()
+  const chatDeps = createChatService.mock.lastCall?.[0]
+  expect(start).toHaveBeenCalledOnce()
+  await discovery.mock.lastCall?.[0].key('openai')
+  expect(unlock).toHaveBeenCalledOnce()
+  expect(chatDeps?.keptTitle?.(VIEW)).toBe('Typed')
+  expect(chatStopStalled()).toBe(false)
+  chatDeps?.log(CHAT_STALL_MESSAGE)
+  expect(chatStopStalled()).toBe(true)
 })
 
 test('a request meets the check of consent before that of the owning device', async () => {

@@ -222,8 +222,11 @@ test('a closed window says so once, and another one opens on the same data, also
   const events: string[] = []
   driven.window.onClosed(() => events.push('closed'))
   driven.shell.app.on('window-all-closed', () => events.push('all closed'))
+  const box = { type: 'info', message: 'Still open', buttons: ['OK', 'Cancel'], cancelId: 1 } as const
+  const answer = driven.shell.dialogs.showMessageBox(driven.window, box)
   await closeWindow(driven.window)
   expect(events).toEqual(['closed', 'all closed'])
+  expect((await answer).response).toBe(1)
   expect(driven.window.isDestroyed()).toBe(true)
   expect(driven.shell.windows.all()).toEqual([])
   driven.window.send('nobody', 1)

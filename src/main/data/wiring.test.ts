@@ -39,8 +39,9 @@ test('after a clear no live service can put anything back', async () => {
   const [record, stop] = [vi.fn(), vi.fn()]
   const lastBreath = { file: '', record, stop }
   const { host, services, userData } = await wired({ lastBreath })
-  const { settings, credentials, folders } = services
+  const { settings, credentials, folders, consent } = services
   credentials.set('openai', 'sk-0123456789')
+  consent.accept({ provider: 'openai', copyVersion: consent.status().copyVersion, epoch: 0 })
   lastBreath.record('before')
 
   expect(await host.clearAll(REQUEST)).toMatchObject({ status: 'done', keysDeleted: true })
@@ -56,6 +57,7 @@ test('after a clear no live service can put anything back', async () => {
   }
   lastBreath.record('after')
   expect([record.mock.calls, stop.mock.calls]).toEqual([[['before']], [[]]])
+  expect(consent.check('openai')).toEqual({ ok: false, reason: 'needed' })
   expect(settings.get('apiSpendCapUsd')).toBe(2)
   expect(readdirSync(userData, { withFileTypes: true }).filter((entry) => entry.isFile())).toEqual([])
 })

@@ -166,12 +166,13 @@ test('settings: a write answers that it is saved, a patch the merged record', as
 
 test('storing a key answers at once, whatever the vendor says to it, and the key never comes back', async () => {
   const keyChanged = vi.fn(() => Promise.reject(new Error('offline')))
+  const unlock = vi.spyOn(desktop.shell.encryption, 'unlock')
   register({ models: { keyChanged } })
   await expect(ask('credentials.set', { provider: 'anthropic', value: ' sk-12345 ' })).resolves.toEqual({
     saved: true,
   })
   expect(credentials.get('anthropic')).toBe('sk-12345')
-  expect(keyChanged).toHaveBeenCalledWith('anthropic')
+  expect(unlock).toHaveBeenCalledOnce()
 
   const blocked = { source: 'byok', effectiveSource: 'blocked', keyPresent: false, blocked: true }
   const [, , ...otherKeys] = KEY_NAMES
@@ -190,6 +191,7 @@ test('storing a key answers at once, whatever the vendor says to it, and the key
   )
   await expect(ask('credentials.clear', { provider: 'anthropic' })).resolves.toEqual({ cleared: true })
   await expect(ask('credentials.status')).resolves.toMatchObject({ claude: blocked })
+  expect(keyChanged.mock.calls).toEqual([['anthropic'], ['anthropic']])
 })
 
 test('picked files are named in order, without following a link', async () => {

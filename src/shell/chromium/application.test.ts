@@ -59,16 +59,20 @@ describe('in one process', () => {
     expect(exit.mock.calls).toEqual([[0]])
   })
 
-  test('a window that cannot be closed does not keep the process', async () => {
-    const { app } = createApplication(options, {
+  test.each([
+    ['a quit', 0],
+    ['the loss of the browser', 1],
+  ])('a window that cannot be closed does not keep the process after %s', async (_, code) => {
+    const { app, fail } = createApplication(options, {
       hasWindows: () => true,
       closeWindows: () => Promise.reject(new Error('gone')),
     })
     const quit = vi.fn()
     app.on('quit', quit)
-    app.quit()
-    await eventually(() => expect(exit).toHaveBeenCalledWith(0))
-    expect(quit).toHaveBeenCalledWith(0)
+    if (code === 0) app.quit()
+    else fail()
+    await eventually(() => expect(exit).toHaveBeenCalledWith(code))
+    expect(quit).toHaveBeenCalledWith(code)
   })
 
   test('"ready" comes on a later turn, and not at all after a quit', async () => {

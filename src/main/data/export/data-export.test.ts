@@ -1,6 +1,7 @@
 import { mkdirSync, readFileSync, symlinkSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
 import { dataProfile, failingPort } from '../../../../test/support/data-profile'
+import { bareView } from '../../../../test/support/questions/question-view'
 import { ChatQuestionStore } from '../../../core/chat/store/question-store'
 import { createExportLabels } from '../labels'
 import { createDataExport, type DataExportDeps, idHash } from './data-export'
@@ -54,6 +55,14 @@ test('the file holds a line for each question, by name, with the kept keys in th
       '{"id":"M1","text":"租约\\n\\"2\\"","title":"a"},{"id":null,"text":null},{"id":"../M1","text":null},null],' +
       '"origin":"x"}\n]}\n',
   )
+})
+
+test('all that a question shows is in the file', async () => {
+  const { put, exportAll, exported } = library()
+  const view = bareView({ questionId: idOf('a'), materials: [], seatSwitches: [] })
+  put(`chat/${idOf('a')}/question.json`, JSON.stringify({ ...view, eventSeq: 3 }))
+  await exportAll()
+  expect(JSON.parse(exported()).conversations).toEqual([view])
 })
 
 test('a text that is written in many pieces comes out as if it were written in one', async () => {

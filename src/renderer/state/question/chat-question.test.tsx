@@ -33,6 +33,9 @@ it('never shows one question under the id of another', async () => {
   rerender('q2')
   rerender('q3')
   await gets.answer(bareView({ questionId: 'q2' }))
+  const event = { type: 'stop_requested', questionVersion: 1, at: 0 } as const
+  await main.push('chat.updated', { questionId: 'q1', view: bareView() })
+  await main.push('chat.event', { questionId: 'q1', seq: 1, epoch: 'e', event })
   await gets.answer(null)
   expect([...seen]).toEqual(['q1 q1'])
   expect(result.current).toEqual({ view: null, failed: true, stopCause: null })
