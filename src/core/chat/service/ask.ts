@@ -50,7 +50,7 @@ export async function askQuestion(
     startRun(host, live, () => live.engine.run())
     await refreshLive(host, live)
     // That first file holds no version, and could never run again after a crash. The run has opened one meanwhile.
-    await live.writeTail
+    await host.writes.ended(questionId)
     if (neverWritten(host, live)) throw new Error(NOT_SAVED)
     forgetReadings()
     return { questionId }

@@ -6,6 +6,7 @@
 import type { QuestionView } from '../../../shared/question/view'
 import { MaterialCache } from '../../materials/intake/material-cache'
 import { type After, afterMsInBackground } from '../../tasks/after'
+import { Queues } from '../../tasks/queues'
 import type { ChatQuestionStore } from '../store/question-store'
 import { type NoteRefusal, refusalNoter } from '../store/restore/refusal-notes'
 import { localRestorePolicy, type RestorePolicy } from '../store/restore/restore-policy'
@@ -23,8 +24,10 @@ export class ServiceHost {
   readonly materialCache = new MaterialCache()
   readonly live = new Map<string, LiveQuestion>()
   readonly reviving = new Map<string, Promise<LiveQuestion>>()
-  /** The end of each question's queue of actions; never rejects. */
-  readonly actions = new Map<string, Promise<void>>()
+  /** The actions of each question. */
+  readonly actions = new Queues<string>()
+  /** The writes of each question. */
+  readonly writes = new Queues<string>()
   /** The questions whose folder this run has made; until an ask has read its files, that is all there is of one. */
   readonly begun = new Set<string>()
   /** A deleted id is refused for as long as the service lives. */
@@ -65,12 +68,7 @@ export class ServiceHost {
   /** Runs the body after the question's earlier actions. Throws at once for a question that is gone. */
   action<Answer>(questionId: string, body: () => Promise<Answer>): Promise<Answer> {
     this.assertAvailable(questionId)
-    const answer = (this.actions.get(questionId) ?? Promise.resolve()).then(body)
-    const tail = settled(() => answer).then(() => {
-      if (this.actions.get(questionId) === tail) this.actions.delete(questionId)
-    })
-    this.actions.set(questionId, tail)
-    return answer
+    return this.actions.run(questionId, body)
   }
 
   /** For good: a page that is still on its way is not written into the question's folder. Never rejects. */

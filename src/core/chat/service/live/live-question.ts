@@ -69,8 +69,6 @@ export type QuestionRecord = QuestionFacts & {
   /** From the start of a run until after its last write; never rejects. */
   running: Promise<void> | null
   operation: AbortController | null
-  /** The end of its chain of writes; never rejects. */
-  writeTail: Promise<void>
   writesWaiting: number
   /** The end of a seat call, while its write waits for the reply to be entered into the version. */
   heldEvent: ChatEventEnvelope | null

@@ -70,7 +70,6 @@ function newRecord(
     phaseStarts: new Map(),
     running: null,
     operation: null,
-    writeTail: Promise.resolve(),
     writesWaiting: 0,
     heldEvent: null,
     callSave: null,

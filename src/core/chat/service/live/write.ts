@@ -51,18 +51,17 @@ function queueWrite(
   releaseHeldEvent(host, live)
   if (!canWrite(host, live) || (resumable && host.isGone(live.questionId, live))) return Promise.resolve()
   const saved = capture(host, live, resumable)
-  const earlier = live.writeTail
   // Events come in bursts, whose writes together would hold the event loop. A run's last write follows its outcome
   // without a pause, so that nobody who has seen the outcome can find the run still going.
   const givesWay = mayWait && live.writesWaiting > 0
   live.writesWaiting += 1
-  live.writeTail = settled(async () => {
-    await earlier
-    if (givesWay) await nextTurn()
-    live.writesWaiting -= 1
-    if (canWrite(host, live) && write(host, live, saved)) written()
-  })
-  return live.writeTail
+  return settled(() =>
+    host.writes.run(live.questionId, async () => {
+      if (givesWay) await nextTurn()
+      live.writesWaiting -= 1
+      if (canWrite(host, live) && write(host, live, saved)) written()
+    }),
+  )
 }
 
 /**

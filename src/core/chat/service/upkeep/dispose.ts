@@ -26,12 +26,12 @@ export async function disposeService(host: ServiceHost, autoRevive: AutoRevive |
   const allEnded = Promise.allSettled([
     ...questions.map((live) => letGo(host, live)),
     ...host.reviving.values(),
-    ...host.actions.values(),
+    host.actions.ended(),
   ])
   // Not `host.after`: unlike the service's other timers this one must keep the process alive.
   const inTime = (await resultWithin(waitMs, allEnded, host.deps.after)) !== null
   // Writes wait for nothing outside, so no deadline may cost one that was asked for.
-  await Promise.all(questions.map(({ writeTail }) => writeTail))
+  await host.writes.ended()
 
   for (const { questionId, running: run } of running) {
     if (run !== null) host.deps.log('chat dispose stopped waiting for a run', { questionId, waitMs })

@@ -22,8 +22,11 @@ export async function removeQuestion(
   await Promise.allSettled([
     sourcesClosed,
     host.reviving.get(questionId),
-    host.actions.get(questionId),
-    live && Promise.all([closeSeats(live), live.running, live.writeTail]).then(() => disposeBroker(live)),
+    host.actions.ended(questionId),
+    live &&
+      Promise.all([closeSeats(live), live.running, host.writes.ended(questionId)]).then(() =>
+        disposeBroker(live),
+      ),
   ])
   host.live.delete(questionId)
   // A register that could not be closed might write into the folder again.
