@@ -22,8 +22,14 @@ export type QuestionSeat = {
 export type RunOffer = 'view_current' | 'continue_check' | 'wrap_up'
 
 /** Why a stored question cannot be taken up again. */
-export type RestoreRefusalReason =
-  'state_unreadable' | 'materials_missing' | 'format_newer' | 'seat_pair_invalid' | 'dependency_unfrozen'
+export const RESTORE_REFUSAL_REASONS = [
+  'state_unreadable',
+  'materials_missing',
+  'format_newer',
+  'seat_pair_invalid',
+  'dependency_unfrozen',
+] as const
+export type RestoreRefusalReason = (typeof RESTORE_REFUSAL_REASONS)[number]
 
 /** Times are milliseconds since the epoch. */
 export type QuestionRun = {

@@ -1,4 +1,5 @@
 /** Tells a managed web search whether the seat turn that asks it is still the one that counts. */
+import { sameData } from '../../../shared/basics/same-data'
 import type { SeatPhase, SeatSlot } from '../../../shared/question/vocabulary'
 
 export type SearchOrigin = {
@@ -10,16 +11,6 @@ export type SearchOrigin = {
   readonly turnId: string
   readonly phase: SeatPhase
 }
-
-const ORIGIN_FIELDS = [
-  'questionId',
-  'questionVersion',
-  'slot',
-  'session',
-  'transportGeneration',
-  'turnId',
-  'phase',
-] as const satisfies readonly (keyof SearchOrigin)[]
 
 export class SearchOriginBindings {
   private readonly origins = new Map<SearchOrigin, () => boolean>()
@@ -33,8 +24,6 @@ export class SearchOriginBindings {
   }
 
   isCurrent(origin: SearchOrigin): boolean {
-    return [...this.origins].some(
-      ([bound, isLive]) => ORIGIN_FIELDS.every((field) => bound[field] === origin[field]) && isLive(),
-    )
+    return [...this.origins].some(([bound, isLive]) => sameData(bound, origin) && isLive())
   }
 }

@@ -1,7 +1,12 @@
 /** The rules for what the seats and the organiser wrote: claims, summaries, decisions, syntheses, answers. */
 import { itemsOf } from '../../../../shared/basics/items-of'
-import { ASSUMPTION_ORIGINS, FACT_BASES } from '../../../../shared/question/answer/decision-conditions'
-import { CLAIM_KINDS } from '../../../../shared/question/answer/first-answer'
+import {
+  ASSUMPTION_ORIGINS,
+  type DecisionConditions,
+  FACT_BASES,
+} from '../../../../shared/question/answer/decision-conditions'
+import type { SynthesisParagraph } from '../../../../shared/question/answer/deep-synthesis'
+import { CLAIM_KINDS, type ClaimQuote, type Summary } from '../../../../shared/question/answer/first-answer'
 import { all, each, ifPresent, inside, items, must, type Rule, unlessNull, when } from './rules'
 import { quoteKind, sourceOrigin } from './statement-rules'
 import {
@@ -31,11 +36,11 @@ export const claim = all(
     essential: boolean,
     quotes: list,
   }),
-  inside({ quotes: each(must('claim_quote', { sourceId: text, text, kind: quoteKind })) }),
+  inside({ quotes: each(must<ClaimQuote>('claim_quote', { sourceId: text, text, kind: quoteKind })) }),
 )
 
 export const summary = ifPresent(
-  must('summary_shape', { lead: text, points: list }),
+  must<Summary>('summary_shape', { lead: text, points: list }),
   inside({ points: each(must('summary_point', { heading: text, text })) }),
 )
 
@@ -43,7 +48,7 @@ const rowId = must('decision_row_id', { rowId: optional(text) })
 
 export const decisionConditions = ifPresent(
   unlessNull(
-    must('decision_shape', {
+    must<DecisionConditions>('decision_shape', {
       facts: list,
       assumptions: list,
       whenToChange: list,
@@ -93,7 +98,7 @@ const answerParts = inside({
   paragraphs: ifPresent(
     items(
       'answer_paragraphs_not_array',
-      must('answer_paragraph_row', {
+      must<SynthesisParagraph>('answer_paragraph_row', {
         text,
         claimIds: texts,
         sourceIds: texts,

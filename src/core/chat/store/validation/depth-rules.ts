@@ -1,4 +1,10 @@
 /** The rules for what depth adds to a version: analyses, highlights, the deep structure, quick groups. */
+import type {
+  StructureStance,
+  StructureStep,
+  TopPick,
+} from '../../../../shared/question/answer/deep-structure'
+import type { MergeablePair, PeerHighlight } from '../../../../shared/question/checks'
 import { all, each, ifPresent, inside, must, type Rule, when } from './rules'
 import { boolean, is, listOf, nullable, oneOf, optional, record, shaped, slot, text, texts } from './values'
 
@@ -44,18 +50,28 @@ const structure = ifPresent(
         claimIds: texts,
         sourceIds: texts,
       }),
-      inside({ stances: rows(must('depth_stance', { slot, label: text, quote: text, verbatim: boolean })) }),
+      inside({
+        stances: rows(
+          must<StructureStance>('depth_stance', { slot, label: text, quote: text, verbatim: boolean }),
+        ),
+      }),
     ),
     sequence: rows(
-      must('depth_sequence', { id: text, when: text, text, proposalIds: texts, sourceIds: texts }),
+      must<StructureStep>('depth_sequence', {
+        id: text,
+        when: text,
+        text,
+        proposalIds: texts,
+        sourceIds: texts,
+      }),
     ),
-    topThree: rows(must('depth_top_three', { proposalId: text, reason: text })),
+    topThree: rows(must<TopPick>('depth_top_three', { proposalId: text, reason: text })),
   }),
 )
 
 const highlight = must(
   'depth_highlight',
-  optional(nullable(shaped({ claimId: nullable(text), text, why: text }))),
+  optional(nullable(shaped<PeerHighlight>({ claimId: nullable(text), text, why: text }))),
 )
 
 const strengthenings = each(must('depth_strengthening', { strengthening: optional(nullable(text)) }))
@@ -67,7 +83,14 @@ const crossCheck = inside({
   findings: strengthenings,
   conclusionFindings: strengthenings,
   mergeable: ifPresent(
-    rows(must('depth_mergeable', { peerClaimId: text, ownClaimId: nullable(text), with: text, how: text })),
+    rows(
+      must<MergeablePair>('depth_mergeable', {
+        peerClaimId: text,
+        ownClaimId: nullable(text),
+        with: text,
+        how: text,
+      }),
+    ),
   ),
 })
 

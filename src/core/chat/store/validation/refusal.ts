@@ -1,14 +1,6 @@
 /** The error with which a stored question is refused a new run. */
-import type { RestoreRefusalReason } from '../../../../shared/question/view'
+import { RESTORE_REFUSAL_REASONS, type RestoreRefusalReason } from '../../../../shared/question/view'
 import { errorCode } from '../../../files/error-code'
-
-const REASONS = [
-  'state_unreadable',
-  'materials_missing',
-  'format_newer',
-  'seat_pair_invalid',
-  'dependency_unfrozen',
-] as const satisfies readonly RestoreRefusalReason[]
 
 /** It keeps the name "Error": behind any other name the window would not find the code word of its message. */
 export class RestoreRefusal extends Error {
@@ -35,7 +27,7 @@ export function refusalDetail(thrown: unknown): RefusalDetail {
   const lastWords = thrown.message.split(': ').at(-1)
   const code = errorCode(thrown)
   return {
-    reason: REASONS.find((reason) => reason === lastWords) ?? 'state_unreadable',
+    reason: RESTORE_REFUSAL_REASONS.find((reason) => reason === lastWords) ?? 'state_unreadable',
     code: `exception_${thrown.constructor.name}${code === undefined ? '' : `_${code}`}`,
   }
 }

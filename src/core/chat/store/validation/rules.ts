@@ -9,9 +9,9 @@ import { type Fields, fieldsOf, list, record, type Shape, shaped, type Test } fr
 
 export type Rule = (value: unknown) => void
 
-export function must(
+export function must<Saved = Fields>(
   check: string,
-  expected: Test | Shape,
+  expected: Test | Shape<Saved>,
   reason: RestoreRefusalReason = 'state_unreadable',
 ): Rule {
   const test = typeof expected === 'function' ? expected : shaped(expected)

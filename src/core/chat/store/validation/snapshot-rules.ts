@@ -1,5 +1,6 @@
 /** The rules for a snapshot, and for how an earlier one must fit the current one. */
 import { itemsOf } from '../../../../shared/basics/items-of'
+import type { QuestionSnapshot, SnapshotMaterial, UserMessage } from '../../../../shared/question/snapshot'
 import { LANGUAGES, QUESTION_KINDS, QUESTION_TIERS } from '../../../../shared/question/vocabulary'
 import { all, eachAt, given, inside, must, type Rule } from './rules'
 import {
@@ -25,22 +26,30 @@ const withoutRepeatedIds: Test = (rows) =>
   new Set(itemsOf(rows).map((row) => fieldsOf(row).id)).size === itemsOf(rows).length
 
 export const snapshot = all(
-  must('snapshot_shape', {
+  must<QuestionSnapshot>('snapshot_shape', {
     questionVersion: integerIn(1),
     question: text,
     userFacts: texts,
     preferences: texts,
     additions: list,
     materials: list,
-    outputScope: shaped({ language: oneOf(...LANGUAGES), kind: oneOf(...QUESTION_KINDS) }),
+    outputScope: shaped<QuestionSnapshot['outputScope']>({
+      language: oneOf(...LANGUAGES),
+      kind: oneOf(...QUESTION_KINDS),
+    }),
     tier: oneOf(...QUESTION_TIERS),
     web: oneOf('on', 'off'),
   }),
   must('snapshot_material', {
-    materials: both(listOf(shaped({ id: matching(/^M[1-9][0-9]*$/), title: text })), withoutRepeatedIds),
+    materials: both(
+      listOf(shaped<SnapshotMaterial>({ id: matching(/^M[1-9][0-9]*$/), title: text })),
+      withoutRepeatedIds,
+    ),
   }),
   inside({
-    additions: eachAt((index) => must('snapshot_addition', { id: is(`u${index + 1}`), text, at: number })),
+    additions: eachAt((index) =>
+      must<UserMessage>('snapshot_addition', { id: is(`u${index + 1}`), text, at: number }),
+    ),
   }),
   given(({ additions }) =>
     must('snapshot_additions_count', { questionVersion: is(itemsOf(additions).length + 1) }),
@@ -53,7 +62,7 @@ function beginningOf(whole: unknown): Test {
 
 /** A version's snapshot comes after that of the version before it, and the current one only adds to it. */
 export const snapshotOnTheWayTo = (current: Fields, previousVersion: unknown): Rule =>
-  must('version_snapshot_mismatch', {
+  must<QuestionSnapshot>('version_snapshot_mismatch', {
     questionVersion: both(integerIn(previousVersion, current.questionVersion), not(is(previousVersion))),
     question: is(current.question),
     tier: is(current.tier),

@@ -1,4 +1,5 @@
 /** The rules for the timing report: its seat calls with their usage and turns, and its windows. */
+import type { PhaseTurn, WebSearchRow } from '../../../../shared/question/timing'
 import { PHASE_ORDER } from '../../../../shared/question/vocabulary'
 import {
   WEB_SEARCH_ID_MAX_CHARS,
@@ -27,7 +28,10 @@ import {
 
 const outcome = oneOf('running', 'completed', 'aborted', 'failed')
 const webSearches = listOf(
-  shaped({ id: textUpTo(WEB_SEARCH_ID_MAX_CHARS), query: textUpTo(WEB_SEARCH_QUERY_MAX_CHARS) }),
+  shaped<WebSearchRow>({
+    id: textUpTo(WEB_SEARCH_ID_MAX_CHARS),
+    query: textUpTo(WEB_SEARCH_QUERY_MAX_CHARS),
+  }),
   WEB_SEARCHES_PER_CALL_KEPT,
 )
 const nullOrSince = (startedAt: unknown): Test => nullable(numberIn(startedAt))
@@ -52,7 +56,7 @@ const turns = ifPresent(
   items(
     'turns_not_array',
     given(({ startedAt }) =>
-      must('turn_row', {
+      must<PhaseTurn>('turn_row', {
         sessionId: text,
         turnId: nullable(text),
         startedAt: number,

@@ -4,8 +4,11 @@ import { SEAT_SLOTS } from '../../../../shared/question/vocabulary'
 
 export type Test = (value: unknown) => boolean
 
-/** A record by its fields; a field that is not named may be anything. */
-export type Shape = Readonly<Record<string, Test>>
+/**
+ * A record by its fields; a field that is not named may be anything. Where the type of a saved record is given, every
+ * field of it must be named, so that none is saved unchecked.
+ */
+export type Shape<Saved = Fields> = Readonly<Record<keyof Saved, Test>>
 
 export type Fields = Readonly<Record<string, unknown>>
 
@@ -76,7 +79,7 @@ export function listOf(test: Test, maxLength = Number.POSITIVE_INFINITY): Test {
   return (value) => Array.isArray(value) && value.length <= maxLength && value.every((item) => test(item))
 }
 
-export function shaped(shape: Shape): Test {
-  const fields = Object.entries(shape)
+export function shaped<Saved = Fields>(shape: Shape<Saved>): Test {
+  const fields = Object.entries<Test>(shape)
   return (value) => isRecord(value) && fields.every(([name, test]) => test(value[name]))
 }

@@ -1,5 +1,6 @@
 /** The rules for the versions of a saved question: first a version's frame, then what it holds. */
 import { itemsOf } from '../../../../shared/basics/items-of'
+import type { ClaimChange } from '../../../../shared/question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
 import { answer, claim, decisionConditions, reviews, summary, synthesis } from './answer-rules'
 import { checkedRows, conclusionChecks, crossCheckContents } from './check-rules'
@@ -137,7 +138,7 @@ const responseContents = inside({
   changes: ifPresent(
     items(
       'response_changes_not_array',
-      must('response_change_row', { claimId: text, newClaimId: nullable(text), reason: text }),
+      must<ClaimChange>('response_change_row', { claimId: text, newClaimId: nullable(text), reason: text }),
     ),
   ),
 })
