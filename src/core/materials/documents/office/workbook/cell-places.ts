@@ -6,21 +6,36 @@ import { cellReference, placeOf } from '../../cell-reference'
 export class CellPlaces {
   private row = 0
   private column = 0
+  /** The last reference, which is worked out only for a cell or a row without one. */
+  private written = ''
 
   /** The reference of the next cell, given what the file says of it. */
   take(written: string | undefined): string {
-    const place = (written && placeOf(written)) || { column: this.column, row: Math.max(this.row, 1) }
-    this.row = place.row
-    this.column = place.column + 1
-    return written || cellReference(place)
+    if (written) {
+      this.written = written
+      return written
+    }
+    this.moveBehindWritten()
+    this.row = Math.max(this.row, 1)
+    return cellReference({ column: this.column++, row: this.row })
   }
 
   /** `between`: what stands between one cell and the next. */
   *pass(between: string): Steps<void> {
     if (!between.includes('row')) return
+    this.moveBehindWritten()
     for (const { attributes } of yield* elements(between, 'row')) {
       this.row = Number(attributes.get('r')) || this.row + 1
       this.column = 0
     }
+  }
+
+  private moveBehindWritten(): void {
+    const place = placeOf(this.written)
+    if (place) {
+      this.row = place.row
+      this.column = place.column + 1
+    }
+    this.written = ''
   }
 }

@@ -1,4 +1,4 @@
-/** The cells of a sheet, read in two steps: which there are, and what they hold once their strings are known. */
+/** The cells of a sheet as they are met. What the shared strings among them say is filled in once it is known. */
 import type { Steps } from '../../../../tasks/steps'
 import { ElementScan, firstInner } from '../../../containers/xml-elements'
 import { decodeXml } from '../../../containers/xml-text'
@@ -10,23 +10,13 @@ import { stringText, unescaped } from './strings'
 
 /** `formula` is empty in a cell that shares the formula of another. */
 export type XlsxCell = StoredCell & { readonly type: string }
+type OpenCell = { -readonly [Key in keyof XlsxCell]: XlsxCell[Key] }
 
-export type RawCell = {
-  readonly ref: string
-  readonly type: string
-  readonly style: number
-  /** The markup inside the cell. */
-  readonly inner: string
-}
+/** How the workbook says that numbers are to be read. */
+type NumberRules = { readonly formats: readonly NumberKind[]; readonly calendar: Calendar }
 
-/** What the cells of all sheets refer to. */
-type Shared = {
-  readonly strings: readonly string[]
-  readonly formats: readonly NumberKind[]
-  readonly calendar: Calendar
-}
-
-const STRING_PLACE = /<(?:[\w.-]+:)?v>\s*(\d{1,9})/
+/** Nearly all cells are written like this, and a scan for each element in them would take longer than all the rest. */
+const USUAL_CONTENT = /^(?:<f>([^<]*)<\/f>)?<v>([^<]*)<\/v>$/
 
 /**
  * How many cells may still be read, over all sheets. Forms are full of cells that have only a frame or a colour;
@@ -35,12 +25,19 @@ const STRING_PLACE = /<(?:[\w.-]+:)?v>\s*(\d{1,9})/
 export type CellBudget = { cells: number; scanned: number }
 
 export class SheetCells {
-  readonly cells: RawCell[] = []
+  private readonly found: OpenCell[] = []
   /** There is a cell beyond the budget. */
   truncated = false
   private readonly places = new CellPlaces()
 
-  constructor(private readonly budget: CellBudget) {}
+  constructor(
+    private readonly budget: CellBudget,
+    private readonly rules: NumberRules,
+  ) {}
+
+  get cells(): readonly XlsxCell[] {
+    return this.found
+  }
 
   /** Reads on in the next piece of the sheet, and answers whether that was enough. */
   *read(xml: string): Steps<boolean> {
@@ -55,54 +52,58 @@ export class SheetCells {
       passed = tag.end + inner.length
       const ref = this.places.take(attributes.get('r'))
       if (isEmpty) continue
-      const style = Number(attributes.get('s') ?? 0)
-      this.cells.push({ ref, type: attributes.get('t') ?? 'n', style, inner })
+      const type = attributes.get('t') ?? 'n'
+      const [formula, stored] = yield* contentOf(type, inner)
+      const value = stored && this.valueOf(type, stored, Number(attributes.get('s') ?? 0))
+      this.found.push({ ref, type, formula, value })
     }
     yield* this.places.pass(xml.slice(passed))
     return false
   }
-}
 
-/** The places of the strings that the cells name. */
-export function* namedStrings(cells: readonly RawCell[]): Steps<Set<number>> {
-  const places = new Set<number>()
-  for (const { type, inner } of cells) {
-    const place = type === 's' ? STRING_PLACE.exec(inner)?.[1] : undefined
-    if (place !== undefined) places.add(Number(place))
-    yield
+  private valueOf(type: string, stored: string, style: number): string {
+    switch (type) {
+      case 'n':
+        return numberText(stored, this.rules.formats[style] ?? PLAIN, this.rules.calendar)
+      case 'b':
+        return stored.trim() === '0' ? 'FALSE' : 'TRUE'
+      case 'str':
+        return unescaped(stored)
+      default:
+        return stored
+    }
   }
-  return places
-}
 
-export function* finishedCells(cells: readonly RawCell[], shared: Shared): Steps<XlsxCell[]> {
-  const finished: XlsxCell[] = []
-  for (const { ref, type, style, inner } of cells) {
-    const cell = yield* readCell(ref, type, inner, shared.strings)
-    finished.push(cell.value ? { ...cell, value: valueText(type, cell.value, style, shared) } : cell)
-    yield
+  /** The places of the shared strings that the cells name. */
+  *namedStrings(): Steps<number[]> {
+    const places: number[] = []
+    for (const { type, value = '' } of this.found) {
+      if (type === 's' && value) places.push(Number.parseInt(value, 10))
+      yield
+    }
+    return places
   }
-  return finished
+
+  *fillIn(strings: readonly string[]): Steps<void> {
+    for (const cell of this.found) {
+      if (cell.type === 's' && cell.value) cell.value = strings[Number.parseInt(cell.value, 10)] ?? cell.value
+      yield
+    }
+  }
 }
 
-function valueText(type: string, value: string, style: number, { formats, calendar }: Shared): string {
-  if (type !== 'n') return type === 'str' ? unescaped(value) : value
-  return numberText(value, formats[style] ?? PLAIN, calendar)
-}
-
-export function* readCell(
-  ref: string,
+/** The formula, if there is one, and the value as stored. */
+function* contentOf(
   type: string,
   inner: string,
-  sharedStrings: readonly string[],
-): Steps<XlsxCell> {
-  // Most cells have no formula, and a scan for each of them is a large part of the whole reading.
-  const rawFormula = inner.includes('f') ? yield* firstInner(inner, 'f') : undefined
-  const formula = rawFormula === undefined ? undefined : yield* decodeXml(rawFormula)
-  const stored =
+): Steps<readonly [formula: string | undefined, value: string]> {
+  const [isUsual, usualFormula, usualValue = ''] = USUAL_CONTENT.exec(inner) ?? []
+  const formula = isUsual ? usualFormula : yield* firstInner(inner, 'f')
+  const value = isUsual ? usualValue : ((yield* firstInner(inner, 'v')) ?? '')
+  return [
+    formula && (yield* decodeXml(formula)),
     type === 'inlineStr'
       ? yield* stringText((yield* firstInner(inner, 'is')) ?? '')
-      : yield* decodeXml((yield* firstInner(inner, 'v')) ?? '')
-  if (stored === '') return { ref, type, formula }
-  const shared = type === 's' ? sharedStrings[Number.parseInt(stored, 10)] : undefined
-  return { ref, type, formula, value: shared ?? stored }
+      : yield* decodeXml(value),
+  ]
 }

@@ -4,7 +4,7 @@ import type { ZipArchive } from '../../../containers/zip'
 import { checkedPartText } from '../office-container'
 import { relatedParts } from '../related-parts'
 import { cellFormats } from './cell-formats'
-import { finishedCells, namedStrings, type RawCell, SheetCells, type XlsxCell } from './cells'
+import { SheetCells, type XlsxCell } from './cells'
 import { PartPieces } from './part-pieces'
 import { neededStrings } from './strings'
 import { calendarOf, type ListedSheet, listedSheets } from './workbook-parts'
@@ -38,30 +38,28 @@ export async function readXlsxWorkbook(
   const calendar = await parseUntil(deadline, calendarOf(workbook))
 
   const sheetPieces = new PartPieces(archive, deadline)
-  const read: (readonly [ListedSheet, readonly RawCell[]])[] = []
+  const read: (readonly [ListedSheet, SheetCells])[] = []
   const budget = { cells: maxCells, scanned: maxCells * SCANNED_PER_CELL }
   let truncated = false
   for (const sheet of listed) {
-    const reader = new SheetCells(budget)
+    const reader = new SheetCells(budget, { formats, calendar })
     if (!truncated && archive.has(sheet.part)) {
       const isWhole = await sheetPieces.read(sheet.part, 'row', (xml) => reader.read(xml))
       truncated = reader.truncated || !isWhole
     }
-    read.push([sheet, reader.cells])
+    read.push([sheet, reader])
   }
 
   // The strings come last, since only the cells tell how many of them are needed.
   const stringsPart = related.ofKind('sharedStrings', 'sharedStrings.xml')
-  const allCells = read.flatMap(([, cells]) => cells)
-  const wanted = await parseUntil(deadline, namedStrings(allCells))
+  const wanted = new Set<number>()
+  for (const [, reader] of read) {
+    for (const place of await parseUntil(deadline, reader.namedStrings())) wanted.add(place)
+  }
   const stringPieces = new PartPieces(archive, deadline)
   const strings = archive.has(stringsPart)
     ? await neededStrings(wanted, (take) => stringPieces.read(stringsPart, 'si', take))
     : []
-  const sheets: XlsxSheet[] = []
-  for (const [sheet, cells] of read) {
-    const finished = await parseUntil(deadline, finishedCells(cells, { strings, formats, calendar }))
-    sheets.push({ ...sheet, cells: finished })
-  }
-  return { sheets, truncated }
+  for (const [, reader] of read) await parseUntil(deadline, reader.fillIn(strings))
+  return { sheets: read.map(([sheet, { cells }]) => ({ ...sheet, cells })), truncated }
 }

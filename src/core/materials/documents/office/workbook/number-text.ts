@@ -32,6 +32,7 @@ export function numberText(stored: string, format: NumberKind, calendar: Calenda
  * for the same number is what was typed. A longer one comes from a program that counts otherwise, and stays.
  */
 function allDigits(stored: string): string {
+  if (stored.length <= 15 && !/e/i.test(stored)) return stored
   const [mantissa = '', exponent] = stored.trim().split(/e/i)
   const digits = mantissa.replace(/\D/g, '').replace(/^0+/, '').length
   const isBinary = exponent !== undefined || (mantissa.includes('.') && digits > 15)

@@ -1,9 +1,12 @@
 /** The strings of a workbook, which its cells name by their place in one long list. */
 import type { Steps } from '../../../../tasks/steps'
 import { ElementScan, textRuns, withoutElements } from '../../../containers/xml-elements'
+import { decodeXml } from '../../../containers/xml-text'
 import { ExtractionError } from '../../../read-errors'
 import { raisedDigits } from '../../raised-digits'
 
+/** Nearly all strings are written like this, which spares them a scan. */
+const USUAL_TEXT = /^<t(?: xml:space="preserve")?>([^<]*)<\/t>$/
 const RAISED = /vertAlign\s[^<>]*superscript/
 
 /** Gives a list piece by piece, until `take` answers that it has enough; false when the list is too long. */
@@ -32,6 +35,8 @@ export async function neededStrings(wanted: ReadonlySet<number>, readList: ReadL
 
 /** How a word is spoken, which Japanese workbooks tell beside it, is left out. */
 export function* stringText(xml: string): Steps<string> {
+  const usual = USUAL_TEXT.exec(xml)?.[1]
+  if (usual !== undefined) return unescaped(yield* decodeXml(usual))
   const shown = yield* withoutElements(xml, 'rPh')
   if (!RAISED.test(shown)) return unescaped(yield* textRuns(shown))
   const pieces: string[] = []
@@ -46,6 +51,7 @@ export function* stringText(xml: string): Steps<string> {
 
 /** Characters that XML cannot hold. Those that control something say nothing, and mostly precede a line feed. */
 export function unescaped(text: string): string {
+  if (!text.includes('_x')) return text
   return text.replace(/_x([\dA-F]{4})_/gi, (_, code: string) => {
     const character = String.fromCharCode(Number.parseInt(code, 16))
     return character >= ' ' || character === '\n' || character === '\t' ? character : ''

@@ -55,6 +55,11 @@ it.each([
   expect(await cellsOf(formatted(stored, format))).toEqual([`A1 ${read}`])
 })
 
+it('reads truth values as words', async () => {
+  const cells = '<c r="A1" t="b"><v>1</v></c><c r="B1" t="b"><f>A1&lt;0</f><v>0</v></c>'
+  expect(await cellsOf(workbookPackage([cells]))).toEqual(['A1 TRUE', 'B1 FALSE'])
+})
+
 it('counts days from 1904 where the workbook does', async () => {
   expect(await cellsOf(formatted('43890', 14, '<workbookPr date1904="1"/>'))).toEqual(['A1 2024-03-01'])
 })
