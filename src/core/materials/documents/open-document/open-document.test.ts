@@ -9,6 +9,8 @@ import { readOdf } from './open-document'
 const read = (bytes: Buffer, format = 'ods') => readOdf(bytes, format, farDeadline())
 const text = (inner: string) => `<text:p>${inner}</text:p>`
 const cell = (inner: string, attributes = '') => `<table:table-cell ${attributes}>${inner}</table:table-cell>`
+const stored = (type: string, value: string) =>
+  cell(text('as shown'), `office:value-type="${type}" office:${value}`)
 const row = (cells: string, repeat = 1) =>
   `<table:table-row table:number-rows-repeated="${repeat}">${cells}</table:table-row>`
 const across = (repeat: number | string) => `table:number-columns-repeated="${repeat}"`
@@ -30,7 +32,15 @@ describe('an OpenDocument spreadsheet', () => {
     [row(cell(''), 1_048_000) + row(cell(text('y'))), '[S!A1048001] y'],
     [row(`<table:covered-table-cell ${across(16_384)}/>${cell(text('x'))}`), '[S!XFE1] x'],
     [row(cell('', across('Infinity')) + cell(text('x'))), '[S!FXSHRXY1] x'],
-    [row(cell(text('50%'), 'office:value-type="percentage" office:value="0.5"')), '[S!A1] 0.5'],
+    [row(stored('percentage', 'value="0.5"')), '[S!A1] 0.5 (50%)'],
+    [row(stored('currency', 'value="250.50" office:currency="EUR"')), '[S!A1] 250.50 EUR'],
+    [row(stored('time', 'time-value="PT36H05M00S"')), '[S!A1] 36:05:00'],
+    [row(stored('time', 'time-value="PT07H05M00.5S"')), '[S!A1] 07:05:00.5'],
+    [row(stored('boolean', 'boolean-value="true"')), '[S!A1] TRUE'],
+    [
+      row(cell(`<office:annotation><dc:date>2024</dc:date>${text('why?')}</office:annotation>${text('x')}`)),
+      '[S!A1] x',
+    ],
     [row(cell('', 'table:formula="of:=1"')), '[S!A1] formula=of:=1; cached=UNCALCULATED'],
     [row(cell(text('a<text:s text:c="3"/>b<text:tab/>') + text('c<text:line-break/>'))), '[S!A1] a   b\t\nc'],
     [

@@ -5,6 +5,7 @@ import { parseUntil } from '../../containers/parse-until'
 import { type XmlToken, xmlTokens } from '../../containers/xml-tokens'
 import { EXTRACTION_LIMITS } from '../../read-limits'
 import { cellReference } from '../cell-reference'
+import { numberText } from '../office/workbook/number-text'
 import { cellLine, type StoredCell, sheetLine } from '../sheet-lines'
 import { countIn, TextCollector } from './text-collector'
 
@@ -17,15 +18,7 @@ const MAX_REPEAT = 1_000
 /** Beyond any real sheet. It keeps rows and columns countable where a file says "Infinity". */
 const LONGEST_RUN = 2 ** 31
 
-/** By value type, the attribute that holds the value as stored and not as shown. */
-const VALUE_ATTRIBUTES: ReadonlyMap<string | undefined, string> = new Map([
-  ['float', 'office:value'],
-  ['percentage', 'office:value'],
-  ['currency', 'office:value'],
-  ['date', 'office:date-value'],
-  ['time', 'office:time-value'],
-  ['boolean', 'office:boolean-value'],
-])
+const DURATION = /^(-?)PT(\d+)H(\d+)M(\d+)(?:[.,]0*|([.,]\d+))?S$/
 
 export function spreadsheet(content: string, deadline: number): Promise<Spreadsheet> {
   return parseUntil(deadline, new SheetWalk().through(content))
@@ -68,8 +61,7 @@ class SheetWalk {
   }
 
   private addCell(cell: XmlToken, shown: string): void {
-    const valueAttribute = VALUE_ATTRIBUTES.get(cell.attrs.get('office:value-type'))
-    const value = (valueAttribute && cell.attrs.get(valueAttribute)) ?? shown
+    const value = storedValue(cell) ?? shown
     const formula = cell.attrs.get('table:formula')
     const repeat = countIn(cell, 'table:number-columns-repeated', LONGEST_RUN)
     if (value || formula) {
@@ -111,5 +103,26 @@ class SheetWalk {
       yield
     }
     return { lines: this.lines, cells: this.cells, truncated: this.truncated }
+  }
+}
+
+/** The value as stored and not as shown, written as in a workbook of Excel; undefined for a text. */
+function storedValue({ attrs }: XmlToken): string | undefined {
+  const value = attrs.get('office:value')
+  switch (attrs.get('office:value-type')) {
+    case 'float':
+      return value
+    case 'percentage':
+      return value && numberText(value, { kind: 'percentage' }, 1900)
+    case 'currency':
+      return value && [value, attrs.get('office:currency')].filter(Boolean).join(' ')
+    case 'date':
+      return attrs.get('office:date-value')
+    case 'time':
+      return attrs.get('office:time-value')?.replace(DURATION, '$1$2:$3:$4$5')
+    case 'boolean':
+      return attrs.get('office:boolean-value')?.toUpperCase()
+    default:
+      return undefined
   }
 }

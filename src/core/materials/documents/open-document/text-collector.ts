@@ -11,13 +11,17 @@ const CHARACTERS_PER_STEP = 65_536
 export class TextCollector {
   private builder = new TextBuilder()
   private readonly raised = new RaisedSpans()
+  private inComment = false
 
   /** To be told of every tag, also of those that belong to no text. */
   meet(token: XmlToken): void {
     this.raised.meet(token)
+    if (token.name === 'office:annotation') this.inComment = !token.close && !token.self
   }
 
   add(token: XmlToken): void {
+    // A comment stands inside its cell, in front of the text.
+    if (this.inComment) return
     const piece = this.raised.shown(pieceOf(token))
     if (!piece) return
     assertWithinOutput(this.builder.length + piece.length)
