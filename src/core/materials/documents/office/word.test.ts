@@ -14,6 +14,11 @@ const paragraph = (look: string, inner: string) => `<w:p><w:pPr>${look}</w:pPr>$
 const text = (words: string) => `<w:r><w:t>${words}</w:t></w:r>`
 const listed = (level: number, list = 1, change = '') =>
   paragraph(`<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="${list}"/></w:numPr>${change}`, text('x'))
+const removed = (how: string, left = '') =>
+  paragraph(
+    `<w:numPr><w:numId w:val="1"/></w:numPr><w:rPr><w:${how} w:id="1"/></w:rPr>`,
+    `<w:${how}><w:r><w:delText>x</w:delText></w:r></w:${how}>${left}`,
+  )
 const styled = (style: string) => paragraph(`<w:pStyle w:val="${style}"/>`, text('x'))
 
 const level = (index: number, format: string, words: string, more = '') =>
@@ -39,6 +44,8 @@ it.each([
   ['Chinese clauses', [listed(0, 3), listed(0, 3)], '第一条 第二条'],
   ['rules kept with a style', [listed(0, 4)], '第一条'],
   ['no list', [listed(0, 0)], ''],
+  ['a deleted clause', [listed(0), removed('del'), removed('moveFrom'), listed(0)], '1. 2.'],
+  ['a clause deleted in part', [listed(0), removed('del', text('x')), listed(0)], '1. 2. 3.'],
   [
     'a number that was changed',
     [listed(0, 1, '<w:pPrChange><w:pPr><w:numPr><w:numId w:val="0"/></w:numPr></w:pPr></w:pPrChange>')],

@@ -4,11 +4,12 @@ import { BoundedLines } from '../../../containers/bounded-lines'
 import { decodeXml } from '../../../containers/xml-text'
 import { raisedDigits } from '../../raised-digits'
 import { TextFlow } from '../../text-flow'
+import { FORM_TAGS, FormChoice } from './form-choice'
 import type { NoteKind, Notes } from './notes'
 import type { Numbering, ParagraphNumber } from './numbering'
 import { levelNumber } from './read-numbering'
 import { symbolSign } from './symbol-font'
-import { attributeOf, type Tag, TagScan, tagPattern } from './tag-scan'
+import { attributeOf, isOn, type Tag, TagScan, tagPattern } from './tag-scan'
 
 /** What is not part of the text as it is shown: its former place or look, and how a word is spoken. */
 const LEFT_OUT = ['moveFrom', 'rt', 'pPrChange', 'rPrChange']
@@ -16,6 +17,8 @@ const TAGS = tagPattern([
   ...['p', 'r', 't', 'tr', 'tc', 'gridSpan', 'gridBefore', 'rPr', 'vertAlign', 'sup', 'den'],
   ...['pPr', 'pStyle', 'numId', 'ilvl', 'footnoteReference', 'endnoteReference'],
   ...['tab', 'ptab', 'br', 'cr', 'noBreakHyphen', 'sym', 'Choice', 'Fallback'],
+  ...['vanish', 'del'],
+  ...FORM_TAGS,
   ...LEFT_OUT,
 ])
 /** The most columns that Word allows. */
@@ -44,6 +47,11 @@ export function* storyLines(xml: string, parts: StoryParts = {}): Steps<string> 
 class StoryWalk {
   private readonly flow = new TextFlow()
   private number: ParagraphNumber = {}
+  private inParagraphProperties = false
+  /** The paragraph was deleted, up to its very end. It has a number only if some of its text was not. */
+  private deleted = false
+  private hiddenRun = false
+  private readonly form = new FormChoice()
   private leftOut = 0
   private raisedRun = false
   private raisedFormula = 0
@@ -56,17 +64,21 @@ class StoryWalk {
   constructor(private readonly parts: StoryParts) {}
 
   text(text: string): void {
-    if (this.leftOut > 0) return
+    if (this.leftOut > 0 || this.hiddenRun) return
+    if (this.deleted) this.writeNumber()
+    this.deleted = false
     this.write(this.raisedRun || this.raisedFormula > 0 ? raisedDigits(text) : text)
   }
 
   meet(tag: Tag): void {
     const { local, step } = tag
-    if (this.passesOver(local)) {
+    if (this.inParagraphProperties && (local === 'del' || local === 'moveFrom')) this.deleted = true
+    else if (this.passesOver(local)) {
       this.leftOut = Math.max(0, this.leftOut + step)
       if (this.leftOut === 0) this.chosen = false
     } else if (this.leftOut > 0) return
     else {
+      if (FORM_TAGS.some((each) => each === local)) this.write(this.form.meet(tag))
       if (step >= 0) this.open(tag)
       if (step <= 0) this.close(local)
     }
@@ -93,6 +105,8 @@ class StoryWalk {
         break
       case 'pPr':
         this.number = {}
+        this.deleted = false
+        this.inParagraphProperties = true
         break
       case 'pStyle':
         this.number.style = attributeOf(tag, 'val')
@@ -111,6 +125,10 @@ class StoryWalk {
         break
       case 'r':
         this.raisedRun = false
+        this.hiddenRun = false
+        break
+      case 'vanish':
+        this.hiddenRun = isOn(attributeOf(tag, 'val'))
         break
       case 'vertAlign':
         this.raisedRun = attributeOf(tag, 'val') === 'superscript'
@@ -159,7 +177,8 @@ class StoryWalk {
         this.flow.closeParagraph()
         break
       case 'pPr':
-        this.writeNumber()
+        this.inParagraphProperties = false
+        if (!this.deleted) this.writeNumber()
         break
       case 'tr':
         this.flow.closeRow()

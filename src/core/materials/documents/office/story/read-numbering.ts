@@ -1,7 +1,7 @@
 /** Reads the rules by which a Word file counts its clauses, and the styles that refer to them. */
 import type { Steps } from '../../../../tasks/steps'
 import { LEVELS, type Level, type List, Numbering, newLevel, type Rules, type Style } from './numbering'
-import { attributeOf, TagScan, tagPattern } from './tag-scan'
+import { attributeOf, isOn, TagScan, tagPattern } from './tag-scan'
 
 const NUMBERING_TAGS = tagPattern([
   ...['abstractNum', 'num', 'abstractNumId', 'numStyleLink', 'lvlOverride', 'startOverride'],
@@ -83,7 +83,7 @@ function describe(level: Level, property: string, value: string): void {
       level.style = value
       break
     case 'isLgl':
-      level.inDigits = !/^(?:0|false|off)$/.test(value)
+      level.inDigits = isOn(value)
       break
   }
 }

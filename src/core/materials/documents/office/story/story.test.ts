@@ -68,6 +68,27 @@ it.each([
   expect(linesOf(`<w:p>${runs}</w:p>`)).toEqual([line])
 })
 
+it.each([
+  ['<w:checkBox><w:default w:val="0"/><w:checked/></w:checkBox>', '☒'],
+  ['<w:checkBox><w:default w:val="1"/><w:checked w:val="0"/></w:checkBox>', '☐'],
+  ['<w:checkBox><w:default w:val="1"/></w:checkBox>', '☒'],
+  ['<w:checkBox/>', '☐'],
+  [
+    '<w:ddList><w:result w:val="1"/><w:default w:val="0"/><w:listEntry w:val="no"/><w:listEntry w:val="yes"/></w:ddList>',
+    'yes',
+  ],
+])('tells what is ticked or chosen in an old form: case %#', (field, shown) => {
+  const begin = `<w:r><w:fldChar w:fldCharType="begin"><w:ffData>${field}</w:ffData></w:fldChar></w:r>`
+  expect(linesOf(`<w:p>${run('paid: ')}${begin}${run(', ')}${begin}</w:p>`)).toEqual([
+    `paid: ${shown}, ${shown}`,
+  ])
+})
+
+it('leaves out what is hidden, up to the next run', () => {
+  const runs = `${run('250')}${run('300', '<w:vanish/>')}${run(' €', '<w:vanish w:val="0"/>')}${run(' net')}`
+  expect(linesOf(`<w:p>${runs}</w:p>`)).toEqual(['250 € net'])
+})
+
 it('survives tables that are nested without end', () => {
   const deep = 30_000
   const xml =

@@ -43,6 +43,11 @@ export class TagScan {
   }
 }
 
+/** Whether a property holds, given its value: without one it does. */
+export function isOn(value = ''): boolean {
+  return !/^(?:0|false|off)$/.test(value)
+}
+
 /** The value of an attribute under any prefix. */
 export function attributeOf({ attributes }: Tag, localName: string): string | undefined {
   for (const [name, value] of attributes) {
