@@ -9,6 +9,8 @@ export type NumberKind =
   | { readonly kind: 'plain' | 'moment' | 'duration' | 'percentage' }
   /** `sign` as the format writes it: "€", "US$", "CHF". */
   | { readonly kind: 'currency'; readonly sign: string }
+  /** A postcode or an article's number, which is shown with zeros in front up to this length. */
+  | { readonly kind: 'padded'; readonly length: number }
 
 export const PLAIN: NumberKind = Object.freeze({ kind: 'plain' })
 const MOMENT: NumberKind = Object.freeze({ kind: 'moment' })
@@ -69,6 +71,7 @@ function kindOfFormat(code: string): NumberKind {
   const pattern = signs.replace(BRACKETS, ' ')
   if (/[dmyhs]/i.test(pattern)) return MOMENT
   if (pattern.includes('%')) return PERCENTAGE
+  if (/^00+$/.test(section)) return { kind: 'padded', length: section.length }
   const sign = currencyOf(section)
   return sign === undefined ? PLAIN : { kind: 'currency', sign }
 }

@@ -24,6 +24,10 @@ export function numberText(stored: string, format: NumberKind, calendar: Calenda
       return `${allDigits(stored)} (${hundredfold(stored)}%)`
     case 'currency':
       return `${allDigits(stored)} ${format.sign}`
+    case 'padded':
+      return /^\d+$/.test(stored) && stored.length < format.length
+        ? `${stored} (${stored.padStart(format.length, '0')})`
+        : allDigits(stored)
   }
 }
 
