@@ -9,7 +9,7 @@ import type { NoteKind, Notes } from './notes'
 import type { Numbering, ParagraphNumber } from './numbering'
 import { levelNumber } from './read-numbering'
 import { symbolSign } from './symbol-font'
-import { attributeOf, isOn, type Tag, TagScan, tagPattern } from './tag-scan'
+import { attributeOf, type Tag, TagScan, tagPattern } from './tag-scan'
 
 /** What is not part of the text as it is shown: its former place or look, and how a word is spoken. */
 const LEFT_OUT = ['moveFrom', 'rt', 'pPrChange', 'rPrChange']
@@ -17,7 +17,7 @@ const TAGS = tagPattern([
   ...['p', 'r', 't', 'tr', 'tc', 'gridSpan', 'gridBefore', 'rPr', 'vertAlign', 'sup', 'den'],
   ...['pPr', 'pStyle', 'numId', 'ilvl', 'footnoteReference', 'endnoteReference'],
   ...['tab', 'ptab', 'br', 'cr', 'noBreakHyphen', 'sym', 'Choice', 'Fallback'],
-  ...['vanish', 'del'],
+  'del',
   ...FORM_TAGS,
   ...LEFT_OUT,
 ])
@@ -50,7 +50,6 @@ class StoryWalk {
   private inParagraphProperties = false
   /** The paragraph was deleted, up to its very end. It has a number only if some of its text was not. */
   private deleted = false
-  private hiddenRun = false
   private readonly form = new FormChoice()
   private leftOut = 0
   private raisedRun = false
@@ -64,7 +63,7 @@ class StoryWalk {
   constructor(private readonly parts: StoryParts) {}
 
   text(text: string): void {
-    if (this.leftOut > 0 || this.hiddenRun) return
+    if (this.leftOut > 0) return
     if (this.deleted) this.writeNumber()
     this.deleted = false
     this.write(this.raisedRun || this.raisedFormula > 0 ? raisedDigits(text) : text)
@@ -125,10 +124,6 @@ class StoryWalk {
         break
       case 'r':
         this.raisedRun = false
-        this.hiddenRun = false
-        break
-      case 'vanish':
-        this.hiddenRun = isOn(attributeOf(tag, 'val'))
         break
       case 'vertAlign':
         this.raisedRun = attributeOf(tag, 'val') === 'superscript'

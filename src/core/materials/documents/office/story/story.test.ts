@@ -84,11 +84,6 @@ it.each([
   ])
 })
 
-it('leaves out what is hidden, up to the next run', () => {
-  const runs = `${run('250')}${run('300', '<w:vanish/>')}${run(' €', '<w:vanish w:val="0"/>')}${run(' net')}`
-  expect(linesOf(`<w:p>${runs}</w:p>`)).toEqual(['250 € net'])
-})
-
 it('survives tables that are nested without end', () => {
   const deep = 30_000
   const xml =

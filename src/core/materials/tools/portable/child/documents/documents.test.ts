@@ -70,6 +70,34 @@ test('OpenDocument text tells raised digits from those on the line', async () =>
   expect(await odtText(odtOf(content))).toBe('10³ 2')
 })
 
+test('OpenDocument text has the numbers of its clauses and headings', async () => {
+  const level = (kind: string, at: number, look: string) => `<text:${kind} text:level="${at}" ${look}/>`
+  const styles = `<text:outline-style>${level('outline-level-style', 1, 'style:num-format="I"')}</text:outline-style>
+    <text:list-style style:name="L">
+    ${level('list-level-style-number', 1, 'style:num-format="1" style:num-suffix="."')}
+    ${level('list-level-style-number', 2, 'style:num-format="a" text:display-levels="2" style:num-suffix=")"')}
+    ${level('list-level-style-bullet', 3, 'text:bullet-char="•"')}</text:list-style>`
+  const item = (inner: string, look = '') => `<text:list-item ${look}>${inner}</text:list-item>`
+  const list = (inner: string, look = '') => `<text:list ${look}>${inner}</text:list>`
+  const words = '<text:p>x</text:p>'
+  const heading = '<text:h text:outline-level="1">h</text:h>'
+  const content = [
+    heading,
+    list(
+      item(words + words) + item(words + list(item(words) + item(words))),
+      'text:style-name="L" xml:id="1"',
+    ),
+    heading,
+    list(item(list(item(words + list(item(words))))), 'text:style-name="L" text:continue-list="1"'),
+    list(item(words), 'text:style-name="L" text:continue-numbering="true"'),
+    list(item(words, 'text:start-value="7"') + item(words), 'text:style-name="L"'),
+    words,
+  ]
+  expect((await odtText(odtOf(styles + content.join('')))).split('\n')).toEqual([
+    ...['I h', '1. x', 'x', '2. x', '2.a) x', '2.b) x', 'II h', '2.c) x', 'x', '3. x', '7. x', '8. x', 'x'],
+  ])
+})
+
 function odtOf(content: string): Buffer {
   return zipOf({ mimetype: 'application/vnd.oasis.opendocument.text', 'content.xml': content })
 }

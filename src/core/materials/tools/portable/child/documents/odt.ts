@@ -1,5 +1,7 @@
 /** The text of an OpenDocument text file: a line for each paragraph, and for each row of a table. */
+import { partText } from '../../../../containers/xml-text'
 import { type XmlToken, xmlTokens } from '../../../../containers/xml-tokens'
+import { ListNumbers } from '../../../../documents/open-document/list-numbers'
 import { odfArchive } from '../../../../documents/open-document/odf-archive'
 import { RaisedSpans } from '../../../../documents/open-document/raised-spans'
 import { countIn } from '../../../../documents/open-document/text-collector'
@@ -14,12 +16,15 @@ const LEFT_OUT = new Set([
   'svg:title',
   'svg:desc',
 ])
+const STYLES = 'styles.xml'
 const MAX_BLANKS = 100
 /** The most columns that one element may stand for. */
 const MAX_COLUMNS = 1_000
 
 export async function odtText(bytes: Buffer): Promise<string> {
-  const { content } = await odfArchive(bytes, 'odt')
+  const { archive, content } = await odfArchive(bytes, 'odt')
+  const numbers = new ListNumbers()
+  if (archive.has(STYLES)) for (const token of xmlTokens(await partText(archive, STYLES))) numbers.meet(token)
   const flow = new TextFlow()
   const raised = new RaisedSpans()
   let leftOut = 0
@@ -27,17 +32,19 @@ export async function odtText(bytes: Buffer): Promise<string> {
     if (LEFT_OUT.has(token.name)) leftOut += token.self ? 0 : token.close ? -1 : 1
     if (leftOut > 0) continue
     raised.meet(token)
-    if (!token.close) open(token, flow, raised)
+    numbers.meet(token)
+    if (!token.close) open(token, flow, raised, numbers)
     if (token.close || token.self) close(token.name, flow)
   }
   return [...flow.end()].join('\n')
 }
 
-function open(token: XmlToken, flow: TextFlow, raised: RaisedSpans): void {
+function open(token: XmlToken, flow: TextFlow, raised: RaisedSpans, numbers: ListNumbers): void {
   switch (token.name) {
     case 'text:p':
     case 'text:h':
       flow.openParagraph()
+      writeNumber(numbers.next(token), flow)
       break
     case 'table:table-row':
       flow.openRow()
@@ -51,6 +58,10 @@ function open(token: XmlToken, flow: TextFlow, raised: RaisedSpans): void {
     default:
       flow.write(raised.shown(inlineText(token)))
   }
+}
+
+function writeNumber(number: string, flow: TextFlow): void {
+  if (number) flow.write(`${number} `)
 }
 
 function close(name: string, flow: TextFlow): void {
