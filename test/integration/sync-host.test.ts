@@ -260,6 +260,29 @@ test('a deleted question whose file could not be removed goes with the next cycl
   expect(mac.store.read(questionId)).toBeNull()
 })
 
+test('a question that was sent while the disk was full can be deleted before the next start has taken it up', async () => {
+  const { on, restarted } = world()
+  const first = on()
+  const kept = first.save(savedView())
+  await syncAll(first, first)
+  vi.spyOn(first.meta, 'save').mockImplementation(() => {
+    throw new Error('disk full')
+  })
+  const questionId = first.save(savedView())
+  await syncAll(first)
+
+  let time = 0
+  const slowSteps = vi.spyOn(performance, 'now').mockImplementation(() => (time += 1000))
+  const mac = await restarted(first)
+  mac.remove(questionId)
+  slowSteps.mockRestore()
+  const phone = on()
+  await syncAll(mac, phone)
+  for (const { store } of [mac, phone]) {
+    expect(store.list().map((row) => row.questionId)).toEqual([kept])
+  }
+})
+
 test('a profile copied to another computer becomes a device of its own, with the same questions', async () => {
   const { cloud, clock, on, recordOf } = world()
   const [first, phone] = [on(), on()]

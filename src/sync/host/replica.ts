@@ -52,8 +52,9 @@ export class Replica {
       log,
       engine: () => this.started,
       stamp: () => clock.tick(nowMs()),
-      // Before sync is used at all there is no cloud copy, and no sidecar may come into being.
-      lacksEntries: () => data.pulledAll !== true && (data.enabled || meta.wasInUse),
+      // An earlier run may have sent questions without saving that, as with a full disk. Before sync is used at all
+      // there is no cloud copy, and no sidecar may come into being.
+      lacksEntries: () => (this.adoptionOwed || data.pulledAll !== true) && (data.enabled || meta.wasInUse),
     })
     this.outbound = createFolderOutbound({
       source: folders,
