@@ -5,6 +5,7 @@ import { CloudError } from '../protocol/cloud-error'
 import type { CloudPort, FetchedRecords } from '../protocol/cloud-port'
 import type { CloudRecord } from '../protocol/cloud-record'
 import { mergeSteps } from '../records/merge'
+import type { SyncState } from '../records/state'
 import type { LocalRecords } from './local-records'
 import type { SyncEngineOptions } from './options'
 import type { CycleDraft } from './outcome'
@@ -22,6 +23,7 @@ import {
 import { folderKey, parseKey } from './queue'
 import type { EngineSnapshot } from './snapshot'
 import { breakTies } from './ties'
+import { type UnreportedKeys, withoutReported, withoutUnreported } from './unreported'
 import type { ZoneWatch } from './zone-watch'
 
 /** What is left goes on from the stored token in the next cycle. */
@@ -35,8 +37,7 @@ export type CloudSession = {
   table: QuarantineTable
   /** Names that the full table could not keep. */
   dropped: number
-  /** Folders from an earlier account that this one has not reported yet. */
-  unreportedFolders: ReadonlySet<string>
+  unreported: UnreportedKeys
   zoneReady: boolean
 }
 
@@ -80,6 +81,10 @@ export class Exchange {
     return !this.#context.isOn() || !this.#context.isCurrent()
   }
 
+  get #expected(): SyncState {
+    return withoutUnreported(this.#context.local.state, this.#context.session.unreported)
+  }
+
   readonly #queued = (key: string): boolean => {
     const { local, options } = this.#context
     return local.queue.has(key) || neverSent(local.state, options.mapping ?? {}, key)
@@ -92,7 +97,7 @@ export class Exchange {
 
   /** Whether the pull reached its end. It starts over at most once in a cycle. */
   async #pullAll(): Promise<boolean> {
-    const { local, session, watch, driver } = this.#context
+    const { session, watch, driver } = this.#context
     if (watch?.resume()) session.token = null
     else if (session.dropped > 0 && session.table.size < this.#quarantineLimit) this.#startOver()
     try {
@@ -104,7 +109,7 @@ export class Exchange {
 
       await this.#preflight()
       if (!this.#context.isCurrent()) return false
-      if (zoneGone) watch?.checkLoss(session.token !== null, local.state, this.#queued)
+      if (zoneGone) watch?.checkLoss(session.token !== null, this.#expected, this.#queued)
       this.#startOver()
       session.zoneReady = false
       this.#out.zoneReset = true
@@ -143,9 +148,9 @@ export class Exchange {
   }
 
   async #ensureZone(): Promise<void> {
-    const { port, local, session, watch, driver } = this.#context
+    const { port, session, watch, driver } = this.#context
     if (session.zoneReady || driver !== null) return
-    watch?.checkAbsent(session.token !== null, local.state, this.#queued)
+    watch?.checkAbsent(session.token !== null, this.#expected, this.#queued)
     await port.ensureZone()
     session.zoneReady = true
   }
@@ -191,10 +196,7 @@ export class Exchange {
       token,
       table,
       dropped: session.dropped + dropped,
-      unreportedFolders: without(
-        session.unreportedFolders,
-        batch.folders.map(({ id }) => id),
-      ),
+      unreported: withoutReported(session.unreported, batch),
     }
 
     try {
@@ -229,7 +231,7 @@ export class Exchange {
   #reconcile(watch: ZoneWatch): Promise<void> {
     const { options, local, session, makeSnapshot } = this.#context
     return watch.reconcile(
-      local.state,
+      this.#expected,
       this.#queued,
       (key) => local.queue.mark(key),
       async () => await options.onCheckpoint?.(makeSnapshot(session)),
@@ -239,12 +241,12 @@ export class Exchange {
   /** A folder of an earlier account follows the first question that goes out filed in it. */
   #queueUnreportedFolders(): void {
     const { local, session } = this.#context
-    if (session.unreportedFolders.size === 0) return
+    if (session.unreported.size === 0) return
     const { folders, conversations } = local.state
     for (const key of [...local.queue.keys()]) {
       const { kind, id } = parseKey(key)
       const folderId = kind === 'conversation' ? conversations.get(id)?.folderId : null
-      const isOwed = folderId && session.unreportedFolders.has(folderId)
+      const isOwed = folderId && session.unreported.has(folderKey(folderId))
       if (isOwed && folders.get(folderId)?.deleted === false) local.queue.mark(folderKey(folderId))
     }
   }
@@ -272,11 +274,4 @@ export class Exchange {
       this.#stopped ? 0 : await sendInHalves(port, chunk, present, taken),
     )
   }
-}
-
-/** The set itself when it has none of them. */
-function without(ids: ReadonlySet<string>, reported: readonly string[]): ReadonlySet<string> {
-  if (!reported.some((id) => ids.has(id))) return ids
-  const gone = new Set(reported)
-  return new Set([...ids].filter((id) => !gone.has(id)))
 }

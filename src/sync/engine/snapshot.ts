@@ -38,7 +38,7 @@ export type EngineSnapshot = {
   /** A refill is owed. */
   readonly reconcile?: true
   readonly zoneLost?: ZoneLoss
-  readonly unreportedFolders?: readonly string[]
+  readonly unreported?: readonly string[]
 }
 
 export class SnapshotRejectedError extends RangeError {
@@ -109,7 +109,7 @@ export function validateSnapshot(stored: unknown): string | null {
   if (!fits(quarantineRows.optional(), stored.quarantined)) return 'badQuarantined'
   if (stored.purge !== undefined && !isPurgeSnapshot(stored.purge)) return 'badPurgeState'
   if (!fits(z.enum(['paused', 'released']).optional(), stored.zoneLost)) return 'badZoneLost'
-  if (!fits(z.array(text).optional(), stored.unreportedFolders)) return 'badUnreportedFolders'
+  if (!fits(z.array(text).optional(), stored.unreported)) return 'badUnreported'
   return null
 }
 

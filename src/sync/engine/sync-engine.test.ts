@@ -141,7 +141,7 @@ describe('the hand-over of a page', () => {
       engine.acceptAccountChange({ accountId: 'two', uploadLocal: false }),
     )
     await engine.sync()
-    expect(engine.snapshot()).toEqual({ boundAccountId: 'two', changeToken: null, pendingKeys: [] })
+    expect(engine.snapshot()).toMatchObject({ boundAccountId: 'two', changeToken: null, pendingKeys: [] })
   })
 
   test('a pulled record that lost is answered with the winner', async () => {

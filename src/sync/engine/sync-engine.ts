@@ -15,7 +15,7 @@ import { type CycleDraft, outcome, type SyncCycleOutcome, ZoneHalt } from './out
 import { countTooLargeBodies } from './push-plan'
 import { rowsOf, tableOf } from './quarantine'
 import { assertSnapshot, type EngineSnapshot } from './snapshot'
-import type { ZoneWatch } from './zone-watch'
+import { missingKeys, type ZoneWatch } from './zone-watch'
 
 const DEFAULT_BACKOFF: Backoff = { baseMs: 1000, capMs: 300_000 }
 const NEVER_SYNCED: EngineSnapshot = { boundAccountId: null, changeToken: null, pendingKeys: [] }
@@ -131,7 +131,7 @@ export class SyncEngine {
     this.purge?.reset()
     this.#watch?.reset()
     if (uploadLocal) this.markAll()
-    else this.#session.unreportedFolders = new Set(this.state.folders.keys())
+    else this.#session.unreported = new Set(missingKeys(this.state, new Set()))
   }
 
   bridge(): EngineBridge {
@@ -226,7 +226,7 @@ export class SyncEngine {
   }
 
   #makeSnapshot(
-    { token, table, dropped, unreportedFolders }: CloudSession,
+    { token, table, dropped, unreported }: CloudSession,
     extraKeys: readonly string[] = [],
   ): EngineSnapshot {
     return {
@@ -238,7 +238,7 @@ export class SyncEngine {
       ...(this.purge && { purge: this.purge.snapshot }),
       ...(this.#watch?.pending && { reconcile: true }),
       ...(this.#watch?.lost && { zoneLost: this.#watch.lost }),
-      ...(unreportedFolders.size > 0 && { unreportedFolders: [...unreportedFolders] }),
+      ...(unreported.size > 0 && { unreported: [...unreported] }),
     }
   }
 }
@@ -248,7 +248,7 @@ function sessionOf(stored: EngineSnapshot): CloudSession {
     token: stored.changeToken,
     table: tableOf(stored.quarantined ?? []),
     dropped: stored.quarantineDropped ?? 0,
-    unreportedFolders: new Set(stored.unreportedFolders),
+    unreported: new Set(stored.unreported),
     zoneReady: false,
   }
 }
