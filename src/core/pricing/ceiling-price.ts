@@ -3,7 +3,7 @@
  * model costs, so that the spend line holds sooner rather than later.
  */
 import { keysOf } from '../../shared/basics/tables'
-import { type SeatVendor, VENDORS } from '../../shared/seats/vendors'
+import { VENDORS } from '../../shared/seats/vendors'
 import { VENDOR_APIS } from '../seats/vendors/vendor-apis'
 import { isSnapshotOf, type PricedTokens, TOKENS_PER_PRICE } from './listed-price'
 
@@ -11,13 +11,7 @@ import { isSnapshotOf, type PricedTokens, TOKENS_PER_PRICE } from './listed-pric
 const UNLISTED_MODEL_CEILING = Object.freeze({ input: 60, output: 270 })
 
 /** The vendors that are asked for new models. */
-type CeilingVendor = {
-  [Vendor in SeatVendor]: (typeof VENDOR_APIS)[Vendor]['modelList'] extends null ? never : Vendor
-}[SeatVendor]
-
-export const CEILING_VENDORS: readonly CeilingVendor[] = Object.freeze(
-  keysOf(VENDORS).filter((vendor): vendor is CeilingVendor => VENDOR_APIS[vendor].modelList !== null),
-)
+export const CEILING_VENDORS = keysOf(VENDORS).filter((vendor) => VENDOR_APIS[vendor].modelList !== null)
 
 /** Of the whole process. Nothing is ever removed: a model may have been used before its vendor dropped it. */
 const ceilingPricedModels = new Map<string, Set<string>>()

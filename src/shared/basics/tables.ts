@@ -6,6 +6,7 @@ export function keysOf<Key extends string>(table: Readonly<Record<Key, unknown>>
   return Object.keys(table) as Key[]
 }
 
+/** `keys` must hold every member of its type: the type promises an entry for each. */
 export function tableOf<Key extends string, Value>(
   keys: readonly Key[],
   entryOf: (key: Key) => Value,

@@ -1,7 +1,8 @@
 /** Shows the new models: to the windows as the catalogue view, to the seats as a list of ids. */
 import type { ModelCatalogView } from '../../../shared/seats/model-catalog-view'
 import { seatCatalogModels } from '../../../shared/seats/static-models'
-import { builtInIds, DISCOVERY_VENDORS, type DiscoveryVendor } from './eligible-models'
+import type { SeatVendor } from '../../../shared/seats/vendors'
+import { builtInIds, DISCOVERY_VENDORS } from './eligible-models'
 import type { DiscoveryEntry, DiscoveryState } from './state-file'
 
 export function catalogView(state: DiscoveryState, checking: boolean): ModelCatalogView {
@@ -42,7 +43,7 @@ export function catalogIds(
   return [...builtInIds(known), ...models.map(({ id }) => id)]
 }
 
-function withNewModels(state: DiscoveryState): readonly (readonly [DiscoveryVendor, DiscoveryEntry])[] {
+function withNewModels(state: DiscoveryState): readonly (readonly [SeatVendor, DiscoveryEntry])[] {
   return DISCOVERY_VENDORS.flatMap((vendor) => {
     const entry = state.get(vendor)
     return entry === undefined || entry.models.length === 0 ? [] : [[vendor, entry] as const]

@@ -1,5 +1,6 @@
 /** One request for a vendor's list of models, from the key to the new models. */
 import { parseJson } from '../../../shared/basics/parse-json'
+import type { SeatVendor } from '../../../shared/seats/vendors'
 import type { After } from '../../tasks/after'
 import { isAbort } from '../call/abort'
 import { SeatFailure } from '../seat-failure'
@@ -10,7 +11,7 @@ import { SeatBridgeError } from '../transport/seat-transport'
 import type { VendorFetch } from '../transport/vendor-network'
 import { VENDOR_APIS } from '../vendors/vendor-apis'
 import { loadVendorCatalogue } from '../vendors/vendor-catalogue'
-import { builtInIds, type DiscoveryVendor } from './eligible-models'
+import { builtInIds } from './eligible-models'
 import { discoverNewModels, type NewModel } from './new-models'
 
 const DISCOVERY_TIMEOUT_MS = 15_000
@@ -23,18 +24,19 @@ type ListOutcome =
   | { readonly ok: false; readonly error: 'timeout' | 'network' | 'malformed' | 'consent' }
   | { readonly ok: false; readonly error: 'http'; readonly status: number }
 
-/** Throws for a vendor that is not in the catalogue. */
+/** Throws for a vendor that is not in the catalogue, or not asked for models. */
 export function discoveryRequest(
-  vendor: DiscoveryVendor,
+  vendor: SeatVendor,
   key: string,
 ): { readonly address: string; readonly headers: Readonly<Record<string, string>> } {
   const row = loadVendorCatalogue().find((each) => each.id === vendor)
   if (row === undefined) throw new Error(`model discovery: vendor ${vendor} is not in the vendor catalogue`)
-  const { path, form } = VENDOR_APIS[vendor].modelList
+  const { modelList } = VENDOR_APIS[vendor]
+  if (modelList === null) throw new Error(`model discovery: vendor ${vendor} has no list of models`)
   return {
-    address: new URL(path, row.base).href,
+    address: new URL(modelList.path, row.base).href,
     headers: {
-      ...(form === 'anthropic'
+      ...(modelList.form === 'anthropic'
         ? { 'x-api-key': key, 'anthropic-version': ANTHROPIC_VERSION }
         : { authorization: `Bearer ${key}` }),
       accept: 'application/json',
@@ -44,7 +46,7 @@ export function discoveryRequest(
 
 /** `fetch` must hold the vendor's consent while the reply is read. */
 export async function requestNewModels(
-  vendor: DiscoveryVendor,
+  vendor: SeatVendor,
   key: string,
   { fetch, after }: { readonly fetch: VendorFetch; readonly after: After },
 ): Promise<ListOutcome> {

@@ -11,7 +11,7 @@ import type { After } from '../../tasks/after'
 import { type ConsentGate, gateFetch, readKeyWhenConsented } from '../transport/consent-gate'
 import type { VendorRequest, VendorResponse } from '../transport/vendor-network'
 import { catalogIds, catalogView } from './catalog-view'
-import { DISCOVERY_VENDORS, type DiscoveryVendor } from './eligible-models'
+import { DISCOVERY_VENDORS } from './eligible-models'
 import { requestNewModels } from './list-request'
 import type { NewModel } from './new-models'
 import { DISCOVERY_STATE_FILE, type DiscoveryEntry, readState, writeState } from './state-file'
@@ -64,10 +64,10 @@ export function createModelDiscovery(deps: ModelDiscoveryDeps): ModelDiscovery {
   const path = join(deps.userData, DISCOVERY_STATE_FILE)
   const fetch = gateFetch(consent, deps.get)
 
-  const state = new Map<DiscoveryVendor, DiscoveryEntry>(readState(path))
+  const state = new Map<SeatVendor, DiscoveryEntry>(readState(path))
   for (const [vendor, entry] of state) giveCeilingPrices(vendor, entry.models)
   /** The last check of each vendor that has one under way; it ends after all earlier ones. */
-  const checks = new Map<DiscoveryVendor, Promise<void>>()
+  const checks = new Map<SeatVendor, Promise<void>>()
 
   const view = () => catalogView(state, checks.size > 0)
 
@@ -78,7 +78,7 @@ export function createModelDiscovery(deps: ModelDiscoveryDeps): ModelDiscovery {
     deps.publish(view())
   }
 
-  const readKey = (vendor: DiscoveryVendor) => readKeyWhenConsented(consent, vendor, () => deps.key(vendor))
+  const readKey = (vendor: SeatVendor) => readKeyWhenConsented(consent, vendor, () => deps.key(vendor))
 
   const save = () => {
     try {
@@ -89,7 +89,7 @@ export function createModelDiscovery(deps: ModelDiscoveryDeps): ModelDiscovery {
   }
 
   /** Answers whether there is anything new to show. */
-  const checkNow = async (vendor: DiscoveryVendor): Promise<boolean> => {
+  const checkNow = async (vendor: SeatVendor): Promise<boolean> => {
     const reading = readKey(vendor)
     // What was found with an earlier consent stays.
     if (!reading.ok) return false
@@ -119,7 +119,7 @@ export function createModelDiscovery(deps: ModelDiscoveryDeps): ModelDiscovery {
   }
 
   /** Never rejects. */
-  const check = (vendor: DiscoveryVendor): Promise<void> => {
+  const check = (vendor: SeatVendor): Promise<void> => {
     const earlier = checks.get(vendor) ?? Promise.resolve()
     const run = earlier
       .then(() => checkNow(vendor))
@@ -138,12 +138,12 @@ export function createModelDiscovery(deps: ModelDiscoveryDeps): ModelDiscovery {
     return run
   }
 
-  const due = (vendor: DiscoveryVendor): boolean => {
+  const due = (vendor: SeatVendor): boolean => {
     const attemptedAt = state.get(vendor)?.attemptedAt
     return attemptedAt === undefined || now() - attemptedAt >= DISCOVERY_INTERVAL_MS
   }
 
-  const hasKey = (vendor: DiscoveryVendor): boolean => {
+  const hasKey = (vendor: SeatVendor): boolean => {
     try {
       const reading = readKey(vendor)
       return reading.ok && Boolean(reading.value)
@@ -176,7 +176,7 @@ export function createModelDiscovery(deps: ModelDiscoveryDeps): ModelDiscovery {
   }
 }
 
-function giveCeilingPrices(vendor: DiscoveryVendor, models: readonly NewModel[]): void {
+function giveCeilingPrices(vendor: SeatVendor, models: readonly NewModel[]): void {
   registerCeilingPricedModels(
     vendor,
     models.map(({ id }) => id),

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
-import { type DiscoveryVendor, eligible } from './eligible-models'
+import type { SeatVendor } from '../../../shared/seats/vendors'
+import { eligible } from './eligible-models'
 import { discoverNewModels, stillNewModels } from './new-models'
 
 const AUTUMN = Date.UTC(2026, 9, 1) / 1_000
 
-const idsOf = (vendor: DiscoveryVendor, data: readonly unknown[], builtIn: readonly string[] = []) =>
+const idsOf = (vendor: SeatVendor, data: readonly unknown[], builtIn: readonly string[] = []) =>
   discoverNewModels(vendor, { data }, builtIn)?.map(({ id }) => id)
 
 test.each([

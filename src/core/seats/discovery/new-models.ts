@@ -1,8 +1,9 @@
 /** Reads the new models out of a vendor's list reply, and out of what an earlier run kept of one. */
 import { isRecord } from '../../../shared/basics/is-record'
+import type { SeatVendor } from '../../../shared/seats/vendors'
 import type { ListEntry } from '../vendors/vendor-api'
 import { VENDOR_APIS } from '../vendors/vendor-apis'
-import { type DiscoveryVendor, eligible } from './eligible-models'
+import { eligible } from './eligible-models'
 
 export type NewModel = { readonly id: string; readonly name: string }
 
@@ -17,13 +18,13 @@ const DISPLAY_NAME = /^[^\u0000-\u001f\u007f]{1,64}$/
 const ISO_UTC = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}(?:\.\d{1,9})?Z$/
 
 /** Whether the vendor still offers the model to everybody who can list it. */
-export function stillOffered(vendor: DiscoveryVendor, entry: ListEntry): boolean {
-  return VENDOR_APIS[vendor].modelList.isOffered(entry)
+export function stillOffered(vendor: SeatVendor, entry: ListEntry): boolean {
+  return VENDOR_APIS[vendor].modelList?.isOffered(entry) === true
 }
 
 /** Null where the list does not tell. */
-export function createdMs(vendor: DiscoveryVendor, entry: ListEntry): number | null {
-  if (VENDOR_APIS[vendor].modelList.form === 'anthropic') {
+export function createdMs(vendor: SeatVendor, entry: ListEntry): number | null {
+  if (VENDOR_APIS[vendor].modelList?.form === 'anthropic') {
     const text = entry['created_at']
     const time = typeof text === 'string' && ISO_UTC.test(text) ? Date.parse(text) : Number.NaN
     return Number.isNaN(time) ? null : time
@@ -34,7 +35,7 @@ export function createdMs(vendor: DiscoveryVendor, entry: ListEntry): number | n
 
 /** The newest of the new models in a list reply; null when the reply is none. */
 export function discoverNewModels(
-  vendor: DiscoveryVendor,
+  vendor: SeatVendor,
   reply: unknown,
   builtIn: readonly string[],
 ): readonly NewModel[] | null {
@@ -60,7 +61,7 @@ export function discoverNewModels(
 
 /** Those of the stored models that this build does not know yet either. */
 export function stillNewModels(
-  vendor: DiscoveryVendor,
+  vendor: SeatVendor,
   stored: unknown,
   builtIn: readonly string[],
 ): readonly NewModel[] {
@@ -75,8 +76,8 @@ export function stillNewModels(
 }
 
 /** Only Anthropic's lists name their models. */
-function nameOf(vendor: DiscoveryVendor, id: string, name: unknown): string {
-  const isNamed = VENDOR_APIS[vendor].modelList.form === 'anthropic'
+function nameOf(vendor: SeatVendor, id: string, name: unknown): string {
+  const isNamed = VENDOR_APIS[vendor].modelList?.form === 'anthropic'
   return isNamed && typeof name === 'string' && DISPLAY_NAME.test(name) ? name : id
 }
 

@@ -58,7 +58,7 @@ type ExperimentalVendor = {
 export type ModelRecord<Vendor extends SeatVendor> = {
   /** Only an experimental vendor may have models whose spending cannot be told. */
   readonly price: ModelPrice | (Vendor extends ExperimentalVendor ? null : never)
-  /** In tokens; null where the usual one is assumed. */
+  /** In tokens; null where the default is assumed. */
   readonly contextWindow: number | null
   /** What was seen of this very model; null where nothing was. */
   readonly pictures: ImageReading | null
@@ -77,7 +77,7 @@ export type VendorApi<Vendor extends SeatVendor> = VendorEndpoint & {
   readonly webSearch: 'anthropic' | 'openai' | null
   /** Of its models as a rule. */
   readonly pictures: ImageReading
-  /** Null for a vendor that is not asked for new models: they would have no price. */
+  /** Null for a vendor that is not asked for new models; without a listed price they could not be used. */
   readonly modelList: ModelList | null
   /**
    * Every model that can be chosen, and those that no longer can but have a price or a window. The first price that

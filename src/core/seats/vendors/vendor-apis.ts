@@ -5,7 +5,7 @@
 import type { SeatVendor } from '../../../shared/seats/vendors'
 import type { ModelRecord, VendorApi } from './vendor-api'
 
-export const VENDOR_APIS = Object.freeze({
+export const VENDOR_APIS: { readonly [Vendor in SeatVendor]: VendorApi<Vendor> } = Object.freeze({
   deepseek: {
     displayName: 'DeepSeek',
     seatName: 'DeepSeek',
@@ -333,7 +333,7 @@ export const VENDOR_APIS = Object.freeze({
       'MiniMax-M2': { price: null, contextWindow: 204_800, pictures: null, isUncatalogued: true },
     },
   },
-} as const satisfies { readonly [Vendor in SeatVendor]: VendorApi<Vendor> })
+})
 
 /** The vendor's models by their ids, in the order of its record. */
 export function modelRecordsOf(
