@@ -5,7 +5,7 @@
 import type { SeatVendor } from '../../../shared/seats/vendors'
 import type { ModelRecord, VendorApi } from './vendor-api'
 
-export const VENDOR_APIS: { readonly [Vendor in SeatVendor]: VendorApi<Vendor> } = Object.freeze({
+export const VENDOR_APIS: { readonly [Vendor in SeatVendor]: VendorApi<Vendor> } = {
   deepseek: {
     displayName: 'DeepSeek',
     seatName: 'DeepSeek',
@@ -333,7 +333,7 @@ export const VENDOR_APIS: { readonly [Vendor in SeatVendor]: VendorApi<Vendor> }
       'MiniMax-M2': { price: null, contextWindow: 204_800, pictures: null, isUncatalogued: true },
     },
   },
-})
+}
 
 /** The vendor's models by their ids, in the order of its record. */
 export function modelRecordsOf(
