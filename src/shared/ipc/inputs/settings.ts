@@ -5,33 +5,47 @@ import { isRecord } from '../../basics/is-record'
 import { LANGUAGES } from '../../question/vocabulary'
 import {
   CHAT_ORGANIZER_POLICIES,
+  CHAT_ORGANIZER_POLICY_SETTING_KEY,
+  CHAT_SEATS_SETTING_KEY,
+  CHAT_SINGLE_SEAT_SETTING_KEY,
   chatSeatsSchema,
   chatSingleSeatSchema,
+  SEAT_PROVIDERS_SETTING_KEY,
   seatProvidersSchema,
 } from '../../seats/chat-seats'
 import { isSeatVendor } from '../../seats/seat-providers'
-import { validApiSpendCapUsd } from '../../settings'
+import {
+  API_SPEND_CAP_BY_VENDOR_SETTING_KEY,
+  API_SPEND_CAP_SETTING_KEY,
+  APPEARANCE_SETTING_KEY,
+  CHAT_SEAT_WEB_SEARCH_SETTING_KEY,
+  CHAT_WEB_SOURCES_SETTING_KEY,
+  DEFAULT_INTERJECTION_MODE_SETTING_KEY,
+  EXPERIMENTAL_VENDORS_SETTING_KEY,
+  MODEL_CATALOG_AUTO_CHECK_SETTING_KEY,
+  validApiSpendCapUsd,
+} from '../../settings'
 
 export const SETTINGS_GET_KEYS = [
-  'chatWebSources',
-  'experimentalVendors',
-  'apiSpendCapUsd',
-  'apiSpendCapUsdByVendor',
-  'chatSeats',
-  'chatSingleSeat',
-  'chatSeatWebSearch',
-  'defaultInterjectionMode',
-  'appearance',
+  CHAT_WEB_SOURCES_SETTING_KEY,
+  EXPERIMENTAL_VENDORS_SETTING_KEY,
+  API_SPEND_CAP_SETTING_KEY,
+  API_SPEND_CAP_BY_VENDOR_SETTING_KEY,
+  CHAT_SEATS_SETTING_KEY,
+  CHAT_SINGLE_SEAT_SETTING_KEY,
+  CHAT_SEAT_WEB_SEARCH_SETTING_KEY,
+  DEFAULT_INTERJECTION_MODE_SETTING_KEY,
+  APPEARANCE_SETTING_KEY,
 ] as const
 
 export const SETTINGS_SET_KEYS = [
-  'chatWebSources',
-  'apiSpendCapUsd',
-  'apiSpendCapUsdByVendor',
-  'chatSeats',
-  'chatSingleSeat',
-  'chatSeatWebSearch',
-  'defaultInterjectionMode',
+  CHAT_WEB_SOURCES_SETTING_KEY,
+  API_SPEND_CAP_SETTING_KEY,
+  API_SPEND_CAP_BY_VENDOR_SETTING_KEY,
+  CHAT_SEATS_SETTING_KEY,
+  CHAT_SINGLE_SEAT_SETTING_KEY,
+  CHAT_SEAT_WEB_SEARCH_SETTING_KEY,
+  DEFAULT_INTERJECTION_MODE_SETTING_KEY,
 ] as const
 
 const PROFILE_INSTRUCTION_MAX_LENGTH = 4_000
@@ -55,28 +69,28 @@ export function createSettingsSetSchema(profile: z.ZodType) {
   const valueRules = new Map<string, z.ZodType>([
     flag('webSearchDefault'),
     flag('telemetryOptIn'),
-    flag('modelCatalogAutoCheck'),
+    flag(MODEL_CATALOG_AUTO_CHECK_SETTING_KEY),
     ['profile', profile],
     [
-      'apiSpendCapUsd',
+      API_SPEND_CAP_SETTING_KEY,
       z.custom(validApiSpendCapUsd, { error: 'apiSpendCapUsd must be a number between 0 and 1000' }),
     ],
     [
-      'apiSpendCapUsdByVendor',
+      API_SPEND_CAP_BY_VENDOR_SETTING_KEY,
       z.custom(isCapByVendor, {
         error: 'apiSpendCapUsdByVendor must map seat vendors to numbers between 0 and 1000',
       }),
     ],
-    ['seatProviders', seatProvidersSchema],
-    ['chatSeats', chatSeatsSchema],
-    ['chatSingleSeat', chatSingleSeatSchema],
+    [SEAT_PROVIDERS_SETTING_KEY, seatProvidersSchema],
+    [CHAT_SEATS_SETTING_KEY, chatSeatsSchema],
+    [CHAT_SINGLE_SEAT_SETTING_KEY, chatSingleSeatSchema],
     [
-      'chatOrganizerPolicy',
+      CHAT_ORGANIZER_POLICY_SETTING_KEY,
       z.enum(CHAT_ORGANIZER_POLICIES, { error: 'chatOrganizerPolicy must be one of default, peer, A, B' }),
     ],
-    flag('chatWebSources'),
-    flag('chatSeatWebSearch'),
-    flag('experimentalVendors'),
+    flag(CHAT_WEB_SOURCES_SETTING_KEY),
+    flag(CHAT_SEAT_WEB_SEARCH_SETTING_KEY),
+    flag(EXPERIMENTAL_VENDORS_SETTING_KEY),
   ])
 
   return z.strictObject({ key: z.string().min(1), value: jsonValue }).check((input) => {
@@ -110,7 +124,7 @@ const EMPTY_PATCH = 'settings patch must not be empty'
 
 const settingsPatchSchema = z.discriminatedUnion('key', [
   z.strictObject({
-    key: z.literal('appearance'),
+    key: z.literal(APPEARANCE_SETTING_KEY),
     patch: appearancePatch.refine(changesSomething, EMPTY_PATCH),
   }),
   z.strictObject({
