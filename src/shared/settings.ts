@@ -46,7 +46,7 @@ export const DEFAULT_SETTINGS = Object.freeze({
   recordCleanupAfterArchive: DEFAULT_RECORD_CLEANUP,
 })
 
-/** The display language that a stored "appearance" setting asks for. */
+/** The display language, of the window and of notifications alike, that a stored "appearance" setting asks for. */
 export function notificationLanguage(appearance: unknown): Language {
   return isRecord(appearance) && appearance['language'] === 'zh' ? 'zh' : 'en'
 }

@@ -1,4 +1,4 @@
-/** What a seat reports about itself; kept per call and per slot. */
+/** Fills up what a seat reports about itself. */
 import type { SeatIdentity } from '../../shared/question/identity'
 
 const NOT_REPORTED = 'not_reported'
@@ -6,7 +6,7 @@ const NOT_REPORTED = 'not_reported'
 type PartialSeatIdentity = Pick<SeatIdentity, 'slot' | 'displayName' | 'vendor' | 'requestedModelId'> &
   Partial<SeatIdentity>
 
-/** The full identity: what was not reported says so. */
+/** What was not reported says so. */
 export function completeIdentity(partial: PartialSeatIdentity): SeatIdentity {
   return {
     slot: partial.slot,

@@ -1,4 +1,4 @@
-/** Web pages as a question keeps them, and the service that fetches and searches them. */
+/** The web source service as questions use it: its operations, its limits, and where it keeps a question's pages. */
 import { DEFAULT_PAGE_ALLOWANCE } from '../../shared/question/budget'
 import type {
   QuoteKind,
@@ -49,7 +49,6 @@ export type SourceQuestionRef = {
   readonly perQuestion?: number
 }
 
-/** The source service, as the engine and the chat service use it. */
 export interface SourcePort {
   /** Never rejects for a page that cannot be read; a fault of the register or the disk is thrown. */
   fetchSource(address: string, question: SourceQuestionRef): Promise<SourceRecord>

@@ -1,7 +1,4 @@
-/**
- * What a question of each tier may use: time, claims, pages, the seats' own web searches. The chosen budget
- * is saved with the question, so its field names are part of the stored form.
- */
+/** What a question of each tier may use: time, claims, pages and tokens. */
 import { ownValue } from '../../../shared/basics/own-value'
 import type { ChatBudget, OrganizerShares } from '../../../shared/question/budget'
 import type { QuestionTier } from '../../../shared/question/vocabulary'

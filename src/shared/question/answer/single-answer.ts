@@ -1,8 +1,7 @@
-/** The answer of the single tier. */
+/** The laid-out answer of the single tier: the seat's own. */
 import type { SeatSlot } from '../vocabulary'
 import type { AnswerClaim, Summary } from './first-answer'
 
-/** The laid-out answer of the single tier: the seat's own. */
 export type SingleAnswer = {
   readonly tier: 'single'
   readonly questionVersion: number

@@ -1,7 +1,6 @@
 /**
- * The decision section of an answer: the facts and assumptions a recommendation rests on, and when it changes.
- * The host marks the facts that show no ground and masks the threshold numbers that nobody backs; it drops
- * nothing.
+ * Checks the decision section of an answer. The facts that show no ground are marked, and the threshold numbers that
+ * nobody backs are masked; nothing is dropped.
  */
 import type {
   DecisionConditions,

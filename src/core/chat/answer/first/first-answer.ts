@@ -10,8 +10,8 @@ import { type InitialReply, initialReplySchema } from '../reply/initial'
 import { invalidReply } from '../reply/invalid-reply'
 import { readReply } from '../reply/read-reply'
 import { summaryDiagnostics, summaryText } from '../summary'
-import { missingDimensions } from './claim-vocabulary'
 import { decisionTexts, validateDecisionConditions, withRowIds } from './decision-conditions'
+import { missingDimensions } from './missing-dimensions'
 
 /** What a reader of replies knows about the material that may be cited. */
 export type CitationContext = {

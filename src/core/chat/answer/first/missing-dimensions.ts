@@ -1,4 +1,4 @@
-/** The closed set of words for the part of a deep answer that a claim serves. */
+/** The parts that a deep answer should have, held against those that its claims serve. */
 import { DEPTH_DIMENSIONS, type DepthDimension } from '../../../../shared/question/answer/first-answer'
 
 /** The dimensions that no claim serves, in their own order. */

@@ -1,8 +1,4 @@
-/**
- * Facts that a seat states from fetched pages in its cross-check: the records that a statement passes
- * through until it stands in the answer, and what can be read off them. All of them are saved with the
- * question.
- */
+/** How much a source statement may hold, and the key that ties a confirmation to the very statement it is about. */
 import type { SourceStatement } from '../../../../shared/question/statements'
 
 /** How much one statement may hold. `textMaxChars` is also the most of each quote. */

@@ -1,4 +1,4 @@
-/** The deep synthesis that the organiser writes, the other seat's review of it, and the answer made of both. */
+/** What the readers of a deep synthesis are told about its version, and what they make of a revision. */
 import type { DeepSynthesis } from '../../../../shared/question/answer/deep-synthesis'
 import type { SeatSlot } from '../../../../shared/question/vocabulary'
 import type { CitationContext } from '../first/first-answer'
