@@ -28,11 +28,12 @@ export function tidyLine(value: string): string {
   return collapseWhitespace(decodeField(value))
 }
 
-/** Trimmed lines with single spaces, joined by line feeds, with one empty line at most between two of them. */
+/** `tidyTextSteps` in one go. No caller at present, since every text that is tidied may be long. */
 export function tidyText(text: string): string {
   return runSteps(tidyTextSteps(text))
 }
 
+/** Trimmed lines with single spaces, joined by line feeds, with one empty line at most between two of them. */
 export function* tidyTextSteps(text: string): Steps<string> {
   const spaced = yield* inSlices(text.trim(), /[^ \t\f\v\u00a0]/g, (slice) =>
     // `replace` would give a chain of fragments, and leave all the copying to the one join at the end.

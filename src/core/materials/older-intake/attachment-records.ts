@@ -31,6 +31,7 @@ const folderSkippedFileSchema = z.strictObject({
   reason: folderSkipReasonSchema,
 })
 
+/** What is told of a folder's copy. No caller at present, since no folder is copied. */
 export const folderSnapshotCopySchema = z.strictObject({
   files: z.array(folderCopiedFileSchema),
   skipped: z.array(folderSkippedFileSchema),
@@ -103,7 +104,7 @@ export const attachmentRecordSchema = z
     }
   })
 
-/** Names no file or path of a folder, only its two counts. */
+/** As a window may see it: of a folder only its two counts. No caller at present, since no window shows one. */
 export const attachmentPreviewSchema = z.strictObject({
   ...attachmentHead,
   contentHash: snapshotFields.contentHash,

@@ -20,6 +20,7 @@ const programIn =
 
 const officeRuntimeDirectory = folderAt('pandoc')
 export const officePandocCommand = programIn(officeRuntimeDirectory, 'pandoc')
+/** No caller at present, since only the program in it is run. */
 export const officePythonRoot = folderAt('python')
 const officePythonBinDirectory = folderAt('python', 'bin')
 export const officePythonCommand = programIn(officePythonBinDirectory, 'python3')
