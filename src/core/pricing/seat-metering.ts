@@ -68,6 +68,7 @@ export function seatMeteringOf(
   return { outputTokens, usd: billed && !unmetered ? pricedUsd : null, unmetered, pricedUsd }
 }
 
+/** The two figures for showing. No caller at present, since the window adds up what the vendors reported. */
 export function seatSpendOf(
   ...seat: Parameters<typeof seatMeteringOf>
 ): Pick<SeatMetering, 'outputTokens' | 'usd'> {

@@ -21,6 +21,7 @@ type SeatEngine = (typeof SEAT_ENGINES)[number]
 /** The word under which the window finds what an engine is capable of. */
 export const ENGINE_KIND = Object.freeze({ direct: 'direct' } as const satisfies Record<SeatEngine, string>)
 
+/** No caller at present, since there is one engine. */
 export function engineKindOf(engine: string): string | undefined {
   return ownValue(ENGINE_KIND, engine)
 }

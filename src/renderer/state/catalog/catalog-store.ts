@@ -61,6 +61,7 @@ export function followCatalogLists(reload: () => void): () => void {
   })
 }
 
+/** The same for as long as a component is drawn. No caller at present: who follows the lists has an effect anyway. */
 export function useReloadOnCatalogLists(reload: () => void): void {
   const latestReload = useEffectEvent(reload)
   useEffect(() => followCatalogLists(() => latestReload()), [])

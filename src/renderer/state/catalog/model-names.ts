@@ -31,12 +31,13 @@ export function modelDisplayName({
   return catalogModelDisplayName(id) ?? familyName(id) ?? (/^[a-z]+$/.test(id) ? capitalised(id) : id)
 }
 
-/** The name with its vendor's product word in front, unless it begins with that already. */
+/** With the vendor's product word in front. No caller at present, since every built-in name begins with it. */
 export function productModelName(vendor: SeatVendor, name: string): string {
   const { product } = SEAT_VENDOR_LABELS[vendor]
   return name.toLowerCase().startsWith(product.toLowerCase()) ? name : `${product} ${name}`
 }
 
+/** No caller at present, since no effort is shown. */
 export function effortLabel(t: TFunction<'sidebar'>, effort: string): string {
   const level = EFFORT_LEVELS.find((each) => each === effort)
   return level === undefined ? effort : t(`dialog.effortLevels.${level}`)

@@ -88,7 +88,10 @@ export function reseat(
   }
 }
 
-/** The name of the key that the seat needs, if it needs one. */
+/**
+ * The name of the key that the seat needs, if it needs one. No caller at present, like the way back below, since every
+ * key in use has the name of its vendor.
+ */
 export function seatCredentialProvider({ vendor, access }: SeatKind): KeyName | undefined {
   if (access === 'api') return vendor
   return vendor === 'minimax' ? MINIMAX_SUBSCRIPTION_CREDENTIAL : undefined

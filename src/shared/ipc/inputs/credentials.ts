@@ -14,7 +14,7 @@ export const CREDENTIAL_PROVIDER_NAMES = keysOf(VENDORS).filter((vendor) => !VEN
 export const MINIMAX_API_CREDENTIAL = 'minimax'
 export const MINIMAX_SUBSCRIPTION_CREDENTIAL = 'minimax-subscription'
 
-/** Whether such a key is stored is unknown for as long as the key status does not mention it. */
+/** No caller at present, since no experimental vendor is offered. */
 export const EXPERIMENTAL_CREDENTIAL_PROVIDER_NAMES = [
   MINIMAX_API_CREDENTIAL,
   MINIMAX_SUBSCRIPTION_CREDENTIAL,
