@@ -7,7 +7,8 @@ import { errorClassOf } from '../../../shared/basics/error-class'
 import type { ModelCatalogView } from '../../../shared/seats/model-catalog-view'
 import type { SeatVendor } from '../../../shared/seats/seat-providers'
 import { registerCeilingPricedModels } from '../../pricing/ceiling-price'
-import type { After } from '../../tasks/after'
+import { type After, afterMsInBackground } from '../../tasks/after'
+import { Queues } from '../../tasks/queues'
 import { type ConsentGate, gateFetch, readKeyWhenConsented } from '../transport/consent-gate'
 import type { VendorRequest, VendorResponse } from '../transport/vendor-network'
 import { catalogIds, catalogView } from './catalog-view'
@@ -53,21 +54,14 @@ const DISCOVERY_INTERVAL_MS = 86_400_000
 const DISCOVERY_FIRST_LOOK_MS = 30_000
 const DISCOVERY_LOOK_EVERY_MS = 3_600_000
 
-const afterUnheld: After = (ms, action) => {
-  const timer = setTimeout(action, ms)
-  timer.unref()
-  return () => clearTimeout(timer)
-}
-
 export function createModelDiscovery(deps: ModelDiscoveryDeps): ModelDiscovery {
-  const { consent, now, log, after = afterUnheld } = deps
+  const { consent, now, log, after = afterMsInBackground } = deps
   const path = join(deps.userData, DISCOVERY_STATE_FILE)
   const fetch = gateFetch(consent, deps.get)
 
   const state = new Map<SeatVendor, DiscoveryEntry>(readState(path))
   for (const [vendor, entry] of state) giveCeilingPrices(vendor, entry.models)
-  /** The last check of each vendor that has one under way; it ends after all earlier ones. */
-  const checks = new Map<SeatVendor, Promise<void>>()
+  const checks = new Queues<SeatVendor>()
 
   const view = () => catalogView(state, checks.size > 0)
 
@@ -119,14 +113,9 @@ export function createModelDiscovery(deps: ModelDiscoveryDeps): ModelDiscovery {
   }
 
   /** Never rejects. */
-  const check = (vendor: SeatVendor): Promise<void> => {
-    const earlier = checks.get(vendor) ?? Promise.resolve()
-    const run = earlier
-      .then(() => checkNow(vendor))
-      .finally(() => {
-        // Before the view is shown: it must not say that this check is still under way.
-        if (checks.get(vendor) === run) checks.delete(vendor)
-      })
+  const check = (vendor: SeatVendor): Promise<void> =>
+    checks
+      .run(vendor, () => checkNow(vendor))
       .then((changed) => {
         if (changed || (shownAsChecking && checks.size === 0)) publish()
       })
@@ -134,9 +123,6 @@ export function createModelDiscovery(deps: ModelDiscoveryDeps): ModelDiscovery {
       .catch(() => {
         // The log itself failed, and there is nowhere else to tell it.
       })
-    checks.set(vendor, run)
-    return run
-  }
 
   const due = (vendor: SeatVendor): boolean => {
     const attemptedAt = state.get(vendor)?.attemptedAt
