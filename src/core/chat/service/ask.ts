@@ -25,23 +25,15 @@ export async function askQuestion(
 ): Promise<{ readonly questionId: string }> {
   host.assertServing()
   const { deps } = host
-  const { text, tier, kind = 'answer', language = deps.language(), userFacts = [] } = input
-  const seats = resolveSeats(deps, tier)
-  const facts = newQuestion(host, tier, seats)
+  const { text, language = deps.language(), materials: files = [], ...wishes } = input
+  const seats = resolveSeats(deps, input.tier)
+  const facts = newQuestion(host, input.tier, seats)
   const { questionId } = facts
   try {
-    const { accepted, materials, forgetReadings } = await takeMaterials(host, facts, input.materials ?? [], 1)
+    const { accepted, materials, forgetReadings } = await takeMaterials(host, facts, files, 1)
     host.assertMayRun(questionId)
     const web = webAccessFrom(deps.settings)
-    const snapshot = createSnapshot({
-      question: text,
-      userFacts,
-      language,
-      kind,
-      tier,
-      web,
-      materials: accepted,
-    })
+    const snapshot = createSnapshot({ ...wishes, question: text, language, web, materials: accepted })
     const live = openQuestion(
       host,
       { ...facts, materials, materialCount: accepted.length },

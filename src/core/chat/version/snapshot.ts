@@ -33,7 +33,7 @@ export function createSnapshot(input: SnapshotInput): QuestionSnapshot {
     outputScope: { language, kind },
     tier: input.tier,
     web: input.web,
-  })
+  } satisfies Record<keyof QuestionSnapshot, unknown>)
 }
 
 /** The version that a user message opens, with the materials that came with the message. */
@@ -52,8 +52,7 @@ export function nextSnapshot(
 
 /** Freezes in place: versions, requests and the saved view all share one snapshot. */
 export function freeze(snapshot: QuestionSnapshot): QuestionSnapshot {
-  const { additions, userFacts, preferences, materials, outputScope } = snapshot
-  for (const part of [additions, userFacts, preferences, materials, outputScope]) Object.freeze(part)
+  for (const part of Object.values(snapshot)) Object.freeze(part)
   return Object.freeze(snapshot)
 }
 

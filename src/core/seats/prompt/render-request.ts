@@ -7,6 +7,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { DeepSynthesis } from '../../../shared/question/answer/deep-synthesis'
 import type { CheckedClaim, CheckFinding } from '../../../shared/question/checks'
 import type { MaterialView } from '../../../shared/question/materials'
+import type { QuestionSnapshot } from '../../../shared/question/snapshot'
 import { onlyOrdersClaims, type SeatRequest } from '../../chat/seat-request'
 import type { MaterialSource } from '../../materials/material-source'
 import type { PictureCandidate } from '../../materials/picture-plan-types'
@@ -49,19 +50,11 @@ export async function renderRequest(
 
 /** What the seat reads of a request. Fields that the request does not have are left out. */
 function requestBody(request: SeatRequest) {
-  const { snapshot } = request
   return {
     phase: request.phase,
     questionVersion: request.questionVersion,
     today: request.today,
-    question: snapshot.question,
-    userAdditions: snapshot.additions,
-    userFacts: snapshot.userFacts,
-    preferences: snapshot.preferences,
-    materials: snapshot.materials,
-    outputScope: snapshot.outputScope,
-    tier: snapshot.tier,
-    web: snapshot.web,
+    ...questionBody(request.snapshot),
     limits: request.limits,
     mode: request.mode,
     shownToUser: request.shownToUser,
@@ -81,6 +74,22 @@ function requestBody(request: SeatRequest) {
     analyses: request.analyses,
     ownAnswer: request.ownAnswer,
     hostItems: request.hostItems,
+  }
+}
+
+type AskedField = Exclude<keyof QuestionSnapshot, 'questionVersion' | 'additions'> | 'userAdditions'
+
+/** The question as it was asked. A field that seats must not see is taken out of the type too. */
+function questionBody(snapshot: QuestionSnapshot): Readonly<Record<AskedField, unknown>> {
+  return {
+    question: snapshot.question,
+    userAdditions: snapshot.additions,
+    userFacts: snapshot.userFacts,
+    preferences: snapshot.preferences,
+    materials: snapshot.materials,
+    outputScope: snapshot.outputScope,
+    tier: snapshot.tier,
+    web: snapshot.web,
   }
 }
 

@@ -7,7 +7,9 @@ import { QUESTION_FILE } from '../../../core/chat/store/question-file'
 import { isChatQuestionId } from '../../../core/chat/store/question-id'
 import { materialSnapshotPath } from '../../../core/materials/intake/material-files'
 import { isRecord } from '../../../shared/basics/is-record'
+import { keysOf } from '../../../shared/basics/tables'
 import { MATERIAL_ID_PATTERN } from '../../../shared/material-limits'
+import type { SavedQuestion } from '../../../shared/question/view'
 import { type DataFsPort, lookAt } from '../fs-port'
 
 type Fields = Readonly<Record<string, unknown>>
@@ -30,28 +32,33 @@ type QuestionReading =
       readonly materialIssues: number
     }
 
-/** What is not listed is the store's own bookkeeping. */
-const KEPT_KEYS = [
-  'questionId',
-  'title',
-  'createdAt',
-  'updatedAt',
-  'language',
-  'tier',
-  'web',
-  'snapshot',
-  'seats',
-  'organizer',
-  'budget',
-  'run',
-  'versions',
-  'timing',
-  'sources',
-  'failure',
-  'materials',
-  'seatSwitches',
-  'origin',
-] as const
+/** Whether a field is exported; the others are the store's own bookkeeping. */
+const EXPORTED = {
+  questionId: true,
+  title: true,
+  createdAt: true,
+  updatedAt: true,
+  language: true,
+  tier: true,
+  web: true,
+  snapshot: true,
+  seats: true,
+  organizer: true,
+  budget: true,
+  run: true,
+  versions: true,
+  timing: true,
+  sources: true,
+  failure: true,
+  materials: true,
+  seatSwitches: true,
+  origin: true,
+  persistFormat: false,
+  eventSeq: false,
+  eventSeqEpoch: false,
+} satisfies Record<keyof SavedQuestion | 'origin', boolean>
+
+const KEPT_KEYS = keysOf(EXPORTED).filter((key) => EXPORTED[key])
 
 type QuestionPlace = {
   readonly chatDir: string
