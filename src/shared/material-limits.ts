@@ -41,18 +41,24 @@ export const CHAT_MATERIAL_TEXT_EXTENSIONS: readonly string[] = Object.freeze([
 export const CHAT_MATERIAL_TEXT_FILENAMES: readonly string[] = Object.freeze(['makefile', 'dockerfile'])
 
 // biome-ignore format: one list, read as a whole
-export const CHAT_MATERIAL_DOCUMENT_EXTENSIONS: readonly string[] = Object.freeze([
+const DOCUMENTS = [
   'pdf', 'docx', 'xlsx', 'pptx', 'doc', 'rtf', 'odt', 'xls', 'ppt', 'docm', 'dotx', 'dotm', 'xlsm', 'xltx',
   'xltm', 'xlam', 'xlsb', 'pptm', 'potx', 'ppsx', 'ppsm', 'ods', 'odp', 'ots', 'otp', 'pages', 'numbers', 'key',
   'dot', 'xlt', 'pot', 'pps',
-])
+] as const
+export type DocumentExtension = (typeof DOCUMENTS)[number]
+export const CHAT_MATERIAL_DOCUMENT_EXTENSIONS: readonly string[] = Object.freeze(DOCUMENTS)
 
 // biome-ignore format: one list, read as a whole
-export const CHAT_MATERIAL_IMAGE_EXTENSIONS: readonly string[] = Object.freeze([
+const IMAGES = [
   'png', 'jpg', 'jpeg', 'webp', 'gif', 'heic', 'heif', 'tif', 'tiff', 'bmp', 'svg', 'avif',
-])
+] as const
+export type ImageExtension = (typeof IMAGES)[number]
+export const CHAT_MATERIAL_IMAGE_EXTENSIONS: readonly string[] = Object.freeze(IMAGES)
 
-export const CHAT_MATERIAL_ARCHIVE_EXTENSIONS: readonly string[] = Object.freeze(['zip'])
+const ARCHIVES = ['zip'] as const
+export type ArchiveExtension = (typeof ARCHIVES)[number]
+export const CHAT_MATERIAL_ARCHIVE_EXTENSIONS: readonly string[] = Object.freeze(ARCHIVES)
 
 /** Documents that can be a folder on disk. */
 export const CHAT_MATERIAL_PACKAGE_EXTENSIONS: readonly string[] = Object.freeze(['pages', 'numbers', 'key'])

@@ -1,4 +1,5 @@
 /** The kinds of Office Open XML file, and how to tell one that is locked with a password. */
+import { ownValue } from '../../shared/basics/own-value'
 
 export type OoxmlFamily = 'docx' | 'xlsx' | 'pptx'
 
@@ -22,7 +23,7 @@ function variant(family: OoxmlFamily, type: string): OoxmlVariant {
   }
 }
 
-const OOXML_VARIANTS: Readonly<Record<string, OoxmlVariant>> = Object.freeze({
+export const OOXML_VARIANTS = Object.freeze({
   docx: variant('docx', `${OPEN}.wordprocessingml.document`),
   dotx: variant('docx', `${OPEN}.wordprocessingml.template`),
   docm: variant('docx', `${WITH_MACROS}-word.document.macroEnabled`),
@@ -47,7 +48,7 @@ export const CFB = Buffer.from('d0cf11e0a1b11ae1', 'hex')
 const ENCRYPTED_STREAM = Buffer.from('EncryptedPackage', 'utf16le')
 
 export function ooxmlVariant(extension: string): OoxmlVariant | null {
-  return Object.hasOwn(OOXML_VARIANTS, extension) ? (OOXML_VARIANTS[extension] ?? null) : null
+  return ownValue<OoxmlVariant>(OOXML_VARIANTS, extension) ?? null
 }
 
 /** Any of the family: people give templates and files with macros a plain ending. */

@@ -7,6 +7,7 @@ import { plainPng } from '../../../../test/support/materials/pictures'
 import { SAMPLE_WORDS, sampleBytes, sampleFile } from '../../../../test/support/materials/sample-files'
 import { farDeadline } from '../../../../test/support/patience'
 import { scratchFolder } from '../../../../test/support/scratch-folder'
+import type { ImageExtension } from '../../../shared/material-limits'
 import { chatReaderTools } from '../tools'
 import { validateImageBytes } from './decode-check'
 import { detectedImage, invalidImage } from './detected-image'
@@ -37,6 +38,29 @@ test.each([
   expect(text).toContain(SAMPLE_WORDS.zh.slice(0, 4))
   expect(tool).toBe(tools.ocrTool)
   expect((await sharp(image).metadata()).width).toBe((await lease().metadata()).width)
+})
+
+const small = () => lease().resize(64)
+const SAMPLES: Readonly<Record<Exclude<ImageExtension, 'svg'>, () => Promise<Buffer>>> = {
+  png: () => small().png().toBuffer(),
+  jpg: () => small().jpeg().toBuffer(),
+  jpeg: () => small().jpeg().toBuffer(),
+  webp: () => small().webp().toBuffer(),
+  gif: () => small().gif().toBuffer(),
+  tif: () => small().tiff().toBuffer(),
+  tiff: () => small().tiff().toBuffer(),
+  avif: () => small().avif().toBuffer(),
+  heic: async () => sampleBytes('lease.heic'),
+  heif: async () => sampleBytes('lease.heic'),
+  bmp: async () => sampleBytes('lease.bmp'),
+}
+
+test.each(Object.entries(SAMPLES))('a %s, which can be attached, can be opened', async (extension, make) => {
+  const folder = scratchFolder()
+  const [source, output] = [join(folder, `input.${extension}`), join(folder, 'output.png')]
+  writeFileSync(source, await make())
+  await tools.convertPictures([{ source, output, format: 'png', longEdge: 32 }], farDeadline())
+  expect((await sharp(output).metadata()).width).toBe(32)
 })
 
 test('a scan of several pages does not pass for read whole', async () => {

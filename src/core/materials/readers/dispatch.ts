@@ -1,6 +1,12 @@
 /** Hands a picture, an archive or a document to the reader of its format. */
 import { extname } from 'node:path'
-import { CHAT_MATERIAL_PACKAGE_EXTENSIONS, chatMaterialKind } from '../../../shared/material-limits'
+import { ownValue } from '../../../shared/basics/own-value'
+import { keysOf, tableOf } from '../../../shared/basics/tables'
+import {
+  type ArchiveExtension,
+  chatMaterialKind,
+  type DocumentExtension,
+} from '../../../shared/material-limits'
 import { assertBefore } from '../deadline'
 import { readIwork } from '../documents/iwork/read-iwork'
 import { hasLargePart, readLargePackage } from '../documents/large-package'
@@ -13,7 +19,7 @@ import { readPdf } from '../documents/pdf/read-pdf'
 import { readSvg } from '../documents/svg/read-svg'
 import { readWithTextutil } from '../documents/text-document-reader'
 import type { DocumentReader, MaterialReading, ReaderOptions } from '../material-reading'
-import { ooxmlVariant } from '../office-variants'
+import { OOXML_VARIANTS, ooxmlVariant } from '../office-variants'
 import { readChatImage } from '../pictures/read-image'
 import { ChatReadRefusal, ExtractionError, failedWith } from '../read-errors'
 import { EXTRACTION_LIMITS } from '../read-limits'
@@ -21,8 +27,53 @@ import { chatReaderTools } from '../tools'
 import type { ReaderTools } from '../tools/reader-tools'
 import { archiveText } from './archive'
 
-const LEGACY = ['doc', 'dot', 'xls', 'xlt', 'ppt', 'pot', 'pps', 'xlsb']
-const ODF = ['ods', 'ots', 'odp', 'otp']
+type Reader = (
+  bytes: Buffer,
+  format: string,
+  deadline: number,
+  tools: ReaderTools,
+  options: ReaderOptions,
+) => Promise<MaterialReading>
+
+/** Leaves a package with a part of many megabytes to the reader child. */
+const unlessLarge =
+  (read: Reader): Reader =>
+  async (bytes, format, deadline, tools, options) =>
+    (await hasLargePart(bytes, format))
+      ? await readLargePackage(bytes, format, deadline, tools)
+      : await read(bytes, format, deadline, tools, options)
+
+const readWordOrSlides: Reader = (bytes, format, deadline, tools) =>
+  readWithPandoc(bytes, format, deadline, tools, checkOfficeContainer)
+
+const readSheetsOrSlides = unlessLarge(readOdf)
+
+/** Whatever can be attached must have a reader here, or this does not compile. */
+const DOCUMENT_READERS: Readonly<Record<DocumentExtension, Reader>> = {
+  pdf: (bytes, _, deadline, tools, options) => readPdf(bytes, deadline, tools, options),
+  rtf: (bytes, _, deadline, tools) => readWithTextutil(bytes, 'rtf', deadline, tools),
+  odt: (bytes, _, deadline, tools) => readWithTextutil(bytes, 'odt', deadline, tools),
+  ...tableOf(keysOf(OOXML_VARIANTS), (format) =>
+    unlessLarge(OOXML_VARIANTS[format].family === 'xlsx' ? officeText : readWordOrSlides),
+  ),
+  ods: readSheetsOrSlides,
+  ots: readSheetsOrSlides,
+  odp: readSheetsOrSlides,
+  otp: readSheetsOrSlides,
+  doc: readLegacyOffice,
+  dot: readLegacyOffice,
+  xls: readLegacyOffice,
+  xlt: readLegacyOffice,
+  xlsb: readLegacyOffice,
+  ppt: readLegacyOffice,
+  pot: readLegacyOffice,
+  pps: readLegacyOffice,
+  pages: readIwork,
+  numbers: readIwork,
+  key: readIwork,
+}
+
+const ARCHIVE_READERS: Readonly<Record<ArchiveExtension, typeof archiveText>> = { zip: archiveText }
 
 /** Lower-case and without the dot; empty for a name that has none. */
 export function extension(fileName: string): string {
@@ -42,10 +93,11 @@ export async function extractChatBinary(
   const format = extension(name)
   const kind = chatMaterialKind(name)
   if (kind === 'image') return await readPicture(bytes, format, deadline, tools, options)
-  if (kind === 'archive') {
+  const readArchive = ownValue(ARCHIVE_READERS, format)
+  if (readArchive !== undefined) {
     const readMember = (member: Buffer, path: string, until: number) =>
       extractChatBinary(member, path, until, extract, tools, { pictures: false })
-    return await archiveText(bytes, deadline, readMember, tools.guessEncoding)
+    return await readArchive(bytes, deadline, readMember, tools.guessEncoding)
   }
   if (kind !== 'document') throw new ExtractionError('ATTACHMENT_EXTRACTION_FAILED')
 
@@ -65,20 +117,9 @@ export function chatDocumentReader(tools: ReaderTools = chatReaderTools(), optio
     format: string,
     deadline: number = Date.now() + EXTRACTION_LIMITS.fileMs,
   ): Promise<MaterialReading> => {
-    const variant = ooxmlVariant(format)
-    if (format === 'pdf') return await readPdf(bytes, deadline, tools, options)
-    if ((variant !== null || ODF.includes(format)) && (await hasLargePart(bytes, format))) {
-      return await readLargePackage(bytes, format, deadline, tools)
-    }
-    if (variant?.family === 'xlsx') return await officeText(bytes, format, deadline)
-    if (variant !== null) return await readWithPandoc(bytes, format, deadline, tools, checkOfficeContainer)
-    if (LEGACY.includes(format)) return await readLegacyOffice(bytes, format, deadline, tools)
-    if (ODF.includes(format)) return await readOdf(bytes, format, deadline)
-    if (CHAT_MATERIAL_PACKAGE_EXTENSIONS.includes(format)) {
-      return await readIwork(bytes, format, deadline, tools, options)
-    }
-    if (format === 'rtf' || format === 'odt') return await readWithTextutil(bytes, format, deadline, tools)
-    throw new ExtractionError('ATTACHMENT_EXTRACTION_FAILED')
+    const read = ownValue(DOCUMENT_READERS, format)
+    if (read === undefined) throw new ExtractionError('ATTACHMENT_EXTRACTION_FAILED')
+    return await read(bytes, format, deadline, tools, options)
   }
 }
 
