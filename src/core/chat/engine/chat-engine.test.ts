@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { QuestionRun, type RunSetup, sampleView } from '../../../../test/support/questions/question-run'
 import { storyIn } from '../../../../test/support/scripted/story'
+import { PHASE_ORDER } from '../../../shared/question/vocabulary'
 import { TIER_HARD_CAP_MS } from './budget'
 
 const story = storyIn('en')
@@ -43,6 +44,12 @@ describe('a question that runs undisturbed', () => {
     expect(codes(run).filter((code) => code !== 'decision_fact_without_source')).toEqual([])
     expect(timing.phases.map((row) => row.outcome)).toEqual(calls.map(() => 'completed'))
     expect(timing.windows).toMatchObject([{ finalStableAt: run.clock.now(), endedAt: run.clock.now() }])
+  })
+
+  test('every phase is reached by some step', async () => {
+    const staging = { pages: true, disagreement: true, statement: true, revision: true }
+    const { timing } = await sampleView({ tier: 'deep', staging }, ['And in a flat?'])
+    expect(PHASE_ORDER.filter((phase) => !timing.phases.some((row) => row.phase === phase))).toEqual([])
   })
 
   test('there is never a second loop, and a committed version is never run again', async () => {
