@@ -4,25 +4,24 @@ import { sanitizeSvg } from '../../src/core/materials/documents/svg/sanitize-svg
 import { ExtractionError } from '../../src/core/materials/read-errors'
 import { extractChatBinary } from '../../src/core/materials/readers/dispatch'
 import { odfPackage, officePackage } from '../support/materials/packages'
+import { farDeadline } from '../support/patience'
 import { measuredOnce } from './measured'
 import { holdRow, type Row } from './rows'
-
-const NEVER = Number.POSITIVE_INFINITY
 
 export async function hostileRows(): Promise<Row[]> {
   const filled = (unit: string, megabytes: number) => Buffer.alloc(megabytes * 1_000_000, unit).toString()
   const word = (body: string) => {
     const bytes = officePackage('docx', body)
-    return () => extractChatBinary(bytes, 'a.docx', NEVER)
+    return () => extractChatBinary(bytes, 'a.docx', farDeadline())
   }
   const sheet = (content: string) => {
     const bytes = odfPackage('spreadsheet', content)
-    return () => extractChatBinary(bytes, 'a.ods', NEVER)
+    return () => extractChatBinary(bytes, 'a.ods', farDeadline())
   }
   const svg = (xml: string) => {
     // A text that was put together is copied at its first use, which is no part of what is measured.
     const flat = Buffer.from(xml).toString()
-    return () => parseUntil(NEVER, sanitizeSvg(flat))
+    return () => parseUntil(farDeadline(), sanitizeSvg(flat))
   }
   return [
     await rowOf('runs that never end', word(`<p>${filled('<t>', 3)}</p>`)),

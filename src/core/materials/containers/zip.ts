@@ -131,7 +131,8 @@ async function copyOut(stored: Buffer): Promise<Buffer> {
 }
 
 function* copyOf(data: Buffer): Steps<Buffer> {
-  const copy = Buffer.alloc(data.length)
+  // Every byte is written below, and zeros for a large member would take one long step.
+  const copy = Buffer.allocUnsafeSlow(data.length)
   for (let at = 0; at < data.length; at += MIB) {
     data.copy(copy, at, at, at + MIB)
     yield

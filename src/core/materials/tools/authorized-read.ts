@@ -70,7 +70,8 @@ function liesInCloud({ size, blocks }: Stats): boolean {
 }
 
 async function readUpTo(file: FileHandle, size: number): Promise<Buffer> {
-  const buffer = Buffer.alloc(size)
+  // Filling a large one with zeros first would hold the event loop. Nothing past the read bytes is handed out.
+  const buffer = Buffer.allocUnsafeSlow(size)
   let filled = 0
   while (filled < size) {
     const { bytesRead } = await file.read(buffer, filled, size - filled, filled)
