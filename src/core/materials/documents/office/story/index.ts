@@ -17,7 +17,7 @@ const TAGS = tagPattern([
   ...['p', 'r', 't', 'tr', 'tc', 'gridSpan', 'gridBefore', 'rPr', 'vertAlign', 'sup', 'den'],
   ...['pPr', 'pStyle', 'numId', 'ilvl', 'footnoteReference', 'endnoteReference'],
   ...['tab', 'ptab', 'br', 'cr', 'noBreakHyphen', 'sym', 'Choice', 'Fallback'],
-  'del',
+  ...['del', 'framePr'],
   ...FORM_TAGS,
   ...LEFT_OUT,
 ])
@@ -48,6 +48,8 @@ class StoryWalk {
   private readonly flow = new TextFlow()
   private number: ParagraphNumber = {}
   private inParagraphProperties = false
+  /** The paragraph is the large first letter of the next one. */
+  private isDropCap = false
   /** The paragraph was deleted, up to its very end. It has a number only if some of its text was not. */
   private deleted = false
   private readonly form = new FormChoice()
@@ -94,7 +96,11 @@ class StoryWalk {
   private open(tag: Tag): void {
     switch (tag.local) {
       case 'p':
-        this.flow.openParagraph()
+        if (!this.isDropCap) this.flow.openParagraph()
+        this.isDropCap = false
+        break
+      case 'framePr':
+        this.isDropCap = /^(?:drop|margin)$/.test(attributeOf(tag, 'dropCap') ?? '')
         break
       case 'tr':
         this.flow.openRow()
@@ -169,7 +175,7 @@ class StoryWalk {
   private close(local: string): void {
     switch (local) {
       case 'p':
-        this.flow.closeParagraph()
+        if (!this.isDropCap) this.flow.closeParagraph()
         break
       case 'pPr':
         this.inParagraphProperties = false

@@ -68,6 +68,15 @@ it.each([
   expect(linesOf(`<w:p>${runs}</w:p>`)).toEqual([line])
 })
 
+it('joins a large first letter to its word', () => {
+  const letter = `<w:p><w:pPr><w:framePr w:dropCap="drop"/></w:pPr>${run('T')}</w:p>`
+  expect(linesOf(paragraph('a') + letter + paragraph('he rent') + paragraph('b'))).toEqual([
+    'a',
+    'The rent',
+    'b',
+  ])
+})
+
 it.each([
   ['<w:checkBox><w:default w:val="0"/><w:checked/></w:checkBox>', '☒'],
   ['<w:checkBox><w:default w:val="1"/><w:checked w:val="0"/></w:checkBox>', '☐'],
