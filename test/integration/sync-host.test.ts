@@ -273,6 +273,20 @@ test('a question that one device deletes while another files it is no lost cloud
   expect(() => recordOf('QuestionBody', questionId)).toThrow('no QuestionBody')
 })
 
+test('a deletion reaches the other devices, also after a change that was made while the clock was a year ahead', async () => {
+  const { clock, on } = world()
+  const [mac, phone] = [on(), on()]
+  const questionId = mac.save(savedView())
+  await syncAll(mac, phone)
+  const year = 365 * 24 * 3_600_000
+  clock.advance(year)
+  mac.edit(questionId, { eventSeq: 2, updatedAt: clock.now() })
+  clock.advance(-year)
+  mac.remove(questionId)
+  await syncAll(mac, phone)
+  expect(phone.store.read(questionId)).toBeNull()
+})
+
 test('a deleted question whose file could not be removed goes with the next cycle', async () => {
   const { on } = world()
   const mac = on()

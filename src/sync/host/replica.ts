@@ -52,6 +52,11 @@ export class Replica {
       log,
       engine: () => this.started,
       stamp: () => clock.tick(nowMs()),
+      // A deletion wins with any stamp. One from far ahead, as after a clock that was wrong once, would be refused.
+      deletionStamp: () => {
+        const { ms, counter, device } = clock.tick(nowMs())
+        return new Stamp(Math.min(ms, nowMs()), counter, device)
+      },
       // An earlier run may have sent questions without saving that, as with a full disk. Before sync is used at all
       // there is no cloud copy, and no sidecar may come into being.
       lacksEntries: () => (this.adoptionOwed || data.pulledAll !== true) && (data.enabled || meta.wasInUse),

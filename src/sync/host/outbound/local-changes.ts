@@ -29,6 +29,7 @@ type LocalChangePorts = {
   readonly library: SyncLibrary
   readonly engine: () => SyncEngine | null
   readonly stamp: () => Stamp
+  readonly deletionStamp: () => Stamp
   /** Whether the cloud may hold questions of which the sidecar knows nothing. */
   readonly lacksEntries: () => boolean
   readonly log: SyncLog
@@ -108,14 +109,14 @@ export class LocalChanges {
    * throws nothing is recorded, since the question then stays. Answers whether there was anything to record.
    */
   bury(questionId: string, save: (tombstone: Conversation) => void): boolean {
-    const { data, stamp } = this.ports
+    const { data, deletionStamp } = this.ports
     const before = data.conversations[questionId]
     const entry = before ?? this.entryOfFile(questionId)
     const stored = conversationOf(entry)
     if (entry === undefined) this.deletedUnknown.add(questionId)
     if (entry === undefined || stored === null || stored.deleted) return false
 
-    const tombstone = tombstoneConversation(stored, stamp())
+    const tombstone = tombstoneConversation(stored, deletionStamp())
     const offlineBefore = [...data.offlineDirty]
     data.conversations[questionId] = { ...entry, wire: conversationToWire(tombstone) }
     // Also with an engine: this is what brings the tombstone into the queue after a crash.
