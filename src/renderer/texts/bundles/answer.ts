@@ -161,12 +161,12 @@ export const ANSWER_TEXTS = {
     directional: ['Directional, not calculated', '方向性判断，未经计算'],
     precise: ['Calculated from: {{ids}}', '计算依据：{{ids}}'],
     noteDeep: [
-      'This section had the same final re-check by {{seat}} as the text; only conditions with a calculation behind them carry figures.',
-      '这一部分和正文一样经过 {{seat}} 的终稿复核；只有经过计算的条件才给出数字。',
+      'This section had the same final re-check by {{seat}} as the text; figures in a condition come from you, from a calculation or from what both AIs agree on.',
+      '这一部分和正文一样经过 {{seat}} 的终稿复核；条件里的数字来自你、计算或两家一致的说法。',
     ],
     noteUnreviewed: [
-      'This section was not re-checked by the other AI; only conditions with a calculation behind them carry figures.',
-      '这一部分未经另一家 AI 复核；只有经过计算的条件才给出数字。',
+      'This section was not re-checked by the other AI; figures in a condition come from you, from a calculation or from what both AIs agree on.',
+      '这一部分未经另一家 AI 复核；条件里的数字来自你、计算或两家一致的说法。',
     ],
     noteQuick: [
       "This section comes from {{seat}}'s first answer, cross-checked by the other AI; only conditions with a calculation behind them carry figures.",
