@@ -148,6 +148,18 @@ describe('a structured deep answer', () => {
     render(deepCard(structure))
     click('Basis and sources', 'a')
     expect(textsOf('.fact-checks .mark')).toEqual(['Still disputed · not in the text'])
+    expect(textsOf('.fact-checks .note').at(-1)).toMatch(/items marked View were not fact-checked/)
+  })
+
+  it('speaks of "the three" only where there are three', () => {
+    const [first, second] = structure.proposals
+    if (first === undefined || second === undefined) throw new Error('No proposals')
+    const proposals = [first, second, { ...first, id: 'p3' }]
+    const topThree = proposals.map(({ id: proposalId }) => ({ proposalId, reason: '' }))
+    const { rerender } = render(deepCard({ ...structure, proposals, topThree }))
+    expect(textsOf('.picks .note')).toHaveLength(1)
+    rerender(deepCard({ ...structure, proposals, topThree: topThree.slice(1) }))
+    expect(textsOf('.picks .note')).toEqual([])
   })
 })
 
@@ -161,6 +173,7 @@ it('shows a quick answer by its groups', async () => {
   click('[1]')
   expect(openFolds()).toEqual([true, false])
   expect(screen.queryByText('View in the panel ›')).toBeNull()
+  expect(screen.queryByText(/marked View/)).toBeNull()
 })
 
 it('draws the marks in a claim, wherever it stands', async () => {

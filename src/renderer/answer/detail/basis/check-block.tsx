@@ -25,7 +25,8 @@ export function CheckBlock({
   const { t } = useTranslation()
   const lines = factCheckLines(t, view, version)
   const open = openFacts(version)
-  const views = viewClaimCount(version)
+  // Only a deep answer marks its views.
+  const views = answer?.tier === 'deep' ? viewClaimCount(version) : 0
   if (lines.length === 0 && open.length === 0 && views === 0) return null
   const used = answer?.tier === 'deep' ? usedClaimIds(answer) : null
   return (

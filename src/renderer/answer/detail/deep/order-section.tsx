@@ -37,6 +37,7 @@ function Picks(props: DeepProps) {
   const { t } = useTranslation()
   const rows = topThreeRows(structure)
   if (rows.length === 0) return null
+  const note = pickNote(t, view, version, rows)
   return (
     <div className="picks">
       <h5 className="label">{t('chat.detail.three.title')}</h5>
@@ -52,7 +53,7 @@ function Picks(props: DeepProps) {
           </li>
         ))}
       </ol>
-      <p className="note">{pickNote(t, view, version, rows)}</p>
+      {note && <p className="note">{note}</p>}
     </div>
   )
 }

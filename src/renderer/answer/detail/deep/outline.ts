@@ -60,13 +60,14 @@ export function pickOrigins(rows: readonly ThreeRow[]): Record<ItemOrigin, numbe
   return counts
 }
 
+/** Speaks of three, so there is none for fewer. */
 export function pickNote(
   t: Translate,
   view: QuestionView,
   version: VersionState,
   rows: readonly ThreeRow[],
-): string {
-  if (rows.length === 0) return ''
+): string | null {
+  if (rows.length < 3) return null
   const counts = pickOrigins(rows)
   if (counts.both === rows.length) return t('chat.detail.three.allBoth')
   const parts = clauses(t, [
