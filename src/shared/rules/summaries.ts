@@ -13,7 +13,12 @@ export function summaryOf({ summary, conclusion, text = '' }: Summarised): Summa
 /** A point in one line. A heading that closes like a sentence takes no colon. */
 export function pointText({ heading, text }: Summary['points'][number]): string {
   const isClosed = /[.!?:。！？：]$/.test(heading.trimEnd())
-  return `${heading}${isClosed ? '' : ':'} ${text}`
+  return `${heading}${isClosed ? '' : ':'} ${belowWords(text)}`
+}
+
+/** Markdown of several lines, such as a table, is none when words stand before it on its first line. */
+export function belowWords(text: string): string {
+  return /[\r\n]/.test(text.trim()) ? `\n\n${text}` : text
 }
 
 /** The markers of the user's latest message, else those of the question. */

@@ -56,6 +56,7 @@ describe('the quick body', () => {
     render(<QuickBody view={view} version={{ ...version, sourceDecisions }} onCite={vi.fn()} />)
     const note = screen.getByText(/^Not adopted: .+: The page says so in these words\.$/)
     expect(note.closest('li')?.textContent).toContain('several times as much as gas')
+    expect(note.previousElementSibling?.textContent).toMatch(/^Proposed correction: /)
   })
 })
 

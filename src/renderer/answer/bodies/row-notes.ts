@@ -6,6 +6,7 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
 import type { MarkGroupItem } from '../../../shared/rules/quick-groups'
+import { belowWords } from '../../../shared/rules/summaries'
 import { citeText } from '../../selectors/sources/links'
 import { fileQuotes } from '../../selectors/sources/located-quotes'
 import { checkedById } from '../../selectors/version'
@@ -74,7 +75,7 @@ export function originNotes(t: Translate, view: QuestionView, { source }: QuickI
   ]
 }
 
-/** What the check held against a row: corrections that were not adopted, its condition, the objection. */
+/** What the check held against a row: its condition, the objection, and why a correction from a source is not in its place. */
 export function checkNotes(
   t: Translate,
   view: QuestionView,
@@ -83,11 +84,11 @@ export function checkNotes(
 ): string[] {
   const { qualifier, dispute } = entry
   return [
-    ...refusedCorrections(t, version, entry.claimId),
     ...(qualifier ? [t('chat.quick.condition', { text: qualifier })] : []),
     ...(dispute
       ? objection(t, templateSeatName(view, version, otherSlot(entry.owner), 'check'), entry.mark, dispute)
       : []),
+    ...refusedCorrections(t, version, entry.claimId),
   ]
 }
 
@@ -102,7 +103,7 @@ export function objection(
 }
 
 export function correctionNotes(t: Translate, proposedCorrection: string | null): string[] {
-  return proposedCorrection ? [t('chat.quick.correction', { text: proposedCorrection })] : []
+  return proposedCorrection ? [t('chat.quick.correction', { text: belowWords(proposedCorrection) })] : []
 }
 
 function refusedCorrections(t: Translate, version: VersionState, claimId: string): string[] {

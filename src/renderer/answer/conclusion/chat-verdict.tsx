@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
+import { pointText, summaryOf } from '../../../shared/rules/summaries'
 import { classNames } from '../../controls/class-names'
 import { Notice } from '../../controls/notice'
 import { isWarnMark } from '../../selectors/marks'
@@ -11,9 +12,12 @@ import { firstToLand } from '../../selectors/preliminary'
 import { phasesOf } from '../../selectors/version'
 import { markLabel } from '../../texts/labels/checks'
 import { dotted } from '../../texts/labels/dotted'
+import { NoteLines } from '../bodies/note-lines'
+import { correctionNotes } from '../bodies/row-notes'
 import { synthesisLine } from '../model/claim-notes'
 import { seatKeyOf, templateSeatName } from '../model/seats'
 import { type ChosenVerdict, shownVerdict, type VerdictLead } from '../model/verdict'
+import { hasOneLine } from '../prose/blocks'
 import { inline } from '../prose/inline'
 import { SummaryText } from '../prose/summary-text'
 import { ChatDecision } from './decision'
@@ -161,25 +165,29 @@ function Objection({ view, version, slot }: SeatProps) {
   const check = version.conclusionChecks?.[slot]
   if (!check?.finding || check.mark === 'agreed') return null
   const { checkableReason, proposedCorrection } = check.finding
+  const reviewer = templateSeatName(view, version, otherSlot(slot), 'check')
   return (
-    <p className="note">
-      {templateSeatName(view, version, otherSlot(slot), 'check') + t('chat.colon')}
-      {inline(checkableReason)}
-      {proposedCorrection && <br />}
-      {proposedCorrection && inline(t('chat.quick.correction', { text: proposedCorrection }))}
-    </p>
+    <NoteLines
+      lines={[`${reviewer}${t('chat.colon')}${checkableReason}`, ...correctionNotes(t, proposedCorrection)]}
+    />
   )
 }
 
-/** The conclusion that was not chosen, when the check found it wrong or without a basis. */
+/**
+ * The conclusion that was not chosen, when the check found it wrong or without a basis. What it has of several lines,
+ * such as a table or a letter, stands among the originals only.
+ */
 function RejectedConclusion({ view, version, slot }: SeatProps) {
   const { t } = useTranslation()
   const check = version.conclusionChecks?.[slot]
-  if (!isWarnMark(check?.mark)) return null
+  const answer = version.initial[slot]
+  if (!isWarnMark(check?.mark) || answer === undefined) return null
+  const { lead, points } = summaryOf(answer)
+  const shortPoints = points.filter(({ text }) => hasOneLine(text)).map(pointText)
   return (
     <Notice tone="warn">
       {templateSeatName(view, version, slot) + t('chat.colon')}
-      <bdi className="chat-verdict__rejected">{inline(version.initial[slot]?.conclusion ?? '')}</bdi>
+      <bdi className="chat-verdict__rejected">{inline([lead, ...shortPoints].join('\n'))}</bdi>
       <br />
       {templateSeatName(view, version, otherSlot(slot), 'check') + t('chat.colon')}
       {inline(check?.finding?.checkableReason ?? '')}

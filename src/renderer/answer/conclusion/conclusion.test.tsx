@@ -3,6 +3,7 @@ import type { ComponentProps } from 'react'
 import { afterEach, describe, expect, it } from 'vitest'
 import { sampleView } from '../../../../test/support/questions/question-run'
 import type { DecisionThreshold } from '../../../shared/question/answer/decision-conditions'
+import type { FirstAnswer } from '../../../shared/question/answer/first-answer'
 import type { CheckFinding, ClaimMark } from '../../../shared/question/checks'
 import type { ConclusionCheck, VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
@@ -83,9 +84,11 @@ it('shows both conclusions when neither was agreed to, the refuted one last, wit
   expect(texts('.note')).toEqual([
     "Neither AI confirmed the other's conclusion. This is what each of them says:",
     `${nameOf('B')} says · ${nameOf('A')}: Not enough evidence`,
-    `${nameOf('A')}: No data.Proposed correction: Wait.`,
+    `${nameOf('A')}: No data.`,
+    'Proposed correction: Wait.',
     `${nameOf('A')} says · ${nameOf('B')}: Still disputed`,
-    `${nameOf('B')}: Too dear.Proposed correction: Wait.`,
+    `${nameOf('B')}: Too dear.`,
+    'Proposed correction: Wait.',
   ])
 })
 
@@ -100,6 +103,29 @@ it('does not call two conclusions unconfirmed that each hold on a condition, and
     "Each AI accepts the other's conclusion only on a condition. This is what each of them says:",
   )
   expect(texts('.note code')).toEqual(['npm', 'npm'])
+})
+
+it('draws the table of a correction, and leaves that of a refuted conclusion to the originals', () => {
+  const table = '| Rate | Payment |\n|---|---|\n| 4 % | 1,584 |'
+  const answer = versionOf(quick).initial.B as FirstAnswer
+  const summary = { lead: 'Side by side:', points: [{ heading: 'Rates', text: table }] }
+  const initial = { ...versionOf(quick).initial, B: { ...answer, summary } }
+  const check = (mark: ClaimMark): ConclusionCheck => {
+    const real = versionOf(quick).conclusionChecks?.B?.finding as CheckFinding
+    const finding = { ...real, checkableReason: 'One is off.', proposedCorrection: table }
+    return { slot: 'B', text: '', mark, findings: [], finding }
+  }
+  const { A } = versionOf(quick).conclusionChecks ?? {}
+  const refuted = show(quick, { initial, conclusionChecks: { ...(A && { A }), B: check('disputed') } })
+  expect(refuted.texts('.notice')).toEqual([`${nameOf('B')}: Side by side:${nameOf('A')}: One is off.`])
+
+  const qualified = { A: { ...check('conditional'), slot: 'A' as const }, B: check('conditional') }
+  expect(show(quick, { initial, conclusionChecks: qualified }).texts('.note td')).toEqual([
+    '4 %',
+    '1,584',
+    '4 %',
+    '1,584',
+  ])
 })
 
 it('leaves by-line and decision to the deep layout', () => {

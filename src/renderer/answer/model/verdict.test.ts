@@ -4,7 +4,7 @@ import type { Summary } from '../../../shared/question/answer/first-answer'
 import type { ClaimMark } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionKind, SeatSlot } from '../../../shared/question/vocabulary'
-import { userNumbering, withUserNumbers } from '../../../shared/rules/summaries'
+import { pointText, userNumbering, withUserNumbers } from '../../../shared/rules/summaries'
 import { draftOf, shownVerdict, verdictsOf } from './verdict'
 
 const quick = await sampleView()
@@ -146,3 +146,10 @@ describe("the user's numbering", () => {
     (own) => expect(withUserNumbers(own, ['1)', '2)'])).toBe(own),
   )
 })
+
+it.each([
+  ['4 %', 'Rates: 4 %'],
+  ['| Rate |\n|---|', 'Rates: \n\n| Rate |\n|---|'],
+])('writes the point %j so that a table stays one', (text, written) =>
+  expect(pointText({ heading: 'Rates', text })).toBe(written),
+)

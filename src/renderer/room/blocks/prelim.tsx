@@ -5,6 +5,7 @@ import type { ConclusionCheck, VersionState } from '../../../shared/question/ver
 import type { QuestionView } from '../../../shared/question/view'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { templateSeatName } from '../../answer/model/seats'
+import { ChatProse } from '../../answer/prose/chat-prose'
 import { inline } from '../../answer/prose/inline'
 import { isWarnMark } from '../../selectors/marks'
 import { withoutDirectionMarks } from '../../texts/direction-marks'
@@ -31,10 +32,10 @@ export function Prelim({ view, version, slot, conclusion, points, when = 'unchec
   return (
     <div className="chat-prelim stack">
       <p className="label">{t(`chat.prelim.${LABEL_KEYS[when]}`)}</p>
-      <p className="chat-prelim__conclusion">
-        {inline(withoutDirectionMarks(conclusion))}
+      <div>
+        <ChatProse text={withoutDirectionMarks(conclusion)} />
         {isWarnMark(check?.mark) && <span className="is-warn">{t('chat.prelim.corrected')}</span>}
-      </p>
+      </div>
       {check?.mark === 'one_sided' && <p className="note">{t('chat.prelim.conclusionUnchecked')}</p>}
       {points.length > 0 && (
         <ul className="chat-prelim__points">

@@ -227,7 +227,7 @@ describe('with its answer', () => {
     expect(textOf('.chat-update')).toContain(words)
     expect(textOf('.chat-prelim')).toBeUndefined()
     await press('Compare with preliminary ›')
-    expect(textOf('.chat-prelim')).toContain(run.version.initial.A?.conclusion)
+    expect(textOf('.chat-prelim')).toContain(run.version.initial.A?.summary?.lead)
   })
 
   it('says in the box whether the answer uses the correction', async () => {

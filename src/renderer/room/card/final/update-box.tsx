@@ -4,6 +4,8 @@ import { useTranslation } from 'react-i18next'
 import type { ConclusionCheck, VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { otherSlot } from '../../../../shared/question/vocabulary'
+import { NoteLines } from '../../../answer/bodies/note-lines'
+import { correctionNotes } from '../../../answer/bodies/row-notes'
 import { correctedClaimIds } from '../../../answer/model/claim-notes'
 import { templateSeatName } from '../../../answer/model/seats'
 import { replacedConclusion, verdictsOf } from '../../../answer/model/verdict'
@@ -61,9 +63,7 @@ function ConclusionUpdate({ view, version, check: { slot, mark, finding }, toggl
         {toggle}
       </p>
       {finding && <p>{inline(t('chat.update.conclusionBy', { seat, reason: finding.checkableReason }))}</p>}
-      {finding?.proposedCorrection && (
-        <p>{inline(t('chat.quick.correction', { text: finding.proposedCorrection }))}</p>
-      )}
+      <NoteLines lines={correctionNotes(t, finding?.proposedCorrection ?? null)} />
     </div>
   )
 }
