@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { sampleView } from '../../../test/support/questions/question-run'
 import {
   call,
   claim,
@@ -73,6 +74,26 @@ describe('a disputed key claim', () => {
     })
     expect(correctionOf(viewWith([version], { run: { firstLanded: 'B' } }), version)).toBeNull()
   })
+
+  it.each([
+    ['kept', { claimIds: ['A1'] }, 'approved', [null, 0, null]],
+    ['corrected', { correctionOf: ['A1'] }, 'approved', [null, 0, 'A1']],
+    ['kept', { claimIds: ['A1'] }, 'open_items', ['differ', 1, 'A1']],
+    ['left out', {}, 'approved', ['differ', 1, 'A1']],
+  ] as const)(
+    'that a deep answer has %s (%j) and the other seat %s is open or not',
+    async (_, item, review, expected) => {
+      const answer = (await sampleView({ tier: 'deep' })).versions[0]?.answer
+      if (answer?.tier !== 'deep' || !answer.structure) throw new Error('No structure')
+      const insights = answer.structure.insights
+        .slice(0, 1)
+        .map((insight) => ({ ...insight, claimIds: [], correctionOf: [], ...item }))
+      const structure = { ...answer.structure, insights, proposals: [], risks: [], disagreements: [] }
+      const version = { ...disputed(), answer: { ...answer, review, structure } }
+      const told = correctionOf(viewWith([version]), version)?.claim.claimId ?? null
+      expect([keyClaimRelation(version), openClaims(version).disputed.length, told]).toEqual(expected)
+    },
+  )
 })
 
 it('lists doubts about the premise first, then the check that ended first', () => {

@@ -7,7 +7,7 @@ import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../shared/question/voca
 import { allFindings, ISSUE_VERDICTS } from '../../shared/rules/check-verdicts'
 import { conclusionsCoincide } from '../../shared/rules/conclusions'
 import { isWarnMark } from './marks'
-import { checkedById, checkOf, landedSlots, phasesOf, standingClaims } from './version'
+import { checkedById, checkOf, landedSlots, phasesOf, settledClaims, standingClaims } from './version'
 
 /** Either a finding, or the reviewer's doubt about the question's premise. */
 export type FindingRow = { readonly reviewer: SeatSlot; readonly target: SeatSlot } & (
@@ -89,9 +89,11 @@ export function keyClaimRelation(version: VersionState): 'differ' | 'agree' | nu
 
 function refutesKeyClaim(version: VersionState, check: CrossCheckRecord): boolean {
   const checked = checkedById(version)
+  const settled = settledClaims(version)
+  const isOpen = (claimId: string) => checked.get(claimId)?.replacedBy === undefined && !settled.has(claimId)
   const keyClaimIds = new Set(
     version.initial[check.target]?.claims
-      .filter(({ essential, claimId }) => essential && checked.get(claimId)?.replacedBy === undefined)
+      .filter(({ essential, claimId }) => essential && isOpen(claimId))
       .map((claim) => claim.claimId),
   )
   return check.findings.some(

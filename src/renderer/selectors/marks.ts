@@ -1,7 +1,7 @@
 /** Counts and compares the marks that the cross-checks left on claims. */
 import type { CheckedClaim, ClaimMark } from '../../shared/question/checks'
 import type { VersionState } from '../../shared/question/version-state'
-import { checkedById, standingClaims } from './version'
+import { checkedById, settledClaims, standingClaims } from './version'
 
 export type ClaimTally = {
   readonly agreed: number
@@ -33,7 +33,9 @@ export function openClaims(version: VersionState | undefined): {
   readonly disputed: CheckedClaim[]
   readonly unsupported: CheckedClaim[]
 } {
-  const standing = version === undefined ? [] : standingClaims(version)
+  if (version === undefined) return { disputed: [], unsupported: [] }
+  const settled = settledClaims(version)
+  const standing = standingClaims(version).filter(({ claim }) => !settled.has(claim.claimId))
   return {
     disputed: standing.filter((entry) => entry.mark === 'disputed'),
     unsupported: standing.filter((entry) => entry.mark === 'unsupported'),

@@ -6,7 +6,7 @@ import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import { isAnswerPhase, otherSlot, type SeatSlot } from '../../shared/question/vocabulary'
 import { writersInOrder } from '../../shared/rules/conclusions'
-import { checkedById, landedSlots, phasesOf } from './version'
+import { checkedById, landedSlots, phasesOf, settledClaims } from './version'
 
 const MAX_POINTS = 3
 
@@ -66,14 +66,16 @@ export function firstToLand(view: QuestionView, version: VersionState): SeatSlot
   return earliest?.slot ?? landed.find((slot) => slot === view.run.firstLanded) ?? landed[0]
 }
 
-/** The first key claim of the preliminary answer that the other seat disputed. */
+/** The first key claim of the preliminary answer that the other seat disputed, and has not come to accept. */
 export function correctionOf(view: QuestionView, version: VersionState): PrelimCorrection | null {
   const prelim = prelimOf(view, version)
   if (prelim === null) return null
   const checked = checkedById(version)
+  const settled = settledClaims(version)
   for (const claim of prelim.answer.claims) {
     const entry = checked.get(claim.claimId)
     if (!claim.essential || entry?.mark !== 'disputed' || entry.finding === null) continue
+    if (settled.get(claim.claimId) === 'kept') continue
     const confirmedText = checked.get(entry.replacedBy ?? '')?.claim.text ?? null
     return { claim, finding: entry.finding, reviewer: otherSlot(prelim.slot), confirmedText }
   }

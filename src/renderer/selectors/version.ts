@@ -49,6 +49,21 @@ export function standingClaims(version: VersionState): CheckedClaim[] {
   return version.checked?.filter((entry) => entry.replacedBy === undefined) ?? []
 }
 
+/**
+ * The claims that a deep answer stands on or gives corrected, where it names no disagreement about them and the seat
+ * that did not write it has approved that very text. Whatever a check held against them before, it is settled.
+ */
+export function settledClaims({ answer }: VersionState): ReadonlyMap<string, 'kept' | 'corrected'> {
+  if (answer?.tier !== 'deep' || answer.review !== 'approved' || !answer.structure) return new Map()
+  const { insights, proposals, risks, disagreements } = answer.structure
+  const items = [...insights, ...proposals, ...risks]
+  const settled = new Map<string, 'kept' | 'corrected'>()
+  for (const id of items.flatMap(({ claimIds }) => claimIds)) settled.set(id, 'kept')
+  for (const id of items.flatMap(({ correctionOf }) => correctionOf)) settled.set(id, 'corrected')
+  for (const id of disagreements.flatMap(({ claimIds }) => claimIds)) settled.delete(id)
+  return settled
+}
+
 /** A quick answer that claims nothing, as to a word of thanks: nothing in it was checked or put in order. */
 export function isClaimless({ answer, checked }: VersionState): boolean {
   return answer?.tier === 'quick' && checked?.length === 0

@@ -5,7 +5,7 @@ import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { claimTally, isWarnMark } from '../../selectors/marks'
 import { citesAsText } from '../../selectors/sources/links'
-import { checkedById, isUnchecked } from '../../selectors/version'
+import { checkedById, isUnchecked, settledClaims } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { reservationText } from '../../texts/labels/checks'
 import { attribution, markedClaims, textClaimIds, writtenSourceIds } from '../bodies/paragraph-claims'
@@ -58,8 +58,9 @@ function paragraphText(
 function disputedText(t: Translate, view: QuestionView, version: VersionState, answer: DeepAnswer): string {
   const checked = checkedById(version)
   const corrected = correctedClaimIds(answer)
+  const settled = settledClaims(version)
   const disputed = [...textClaimIds(answer)]
-    .filter((id) => !corrected.has(id))
+    .filter((id) => !corrected.has(id) && !settled.has(id))
     .flatMap((id) => checked.get(id) ?? [])
     .filter(({ replacedBy, mark }) => replacedBy === undefined && isWarnMark(mark))
   if (disputed.length === 0) return ''

@@ -9,7 +9,7 @@ import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../../shared/questio
 import { COUNTED_VERDICTS } from '../../../../shared/rules/check-verdicts'
 import { claimNature } from '../../../../shared/rules/claim-nature'
 import { isWarnMark } from '../../../selectors/marks'
-import { checkOf, claimById, standingClaims } from '../../../selectors/version'
+import { checkOf, claimById, settledClaims, standingClaims } from '../../../selectors/version'
 import type { Translate } from '../../../texts/i18n'
 import { textClaimIds } from '../../bodies/paragraph-claims'
 import { seatProduct } from '../../model/seats'
@@ -68,9 +68,10 @@ function resultText(t: Translate, findings: readonly CheckFinding[]): string {
 
 /** The facts that the check did not let pass as they stand. */
 export function openFacts(version: VersionState): CheckedClaim[] {
-  return standingClaims(version).filter(
-    ({ claim, mark }) => isFact(claim) && (mark === 'conditional' || isWarnMark(mark)),
-  )
+  const settled = settledClaims(version)
+  const isOpen = ({ claim, mark }: CheckedClaim) =>
+    mark === 'conditional' || (isWarnMark(mark) && !settled.has(claim.claimId))
+  return standingClaims(version).filter((entry) => isFact(entry.claim) && isOpen(entry))
 }
 
 export function usedClaimIds(answer: DeepAnswer): Set<string> {
