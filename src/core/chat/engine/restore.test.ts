@@ -29,6 +29,17 @@ test('a version that was cut in its checks is stopped there, and goes on with wh
   expect(run.view().timing.windows.map((window) => window.resumedAfterRestart)).toEqual([undefined, true])
 })
 
+test('pages whose loading the end of the application cut are fetched when the question goes on', async () => {
+  const run = new QuestionRun({ staging: { pages: true } })
+  run.sources.hold()
+  await run.start()
+  run.restart()
+  run.sources.hold().open()
+  await run.engine.continueCheck()
+  expect(run.calls).not.toContain('A initial')
+  expect(run.view().sources).toHaveLength(2)
+})
+
 test('a synthesis that was paid for is kept, although the pages are fenced anew', async () => {
   const question = `Is ${storyIn('en').pages[1].url} right?`
   const run = new QuestionRun({

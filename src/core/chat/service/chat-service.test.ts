@@ -1,5 +1,5 @@
-import { renameSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { renameSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { Gate } from '../../../../test/support/gate'
 import { library } from '../../../../test/support/questions/chat-service'
@@ -126,6 +126,49 @@ test('the files of later messages stand beside the earlier ones, after a restart
     { id: 'M2', title: 'b.txt' },
     { id: 'M3', title: 'c.txt' },
   ])
+})
+
+test('a question that goes on after a restart has kept its file, its page and its switched seat, and tells what is lost', async () => {
+  const { open, fileOf, onDisk, script, settings, userData } = library()
+  const sites = await startSites()
+  onTestFinished(() => sites.close())
+  const [address, other] = ['https://news.example.com/rents', 'https://news.example.com/taxes']
+  const read = 'Rents rose by a tenth last year, and will rise again.'
+  const attached = 'The deposit is two rents.'
+  const more = 'So says the council of the old town.'.repeat(3)
+  sites.serve(address, articlePage({ title: 'Rents', paragraphs: [read, more] }))
+  sites.serve(other, articlePage({ title: 'Taxes', paragraphs: ['Taxes fell.', more] }))
+  const path = join(userData, 'lease.txt')
+  writeFileSync(path, attached)
+  script.fail({ slot: 'B', times: 1 })
+  const before = open({ sourcePort: createWebSources(sites.deps) })
+  const questionId = await before.ask({ text: `Is ${address} right, or ${other}?`, materials: [{ path }] })
+  await before.finished(questionId)
+  await before.chat.switchSeat(questionId, 'B', DEEPSEEK)
+  await before.finished(questionId)
+  await before.chat.dispose()
+  const { eventSeq, seatSwitches } = onDisk(questionId)
+  rmSync(join(dirname(fileOf(questionId)), 'sources/S2.txt'))
+
+  settings.set('chatWebSources', false)
+  script.rewrite({ slot: 'A', phase: 'respond' }, (reply) => {
+    const { answer } = structuredClone(reply) as { answer: { claims: { quotes: unknown }[] } }
+    const [claim] = answer.claims
+    const quotes = [
+      { sourceId: 'S1', text: read, kind: 'verbatim' },
+      { sourceId: 'M1', text: attached, kind: 'verbatim' },
+    ]
+    return { ...reply, answer: { ...answer, claims: [{ ...claim, quotes }] } }
+  })
+  const { chat, finished } = open({ sourcePort: createWebSources(sites.deps) })
+  await chat.interject(questionId, 'Look again', 'soft', [])
+  const version = (await finished(questionId)).versions.at(-1)
+  expect(version?.notices).toContain('restart_sources_missing')
+  expect(new Set(version?.quoteChecks?.map(({ sourceId, status }) => `${sourceId} ${status}`))).toEqual(
+    new Set(['S1 verbatim', 'M1 verbatim']),
+  )
+  expect(onDisk(questionId).eventSeq).toBeGreaterThan(eventSeq)
+  expect([seatSwitches.length, onDisk(questionId).seatSwitches]).toEqual([1, seatSwitches])
 })
 
 test('a scan without text is refused when no seat sees it', async () => {
@@ -279,21 +322,57 @@ test('the title from another device is shown at once, and kept by the next write
   expect(onDisk(questionId).title).toBe(title)
 })
 
-test('with the web switched off the seats may not search, nor those of a question that had it', async () => {
+test('a restart brings no new searches, and with the web switched off the seats may not search', async () => {
   const { open, script, settings } = library()
-  const offered: unknown[] = []
+  /** What each seat was told of the searches so far; null for a seat that may not search. */
+  const told: unknown[] = []
   const seatFactory: SeatFactory = (...args) => {
-    offered.push(args[4])
-    return script.factory(...args)
+    const seat = script.factory(...args)
+    const call: typeof seat.call = (request, marks, signal) => {
+      marks.webSearch({ id: 's1', query: 'rents' })
+      return seat.call(request, marks, signal)
+    }
+    told.push(args[4] && args[6]?.spent)
+    return { ...seat, call }
   }
   const before = open({ seatFactory })
   const questionId = await before.ask({ tier: 'single' })
   await before.finished(questionId)
-  settings.set('chatWebSources', false)
-  await before.ask({ tier: 'single' })
   await before.chat.dispose()
-  await open({ seatFactory }).chat.interject(questionId, 'More', 'soft', [])
-  expect(offered).toEqual([expect.objectContaining({ perQuestion: expect.any(Number) }), null, null])
+  for (const web of [true, false]) {
+    settings.set('chatWebSources', web)
+    const { chat, finished } = open({ seatFactory })
+    await chat.interject(questionId, 'More', 'soft', [])
+    await finished(questionId)
+    await chat.dispose()
+  }
+  await open({ seatFactory }).ask({ tier: 'single' })
+  expect(told).toEqual([0, 1, null, null])
+})
+
+test('the seat that the user chose lays out a deep answer', async () => {
+  const { open, settings } = library()
+  settings.set('chatOrganizerPolicy', 'peer')
+  const { ask, finished } = open()
+  expect((await finished(await ask({ tier: 'deep' }))).organizer).toBe('B')
+})
+
+test('what a call can cost is on disk before it is made', async () => {
+  const { open, folders, onDisk, script } = library()
+  const kept: unknown[] = []
+  const seatFactory: SeatFactory = (...args) => {
+    const seat = script.factory(...args)
+    const call: typeof seat.call = async (request, marks, signal) => {
+      await marks.openUsage({ type: 'usage', ts: 0, output: 9, bound: true })
+      const [questionId = ''] = folders()
+      kept.push(onDisk(questionId).timing.phases.map(({ openUsage }) => openUsage?.output))
+      return await seat.call(request, marks, signal)
+    }
+    return { ...seat, call }
+  }
+  const { ask, finished } = open({ seatFactory })
+  await finished(await ask({ tier: 'single' }))
+  expect(kept).toEqual([[9]])
 })
 
 test('a lower line for one vendor holds a question that is running', async () => {
