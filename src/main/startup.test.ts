@@ -58,6 +58,19 @@ test('a start ends with one window, whose page can ask', async () => {
   expect(stand.calls.localNotifications.map(({ name }) => name)).toEqual(['KestraneQuitGuardStartupComplete'])
 })
 
+test('the window cannot clear all data once a run has outlived the stop', async () => {
+  const { stand } = await start({
+    async recoverPendingClear() {
+      vi.spyOn(await import('./services'), 'chatStopStalled').mockReturnValue(true)
+      return nothingPending()
+    },
+  })
+  const sender = { senderUrl: `file://${stand.windows[0]?.loads[0]?.target}` }
+  await expect(stand.request('data.clearAll', {}, sender)).resolves.toMatchObject({
+    items: [{ id: 'chat', reason: 'stop_timed_out' }],
+  })
+})
+
 test('the log tells how the start went, once the page has painted', async () => {
   const { currentServices } = await start()
   const logger = currentServices()?.logger

@@ -1,6 +1,8 @@
 /** The data control over the real services of the main process. */
 import { randomUUID } from 'node:crypto'
-import { readdirSync } from 'node:fs'
+import { existsSync, mkdtempSync, readdirSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { loadFrame } from '../../../test/support/shell/frame'
 import type { ShellRequest } from '../../shell/shell'
@@ -43,6 +45,7 @@ test('after a clear no live service can put anything back', async () => {
   credentials.set('openai', 'sk-0123456789')
   consent.accept({ provider: 'openai', copyVersion: consent.status().copyVersion, epoch: 0 })
   lastBreath.record('before')
+  const copyOfAFile = mkdtempSync(join(tmpdir(), `kestrane-extract-${process.pid}-`))
 
   expect(await host.clearAll(REQUEST)).toMatchObject({ status: 'done', keysDeleted: true })
   for (const write of [
@@ -55,6 +58,7 @@ test('after a clear no live service can put anything back', async () => {
   ]) {
     expect(write).toThrow('DataWriteFrozen')
   }
+  expect(existsSync(copyOfAFile)).toBe(false)
   lastBreath.record('after')
   expect([record.mock.calls, stop.mock.calls]).toEqual([[['before']], [[]]])
   expect(consent.check('openai')).toEqual({ ok: false, reason: 'needed' })

@@ -113,12 +113,16 @@ test('a refused batch of files is an answer; any other failure of a send stays o
   const interject = vi.fn().mockRejectedValueOnce(refused).mockRejectedValueOnce(new Error('foreign_owned'))
   register({ chat: { interject } })
   const message = { ...QUESTION, text: ' more ' }
-  await expect(ask('chat.interject', message)).resolves.toEqual({
+  const materials = [{ path: '/a.txt' }]
+  await expect(ask('chat.interject', { ...message, mode: 'hard', materials })).resolves.toEqual({
     status: 'materials_rejected',
     materials: [],
   })
-  expect(interject).toHaveBeenCalledWith('q1', 'more', 'soft', [])
   await expect(ask('chat.interject', message)).rejects.toThrow('foreign_owned')
+  expect(interject.mock.calls).toEqual([
+    ['q1', 'more', 'hard', materials],
+    ['q1', 'more', 'soft', []],
+  ])
 })
 
 test('a filing is dropped only once its question is gone, and a failure to drop it harms nobody', async () => {
