@@ -58,10 +58,11 @@ test('a start ends with one window, whose page can ask', async () => {
   expect(stand.calls.localNotifications.map(({ name }) => name)).toEqual(['KestraneQuitGuardStartupComplete'])
 })
 
-test('the window cannot clear all data once a run has outlived the stop', async () => {
-  const { stand } = await start({
+test('a clear of all data stops sync, and is refused once a run has outlived the stop', async () => {
+  const { stand, currentServices } = await start({
     async recoverPendingClear() {
       vi.spyOn(await import('./services'), 'chatStopStalled').mockReturnValue(true)
+      vi.spyOn(await import('./data/wiring'), 'createDataWiring')
       return nothingPending()
     },
   })
@@ -69,6 +70,10 @@ test('the window cannot clear all data once a run has outlived the stop', async 
   await expect(stand.request('data.clearAll', {}, sender)).resolves.toMatchObject({
     items: [{ id: 'chat', reason: 'stop_timed_out' }],
   })
+
+  const { createDataWiring } = await import('./data/wiring')
+  await vi.mocked(createDataWiring).mock.lastCall?.[0].stopSync()
+  expect(() => currentServices()?.sync.setEnabled(true)).toThrow('sync_stopped')
 })
 
 test('the log tells how the start went, once the page has painted', async () => {
