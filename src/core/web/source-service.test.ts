@@ -106,6 +106,14 @@ function linkInPlaceOf(path: string): void {
   symlinkSync(moved, path)
 }
 
+test('a quote is looked for in its own page only', async () => {
+  for (const name of ['Oslo', 'Rome']) await fetchSource(page(name))
+  const inRome = (quote: string) => sources.locateQuote(question, 'S2', quote)
+  expect((await sources.locateQuote(question, 'S1', 'Rents in Oslo')).status).toBe('verbatim')
+  expect((await inRome('Rents in Rome')).status).toBe('verbatim')
+  expect((await inRome('Rents in Oslo')).status).toBe('not_found')
+})
+
 test.each([
   ['edited', () => writeFileSync(file('S1.txt'), textOf('Rome'))],
   ['removed', () => rmSync(file('S1.txt'))],

@@ -59,6 +59,7 @@ test('after a clear no live service can put anything back', async () => {
     expect(write).toThrow('DataWriteFrozen')
   }
   expect(existsSync(copyOfAFile)).toBe(false)
+  await expect(services.chat.prepareMaterials([])).rejects.toThrow('service_disposing')
   lastBreath.record('after')
   expect([record.mock.calls, stop.mock.calls]).toEqual([[['before']], [[]]])
   expect(consent.check('openai')).toEqual({ ok: false, reason: 'needed' })

@@ -266,11 +266,14 @@ test("a quote of the user's file is looked for in the file, and the other seat s
     ['M1', 'deposit is two months', 'verbatim'],
     ['M1', 'deposit is three months', 'not_found'],
     ['M2', 'deposit is due today', 'source_unavailable'],
+    ['M1', 'deposit comes to two rents', 'paraphrase_declared'],
   ] as const
   run.script.rewrite({ slot: 'A', phase: 'respond' }, (reply) => {
     const { answer } = structuredClone(reply) as { answer: FirstAnswerReply }
     const [claim] = answer.claims
-    if (claim) claim.quotes = quoted.map(([sourceId, text]) => ({ sourceId, text, kind: 'verbatim' }))
+    const kindOf = (status: string) => (status === 'paraphrase_declared' ? 'paraphrase' : 'verbatim')
+    if (claim)
+      claim.quotes = quoted.map(([sourceId, text, status]) => ({ sourceId, text, kind: kindOf(status) }))
     return { ...reply, answer }
   })
   run.engine.interject('See the lease.', 'soft', [
