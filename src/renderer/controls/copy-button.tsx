@@ -1,7 +1,7 @@
 /** Puts a text on the clipboard, and says so for a moment. */
 import { Check, Copy } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import { useTranslation } from 'react-i18next'
+import { useTranslation } from '../texts/i18n'
 import { Button } from './button'
 import { Icon } from './icon'
 

@@ -1,12 +1,12 @@
 /** The window's main screen: top bar, the shown question, the composer, and the basis of the answer beside them. */
 import { useMemo, useRef } from 'react'
-import { useTranslation } from 'react-i18next'
 import { useStore } from 'zustand'
 import { classNames } from '../controls/class-names'
 import { useAppMode } from '../state/app-mode'
 import { useChatSeats, useChatWebSources } from '../state/question/chat-choices'
 import { useChatQuestion } from '../state/question/chat-question'
 import { ChatRoomContext } from '../state/question/refusals'
+import { useTranslation } from '../texts/i18n'
 import { ChatBasisPanel } from './basis/basis-panel'
 import { ChatComposer } from './composer/composer'
 import { useChatMaterials, useFileDrop } from './composer/use-materials'

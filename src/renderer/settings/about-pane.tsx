@@ -1,8 +1,8 @@
 /** The application's name, version and build. */
-import { useTranslation } from 'react-i18next'
 import type { SystemIdentity } from '../../shared/ipc/answer-types'
 import { PRODUCT_NAME } from '../../shared/product'
 import { invoke } from '../state/bridge'
+import { useTranslation } from '../texts/i18n'
 import { useLoad } from './use-load'
 
 /** One request for the life of the page, whatever came of it: answering it starts programs. */

@@ -1,8 +1,8 @@
 /** The line that stands where settings are still being read, or could not be. */
-import { useTranslation } from 'react-i18next'
 import { LinkButton } from '../controls/button'
 import { Notice } from '../controls/notice'
 import { ipcErrorMessage } from '../state/ipc-failure'
+import { useTranslation } from '../texts/i18n'
 import type { Load } from './use-load'
 
 export function LoadLine({ load }: { readonly load: Load<unknown> }) {

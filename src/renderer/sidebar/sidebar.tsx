@@ -1,11 +1,11 @@
 /** The window's left column: a new question, the search, the question list, language and settings. */
 import { Plus, Search, Settings } from 'lucide-react'
 import { type KeyboardEvent, type Ref, useDeferredValue, useId, useRef, useState } from 'react'
-import { useTranslation } from 'react-i18next'
 import { isImeKey } from '../controls/behaviour/ime'
 import { Button, IconButton } from '../controls/button'
 import { FieldError } from '../controls/field'
 import { Icon } from '../controls/icon'
+import { useTranslation } from '../texts/i18n'
 import { shortcutHint } from '../texts/labels/platform'
 import { FolderChatList } from './list/folder-chat-list'
 import { useLanguageSwitch } from './use-language-switch'

@@ -1,9 +1,9 @@
 /** Changes the window to the other of its two languages, once that is stored. */
 import { useRef, useState } from 'react'
-import { useTranslation } from 'react-i18next'
 import { useFocusKept } from '../controls/behaviour/use-focus-kept'
 import { applyAppearance, readAppearance, saveAppearance } from '../state/appearance'
 import { ipcErrorMessage } from '../state/ipc-failure'
+import { useTranslation } from '../texts/i18n'
 
 export function useLanguageSwitch() {
   const { t, i18n } = useTranslation('sidebar')

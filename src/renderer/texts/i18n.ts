@@ -2,8 +2,8 @@
  * The window's translation. Importing this file sets it up; the texts are part of the script, so the first
  * render already finds them. A lookup of a key that does not exist does not compile.
  */
-import { createInstance, type i18n as I18n, type TFunction } from 'i18next'
-import { initReactI18next, useTranslation } from 'react-i18next'
+import { createInstance, type i18n as I18n, type Namespace, type TFunction } from 'i18next'
+import { useMemo, useSyncExternalStore } from 'react'
 import { ipcErrorLanguage as languageOf } from '../../shared/ipc/failure'
 import { PRODUCT_NAME } from '../../shared/product'
 import type { Language } from '../../shared/question/vocabulary'
@@ -23,7 +23,7 @@ export type Translate = TFunction
 
 export const i18n: I18n = createInstance()
 
-void i18n.use(initReactI18next).init({
+void i18n.init({
   resources: { en: english, zh: chinese },
   lng: 'en',
   fallbackLng: 'en',
@@ -41,7 +41,30 @@ void i18n.use(initReactI18next).init({
 // As in "{{n}} {{n, plural(one: source; many: sources)}}".
 i18n.services.formatter?.add('plural', (value, _language, { one, many }) => (value === 1 ? one : many))
 
+/**
+ * The lookup of a namespace, in the current language. The hook of react-i18next copies the whole instance for each
+ * component; that was more than a third of what drawing an answer took.
+ */
+export function useTranslation<const Ns extends Namespace = 'translation'>(ns?: Ns) {
+  const language = useCurrentLanguage()
+  const t = useMemo(() => i18n.getFixedT<Ns>(language, ns), [language, ns])
+  return { t, i18n }
+}
+
 /** The current language, for a component with a copy table of its own. */
 export function useLanguage(): Language {
-  return languageOf(useTranslation().i18n.language)
+  return languageOf(useCurrentLanguage())
+}
+
+function useCurrentLanguage(): string {
+  return useSyncExternalStore(onLanguageChange, currentLanguage, currentLanguage)
+}
+
+function currentLanguage(): string {
+  return i18n.language
+}
+
+function onLanguageChange(changed: () => void): () => void {
+  i18n.on('languageChanged', changed)
+  return () => i18n.off('languageChanged', changed)
 }

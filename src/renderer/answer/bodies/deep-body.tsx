@@ -1,9 +1,9 @@
 /** A deep answer written as prose: each paragraph with who said it, its sources and its weakest mark. */
-import { useTranslation } from 'react-i18next'
 import type { DeepAnswer, SynthesisParagraph } from '../../../shared/question/answer/deep-synthesis'
 import { inOrder } from '../../controls/in-order'
 import { claimTally } from '../../selectors/marks'
 import type { CitingParagraph } from '../../selectors/sources/cite-warning'
+import { useTranslation } from '../../texts/i18n'
 import { Cites } from '../marks/cites'
 import { Mark } from '../marks/mark'
 import { MarkPop } from '../marks/mark-pop'

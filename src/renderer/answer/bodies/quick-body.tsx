@@ -1,12 +1,11 @@
 /** A quick answer laid out by marks: what both say, what one says, what holds on a condition, what is disputed. */
-import { useTranslation } from 'react-i18next'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { SEAT_SLOTS } from '../../../shared/question/vocabulary'
 import { type MarkGroup, type MarkGroupItem, quickGroups } from '../../../shared/rules/quick-groups'
 import { classNames } from '../../controls/class-names'
 import { isWarnMark } from '../../selectors/marks'
-import type { Translate } from '../../texts/i18n'
+import { type Translate, useTranslation } from '../../texts/i18n'
 import { markLabel } from '../../texts/labels/checks'
 import { Cites } from '../marks/cites'
 import { Mark } from '../marks/mark'

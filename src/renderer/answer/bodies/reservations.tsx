@@ -1,9 +1,9 @@
 /** What the last re-check of a deep answer left open, or that there was none. Both deep layouts end with it. */
-import { useTranslation } from 'react-i18next'
 import type { DeepAnswer } from '../../../shared/question/answer/deep-synthesis'
 import { inOrder } from '../../controls/in-order'
 import { Notice } from '../../controls/notice'
 import { StateText } from '../../controls/signs'
+import { useTranslation } from '../../texts/i18n'
 import { reservationText } from '../../texts/labels/checks'
 import './reservations.css'
 

@@ -1,6 +1,6 @@
 /** The claims of a single-seat answer. Nobody checked them, so they carry no marks. */
-import { useTranslation } from 'react-i18next'
 import type { SingleAnswer } from '../../../shared/question/answer/single-answer'
+import { useTranslation } from '../../texts/i18n'
 import { Cites } from '../marks/cites'
 import { claimExtras } from '../model/claim-notes'
 import { inline } from '../prose/inline'

@@ -1,5 +1,4 @@
 /** What each seat answered by itself, side by side, and how the other marked its claims. */
-import { useTranslation } from 'react-i18next'
 import type { AnswerClaim } from '../../../shared/question/answer/first-answer'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
@@ -7,6 +6,7 @@ import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
 import { summaryOf } from '../../../shared/rules/summaries'
 import { Disclosure } from '../../controls/fold'
 import { checkedById } from '../../selectors/version'
+import { useTranslation } from '../../texts/i18n'
 import { markLabel } from '../../texts/labels/checks'
 import { NoteLines } from '../bodies/note-lines'
 import { Section } from '../marks/section'

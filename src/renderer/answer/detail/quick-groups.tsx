@@ -1,7 +1,7 @@
 /** A quick answer laid out by content: titled groups of claims, each with who said it at the end of its line. */
-import { useTranslation } from 'react-i18next'
 import type { QuickAnswer } from '../../../shared/question/answer/quick-answer'
 import { contentGroups, type MarkGroupItem } from '../../../shared/rules/quick-groups'
+import { useTranslation } from '../../texts/i18n'
 import { NoteLines } from '../bodies/note-lines'
 import { checkNotes, originNotes, quoteNotes, rowClaims, rowExtras } from '../bodies/row-notes'
 import { type PopUp, useOneOpen } from '../bodies/use-one-open'

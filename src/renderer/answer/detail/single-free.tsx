@@ -1,6 +1,6 @@
 /** A single-seat answer in its own words, with its checkable points folded away beside the sources. */
-import { useTranslation } from 'react-i18next'
 import type { SingleAnswer } from '../../../shared/question/answer/single-answer'
+import { useTranslation } from '../../texts/i18n'
 import { NoteLines } from '../bodies/note-lines'
 import { quoteNotes } from '../bodies/row-notes'
 import { Cites } from '../marks/cites'

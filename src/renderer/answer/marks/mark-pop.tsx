@@ -1,7 +1,7 @@
 /** Explanations. Each is a note in the flow, under the row that opened it, and covers nothing. */
 import type { ReactNode } from 'react'
-import { useTranslation } from 'react-i18next'
 import { Kv } from '../../controls/field-lists'
+import { useTranslation } from '../../texts/i18n'
 import { inline, withBreaks } from '../prose/inline'
 import { type ExplainedClaim, explainMark } from './mark-explanation'
 import './marks.css'

@@ -1,10 +1,10 @@
 /** The button that says how the cross-check marked a claim, and opens the explanation. */
-import { useTranslation } from 'react-i18next'
 import type { CheckedClaim } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { classNames } from '../../controls/class-names'
 import { isWarnMark } from '../../selectors/marks'
+import { useTranslation } from '../../texts/i18n'
 import { markLabel } from '../../texts/labels/checks'
 import { templateSeatName } from '../model/seats'
 import './marks.css'

@@ -1,7 +1,7 @@
 /** The quiet signs beside an item: who proposed it, and that it is a view and no checked fact. */
-import { useTranslation } from 'react-i18next'
 import { classNames } from '../../controls/class-names'
 import { inOrder } from '../../controls/in-order'
+import { useTranslation } from '../../texts/i18n'
 import type { OriginMark } from './origin-mark'
 import '../../controls/signs.css'
 import './marks.css'

@@ -1,12 +1,12 @@
 /** Pictures from the pages that an answer cites. The main process fetches and checks them; the window only draws. */
 import { useEffect, useState } from 'react'
-import { useTranslation } from 'react-i18next'
 import type { AnswerImage } from '../../../shared/question/sources'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { answerCitedSourceIds } from '../../../shared/rules/chat-answer-media'
 import { classNames } from '../../controls/class-names'
 import { invoke } from '../../state/bridge'
+import { useTranslation } from '../../texts/i18n'
 import { ChatLink } from '../sources/chat-link'
 import './answer-media.css'
 

@@ -1,11 +1,11 @@
 /** The sites that an answer rests on, as a row of links. */
 import { ArrowUpRight } from 'lucide-react'
-import { useTranslation } from 'react-i18next'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { answerCitedSourceIds } from '../../../shared/rules/chat-answer-media'
 import { Icon } from '../../controls/icon'
 import { hostOf, sourcePageUrl } from '../../selectors/sources/source-addresses'
+import { useTranslation } from '../../texts/i18n'
 import { ChatLink } from '../sources/chat-link'
 import './source-chips.css'
 

@@ -1,6 +1,6 @@
 /** Code as it was written, with its language and a button that copies it. */
-import { useTranslation } from 'react-i18next'
 import { CopyButton } from '../../controls/copy-button'
+import { useTranslation } from '../../texts/i18n'
 import './code-block.css'
 
 export function CodeBlock({ code, language }: { readonly code: string; readonly language: string }) {

@@ -1,10 +1,10 @@
 /** A summary: its lead, its first points, and the rest on request. */
 import { type ReactNode, useState } from 'react'
-import { useTranslation } from 'react-i18next'
 import type { Summary } from '../../../shared/question/answer/first-answer'
 import { LinkButton } from '../../controls/button'
 import { classNames } from '../../controls/class-names'
 import { inOrder } from '../../controls/in-order'
+import { useTranslation } from '../../texts/i18n'
 import { hasOneLine } from './blocks'
 import { ChatProse } from './chat-prose'
 import { inline } from './inline'

@@ -1,10 +1,10 @@
 /** The final conclusion, with what the organiser changed in the one that the user had been reading. */
 import { useState } from 'react'
-import { useTranslation } from 'react-i18next'
 import type { Summary } from '../../../shared/question/answer/first-answer'
 import { LinkButton } from '../../controls/button'
 import { classNames } from '../../controls/class-names'
 import { inOrder } from '../../controls/in-order'
+import { useTranslation } from '../../texts/i18n'
 import { SummaryText } from '../prose/summary-text'
 import { reviseSummary } from './revise-summary'
 import { Lead, Point } from './revised-text'

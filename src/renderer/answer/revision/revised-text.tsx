@@ -1,7 +1,7 @@
 /** The lead and the points of a revised summary, with deletions, insertions and the tag of each change. */
 import type { ReactNode } from 'react'
-import { useTranslation } from 'react-i18next'
 import { inOrder } from '../../controls/in-order'
+import { useTranslation } from '../../texts/i18n'
 import { inline, withBreaks } from '../prose/inline'
 import { markedProse } from '../prose/marked-prose'
 import type { ProseRun } from '../prose/runs'

@@ -1,7 +1,7 @@
 /** The small numbered button that leads from a statement to its source. */
-import { useTranslation } from 'react-i18next'
 import { classNames } from '../../controls/class-names'
 import { citeText, sourceNumber } from '../../selectors/sources/links'
+import { useTranslation } from '../../texts/i18n'
 import './cite.css'
 
 type Props = {

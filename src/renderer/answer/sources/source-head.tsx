@@ -3,12 +3,12 @@
  * site's name and claim that it was checked, so its own words never share a line with the program's.
  */
 import type { ReactNode } from 'react'
-import { useTranslation } from 'react-i18next'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { classNames } from '../../controls/class-names'
 import { sourcePageUrl } from '../../selectors/sources/source-addresses'
 import type { SourceItem } from '../../selectors/sources/source-items'
+import { useTranslation } from '../../texts/i18n'
 import { sourceSub } from '../../texts/labels/sources'
 import { seatProduct } from '../model/seats'
 import { ChatLink } from './chat-link'

@@ -1,10 +1,9 @@
 /** Tells the user which of the addresses they wrote were not read, why, and what they can do instead. */
-import { useTranslation } from 'react-i18next'
 import { SITE_REFUSAL_STATUSES } from '../../../shared/question/sources'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { type UnreadUserUrl, unreadUserUrls } from '../../selectors/sources/reading'
-import type { Translate } from '../../texts/i18n'
+import { type Translate, useTranslation } from '../../texts/i18n'
 import { dotted } from '../../texts/labels/dotted'
 import { fetchOutcomeText } from '../../texts/labels/sources'
 

@@ -1,8 +1,8 @@
 /** How each seat understood and handled each of the user's additions, over all versions. */
-import { useTranslation } from 'react-i18next'
 import type { QuestionView } from '../../../shared/question/view'
 import { seatProduct } from '../../answer/model/seats'
 import { Kv } from '../../controls/field-lists'
+import { useTranslation } from '../../texts/i18n'
 
 export function Changes({ view }: { readonly view: QuestionView }) {
   const { t } = useTranslation()

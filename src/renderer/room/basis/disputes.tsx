@@ -1,10 +1,10 @@
 /** What stays open between the seats: the disagreements that the answer sets out, and the claims left in doubt. */
-import { useTranslation } from 'react-i18next'
 import type { CheckedClaim } from '../../../shared/question/checks'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { seatProduct } from '../../answer/model/seats'
 import { inline } from '../../answer/prose/inline'
 import { Kv, type KvRow } from '../../controls/field-lists'
+import { useTranslation } from '../../texts/i18n'
 import type { VersionProps } from './parts'
 import { claimsInDoubt, hasDisagreements, statedDisagreements } from './sections'
 

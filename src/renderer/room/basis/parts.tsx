@@ -1,10 +1,10 @@
 /** What several sections of the panel have in common. */
-import { useTranslation } from 'react-i18next'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { inOrder } from '../../controls/in-order'
 import { slotsOf } from '../../selectors/version'
 import { modelDisplayName } from '../../state/catalog/model-names'
+import { useTranslation } from '../../texts/i18n'
 
 export type VersionProps = { readonly view: QuestionView; readonly version: VersionState }
 

@@ -1,9 +1,9 @@
 /** The check summary: whether the seats agree, and how the answer was checked and written. */
-import { useTranslation } from 'react-i18next'
 import { SEAT_SLOTS } from '../../../shared/question/vocabulary'
 import { classNames } from '../../controls/class-names'
 import { Sections } from '../../controls/field-lists'
 import { StateText } from '../../controls/signs'
+import { useTranslation } from '../../texts/i18n'
 import { Lines, ModelFallbacks, type VersionProps } from './parts'
 import { checkLine, sourcesLines, verdictLine, writingLine } from './summary-lines'
 

@@ -1,11 +1,11 @@
 /** What the cross-checks want verified, and their doubts about the question's premise. */
-import { useTranslation } from 'react-i18next'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { seatProduct } from '../../answer/model/seats'
 import { inline } from '../../answer/prose/inline'
 import { inOrder } from '../../controls/in-order'
 import type { FindingRow } from '../../selectors/findings'
+import { useTranslation } from '../../texts/i18n'
 import { findingHead } from '../../texts/labels/checks'
 import './blocks.css'
 

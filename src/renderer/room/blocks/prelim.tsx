@@ -1,5 +1,4 @@
 /** The first answer to arrive, as it stood before the other seat had checked it. */
-import { useTranslation } from 'react-i18next'
 import type { AnswerClaim } from '../../../shared/question/answer/first-answer'
 import type { ConclusionCheck, VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
@@ -9,6 +8,7 @@ import { ChatProse } from '../../answer/prose/chat-prose'
 import { inline } from '../../answer/prose/inline'
 import { isWarnMark } from '../../selectors/marks'
 import { withoutDirectionMarks } from '../../texts/direction-marks'
+import { useTranslation } from '../../texts/i18n'
 import './blocks.css'
 
 const LABEL_KEYS = Object.freeze({

@@ -1,11 +1,11 @@
 /** One line for each seat: what it is doing, and for how long. */
-import { useTranslation } from 'react-i18next'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { Lamp } from '../../controls/signs'
 import type { SeatStateRow } from '../../selectors/seat-rows'
 import { ChatSeatWaiting } from '../../state/question/seat-waiting'
 import { useNow } from '../../state/use-now'
+import { useTranslation } from '../../texts/i18n'
 import { seconds } from '../../texts/labels/figures'
 import { seatStateText } from '../../texts/labels/progress'
 import { seatName, seatShort } from '../../texts/labels/seat-names'

@@ -1,6 +1,5 @@
 /** One version of a question as one article: its head, and the view for a running, answered or stopped version. */
 import { memo, useCallback, useLayoutEffect, useRef } from 'react'
-import { useTranslation } from 'react-i18next'
 import type { NoticeCode, VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { SEAT_SLOTS } from '../../../shared/question/vocabulary'
@@ -18,6 +17,7 @@ import {
 } from '../../selectors/stages'
 import { checkOf, isRunningVersion } from '../../selectors/version'
 import { ChatLinkScope } from '../../state/question/link-scope'
+import { useTranslation } from '../../texts/i18n'
 import { stageTitle } from '../../texts/labels/progress'
 import { ChatStopBoundary } from '../stop/stop-boundary'
 import { Final } from './final/final'

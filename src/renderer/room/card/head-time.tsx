@@ -1,11 +1,10 @@
 /** The time in a card's head. Its clock renders this element alone. */
-import { useTranslation } from 'react-i18next'
 import type { QuestionView } from '../../../shared/question/view'
 import { lastVersionWindow } from '../../../shared/rules/timing-windows'
 import type { AnswerStage } from '../../selectors/stages'
 import { type VersionTotal, versionTimeMs, versionTotal, wasCutByRestart } from '../../selectors/timing'
 import { useNow } from '../../state/use-now'
-import type { Translate } from '../../texts/i18n'
+import { type Translate, useTranslation } from '../../texts/i18n'
 import { seconds } from '../../texts/labels/figures'
 import { tierName } from '../../texts/labels/progress'
 

@@ -1,11 +1,10 @@
 /** The attached files with the state of their reading, and the note about those that were not taken. */
 import { FileText } from 'lucide-react'
-import { useTranslation } from 'react-i18next'
 import { Button } from '../../controls/button'
 import { classNames } from '../../controls/class-names'
 import { Icon } from '../../controls/icon'
 import { Notice } from '../../controls/notice'
-import type { Translate } from '../../texts/i18n'
+import { type Translate, useTranslation } from '../../texts/i18n'
 import { grouped } from '../../texts/labels/figures'
 import { materialReason } from '../../texts/labels/materials'
 import type { DropNote, MaterialPreview, MaterialPreviews } from './attachments'

@@ -1,6 +1,5 @@
 /** Notes above the field about what stands in the way of a send: a refusal, no key, no network, a pasted picture. */
 import { type ClipboardEvent, useEffect, useState } from 'react'
-import { useTranslation } from 'react-i18next'
 import { API_CREDENTIAL_PROVIDER_NAMES } from '../../../shared/ipc/inputs/credentials'
 import { LinkButton } from '../../controls/button'
 import { Notice } from '../../controls/notice'
@@ -8,7 +7,7 @@ import { invoke } from '../../state/bridge'
 import { requestOpenSettings } from '../../state/open-settings'
 import type { RoomRefusal } from '../../state/question/refusals'
 import { useWindowEvent } from '../../state/use-window-event'
-import { useLanguage } from '../../texts/i18n'
+import { useLanguage, useTranslation } from '../../texts/i18n'
 import { refusalText } from '../../texts/labels/failures'
 import { composerNoteCopy } from './note-copy'
 

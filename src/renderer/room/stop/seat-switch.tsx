@@ -1,6 +1,5 @@
 /** Hands a seat that failed to another vendor, whose model then does what the seat still owes. */
 import { useContext, useEffect, useState } from 'react'
-import { useTranslation } from 'react-i18next'
 import type { IpcAnswers } from '../../../shared/ipc/answer-types'
 import type { QuestionView } from '../../../shared/question/view'
 import { type Language, otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
@@ -13,7 +12,7 @@ import { invoke } from '../../state/bridge'
 import { followCatalogLists, useModelCatalogSnapshot } from '../../state/catalog/catalog-store'
 import { freshTagFor } from '../../state/catalog/catalog-view'
 import { ChatRoomContext, closesQuestion, refusalOf } from '../../state/question/refusals'
-import { type Translate, useLanguage } from '../../texts/i18n'
+import { type Translate, useLanguage, useTranslation } from '../../texts/i18n'
 import { reasonText } from '../../texts/labels/failures'
 import { offerableSeatSwitchOptions, optionKey, optionLabel, type SwitchCredentials } from './switch-options'
 

@@ -1,12 +1,12 @@
 /** A version held at the user's dollar line: what was spent, and the choice between going on and wrapping up. */
 import { useState } from 'react'
-import { useTranslation } from 'react-i18next'
 import type { SpendHold } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { useFocusKept } from '../../controls/behaviour/use-focus-kept'
 import { Button } from '../../controls/button'
 import { Notice } from '../../controls/notice'
 import { invoke } from '../../state/bridge'
+import { useTranslation } from '../../texts/i18n'
 import { seatName } from '../../texts/labels/seat-names'
 import { refusedText } from './stop-texts'
 

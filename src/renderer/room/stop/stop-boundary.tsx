@@ -1,5 +1,4 @@
 /** A version that has no answer and no longer runs: what was done, what it obtained, and how to go on. */
-import { useTranslation } from 'react-i18next'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { summaryOf } from '../../../shared/rules/summaries'
 import { ChatVerdict } from '../../answer/conclusion/chat-verdict'
@@ -13,6 +12,7 @@ import { Kv } from '../../controls/field-lists'
 import { Disclosure } from '../../controls/fold'
 import { findingRows, type StopItem, stopItems } from '../../selectors/findings'
 import { checkOf, landedSlots } from '../../selectors/version'
+import { useTranslation } from '../../texts/i18n'
 import { checkLine } from '../basis/summary-lines'
 import { Findings } from '../blocks/findings'
 import { StopDecision, type StoppedVersion } from './stop-decision'

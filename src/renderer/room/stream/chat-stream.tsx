@@ -1,12 +1,11 @@
 /** A question's story in order: what was asked, each version with the messages that opened it, and what still waits. */
 import { Fragment, useState } from 'react'
-import { useTranslation } from 'react-i18next'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { LinkButton } from '../../controls/button'
 import type { StopCause } from '../../selectors/stages'
 import { lastPhaseOf } from '../../selectors/version'
-import type { Translate } from '../../texts/i18n'
+import { type Translate, useTranslation } from '../../texts/i18n'
 import { phaseName } from '../../texts/labels/progress'
 import { ChatAnswer } from '../card/answer-card'
 import { Interjection } from './interjection'

@@ -1,9 +1,9 @@
 /** What can still be read of a question whose saved state cannot be trusted: plain texts, and nothing to click. */
-import { useTranslation } from 'react-i18next'
 import type { DegradedBlock, DegradedView } from '../../../shared/question/view'
 import { inOrder } from '../../controls/in-order'
 import { Notice } from '../../controls/notice'
 import { citesAsText } from '../../selectors/sources/links'
+import { useTranslation } from '../../texts/i18n'
 import type { UnreadableReason } from '../shown-question'
 import { Bubble } from './said'
 

@@ -1,5 +1,5 @@
 /** The sheet before anything has been asked: two rings and what they share, or one ring in the single tier. */
-import { useTranslation } from 'react-i18next'
+import { useTranslation } from '../../texts/i18n'
 import './empty-room.css'
 
 export function EmptyRoom({ single }: { readonly single: boolean }) {

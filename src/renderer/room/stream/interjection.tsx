@@ -1,6 +1,5 @@
 /** The messages that opened a version, how the seats took them in, and what changed because of them. */
 import { useEffect, useRef, useState } from 'react'
-import { useTranslation } from 'react-i18next'
 import type { UserMessage } from '../../../shared/question/snapshot'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
@@ -16,7 +15,7 @@ import {
   interjectionState,
   newMessagesOf,
 } from '../../selectors/follow-ups'
-import type { Translate } from '../../texts/i18n'
+import { type Translate, useTranslation } from '../../texts/i18n'
 import { userMessageWords } from '../../texts/labels/checks'
 import { OpenPoints } from './open-points'
 import { Bubble, MaterialsLine, TimedLine } from './said'

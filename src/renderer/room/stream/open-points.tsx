@@ -1,9 +1,9 @@
 /** What the seats asked back about a message, or could not settle without the user. */
-import { useTranslation } from 'react-i18next'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { seatKeyOf, templateSeatName } from '../../answer/model/seats'
 import { inline } from '../../answer/prose/inline'
+import { useTranslation } from '../../texts/i18n'
 import '../../answer/marks/voices.css'
 
 type Props = { readonly view: QuestionView; readonly version: VersionState }

@@ -1,10 +1,10 @@
 /** The messages that the user has sent and that no version has taken in yet. */
 import { use, useEffect, useRef } from 'react'
-import { useTranslation } from 'react-i18next'
 import type { QuestionView } from '../../../shared/question/view'
 import { LinkButton } from '../../controls/button'
 import { currentVersion } from '../../selectors/version'
 import { ChatRoomContext } from '../../state/question/refusals'
+import { useTranslation } from '../../texts/i18n'
 import { Bubble, MaterialsLine, TimedLine } from './said'
 
 export type InterruptProgress = 'sending' | 'escalated'

@@ -1,10 +1,9 @@
 /** The user's side of the stream: their words, the files that came with them, and the line that tells their fate. */
 import type { ReactNode } from 'react'
-import { useTranslation } from 'react-i18next'
 import type { QuestionView } from '../../../shared/question/view'
 import { classNames } from '../../controls/class-names'
 import { inOrder } from '../../controls/in-order'
-import { useLanguage } from '../../texts/i18n'
+import { useLanguage, useTranslation } from '../../texts/i18n'
 import { clock } from '../../texts/labels/figures'
 import { materialNotes, materialReason } from '../../texts/labels/materials'
 

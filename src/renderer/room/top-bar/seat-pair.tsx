@@ -1,12 +1,12 @@
 /** The seats of the shown or the next question, as a button, and the menu of all configured seats behind it. */
 import { type RefObject, useRef, useState } from 'react'
-import { useTranslation } from 'react-i18next'
 import type { ChatSeatsView, PairTier } from '../../../shared/seats/chat-seats'
 import { Button, LinkButton } from '../../controls/button'
 import { Kv } from '../../controls/field-lists'
 import { Lamp } from '../../controls/signs'
 import { requestOpenSettings } from '../../state/open-settings'
 import { useWindowEvent } from '../../state/use-window-event'
+import { useTranslation } from '../../texts/i18n'
 import { modelOf } from '../../texts/labels/seat-names'
 import type { TopbarSeats } from '../shown-question'
 

@@ -1,9 +1,9 @@
 /** Theme, language and size. A choice shows once it is stored; only the size is shown ahead of that. */
-import { useTranslation } from 'react-i18next'
 import { LANGUAGES } from '../../../shared/question/vocabulary'
 import { Segments } from '../../controls/segments'
 import { SettingRow } from '../../controls/setting-row'
 import { type AppearanceSettings, applyAppearance, previewRootPixels } from '../../state/appearance'
+import { useTranslation } from '../../texts/i18n'
 import { FontSlider } from './font-slider'
 
 type AppearancePaneProps = {

@@ -1,6 +1,5 @@
 /** Whether an addition to a running question waits or interrupts, unless the user says otherwise. */
 import { useState } from 'react'
-import { useTranslation } from 'react-i18next'
 import type { InterjectionMode } from '../../../shared/question/vocabulary'
 import { DEFAULT_INTERJECTION_MODE_SETTING_KEY, interjectionModeFrom } from '../../../shared/settings'
 import { useFocusKept } from '../../controls/behaviour/use-focus-kept'
@@ -9,6 +8,7 @@ import { Segments } from '../../controls/segments'
 import { SettingRow } from '../../controls/setting-row'
 import { invoke } from '../../state/bridge'
 import { ipcErrorMessage } from '../../state/ipc-failure'
+import { useTranslation } from '../../texts/i18n'
 import { useLoad } from '../use-load'
 
 const readStored = () => invoke('settings.get', { key: DEFAULT_INTERJECTION_MODE_SETTING_KEY })

@@ -8,7 +8,6 @@ import {
   useRef,
   useState,
 } from 'react'
-import { useTranslation } from 'react-i18next'
 import {
   DEFAULT_ROOT_PX,
   MAX_ROOT_PX,
@@ -17,6 +16,7 @@ import {
   rootPixelsFrom,
 } from '../../state/appearance'
 import { useWindowEvent } from '../../state/use-window-event'
+import { useTranslation } from '../../texts/i18n'
 import './font-slider.css'
 
 const PERSIST_DELAY_MS = 250

@@ -1,6 +1,5 @@
 /** One seat: its vendor and its model. */
 import { useId } from 'react'
-import { useTranslation } from 'react-i18next'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
 import {
   isSeatVendor,
@@ -21,6 +20,7 @@ import {
   seatVendorOrder,
   withModel,
 } from '../../state/catalog/seat-models'
+import { useTranslation } from '../../texts/i18n'
 import { useSettingsCopy } from '../settings-copy'
 import './seat-row.css'
 

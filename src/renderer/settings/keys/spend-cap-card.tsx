@@ -1,6 +1,5 @@
 /** The dollar amount at which a question is paused: one default, and an override for each vendor. */
 import { useId, useState } from 'react'
-import { useTranslation } from 'react-i18next'
 import { SEAT_VENDOR_LABELS, selectableSeatVendors } from '../../../shared/seats/seat-providers'
 import {
   apiSpendCapUsdFor,
@@ -14,6 +13,7 @@ import { Notice } from '../../controls/notice'
 import { SettingGroup, SettingRow } from '../../controls/setting-row'
 import { StateText } from '../../controls/signs'
 import { ipcErrorMessage } from '../../state/ipc-failure'
+import { useTranslation } from '../../texts/i18n'
 import { useSettingsCopy } from '../settings-copy'
 import { useSpendCaps } from './use-spend-caps'
 import './spend-cap-card.css'

@@ -1,11 +1,10 @@
 /** The body of the sidebar: the loaded questions and the folders as one list, with its bars and dialogs. */
 import { type ReactNode, type RefObject, useMemo } from 'react'
-import { useTranslation } from 'react-i18next'
 import { sumOf } from '../../../shared/basics/sum-of'
 import { classNames } from '../../controls/class-names'
 import { useAppMode } from '../../state/app-mode'
 import { useChatList } from '../../state/chat-list'
-import { useLanguage } from '../../texts/i18n'
+import { useLanguage, useTranslation } from '../../texts/i18n'
 import { folderCopyFor } from '../folders/folder-copy'
 import { useChatFolders } from '../folders/use-chat-folders'
 import { ListDialog } from './list-dialog'

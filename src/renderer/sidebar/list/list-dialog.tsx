@@ -1,10 +1,10 @@
 /** The one dialog that the list has open, and the operation behind it. A failure leaves it open with its line. */
 import { useState } from 'react'
-import { useTranslation } from 'react-i18next'
 import type { ChatListItem } from '../../../shared/library'
 import { invoke } from '../../state/bridge'
 import { chatListChanged } from '../../state/chat-list'
 import { ipcErrorMessage } from '../../state/ipc-failure'
+import { useTranslation } from '../../texts/i18n'
 import { DecidingDialog } from '../folders/deciding-dialog'
 import type { FolderResult } from '../folders/folder-client'
 import { type FolderCopy, folderErrorLine } from '../folders/folder-copy'

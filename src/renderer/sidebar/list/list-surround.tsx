@@ -1,10 +1,10 @@
 /** What stands above and below the rows: the tools, the selection's bar, and the lines that say how things are. */
 import { FolderPlus } from 'lucide-react'
-import { useTranslation } from 'react-i18next'
 import { Button, LinkButton } from '../../controls/button'
 import { Icon } from '../../controls/icon'
 import { Notice } from '../../controls/notice'
 import type { ChatListState } from '../../state/chat-list-store'
+import { useTranslation } from '../../texts/i18n'
 import { type FolderCopy, folderErrorLine } from '../folders/folder-copy'
 import type { ChatFolders } from '../folders/use-chat-folders'
 import type { ListControls } from './use-list-controls'

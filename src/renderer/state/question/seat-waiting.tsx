@@ -1,8 +1,8 @@
 /** The countdown behind a seat's state while its vendor is rate-limiting. */
 import { useSyncExternalStore } from 'react'
-import { useTranslation } from 'react-i18next'
 import type { QuestionView } from '../../../shared/question/view'
 import type { SeatStateRow } from '../../selectors/seat-rows'
+import { useTranslation } from '../../texts/i18n'
 import { useNow } from '../use-now'
 import { type SeatWaitNote, subscribe, waitNoteOf } from './wait-notes'
 

@@ -1,9 +1,9 @@
 /** The fold that every detail layout ends in: the sources, the fact-check record and the decision conditions. */
 import type { ReactNode } from 'react'
-import { useTranslation } from 'react-i18next'
 import type { VersionAnswer } from '../../../../shared/question/version-state'
 import { Fold, FoldRow } from '../../../controls/fold'
 import { answerSourceIds, sourceItems } from '../../../selectors/sources/source-items'
+import { useTranslation } from '../../../texts/i18n'
 import { dotted } from '../../../texts/labels/dotted'
 import { UserUrlNotice } from '../../sources/user-url-notice'
 import { type DetailProps, foldOf } from '../detail-state'

@@ -1,5 +1,4 @@
 /** The fact-check record: what each seat made of the other's facts, and the facts that stay open. */
-import { useTranslation } from 'react-i18next'
 import type { CheckedClaim } from '../../../../shared/question/checks'
 import type { VersionAnswer, VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
@@ -7,6 +6,7 @@ import { otherSlot } from '../../../../shared/question/vocabulary'
 import { classNames } from '../../../controls/class-names'
 import { inOrder } from '../../../controls/in-order'
 import { isWarnMark } from '../../../selectors/marks'
+import { useTranslation } from '../../../texts/i18n'
 import { markLabel } from '../../../texts/labels/checks'
 import { dotted } from '../../../texts/labels/dotted'
 import { NoteLines } from '../../bodies/note-lines'

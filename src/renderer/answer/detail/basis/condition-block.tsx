@@ -1,7 +1,7 @@
 /** The decision conditions in short: when the advice changes, what is still to confirm, what rests on nothing. */
-import { useTranslation } from 'react-i18next'
 import type { VersionAnswer, VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
+import { useTranslation } from '../../../texts/i18n'
 import { clauses } from '../../../texts/labels/dotted'
 import { DecisionChanges } from '../../conclusion/decision'
 import { decisionNote } from '../../conclusion/decision-texts'

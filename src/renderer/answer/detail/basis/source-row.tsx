@@ -1,10 +1,9 @@
 /** One source in the basis fold, with the one line that says how far it was verified. */
-import { useTranslation } from 'react-i18next'
 import { LinkButton } from '../../../controls/button'
 import { classNames } from '../../../controls/class-names'
 import { StateText } from '../../../controls/signs'
 import type { SourceItem } from '../../../selectors/sources/source-items'
-import type { Translate } from '../../../texts/i18n'
+import { type Translate, useTranslation } from '../../../texts/i18n'
 import { fetchStatusText, quoteStatusKey } from '../../../texts/labels/sources'
 import { SourceHead } from '../../sources/source-head'
 import { type DetailProps, sourceKey } from '../detail-state'

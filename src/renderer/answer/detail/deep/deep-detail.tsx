@@ -1,6 +1,6 @@
 /** A structured deep answer below its conclusion: contents, proposals, risks, disagreements, order, and the folds. */
 import type { ReactNode } from 'react'
-import { useTranslation } from 'react-i18next'
+import { useTranslation } from '../../../texts/i18n'
 import { Reservations } from '../../bodies/reservations'
 import { Section } from '../../marks/section'
 import { BasisFold } from '../basis/basis-fold'

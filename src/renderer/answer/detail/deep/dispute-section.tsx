@@ -1,6 +1,6 @@
 /** Where the two seats disagree: each one's stance, side by side, and what would settle it. */
-import { useTranslation } from 'react-i18next'
 import type { StructureDisagreement } from '../../../../shared/question/answer/deep-structure'
+import { useTranslation } from '../../../texts/i18n'
 import { dotted } from '../../../texts/labels/dotted'
 import { Fields, Section } from '../../marks/section'
 import { seatKeyOf, seatProduct } from '../../model/seats'

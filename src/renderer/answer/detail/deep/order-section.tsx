@@ -1,7 +1,7 @@
 /** What to do when, and the three proposals to start with. */
-import { useTranslation } from 'react-i18next'
 import { noLinks } from '../../../selectors/sources/links'
 import { LinkScope } from '../../../state/question/link-scope'
+import { useTranslation } from '../../../texts/i18n'
 import { Fields, Section } from '../../marks/section'
 import { inline } from '../../prose/inline'
 import { citedOf } from '../cited'

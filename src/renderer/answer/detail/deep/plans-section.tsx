@@ -1,8 +1,8 @@
 /** The proposals of a deep answer, as numbered folds. */
-import { useTranslation } from 'react-i18next'
 import type { StructureProposal } from '../../../../shared/question/answer/deep-structure'
 import { LinkButton } from '../../../controls/button'
 import { Fold, FoldRow } from '../../../controls/fold'
+import { useTranslation } from '../../../texts/i18n'
 import { clauses } from '../../../texts/labels/dotted'
 import { Origin } from '../../marks/origin'
 import { originOf } from '../../marks/origin-mark'

@@ -1,6 +1,6 @@
 /** Insights and risks: a bold title, the text that follows from it, and who proposed it. Risks are numbered. */
-import { useTranslation } from 'react-i18next'
 import type { StructureInsight } from '../../../../shared/question/answer/deep-structure'
+import { useTranslation } from '../../../texts/i18n'
 import { useOneOpen } from '../../bodies/use-one-open'
 import { Origin, ViewTag } from '../../marks/origin'
 import { originOf } from '../../marks/origin-mark'

@@ -1,8 +1,7 @@
 /** The contents of a structured deep answer, as one line of links. */
 import { Fragment } from 'react'
-import { useTranslation } from 'react-i18next'
 import { landedSlots } from '../../../selectors/version'
-import type { Translate } from '../../../texts/i18n'
+import { type Translate, useTranslation } from '../../../texts/i18n'
 import type { DeepProps } from './deep-props'
 import { JumpLink } from './jump-link'
 import { type TocEntry, tocOf } from './outline'

@@ -1,5 +1,4 @@
 /** Everything that an answer rests on besides the models: pages, the user's materials, and what was left aside. */
-import { useTranslation } from 'react-i18next'
 import type { StatementDecision } from '../../../../shared/question/statements'
 import { seatProduct } from '../../../answer/model/seats'
 import { UserUrlNotice } from '../../../answer/sources/user-url-notice'
@@ -8,6 +7,7 @@ import { citeText } from '../../../selectors/sources/links'
 import { notOpenedPages, type UnregisteredLink, unregisteredLinks } from '../../../selectors/sources/reading'
 import { sourceItems } from '../../../selectors/sources/source-items'
 import { withoutDirectionMarks } from '../../../texts/direction-marks'
+import { useTranslation } from '../../../texts/i18n'
 import { dotted } from '../../../texts/labels/dotted'
 import { notAdoptedText, noWebText } from '../../../texts/labels/sources'
 import type { VersionProps } from '../parts'

@@ -1,10 +1,10 @@
 /** The files that the user gave the question, and how much of each was read. */
-import { useTranslation } from 'react-i18next'
 import type { MaterialView } from '../../../../shared/question/materials'
 import { SEAT_SLOTS } from '../../../../shared/question/vocabulary'
 import { Disclosure } from '../../../controls/fold'
 import { inOrder } from '../../../controls/in-order'
 import { type FileQuote, fileQuotes } from '../../../selectors/sources/located-quotes'
+import { useTranslation } from '../../../texts/i18n'
 import { dotted } from '../../../texts/labels/dotted'
 import { materialReason } from '../../../texts/labels/materials'
 import { Lines, type VersionProps } from '../parts'

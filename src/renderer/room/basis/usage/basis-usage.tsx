@@ -1,7 +1,7 @@
 /** The usage section: what was asked of the seats, how long it took, and what it used. */
-import { useTranslation } from 'react-i18next'
 import { type SectionRow, Sections } from '../../../controls/field-lists'
 import { phasesOf } from '../../../selectors/version'
+import { useTranslation } from '../../../texts/i18n'
 import { searchLines } from '../../../texts/labels/usage'
 import { Lines, type VersionProps } from '../parts'
 import { Params } from './params'

@@ -1,11 +1,10 @@
 /** The table of a version's seat calls: their times, tokens and cost as the vendors reported them. */
-import { useTranslation } from 'react-i18next'
 import type { PhaseRow } from '../../../../shared/question/timing'
 import { inOrder } from '../../../controls/in-order'
 import { cutByRestart } from '../../../selectors/timing'
 import { type UsageSum, usageOfCall } from '../../../selectors/usage'
 import { phasesOf } from '../../../selectors/version'
-import type { Translate } from '../../../texts/i18n'
+import { type Translate, useTranslation } from '../../../texts/i18n'
 import { dotted } from '../../../texts/labels/dotted'
 import { seconds } from '../../../texts/labels/figures'
 import { phaseName } from '../../../texts/labels/progress'

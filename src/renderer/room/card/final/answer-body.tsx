@@ -1,5 +1,4 @@
 /** What follows the conclusion, in the layout of the answer's tier. */
-import { useTranslation } from 'react-i18next'
 import type { VersionAnswer, VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { DeepBody } from '../../../answer/bodies/deep-body'
@@ -15,6 +14,7 @@ import { SingleFree } from '../../../answer/detail/single-free'
 import { ChatAnswerMedia } from '../../../answer/media/answer-media'
 import { ChatAnswerSourceChips } from '../../../answer/media/source-chips'
 import { isClaimless } from '../../../selectors/version'
+import { useTranslation } from '../../../texts/i18n'
 import { AnswerNotices } from './answer-notices'
 
 type Props = {

@@ -1,5 +1,4 @@
 /** What an answer lacks or was short of: the web, room for all findings and pages, or the organiser's work. */
-import { useTranslation } from 'react-i18next'
 import type { NoticeCode, VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { templateSeatName } from '../../../answer/model/seats'
@@ -7,6 +6,7 @@ import { UserUrlNotice } from '../../../answer/sources/user-url-notice'
 import { Notice } from '../../../controls/notice'
 import { unreadUserUrls } from '../../../selectors/sources/reading'
 import { hardCapOfView, isUnchecked } from '../../../selectors/version'
+import { useTranslation } from '../../../texts/i18n'
 import { claimWord } from '../../../texts/labels/checks'
 import { noWebText } from '../../../texts/labels/sources'
 

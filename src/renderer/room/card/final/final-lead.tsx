@@ -1,6 +1,5 @@
 /** The conclusion of an answer. A draft that is still being typed when the answer lands is finished first. */
 import { useState } from 'react'
-import { useTranslation } from 'react-i18next'
 import type { Summary } from '../../../../shared/question/answer/first-answer'
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
@@ -13,6 +12,7 @@ import { draftOf, type VerdictLead } from '../../../answer/model/verdict'
 import { SummaryText } from '../../../answer/prose/summary-text'
 import { ChatRevision } from '../../../answer/revision/chat-revision'
 import { Notice } from '../../../controls/notice'
+import { useTranslation } from '../../../texts/i18n'
 
 type Props = {
   readonly view: QuestionView

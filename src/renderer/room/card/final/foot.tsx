@@ -1,11 +1,11 @@
 /** The two actions under an answer: show how it was reached, and copy it. */
 import { useState } from 'react'
-import { useTranslation } from 'react-i18next'
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { answerCopyText } from '../../../answer/copy/answer-text'
 import { Button } from '../../../controls/button'
 import { CopyButton } from '../../../controls/copy-button'
+import { useTranslation } from '../../../texts/i18n'
 import { Formed } from './formed'
 
 type Props = { readonly view: QuestionView; readonly version: VersionState }

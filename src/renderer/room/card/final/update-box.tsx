@@ -1,6 +1,5 @@
 /** Tells whoever read the preliminary answer what has changed since: its conclusion, or else one of its points. */
 import type { ReactNode } from 'react'
-import { useTranslation } from 'react-i18next'
 import type { ConclusionCheck, VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { otherSlot } from '../../../../shared/question/vocabulary'
@@ -12,7 +11,7 @@ import { replacedConclusion, verdictsOf } from '../../../answer/model/verdict'
 import { inline } from '../../../answer/prose/inline'
 import { LinkButton } from '../../../controls/button'
 import { correctionOf, type PrelimCorrection } from '../../../selectors/preliminary'
-import type { Translate } from '../../../texts/i18n'
+import { type Translate, useTranslation } from '../../../texts/i18n'
 
 type Props = {
   readonly view: QuestionView

@@ -1,10 +1,9 @@
 /** What a version says while it goes on by itself, or waits to. */
-import { useTranslation } from 'react-i18next'
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { Notice } from '../../../controls/notice'
 import { type AutoLine, type AutoWait, autoLineOf, autoWaitOf } from '../../../selectors/spend'
-import type { Translate } from '../../../texts/i18n'
+import { type Translate, useTranslation } from '../../../texts/i18n'
 import { resetTimeText } from '../../../texts/labels/figures'
 import { MINUTE } from '../../../texts/labels/limits'
 import { seatName } from '../../../texts/labels/seat-names'

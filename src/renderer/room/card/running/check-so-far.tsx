@@ -1,5 +1,4 @@
 /** What the cross-check of a running version has brought up to now. */
-import { useTranslation } from 'react-i18next'
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { seatProduct } from '../../../answer/model/seats'
@@ -12,7 +11,7 @@ import {
 } from '../../../selectors/findings'
 import type { AnswerStage } from '../../../selectors/stages'
 import { bothChecked } from '../../../selectors/version'
-import type { Translate } from '../../../texts/i18n'
+import { type Translate, useTranslation } from '../../../texts/i18n'
 import { Findings } from '../../blocks/findings'
 
 type Props = { readonly view: QuestionView; readonly version: VersionState; readonly stage: AnswerStage }

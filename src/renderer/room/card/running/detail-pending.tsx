@@ -1,5 +1,4 @@
 /** The sections of a deep answer while they take shape. Those that can be read already open as folds. */
-import { useTranslation } from 'react-i18next'
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { BasisBody } from '../../../answer/detail/basis/basis-fold'
@@ -8,6 +7,7 @@ import { type PendingRow, pendingRows } from '../../../answer/detail/pending-row
 import { RawBody } from '../../../answer/detail/raw-fold'
 import { Chevron, Fold } from '../../../controls/fold'
 import type { AnswerStage } from '../../../selectors/stages'
+import { useTranslation } from '../../../texts/i18n'
 
 const ROW_NAMES = Object.freeze({
   plans: 'chat.detail.plans',

@@ -1,5 +1,4 @@
 /** How far a running version has come: its step track, and the line for one that takes longer than usual. */
-import { useTranslation } from 'react-i18next'
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { classNames } from '../../../controls/class-names'
@@ -8,6 +7,7 @@ import { type AnswerStage, progressOf } from '../../../selectors/stages'
 import { versionTimeMs, versionWindowElapsedMs } from '../../../selectors/timing'
 import { hardCapOfView } from '../../../selectors/version'
 import { useNow } from '../../../state/use-now'
+import { useTranslation } from '../../../texts/i18n'
 import { seconds } from '../../../texts/labels/figures'
 import { limitText } from '../../../texts/labels/limits'
 import { stepName } from '../../../texts/labels/progress'
