@@ -6,7 +6,8 @@ export function sheetLine(sheet: string): string {
   return `[sheet] ${sheet}`
 }
 
-export function cellLine(sheet: string, { ref, formula, value = '' }: StoredCell): string {
-  const content = formula === undefined ? value : `formula=${formula}; cached=${value || 'UNCALCULATED'}`
+export function cellLine(sheet: string, { ref, formula, value }: StoredCell): string {
+  const content =
+    formula === undefined ? (value ?? '') : `formula=${formula}; cached=${value ?? 'UNCALCULATED'}`
   return `[${sheet}!${ref}] ${content}`
 }

@@ -88,7 +88,8 @@ describe('the text of an Office file', () => {
 
   it('gives cells as they are stored', async () => {
     const cells = `<c r="A1" t="s"><v>1</v></c><c r="A2" t="s"><v>9</v></c><c><v>5</v></c><c r="A3"/>
-      <c r="A4"><f>A1&lt;2</f></c><c r="A5"><f t="shared"/><v>7</v></c><c r="A6" t="inlineStr"><is><t>in</t></is></c>`
+      <c r="A4"><f>A1&lt;2</f></c><c r="A5"><f t="shared"/><v>7</v></c><c r="A6" t="inlineStr"><is><t>in</t></is></c>
+      <c r="A7" t="str"><f>""</f><v></v></c><c r="A8"><f>A1</f><v></v></c>`
     const bytes = officePackage(
       'xlsx',
       '<sheet name="S" sheetId="1" x:id="far"/><sheet name="Gone" sheetId="2"/>',
@@ -108,6 +109,8 @@ describe('the text of an Office file', () => {
       '[S!A4] formula=A1<2; cached=UNCALCULATED',
       '[S!A5] formula=; cached=7',
       '[S!A6] in',
+      '[S!A7] formula=""; cached=',
+      '[S!A8] formula=A1; cached=UNCALCULATED',
       '[sheet] Gone',
     ])
   })

@@ -61,7 +61,7 @@ class SheetWalk {
   }
 
   private addCell(cell: XmlToken, shown: string): void {
-    const value = storedValue(cell) ?? shown
+    const value = (storedValue(cell) ?? shown) || undefined
     const formula = cell.attrs.get('table:formula')
     const repeat = countIn(cell, 'table:number-columns-repeated', LONGEST_RUN)
     if (value || formula) {

@@ -54,14 +54,16 @@ export class SheetCells {
       if (isEmpty) continue
       const type = attributes.get('t') ?? 'n'
       const [formula, stored] = yield* contentOf(type, inner)
-      const value = stored && this.valueOf(type, stored, Number(attributes.get('s') ?? 0))
+      const value = this.valueOf(type, stored, Number(attributes.get('s') ?? 0))
       this.found.push({ ref, type, formula, value })
     }
     yield* this.places.pass(xml.slice(passed))
     return false
   }
 
-  private valueOf(type: string, stored: string, style: number): string {
+  private valueOf(type: string, stored: string | undefined, style: number): string | undefined {
+    // Programs that calculate nothing write an empty value, too. Only as a text it is a result.
+    if (!stored) return type === 'str' ? stored : undefined
     switch (type) {
       case 'n':
         return numberText(stored, this.rules.formats[style] ?? PLAIN, this.rules.calendar)
@@ -92,18 +94,18 @@ export class SheetCells {
   }
 }
 
-/** The formula, if there is one, and the value as stored. */
+/** The formula and the value as stored, each if there is one. */
 function* contentOf(
   type: string,
   inner: string,
-): Steps<readonly [formula: string | undefined, value: string]> {
-  const [isUsual, usualFormula, usualValue = ''] = USUAL_CONTENT.exec(inner) ?? []
+): Steps<readonly [formula: string | undefined, value: string | undefined]> {
+  const [isUsual, usualFormula, usualValue] = USUAL_CONTENT.exec(inner) ?? []
   const formula = isUsual ? usualFormula : yield* firstInner(inner, 'f')
-  const value = isUsual ? usualValue : ((yield* firstInner(inner, 'v')) ?? '')
+  const value = isUsual ? usualValue : yield* firstInner(inner, 'v')
   return [
     formula && (yield* decodeXml(formula)),
     type === 'inlineStr'
       ? yield* stringText((yield* firstInner(inner, 'is')) ?? '')
-      : yield* decodeXml(value),
+      : value && (yield* decodeXml(value)),
   ]
 }
