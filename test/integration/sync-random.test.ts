@@ -1,7 +1,10 @@
 /** Two computers do random things amid failures and rare accidents. In the end both must hold the same. */
-import { cpSync, readFileSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { expect, test } from 'vitest'
+import { FOLDERS_FILE_NAME } from '../../src/main/data/folders/folders-file'
+import type { SyncHostDeps } from '../../src/sync/host/host-types'
 import { projectForSync } from '../../src/sync/projection/project'
 import { MemoryCloud } from '../support/cloud/memory-cloud'
 import { type SyncDevice, savedView, startDevice } from '../support/cloud/sync-device'
@@ -17,6 +20,8 @@ class World {
   readonly devices: [SyncDevice, SyncDevice] = [this.start(scratchFolder()), this.start(scratchFolder())]
   /** The questions that nobody deleted: who made each, and its last edit. */
   readonly living = new Map<string, { readonly side: number; readonly eventSeq: number }>()
+  /** Then sync can write neither a question nor its sidecar. */
+  diskIsFull = false
   private readonly cycles: Promise<unknown>[] = []
 
   constructor(private seed: number) {}
@@ -61,7 +66,19 @@ class World {
   }
 
   private start(userData: string, machine?: string): SyncDevice {
-    return startDevice({ userData, cloud: this.cloud, clock: this.clock, machine })
+    const adjust = (deps: SyncHostDeps) => this.onThisDisk(deps)
+    return startDevice({ userData, cloud: this.cloud, clock: this.clock, machine, adjust })
+  }
+
+  private onThisDisk({ meta, library }: SyncHostDeps): Partial<SyncHostDeps> {
+    const unlessFull = <Input extends unknown[]>(write: (...input: Input) => void) => {
+      return (...input: Input) => {
+        if (this.diskIsFull) throw new Error('disk full')
+        write(...input)
+      }
+    }
+    meta.save = unlessFull(meta.save.bind(meta))
+    return { library: { ...library, write: unlessFull(library.write) } }
   }
 }
 
@@ -148,20 +165,35 @@ const removeInVain: Action = (world, device) =>
     world.living.delete(questionId)
   })
 
+const fillDisk: Action = async (world, device, side) => {
+  world.diskIsFull = true
+  ask(world, device, side)
+  await device.host.syncNow()
+  world.diskIsFull = false
+}
+
+const damageFolders: Action = (world, { store }, side) =>
+  existsSync(store.root) && world.restart(side, () => writeFileSync(join(store.root, FOLDERS_FILE_NAME), '{'))
+
 const ACCIDENTS: readonly Action[] = [
   refuseSnapshot,
   removeInVain,
+  fillDisk,
   ({ cloud }) => cloud.zones().length > 0 && cloud.expireTokens(),
   (world) => world.clock.advance((world.below(9) - 4) * 3_600_000),
   (world, _device, side) => world.restart(side, undefined, `${world.below(1000)}`),
 ]
 
-/** Not both in one life: what only the cloud and a sidecar knew would be gone with them. */
-const LOSSES: readonly [Action, Action] = [damageSidecar, ({ cloud }) => cloud.loseZone()]
+/** No life has those of both lists: what only a sidecar and the cloud or the folder file knew would be gone. */
+const LOSSES: readonly [readonly Action[], readonly Action[]] = [
+  [damageSidecar],
+  [damageFolders, ({ cloud }) => cloud.loseZone()],
+]
 
 /** Whatever has stopped sync goes on as soon as the user asks for it. */
 async function recover(world: World, side: 0 | 1): Promise<void> {
-  if (world.devices[side].meta.degraded !== null) await world.restart(side)
+  const { meta, folders } = world.devices[side]
+  if (meta.degraded !== null || folders.degraded() !== null) await world.restart(side)
   const { host } = world.devices[side]
   host.setEnabled(true)
   for (let attempt = 0; attempt < 4; attempt += 1) {
@@ -184,7 +216,7 @@ test.for([1, 2, 3, 4, 5, 6, 7, 8])('both sides end equal and nothing is lost (se
   const world = new World(seed)
   const { cloud, clock, devices } = world
   const lottery = ACTIONS.flatMap(([weight, action]) => Array<Action>(weight).fill(action))
-  const accidents = [...ACCIDENTS, LOSSES[seed % 2 === 0 ? 0 : 1]]
+  const accidents = [...ACCIDENTS, ...LOSSES[seed % 2 === 0 ? 0 : 1]]
   for (const { host } of devices) host.setEnabled(true)
 
   for (let step = 0; step < STEPS; step += 1) {
