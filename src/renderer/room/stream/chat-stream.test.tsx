@@ -1,4 +1,4 @@
-import { act, render, screen } from '@testing-library/react'
+import { act, cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, test, vi } from 'vitest'
 import { QuestionRun, sampleView } from '../../../../test/support/questions/question-run'
@@ -96,6 +96,13 @@ test('what a seat asks back stands under the message, in the name of the model t
   run.switchSeat('B', { ...DEFAULT_CHAT_SEATS.quick.B, vendor: 'deepseek', model: 'deepseek-v4-pro' })
   show(run.view())
   expect(textOf('.said figure')).toEqual(['Still open for GPT-6.1 SolHow old is the child?'])
+  cleanup()
+
+  run.script.reset()
+  run.engine.interject('She is six.')
+  await run.start()
+  show(run.view())
+  expect(textOf('.said figure')).toEqual(['GPT-6.1 Sol askedHow old is the child?'])
 })
 
 test.each([

@@ -3,6 +3,7 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { seatKeyOf, templateSeatName } from '../../answer/model/seats'
 import { inline } from '../../answer/prose/inline'
+import { currentVersion } from '../../selectors/version'
 import { useTranslation } from '../../texts/i18n'
 import '../../answer/marks/voices.css'
 
@@ -10,6 +11,8 @@ type Props = { readonly view: QuestionView; readonly version: VersionState }
 
 export function OpenPoints({ view, version }: Props) {
   const { t } = useTranslation()
+  // The user may have answered in a later message.
+  const label = version === currentVersion(view) ? 'openFor' : 'askedBy'
   return version.responses.map(({ slot, respondedToUserMessageId, unresolved }) =>
     unresolved?.trim() ? (
       <figure
@@ -18,7 +21,7 @@ export function OpenPoints({ view, version }: Props) {
         data-seat={seatKeyOf(view, version, slot)}
       >
         <figcaption>
-          {t('chat.interject.openFor', { seat: templateSeatName(view, version, slot) })}
+          {t(`chat.interject.${label}`, { seat: templateSeatName(view, version, slot) })}
         </figcaption>
         <blockquote dir="auto">{inline(unresolved)}</blockquote>
       </figure>

@@ -34,6 +34,7 @@ export const FOLLOW_UP_TEXTS = {
     hide: ['Hide changes', '收起变化'],
     bothResponded: ['Both AIs have answered this addition.', '两家都已回应这条补充。'],
     openFor: ['Still open for {{seat}}', '{{seat}} 还不确定'],
+    askedBy: ['{{seat}} asked', '{{seat}} 当时问'],
     userFact: [
       'Conditions you add are used as you gave them; not externally confirmed.',
       '你补充的条件按原样采用，未经外部证实。',
