@@ -76,19 +76,22 @@ describe('a disputed key claim', () => {
   })
 
   it.each([
-    ['kept', { claimIds: ['A1'] }, 'approved', [null, 0, null]],
-    ['corrected', { correctionOf: ['A1'] }, 'approved', [null, 0, 'A1']],
-    ['kept', { claimIds: ['A1'] }, 'open_items', ['differ', 1, 'A1']],
-    ['left out', {}, 'approved', ['differ', 1, 'A1']],
+    ['kept', { claimIds: ['A1'] }, 'approved', [], [null, 0, null]],
+    ['corrected', { correctionOf: ['A1'] }, 'approved', [], [null, 0, 'A1']],
+    ['kept', { claimIds: ['A1'] }, 'open_items', [], ['differ', 1, 'A1']],
+    ['left out', {}, 'approved', [], ['differ', 1, 'A1']],
+    // It is listed there, and not once more among the claims.
+    ['told as a disagreement', { claimIds: ['A1'] }, 'approved', ['A1'], ['differ', 0, 'A1']],
   ] as const)(
     'that a deep answer has %s (%j) and the other seat %s is open or not',
-    async (_, item, review, expected) => {
-      const answer = (await sampleView({ tier: 'deep' })).versions[0]?.answer
+    async (_, item, review, disputedIds, expected) => {
+      const answer = (await sampleView({ tier: 'deep', staging: { disagreement: true } })).versions[0]?.answer
       if (answer?.tier !== 'deep' || !answer.structure) throw new Error('No structure')
       const insights = answer.structure.insights
         .slice(0, 1)
         .map((insight) => ({ ...insight, claimIds: [], correctionOf: [], ...item }))
-      const structure = { ...answer.structure, insights, proposals: [], risks: [], disagreements: [] }
+      const disagreements = answer.structure.disagreements.map((each) => ({ ...each, claimIds: disputedIds }))
+      const structure = { ...answer.structure, insights, proposals: [], risks: [], disagreements }
       const version = { ...disputed(), answer: { ...answer, review, structure } }
       const told = correctionOf(viewWith([version]), version)?.claim.claimId ?? null
       expect([keyClaimRelation(version), openClaims(version).disputed.length, told]).toEqual(expected)

@@ -29,13 +29,16 @@ export function claimTally(version: VersionState, claimIds: readonly string[]): 
   }
 }
 
+/** A claim about which the answer itself tells of a disagreement is told there. */
 export function openClaims(version: VersionState | undefined): {
   readonly disputed: CheckedClaim[]
   readonly unsupported: CheckedClaim[]
 } {
   if (version === undefined) return { disputed: [], unsupported: [] }
-  const settled = settledClaims(version)
-  const standing = standingClaims(version).filter(({ claim }) => !settled.has(claim.claimId))
+  const { answer } = version
+  const stated = answer?.tier === 'deep' ? (answer.structure?.disagreements ?? []) : []
+  const told = new Set([...settledClaims(version).keys(), ...stated.flatMap(({ claimIds }) => claimIds)])
+  const standing = standingClaims(version).filter(({ claim }) => !told.has(claim.claimId))
   return {
     disputed: standing.filter((entry) => entry.mark === 'disputed'),
     unsupported: standing.filter((entry) => entry.mark === 'unsupported'),
