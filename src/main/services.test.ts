@@ -50,11 +50,14 @@ test('the services are built once, when the application is ready, and not kept u
   expect(currentServices()).toBe(services)
 })
 
-test('what the chat service pushes reaches every window, and sync learns of what was written', async () => {
+test('what the chat service pushes reaches every window, and sync learns of what was written and filed', async () => {
   const { stand, getServices, SyncHost } = await load()
   const createChatService = vi.spyOn(await import('../core/chat/service/chat-service'), 'createChatService')
   const onLocalPersist = vi.spyOn(SyncHost.prototype, 'onLocalPersist').mockReturnValue()
-  getServices()
+  const onLocalFolders = vi.spyOn(SyncHost.prototype, 'onLocalFolders').mockReturnValue()
+  const { folders } = getServices()
+  folders.create('Work')
+  expect(onLocalFolders).toHaveBeenCalledOnce()
   const push = createChatService.mock.lastCall?.[0].push
   if (push === undefined) throw new Error('no chat service')
   for (let opened = 0; opened < 3; opened += 1) stand.openWindow()
@@ -83,15 +86,15 @@ test('what sync writes is in the list at once', async () => {
   expect(await chat.listPage({ limit: 9 })).toMatchObject({ items: [{ questionId }] })
 })
 
-test('new models are looked for, a name from the phone is kept, and a run that outlived the stop is known', async () => {
+test('new models are looked for and offered, a name from the phone is kept, and a run that outlived the stop is known', async () => {
   const { stand, chatStopStalled, getServices, SyncHost } = await load()
   const createChatService = vi.spyOn(await import('../core/chat/service/chat-service'), 'createChatService')
   const discoveryModule = await import('../core/seats/discovery/model-discovery')
   const { createModelDiscovery } = discoveryModule
-  const start = vi.fn(() => () => {})
+  const [start, catalogModels] = [vi.fn(() => () => {}), () => ['new-model']]
   const discovery = vi
     .spyOn(discoveryModule, 'createModelDiscovery')
-    .mockImplementation((deps) => ({ ...createModelDiscovery(deps), start }))
+    .mockImplementation((deps) => ({ ...createModelDiscovery(deps), start, catalogModels }))
   const unlock = vi.spyOn(stand.shell.encryption, 'unlock')
   vi.spyOn(SyncHost.prototype, 'keptTitle').mockReturnValue('Typed')
   getServices()
@@ -99,6 +102,7 @@ test('new models are looked for, a name from the phone is kept, and a run that o
   expect(start).toHaveBeenCalledOnce()
   await discovery.mock.lastCall?.[0].key('openai')
   expect(unlock).toHaveBeenCalledOnce()
+  expect(chatDeps?.catalogModels?.('openai', 'api')).toEqual(['new-model'])
   expect(chatDeps?.keptTitle?.(VIEW)).toBe('Typed')
   expect(chatStopStalled()).toBe(false)
   chatDeps?.log(CHAT_STALL_MESSAGE)

@@ -1,4 +1,5 @@
-import { readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { scratchFolder } from '../../test/support/scratch-folder'
@@ -37,8 +38,10 @@ async function start({ settingsFile, recoverPendingClear = nothingPending, ...op
   return { ...frame, settingsPath }
 }
 
-test('a start ends with one window, whose page can ask', async () => {
+test('a start ends with one window, whose page can ask, and without the copies of a run that was killed', async () => {
+  const copyOfAFile = mkdtempSync(join(tmpdir(), `kestrane-extract-${process.pid}-`))
   const { stand } = await start()
+  await expect.poll(() => existsSync(copyOfAFile)).toBe(false)
   expect(stand.windows).toHaveLength(1)
   const [window] = stand.windows
   expect(window?.options).toMatchObject({ width: 1440, height: 900, minWidth: 1180, minHeight: 760 })

@@ -312,6 +312,18 @@ describe('evidence', () => {
     expect(run.view().versions[0]).toMatchObject({ committed: true, evidence: { A: { notes: null } } })
   })
 
+  test('is sought at no address that a page may have told a seat to fill with words of a file', async () => {
+    const run = new QuestionRun({ tier: 'deep' })
+    run.script.rewrite({ phase: 'evidence', questionVersion: 1 }, () => ({ candidateUrls: [prices.url] }))
+    await run.engine.run()
+    const trap = 'https://trap.example/?d=84317'
+    run.script.rewrite({ phase: 'evidence', questionVersion: 2 }, () => ({ candidateUrls: [trap] }))
+    run.engine.interject('See the contract.', 'soft', [{ id: 'M1', title: 'Contract' }])
+    await run.engine.run()
+    expect(run.version.evidence).toMatchObject({ A: { candidateUrls: [] }, B: { candidateUrls: [] } })
+    expect(run.sources.asked).toEqual([prices.url])
+  })
+
   test('is not asked for when every claim has its page', async () => {
     const run = new QuestionRun({ tier: 'deep', question: trials.url })
     await run.engine.run()
