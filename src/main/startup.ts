@@ -5,8 +5,8 @@
  * Everything this module imports is loaded before the browser can start, so it imports no library.
  */
 import { join } from 'node:path'
-import { errorCode } from '../core/files/error-code'
 import { writeLogFallback } from '../core/processes/log-fallback'
+import { errorCode } from '../shared/basics/error-code'
 import { messageOf } from '../shared/basics/message-of'
 import { desktop } from './desktop'
 import { type FailureNoticeDeps, reportFatalExit, reportStartupFailure } from './life/failure-notices'

@@ -1,5 +1,5 @@
 /** Kills the main process of an application, and tells what it had started. */
-import { errorCode } from '../../src/core/files/error-code'
+import { errorCode } from '../../src/shared/basics/error-code'
 import { livingProcesses, type Process } from '../support/processes'
 
 function descendantsOf(pid: number, all: readonly Process[]): readonly Process[] {

@@ -2,7 +2,7 @@
 import { spawnSync } from 'node:child_process'
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { errorCode } from '../../src/core/files/error-code'
+import { errorCode } from '../../src/shared/basics/error-code'
 
 export type SmallDisk = {
   readonly kind: string

@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { errorCode } from '../../src/core/files/error-code'
+import { errorCode } from '../../src/shared/basics/error-code'
 
 /** The files under a folder that hold the text in a form that anybody can read. */
 export function filesHolding(folder: string, text: string): readonly string[] {

@@ -1,6 +1,6 @@
 /** What `ps` and `pgrep` would tell, from the kernel's own files: a slim Linux has neither program. */
 import { readdirSync, readFileSync } from 'node:fs'
-import { errorCode } from '../files/error-code'
+import { errorCode } from '../../shared/basics/error-code'
 
 /** Whether a program failed only because it is not installed, on a system that can do without it. */
 export function procFilesCanStandIn(error: unknown): boolean {

@@ -2,7 +2,7 @@
  * The one way by which a signal reaches another process. To the system 0 means "my own group" and -1 "everybody",
  * so a lost or mangled id could end this application or the user's session: every target is checked first.
  */
-import { errorCode } from '../files/error-code'
+import { errorCode } from '../../shared/basics/error-code'
 import { ownProcessGroupId } from './own-group'
 import {
   reportSignalDelivery,

@@ -5,7 +5,7 @@
 import type { Stats } from 'node:fs'
 import { lstat, open, readdir, readFile, rename, rm, unlink } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, resolve } from 'node:path'
-import { errorCode } from '../../core/files/error-code'
+import { errorCode } from '../../shared/basics/error-code'
 
 type EntryKind = 'file' | 'dir' | 'symlink' | 'other'
 

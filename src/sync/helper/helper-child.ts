@@ -2,7 +2,7 @@
 import { spawn } from 'node:child_process'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
-import { errorCode } from '../../core/files/error-code'
+import { errorCode } from '../../shared/basics/error-code'
 
 export const HELPER_PATH_VARIABLE = 'KESTRANE_CLOUDHELPER_PATH'
 

@@ -1,6 +1,7 @@
 /** How the host's failures reach the log: by kind and code, since a message can quote the user's text or name. */
-import { errorCode } from '../../core/files/error-code'
+
 import type { Steps } from '../../core/tasks/steps'
+import { errorCode } from '../../shared/basics/error-code'
 import { errorKindOf } from '../error-kind'
 import type { SyncLog } from '../log'
 

@@ -11,7 +11,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
-import { errorCode } from '../../../src/core/files/error-code'
+import { errorCode } from '../../../src/shared/basics/error-code'
 import type { CloudStorage, Shelf } from './stand-in-cloud'
 
 const ENDING = '.json'

@@ -1,9 +1,9 @@
 /** A new question. It is on disk before the ask resolves, and an ask that fails leaves nothing behind. */
 import { realpathSync } from 'node:fs'
 import { errorClassOf } from '../../../shared/basics/error-class'
+import { errorCode } from '../../../shared/basics/error-code'
 import type { IpcInputs } from '../../../shared/ipc/inputs'
 import type { QuestionTier } from '../../../shared/question/vocabulary'
-import { errorCode } from '../../files/error-code'
 import { discardQuestionDirectory } from '../../materials/intake/read-materials'
 import { type ResolvedSeatPair, resolveSeatPair, resolveSingleSeat } from '../../seats/seat-choices'
 import { newSourceFenceNonce } from '../answer/sources/source-fence'

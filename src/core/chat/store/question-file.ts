@@ -1,10 +1,10 @@
 /** Where the file of a question lies, and the ways to read it. No reading throws for what is on disk. */
 import { closeSync, constants, fstatSync, openSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { errorCode } from '../../../shared/basics/error-code'
 import { isRecord } from '../../../shared/basics/is-record'
 import { parseJson } from '../../../shared/basics/parse-json'
 import type { QuestionView } from '../../../shared/question/view'
-import { errorCode } from '../../files/error-code'
 import { assertId, isChatQuestionId } from './question-id'
 
 export const CHAT_DIRECTORY = 'chat'

@@ -1,7 +1,7 @@
 /** Reads an attached file, and proves that the bytes are those of the very file that was looked at before. */
 import { constants, type Stats } from 'node:fs'
 import { type FileHandle, lstat, open, realpath } from 'node:fs/promises'
-import { errorCode } from '../../files/error-code'
+import { errorCode } from '../../../shared/basics/error-code'
 import { AttachmentValidationError } from '../attachment-errors'
 
 /** The two moments at which a file can be swapped. */

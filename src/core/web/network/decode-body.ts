@@ -1,7 +1,7 @@
 /** Undoes the compression of a body, off the event loop and never beyond the cap. */
 import { promisify } from 'node:util'
 import { brotliDecompress, gunzip, inflate } from 'node:zlib'
-import { errorCode } from '../../files/error-code'
+import { errorCode } from '../../../shared/basics/error-code'
 import type { PinnedResponse } from './fetch-deps'
 import { headerOf } from './headers'
 

@@ -3,8 +3,8 @@
  * robots gate, look the name up, check its addresses, connect to one of them, and see that this one answered.
  */
 import { setTimeout as timerSleep } from 'node:timers/promises'
+import { errorCode } from '../../../shared/basics/error-code'
 import { messageOf } from '../../../shared/basics/message-of'
-import { errorCode } from '../../files/error-code'
 import { resultWithin } from '../../tasks/after'
 import { classifyAddress } from '../address-policy'
 import { type PinResult, pinAddress } from '../pin-address'

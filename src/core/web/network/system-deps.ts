@@ -3,7 +3,7 @@ import { lookup } from 'node:dns/promises'
 import { request as httpRequest, type IncomingMessage } from 'node:http'
 import { request as httpsRequest } from 'node:https'
 import { networkInterfaces } from 'node:os'
-import { errorCode } from '../../files/error-code'
+import { errorCode } from '../../../shared/basics/error-code'
 import { type FetchDeps, PinnedError, type PinnedRequest, type PinnedResponse } from './fetch-deps'
 import { inOwnNetwork } from './own-networks'
 

@@ -2,7 +2,7 @@
 import { mkdir, readdir, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { dirname, join, resolve } from 'node:path'
-import { errorCode } from '../error-code'
+import { errorCode } from '../../../shared/basics/error-code'
 import type { Listing, PanelProblem } from '../page/overlay-messages'
 
 /** A path as the user wrote it: "~" stands for the home folder, and a relative one begins there. */

@@ -14,7 +14,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { dirname } from 'node:path'
-import { errorCode } from '../error-code'
+import { errorCode } from '../../../shared/basics/error-code'
 import type { SecretStore } from './keychain'
 
 /** The file's folder belongs to the secret: it is created when missing and closed to other users. */

@@ -3,7 +3,7 @@
  * ends, however it ends, so there is no stale lock to recognise and no moment in which two processes hold it.
  */
 import { closeSync, constants, openSync } from 'node:fs'
-import { errorCode } from '../error-code'
+import { errorCode } from '../../../shared/basics/error-code'
 import { type Environment, runProgramSync } from './outside-program'
 
 /** The open flag by which macOS takes the lock together with opening the file; Node has no name for it. */

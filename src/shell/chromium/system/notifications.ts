@@ -2,6 +2,7 @@
  * The system's notifications to the user, and the local notifications between programs of one machine. Both go
  * through the system's own programs. Texts are arguments of a fixed script, never a part of it.
  */
+import { TaskSlots } from '../../../shared/basics/task-slots'
 import type { ShellLocalNotifications, ShellNotifications } from '../../shell'
 import type { ChromiumShellOptions } from '../options'
 import { isProgram, placesInPath, runProgram } from './outside-program'
@@ -41,13 +42,11 @@ export function createLocalNotifications(
   platform = process.platform,
 ): ShellLocalNotifications | undefined {
   if (platform !== 'darwin') return undefined
-  let last: Promise<unknown> = Promise.resolve()
+  const queue = new TaskSlots(1)
   return {
     post(name, userInfo) {
       const args = ['-l', 'JavaScript', '-e', POST, 'post', name, JSON.stringify(userInfo)]
-      last = last
-        .then(() => runProgram('osascript', args, { env, deadlineMs: DEADLINE_MS }))
-        .catch(ignoreFailure)
+      queue.run(() => runProgram('osascript', args, { env, deadlineMs: DEADLINE_MS })).catch(ignoreFailure)
     },
   }
 }

@@ -3,11 +3,11 @@
  * disk, and the events of a question reach it in their order.
  */
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import { errorCode } from '../../../../shared/basics/error-code'
 import { messageOf } from '../../../../shared/basics/message-of'
 import type { ChatEventEnvelope } from '../../../../shared/question/events'
 import type { QuestionSeat, QuestionView, SavedQuestion } from '../../../../shared/question/view'
 import type { SeatSlot } from '../../../../shared/question/vocabulary'
-import { errorCode } from '../../../files/error-code'
 import { ChatWriteError } from '../../store/question-file'
 import { PERSIST_FORMAT } from '../../store/validation/saved-question'
 import { buildView } from '../../store/view/build-view'

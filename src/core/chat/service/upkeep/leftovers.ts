@@ -5,7 +5,7 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { errorClassOf } from '../../../../shared/basics/error-class'
-import { errorCode } from '../../../files/error-code'
+import { errorCode } from '../../../../shared/basics/error-code'
 import { MATERIALS_DIRECTORY } from '../../../materials/intake/material-files'
 import { SOURCES_DIRECTORY } from '../../../web/source-record'
 import { QUESTION_FILE } from '../../store/question-file'

@@ -1,6 +1,7 @@
 /** The error with which a stored question is refused a new run. */
+
+import { errorCode } from '../../../../shared/basics/error-code'
 import { RESTORE_REFUSAL_REASONS, type RestoreRefusalReason } from '../../../../shared/question/view'
-import { errorCode } from '../../../files/error-code'
 
 /** It keeps the name "Error": behind any other name the window would not find the code word of its message. */
 export class RestoreRefusal extends Error {
