@@ -16,38 +16,38 @@ import { startRun } from './live/run'
 import { refreshLive } from './live/write'
 import { takeMaterials } from './materials'
 import { budget, webAccessFrom } from './question-settings'
-import { NOT_SAVED, type ServiceHost } from './service-host'
+import { NOT_SAVED, type ServiceCore } from './service-core'
 import { removeQuestion } from './upkeep/remove'
 
 export async function askQuestion(
   input: IpcInputs['chat.ask'],
-  host: ServiceHost,
+  service: ServiceCore,
 ): Promise<{ readonly questionId: string }> {
-  host.assertServing()
-  const { deps } = host
+  service.assertServing()
+  const { deps } = service
   const { text, language = deps.language(), materials: files = [], ...wishes } = input
   const seats = resolveSeats(deps, input.tier)
-  const facts = newQuestion(host, input.tier, seats)
+  const facts = newQuestion(service, input.tier, seats)
   const { questionId } = facts
   try {
-    const { accepted, materials, forgetReadings } = await takeMaterials(host, facts, files, 1)
-    host.assertMayRun(questionId)
+    const { accepted, materials, forgetReadings } = await takeMaterials(service, facts, files, 1)
+    service.assertMayRun(questionId)
     const web = webAccessFrom(deps.settings)
     const snapshot = createSnapshot({ ...wishes, question: text, language, web, materials: accepted })
     const live = openQuestion(
-      host,
+      service,
       { ...facts, materials, materialCount: accepted.length },
       { snapshot, organizer: seats.organizer },
     )
-    startRun(host, live, () => live.engine.run())
-    await refreshLive(host, live)
+    startRun(service, live, () => live.engine.run())
+    await refreshLive(service, live)
     // That first file holds no version, and could never run again after a crash. The run has opened one meanwhile.
-    await host.writes.ended(questionId)
-    if (neverWritten(host, live)) throw new Error(NOT_SAVED)
+    await service.writes.ended(questionId)
+    if (neverWritten(service, live)) throw new Error(NOT_SAVED)
     forgetReadings()
     return { questionId }
   } catch (error) {
-    await abandonUnsaved(host, facts)
+    await abandonUnsaved(service, facts)
     throw error
   }
 }
@@ -59,12 +59,12 @@ function resolveSeats(deps: ChatServiceDeps, tier: QuestionTier): ResolvedSeatPa
 }
 
 /** Makes the question's folder. */
-function newQuestion(host: ServiceHost, tier: QuestionTier, seats: ResolvedSeatPair): QuestionFacts {
-  const { store, deps, now } = host
+function newQuestion(service: ServiceCore, tier: QuestionTier, seats: ResolvedSeatPair): QuestionFacts {
+  const { store, deps, now } = service
   const questionId = store.newQuestionId()
   return {
     questionId,
-    directory: madeFolder(host, questionId),
+    directory: madeFolder(service, questionId),
     createdAt: now(),
     tier,
     budget: budget(deps, tier),
@@ -83,7 +83,7 @@ function newQuestion(host: ServiceHost, tier: QuestionTier, seats: ResolvedSeatP
 }
 
 /** A full disk or a locked chat folder shows here first, and the user is told the same as for a failed write. */
-function madeFolder({ store, begun }: ServiceHost, questionId: string): string {
+function madeFolder({ store, begun }: ServiceCore, questionId: string): string {
   begun.add(questionId)
   try {
     return realpathSync(store.questionDirectory(questionId))
@@ -93,26 +93,28 @@ function madeFolder({ store, begun }: ServiceHost, questionId: string): string {
 }
 
 /** A write can fail with the file in place; such a question is kept, if it holds a version to go on from. */
-function neverWritten({ store }: ServiceHost, { questionId, persistenceError }: LiveQuestion): boolean {
+function neverWritten({ store }: ServiceCore, { questionId, persistenceError }: LiveQuestion): boolean {
   return persistenceError && !store.read(questionId)?.versions.length
 }
 
 /** The folder may hold copies of the user's files, and no list would ever show it. Each step is tried. */
-async function abandonUnsaved(host: ServiceHost, { questionId, directory }: QuestionFacts): Promise<void> {
-  const wasShown = Boolean(host.live.get(questionId)?.view)
+async function abandonUnsaved(service: ServiceCore, { questionId, directory }: QuestionFacts): Promise<void> {
+  const wasShown = Boolean(service.live.get(questionId)?.view)
   const steps = [
     () =>
-      host.live.has(questionId) ? removeQuestion(host, questionId) : discardQuestionDirectory(directory),
-    () => removeUnsavedQuestionDirectory(host.store.root, questionId, directory),
-    () => removeSeatWorkspaces(host.deps.userData, questionId),
+      service.live.has(questionId)
+        ? removeQuestion(service, questionId)
+        : discardQuestionDirectory(directory),
+    () => removeUnsavedQuestionDirectory(service.store.root, questionId, directory),
+    () => removeSeatWorkspaces(service.deps.userData, questionId),
   ]
   for (const step of steps) {
     try {
       await step()
     } catch (error) {
       const cause = errorCode(error) ?? errorClassOf(error)
-      host.deps.log('chat unsaved question cleanup failed', { questionId, cause })
+      service.deps.log('chat unsaved question cleanup failed', { questionId, cause })
     }
   }
-  if (wasShown && !host.disposing) host.push('chat.updated', { questionId, view: null })
+  if (wasShown && !service.disposing) service.push('chat.updated', { questionId, view: null })
 }

@@ -11,7 +11,7 @@ import { switchSeat } from './controls/switch-seat'
 import type { ChatServiceDeps } from './deps'
 import { prepareMaterials } from './materials'
 import { getQuestion, shownItem } from './reads'
-import { ServiceHost } from './service-host'
+import { ServiceCore } from './service-core'
 import { AUTO_REVIVE_DELAY_MS, AutoRevive, reviveByItself } from './upkeep/auto-revive'
 import { CHAT_DISPOSE_WAIT_MS, disposeService } from './upkeep/dispose'
 import { recoverOne } from './upkeep/recovery'
@@ -30,39 +30,39 @@ export function createChatService(
   index: ChatListIndex | null = null,
 ): IndexedChatService {
   const store = new ChatQuestionStore(deps.userData, index, deps.log, deps.files)
-  const host = new ServiceHost(deps, store)
-  const autoRevive = deps.autoResume === false ? null : autoReviveOf(host)
-  const recover = (questionId: string) => recoverOne(host, autoRevive, questionId)
-  const get = (questionId: string) => getQuestion(host, questionId, recover)
+  const service = new ServiceCore(deps, store)
+  const autoRevive = deps.autoResume === false ? null : autoReviveOf(service)
+  const recover = (questionId: string) => recoverOne(service, autoRevive, questionId)
+  const get = (questionId: string) => getQuestion(service, questionId, recover)
 
   for (const { questionId } of store.runningItems()) recover(questionId)
-  const sweep = new SweepDriver(host, { get, recover })
+  const sweep = new SweepDriver(service, { get, recover })
   let disposal: Promise<void> | null = null
 
   return {
     get,
     list: () => {
       sweep.startSweepNow()
-      return store.list().map((item) => shownItem(host, item))
+      return store.list().map((item) => shownItem(service, item))
     },
     listPage: (input) => {
       sweep.startSweepNow()
       const page = store.listPage(input)
-      return { ...page, items: page.items.map((item) => shownItem(host, item)) }
+      return { ...page, items: page.items.map((item) => shownItem(service, item)) }
     },
     seats: () => chatSeatsView(deps.settings),
-    prepareMaterials: (inputs) => prepareMaterials(host, inputs),
-    ask: (input) => askQuestion(input, host),
-    interject: async (questionId, ...message) => await interject(host, questionId, ...message),
-    switchSeat: async (questionId, slot, seat) => await switchSeat(host, questionId, slot, seat),
-    interruptNow: (questionId) => interruptNow(host, questionId),
-    stop: (questionId) => stop(host, questionId),
-    continueCheck: (questionId) => continueCheck(host, questionId),
-    wrapUp: (questionId) => wrapUpQuestion(questionId, host),
-    remove: (questionId) => removeQuestion(host, questionId),
+    prepareMaterials: (inputs) => prepareMaterials(service, inputs),
+    ask: (input) => askQuestion(input, service),
+    interject: async (questionId, ...message) => await interject(service, questionId, ...message),
+    switchSeat: async (questionId, slot, seat) => await switchSeat(service, questionId, slot, seat),
+    interruptNow: (questionId) => interruptNow(service, questionId),
+    stop: (questionId) => stop(service, questionId),
+    continueCheck: (questionId) => continueCheck(service, questionId),
+    wrapUp: (questionId) => wrapUpQuestion(questionId, service),
+    remove: (questionId) => removeQuestion(service, questionId),
     dispose: (waitMs = CHAT_DISPOSE_WAIT_MS) => {
       sweep.disarm()
-      disposal ??= disposeService(host, autoRevive, waitMs)
+      disposal ??= disposeService(service, autoRevive, waitMs)
       return disposal
     },
     reconcileStep: (budgetMs) => sweep.reconcileStep(budgetMs),
@@ -72,7 +72,7 @@ export function createChatService(
   }
 }
 
-function autoReviveOf(host: ServiceHost): AutoRevive {
-  const start = (questionId: string) => reviveByItself(host, questionId)
-  return new AutoRevive(host.deps.userData, start, host.deps.log, AUTO_REVIVE_DELAY_MS, host.after)
+function autoReviveOf(service: ServiceCore): AutoRevive {
+  const start = (questionId: string) => reviveByItself(service, questionId)
+  return new AutoRevive(service.deps.userData, start, service.deps.log, AUTO_REVIVE_DELAY_MS, service.after)
 }

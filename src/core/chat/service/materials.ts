@@ -6,7 +6,7 @@ import type { MaterialInput } from '../../materials/intake/reading'
 import { annotateMaterials, pairSeesImages } from '../../materials/intake/seat-materials'
 import { textLength } from '../../materials/material-reading'
 import type { QuestionFacts } from './live/live-question'
-import type { ServiceHost } from './service-host'
+import type { ServiceCore } from './service-core'
 
 type Receiver = Pick<
   QuestionFacts,
@@ -18,13 +18,13 @@ type Receiver = Pick<
  * of the question with them, which the caller takes into its record.
  */
 export async function takeMaterials(
-  host: ServiceHost,
+  service: ServiceCore,
   { questionId, directory, tier, providers, materials, materialCount }: Receiver,
   inputs: readonly MaterialInput[],
   questionVersion: number,
 ) {
   const single = tier === 'single'
-  const cache = host.materialCache.scope()
+  const cache = service.materialCache.scope()
   const { views, accepted } = await readMaterials(inputs, {
     directory,
     questionVersion,
@@ -32,8 +32,8 @@ export async function takeMaterials(
     allOrNothing: true,
     seesImages: pairSeesImages(providers, single),
     cache,
-    ...readingMeans(host),
-    assertActive: () => host.assertAvailable(questionId),
+    ...readingMeans(service),
+    assertActive: () => service.assertAvailable(questionId),
   })
   const refusal = materialsRefused(views)
   if (refusal !== null) throw refusal
@@ -47,15 +47,15 @@ export async function takeMaterials(
 
 /** Reads files into the cache for the send that follows. Writes nothing. */
 export async function prepareMaterials(
-  host: ServiceHost,
+  service: ServiceCore,
   inputs: readonly MaterialInput[],
 ): Promise<{ readonly materials: readonly MaterialView[] }> {
-  host.assertServing()
+  service.assertServing()
   const inspections = await inspectMaterials(inputs, {
     questionVersion: 0,
     seesImages: true,
-    cache: host.materialCache,
-    ...readingMeans(host),
+    cache: service.materialCache,
+    ...readingMeans(service),
   })
   return {
     materials: inspections.map((each) =>
@@ -64,6 +64,6 @@ export async function prepareMaterials(
   }
 }
 
-function readingMeans({ now, deps }: ServiceHost) {
+function readingMeans({ now, deps }: ServiceCore) {
   return { now, extract: deps.extract, tools: deps.readerTools }
 }

@@ -5,43 +5,43 @@ import { listItem } from '../store/list-items'
 import { assessStored } from '../store/restore/assess-stored'
 import { asInterrupted } from './interruption'
 import { unsavedView } from './live/write'
-import type { ServiceHost } from './service-host'
+import type { ServiceCore } from './service-core'
 
 /** `recover` rewrites a question that the start could not know of, because the list index lacked its row. */
 export function getQuestion(
-  host: ServiceHost,
+  service: ServiceCore,
   questionId: string,
   recover: (questionId: string) => void,
 ): QuestionView | null {
-  if (host.live.has(questionId)) return liveView(host, questionId)
-  const stored = host.store.read(questionId)
+  if (service.live.has(questionId)) return liveView(service, questionId)
+  const stored = service.store.read(questionId)
   if (stored === null) return null
-  if (stored.run.status !== 'running' || !host.store.indexing) return storedView(host, stored)
+  if (stored.run.status !== 'running' || !service.store.indexing) return storedView(service, stored)
   recover(questionId)
-  return storedView(host, host.store.read(questionId) ?? stored)
+  return storedView(service, service.store.read(questionId) ?? stored)
 }
 
 /** A question that is not live, with what the user may do with it. */
-export function storedView(host: ServiceHost, stored: QuestionView): QuestionView {
+export function storedView(service: ServiceCore, stored: QuestionView): QuestionView {
   const { questionId } = stored
   return asInterrupted(
     assessStored(stored, {
-      directory: () => host.store.savedDirectory(questionId),
-      policy: host.policy,
-      closed: () => host.isGone(questionId),
-      note: host.noteRefusal,
+      directory: () => service.store.savedDirectory(questionId),
+      policy: service.policy,
+      closed: () => service.isGone(questionId),
+      note: service.noteRefusal,
     }),
   )
 }
 
-export function shownItem(host: ServiceHost, item: ChatListItem): ChatListItem {
-  const view = liveView(host, item.questionId)
+export function shownItem(service: ServiceCore, item: ChatListItem): ChatListItem {
+  const view = liveView(service, item.questionId)
   if (view !== null) return listItem(view)
   return item.status === 'running' ? { ...item, status: 'interrupted' } : item
 }
 
-function liveView(host: ServiceHost, questionId: string): QuestionView | null {
-  const live = host.live.get(questionId)
-  if (live?.persistenceError) return unsavedView(host, live)
-  return live?.view ? host.shown(live.view) : null
+function liveView(service: ServiceCore, questionId: string): QuestionView | null {
+  const live = service.live.get(questionId)
+  if (live?.persistenceError) return unsavedView(service, live)
+  return live?.view ? service.shown(live.view) : null
 }

@@ -13,38 +13,38 @@ import { asInterrupted } from './interruption'
 import { type LiveQuestion, type Seating, seatingOf } from './live/live-question'
 import { openQuestion } from './live/open-question'
 import { webAccessFrom } from './question-settings'
-import type { ServiceHost } from './service-host'
+import type { ServiceCore } from './service-core'
 
 /** The live question. All who ask while it is being revived share the one revive. */
-export function revive(host: ServiceHost, questionId: string): Promise<LiveQuestion> {
-  host.assertAvailable(questionId)
-  const known = host.live.get(questionId) ?? host.reviving.get(questionId)
+export function revive(service: ServiceCore, questionId: string): Promise<LiveQuestion> {
+  service.assertAvailable(questionId)
+  const known = service.live.get(questionId) ?? service.reviving.get(questionId)
   if (known !== undefined) return Promise.resolve(known)
   const reviving = Promise.resolve()
-    .then(() => buildRevived(questionId, host))
-    .finally(() => host.reviving.delete(questionId))
-  host.reviving.set(questionId, reviving)
+    .then(() => buildRevived(questionId, service))
+    .finally(() => service.reviving.delete(questionId))
+  service.reviving.set(questionId, reviving)
   return reviving
 }
 
 /** The stored question, if it has the form of one; throws otherwise. */
-export function readValid({ store }: ServiceHost, questionId: string): QuestionView {
+export function readValid({ store }: ServiceCore, questionId: string): QuestionView {
   const stored = store.read(questionId)
   if (stored === null) throw new Error('CHAT_QUESTION_UNKNOWN: no such readable question')
   validateCommonSaved(stored)
   return stored
 }
 
-export function assertPolicyBound({ policy }: ServiceHost): void {
+export function assertPolicyBound({ policy }: ServiceCore): void {
   if (!policy.binding) throw new RestoreRefusal('dependency_unfrozen', 'policy_unbound')
 }
 
-export async function buildRevived(questionId: string, host: ServiceHost): Promise<LiveQuestion> {
-  const stored = readValid(host, questionId)
-  assertPolicyBound(host)
-  const directory = host.store.savedDirectory(questionId)
-  const { records, budget } = await certify(host, stored, directory)
-  host.assertMayRun(questionId)
+export async function buildRevived(questionId: string, service: ServiceCore): Promise<LiveQuestion> {
+  const stored = readValid(service, questionId)
+  assertPolicyBound(service)
+  const directory = service.store.savedDirectory(questionId)
+  const { records, budget } = await certify(service, stored, directory)
+  service.assertMayRun(questionId)
 
   const { snapshot, organizer, versions, timing, run, failure } = asInterrupted(asPriced(stored))
   const missingSources = missingSourcesOf(stored, directory, records)
@@ -56,7 +56,7 @@ export async function buildRevived(questionId: string, host: ServiceHost): Promi
     tier: stored.tier,
     budget,
     searchMode: 'restore',
-    ...seatingNow(host.deps, stored),
+    ...seatingNow(service.deps, stored),
     materials: stored.materials ?? [],
     materialCount: Math.max(0, ...snapshot.materials.map(({ id }) => Number(id.slice(1)))),
     seatSwitches: stored.seatSwitches ?? [],
@@ -74,19 +74,19 @@ export async function buildRevived(questionId: string, host: ServiceHost): Promi
     records,
     missingSources,
     interruptedAt: stored.updatedAt,
-    webNow: stored.web === 'on' ? webAccessFrom(host.deps.settings) : 'off',
+    webNow: stored.web === 'on' ? webAccessFrom(service.deps.settings) : 'off',
     runStatus: run.status,
     failureReason: failure?.reason ?? null,
   } as const
-  return openQuestion(host, facts, { snapshot, organizer, restored })
+  return openQuestion(service, facts, { snapshot, organizer, restored })
 }
 
 /** Lets the policy hold the question against its folder. It may refuse the question, but not change it. */
-async function certify(host: ServiceHost, stored: QuestionView, directory: string) {
-  const reason = host.policy.assess(stored, directory)
+async function certify(service: ServiceCore, stored: QuestionView, directory: string) {
+  const reason = service.policy.assess(stored, directory)
   if (reason !== null) throw new RestoreRefusal(reason, 'assess_refused')
-  host.assertMayRun(stored.questionId)
-  const certified = await host.policy.certify(structuredClone(stored), directory)
+  service.assertMayRun(stored.questionId)
+  const certified = await service.policy.certify(structuredClone(stored), directory)
   if (JSON.stringify(certified.view) !== JSON.stringify(stored)) {
     throw new RestoreRefusal('state_unreadable', 'certify_view_changed')
   }

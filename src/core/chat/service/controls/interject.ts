@@ -5,32 +5,37 @@ import { isEnding, startRun } from '../live/run'
 import { refreshLive } from '../live/write'
 import { takeMaterials } from '../materials'
 import { revive } from '../revive'
-import { NOT_SAVED, type ServiceHost } from '../service-host'
+import { NOT_SAVED, type ServiceCore } from '../service-core'
 
 export function interject(
-  host: ServiceHost,
+  service: ServiceCore,
   questionId: string,
   text: string,
   mode: InterjectionMode = 'soft',
   inputs: readonly MaterialInput[] = [],
 ): Promise<{ readonly messageId: string; readonly questionVersion: number }> {
-  return host.action(questionId, async () => {
-    const live = await revive(host, questionId)
+  return service.action(questionId, async () => {
+    const live = await revive(service, questionId)
     const { engine } = live
-    host.assertAvailable(questionId, live)
+    service.assertAvailable(questionId, live)
     const questionVersion = engine.state.snapshot.questionVersion + 1
-    const { accepted, materials, forgetReadings } = await takeMaterials(host, live, inputs, questionVersion)
+    const { accepted, materials, forgetReadings } = await takeMaterials(
+      service,
+      live,
+      inputs,
+      questionVersion,
+    )
 
     // From this test to the engine's taking the message there must be no wait, or the run could end in between.
     while (isEnding(live)) await live.running
-    host.assertMayRun(questionId, live)
+    service.assertMayRun(questionId, live)
     live.materials = materials
     live.materialCount += accepted.length
     // Started first, so that no write shows the message beside the end of the version before it.
-    if (live.running === null) startRun(host, live, () => engine.run())
+    if (live.running === null) startRun(service, live, () => engine.run())
     const message = engine.interject(text, mode, accepted)
 
-    await refreshLive(host, live)
+    await refreshLive(service, live)
     if (live.persistenceError) throw new Error(NOT_SAVED)
     forgetReadings()
     return { messageId: message.id, questionVersion }

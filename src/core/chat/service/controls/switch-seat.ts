@@ -10,20 +10,20 @@ import { startRun } from '../live/run'
 import { makeSeat } from '../live/seats'
 import { refreshLive } from '../live/write'
 import { revive } from '../revive'
-import { NOT_SAVED, type ServiceHost } from '../service-host'
+import { NOT_SAVED, type ServiceCore } from '../service-core'
 import { settled } from '../settled'
 
 type Switched = Pick<LiveQuestion, keyof Seating | keyof RunState | 'materials' | 'seatSwitches'>
 
 export function switchSeat(
-  host: ServiceHost,
+  service: ServiceCore,
   questionId: string,
   slot: SeatSlot,
   wanted: SeatProvider,
 ): Promise<{ readonly switched: boolean; readonly reason: string | null; readonly resumed: boolean }> {
-  return host.action(questionId, async () => {
-    const live = await revive(host, questionId)
-    host.assertAvailable(questionId, live)
+  return service.action(questionId, async () => {
+    const live = await revive(service, questionId)
+    service.assertAvailable(questionId, live)
     if (live.running !== null) return { switched: false, reason: 'running', resumed: false }
     const single = live.tier === 'single'
     if (single) assertRunnable(wanted)
@@ -32,26 +32,26 @@ export function switchSeat(
     const failure = version && latestFailure(version.diagnostics, slot, version.seatDiagnosticStarts?.[slot])
     if (!failure) return { switched: false, reason: 'seat_not_failed', resumed: false }
 
-    const resolved = namedSeat(wanted, host.deps)
+    const resolved = namedSeat(wanted, service.deps)
     const seating = single ? seatingOf(resolved) : withSeat(live, slot, resolved)
     const materials = await annotateMaterials(live.materials, live.directory, seating.providers, single)
-    host.assertMayRun(questionId, live)
+    service.assertMayRun(questionId, live)
     const seatSwitches = live.seatSwitches.concat({
       slot,
       from: live.providers[slot],
       to: resolved.provider,
       reason: failure.detail,
       questionVersion: version.snapshot.questionVersion,
-      at: host.now(),
+      at: service.now(),
     })
-    const seat = makeSeat(host, live, slot, resolved.provider, seatSwitches.length)
+    const seat = makeSeat(service, live, slot, resolved.provider, seatSwitches.length)
     const resumed = live.status !== 'committed'
     // Written as still failed, with the old seat's failure gone, the question would read as an internal error.
     const run: RunState = { status: resumed ? 'running' : 'committed', offers: [], failure: null }
     replaceSeat(live, slot, seat, { ...seating, ...run, materials, seatSwitches })
 
-    if (resumed) startRun(host, live, () => live.engine.continueCheck())
-    await refreshLive(host, live)
+    if (resumed) startRun(service, live, () => live.engine.continueCheck())
+    await refreshLive(service, live)
     if (live.persistenceError) throw new Error(NOT_SAVED)
     return { switched: true, reason: null, resumed }
   })

@@ -2,13 +2,13 @@
 import { CHAT_SEAT_WEB_SEARCH_SETTING_KEY } from '../../../../shared/settings'
 import type { ManagedSearchFactory } from '../../../seats/managed-search'
 import { seatSearchFor, webAccessFrom } from '../question-settings'
-import type { ServiceHost } from '../service-host'
+import type { ServiceCore } from '../service-core'
 import { settled } from '../settled'
 import type { LiveQuestion } from './live-question'
 
 /** Answers what `run` answers, or null without calling it when the run was stopped before it began. */
 export async function authorizeSearch<Outcome>(
-  host: ServiceHost,
+  service: ServiceCore,
   live: LiveQuestion,
   run: () => Promise<Outcome>,
 ): Promise<Outcome | null> {
@@ -16,15 +16,15 @@ export async function authorizeSearch<Outcome>(
   if (operation === null) return null
   const { signal } = operation
   const isActive = () =>
-    !signal.aborted && !live.disposed && !live.persistenceError && host.live.get(questionId) === live
+    !signal.aborted && !live.disposed && !live.persistenceError && service.live.get(questionId) === live
 
-  const factory = host.deps.managedSearchFactory
+  const factory = service.deps.managedSearchFactory
   if (isActive() && factory !== undefined && live.search !== null) {
-    host.assertMayRun(questionId, live)
-    await untilAborted(prepareSearch(host, live, factory, { signal, isActive }), signal)
+    service.assertMayRun(questionId, live)
+    await untilAborted(prepareSearch(service, live, factory, { signal, isActive }), signal)
   }
   if (!isActive()) return null
-  host.assertMayRun(questionId, live)
+  service.assertMayRun(questionId, live)
   return await run()
 }
 
@@ -36,7 +36,7 @@ export async function disposeBroker({ managedSearch }: LiveQuestion): Promise<vo
 
 /** Never rejects: a run goes on without a search that cannot be had. */
 async function prepareSearch(
-  { deps }: ServiceHost,
+  { deps }: ServiceCore,
   live: LiveQuestion,
   factory: ManagedSearchFactory,
   { signal, isActive }: { readonly signal: AbortSignal; readonly isActive: () => boolean },

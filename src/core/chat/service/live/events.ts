@@ -2,16 +2,16 @@
 import type { ChatEngineEvent } from '../../../../shared/question/events'
 import type { WaitingNote } from '../../engine/runner/phase-call'
 import { waitingOffers } from '../../organise/fallback'
-import type { ServiceHost } from '../service-host'
+import type { ServiceCore } from '../service-core'
 import { logLifecycle } from './lifecycle-log'
 import { type LiveQuestion, type QuestionRecord, setRunState } from './live-question'
 import { holdEvent, refreshLive, releaseHeldEvent } from './write'
 
-export function recordEvent(host: ServiceHost, live: LiveQuestion, event: ChatEngineEvent): void {
+export function recordEvent(service: ServiceCore, live: LiveQuestion, event: ChatEngineEvent): void {
   const { questionId, epoch } = live
-  if (host.isGone(questionId, live)) return
-  releaseHeldEvent(host, live)
-  logLifecycle(host, live, event)
+  if (service.isGone(questionId, live)) return
+  releaseHeldEvent(service, live)
+  logLifecycle(service, live, event)
   if (event.type === 'outcome') {
     const { status } = event
     const offers = status === 'stopped_at_boundary' ? waitingOffers(live.engine.state.current) : []
@@ -19,11 +19,11 @@ export function recordEvent(host: ServiceHost, live: LiveQuestion, event: ChatEn
   }
   live.seq += 1
   const envelope = { questionId, seq: live.seq, epoch, event: structuredClone(event) }
-  if (event.type === 'phase_ended' && event.outcome === 'completed') holdEvent(host, live, envelope)
-  else void refreshLive(host, live, true, envelope)
+  if (event.type === 'phase_ended' && event.outcome === 'completed') holdEvent(service, live, envelope)
+  else void refreshLive(service, live, true, envelope)
 }
 
-export function recordWaiting(host: ServiceHost, live: QuestionRecord, note: WaitingNote): void {
+export function recordWaiting(service: ServiceCore, live: QuestionRecord, note: WaitingNote): void {
   const { questionId } = live
-  if (!host.isGone(questionId, live)) host.push('chat.stream', { kind: 'waiting', questionId, ...note })
+  if (!service.isGone(questionId, live)) service.push('chat.stream', { kind: 'waiting', questionId, ...note })
 }

@@ -2,7 +2,7 @@
 import type { Diagnostic } from '../../../../shared/question/diagnostic'
 import type { ChatEngineEvent } from '../../../../shared/question/events'
 import { shortHash } from '../../../files/sha256'
-import type { ServiceHost } from '../service-host'
+import type { ServiceCore } from '../service-core'
 import type { LiveQuestion } from './live-question'
 
 const LOGGED_DIAGNOSTICS: readonly string[] = Object.freeze([
@@ -15,12 +15,12 @@ const LOGGED_DIAGNOSTICS: readonly string[] = Object.freeze([
 
 type Line = readonly [message: string, fields?: Readonly<Record<string, unknown>>]
 
-export function logLifecycle(host: ServiceHost, live: LiveQuestion, event: ChatEngineEvent): void {
+export function logLifecycle(service: ServiceCore, live: LiveQuestion, event: ChatEngineEvent): void {
   if (event.type === 'phase_started') live.phaseStarts.set(callKey(event), event.at)
   const line = lineOf(live, event)
   if (line === null) return
   const [message, fields] = line
-  host.deps.log(message, {
+  service.deps.log(message, {
     questionRef: diagnosticRef(live.questionId),
     version: event.questionVersion,
     ...fields,

@@ -9,7 +9,7 @@ import type { ChatEngineOptions, RestoredQuestion } from '../../engine/engine-op
 import { SearchLedger, seededUsed } from '../../engine/search-ledger'
 import { SearchOriginBindings } from '../../store/search-origins'
 import { seatSearchFor, spendCapUsdFrom } from '../question-settings'
-import type { ServiceHost } from '../service-host'
+import type { ServiceCore } from '../service-core'
 import { DraftStream } from './draft-stream'
 import { recordEvent, recordWaiting } from './events'
 import type { LiveQuestion, QuestionFacts, QuestionRecord } from './live-question'
@@ -23,21 +23,21 @@ type EngineStart = {
 }
 
 /** Answers the installed question. When it throws, the seats made so far are being closed and nothing is installed. */
-export function openQuestion(host: ServiceHost, facts: QuestionFacts, start: EngineStart): LiveQuestion {
-  const record = newRecord(host, facts, start)
+export function openQuestion(service: ServiceCore, facts: QuestionFacts, start: EngineStart): LiveQuestion {
+  const record = newRecord(service, facts, start)
   try {
-    record.seats.A = makeSeat(host, record, 'A', record.providers.A)
-    if (record.tier !== 'single') record.seats.B = makeSeat(host, record, 'B', record.providers.B)
+    record.seats.A = makeSeat(service, record, 'A', record.providers.A)
+    if (record.tier !== 'single') record.seats.B = makeSeat(service, record, 'B', record.providers.B)
     const engine = new ChatEngine(start.snapshot, {
-      ...engineOptions(host, record, start),
-      onEvent: (event) => recordEvent(host, live, event),
-      saved: () => saveBeforeCall(host, live),
+      ...engineOptions(service, record, start),
+      onEvent: (event) => recordEvent(service, live, event),
+      saved: () => saveBeforeCall(service, live),
       onDraft: (draft) => record.drafts.offer(draft),
-      onWaiting: (note) => recordWaiting(host, record, note),
+      onWaiting: (note) => recordWaiting(service, record, note),
     })
     const live: LiveQuestion = Object.assign(record, { engine })
-    host.assertAvailable(live.questionId)
-    host.live.set(live.questionId, live)
+    service.assertAvailable(live.questionId)
+    service.live.set(live.questionId, live)
     return live
   } catch (error) {
     record.disposed = true
@@ -47,12 +47,12 @@ export function openQuestion(host: ServiceHost, facts: QuestionFacts, start: Eng
 }
 
 function newRecord(
-  host: ServiceHost,
+  service: ServiceCore,
   facts: QuestionFacts,
   { snapshot, restored }: EngineStart,
 ): QuestionRecord {
   const { questionId, tier } = facts
-  const searchSetting = host.deps.settings.get(CHAT_SEAT_WEB_SEARCH_SETTING_KEY)
+  const searchSetting = service.deps.settings.get(CHAT_SEAT_WEB_SEARCH_SETTING_KEY)
   const search = seatSearchFor(restored?.webNow ?? snapshot.web, searchSetting, tier)
   const record: QuestionRecord = {
     ...facts,
@@ -63,9 +63,9 @@ function newRecord(
     managedSearch: { questionId, broker: null, bindings: new SearchOriginBindings() },
     drafts: new DraftStream({
       questionId,
-      send: (frame) => host.push('chat.stream', frame),
-      canSend: () => !host.isGone(questionId, record),
-      after: host.after,
+      send: (frame) => service.push('chat.stream', frame),
+      canSend: () => !service.isGone(questionId, record),
+      after: service.after,
     }),
     phaseStarts: new Map(),
     running: null,
@@ -80,7 +80,7 @@ function newRecord(
 }
 
 function engineOptions(
-  { deps, now }: ServiceHost,
+  { deps, now }: ServiceCore,
   { questionId, directory, seats, nonce, budget }: QuestionRecord,
   { snapshot, organizer, restored }: EngineStart,
 ): ChatEngineOptions {

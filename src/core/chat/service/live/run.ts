@@ -2,7 +2,7 @@
 import type { EngineOutcome } from '../../engine/engine-options'
 import { waitingOffers } from '../../organise/fallback'
 import { APP_RESTARTED } from '../../store/view/failure'
-import type { ServiceHost } from '../service-host'
+import type { ServiceCore } from '../service-core'
 import { authorizeSearch } from './authorize'
 import { type LiveQuestion, type RunState, setRunState } from './live-question'
 import { seatsIdle } from './seats'
@@ -17,24 +17,24 @@ export const CUT_BY_SHUTDOWN: RunState = Object.freeze({
 })
 
 /** `run` is called only after this has returned, so the caller can still capture the question as it was before. */
-export function startRun(host: ServiceHost, live: LiveQuestion, run: () => Promise<EngineOutcome>): void {
-  host.assertMayRun(live.questionId, live)
+export function startRun(service: ServiceCore, live: LiveQuestion, run: () => Promise<EngineOutcome>): void {
+  service.assertMayRun(live.questionId, live)
   live.operation = new AbortController()
   setRunState(live, { status: 'running' })
   live.running = Promise.resolve()
-    .then(() => authorizeSearch(host, live, run))
+    .then(() => authorizeSearch(service, live, run))
     .then(
       (outcome) => endOf(live, outcome),
-      (error: unknown) => failedEnd(host, live, error),
+      (error: unknown) => failedEnd(service, live, error),
     )
     .then(async (end) => {
       setRunState(live, live.disposed ? CUT_BY_SHUTDOWN : end)
       if (live.disposed) return
       await seatsIdle(live)
-      await refreshLive(host, live)
+      await refreshLive(service, live)
     })
     // A state so broken that it cannot even be captured.
-    .catch(() => host.deps.log('chat run failed', { questionId: live.questionId }))
+    .catch(() => service.deps.log('chat run failed', { questionId: live.questionId }))
     .finally(() => {
       live.operation = null
       live.running = null
@@ -60,8 +60,8 @@ function endOf(live: LiveQuestion, outcome: EngineOutcome | null): RunState {
   return { status: 'stopped_at_boundary', offers: waitingOffers(live.engine.state.current), failure: null }
 }
 
-function failedEnd(host: ServiceHost, { questionId, disposed }: LiveQuestion, error: unknown): RunState {
-  if (!disposed) host.deps.log('chat run failed', { questionId })
+function failedEnd(service: ServiceCore, { questionId, disposed }: LiveQuestion, error: unknown): RunState {
+  if (!disposed) service.deps.log('chat run failed', { questionId })
   const detail = error instanceof Error ? error.message.slice(0, FAILURE_DETAIL_MAX_CHARS) : 'internal'
   return { status: 'failed', offers: [], failure: { reason: 'internal', slots: [], detail } }
 }

@@ -6,18 +6,18 @@ import type { SeatProvider } from '../../../../shared/seats/seat-providers'
 import { liveMaterialSource } from '../../../materials/intake/seat-materials'
 import type { ChatSeat } from '../../../seats/chat-seat'
 import { SEATS_DIRECTORY } from '../../store/question-folders'
-import type { ServiceHost } from '../service-host'
+import type { ServiceCore } from '../service-core'
 import { settled } from '../settled'
 import type { QuestionRecord } from './live-question'
 
 export function makeSeat(
-  host: ServiceHost,
+  service: ServiceCore,
   live: QuestionRecord,
   slot: SeatSlot,
   provider: SeatProvider,
   generation = 0,
 ): ChatSeat {
-  const { seatFactory, userData, managedSearchFactory } = host.deps
+  const { seatFactory, userData, managedSearchFactory } = service.deps
   const seat = seatFactory(
     slot,
     provider,
@@ -27,7 +27,7 @@ export function makeSeat(
     managedSearchFactory === undefined ? null : live.managedSearch,
     live.ledger,
   )
-  return guardSeat(host, live, seat)
+  return guardSeat(service, live, seat)
 }
 
 /** A seat's own folder, made if it is missing. Each switch of a seat begins a new generation. */
@@ -42,7 +42,7 @@ function workspace(userData: string, questionId: string, slot: SeatSlot, generat
   return realpathSync(folder)
 }
 
-export function guardSeat(host: ServiceHost, live: QuestionRecord, seat: ChatSeat): ChatSeat {
+export function guardSeat(service: ServiceCore, live: QuestionRecord, seat: ChatSeat): ChatSeat {
   return {
     slot: seat.slot,
     identity: () => seat.identity(),
@@ -52,7 +52,7 @@ export function guardSeat(host: ServiceHost, live: QuestionRecord, seat: ChatSea
     ...(seat.lacksSearch && { lacksSearch: seat.lacksSearch.bind(seat) }),
     ...(seat.replyFailure && { replyFailure: seat.replyFailure.bind(seat) }),
     call: async (request, marks, signal) => {
-      host.assertMayRun(live.questionId, live)
+      service.assertMayRun(live.questionId, live)
       return await seat.call(request, marks, signal)
     },
     close: async () => await seat.close?.(),

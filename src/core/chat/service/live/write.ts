@@ -12,7 +12,7 @@ import { ChatWriteError } from '../../store/question-file'
 import { PERSIST_FORMAT } from '../../store/validation/saved-question'
 import { buildView } from '../../store/view/build-view'
 import { asUnsaved } from '../interruption'
-import type { ServiceHost } from '../service-host'
+import type { ServiceCore } from '../service-core'
 import { settled } from '../settled'
 import type { LiveQuestion } from './live-question'
 
@@ -21,45 +21,46 @@ import type { LiveQuestion } from './live-question'
  * `resumable` is the one of a shutdown: it is still made for a retired question, and is never pushed.
  */
 export function refreshLive(
-  host: ServiceHost,
+  service: ServiceCore,
   live: LiveQuestion,
   resumable = true,
   envelope?: ChatEventEnvelope,
 ): Promise<void> {
-  return queueWrite(host, live, resumable, envelope !== undefined, () => pushView(host, live, envelope))
+  return queueWrite(service, live, resumable, envelope !== undefined, () => pushView(service, live, envelope))
 }
 
 /**
  * Writes what the calls that are about to leave can cost. Calls that begin together share one write, and no window is
  * told. A turn later, since a call that has just ended may not have entered its reply yet.
  */
-export function saveBeforeCall(host: ServiceHost, live: LiveQuestion): Promise<void> {
+export function saveBeforeCall(service: ServiceCore, live: LiveQuestion): Promise<void> {
   live.callSave ??= nextTurn().then(() => {
     live.callSave = null
-    return queueWrite(host, live, true, false, () => {})
+    return queueWrite(service, live, true, false, () => {})
   })
   return live.callSave
 }
 
 function queueWrite(
-  host: ServiceHost,
+  service: ServiceCore,
   live: LiveQuestion,
   resumable: boolean,
   mayWait: boolean,
   written: () => void,
 ): Promise<void> {
-  releaseHeldEvent(host, live)
-  if (!canWrite(host, live) || (resumable && host.isGone(live.questionId, live))) return Promise.resolve()
-  const saved = capture(host, live, resumable)
+  releaseHeldEvent(service, live)
+  if (!canWrite(service, live) || (resumable && service.isGone(live.questionId, live)))
+    return Promise.resolve()
+  const saved = capture(service, live, resumable)
   // Events come in bursts, whose writes together would hold the event loop. A run's last write follows its outcome
   // without a pause, so that nobody who has seen the outcome can find the run still going.
   const givesWay = mayWait && live.writesWaiting > 0
   live.writesWaiting += 1
   return settled(() =>
-    host.writes.run(live.questionId, async () => {
+    service.writes.run(live.questionId, async () => {
       if (givesWay) await nextTurn()
       live.writesWaiting -= 1
-      if (canWrite(host, live) && write(host, live, saved)) written()
+      if (canWrite(service, live) && write(service, live, saved)) written()
     }),
   )
 }
@@ -69,21 +70,21 @@ function queueWrite(
  * finished and lack what it gave, to be paid for again after a crash. So the capture waits for the engine's next
  * event, or else for the end of its promise jobs. A whole turn would be too long: another call may end in it.
  */
-export function holdEvent(host: ServiceHost, live: LiveQuestion, envelope: ChatEventEnvelope): void {
+export function holdEvent(service: ServiceCore, live: LiveQuestion, envelope: ChatEventEnvelope): void {
   live.heldEvent = envelope
-  process.nextTick(() => void settled(async () => releaseHeldEvent(host, live)))
+  process.nextTick(() => void settled(async () => releaseHeldEvent(service, live)))
 }
 
-export function releaseHeldEvent(host: ServiceHost, live: LiveQuestion): void {
+export function releaseHeldEvent(service: ServiceCore, live: LiveQuestion): void {
   const envelope = live.heldEvent
   live.heldEvent = null
-  if (envelope !== null) void refreshLive(host, live, true, envelope)
+  if (envelope !== null) void refreshLive(service, live, true, envelope)
 }
 
 /** What the windows are shown of a question whose write failed; null when it never reached the disk. */
-export function unsavedView(host: ServiceHost, live: LiveQuestion): QuestionView | null {
-  const view = live.view ?? host.store.read(live.questionId)
-  return view === null ? null : asUnsaved(host.shown(view))
+export function unsavedView(service: ServiceCore, live: LiveQuestion): QuestionView | null {
+  const view = live.view ?? service.store.read(live.questionId)
+  return view === null ? null : asUnsaved(service.shown(view))
 }
 
 export function writeFailureCause(error: unknown): Readonly<Record<string, unknown>> {
@@ -99,11 +100,11 @@ export function writeFailureCause(error: unknown): Readonly<Record<string, unkno
 }
 
 /** A shutdown that begins while a write waits for its turn does not cost that write. */
-function canWrite(host: ServiceHost, live: LiveQuestion): boolean {
-  return !live.persistenceError && !host.shutdownWritten && !host.removed.has(live.questionId)
+function canWrite(service: ServiceCore, live: LiveQuestion): boolean {
+  return !live.persistenceError && !service.shutdownWritten && !service.removed.has(live.questionId)
 }
 
-function capture(host: ServiceHost, live: LiveQuestion, resumable: boolean): SavedQuestion {
+function capture(service: ServiceCore, live: LiveQuestion, resumable: boolean): SavedQuestion {
   const { questionId, createdAt, engine, budget, status, offers, failure } = live
   const { snapshot, current, history } = engine.state
   const timing = engine.timingReport
@@ -116,7 +117,7 @@ function capture(host: ServiceHost, live: LiveQuestion, resumable: boolean): Sav
     questionId,
     createdAt,
     // The clock may have been set back since the question was asked.
-    updatedAt: Math.max(host.now(), createdAt),
+    updatedAt: Math.max(service.now(), createdAt),
     seats: { A: seatAt('A'), B: seatAt(live.tier === 'single' ? 'A' : 'B') },
     organizer: current?.organizer ?? 'A',
     budget,
@@ -129,7 +130,7 @@ function capture(host: ServiceHost, live: LiveQuestion, resumable: boolean): Sav
   })
   // The engine goes on changing its records while this write waits for its turn.
   return structuredClone({
-    ...host.shown(view),
+    ...service.shown(view),
     persistFormat: PERSIST_FORMAT,
     eventSeq: live.seq,
     eventSeqEpoch: live.epoch,
@@ -139,38 +140,38 @@ function capture(host: ServiceHost, live: LiveQuestion, resumable: boolean): Sav
 }
 
 /** Answers whether the question is on disk. */
-function write(host: ServiceHost, live: LiveQuestion, saved: SavedQuestion): boolean {
+function write(service: ServiceCore, live: LiveQuestion, saved: SavedQuestion): boolean {
   try {
-    host.store.write(saved)
+    service.store.write(saved)
   } catch (error) {
-    giveUp(host, live, error)
+    giveUp(service, live, error)
     return false
   }
   live.view = saved
   return true
 }
 
-function pushView(host: ServiceHost, live: LiveQuestion, envelope?: ChatEventEnvelope): void {
+function pushView(service: ServiceCore, live: LiveQuestion, envelope?: ChatEventEnvelope): void {
   const { questionId, view } = live
-  if (host.isGone(questionId, live)) return
-  if (envelope === undefined || host.push('chat.event', envelope)) {
-    host.push('chat.updated', { questionId, view })
+  if (service.isGone(questionId, live)) return
+  if (envelope === undefined || service.push('chat.event', envelope)) {
+    service.push('chat.updated', { questionId, view })
   }
 }
 
 /** What cannot be kept is not paid for any longer, and the windows must not go on showing it as running. */
-function giveUp(host: ServiceHost, live: LiveQuestion, error: unknown): void {
+function giveUp(service: ServiceCore, live: LiveQuestion, error: unknown): void {
   const { questionId } = live
   live.persistenceError = true
   live.engine.stop('host')
   // A page registered for a version that the file lacks would make the whole question unreadable at the next start.
   live.engine.retireSources()
-  void host.closeSources(live)
-  host.deps.log('chat question write failed', {
+  void service.closeSources(live)
+  service.deps.log('chat question write failed', {
     questionId,
     error: messageOf(error),
     ...writeFailureCause(error),
   })
-  const view = unsavedView(host, live)
-  if (view !== null && !host.isGone(questionId, live)) host.push('chat.updated', { questionId, view })
+  const view = unsavedView(service, live)
+  if (view !== null && !service.isGone(questionId, live)) service.push('chat.updated', { questionId, view })
 }

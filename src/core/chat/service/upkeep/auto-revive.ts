@@ -11,7 +11,7 @@ import { continueCheck } from '../controls/run-controls'
 import type { ChatServiceDeps } from '../deps'
 import { storedView } from '../reads'
 import { readValid } from '../revive'
-import type { ServiceHost } from '../service-host'
+import type { ServiceCore } from '../service-core'
 
 export const AUTO_RESUME_FILE = 'chat-auto-resume.json'
 export const AUTO_REVIVE_DELAY_MS = 4_000
@@ -115,21 +115,23 @@ export function stampAutoRestart(
 }
 
 export async function reviveByItself(
-  host: ServiceHost,
+  service: ServiceCore,
   questionId: string,
 ): Promise<{ readonly started: boolean }> {
-  const { store, deps } = host
-  host.assertAvailable(questionId)
-  const stamp = host.live.has(questionId) ? null : stampAutoRestart(readValid(host, questionId), host.now())
+  const { store, deps } = service
+  service.assertAvailable(questionId)
+  const stamp = service.live.has(questionId)
+    ? null
+    : stampAutoRestart(readValid(service, questionId), service.now())
   try {
     if (stamp !== null) store.write(stamp.view)
   } catch {
     deps.log('chat restart record not rewritten', { questionId })
     return { started: false }
   }
-  if (!stamp?.blown) return await continueCheck(host, questionId)
+  if (!stamp?.blown) return await continueCheck(service, questionId)
   deps.log('chat auto resume held by the restart fuse', { questionId })
-  host.push('chat.updated', { questionId, view: storedView(host, stamp.view) })
+  service.push('chat.updated', { questionId, view: storedView(service, stamp.view) })
   return { started: false }
 }
 

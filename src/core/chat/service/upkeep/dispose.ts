@@ -5,47 +5,47 @@ import { type LiveQuestion, setRunState } from '../live/live-question'
 import { CUT_BY_SHUTDOWN, retire } from '../live/run'
 import { closeSeats } from '../live/seats'
 import { refreshLive } from '../live/write'
-import type { ServiceHost } from '../service-host'
+import type { ServiceCore } from '../service-core'
 import { settled } from '../settled'
 import { type AutoRevive, goesOnByItself } from './auto-revive'
 
 export const CHAT_DISPOSE_WAIT_MS = 3_000
 
-export async function disposeService(host: ServiceHost, autoRevive: AutoRevive | null, waitMs: number) {
-  host.disposing = true
-  const questions = [...host.live.values()]
+export async function disposeService(service: ServiceCore, autoRevive: AutoRevive | null, waitMs: number) {
+  service.disposing = true
+  const questions = [...service.live.values()]
   const running = questions.filter((live) => live.running !== null && live.status === 'running')
-  host.live.clear()
+  service.live.clear()
 
   const goingOn = running.filter(({ engine }) => goesOnByItself(engine.state.current))
   autoRevive?.remember(goingOn.map(({ questionId }) => questionId))
   autoRevive?.close()
 
   for (const live of questions) retire(live)
-  for (const live of running) void writeInterrupted(host, live)
+  for (const live of running) void writeInterrupted(service, live)
   const allEnded = Promise.allSettled([
-    ...questions.map((live) => letGo(host, live)),
-    ...host.reviving.values(),
-    host.actions.ended(),
+    ...questions.map((live) => letGo(service, live)),
+    ...service.reviving.values(),
+    service.actions.ended(),
   ])
-  // Not `host.after`: unlike the service's other timers this one must keep the process alive.
-  const inTime = (await resultWithin(waitMs, allEnded, host.deps.after)) !== null
+  // Not `service.after`: unlike the service's other timers this one must keep the process alive.
+  const inTime = (await resultWithin(waitMs, allEnded, service.deps.after)) !== null
   // Writes wait for nothing outside, so no deadline may cost one that was asked for.
-  await host.writes.ended()
+  await service.writes.ended()
 
   for (const { questionId, running: run } of running) {
-    if (run !== null) host.deps.log('chat dispose stopped waiting for a run', { questionId, waitMs })
+    if (run !== null) service.deps.log('chat dispose stopped waiting for a run', { questionId, waitMs })
   }
   // Once more, with what the engine made of the stop.
-  if (inTime) await Promise.all(running.map((live) => writeInterrupted(host, live)))
-  host.shutdownWritten = true
+  if (inTime) await Promise.all(running.map((live) => writeInterrupted(service, live)))
+  service.shutdownWritten = true
 }
 
-function writeInterrupted(host: ServiceHost, live: LiveQuestion): Promise<void> {
+function writeInterrupted(service: ServiceCore, live: LiveQuestion): Promise<void> {
   setRunState(live, CUT_BY_SHUTDOWN)
-  return settled(() => refreshLive(host, live, false))
+  return settled(() => refreshLive(service, live, false))
 }
 
-function letGo(host: ServiceHost, live: LiveQuestion): Promise<unknown> {
-  return Promise.all([host.closeSources(live), disposeBroker(live), closeSeats(live), live.running])
+function letGo(service: ServiceCore, live: LiveQuestion): Promise<unknown> {
+  return Promise.all([service.closeSources(live), disposeBroker(live), closeSeats(live), live.running])
 }

@@ -10,10 +10,10 @@ import { MATERIALS_DIRECTORY } from '../../../materials/intake/material-files'
 import { SOURCES_DIRECTORY } from '../../../web/source-record'
 import { QUESTION_FILE } from '../../store/question-file'
 import { removeSeatWorkspaces, removeUnsavedQuestionDirectory } from '../../store/question-folders'
-import type { ServiceHost } from '../service-host'
+import type { ServiceCore } from '../service-core'
 
 /** Leaves a folder alone that an ask of this run has made, or that holds anything an ask does not write. */
-export function removeLeftover({ store, deps, begun }: ServiceHost, questionId: string): void {
+export function removeLeftover({ store, deps, begun }: ServiceCore, questionId: string): void {
   if (begun.has(questionId)) return
   const directory = join(store.root, questionId)
   try {

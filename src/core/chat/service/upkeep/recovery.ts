@@ -1,13 +1,13 @@
 /** No run survives the process: a question that an earlier one left "running" is rewritten as interrupted. */
 import { validateForRecovery } from '../../store/validation/saved-question'
 import { asInterrupted } from '../interruption'
-import type { ServiceHost } from '../service-host'
+import type { ServiceCore } from '../service-core'
 import type { AutoRevive } from './auto-revive'
 
 /** A file that does not hold is never rewritten. Never throws. */
-export function recoverOne(host: ServiceHost, autoRevive: AutoRevive | null, questionId: string): void {
-  const { store, deps } = host
-  if (host.live.has(questionId) || host.isGone(questionId)) return
+export function recoverOne(service: ServiceCore, autoRevive: AutoRevive | null, questionId: string): void {
+  const { store, deps } = service
+  if (service.live.has(questionId) || service.isGone(questionId)) return
   try {
     const stored = store.read(questionId)
     if (stored?.run.status !== 'running') return

@@ -5,30 +5,30 @@ import { assertId } from '../../store/question-id'
 import { disposeBroker } from '../live/authorize'
 import { retire } from '../live/run'
 import { closeSeats } from '../live/seats'
-import type { ServiceHost } from '../service-host'
+import type { ServiceCore } from '../service-core'
 
 export async function removeQuestion(
-  host: ServiceHost,
+  service: ServiceCore,
   questionId: string,
 ): Promise<{ readonly deleted: boolean }> {
   assertId(questionId)
   // First of all: from here on every other flow of this question ends at its next check, and starts nothing.
-  host.removed.add(questionId)
-  const { deps, store } = host
-  const live = host.live.get(questionId)
+  service.removed.add(questionId)
+  const { deps, store } = service
+  const live = service.live.get(questionId)
   const sourcesClosed = deps.sourcePort?.invalidateQuestion(live?.directory ?? join(store.root, questionId))
   if (live !== undefined) retire(live)
 
   await Promise.allSettled([
     sourcesClosed,
-    host.reviving.get(questionId),
-    host.actions.ended(questionId),
+    service.reviving.get(questionId),
+    service.actions.ended(questionId),
     live &&
-      Promise.all([closeSeats(live), live.running, host.writes.ended(questionId)]).then(() =>
+      Promise.all([closeSeats(live), live.running, service.writes.ended(questionId)]).then(() =>
         disposeBroker(live),
       ),
   ])
-  host.live.delete(questionId)
+  service.live.delete(questionId)
   // A register that could not be closed might write into the folder again.
   await sourcesClosed
 

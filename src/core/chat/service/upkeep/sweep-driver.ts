@@ -4,7 +4,7 @@ import { messageOf } from '../../../../shared/basics/message-of'
 import type { ChatListItem } from '../../../../shared/library'
 import type { QuestionView } from '../../../../shared/question/view'
 import type { SweepProgress } from '../../store/index-sweep'
-import type { ServiceHost } from '../service-host'
+import type { ServiceCore } from '../service-core'
 import { removeLeftover } from './leftovers'
 
 /** Late enough to leave the start alone. A list that is asked for before then does not wait for it. */
@@ -25,10 +25,10 @@ export class SweepDriver {
   private toldAt = Number.NEGATIVE_INFINITY
 
   constructor(
-    private readonly host: ServiceHost,
+    private readonly service: ServiceCore,
     private readonly questions: Questions,
   ) {
-    if (host.store.indexed) this.cancelSelfDrive = host.after(SELF_DRIVE_MS, () => this.startSweepNow())
+    if (service.store.indexed) this.cancelSelfDrive = service.after(SELF_DRIVE_MS, () => this.startSweepNow())
   }
 
   /** Does nothing once the sweep has been started. */
@@ -45,10 +45,10 @@ export class SweepDriver {
 
   async reconcileStep(budgetMs?: number): Promise<SweepProgress> {
     this.disarm()
-    const progress = await this.host.store.reconcileStep({
+    const progress = await this.service.store.reconcileStep({
       ...(budgetMs !== undefined && { budgetMs }),
       onRunning: ({ questionId }) => this.questions.recover(questionId),
-      onNoFile: (questionId) => removeLeftover(this.host, questionId),
+      onNoFile: (questionId) => removeLeftover(this.service, questionId),
       onRebuilt: (items, created, touched) => this.tellWindows(items, new Set([...created, ...touched])),
     })
     const now = performance.now()
@@ -62,8 +62,8 @@ export class SweepDriver {
 
   private async sweepAll(): Promise<void> {
     try {
-      const { rebuilding } = this.host.store
-      for (let failures = 0; !this.host.disposing; await nextTurn()) {
+      const { rebuilding } = this.service.store
+      for (let failures = 0; !this.service.disposing; await nextTurn()) {
         const progress = await this.reconcileStep()
         if (progress.done) {
           if (rebuilding && progress.rebuilt === 0) this.tellComplete()
@@ -73,21 +73,21 @@ export class SweepDriver {
         if (failures === MAX_FAILED_SLICES) throw new Error('chat_index_sweep_failing')
       }
     } catch (error) {
-      this.host.deps.log('chat index sweep stopped', { error: messageOf(error) })
+      this.service.deps.log('chat index sweep stopped', { error: messageOf(error) })
     }
   }
 
   /** A window that was given an incomplete list waits for the rest, also when the last files turned out to be none. */
   private tellComplete(): void {
-    const [newest] = this.host.store.listPage({ limit: 1 }).items
+    const [newest] = this.service.store.listPage({ limit: 1 }).items
     if (newest !== undefined) this.push(newest.questionId)
   }
 
   /** Any push makes a window read its list again, so one is enough for many `unchanged` questions. */
   private tellWindows(items: readonly ChatListItem[], unchanged: ReadonlySet<string>): void {
-    const { host } = this
+    const { service } = this
     for (const { questionId } of items) {
-      if (host.live.has(questionId) || host.isGone(questionId)) continue
+      if (service.live.has(questionId) || service.isGone(questionId)) continue
       if (unchanged.has(questionId)) this.untold ??= questionId
       else this.push(questionId)
     }
@@ -95,6 +95,6 @@ export class SweepDriver {
 
   private push(questionId: string): void {
     const view = this.questions.get(questionId)
-    if (view !== null) this.host.push('chat.updated', { questionId, view })
+    if (view !== null) this.service.push('chat.updated', { questionId, view })
   }
 }

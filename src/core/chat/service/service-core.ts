@@ -16,7 +16,7 @@ import { settled } from './settled'
 
 export const NOT_SAVED = 'CHAT_QUESTION_NOT_SAVED: storage_unavailable'
 
-export class ServiceHost {
+export class ServiceCore {
   readonly now: () => number
   readonly after: After
   readonly policy: RestorePolicy
