@@ -1,5 +1,4 @@
 /** How the host's failures reach the log: by kind and code, since a message can quote the user's text or name. */
-
 import type { Steps } from '../../core/tasks/steps'
 import { errorCode } from '../../shared/basics/error-code'
 import { errorKindOf } from '../error-kind'

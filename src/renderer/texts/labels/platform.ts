@@ -1,5 +1,4 @@
 /** The few words that depend on the system under the window. */
-
 import { inDeviceWords } from '../../../shared/basics/device-words'
 
 export function isMac(): boolean {

@@ -2,7 +2,6 @@
  * The engine's view of a question's web pages: which addresses were asked for, what each request shows of the
  * pages, and what may be cited. Fetching, finding quotes and keeping the register on disk are the port's.
  */
-
 import { TaskSlots } from '../../../../shared/basics/task-slots'
 import type { AnswerClaim } from '../../../../shared/question/answer/first-answer'
 import type {

@@ -1,5 +1,4 @@
 /** The error with which a stored question is refused a new run. */
-
 import { errorCode } from '../../../../shared/basics/error-code'
 import { RESTORE_REFUSAL_REASONS, type RestoreRefusalReason } from '../../../../shared/question/view'
 
