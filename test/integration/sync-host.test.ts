@@ -181,28 +181,34 @@ test('after a change of account, an old folder goes with the first question that
   expect((await mac.host.syncNow()).pushed).toBe(2)
 })
 
-test('after a change of account, what was here before is no lost cloud copy, and a refill leaves it out', async () => {
-  const { cloud, on, restarted } = world()
-  const first = on()
-  const [old, continued] = [first.save(savedView()), first.save(savedView())]
-  await syncAll(first)
-  cloud.signIn('account-2')
-  expect((await first.host.syncNow()).status).toBe('accountChanged')
-  await first.host.resolveAccountChange({ uploadLocal: false })
-  first.edit(continued, { eventSeq: 2 })
-  await syncAll(first, first)
-  cloud.expireTokens()
-  const mac = await restarted(first)
-  await syncAll(mac)
+test.for([false, true])(
+  'after a change of account, what was here before stays here and is no lost cloud copy (snapshot refused: %s)',
+  async (refused) => {
+    const { cloud, on, restarted } = world()
+    const first = on()
+    const [old, continued] = [first.save(savedView()), first.save(savedView())]
+    await syncAll(first)
+    cloud.signIn('account-2')
+    expect((await first.host.syncNow()).status).toBe('accountChanged')
+    await first.host.resolveAccountChange({ uploadLocal: false })
+    first.edit(continued, { eventSeq: 2 })
+    await syncAll(first, first)
+    cloud.expireTokens()
+    const mac = await restarted(first, () => {
+      if (refused) first.meta.data.snapshot = { ...first.meta.data.snapshot, pendingKeys: ['?'] }
+      first.meta.save()
+    })
+    await syncAll(mac)
 
-  cloud.loseZone()
-  expect((await mac.host.syncNow()).status).toBe('zoneLost')
-  mac.host.setEnabled(false)
-  mac.host.setEnabled(true)
-  await syncAll(mac)
-  const held = JSON.stringify(cloud.records())
-  expect([held.includes(continued), held.includes(old)]).toEqual([true, false])
-})
+    cloud.loseZone()
+    expect((await mac.host.syncNow()).status).toBe('zoneLost')
+    mac.host.setEnabled(false)
+    mac.host.setEnabled(true)
+    await syncAll(mac)
+    const held = JSON.stringify(cloud.records())
+    expect([held.includes(continued), held.includes(old)]).toEqual([true, false])
+  },
+)
 
 describe('a cloud copy that another device filled again', () => {
   test('gets the later edit that only this device holds', async () => {

@@ -90,11 +90,14 @@ export class LocalRecords {
     this.#page = null
   }
 
-  markAll(): void {
+  markAll(except: ReadonlySet<string>): void {
     const { folders, conversations, bodies } = this.#state
-    for (const id of folders.keys()) this.queue.mark(folderKey(id))
-    for (const id of conversations.keys()) this.queue.mark(conversationKey(id))
-    for (const id of bodies.keys()) this.queue.mark(bodyKey(id))
+    const keys = [
+      ...[...folders.keys()].map(folderKey),
+      ...[...conversations.keys()].map(conversationKey),
+      ...[...bodies.keys()].map(bodyKey),
+    ]
+    for (const key of keys) if (!except.has(key)) this.queue.mark(key)
   }
 
   dropQueuedBodiesOfTombstones(): void {

@@ -120,8 +120,9 @@ export class SyncEngine {
     this.#local.apply(change)
   }
 
+  /** Without what an earlier account held, as long as the user has not changed it. */
   markAll(): void {
-    this.#local.markAll()
+    this.#local.markAll(this.#session.unreported)
   }
 
   acceptAccountChange({ accountId, uploadLocal }: { accountId: string; uploadLocal: boolean }): void {
@@ -229,6 +230,7 @@ export class SyncEngine {
     { token, table, dropped, unreported }: CloudSession,
     extraKeys: readonly string[] = [],
   ): EngineSnapshot {
+    const untouched = [...unreported].filter((key) => !this.#local.queue.has(key))
     return {
       boundAccountId: this.#boundAccount,
       changeToken: token,
@@ -238,7 +240,7 @@ export class SyncEngine {
       ...(this.purge && { purge: this.purge.snapshot }),
       ...(this.#watch?.pending && { reconcile: true }),
       ...(this.#watch?.lost && { zoneLost: this.#watch.lost }),
-      ...(unreported.size > 0 && { unreported: [...unreported] }),
+      ...(untouched.length > 0 && { unreported: untouched }),
     }
   }
 }

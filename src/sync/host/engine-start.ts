@@ -74,16 +74,22 @@ export function makeEngine(deps: SyncHostDeps, initial: SyncState, host: HostOpt
   } catch (error) {
     if (!(error instanceof SnapshotRejectedError)) throw error
     log('sync snapshot refused, pulling everything again', { reason: error.reason })
-    data.snapshot = withAccountOnly(data.snapshot)
+    data.snapshot = accountPartOf(data.snapshot)
     const engine = make()
     engine.markAll()
     return engine
   }
 }
 
-/** Without its account, the engine would send everything to whichever one is signed in now. */
-function withAccountOnly(refused: object | null): EngineSnapshot | null {
-  const boundAccountId = isRecord(refused) ? refused.boundAccountId : null
+/**
+ * Without its account, the engine would send everything to whichever one is signed in now, and without the list of
+ * what stayed behind at a change of account, also that.
+ */
+function accountPartOf(refused: object | null): EngineSnapshot | null {
+  if (!isRecord(refused)) return null
+  const { boundAccountId, unreported } = refused
   if (typeof boundAccountId !== 'string' || boundAccountId === '') return null
-  return { boundAccountId, changeToken: null, pendingKeys: [] }
+  const keys: unknown[] = Array.isArray(unreported) ? unreported : []
+  const stayed = keys.flatMap((key) => (typeof key === 'string' && key !== '' ? key : []))
+  return { boundAccountId, changeToken: null, pendingKeys: [], unreported: stayed }
 }
