@@ -45,6 +45,7 @@ export function base(
     snapshot,
     instructions: [
       noSideEffectsLine(snapshot, phase),
+      ...when(snapshot.tier === 'deep' && DEEP_SYNTHESIS_PHASES.includes(phase), LINES.verifiedSince),
       LINES.dataNotInstructions,
       snapshot.web === 'on' ? LINES.webOn : LINES.webOff,
       LINES.language,

@@ -57,7 +57,7 @@ const textOf = (request: SeatRequest) => request.instructions.join('\n')
 
 describe('the lines of each request', () => {
   const ANSWERING = 'noSideEffectsDeep dataNotInstructions webOn language userWishes'
-  const WRITING = 'noSideEffectsDeepSynthesis dataNotInstructions webOn language userWishes'
+  const WRITING = 'noSideEffectsDeepSynthesis verifiedSince dataNotInstructions webOn language userWishes'
   const PLAIN = 'noSideEffects dataNotInstructions webOn language userWishes'
   const peer = bakeryAnswer('B')
   const cutUserPage = { ...page, trimmed: { shown: 1, total: 2 }, fromUser: true } as const
