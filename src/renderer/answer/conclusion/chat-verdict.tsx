@@ -16,7 +16,7 @@ import { NoteLines } from '../bodies/note-lines'
 import { correctionNotes } from '../bodies/row-notes'
 import { synthesisLine } from '../model/claim-notes'
 import { seatKeyOf, templateSeatName } from '../model/seats'
-import { type ChosenVerdict, shownVerdict, type VerdictLead } from '../model/verdict'
+import { type ChosenVerdict, replacedConclusion, shownVerdict, type VerdictLead } from '../model/verdict'
 import { hasOneLine } from '../prose/blocks'
 import { inline } from '../prose/inline'
 import { SummaryText } from '../prose/summary-text'
@@ -182,6 +182,8 @@ function RejectedConclusion({ view, version, slot }: SeatProps) {
   const check = version.conclusionChecks?.[slot]
   const answer = version.initial[slot]
   if (!isWarnMark(check?.mark) || answer === undefined) return null
+  // The answer's card tells that the preliminary conclusion was replaced, and why.
+  if (version.answer !== null && replacedConclusion(view, version)?.slot === slot) return null
   const { lead, points } = summaryOf(answer)
   const shortPoints = points.filter(({ text }) => hasOneLine(text)).map(pointText)
   return (

@@ -223,7 +223,7 @@ describe('with its answer', () => {
     }))
     await run.start()
     const { textOf } = cardOf(run.view())
-    expect(document.querySelectorAll('.chat-update')).toHaveLength(1)
+    expect(document.querySelectorAll('.chat-update, .notice')).toHaveLength(1)
     expect(textOf('.chat-update')).toContain(words)
     expect(textOf('.chat-prelim')).toBeUndefined()
     await press('Compare with preliminary ›')
