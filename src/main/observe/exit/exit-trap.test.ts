@@ -11,7 +11,7 @@ let uninstall: (() => void) | null
 
 const exit = (code?: unknown): unknown => called.push(code)
 const app = { exit, quit: () => {} }
-const host = {
+const self = {
   pid: 77,
   exit,
   reallyExit: exit,
@@ -38,16 +38,16 @@ function install(env: NodeJS.ProcessEnv) {
   const record = (event: string, detail = {}): void => {
     written.push({ event, detail })
   }
-  return installExitTrap({ env, writer: { file: '', record, stop: () => {} }, app, host, now: () => now })
+  return installExitTrap({ env, writer: { file: '', record, stop: () => {} }, app, self, now: () => now })
 }
 
 test('every function that ends the process is recorded, then does its work', () => {
   written.splice(0)
   app.exit(2)
-  host.reallyExit()
-  host.kill(-77)
-  host.kill(77, 'SIGKILL')
-  host.kill(78, 'SIGKILL')
+  self.reallyExit()
+  self.kill(-77)
+  self.kill(77, 'SIGKILL')
+  self.kill(78, 'SIGKILL')
   expect(written.map(({ event, detail: { stack, ...fields } }) => [event, fields, typeof stack])).toEqual([
     ['trap.app_exit', { code: 2 }, 'string'],
     ['trap.process_really_exit', { code: null }, 'string'],
@@ -56,7 +56,7 @@ test('every function that ends the process is recorded, then does its work', () 
   ])
   expect(called).toEqual([2, undefined, [-77], [77, 'SIGKILL'], [78, 'SIGKILL']])
   uninstall?.()
-  expect([app.exit, host.exit]).toEqual([exit, exit])
+  expect([app.exit, self.exit]).toEqual([exit, exit])
 })
 
 test('a held event loop is recorded with its load, at most 200 times', () => {
@@ -91,8 +91,8 @@ test('what cannot be replaced is left out, and nothing is touched unless asked f
   const frozen = Object.freeze({ ...app })
   const record = (event: string, detail = {}): void => void written.push({ event, detail })
   const writer = { file: '', record, stop: () => {} }
-  installExitTrap({ env: { KESTRANE_EXIT_TRAP: '1' }, writer, app: frozen, host })?.()
+  installExitTrap({ env: { KESTRANE_EXIT_TRAP: '1' }, writer, app: frozen, self })?.()
   expect(written.at(-1)?.detail['wrapped']).toHaveLength(4)
   expect(install({ KESTRANE_EXIT_TRAP: 'true' })).toBeNull()
-  expect(host.exit).toBe(exit)
+  expect(self.exit).toBe(exit)
 })

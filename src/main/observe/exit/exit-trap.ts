@@ -19,7 +19,7 @@ type ExitTrapOptions = {
   /** This run's last-breath file; without one there is nothing to write to. */
   readonly writer: LastBreathWriter | null
   readonly app: Pick<ShellApp, 'exit' | 'quit'>
-  readonly host?: TrappedProcess
+  readonly self?: TrappedProcess
   /** A clock in milliseconds that never goes back. */
   readonly now?: () => number
 }
@@ -28,7 +28,7 @@ type Fields = Readonly<Record<string, unknown>>
 
 /** Installs the trap when the environment asks for it; returns the function that takes it out again, or null. */
 export function installExitTrap(options: ExitTrapOptions): (() => void) | null {
-  const { env, writer, app, host = process, now = () => performance.now() } = options
+  const { env, writer, app, self = process, now = () => performance.now() } = options
   if (env['KESTRANE_EXIT_TRAP'] !== '1' || writer === null) return null
 
   const wrapped: string[] = []
@@ -46,14 +46,14 @@ export function installExitTrap(options: ExitTrapOptions): (() => void) | null {
     restorers.unshift(() => Reflect.set(owner, name, original))
   }
 
-  wrap(host, 'exit', 'trap.process_exit', codeField)
-  wrap(host, 'reallyExit', 'trap.process_really_exit', codeField)
-  wrap(host, 'abort', 'trap.process_abort', () => ({}))
-  wrap(host, 'kill', 'trap.process_kill', (args) => killFields(args, host.pid))
+  wrap(self, 'exit', 'trap.process_exit', codeField)
+  wrap(self, 'reallyExit', 'trap.process_really_exit', codeField)
+  wrap(self, 'abort', 'trap.process_abort', () => ({}))
+  wrap(self, 'kill', 'trap.process_kill', (args) => killFields(args, self.pid))
   wrap(app, 'exit', 'trap.app_exit', codeField)
   wrap(app, 'quit', 'trap.app_quit', () => ({}))
 
-  const stopSampler = watchForStalls(writer, host, now)
+  const stopSampler = watchForStalls(writer, self, now)
   writer.record('trap.installed', {
     sampleMs: EXIT_TRAP_SAMPLE_MS,
     stallMs: EXIT_TRAP_STALL_MS,
@@ -77,9 +77,9 @@ function killFields([target, signal = 'SIGTERM']: unknown[], ownId: number): Fie
   return null
 }
 
-function watchForStalls(writer: LastBreathWriter, host: TrappedProcess, now: () => number): () => void {
+function watchForStalls(writer: LastBreathWriter, self: TrappedProcess, now: () => number): () => void {
   let lastTick = now()
-  let lastCpu = host.cpuUsage()
+  let lastCpu = self.cpuUsage()
   let worstLagMs = 0
   let stalls = 0
 
@@ -87,7 +87,7 @@ function watchForStalls(writer: LastBreathWriter, host: TrappedProcess, now: () 
     const tick = now()
     const gapMs = tick - lastTick
     const lagMs = gapMs - EXIT_TRAP_SAMPLE_MS
-    const cpu = host.cpuUsage()
+    const cpu = self.cpuUsage()
     const cpuMsInGap = Math.round((cpu.user + cpu.system - lastCpu.user - lastCpu.system) / 1_000)
     lastTick = tick
     lastCpu = cpu

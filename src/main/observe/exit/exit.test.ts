@@ -13,7 +13,7 @@ vi.mock('../../../core/processes/log-fallback', () => ({ writeLogFallback: vi.fn
 let told: string[]
 let shuttingDown: boolean
 let logger: MainLog | null
-let host: EventEmitter & { exit(code: number): void }
+let self: EventEmitter & { exit(code: number): void }
 let appEvents: EventEmitter
 
 const stderr = vi.mocked(writeLogFallback)
@@ -22,7 +22,7 @@ beforeEach(async () => {
   told = []
   shuttingDown = false
   logger = logTo('log')
-  host = Object.assign(new EventEmitter(), { exit: (code: number) => void told.push(`exit ${code}`) })
+  self = Object.assign(new EventEmitter(), { exit: (code: number) => void told.push(`exit ${code}`) })
   appEvents = new EventEmitter()
   install()
   await Promise.resolve()
@@ -60,7 +60,7 @@ function install(): void {
       throw new Error('no box')
     },
   }
-  installExitObservability(app, options, host)
+  installExitObservability(app, options, self)
 }
 
 test.each([
@@ -70,10 +70,10 @@ test.each([
   'an %s is written, told to the user and ends the process; during the shutdown it is only written',
   (event, kind, message) => {
     const written = [`breath main.${kind}`, `log ${message}: main.${kind}`, 'flush']
-    host.emit(event, new Error('x'))
+    self.emit(event, new Error('x'))
     expect(told.splice(0)).toEqual([...written, `notice ${kind}`, 'exit 1'])
     shuttingDown = true
-    host.emit(event, Object.create(null))
+    self.emit(event, Object.create(null))
     expect(told).toEqual(written)
   },
 )
@@ -86,8 +86,8 @@ test.each([
   try {
     fail()
   } catch (error) {
-    host.emit('uncaughtException', error)
-    host.emit('unhandledRejection', error)
+    self.emit('uncaughtException', error)
+    self.emit('unhandledRejection', error)
   }
   const written = stderr.mock.calls.join()
   expect(written).not.toContain('salary')
@@ -98,7 +98,7 @@ test.each([
 test('a signal asks the application to quit, and a second installation adds nothing', async () => {
   install()
   await Promise.resolve()
-  host.emit('SIGTERM')
+  self.emit('SIGTERM')
   expect(told).toEqual([
     'breath main.signal_received',
     'log main process received a signal: main.signal_received',
@@ -113,7 +113,7 @@ test('the exit is told on the standard error stream, whatever else is gone', () 
       throw new Error('closed')
     },
   }
-  host.emit('exit', 3)
+  self.emit('exit', 3)
   expect(told).toEqual(['breath main.process_exit'])
   expect(stderr.mock.calls).toEqual([
     [expect.stringMatching(/^main process exiting \(code=3\) \{"event":"main.process_exit","exitCode":3,/)],

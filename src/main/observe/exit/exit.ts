@@ -31,31 +31,31 @@ interface ObservedProcess {
 export function installExitObservability(
   app: Pick<ShellApp, 'on' | 'quit' | 'whenReady'>,
   options: ExitObservabilityOptions,
-  host: ObservedProcess = process,
+  self: ObservedProcess = process,
 ): void {
-  if (Reflect.has(host, INSTALLED)) return
-  Reflect.set(host, INSTALLED, true)
+  if (Reflect.has(self, INSTALLED)) return
+  Reflect.set(self, INSTALLED, true)
   setExitPathTargets(options)
 
   if (options.signals !== false) {
     // Before the application is ready there is nothing to quit in order, and a signal may end the process.
     app.whenReady().then(
-      () => observeSignals(app, options, host),
+      () => observeSignals(app, options, self),
       () => {},
     )
   }
-  observeFatalErrors(options, host)
+  observeFatalErrors(options, self)
   observeApplication(app)
-  host.on('exit', (code) => tellExit(code, options))
+  self.on('exit', (code) => tellExit(code, options))
 }
 
 function observeSignals(
   app: Pick<ShellApp, 'quit'>,
   { isShuttingDown }: ExitObservabilityOptions,
-  host: ObservedProcess,
+  self: ObservedProcess,
 ): void {
   for (const signal of NARRATED_SIGNALS) {
-    host.on(signal, () => {
+    self.on(signal, () => {
       const record = { event: 'main.signal_received', signal, shuttingDown: isShuttingDown() }
       write('info', record, 'main process received a signal')
       app.quit()
@@ -63,20 +63,20 @@ function observeSignals(
   }
 }
 
-function observeFatalErrors(options: ExitObservabilityOptions, host: ObservedProcess): void {
+function observeFatalErrors(options: ExitObservabilityOptions, self: ObservedProcess): void {
   const endUnlessShuttingDown = (kind: FatalKind, error: unknown): void => {
     attempt(() => options.currentLogger()?.flush())
     if (options.isShuttingDown()) return
     attempt(() => options.beforeFatalExit(kind, error))
-    host.exit(1)
+    self.exit(1)
   }
 
-  host.on('uncaughtException', (error) => {
+  self.on('uncaughtException', (error) => {
     const record = { event: 'main.uncaught_exception', stack: '', ...withoutQuotes(error) }
     write('error', record, 'uncaught main-process exception')
     endUnlessShuttingDown('uncaught_exception', error)
   })
-  host.on('unhandledRejection', (reason) => {
+  self.on('unhandledRejection', (reason) => {
     const record = { event: 'main.unhandled_rejection', ...withoutQuotes(reason) }
     write('error', record, 'unhandled rejection in main process')
     endUnlessShuttingDown('unhandled_rejection', reason)

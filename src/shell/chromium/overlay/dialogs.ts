@@ -10,11 +10,11 @@ import type {
 } from '../../shell'
 import type { FromOverlay, Listing, PanelProblem, ShownPanel } from '../page/overlay-messages'
 import { createFolder, isFileName, kindOf, listFolder, nearestListing, writtenPath } from './folder-listing'
-import type { OverlayHost, Presented } from './overlay-host'
+import type { OverlayEnd, Presented } from './overlay-end'
 
 type DialogPorts = {
   /** Null when the window is gone. */
-  overlayOf(window: ShellWindow): OverlayHost | null
+  overlayOf(window: ShellWindow): OverlayEnd | null
   showErrorBox(title: string, body: string): void
 }
 
@@ -38,7 +38,7 @@ export function createDialogs(ports: DialogPorts): ShellDialogs {
 }
 
 function showMessageBox(
-  overlay: OverlayHost | null,
+  overlay: OverlayEnd | null,
   { signal, ...box }: MessageBoxOptions,
 ): Promise<MessageBoxAnswer> {
   const canceled = { response: box.cancelId ?? 0, checkboxChecked: box.checkboxChecked === true }
@@ -63,7 +63,7 @@ function showMessageBox(
 }
 
 /** The browser's own file chooser. A page that loads again meanwhile shows it afresh. */
-function chooseFiles(overlay: OverlayHost, options: OpenPanelOptions): Promise<readonly string[]> {
+function chooseFiles(overlay: OverlayEnd, options: OpenPanelOptions): Promise<readonly string[]> {
   const endings = (options.filters ?? []).flatMap(({ extensions }) => extensions)
   const accept = endings.includes('*') ? '' : endings.map((ending) => `.${ending}`).join(',')
   const several = options.properties.includes('multiSelections')
@@ -79,7 +79,7 @@ function chooseFiles(overlay: OverlayHost, options: OpenPanelOptions): Promise<r
   })
 }
 
-async function chooseFolders(overlay: OverlayHost, options: OpenPanelOptions): Promise<readonly string[]> {
+async function chooseFolders(overlay: OverlayEnd, options: OpenPanelOptions): Promise<readonly string[]> {
   const panel: ShownPanel = {
     purpose: 'folders',
     several: options.properties.includes('multiSelections'),
@@ -96,7 +96,7 @@ async function chooseFolders(overlay: OverlayHost, options: OpenPanelOptions): P
   return chosen ?? []
 }
 
-async function chooseSavePath(overlay: OverlayHost, options: SavePanelOptions): Promise<string | null> {
+async function chooseSavePath(overlay: OverlayEnd, options: SavePanelOptions): Promise<string | null> {
   const { title, message, defaultPath = '', properties = [] } = options
   const suggested = writtenPath(defaultPath)
   const isFolder = defaultPath === '' || (await kindOf(suggested)) === 'folder'
@@ -132,7 +132,7 @@ type Verdict =
 
 /** Runs a panel until the user has cancelled it, or chosen something that `judge` accepts. */
 function runPanel(
-  overlay: OverlayHost,
+  overlay: OverlayEnd,
   panel: ShownPanel,
   first: Listing,
   judge: (message: FromOverlay) => Promise<Verdict | null>,

@@ -13,9 +13,9 @@ import type {
 import type { Browser, BrowserPage } from '../browser/browser'
 import type { Bounds, Session, TargetInfo } from '../browser/protocol'
 import { createEvents, preventable } from '../events'
-import { createOverlayHost, type OverlayHost } from '../overlay/overlay-host'
+import { createOverlayEnd, type OverlayEnd } from '../overlay/overlay-end'
 import type { ItemPlace } from '../page/overlay-messages'
-import { createBridgeHost } from './bridge-host'
+import { createBridgeEnd } from './bridge-end'
 import { createFrameTree } from './frame-tree'
 import { loadPage } from './page-load'
 import { watchRequests } from './page-requests'
@@ -38,7 +38,7 @@ type WindowPorts = {
 }
 
 export type ChromiumWindow = ShellWindow & {
-  readonly overlay: OverlayHost
+  readonly overlay: OverlayEnd
   /** Runs once the page can be reached, in the order of the calls; not at all when the window is gone by then. */
   withPage(action: (page: BrowserPage) => void): void
   reload(ignoreCache: boolean): void
@@ -78,13 +78,13 @@ export function createWindow(
   let lastCrash = Number.NEGATIVE_INFINITY
   let lastTabClick = Number.NEGATIVE_INFINITY
 
-  const bridge = createBridgeHost({
+  const bridge = createBridgeEnd({
     script: readFileSync(options.bridgeScript, 'utf8'),
     answer: ({ channel, input, byUser }) =>
       ports.answer(channel, { senderUrl: frames.main.url, window: destroyed ? null : window, byUser }, input),
     warn: ports.warn,
   })
-  const overlay = createOverlayHost(
+  const overlay = createOverlayEnd(
     ports.title,
     (event) => {
       switch (event.kind) {

@@ -7,7 +7,7 @@ import { SeatCall } from './seat-call'
 import type { LiveRow } from './timing-recorder'
 
 /** What a group needs of the runner that waits for it. */
-export type GroupHost = {
+export type GroupRunner = {
   readonly deps: PhaseRunnerDeps
   readonly halted: () => boolean
   /** Whether the window has the time, and the version the money, for another call. */
@@ -33,7 +33,7 @@ export class CallGroup<Value> implements PhaseGroup<Value> {
   })
 
   constructor(
-    private readonly host: GroupHost,
+    private readonly runner: GroupRunner,
     private readonly state: VersionState,
     private readonly options: PhaseRunOptions<Value>,
   ) {}
@@ -62,7 +62,7 @@ export class CallGroup<Value> implements PhaseGroup<Value> {
   }
 
   spawn(call: PhaseCall<Value>): boolean {
-    if (!this.#isWatched() || !this.host.mayStart()) return false
+    if (!this.#isWatched() || !this.runner.mayStart()) return false
     this.#launch(call)
     return true
   }
@@ -88,11 +88,11 @@ export class CallGroup<Value> implements PhaseGroup<Value> {
   }
 
   #isWatched(): boolean {
-    return !this.signal.aborted && !this.#detached && !this.host.halted()
+    return !this.signal.aborted && !this.#detached && !this.runner.halted()
   }
 
   #launch(call: PhaseCall<Value>): void {
-    const { deps } = this.host
+    const { deps } = this.runner
     const { slot } = call
     const seat = deps.seats[slot]
     // A listener of the event that an earlier launch emitted may have stopped the run.
@@ -102,9 +102,9 @@ export class CallGroup<Value> implements PhaseGroup<Value> {
       return
     }
     const seatCall = new SeatCall(deps, this.state, call, seat, {
-      ...this.host.enrol(slot),
+      ...this.runner.enrol(slot),
       isWatched: () => this.#isWatched(),
-      isLate: () => this.signal.aborted || this.host.isOverdue(),
+      isLate: () => this.signal.aborted || this.runner.isOverdue(),
     })
     this.#running.add(seatCall)
     this.#tasks.push(this.#follow(seatCall))

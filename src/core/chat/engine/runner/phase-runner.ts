@@ -7,7 +7,7 @@ import type { VersionState } from '../../../../shared/question/version-state'
 import type { InterjectionMode, SeatPhase, SeatSlot } from '../../../../shared/question/vocabulary'
 import type { SpendLimit } from '../../../pricing/spend-limit'
 import { hardCapOf } from '../budget'
-import { CallGroup, type GroupHost } from './call-group'
+import { CallGroup, type GroupRunner } from './call-group'
 import type { Landing, PhaseCall, PhaseRunnerDeps, PhaseRunOptions, PhaseRunResult } from './phase-call'
 import { settledWithin } from './waiting'
 
@@ -116,8 +116,8 @@ export class PhaseRunner {
     const terms: Terms = { deadline, softCut, owned, firstPhase: first.phase }
     if (!this.#admit(state, terms)) return { results: {}, interrupted: true }
 
-    const host = this.#hostOf(state, terms)
-    const group = new CallGroup(host, state, typeof options === 'function' ? { after: options } : options)
+    const runner = this.#runnerFor(state, terms)
+    const group = new CallGroup(runner, state, typeof options === 'function' ? { after: options } : options)
     this.#inflight.set(group, terms)
     try {
       const interrupted = await this.#watch(state, group, group.run(calls), terms)
@@ -266,7 +266,7 @@ export class PhaseRunner {
     return Math.min(this.remainingMs(), deadline - this.#deps.now())
   }
 
-  #hostOf(state: VersionState, { deadline = Number.POSITIVE_INFINITY }: Terms): GroupHost {
+  #runnerFor(state: VersionState, { deadline = Number.POSITIVE_INFINITY }: Terms): GroupRunner {
     const deps = this.#deps
     const window = this.windowSignal
     return {

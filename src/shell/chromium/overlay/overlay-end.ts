@@ -23,7 +23,7 @@ type Presentation = {
 
 type OverlayEvents = Extract<FromOverlay, { kind: 'menu' | 'resized' | 'visibility' | 'tab-click' }>
 
-export type OverlayHost = {
+export type OverlayEnd = {
   /** Settles once the overlay comes with every document. */
   connect(page: Session, isMainFrame: (frameId: string | undefined) => boolean): Promise<unknown>
   showMenu(menus: readonly ShownMenu[]): void
@@ -32,11 +32,11 @@ export type OverlayHost = {
   close(): void
 }
 
-export function createOverlayHost(
+export function createOverlayEnd(
   title: string,
   onEvent: (event: OverlayEvents) => void,
   warn: (line: string) => void,
-): OverlayHost {
+): OverlayEnd {
   const open = new Map<number, { presentation: Presentation; presented: Presented }>()
   let menus: readonly ShownMenu[] = []
   let world: ScriptWorld<ToOverlay> | null = null

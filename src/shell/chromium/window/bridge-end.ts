@@ -15,7 +15,7 @@ type BridgePorts = {
   warn(line: string): void
 }
 
-type BridgeHost = {
+type BridgeEnd = {
   /** Settles once the bridge comes with every later document. */
   connect(page: Session, isMainFrame: (frameId: string | undefined) => boolean): Promise<unknown>
   /** A page that is still loading gets its pushes afterwards. */
@@ -26,7 +26,7 @@ type BridgeHost = {
 
 type Pushed = Extract<ToBridge, { kind: 'push' }>
 
-export function createBridgeHost(ports: BridgePorts): BridgeHost {
+export function createBridgeEnd(ports: BridgePorts): BridgeEnd {
   let waiting: Pushed[] = []
   let loaded: { readonly world: ScriptWorld<ToBridge>; readonly copy: WorldCopy } | null = null
 
