@@ -117,6 +117,8 @@ async function streamingRows(page: Page, script: Script): Promise<Row[]> {
       return [...document.querySelectorAll('.chat-undrawn')].at(-1)
     }
   })
+  // The cards drawn just now still hear which pictures they have.
+  await pause(SETTLE_MS)
 
   const frames = await page.evaluateHandle(() => {
     const heard = { count: 0 }
