@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { chatMaterialKind, chatMaterialsInputSchema, MATERIAL_ID_PATTERN } from './material-limits'
+import { chatMaterialsInputSchema } from './ipc/inputs/chat'
+import { chatMaterialKind, MATERIAL_ID_PATTERN } from './material-limits'
 
 test.each([
   ['Makefile', 'text'],

@@ -2,9 +2,6 @@
  * The files that a question can carry: their kinds, their limits, and the form in which the window names
  * them. The window and the main process judge a file by the same tables.
  */
-import { z } from 'zod'
-import { boundedText } from './basics/bounded-text'
-
 export const CHAT_MATERIAL_LIMITS = Object.freeze({
   /** Files of one request: one question or one added message. */
   maxFiles: 15,
@@ -87,8 +84,3 @@ export function chatMaterialKind(fileName: string): ChatMaterialKind | null {
   if (CHAT_MATERIAL_ARCHIVE_EXTENSIONS.includes(extension)) return 'archive'
   return null
 }
-
-export const chatMaterialInputSchema = z.strictObject({ path: boundedText({ min: 1, max: 4_000 }) })
-
-/** The materials of one request. */
-export const chatMaterialsInputSchema = z.array(chatMaterialInputSchema).max(CHAT_MATERIAL_LIMITS.maxFiles)

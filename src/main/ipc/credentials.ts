@@ -1,7 +1,7 @@
 /** The requests about API keys. A key goes in and never comes out: the window learns only which are stored. */
 import type { ModelDiscovery } from '../../core/seats/discovery/model-discovery'
 import type { AgentKeyStatus, ByokCredentialStatus } from '../../shared/ipc/answer-types'
-import type { KeyName } from '../../shared/ipc/inputs/credentials'
+import type { KeyName } from '../../shared/ipc/limits'
 import type { CredentialStore } from '../stores/credentials'
 import type { HandleRequest } from './answer-channel'
 

@@ -6,7 +6,7 @@ import { createStandInShell, type StandInShell } from '../../../test/support/she
 import { ChatMaterialsRefusedError } from '../../core/materials/attachment-errors'
 import { tableOf } from '../../shared/basics/tables'
 import { IPC_INVOKE_CHANNELS } from '../../shared/ipc/channels'
-import { KEY_NAMES } from '../../shared/ipc/inputs/credentials'
+import { KEY_NAMES } from '../../shared/ipc/limits'
 import type { SyncHostStatus } from '../../sync/host/host-types'
 import { createConsentHost } from '../data/consent/consent-host'
 import { provideDesktop } from '../desktop'

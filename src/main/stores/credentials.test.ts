@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { basename, dirname, join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { tableOf } from '../../shared/basics/tables'
-import { KEY_NAMES } from '../../shared/ipc/inputs/credentials'
+import { KEY_NAMES } from '../../shared/ipc/limits'
 import { CredentialStore } from './credentials'
 
 const ASIDE = 'credentials.enc.json.corrupt-2026-12-21T18-23-00-000Z'

@@ -10,7 +10,7 @@ import { isRecord } from '../../shared/basics/is-record'
 import { ownValue } from '../../shared/basics/own-value'
 import { parseJson } from '../../shared/basics/parse-json'
 import { tableOf } from '../../shared/basics/tables'
-import { KEY_NAMES, type KeyName } from '../../shared/ipc/inputs/credentials'
+import { KEY_NAMES, type KeyName } from '../../shared/ipc/limits'
 import type { ShellEncryption } from '../../shell/shell'
 
 export const KEYS_FILE = 'credentials.enc.json'

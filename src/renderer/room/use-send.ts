@@ -5,7 +5,7 @@
  */
 import { useEffect, useEffectEvent } from 'react'
 import { useStore } from 'zustand'
-import { MESSAGE_MAX_CHARS } from '../../shared/ipc/inputs/chat'
+import { MESSAGE_MAX_CHARS } from '../../shared/ipc/limits'
 import { useAppMode } from '../state/app-mode'
 import { invoke } from '../state/bridge'
 import { chatListChanged } from '../state/chat-list'

@@ -7,7 +7,7 @@ import type { ChatSeatsView } from '../seats/chat-seats'
 import type { ModelCatalogView } from '../seats/model-catalog-view'
 import type { SeatVendor } from '../seats/seat-providers'
 import type { ClearResult, ExportResult, SyncView } from './answers'
-import type { KeyName } from './inputs/credentials'
+import type { KeyName } from './limits'
 
 export type PickedFile = {
   readonly name: string

@@ -9,9 +9,9 @@ import {
   type SeatProvider,
   type SeatVendor,
   sameSeatVendor,
-  seatSettingProviderSchema,
   seatVendorDuplicateMessage,
 } from './seat-providers'
+import { seatSettingProviderSchema } from './seat-schemas'
 
 export const CHAT_SEATS_SETTING_KEY = 'chatSeats'
 export const CHAT_SINGLE_SEAT_SETTING_KEY = 'chatSingleSeat'

@@ -2,11 +2,10 @@ import { expect, test } from 'vitest'
 import {
   SEAT_VENDORS,
   sameSeatVendor,
-  seatProviderSchema,
-  seatSettingProviderSchema,
   selectableSeatVendors,
   vendorOfProviderIdentity,
 } from './seat-providers'
+import { seatProviderSchema, seatSettingProviderSchema } from './seat-schemas'
 
 const seat = { vendor: 'openai', access: 'api', engine: 'direct', model: 'gpt-6-sol' }
 const issues = (value: unknown) =>

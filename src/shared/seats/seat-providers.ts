@@ -2,8 +2,6 @@
  * Who can take a seat: a vendor, the way it is reached, and a model. The window offers seats by the same
  * tables by which the main process accepts them.
  */
-import { z } from 'zod'
-import { boundedText } from '../basics/bounded-text'
 import { ownValue } from '../basics/own-value'
 import { tableOf } from '../basics/tables'
 import { SEAT_VENDORS, type SeatVendor, VENDORS } from './vendors'
@@ -131,47 +129,3 @@ export function seatCombinationMessage(provider: SeatCombination): string {
 export function seatVendorDuplicateMessage(vendor: SeatVendor): string {
   return `${SEAT_VENDOR_DUPLICATE}: both seats use ${vendor}; choose a different vendor for one seat`
 }
-
-/** A key pasted where the name of one belongs begins like this. */
-const API_KEY_PREFIX = 'sk-'
-
-const credentialRefSchema = z
-  .string()
-  .regex(
-    /^[a-z][a-z0-9-]{0,62}$/,
-    `${SEAT_PROVIDER_UNSUPPORTED}: credentialRef must be a keychain entry name`,
-  )
-  .refine(
-    (name) => !name.startsWith(API_KEY_PREFIX),
-    `${SEAT_PROVIDER_UNSUPPORTED}: credentialRef must name a keychain entry, never hold a key`,
-  )
-
-/** The schema of a seat around a rule for its model. */
-function seatProviderObject<Model extends z.ZodType<string>>(model: Model) {
-  return z
-    .strictObject({
-      vendor: z.enum(SEAT_VENDORS),
-      access: z.enum(SEAT_ACCESS_MODES),
-      engine: z.enum(SEAT_ENGINES),
-      model,
-      effort: boundedText({ min: 1, max: 40 }).optional(),
-      credentialRef: credentialRefSchema.optional(),
-    })
-    .superRefine((provider, context) => {
-      if (isLegalSeatCombination(provider)) return
-      context.addIssue({ code: 'custom', path: ['engine'], message: seatCombinationMessage(provider) })
-    })
-}
-
-/** A seat that names its model. */
-export const seatProviderSchema = seatProviderObject(boundedText({ min: 1, max: 200 }, z.string().trim()))
-
-/** A seat as the settings hold it: an empty model means the vendor's first listed one. */
-export const seatSettingProviderSchema = seatProviderObject(
-  boundedText({ max: 200 })
-    .refine(
-      (model) => model === '' || model.trim() !== '',
-      `${SEAT_PROVIDER_UNSUPPORTED}: a model must be a name, not blank padding`,
-    )
-    .transform((model) => model.trim()),
-)

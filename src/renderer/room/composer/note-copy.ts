@@ -1,5 +1,5 @@
 /** The composer's own notes, in both languages. */
-import { MESSAGE_MAX_CHARS } from '../../../shared/ipc/inputs/chat'
+import { MESSAGE_MAX_CHARS } from '../../../shared/ipc/limits'
 import type { Language } from '../../../shared/question/vocabulary'
 import { grouped } from '../../texts/labels/figures'
 

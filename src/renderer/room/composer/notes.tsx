@@ -1,6 +1,6 @@
 /** Notes above the field about what stands in the way of a send: a refusal, no key, no network, a pasted picture. */
 import { type ClipboardEvent, useEffect, useState } from 'react'
-import { API_CREDENTIAL_PROVIDER_NAMES } from '../../../shared/ipc/inputs/credentials'
+import { API_CREDENTIAL_PROVIDER_NAMES } from '../../../shared/ipc/limits'
 import { LinkButton } from '../../controls/button'
 import { Notice } from '../../controls/notice'
 import { invoke } from '../../state/bridge'

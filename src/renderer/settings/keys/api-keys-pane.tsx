@@ -1,6 +1,6 @@
 /** One field for each vendor's API key, and the caps on what a key may spend. */
 import type { ByokCredentialStatus } from '../../../shared/ipc/answer-types'
-import { CREDENTIAL_PROVIDER_NAMES } from '../../../shared/ipc/inputs/credentials'
+import { CREDENTIAL_PROVIDER_NAMES } from '../../../shared/ipc/limits'
 import { type SeatVendor, VENDORS } from '../../../shared/seats/vendors'
 import { isMac } from '../../texts/labels/platform'
 import { useSystemIdentity } from '../about-pane'

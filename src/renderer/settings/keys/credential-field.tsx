@@ -1,7 +1,7 @@
 /** Saves or clears one vendor's API key. The window never reads a key back; it only learns whether one is set. */
 import { useId, useRef, useState } from 'react'
 import type { ByokCredentialStatus } from '../../../shared/ipc/answer-types'
-import { CREDENTIAL_KEY_MAX_LENGTH, CREDENTIAL_KEY_MIN_LENGTH } from '../../../shared/ipc/inputs/credentials'
+import { CREDENTIAL_KEY_MAX_LENGTH, CREDENTIAL_KEY_MIN_LENGTH } from '../../../shared/ipc/limits'
 import { SEAT_VENDOR_LABELS, type SeatVendor } from '../../../shared/seats/seat-providers'
 import { useFocusKept } from '../../controls/behaviour/use-focus-kept'
 import { Button } from '../../controls/button'

@@ -1,5 +1,5 @@
 /** What can be chosen for a seat, and the seat that a choice makes. */
-import { type KeyName, MINIMAX_SUBSCRIPTION_CREDENTIAL } from '../../../shared/ipc/inputs/credentials'
+import { type KeyName, MINIMAX_SUBSCRIPTION_CREDENTIAL } from '../../../shared/ipc/limits'
 import type { ModelCatalogView } from '../../../shared/seats/model-catalog-view'
 import {
   SEAT_VENDORS,

@@ -2,16 +2,19 @@
 import { z } from 'zod'
 import { boundedText } from '../../basics/bounded-text'
 import { PAGE_MAX_ITEMS } from '../../library'
-import { chatMaterialsInputSchema } from '../../material-limits'
+import { CHAT_MATERIAL_LIMITS } from '../../material-limits'
 import { LANGUAGES, QUESTION_KINDS, QUESTION_TIERS, SEAT_SLOTS } from '../../question/vocabulary'
 import { SEAT_ACCESS_MODES, SEAT_ENGINES, SEAT_VENDORS } from '../../seats/seat-providers'
+import { MESSAGE_MAX_CHARS } from '../limits'
 import { emptyInput, questionIdField, questionInput } from './fields'
 import { chatFolderIpcSchemas } from './folders'
 
-/** The longest question or added message, in UTF-16 units. */
-export const MESSAGE_MAX_CHARS = 20_000
-
 const questionText = boundedText({ min: 1, max: MESSAGE_MAX_CHARS }, z.string().trim())
+
+/** The materials of one request. */
+export const chatMaterialsInputSchema = z
+  .array(z.strictObject({ path: boundedText({ min: 1, max: 4_000 }) }))
+  .max(CHAT_MATERIAL_LIMITS.maxFiles)
 
 /** Given back as it came with a page. Its time is that of a question's file, which may have any number. */
 export const chatCursor = z.strictObject({ updatedAt: z.number(), id: questionIdField })
