@@ -1,16 +1,32 @@
 /**
  * One build for the four programs: the main process and its child that reads files (modules for Node), the
- * bridge script and the page (each one classic script, since module scripts do not load from a file address).
+ * bridge script and the page (classic scripts, since module scripts do not load from a file address).
  */
 import { defineConfig, type Plugin } from 'vite'
 
+const PAGE_SCRIPT = 'page.js'
+
+/** What the page's scripts share: a script finds the others' exports here, and loads one that has not run yet. */
+const SCRIPT_LOADER = `var pageScripts = {}
+function pageScript(name) {
+  return pageScripts[name] ?? new Promise((resolve, reject) => {
+    const script = document.createElement('script')
+    script.src = name
+    script.onload = () => resolve(pageScripts[name])
+    script.onerror = () => reject(new Error('The script cannot be loaded: ' + name))
+    document.head.append(script)
+  })
+}
+`
+
 /**
- * Vite writes a module script into the page; from a file address only a plain classic one loads. Nothing is
- * painted before it has run and set the theme.
+ * Vite writes a module script into the page; from a file address only plain classic ones load. Nothing is
+ * painted before the first has run and set the theme. It is the only one that others may lean on.
  */
-const classicPageScript: Plugin = {
-  name: 'classic-page-script',
+const classicPageScripts: Plugin = {
+  name: 'classic-page-scripts',
   apply: 'build',
+  applyToEnvironment: ({ name }) => name === 'client',
   transformIndexHtml: {
     order: 'post',
     handler: (html) =>
@@ -18,13 +34,27 @@ const classicPageScript: Plugin = {
         .replaceAll(' crossorigin', '')
         .replaceAll('<script type="module"', '<script defer blocking="render"'),
   },
+  generateBundle: {
+    order: 'post',
+    handler(_, bundle) {
+      for (const chunk of Object.values(bundle)) {
+        if (chunk.type !== 'chunk') continue
+        const { fileName, isEntry, imports } = chunk
+        if (!isEntry && imports.some((name) => name !== PAGE_SCRIPT)) {
+          this.error(`${fileName} needs another script than ${PAGE_SCRIPT}`)
+        }
+        const run = `((exports, require) => {${chunk.code}\n})(pageScripts['./${fileName}'] = {}, pageScript)\n`
+        chunk.code = isEntry ? SCRIPT_LOADER + run : run
+      }
+    },
+  },
 }
 
 export default defineConfig({
   root: 'src/renderer',
   base: './',
   publicDir: false,
-  plugins: [classicPageScript],
+  plugins: [classicPageScripts],
   build: { emptyOutDir: true, reportCompressedSize: false },
   environments: {
     client: {
@@ -32,15 +62,20 @@ export default defineConfig({
         outDir: '../../dist/renderer',
         target: 'chrome120',
         modulePreload: false,
-        // The page is one script on purpose, and is read from the disk.
+        // All of it is read from the disk.
         chunkSizeWarningLimit: 1_500,
         // A style sheet of its own, which is there before the first paint.
         cssCodeSplit: false,
         rolldownOptions: {
           input: 'src/renderer/index.html',
           // The icons say "use client", which means nothing to a page without a server.
-          checks: { moduleLevelDirective: false },
-          output: { format: 'iife', entryFileNames: 'page.js', assetFileNames: '[name][extname]' },
+          checks: { moduleLevelDirective: false, emptyImportMeta: false },
+          output: {
+            format: 'cjs',
+            entryFileNames: PAGE_SCRIPT,
+            chunkFileNames: '[name].js',
+            assetFileNames: '[name][extname]',
+          },
         },
       },
     },

@@ -13,6 +13,9 @@ export type ChatListItem = {
   readonly versionCount: number
 }
 
+/** How many questions the window asks for at a time. */
+export const CHAT_PAGE_SIZE = 100
+
 /** The largest page of the question list. */
 export const PAGE_MAX_ITEMS = 500
 

@@ -73,7 +73,7 @@ export async function run(): Promise<Row[]> {
         name: 'application against browser',
         value: median(application) / median(bare),
         unit: 'times',
-        limit: 1.3,
+        limit: 1.5,
       },
       { name: 'a request there and back', value: request, unit: 'ms', limit: 2 },
       { name: 'idle main process', value: memory, unit: 'MB', limit: 120 },

@@ -1,8 +1,10 @@
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { bridgeUnderTest } from '../../../test/support/window/page-bridge'
 import { NO_KEYS } from '../../../test/support/window/window-answers'
+import { FIRST_REQUESTS } from '../../bridge/early-answers'
+import { loadParts } from '../later/use-parts'
 import { useAppMode } from '../state/app-mode'
 import { appearanceFrom, applyAppearance } from '../state/appearance'
 import { OPEN_SETTINGS_EVENT } from '../state/open-settings'
@@ -10,6 +12,7 @@ import { App } from './app'
 import { ChatErrorBoundary } from './error-boundary'
 
 const main = bridgeUnderTest()
+beforeAll(loadParts)
 beforeEach(() => {
   applyAppearance(appearanceFrom(undefined))
   main.answer('settings.get', () => undefined)
@@ -53,6 +56,14 @@ test('both start-up marks are sent once, also when the list cannot be loaded', a
     { name: 'renderer.first_list_painted' },
   ])
 })
+
+test.each(FIRST_REQUESTS)(
+  'the first frame asks for what the bridge has asked ahead: %s %j',
+  async (channel, input) => {
+    await start()
+    expect(main.sent(channel)).toContainEqual(input)
+  },
+)
 
 test('the settings open at the section asked for, else stay where they are, and a new question leaves them', async () => {
   await start()

@@ -1,12 +1,11 @@
 /** The window's frame: the product's name, the sidebar, and beside them the chat room or the settings. */
 import { useEffect, useRef, useState } from 'react'
 import { PRODUCT_NAME } from '../../shared/product'
-import { FirstRunHost } from '../consent/first-run-host'
 import { rescueFocus } from '../controls/behaviour/focus-rescue'
 import { isPageLocked } from '../controls/behaviour/page-lock'
+import { useParts } from '../later/use-parts'
 import { ChatRoom } from '../room/chat-room'
 import { createDrafts } from '../room/drafts'
-import { SettingsPage } from '../settings/settings-page'
 import { Sidebar } from '../sidebar/sidebar'
 import { useAppMode } from '../state/app-mode'
 import { onPush } from '../state/bridge'
@@ -29,6 +28,7 @@ function toSettings(page: Page): Page {
 
 export function App() {
   const [page, setPage] = useState<Page>('room')
+  const parts = useParts()
   // Held here, because the room is gone while the settings are shown.
   const [drafts] = useState(createDrafts)
   const searchRef = useRef<HTMLInputElement>(null)
@@ -70,8 +70,12 @@ export function App() {
         searchRef={searchRef}
       />
       <main className="content">
-        <FirstRunHost />
-        {page === 'room' ? <ChatRoom drafts={drafts} /> : <SettingsPage section={page} onSection={setPage} />}
+        {parts && <parts.FirstRunHost />}
+        {page === 'room' ? (
+          <ChatRoom drafts={drafts} />
+        ) : (
+          parts && <parts.SettingsPage section={page} onSection={setPage} />
+        )}
       </main>
     </div>
   )

@@ -1,6 +1,6 @@
 import { act, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { QuestionRun, sampleView } from '../../../test/support/questions/question-run'
 import { bareView } from '../../../test/support/questions/question-view'
 import { bridgeUnderTest } from '../../../test/support/window/page-bridge'
@@ -10,6 +10,7 @@ import type { MaterialView } from '../../shared/question/materials'
 import type { QuestionView } from '../../shared/question/view'
 import { type ChatSeatsView, DEFAULT_CHAT_SEATS } from '../../shared/seats/chat-seats'
 import { SEAT_VENDORS } from '../../shared/seats/vendors'
+import { loadParts } from '../later/use-parts'
 import { useAppMode } from '../state/app-mode'
 import { ChatRoom } from './chat-room'
 import { type ChatDrafts, createDrafts } from './drafts'
@@ -33,6 +34,7 @@ const LISTED = {
 let views: Map<string, QuestionView>
 let drafts: ChatDrafts
 
+beforeAll(loadParts)
 beforeEach(() => {
   views = new Map(['q1', 'q2'].map((questionId) => [questionId, bareView({ questionId })]))
   drafts = createDrafts()

@@ -2,12 +2,12 @@
 import { useMemo, useRef } from 'react'
 import { useStore } from 'zustand'
 import { classNames } from '../controls/class-names'
+import { useParts } from '../later/use-parts'
 import { useAppMode } from '../state/app-mode'
 import { useChatSeats, useChatWebSources } from '../state/question/chat-choices'
 import { useChatQuestion } from '../state/question/chat-question'
 import { ChatRoomContext } from '../state/question/refusals'
 import { useTranslation } from '../texts/i18n'
-import { ChatBasisPanel } from './basis/basis-panel'
 import { ChatComposer } from './composer/composer'
 import { useChatMaterials, useFileDrop } from './composer/use-materials'
 import { Contained } from './contained'
@@ -26,6 +26,7 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
   const { t } = useTranslation()
   const { chatQuestionId: chosen, openQuestion } = useAppMode()
   const question = useChatQuestion(chosen)
+  const parts = useParts()
   const { view } = question
   const seatMenu = useChatSeats()
   const web = useChatWebSources()
@@ -60,9 +61,9 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
   }
 
   const closeDrawer = () => panels.setDrawer(false)
-  const basis = readable && (
+  const basis = readable && parts && (
     <Contained view={readable}>
-      <ChatBasisPanel
+      <parts.ChatBasisPanel
         view={readable}
         focusSource={panels.focusSource}
         drawer={narrow}

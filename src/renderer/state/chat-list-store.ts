@@ -3,11 +3,10 @@
  * still builds its index. Loads may overlap; the one that began last wins.
  */
 import type { IpcPushes } from '../../shared/ipc/pushes'
-import { type ChatListCursor, type ChatListItem, PAGE_MAX_ITEMS } from '../../shared/library'
+import { CHAT_PAGE_SIZE, type ChatListCursor, type ChatListItem, PAGE_MAX_ITEMS } from '../../shared/library'
 import type { QuestionView } from '../../shared/question/view'
 import { invoke, onPush } from './bridge'
 
-const CHAT_PAGE_SIZE = 100
 const CHAT_RELOAD_DEBOUNCE_MS = 300
 const INDEXING_RETRY_MS = [2000, 4000, 8000, 16_000, 30_000] as const
 

@@ -2,16 +2,14 @@
 import { useEffect, useEffectEvent } from 'react'
 import { LinkButton } from '../../controls/button'
 import { Notice } from '../../controls/notice'
-import { withPlainReferences } from '../../selectors/plain-references'
+import { useParts } from '../../later/use-parts'
 import { useAppMode } from '../../state/app-mode'
 import { useChatList } from '../../state/chat-list'
 import type { ChatListState } from '../../state/chat-list-store'
 import type { ChatQuestionState } from '../../state/question/chat-question'
 import { useTranslation } from '../../texts/i18n'
 import { Contained } from '../contained'
-import { unreadableReason } from '../shown-question'
-import { ChatStream, type StreamProps } from './chat-stream'
-import { ChatDegraded } from './degraded'
+import type { StreamProps } from './chat-stream'
 import { EmptyRoom } from './empty-room'
 import './stream.css'
 
@@ -32,6 +30,7 @@ export function StreamArea({
   const { t } = useTranslation()
   const chosen = useAppMode((mode) => mode.chatQuestionId)
   const list = useChatList()
+  const parts = useParts()
   useFirstChoice(list, hasBegun)
 
   return (
@@ -45,9 +44,9 @@ export function StreamArea({
           {view === null && failed && (
             <Notice tone="warn">{t('chat.restart.reason.state_unreadable')}</Notice>
           )}
-          {view !== null && (
+          {view !== null && parts !== null && (
             <Contained view={view} fallback={<Notice tone="bad">{t('rendererError.title')}</Notice>}>
-              <ShownQuestion view={view} stopCause={stopCause} {...rest} />
+              <parts.ShownQuestion view={view} stopCause={stopCause} {...rest} />
             </Contained>
           )}
         </div>
@@ -82,13 +81,4 @@ function ListFailure({ onRetry }: { readonly onRetry: () => void }) {
       <LinkButton onClick={onRetry}>{t('chat.failure.retry')}</LinkButton>
     </Notice>
   )
-}
-
-function ShownQuestion(props: StreamProps) {
-  const { t } = useTranslation()
-  const { degraded } = props.view
-  const reason = unreadableReason(props.view)
-  if (reason === null) return <ChatStream {...props} view={withPlainReferences(props.view)} />
-  if (degraded === undefined) return <Notice tone="warn">{t(`chat.restart.reason.${reason}`)}</Notice>
-  return <ChatDegraded degraded={degraded} reason={reason} />
 }
