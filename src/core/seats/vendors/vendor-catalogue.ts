@@ -4,13 +4,16 @@
  */
 import { z } from 'zod'
 import { parseUrl } from '../../../shared/basics/parse-url'
-import { keysOf } from '../../../shared/basics/tables'
+import { keysOf, tableOf } from '../../../shared/basics/tables'
 import { type SeatVendor, VENDORS } from '../../../shared/seats/vendors'
 import { VENDOR_AUTHS, VENDOR_DIALECTS, type VendorEndpoint } from './vendor-api'
 import { modelRecordsOf, VENDOR_APIS } from './vendor-apis'
 
 /** In the catalogue's order, which is not the order in which seats are offered. */
 const IDS = keysOf(VENDORS)
+
+/** By vendor, its other roots. No alias is accepted beside these. */
+const EXISTING_ALIASES = tableOf(IDS, (id) => VENDOR_APIS[id].aliases)
 
 /** Whether the text is an HTTPS address with a host and nothing behind it but one slash at most. */
 export function httpsRoot(text: string): boolean {
@@ -54,9 +57,8 @@ const vendorSchema = z
     const roots = [vendor.base, ...vendor.aliases]
     if (![...roots, ...vendor.reachUrls].every(httpsRoot)) return
 
-    const existingAliases: readonly string[] = VENDOR_APIS[vendor.id].aliases
     for (const [index, alias] of vendor.aliases.entries()) {
-      if (!existingAliases.includes(alias)) report('catalogue_alias_unknown', ['aliases', index])
+      if (!EXISTING_ALIASES[vendor.id].includes(alias)) report('catalogue_alias_unknown', ['aliases', index])
     }
     const hosts = new Set(roots.map(hostOf))
     for (const [index, address] of vendor.reachUrls.entries()) {

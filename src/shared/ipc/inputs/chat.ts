@@ -11,10 +11,10 @@ import { chatFolderIpcSchemas } from './folders'
 
 const questionText = boundedText({ min: 1, max: MESSAGE_MAX_CHARS }, z.string().trim())
 
+const chatMaterialInputSchema = z.strictObject({ path: boundedText({ min: 1, max: 4_000 }) })
+
 /** The materials of one request. */
-export const chatMaterialsInputSchema = z
-  .array(z.strictObject({ path: boundedText({ min: 1, max: 4_000 }) }))
-  .max(CHAT_MATERIAL_LIMITS.maxFiles)
+export const chatMaterialsInputSchema = z.array(chatMaterialInputSchema).max(CHAT_MATERIAL_LIMITS.maxFiles)
 
 /** Given back as it came with a page. Its time is that of a question's file, which may have any number. */
 export const chatCursor = z.strictObject({ updatedAt: z.number(), id: questionIdField })

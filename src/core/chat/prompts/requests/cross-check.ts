@@ -41,7 +41,7 @@ export function crossCheckRequest(
     statementLine(snapshot, sources),
     ...when(mode === 'brief_counter_check', LINES.briefCounterCheck),
     ...crossCheckLines(budget, legacy),
-    ...verdictTargetLines(peerAnswer),
+    ...essentialVerdictLines(peerAnswer),
     ...crossCheckDepthLines(snapshot.tier, legacy),
     ...when(challenges, DEPTH_B1_LINES.challenge),
   ]
@@ -94,7 +94,7 @@ function whatToReport(deep: boolean, legacy: boolean): string {
  * Names the targets that must get a verdict: every claim, since the user would read silence on one as doubt, and the
  * conclusion as one of its own.
  */
-export function verdictTargetLines(peerAnswer: FirstAnswer): string[] {
+export function essentialVerdictLines(peerAnswer: FirstAnswer): string[] {
   const conclusionId = conclusionTargetId(peerAnswer.slot, peerAnswer.questionVersion)
   const claimIds = peerAnswer.claims.map((claim) => claim.claimId)
   return [
