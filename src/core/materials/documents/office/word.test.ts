@@ -45,6 +45,11 @@ it.each([
   ['rules kept with a style', [listed(0, 4)], '第一条'],
   ['no list', [listed(0, 0)], ''],
   ['a deleted clause', [listed(0), removed('del'), removed('moveFrom'), listed(0)], '1. 2.'],
+  [
+    'plain text behind a deleted clause',
+    [listed(0), removed('del'), `<w:p>${text('x')}</w:p>`, listed(0)],
+    '1.  2.',
+  ],
   ['a clause deleted in part', [listed(0), removed('del', text('x')), listed(0)], '1. 2. 3.'],
   [
     'a number that was changed',

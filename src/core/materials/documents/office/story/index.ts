@@ -98,6 +98,7 @@ class StoryWalk {
       case 'p':
         if (!this.isDropCap) this.flow.openParagraph()
         this.isDropCap = false
+        this.deleted = false
         break
       case 'framePr':
         this.isDropCap = /^(?:drop|margin)$/.test(attributeOf(tag, 'dropCap') ?? '')
@@ -110,7 +111,6 @@ class StoryWalk {
         break
       case 'pPr':
         this.number = {}
-        this.deleted = false
         this.inParagraphProperties = true
         break
       case 'pStyle':
