@@ -28,8 +28,9 @@ export class TextFlow {
     this.column.openParagraph()
   }
 
-  closeParagraph(): void {
-    this.column.closeParagraph()
+  /** `goesOn`: the next paragraph of the same column continues this one. */
+  closeParagraph({ goesOn = false } = {}): void {
+    this.column.closeParagraph(goesOn)
   }
 
   openRow(): void {
@@ -112,15 +113,15 @@ class Column {
 
   openParagraph(): void {
     if (this.paragraph) {
-      this.separate(this.paragraph)
+      if (this.paragraph.depth > 0) this.separate(this.paragraph)
       this.paragraph.depth++
     } else this.paragraph = { text: new TextBuilder(), depth: 1, endsInBlank: true, after: [] }
   }
 
-  closeParagraph(): void {
+  closeParagraph(goesOn: boolean): void {
     if (!this.paragraph) return
     if (--this.paragraph.depth > 0) this.separate(this.paragraph)
-    else this.endParagraph(this.paragraph)
+    else if (!goesOn) this.endParagraph(this.paragraph)
   }
 
   addApart(lines: string | Lines): void {

@@ -96,7 +96,7 @@ class StoryWalk {
   private open(tag: Tag): void {
     switch (tag.local) {
       case 'p':
-        if (!this.isDropCap) this.flow.openParagraph()
+        this.flow.openParagraph()
         this.isDropCap = false
         this.deleted = false
         break
@@ -175,7 +175,7 @@ class StoryWalk {
   private close(local: string): void {
     switch (local) {
       case 'p':
-        if (!this.isDropCap) this.flow.closeParagraph()
+        this.flow.closeParagraph({ goesOn: this.isDropCap })
         break
       case 'pPr':
         this.inParagraphProperties = false

@@ -68,13 +68,13 @@ it.each([
   expect(linesOf(`<w:p>${runs}</w:p>`)).toEqual([line])
 })
 
-it('joins a large first letter to its word', () => {
-  const letter = `<w:p><w:pPr><w:framePr w:dropCap="drop"/></w:pPr>${run('T')}</w:p>`
-  expect(linesOf(paragraph('a') + letter + paragraph('he rent') + paragraph('b'))).toEqual([
-    'a',
-    'The rent',
-    'b',
-  ])
+const letter = (more = '') => `<w:p><w:pPr><w:framePr w:dropCap="drop"/></w:pPr>${run('T')}${more}</w:p>`
+it.each([
+  ['its word', paragraph('a') + letter() + paragraph('he rent') + paragraph('b'), ['a', 'The rent', 'b']],
+  ['no other cell', row(cell(letter()), cell(paragraph('250'))), ['T\t250']],
+  ['no text box in it', letter(paragraph('box') + run('due')) + paragraph('b'), ['T box due', 'b']],
+])('joins a large first letter to %s', (_, xml, lines) => {
+  expect(linesOf(xml)).toEqual(lines)
 })
 
 it.each([
