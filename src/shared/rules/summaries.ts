@@ -10,7 +10,7 @@ export function summaryOf({ summary, conclusion, text = '' }: Summarised): Summa
   return summary ?? { lead: conclusion ?? text.split('\n\n', 1)[0] ?? '', points: [] }
 }
 
-/** A point in one line. A heading that closes like a sentence takes no colon. */
+/** A point as one text. A heading that closes like a sentence takes no colon. */
 export function pointText({ heading, text }: Summary['points'][number]): string {
   const isClosed = /[.!?:。！？：]$/.test(heading.trimEnd())
   return `${heading}${isClosed ? '' : ':'} ${belowWords(text)}`
