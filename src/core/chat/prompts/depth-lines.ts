@@ -73,7 +73,7 @@ export const DEPTH_LINES = Object.freeze({
   deepCheckViews: viewRule(true),
   deepCheckViewsLegacy: viewRule(false),
   deepEveryVerdict:
-    'Unlike a quick check, give an explicit verdict on every claim of the other seat, not only the essential ones. A missing counter-argument, condition or risk that changes the answer is a conditional (or incorrect) verdict on the claim or conclusion it undermines, with issueType missing_condition and the missing point in proposedCorrection.',
+    'Give an explicit verdict on every claim of the other seat, not only the essential ones. A missing counter-argument, condition or risk that changes the answer is a conditional (or incorrect) verdict on the claim or conclusion it undermines, with issueType missing_condition and the missing point in proposedCorrection.',
 })
 
 /** Sent with deep answers when the question may use the web. */
