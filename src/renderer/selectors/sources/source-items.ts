@@ -18,7 +18,7 @@ import { fetchTone, type Tone } from './source-tones'
 /** One seat's judgement of whether the page supports a claim. */
 type SupportEntry = {
   readonly claimId: string
-  /** Null when the version does not hold the claim. */
+  /** Null when the version that made the layer does not hold the claim. */
   readonly claimText: string | null
   readonly verdict: SupportVerdict
   readonly judge: SeatSlot
@@ -59,7 +59,12 @@ export function sourceItems(view: QuestionView, version: VersionState): SourceIt
   return view.sources.map((source) => {
     const { record } = source
     const { sourceId } = record
-    const layers = ownLayerOf(version, sourceId) ?? source.layers
+    const ownLayer = ownLayerOf(version, sourceId)
+    const layers = ownLayer ?? source.layers
+    // While a version is being written, an earlier one may still speak of the page, and its claims are only there.
+    const maker = ownLayer
+      ? version
+      : (view.versions.findLast((each) => ownLayerOf(each, sourceId)) ?? version)
     const addresses = normalAddressesOf(record)
     const isOwn = (address: string) => addresses.includes(address)
     return {
@@ -72,8 +77,8 @@ export function sourceItems(view: QuestionView, version: VersionState): SourceIt
       userWritten: written.some(isOwn),
       used: version.answer && cited.has(sourceId) && record.status === 'fetched',
       fetchTone: fetchTone(record.status),
-      quote: layers && leadingQuote(version, layers, visibleClaims),
-      support: layers?.support.map((row) => supportEntry(version, record, row)) ?? [],
+      quote: layers && leadingQuote(maker, layers, visibleClaims),
+      support: layers?.support.map((row) => supportEntry(maker, record, row)) ?? [],
     }
   })
 }

@@ -55,8 +55,10 @@ describe('the items of a version', () => {
 
   it('fall back on the latest layer where the version has none, which no cite is warned by', async () => {
     const [view, version] = shown(await sampleView(WITH_ADDRESS))
-    const fresh = { ...version, sources: [], answer: null }
-    expect(sourceItems(view, fresh)[0]).toMatchObject({ citedBy: ['A', 'B'], used: null })
+    const fresh = { ...version, sources: [], answer: null, initial: {}, checked: null }
+    const [item] = sourceItems(view, fresh)
+    expect(item).toMatchObject({ citedBy: ['A', 'B'], used: null, quote: { text: trial.quote } })
+    expect(item?.support).toEqual(sourceItems(view, version)[0]?.support)
     const doubted = view.sources.map((source) => ({ ...source, layers: layer(['not_found'], []) }))
     expect(citeWarn({ ...view, sources: doubted }, fresh, 'S1')).toBe(false)
   })
