@@ -33,9 +33,8 @@ export function productName(language: Language): string {
 }
 
 export function fill(text: string, language: Language, vendors = ''): string {
-  return text
+  return onThisDevice(text.replaceAll('{DEVICE}', copyText('placeholder.device', language)))
     .replaceAll('{APP_NAME}', () => productName(language))
-    .replaceAll('{DEVICE}', () => onThisDevice(copyText('placeholder.device', language)))
     .replaceAll('{VENDOR_LIST}', () => vendors)
 }
 

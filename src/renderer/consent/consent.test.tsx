@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import { bridgeUnderTest } from '../../../test/support/window/page-bridge'
 import { consentView } from '../../../test/support/window/window-answers'
 import { type SeatVendor, selectableSeatVendors } from '../../shared/seats/seat-providers'
+import { copyText, fill } from './consent-copy'
 import { FirstRunHost } from './first-run-host'
 import { SettingsConsent } from './settings-consent'
 
@@ -124,4 +125,10 @@ test('a withdrawal that was not stored is told until a retry stores it', async (
   main.answer('consent.revoke', () => ({ revoked: true, aborted: 0 }) as const)
   await click('Try again')
   expect(screen.queryByRole('alert')).toBeNull()
+})
+
+test('where the system is no Mac, the wording speaks of a computer, without a gap in Chinese', () => {
+  const sentence = (language: 'en' | 'zh') => fill(copyText('dialog.row1', language), language)
+  expect(sentence('en')).toContain('this computer sends')
+  expect(sentence('zh')).toContain('这台电脑会')
 })

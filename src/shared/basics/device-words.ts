@@ -1,4 +1,4 @@
 /** Texts are written for a Mac. On any other system they speak of a computer. */
 export function inDeviceWords(text: string, onMac: boolean): string {
-  return onMac ? text : text.replace(/(?<=this )Mac\b/gi, 'computer').replaceAll('这台 Mac', '这台电脑')
+  return onMac ? text : text.replace(/(?<=this )Mac\b/gi, 'computer').replace(/这台 Mac ?/g, '这台电脑')
 }
