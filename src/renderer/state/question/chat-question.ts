@@ -1,5 +1,5 @@
 /** The open question: its view, replaced whole by each push, and the cause of its last stop. */
-import { startTransition, useEffect, useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { ChatEngineEvent } from '../../../shared/question/events'
 import type { QuestionView } from '../../../shared/question/view'
 import type { StopCause } from '../../selectors/stages'
@@ -21,18 +21,12 @@ export function useChatQuestion(questionId: string | null | undefined): ChatQues
   useEffect(() => {
     setHeld({ questionId, state: NOTHING })
     if (!questionId) return
-    let shown = false
-    return followQuestion(questionId, ({ view = null, ...patch }) => {
-      const change = () =>
-        setHeld(({ state }) => ({
-          questionId,
-          state: { ...state, ...patch, view: view === null ? state.view : withKeptParts(state.view, view) },
-        }))
-      // A change to what is shown is drawn in slices, so that keys typed meanwhile need not wait for all of it.
-      if (shown) startTransition(change)
-      else change()
-      shown ||= view !== null
-    })
+    return followQuestion(questionId, ({ view = null, ...patch }) =>
+      setHeld(({ state }) => ({
+        questionId,
+        state: { ...state, ...patch, view: view === null ? state.view : withKeptParts(state.view, view) },
+      })),
+    )
   }, [questionId])
   // The effect runs after the render; until then the previous question must not show under the new id.
   return held.questionId === questionId ? held.state : NOTHING
