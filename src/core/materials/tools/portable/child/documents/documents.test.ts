@@ -20,16 +20,27 @@ test.each([
     "\\u31199?{\\uc2\\u-28207\\'bd\\'f0}\\u-10179?\\u-8704?!",
     '租金😀!',
   ],
-  ['tables and escapes', String.raw`a\cell\{b\}\cell\row c\tab\\\par`, 'a\t{b}\nc\t\\\n'],
+  ['tables and escapes', String.raw`a\cell\{b\}\cell\row c\tab\\\par`, 'a\t{b}\nc\t\\'],
   ['a cell of two paragraphs', String.raw`\intbl a\par b\cell c\cell\row\pard d\par e`, 'a b\tc\nd\ne'],
+  [
+    'the columns after a merged cell, and in a row that begins farther to the right',
+    String.raw`\trowd\cellx2000\cellx3000 a\cell b\cell\row\trowd\cellx1000\cellx2010\cellx3000 c\cell\cell d\cell\row\trowd\trleft2000\cellx3000 e\cell\row`,
+    'a\t\tb\nc\t\td\n\t\te',
+  ],
+  [
+    'a table in a cell, after the row of which it is a part',
+    String.raw`\trowd\cellx5\cellx900\intbl a\par\pard\intbl\itap2 b\nestcell c\nestcell{\*\nesttableprops\trowd\cellx300\cellx600\nestrow}\pard\intbl\cell d\cell\row`,
+    'a\td\nb\tc',
+  ],
   ['raised digits', String.raw`10{\super 3} 2{\up6 nd} {\super 2\nosupersub 5}`, '10³ 2nd ²5'],
   ['a mark for the optional in the middle of a group', String.raw`{\b\*\cs7\i The rent}{\*\x y}`, 'The rent'],
   ['the end of a column', String.raw`10\column 20`, '10\n20'],
   ['a footnote apart', String.raw`250{\*\footnote page {\b 1}2}7`, '250 page 12 7'],
+  ['a footnote in a table', String.raw`\intbl 250{\footnote\pard a\par b}\cell 7\cell\row`, '250 a b\t7'],
   ['a link by its words', String.raw`{\field{\*\fldinst HYPERLINK "x"}{\fldrslt here}}`, 'here'],
   ['no deleted text and no comment', String.raw`pay {\deleted 100}250{\*\annotation why}`, 'pay 250'],
   ['no picture, whatever its bytes', String.raw`a{\pict\bin3 }}{}b`, 'ab'],
-  ['a text box once', String.raw`{\shp{\*\shpinst{\sp{\sn x}}{\shptxt box}}{\shprslt box}}`, '\nbox'],
+  ['a text box once', String.raw`{\shp{\*\shpinst{\sp{\sn x}}{\shptxt box}}{\shprslt box}}`, 'box'],
 ])('RTF: %s', (_, body, text) => {
   expect(rtf(body)).toBe(text)
 })

@@ -1,18 +1,26 @@
 /** The text of an RTF file. Its letters are bytes in the code page of their font, or numbers of Unicode. */
 import iconv from 'iconv-lite'
 import { raisedDigits } from '../../../../documents/raised-digits'
+import { MarkedText } from './marked-text'
 
 /** What a group inherits from the one around it, and loses again at its end. */
 type Group = {
   kind: 'text' | 'font-table' | 'skipped'
   deleted: boolean
-  inFootnote: boolean
+  /** A footnote and a text box stand in the middle of a paragraph, whatever ends inside them. */
+  inset: boolean
   inTable: boolean
+  /** The number of tables around the paragraph, if the file tells. */
+  depth: number
+  row: Row
   raised: boolean
   font: number | null
   /** How many characters after a Unicode number repeat it for older readers. */
   substitutes: number
 }
+
+/** The edges of the row that is being written. */
+type Row = { left: number; readonly cells: number[] }
 
 /** Groups that hold no text of the document, although no "\*" says so. */
 const SKIPPED = new Set([
@@ -23,11 +31,16 @@ const SKIPPED = new Set([
 /** Groups that "\*" marks as optional, but that hold text: a text box, a footnote, the end of a row in a cell. */
 const OPTIONAL_TEXT = new Set(['shpinst', 'footnote', 'nesttableprops'])
 
+/** What ends a paragraph, a cell or a row. */
+const ENDS: ReadonlyMap<string, 'paragraph' | 'cell' | 'row'> = new Map([
+  ...['par', 'sect', '\n', '\r'].map((word) => [word, 'paragraph'] as const),
+  ...['cell', 'nestcell'].map((word) => [word, 'cell'] as const),
+  ...['row', 'nestrow'].map((word) => [word, 'row'] as const),
+])
+
 const CHARACTERS = new Map([
-  ...['par', 'line', 'sect', 'page', 'column', 'row', 'nestrow', 'shptxt', '\n', '\r'].map(
-    (word) => [word, '\n'] as const,
-  ),
-  ...['tab', 'cell', 'nestcell'].map((word) => [word, '\t'] as const),
+  ...['line', 'page', 'column'].map((word) => [word, '\n'] as const),
+  ['tab', '\t'],
   ...['emspace', 'enspace', 'qmspace'].map((word) => [word, ' '] as const),
   ...Object.entries({ emdash: '—', endash: '–', bullet: '•', '~': '\u00a0', _: '\u2011' }),
   ...Object.entries({ lquote: '‘', rquote: '’', ldblquote: '“', rdblquote: '”' }),
@@ -63,12 +76,16 @@ export function rtfText(bytes: Buffer): string {
 class RtfReader {
   readonly #outer: Group[] = []
   readonly #fontPages = new Map<number | null, number | undefined>()
-  readonly #pieces: string[] = []
+  readonly #marked = new MarkedText()
+  /** The paragraph that is being written. */
+  #pieces: string[] = []
   #group: Group = {
     kind: 'text',
     deleted: false,
-    inFootnote: false,
+    inset: false,
     inTable: false,
+    depth: 0,
+    row: { left: 0, cells: [] },
     raised: false,
     font: null,
     substitutes: 1,
@@ -93,8 +110,8 @@ class RtfReader {
   /** Gives the number of groups that are still open. */
   close(): number {
     const outer = this.#outer.pop() ?? this.#group
-    // A footnote stands in the middle of its sentence, and must not run into the words after it.
-    if (this.#group.inFootnote && !outer.inFootnote) this.#write(' ')
+    // An inset must not run into the words after it.
+    if (this.#group.inset && !outer.inset) this.#write(' ')
     this.#group = outer
     this.#atStart = false
     this.#toSkip = 0
@@ -121,16 +138,34 @@ class RtfReader {
     this.#atStart = false
     if (unknown || SKIPPED.has(word)) this.#group.kind = 'skipped'
     if (this.#group.kind === 'skipped') return
-    // The paragraphs of a cell share the line of its row.
-    const character = word === 'par' && this.#group.inTable ? ' ' : CHARACTERS.get(word)
-    if (character !== undefined) this.#write(character)
+    const ends = ENDS.get(word)
+    const character = CHARACTERS.get(word)
+    if (ends !== undefined) this.#end(ends, word.startsWith('nest'))
+    else if (character !== undefined) this.#write(character)
     else this.#set(word, value)
   }
 
   text(): string {
-    this.#flush()
+    this.#marked.endParagraph(this.#paragraph(), 0)
     // Word writes the bullet of a list as a letter of the Symbol font.
-    return this.#pieces.join('').replaceAll('\t\n', '\n').replaceAll('\uf0b7', '•')
+    return this.#marked.text().replaceAll('\uf0b7', '•')
+  }
+
+  #paragraph(): string {
+    this.#flush()
+    const text = this.#pieces.join('')
+    this.#pieces = []
+    return text
+  }
+
+  #end(what: 'paragraph' | 'cell' | 'row', inner: boolean): void {
+    const { kind, deleted, inset, inTable, depth, row } = this.#group
+    const tables = inner ? Math.max(2, depth) : 1
+    if (kind !== 'text') return
+    if (inset) this.#write(what === 'cell' ? '\t' : '\n')
+    else if (what === 'cell') this.#marked.endCell(this.#paragraph(), tables)
+    else if (what === 'row') this.#marked.endRow(tables, [row.left, ...row.cells])
+    else if (!deleted) this.#marked.endParagraph(this.#paragraph(), inTable ? Math.max(1, depth) : 0)
   }
 
   #set(word: string, value: number): void {
@@ -149,14 +184,28 @@ class RtfReader {
       case 'intbl':
         group.inTable = true
         break
+      case 'itap':
+        group.depth = value
+        break
       case 'pard':
         group.inTable = false
+        group.depth = 0
+        break
+      case 'trowd':
+        group.row = { left: 0, cells: [] }
+        break
+      case 'trleft':
+        group.row.left = value
+        break
+      case 'cellx':
+        group.row.cells.push(value)
         break
       case 'deleted':
         group.deleted = value !== 0
         break
       case 'footnote':
-        group.inFootnote = true
+      case 'shptxt':
+        group.inset = true
         this.#write(' ')
         break
       case 'plain':
