@@ -5,7 +5,8 @@
  * - Chromium: lease.pdf, the screenshots lease.png and .jpg, and scanned.pdf, whose page is only a picture
  * - zip: lease.zip, of the text, the Word file and the workbook
  * - ImageMagick: lease.heic and .bmp, of that screenshot; and photo.jpg, a cup of coffee without any words (CC0)
- * - LibreOffice, with other words: hyphens.doc, which has a non-breaking and an optional hyphen
+ * - LibreOffice, with other words: hyphens.doc, which has a non-breaking and an optional hyphen, and table.doc, with
+ *   letters spread out, a raised digit, a merged cell and a cell of two paragraphs
  * - by hand: lease.txt, .html, .svg
  */
 import { readFileSync } from 'node:fs'

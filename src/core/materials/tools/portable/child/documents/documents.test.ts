@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { sampleBytes } from '../../../../../../../test/support/materials/sample-files'
+import { SAMPLE_WORDS, sampleBytes } from '../../../../../../../test/support/materials/sample-files'
 import { zipOf } from '../../../../../../../test/support/materials/zip'
 import { odtText } from './odt'
 import { oldWordText } from './old-word'
@@ -51,6 +51,20 @@ test('an RTF file that is cut short does not pass for whole', () => {
 
 test('an old Word file keeps a non-breaking hyphen, and an optional one leaves no trace', async () => {
   expect((await oldWordText(sampleBytes('hyphens.doc'))).trim()).toBe('10\u201120 payments, undefined')
+})
+
+test('an old Word file keeps the columns of its tables, the letters that are spread out and the raised digits', async () => {
+  expect((await oldWordText(sampleBytes('table.doc'))).split('\n')).toEqual([
+    ...['Spread out 10³', 'Berth\t\tDue', 'Mooring\t250 a month\t1 May', 'Storage\t\t2 May'],
+  ])
+})
+
+test('an old Word file may name its streams in lower case', async () => {
+  const file = sampleBytes('lease.doc').toString('latin1')
+  const names = ['WordDocument', '1Table'].map((name) => Buffer.from(name, 'utf16le').toString('latin1'))
+  const renamed = names.reduce((text, name) => text.replace(name, name.toLowerCase()), file)
+  expect(renamed).not.toBe(file)
+  expect(await oldWordText(Buffer.from(renamed, 'latin1'))).toContain(SAMPLE_WORDS.en)
 })
 
 test('OpenDocument text keeps lines, cells and footnotes, and leaves out what was deleted or remarked', async () => {
