@@ -28,6 +28,11 @@ test.each([
     'a\t\tb\nc\t\td\n\t\te',
   ],
   [
+    'the columns after a very narrow cell',
+    String.raw`\trowd\cellx70\cellx900\cellx2000 a\cell b\cell c\cell\row\trowd\cellx900\cellx2000 d\cell e\cell\row`,
+    'a\tb\tc\nd\t\te',
+  ],
+  [
     'a table in a cell, after the row of which it is a part',
     String.raw`\trowd\cellx5\cellx900\intbl a\par\pard\intbl\itap2 b\nestcell c\nestcell{\*\nesttableprops\trowd\cellx300\cellx600\nestrow}\pard\intbl\cell d\cell\row`,
     'a\td\nb\tc',

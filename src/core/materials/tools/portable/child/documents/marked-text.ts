@@ -6,7 +6,7 @@ import { TextFlow } from '../../../../documents/text-flow'
 
 /** A table in a cell of a table in a cell and so on; what is further down counts as part of the last. */
 const MAX_DEPTH = 20
-/** In twips, as all edges. Rows whose edges differ by less were meant to stand in line; no column is as narrow. */
+/** In twips, as all edges. Rows whose edges differ by no more were meant to stand in line. */
 const SAME_EDGE = 120
 /** The widest page, so that no row gets more columns than could be seen. */
 const FARTHEST_EDGE = 31_680
@@ -99,8 +99,16 @@ function writeTable(rows: readonly Row[], flow: TextFlow): void {
 function columnEdges(rows: readonly Row[]): readonly number[] {
   const columns: number[] = []
   const edges = new Set(rows.flatMap((row) => row.edges))
+  let sameEdge = SAME_EDGE
+  // The two edges of a narrow cell are never the same.
+  for (const row of rows) {
+    for (const [at, edge] of row.edges.entries()) {
+      const width = edge - (row.edges[at - 1] ?? -Infinity)
+      if (width > 0) sameEdge = Math.min(sameEdge, width - 1)
+    }
+  }
   for (const edge of [...edges].sort((a, b) => a - b)) {
-    if (edge - (columns.at(-1) ?? -Infinity) > SAME_EDGE) columns.push(edge)
+    if (edge - (columns.at(-1) ?? -Infinity) > sameEdge) columns.push(edge)
   }
   return columns
 }
