@@ -33,6 +33,11 @@ test.each([
     'a\tb\tc\nd\t\te',
   ],
   [
+    'the columns of a table in the middle of the page',
+    String.raw`\trowd\trqc\cellx-99\cellx900 a\cell b\cell\row\trowd\trqc\cellx900\cellx2000 c\cell d\cell\row`,
+    'a\tb\nc\t\td',
+  ],
+  [
     'a table in a cell, after the row of which it is a part',
     String.raw`\trowd\cellx5\cellx900\intbl a\par\pard\intbl\itap2 b\nestcell c\nestcell{\*\nesttableprops\trowd\cellx300\cellx600\nestrow}\pard\intbl\cell d\cell\row`,
     'a\td\nb\tc',

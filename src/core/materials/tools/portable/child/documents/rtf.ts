@@ -194,6 +194,11 @@ class RtfReader {
       case 'trowd':
         group.row = { left: 0, cells: [] }
         break
+      case 'trqc':
+      case 'trqr':
+        // Only a row on the left tells where it begins. The others begin where their table does.
+        group.row.left = -Infinity
+        break
       case 'trleft':
         group.row.left = value
         break
