@@ -181,6 +181,47 @@ test('after a change of account, an old folder goes with the first question that
   expect((await mac.host.syncNow()).pushed).toBe(2)
 })
 
+describe('after a change of account, an old question', () => {
+  async function changed() {
+    const { cloud, on } = world()
+    const mac = on()
+    const [work, home] = [mac.folders.create('Work').folder.id, mac.folders.create('Home').folder.id]
+    const old = mac.save(savedView())
+    mac.folders.move([old], work)
+    await syncAll(mac)
+    cloud.signIn('account-2')
+    expect((await mac.host.syncNow()).status).toBe('accountChanged')
+    await mac.host.resolveAccountChange({ uploadLocal: false })
+    await syncAll(mac)
+    return { cloud, mac, phone: on(), old, work, home }
+  }
+
+  test('that the user files anew goes there with its text and its folder', async () => {
+    const { mac, phone, old, home } = await changed()
+    mac.folders.move([old], home)
+    await syncAll(mac, phone)
+    expect(phone.store.read(old)?.questionId).toBe(old)
+    expect(phone.folders.list().assignments).toEqual({ [old]: home })
+  })
+
+  test.for(['here', 'on the phone'])('stays here when its folder is deleted %s', async (where) => {
+    const { cloud, mac, phone, old, work } = await changed()
+    const filed = mac.save(savedView())
+    mac.folders.move([filed], work)
+    await syncAll(mac, phone)
+    const { folders } = where === 'here' ? mac : phone
+    folders.remove(work)
+    await syncAll(phone, mac, phone, mac)
+    expect(mac.folders.list().assignments).toEqual({})
+    expect(JSON.stringify(cloud.records())).not.toContain(old)
+
+    mac.edit(old, { eventSeq: 2 })
+    await syncAll(mac, phone)
+    expect(phone.store.read(old)?.eventSeq).toBe(2)
+    expect(phone.folders.list().assignments).toEqual({})
+  })
+})
+
 test.for([false, true])(
   'after a change of account, what was here before stays here and is no lost cloud copy (snapshot refused: %s)',
   async (refused) => {

@@ -20,7 +20,7 @@ import {
   screen,
   summarize,
 } from './quarantine'
-import { folderKey, parseKey } from './queue'
+import { bodyKey, folderKey, parseKey } from './queue'
 import type { EngineSnapshot } from './snapshot'
 import { breakTies } from './ties'
 import { type UnreportedKeys, withoutReported, withoutUnreported } from './unreported'
@@ -207,7 +207,7 @@ export class Exchange {
       if (this.#stopped) return false
       const { report } = merged
       for (const remark of report.diagnostics) this.#out.diagnostics.push(remark)
-      const resend = differences(batch, merged.state, report)
+      const resend = differences(batch, merged.state, report, next.unreported)
 
       // No wait between this join and the hand-over: the host takes this state to hold every change so far.
       const state = local.join(merged.state)
@@ -238,16 +238,18 @@ export class Exchange {
     )
   }
 
-  /** A folder of an earlier account follows the first question that goes out filed in it. */
-  #queueUnreportedFolders(): void {
+  /** What stayed behind at a change of account goes with the first question that needs it: its text and its folder. */
+  #queueUnreportedParts(): void {
     const { local, session } = this.#context
     if (session.unreported.size === 0) return
     const { folders, conversations } = local.state
     for (const key of [...local.queue.keys()]) {
       const { kind, id } = parseKey(key)
-      const folderId = kind === 'conversation' ? conversations.get(id)?.folderId : null
-      const isOwed = folderId && session.unreported.has(folderKey(folderId))
-      if (isOwed && folders.get(folderId)?.deleted === false) local.queue.mark(folderKey(folderId))
+      const conversation = kind === 'conversation' ? conversations.get(id) : undefined
+      if (conversation?.deleted !== false) continue
+      const folder = folders.get(conversation.folderId ?? '')
+      const parts = [bodyKey(id), ...(folder?.deleted === false ? [folderKey(folder.id)] : [])]
+      for (const part of parts) if (session.unreported.has(part)) local.queue.mark(part)
     }
   }
 
@@ -258,7 +260,7 @@ export class Exchange {
     const { diagnostics } = this.#out
     local.dropQueuedBodiesOfTombstones()
     for (const note of local.takeNotes()) diagnostics.push(note)
-    this.#queueUnreportedFolders()
+    this.#queueUnreportedParts()
 
     const due = local.queue.inOrder().filter(([key]) => !options.isHeld?.(key))
     if (due.length === 0 || this.#stopped) return 0

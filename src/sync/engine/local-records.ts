@@ -12,6 +12,7 @@ import {
 } from '../records/state'
 import type { LocalChange } from './options'
 import { bodyKey, conversationKey, folderKey, PushQueue, parseKey } from './queue'
+import type { UnreportedKeys } from './unreported'
 
 /** A pulled page between the start of its merge and its adoption. */
 type PageInFlight = { merged: SyncState | null; readonly changes: RecordBatch[] }
@@ -48,7 +49,11 @@ export class LocalRecords {
     return Math.max(this.bodyOf(questionId)?.revision ?? 0, incoming?.revision ?? 0)
   }
 
-  apply({ folders = [], conversations = [], bodies = [] }: LocalChange): void {
+  /** With `unreported`, a question among those that only loses its deleted folder is changed but not queued. */
+  apply(
+    { folders = [], conversations = [], bodies = [] }: LocalChange,
+    unreported: UnreportedKeys = new Set(),
+  ): void {
     const draft = this.#draft ?? copyState(this.#state)
     this.#state = this.#draft = draft
     for (const folder of folders) {
@@ -56,8 +61,10 @@ export class LocalRecords {
       this.queue.mark(folderKey(folder.id))
     }
     for (const conversation of conversations) {
+      const key = conversationKey(conversation.id)
+      const staysHere = unreported.has(key) && !this.queue.has(key) && losesFolder(draft, conversation)
       draft.conversations.set(conversation.id, conversation)
-      this.queue.mark(conversationKey(conversation.id))
+      if (!staysHere) this.queue.mark(key)
     }
     for (const body of bodies) {
       if (putBody(draft, body)) this.queue.mark(bodyKey(body.conversationId))
@@ -129,6 +136,12 @@ export class LocalRecords {
     const detail = 'the conversation is deleted: its queued body is not sent'
     this.#notes.push(diagnostic('bodyDroppedForTombstone', questionId, detail))
   }
+}
+
+/** Whether the question is unfiled although the user did not take it out of a live folder. */
+function losesFolder({ folders, conversations }: SyncState, { id, folderId }: Conversation): boolean {
+  const before = conversations.get(id)?.folderId ?? ''
+  return folderId === null && folders.get(before)?.deleted !== false
 }
 
 /** A local body is taken at an equal or higher revision. */

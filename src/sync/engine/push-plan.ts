@@ -19,6 +19,7 @@ import { bodyHasNul, conversationHasNul, folderHasNul } from '../records/nul'
 import { copyState, type QuestionBody, type RecordBatch, type SyncState } from '../records/state'
 import { bodyRef, conversationToRecord, folderToRecord } from '../records/wire'
 import { bodyKey, conversationKey, folderKey, parseKey, type QueuedKey } from './queue'
+import type { UnreportedKeys } from './unreported'
 
 export type PushEntry = {
   readonly key: string
@@ -174,11 +175,15 @@ export function raiseDivergent({ state, report }: MergeResult): MergeResult {
   return { state: raised, report: { ...report, accepted: [...report.accepted, ...actions] } }
 }
 
-/** The keys whose merged record is not what the cloud holds, so that it must go back for both sides to agree. */
+/**
+ * The keys whose merged record is not what the cloud holds, so that it must go back for both sides to agree. A
+ * question that the account has never reported does not go there because its folder was deleted.
+ */
 export function differences(
   pulled: Pick<RecordBatch, 'folders' | 'conversations'>,
   merged: SyncState,
   report: MergeReport,
+  unreported: UnreportedKeys,
 ): string[] {
   const folders = pulled.folders.filter(
     (folder) => !sameRecord(merged.folders.get(folder.id) ?? folder, folder),
@@ -187,7 +192,9 @@ export function differences(
     const held = merged.conversations.get(conversation.id) ?? conversation
     return !sameRecord(held, { ...conversation, createdAtMs: conversation.createdAtMs ?? held.createdAtMs })
   })
-  const released = report.accepted.filter(({ action }) => action === 'released')
+  const released = report.accepted.filter(
+    ({ id, action }) => action === 'released' && !unreported.has(conversationKey(id)),
+  )
   const answers = report.diagnostics.flatMap(({ code, conversationId }) =>
     isOutdated(code) ? ANSWER_TO[code](conversationId) : [],
   )

@@ -120,6 +120,11 @@ export class SyncEngine {
     this.#local.apply(change)
   }
 
+  /** Takes changes of the folder file. A question of an earlier account stays here when only its folder is deleted. */
+  applyFolders(change: LocalChange): void {
+    this.#local.apply(change, this.#session.unreported)
+  }
+
   /** Without what an earlier account held, as long as the user has not changed it. */
   markAll(): void {
     this.#local.markAll(this.#session.unreported)

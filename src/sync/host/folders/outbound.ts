@@ -12,7 +12,7 @@ type FolderOutboundPorts = {
   readonly source: Pick<SyncFolders, 'exportForSync'>
   readonly meta: SyncMetaData
   /** Null while nothing may be queued. */
-  readonly engine: () => Pick<SyncEngine, 'state' | 'applyLocal'> | null
+  readonly engine: () => Pick<SyncEngine, 'state' | 'applyFolders'> | null
   readonly observe: (stamp: Stamp) => void
   readonly nowMs: () => number
   readonly persist: () => void
@@ -74,7 +74,7 @@ export function createFolderOutbound(ports: FolderOutboundPorts): FolderOutbound
     for (const [id, wire] of rows.folders) meta.folders[id] = wire
     for (const [id, entry] of rows.entries) meta.conversations[id] = entry
     for (const stamp of stamps) ports.observe(stamp)
-    engine.applyLocal({ folders, conversations: filings.map(({ conversation }) => conversation) })
+    engine.applyFolders({ folders, conversations: filings.map(({ conversation }) => conversation) })
     ports.countWrite()
     save()
     log('folder outbound: queued', { folders: folders.length, conversations: filings.length })
