@@ -7,7 +7,7 @@ import { parseUrl } from '../../shared/basics/parse-url'
 import { TaskSlots } from '../../shared/basics/task-slots'
 import type { AnswerImages, SourceRecord } from '../../shared/question/sources'
 import type { QuestionView } from '../../shared/question/view'
-import { answerCitedSourceIds, pageAddressOf } from '../../shared/rules/chat-answer-media'
+import { pageAddressOf, picturePages } from '../../shared/rules/chat-answer-media'
 import type { ImageFetcher, ImageLimits } from './image-fetcher'
 import {
   logoLikeAddress,
@@ -64,7 +64,7 @@ export function createAnswerImages({ view, webAllowed, fetchImage }: AnswerImage
     const limit = ANSWER_IMAGE_LIMITS[version.answer.tier]
     const strip = new PictureStrip(limit)
     const slots = new TaskSlots(FETCH_CONCURRENCY)
-    for (const group of pageGroups(question, questionVersion, answerCitedSourceIds(version))) {
+    for (const group of picturePages(question, version)) {
       if (strip.isFull) break
       const pages = group.filter(mayGivePictures).slice(0, 2 * limit)
       strip.fill(await Promise.all(pages.map((page) => slots.run(() => offerOf(page)))))
@@ -73,24 +73,7 @@ export function createAnswerImages({ view, webAllowed, fetchImage }: AnswerImage
   }
 }
 
-/** The cited pages, and after them the others that the version read. An answer that cites nothing has neither. */
-function pageGroups(
-  { sources }: QuestionView,
-  questionVersion: number,
-  cited: readonly string[],
-): SourceRecord[][] {
-  if (cited.length === 0) return []
-  const records = sources.map(({ record }) => record)
-  return [
-    cited.flatMap((id) => records.find(({ sourceId }) => sourceId === id) ?? []),
-    records.filter(
-      (record) => record.registeredAtVersion === questionVersion && !cited.includes(record.sourceId),
-    ),
-  ]
-}
-
 function mayGivePictures(record: SourceRecord): boolean {
-  if (record.status !== 'fetched' || !record.imageUrls?.length) return false
   const host = parseUrl(pageAddressOf(record))?.hostname ?? ''
   return !USER_POSTED_HOSTS.some((domain) => withinDomain(host, domain))
 }

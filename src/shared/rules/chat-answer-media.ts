@@ -1,6 +1,7 @@
 /** Which pages an answer rests on. The main process picks pictures by it, and the window shows its source chips. */
 import { SOURCE_ID_PATTERN, type SourceRecord } from '../question/sources'
 import type { VersionAnswer, VersionState } from '../question/version-state'
+import type { QuestionView } from '../question/view'
 
 /** The sources that the version's answer cites, each once, in the order in which the answer first does. */
 export function answerCitedSourceIds({ answer }: Pick<VersionState, 'answer'>): string[] {
@@ -19,6 +20,30 @@ export function idsInBody(answer: VersionAnswer): string[] {
     case 'deep':
       return (answer.paragraphs ?? []).flatMap((paragraph) => paragraph.sourceIds)
   }
+}
+
+/**
+ * The pages that offer pictures for the version's answer: the cited ones, and after them the others that the version
+ * read. An answer that cites nothing has neither.
+ */
+export function picturePages(
+  { sources }: Pick<QuestionView, 'sources'>,
+  version: VersionState,
+): SourceRecord[][] {
+  const cited = answerCitedSourceIds(version)
+  if (cited.length === 0) return []
+  const records = sources.map(({ record }) => record).filter(offersPictures)
+  return [
+    cited.flatMap((id) => records.find(({ sourceId }) => sourceId === id) ?? []),
+    records.filter(
+      ({ sourceId, registeredAtVersion }) =>
+        registeredAtVersion === version.snapshot.questionVersion && !cited.includes(sourceId),
+    ),
+  ]
+}
+
+function offersPictures({ status, imageUrls = [] }: SourceRecord): boolean {
+  return status === 'fetched' && imageUrls.length > 0
 }
 
 /** The page that a record stands for, also when its text came from an archive or a site's interface. */

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react'
 import type { AnswerImage } from '../../../shared/question/sources'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { answerCitedSourceIds } from '../../../shared/rules/chat-answer-media'
+import { picturePages } from '../../../shared/rules/chat-answer-media'
 import { classNames } from '../../controls/class-names'
 import { invoke } from '../../state/bridge'
 import { useTranslation } from '../../texts/i18n'
@@ -18,7 +18,8 @@ export function ChatAnswerMedia({
   readonly version: VersionState
 }) {
   const { web, questionVersion } = version.snapshot
-  if (web !== 'on' || answerCitedSourceIds(version).length === 0) return null
+  // Each request makes the main process read and check the whole question again.
+  if (web !== 'on' || picturePages(view, version).flat().length === 0) return null
   const { questionId } = view
   // The key gives every version a strip of its own, which starts empty and never hears another's late answer.
   return (

@@ -1,21 +1,28 @@
 import { act, fireEvent, render, screen } from '@testing-library/react'
 import { describe, expect, it } from 'vitest'
-import { citedAnswer, withAnswer } from '../../../../test/support/questions/cited-answers'
+import { type Answered, citedAnswer, withAnswer } from '../../../../test/support/questions/cited-answers'
 import { sourceRecord } from '../../../../test/support/questions/stand-in-sources'
 import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
+import type { DeepAnswer } from '../../../shared/question/answer/deep-synthesis'
 import type { QuestionSnapshot } from '../../../shared/question/snapshot'
 import '../../texts/i18n'
 import { ChatAnswerMedia } from './answer-media'
 import { ChatAnswerSourceChips } from './source-chips'
 
 const main = bridgeUnderTest()
-const deep = await citedAnswer('deep')
+const deep = withPictures(await citedAnswer('deep'))
 const quick = await citedAnswer('quick')
 
 const deepWith = (changes: Partial<QuestionSnapshot>) => ({
   view: deep.view,
   version: { ...deep.version, snapshot: { ...deep.version.snapshot, ...changes } },
 })
+
+/** Each page offers some, or none. */
+function withPictures(cited: Answered<DeepAnswer>, imageUrls = ['https://a.example/chart.png']) {
+  const sources = cited.view.sources.map((source) => ({ ...source, record: { ...source.record, imageUrls } }))
+  return { ...cited, view: { ...cited.view, sources } }
+}
 
 const picturesFrom = (host: string) => ({
   questionId: deep.view.questionId,
@@ -46,9 +53,10 @@ describe('the pictures', () => {
     expect(container.innerHTML).toBe('')
   })
 
-  it('are not asked for with the web off, and their failure shows nothing', async () => {
+  it('are asked for only with the web on and where a page offers any; their failure shows nothing', async () => {
     main.fail('chat.answerImages')
     const { rerender, container } = render(<ChatAnswerMedia {...deepWith({ web: 'off' })} />)
+    rerender(<ChatAnswerMedia {...withPictures(deep, [])} />)
     expect(main.sent('chat.answerImages')).toEqual([])
     await act(async () => rerender(<ChatAnswerMedia {...deep} />))
     expect(main.sent('chat.answerImages')).toHaveLength(1)
