@@ -9,6 +9,7 @@ import { withChatFile } from '../tools/extraction-file'
 import type { OcrFailure, OcrOutcome, PictureTools } from '../tools/picture-tools'
 import { checkPictureAttachment } from './decode-check'
 import { detectedImage, invalidImage } from './detected-image'
+import { fitPicture } from './fit-picture'
 import { IMAGE_LIMITS } from './image-limits'
 import { beginsLikeRaster } from './picture-bytes'
 import { hasSeveralTiffPages } from './tiff-pages'
@@ -19,8 +20,6 @@ const FIRST_FRAME_NOTE = 'Animated images: only the first frame is read.'
 const FIRST_PAGE_NOTE = 'Multi-page TIFF: only the first page is read; the other pages are unread.'
 const LATE_NOTE = 'There was no time to recognise the text in this picture.'
 const SEAT_COPY = 'seat.png'
-/** Kept back from the recognition, for making the picture fit to be sent. */
-const FITTING_MS = 8_000
 
 const OCR_FAILURE_CODES: Readonly<Record<Exclude<OcrFailure, 'recognition_failed'>, ExtractionCode>> =
   Object.freeze({
@@ -46,9 +45,8 @@ export async function readChatImage(
   if (!beginsLikeRaster(bytes)) throw new ExtractionError('ATTACHMENT_EXTRACTION_FAILED')
   return await withChatFile(bytes, extension, async (source) => {
     const copies = await makeCopies(source, deadline, tools)
-    const image = await checkedSeatCopy(copies.seat, deadline, tools)
-    const left = timeLeft(deadline)
-    const outcome = await tools.recognizeText(copies.ocr, left - Math.min(FITTING_MS, left / 2))
+    const image = await seatPicture(copies.seat, deadline, tools)
+    const outcome = await tools.recognizeText(copies.ocr, timeLeft(deadline))
     const isLate = mayLackText && outcome.status === 'unavailable' && outcome.reason === 'timeout'
     const text = isLate ? '' : textOf(outcome)
     const hasMorePages = hasSeveralTiffPages(bytes)
@@ -64,7 +62,7 @@ export async function readChatImage(
       tool: tools.ocrTool,
       limitations,
       ...(partial && { partial }),
-      image,
+      ...(image !== null && { image }),
     }
   })
 }
@@ -88,9 +86,11 @@ function failConversion(error: unknown): never {
   throw unavailableOr(error, 'ATTACHMENT_EXTRACTION_FAILED')
 }
 
-async function checkedSeatCopy(path: string, deadline: number, tools: PictureTools): Promise<Uint8Array> {
+/** The small copy, made fit to be sent while its check runs; each is a program of its own. Null if it cannot be. */
+async function seatPicture(path: string, deadline: number, tools: PictureTools): Promise<Uint8Array | null> {
   try {
     const bytes = await readFile(path)
+    const fitting = fitPicture(bytes, tools, deadline)
     await checkPictureAttachment(
       bytes,
       detectedImage(bytes) ?? invalidImage('png'),
@@ -98,7 +98,7 @@ async function checkedSeatCopy(path: string, deadline: number, tools: PictureToo
       deadline,
       tools,
     )
-    return bytes
+    return await fitting
   } catch (cause) {
     const timeout = 'ATTACHMENT_EXTRACTION_TIMEOUT'
     const isLate = cause instanceof AttachmentValidationError && cause.code === timeout
