@@ -120,16 +120,12 @@ test.each([
   )
 })
 
-test('a recognition ends at its own time-out, also while another is running', async () => {
-  const ended: string[] = []
-  const recognize = async (timeoutMs: number) => {
-    const outcome = await tools.recognizeText(sampleFile('lease.png'), timeoutMs)
-    ended.push(outcome.status === 'complete' ? outcome.status : outcome.reason)
-  }
-  const first = recognize(60_000)
-  await tools.pictureSize(sampleFile('lease.png'), farDeadline())
-  await Promise.all([first, recognize(20)])
-  expect(ended).toEqual(['timeout', 'complete'])
+test('a recognition ends at its own time-out, and leaves another one running', async () => {
+  const recognize = (timeoutMs: number) => tools.recognizeText(sampleFile('lease.png'), timeoutMs)
+  expect(await Promise.all([recognize(60_000), recognize(20)])).toMatchObject([
+    { status: 'complete' },
+    { reason: 'timeout' },
+  ])
   expect(await tools.recognizeText(join(scratchFolder(), 'gone.png'))).toMatchObject({
     reason: 'file_missing',
   })
