@@ -296,6 +296,17 @@ test('a key that cannot be read, and a state that cannot be saved, are told and 
   expect(log.at(-1)).toEqual(['model discovery: failed', { vendor: 'deepseek', error: 'TypeError' }])
 })
 
+test.each<[string, () => Promise<string | null>]>([
+  ['is missing', async () => null],
+  ['cannot be read', () => Promise.reject(new Error('locked'))],
+])('a vendor whose key %s once the keychain has answered is not checked', async (_, key) => {
+  const models = discovery(async () => listOf(), { key })
+  const looked = models.refreshDue()
+  expect(models.view().checking).toBe(false)
+  await looked
+  expect(log).toEqual([])
+})
+
 test.each([
   ['of a later form', { version: 2, vendors: { openai: { models: [{ id: 'gpt-7' }] } } }, undefined],
   [

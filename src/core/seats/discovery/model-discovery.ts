@@ -126,21 +126,26 @@ export function createModelDiscovery(deps: ModelDiscoveryDeps): ModelDiscovery {
 
   const due = (vendor: SeatVendor): boolean => {
     const attemptedAt = state.get(vendor)?.attemptedAt
-    return attemptedAt === undefined || now() - attemptedAt >= DISCOVERY_INTERVAL_MS
+    const isRecent = attemptedAt !== undefined && now() - attemptedAt < DISCOVERY_INTERVAL_MS
+    return !checks.has(vendor) && !isRecent
   }
 
-  const hasKey = (vendor: SeatVendor): boolean => {
+  const hasKey = async (vendor: SeatVendor): Promise<boolean> => {
     try {
       const reading = readKey(vendor)
-      return reading.ok && Boolean(reading.value)
+      return reading.ok && Boolean(await reading.value)
     } catch {
       return false
     }
   }
 
+  const refresh = async (vendor: SeatVendor): Promise<void> => {
+    // Another check may begin while the key is read.
+    if (due(vendor) && (await hasKey(vendor)) && due(vendor)) await check(vendor)
+  }
+
   const refreshDue = async (): Promise<void> => {
-    const vendors = DISCOVERY_VENDORS.filter((each) => !checks.has(each) && due(each) && hasKey(each))
-    await Promise.all(vendors.map(check))
+    await Promise.all(DISCOVERY_VENDORS.map(refresh))
   }
 
   return {
