@@ -26,6 +26,12 @@ test.each([
   ['Italian', 'Città;Quantità\r\nForlì;250', 'windows-1252', 'Windows-1252'],
   ['traditional Chinese', '品名,數量,單價\r\n扳手,3,25.00\r\n備註：三天內交貨', 'big5', 'BIG5'],
   ['Russian', 'Товар;Цена\r\nГаечный ключ;250', 'windows-1251', 'Windows-1251'],
+  ['Russian from Unix', 'Товар;Цена\r\nГаечный ключ;250', 'koi8-r', 'KOI8-R'],
+  ['Greek', 'Προϊόν;Τιμή\r\nΓαλλικό κλειδί;250', 'windows-1253', 'Windows-1253'],
+  ['Hebrew', 'מוצר;מחיר\r\nמפתח ברגים;250', 'windows-1255', 'Windows-1255'],
+  ['Arabic', 'المنتج;السعر\r\nمفتاح ربط;250', 'windows-1256', 'Windows-1256'],
+  ['Thai', 'สินค้า;ราคา\r\nประแจเลื่อน;250', 'windows-874', 'Windows-874'],
+  ['Japanese from Unix', '品名、数量、単価\r\nモンキーレンチ、3、25.00', 'euc-jp', 'EUC-JP'],
 ])(
   '%s from a program that writes its own encoding is read, and the guess is named',
   async (_, text, charset, name) => {

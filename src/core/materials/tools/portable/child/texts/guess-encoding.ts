@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs'
 import { detectAll } from 'jschardet'
 import { decodeText, supportedCharset } from '../../../../../html/charset'
 
-/** What the programs of Chinese, Western and other Windows systems export, and those of an older Mac. */
+/** What the programs of Chinese, Western and other Windows systems export, and those of older Macs and Unix systems. */
 const CANDIDATES = [
   'gb18030',
   'windows-1252',
@@ -14,19 +14,26 @@ const CANDIDATES = [
   'windows-1251',
   'windows-1254',
   'mac-roman',
+  'euc-jp',
+  'koi8-r',
+  'windows-1253',
+  'windows-1255',
+  'windows-1256',
+  'tis-620',
 ]
 /** Taken unless another is clearly likelier: a few letters prove little, and most files are in one of these. */
 const COMMON = ['gb18030', 'windows-1252']
 const CLEARLY = 0.8
 
 const LARGE = '[\\u00c0-\\u00de\\u0152\\u0160\\u0178\\u017d]'
-const CYRILLIC = '\\p{Script=Cyrillic}'
 const LATIN = '\\p{Script=Latin}'
+const OTHER = '[\\p{Script=Cyrillic}\\p{Script=Greek}\\p{Script=Hebrew}\\p{Script=Arabic}\\p{Script=Thai}]'
+const IN_WORD = '[\\p{L}\\p{M}]'
 /** Any one encoding of single bytes makes characters of every text; these are what the wrong one makes. */
 const ODD = new RegExp(
   [
-    // Two alphabets in one word, or a letter of the other one alone.
-    `${LATIN}(?=${CYRILLIC})|${CYRILLIC}(?=${LATIN})|(?<!\\p{L})${CYRILLIC}(?!\\p{L})`,
+    // Two alphabets in one word, or a letter of another one alone.
+    `${LATIN}(?=${OTHER})|${OTHER}(?=${LATIN})|(?<!${IN_WORD})${OTHER}(?!${IN_WORD})`,
     // A capital inside a word.
     `\\p{Ll}(?=${LARGE})|\\p{L}(?=${LARGE}\\p{Ll})`,
     // Signs in a row, which are halves of Chinese characters.
