@@ -32,6 +32,7 @@ describe('an OpenDocument spreadsheet', () => {
     [row(cell(''), 1_048_000) + row(cell(text('y'))), '[S!A1048001] y'],
     [row(`<table:covered-table-cell ${across(16_384)}/>${cell(text('x'))}`), '[S!XFE1] x'],
     [row(cell('', across('Infinity')) + cell(text('x'))), '[S!FXSHRXY1] x'],
+    [row(stored('float', 'value="18.899999999999999"')), '[S!A1] 18.9'],
     [row(stored('percentage', 'value="0.5"')), '[S!A1] 0.5 (50%)'],
     [row(stored('currency', 'value="250.50" office:currency="EUR"')), '[S!A1] 250.50 EUR'],
     [row(stored('time', 'time-value="PT36H05M00S"')), '[S!A1] 36:05:00'],

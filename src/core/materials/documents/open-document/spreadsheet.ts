@@ -5,6 +5,7 @@ import { parseUntil } from '../../containers/parse-until'
 import { type XmlToken, xmlTokens } from '../../containers/xml-tokens'
 import { EXTRACTION_LIMITS } from '../../read-limits'
 import { cellReference } from '../cell-reference'
+import { PLAIN } from '../office/workbook/cell-formats'
 import { numberText } from '../office/workbook/number-text'
 import { cellLine, type StoredCell, sheetLine } from '../sheet-lines'
 import { countIn, TextCollector } from './text-collector'
@@ -111,11 +112,11 @@ function storedValue({ attrs }: XmlToken): string | undefined {
   const value = attrs.get('office:value')
   switch (attrs.get('office:value-type')) {
     case 'float':
-      return value
+      return value && numberText(value, PLAIN, 1900)
     case 'percentage':
       return value && numberText(value, { kind: 'percentage' }, 1900)
     case 'currency':
-      return value && [value, attrs.get('office:currency')].filter(Boolean).join(' ')
+      return value && [numberText(value, PLAIN, 1900), attrs.get('office:currency')].filter(Boolean).join(' ')
     case 'date':
       return attrs.get('office:date-value')
     case 'time':
