@@ -72,14 +72,8 @@ type Commands = {
   'Page.resetNavigationHistory'(): object
   'Page.setLifecycleEventsEnabled'(params: { enabled: boolean }): object
   'Runtime.addBinding'(params: { name: string; executionContextName?: string }): object
-  'Runtime.callFunctionOn'(params: {
-    functionDeclaration: string
-    arguments: readonly { value: unknown }[]
-    uniqueContextId: string
-    userGesture: boolean
-  }): object
   'Runtime.enable'(): object
-  'Runtime.evaluate'(params: { expression: string; uniqueContextId: string }): {
+  'Runtime.evaluate'(params: { expression: string; uniqueContextId: string; userGesture?: boolean }): {
     result: ObjectInfo
   }
   'Runtime.getProperties'(params: { objectId: string; ownProperties?: boolean }): {

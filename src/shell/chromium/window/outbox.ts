@@ -20,9 +20,9 @@ export function createOutbox(session: Session): Outbox {
 
   const hand = (to: string, slice: string, isLast: boolean, userGesture: boolean) =>
     session
-      .send('Runtime.callFunctionOn', {
-        functionDeclaration: '(slice, isLast) => { shellReceive(slice, isLast) }',
-        arguments: [{ value: slice }, { value: isLast }],
+      .send('Runtime.evaluate', {
+        // The arguments of a function call take the page's thread several times as long as a literal.
+        expression: `shellReceive(${JSON.stringify(slice)}, ${isLast})`,
         uniqueContextId: to,
         userGesture,
       })
@@ -36,9 +36,9 @@ export function createOutbox(session: Session): Outbox {
     await nextTurn()
     let previous: Promise<'taken' | 'gone'> | null = null
     for (let from = 0; from < text.length; ) {
-      const end = sliceEnd(text, from)
+      const end = from + SLICE_LENGTH
       // One slice travels while the page reads the one before it.
-      const current = hand(to, text.slice(from, end), end === text.length, userGesture)
+      const current = hand(to, text.slice(from, end), end >= text.length, userGesture)
       if ((await (previous ?? nextTurn())) === 'gone') return
       previous = current
       from = end
@@ -60,10 +60,4 @@ export function createOutbox(session: Session): Outbox {
     },
     posted: async (to) => queues.get(to),
   }
-}
-
-/** Half of a surrogate pair would not survive the way. */
-function sliceEnd(text: string, from: number): number {
-  const end = Math.min(from + SLICE_LENGTH, text.length)
-  return (text.codePointAt(end - 1) ?? 0) > 0xffff ? end + 1 : end
 }
