@@ -45,6 +45,21 @@ test.each<SeatPhase>(['initial', 'cross_check', 'organize', 'incremental_review'
   },
 )
 
+test.each(['quick', 'single'] as const)(
+  'a first answer of a %s question that breaks off is asked for once more, and both are counted',
+  async (tier) => {
+    for (const slot of ['A', 'B'] as const) script.cut({ slot, phase: 'initial', times: 1 }, 'broken')
+    const { run: end, timing, versions } = await run.askAndWait({ tier })
+    expect(end.status).toBe('committed')
+    expect(versions[0]?.diagnostics).toEqual([])
+    const answers = timing.phases.filter(({ slot, phase }) => slot === 'A' && phase === 'initial')
+    expect(answers.map(({ outcome, usage }) => [outcome, usage.map(({ bound }) => bound)])).toEqual([
+      ['failed', [true]],
+      ['completed', [undefined]],
+    ])
+  },
+)
+
 test('after a broken stream another seat takes over, and is not held for what the first one cost', async () => {
   script.cut({ vendor: 'openai' }, 'broken')
   const { questionId, failure } = await run.askAndWait()

@@ -62,7 +62,7 @@ export class CallGroup<Value> implements PhaseGroup<Value> {
   }
 
   spawn(call: PhaseCall<Value>): boolean {
-    if (!this.#isWatched() || !this.runner.mayStart()) return false
+    if (!this.#mayStart()) return false
     this.#launch(call)
     return true
   }
@@ -91,7 +91,11 @@ export class CallGroup<Value> implements PhaseGroup<Value> {
     return !this.signal.aborted && !this.#detached && !this.runner.halted()
   }
 
-  #launch(call: PhaseCall<Value>): void {
+  #mayStart(): boolean {
+    return this.#isWatched() && this.runner.mayStart()
+  }
+
+  #launch(call: PhaseCall<Value>, isRepeated = false): void {
     const { deps } = this.runner
     const { slot } = call
     const seat = deps.seats[slot]
@@ -105,22 +109,24 @@ export class CallGroup<Value> implements PhaseGroup<Value> {
       ...this.runner.enrol(slot),
       isWatched: () => this.#isWatched(),
       isLate: () => this.signal.aborted || this.runner.isOverdue(),
+      mayRepeat: () => !isRepeated && this.#mayStart(),
     })
     this.#running.add(seatCall)
-    this.#tasks.push(this.#follow(seatCall))
+    this.#tasks.push(this.#follow(seatCall, call))
   }
 
-  async #follow(call: SeatCall<Value>): Promise<void> {
-    const { slot } = call.row
+  async #follow(seatCall: SeatCall<Value>, call: PhaseCall<Value>): Promise<void> {
+    const { slot } = call
     try {
-      const value = await call.run()
+      const value = await seatCall.run()
+      if (seatCall.isToRepeat) this.#launch(call, true)
       if (value === null) return
       this.results[slot] = value
-      await this.options.after?.(slot, value, this, call.identity)
+      await this.options.after?.(slot, value, this, seatCall.identity)
     } catch (error) {
       this.state.diagnostics.push({ code: 'source_ledger_failed', slot, detail: messageOf(error) })
     } finally {
-      this.#running.delete(call)
+      this.#running.delete(seatCall)
       this.detachWhenAllowed()
     }
   }

@@ -8,6 +8,7 @@ import { isAnswerPhase } from '../../../../shared/question/vocabulary'
 import { SEARCH_REFUSED, searchRefused } from '../../../../shared/rules/search-refused'
 import { chatSeatFailureCause, type SeatFailureCause } from '../../../../shared/seats/seat-failure-detail'
 import type { ChatSeat, ReplyFailure } from '../../../seats/chat-seat'
+import { SeatFailure } from '../../../seats/seat-failure'
 import type { SeatRequest } from '../../seat-request'
 import type { SeatCallMarks } from '../call-marks'
 import type { PhaseCall, PhaseRunnerDeps } from './phase-call'
@@ -23,6 +24,8 @@ type CallStanding = {
   readonly isLate: () => boolean
   /** Whether it is the slot's newest call in the window that is open now. */
   readonly isNewest: () => boolean
+  /** Whether it may be made once more. */
+  readonly mayRepeat: () => boolean
 }
 
 const UNREADABLE_CODES: Readonly<Record<ReplyFailure, string>> = Object.freeze({
@@ -37,6 +40,8 @@ export function failureCauseOf(detail: string): SeatFailureCause {
 
 export class SeatCall<Value> {
   readonly row: LiveRow
+  /** Whether the call has ended in a way that asks for another one like it. */
+  isToRepeat = false
   readonly #controller = new AbortController()
   readonly #request: SeatRequest
   readonly #marks: SeatCallMarks
@@ -81,7 +86,7 @@ export class SeatCall<Value> {
       return this.#receive(await this.seat.call(this.#request, this.#marks, this.#controller.signal))
     } catch (error) {
       if (this.#controller.signal.aborted) this.#end('aborted')
-      else this.#fail(messageOf(error))
+      else this.#fail(error)
       return null
     }
   }
@@ -124,9 +129,19 @@ export class SeatCall<Value> {
     }
   }
 
-  #fail(detail: string): void {
-    this.state.diagnostics.push({ code: 'seat_call_failed', slot: this.call.slot, detail })
+  #fail(error: unknown): void {
+    const detail = messageOf(error)
+    this.isToRepeat = this.#hasBrokenOff(error) && this.standing.mayRepeat()
+    if (!this.isToRepeat) {
+      this.state.diagnostics.push({ code: 'seat_call_failed', slot: this.call.slot, detail })
+    }
     this.#end('failed', failureCauseOf(detail))
+  }
+
+  /** A seat itself does not ask again once text has arrived, and without its answer the question would end. */
+  #hasBrokenOff(error: unknown): boolean {
+    const { phase, firstTokenAt } = this.row
+    return isAnswerPhase(phase) && firstTokenAt !== null && error instanceof SeatFailure && error.retryable
   }
 
   #end(outcome: CallOutcome, cause?: SeatFailureCause): void {
