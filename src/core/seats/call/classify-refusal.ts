@@ -6,13 +6,17 @@ type Refusal = StatusCause & { readonly detail: string }
 
 /** The vendor does not know the model. */
 export const MODEL_UNKNOWN_DETAIL = 'http_4xx_model_unknown'
-
+/** The request is longer than the model can take in. */
+export const CONTEXT_TOO_LONG_DETAIL = 'http_400_context_too_long'
+/** The vendor does not let the model see this content. */
+export const CONTENT_REFUSED_DETAIL = 'content_refused'
 /** The vendor does not let this organisation's models search the web. */
 export const SEARCH_REFUSED_DETAIL = 'http_400_search_refused'
 
 const BILLING_BODY =
-  /credit balance|insufficient[_ ](?:quota|funds|balance)|billing|exceeded your current quota|out of (?:credit|balance)|account balance/i
+  /credit balance|insufficient[_ ](?:quota|funds|balance)|billing|exceeded your current quota|out of (?:credit|balance)|account balance|usage limit/i
 const CONTEXT_BODY = /prompt is too long|context[_ ]length|maximum context|too many tokens|context window/i
+const CONTENT_BODY = /invalid_prompt|content[_ ]filter|content exists risk|considered high risk/i
 const MODEL_BODY = /model_not_found|not_found_error|does not exist/i
 
 /** Some models are streamed to verified organisations only. */
@@ -30,13 +34,20 @@ export function causeOfStatus(status: number): StatusCause {
   return { cause: 'failed', retry: false }
 }
 
+export function isContentRefusal(text: string): boolean {
+  return CONTENT_BODY.test(text)
+}
+
 export function classifyRefusal(status: number, body: string): Refusal {
   // Billing first: vendors report an empty account with the statuses of a bad key and of a rate limit.
   if (BILLING_STATUSES.includes(status) && BILLING_BODY.test(body)) {
     return { cause: 'quota', retry: false, detail: `http_${status}_billing` }
   }
   if (status === 400 && CONTEXT_BODY.test(body)) {
-    return { cause: 'failed', retry: false, detail: 'http_400_context_too_long' }
+    return { cause: 'failed', retry: false, detail: CONTEXT_TOO_LONG_DETAIL }
+  }
+  if (status === 400 && isContentRefusal(body)) {
+    return { cause: 'refused', retry: false, detail: CONTENT_REFUSED_DETAIL }
   }
   if (status === 404 || (status === 400 && MODEL_BODY.test(body))) {
     return { cause: 'failed', retry: false, detail: MODEL_UNKNOWN_DETAIL }

@@ -1,10 +1,17 @@
 /** Reads the Anthropic Messages stream, which the compatible endpoints of other vendors speak too. */
-import type { SeatFailureCause } from '../../../shared/seats/seat-failure-detail'
 import type { SeatCallMarks } from '../../chat/engine/call-marks'
+import { CONTENT_REFUSED_DETAIL, isContentRefusal } from '../call/classify-refusal'
 import type { SeatFailure } from '../seat-failure'
 import { vendorSource } from './found-sources'
 import { list, num, obj, type Payload, parse, str } from './stream-payload'
-import { addFound, addSearch, askSearch, type StreamTurn, streamFailure } from './stream-turn'
+import {
+  addFound,
+  addSearch,
+  askSearch,
+  type StreamErrorKind,
+  type StreamTurn,
+  streamFailure,
+} from './stream-turn'
 
 /** Reads one payload into the turn. Throws the seat failure of an error that the vendor reports. */
 export function readAnthropic(
@@ -41,7 +48,7 @@ export function readAnthropic(
       return
     case 'error':
       turn.refused = true
-      throw streamError(obj(event['error'])['type'])
+      throw streamError(obj(event['error']))
   }
 }
 
@@ -81,11 +88,10 @@ function readUsage(reported: Payload, turn: StreamTurn): void {
   usage.output = num(reported['output_tokens']) ?? usage.output
 }
 
-type StreamErrorKind = { readonly cause: SeatFailureCause; readonly token: string }
-
-const ANTHROPIC_STREAM_ERRORS: ReadonlyMap<unknown, StreamErrorKind> = new Map([
+const STREAM_ERRORS: ReadonlyMap<unknown, StreamErrorKind> = new Map([
   ['overloaded_error', { cause: 'unreachable', token: 'stream_overloaded' }],
   ['api_error', { cause: 'unreachable', token: 'stream_api_error' }],
+  ['timeout_error', { cause: 'unreachable', token: 'stream_api_error' }],
   ['rate_limit_error', { cause: 'quota', token: 'stream_rate_limit' }],
   ['authentication_error', { cause: 'bad_key', token: 'stream_auth' }],
   ['permission_error', { cause: 'bad_key', token: 'stream_permission' }],
@@ -94,6 +100,9 @@ const ANTHROPIC_STREAM_ERRORS: ReadonlyMap<unknown, StreamErrorKind> = new Map([
 
 const GENERIC_STREAM_ERROR: StreamErrorKind = Object.freeze({ cause: 'failed', token: 'stream_error' })
 
-export function streamError(type: unknown): SeatFailure {
-  return streamFailure(ANTHROPIC_STREAM_ERRORS.get(type) ?? GENERIC_STREAM_ERROR)
+function streamError({ type, message }: Payload): SeatFailure {
+  const error = STREAM_ERRORS.get(type) ?? GENERIC_STREAM_ERROR
+  // The vendor's filter stops a reply in the middle under the name of a wrong request.
+  const isFiltered = error.cause === 'failed' && isContentRefusal(str(message) ?? '')
+  return streamFailure(isFiltered ? { cause: 'refused', token: CONTENT_REFUSED_DETAIL } : error)
 }

@@ -1,11 +1,23 @@
 /** Reads the OpenAI Responses stream. */
-import type { SeatFailureCause } from '../../../shared/seats/seat-failure-detail'
 import type { SeatCallMarks } from '../../chat/engine/call-marks'
-import { MODEL_UNKNOWN_DETAIL } from '../call/classify-refusal'
-import { SeatFailure } from '../seat-failure'
+import {
+  CONTENT_REFUSED_DETAIL,
+  CONTEXT_TOO_LONG_DETAIL,
+  MODEL_UNKNOWN_DETAIL,
+} from '../call/classify-refusal'
+import type { SeatFailure } from '../seat-failure'
 import { httpsSourceUrl, vendorSource } from './found-sources'
 import { list, num, obj, type Payload, parse, str } from './stream-payload'
-import { addFound, addFoundAddress, addSearch, askSearch, type StreamTurn } from './stream-turn'
+import {
+  addFound,
+  addFoundAddress,
+  addSearch,
+  askSearch,
+  BILLING_TOKEN,
+  type StreamErrorKind,
+  type StreamTurn,
+  streamFailure,
+} from './stream-turn'
 
 type SearchMarks = Pick<SeatCallMarks, 'webSearch'>
 
@@ -144,9 +156,20 @@ export function openAiUsage(response: Payload, turn: StreamTurn): void {
   if (input !== null && output !== null) turn.usageFinal = true
 }
 
+/** By a part of their codes; the first that fits counts. */
+const ERRORS: readonly (readonly [RegExp, StreamErrorKind])[] = [
+  [/rate_limit/, { cause: 'quota', token: 'stream_rate_limit' }],
+  [/quota/, { cause: 'quota', token: BILLING_TOKEN }],
+  [/auth|invalid_api_key/, { cause: 'bad_key', token: 'stream_auth' }],
+  [/server_error|overloaded|slow_down/, { cause: 'unreachable', token: 'stream_server_error' }],
+  [/model_not_found/, { cause: 'failed', token: MODEL_UNKNOWN_DETAIL }],
+  [/context_length/, { cause: 'failed', token: CONTEXT_TOO_LONG_DETAIL }],
+  [/invalid_prompt/, { cause: 'refused', token: CONTENT_REFUSED_DETAIL }],
+]
+
 type FailureEvent = 'response.failed' | 'response.incomplete' | 'error'
 
-const EVENT_DETAILS: Readonly<Record<FailureEvent, string>> = {
+const EVENT_TOKENS: Readonly<Record<FailureEvent, string>> = {
   'response.incomplete': 'stream_incomplete',
   'response.failed': 'stream_failed',
   error: 'stream_error',
@@ -156,28 +179,6 @@ function failureOf(type: FailureEvent, event: Payload): SeatFailure {
   const reported =
     obj(obj(event['response'])['error'])['code'] ?? obj(event['error'])['code'] ?? event['code'] ?? type
   const code = typeof reported === 'string' ? reported : JSON.stringify(reported)
-  const cause = causeOfCode(code)
-  // Unlike the other dialect, a rate limit inside this stream is not tried again.
-  return new SeatFailure(cause, detailOf(cause, code, type), { retryable: cause === 'unreachable' })
-}
-
-type StreamCause = Extract<SeatFailureCause, 'quota' | 'bad_key' | 'unreachable' | 'failed'>
-
-function causeOfCode(code: string): StreamCause {
-  if (/rate_limit|quota/.test(code)) return 'quota'
-  if (/auth|invalid_api_key/.test(code)) return 'bad_key'
-  return /server_error|overloaded/.test(code) ? 'unreachable' : 'failed'
-}
-
-function detailOf(cause: StreamCause, code: string, type: FailureEvent): string {
-  switch (cause) {
-    case 'quota':
-      return 'stream_rate_limit'
-    case 'bad_key':
-      return 'stream_auth'
-    case 'unreachable':
-      return 'stream_server_error'
-    case 'failed':
-      return code.includes('model_not_found') ? MODEL_UNKNOWN_DETAIL : EVENT_DETAILS[type]
-  }
+  const known = ERRORS.find(([pattern]) => pattern.test(code))?.[1]
+  return streamFailure(known ?? { cause: 'failed', token: EVENT_TOKENS[type] })
 }

@@ -85,7 +85,7 @@ test('the input that a cut reply reported holds, and each search after it reads 
   expect(searched?.input).toBe(10 + 2 * (13 + BOUND_RATES.tokensPerSearch))
 })
 
-const anthropicError = (type: unknown) => ({ type: 'error', error: { type } })
+const anthropicError = (type: unknown, message = '') => ({ type: 'error', error: { type, message } })
 const failed = (code: unknown) => ({ type: 'response.failed', response: { error: { code } } })
 
 test.each<[Dialect, unknown, string, boolean]>([
@@ -94,9 +94,19 @@ test.each<[Dialect, unknown, string, boolean]>([
   ['anthropic', anthropicError('overloaded_error'), '(stream_overloaded) cause=unreachable', true],
   ['anthropic', anthropicError('rate_limit_error'), '(stream_rate_limit) cause=quota', true],
   ['anthropic', anthropicError('authentication_error'), '(stream_auth) cause=bad_key', false],
+  [
+    'anthropic',
+    anthropicError('invalid_request_error', 'Output blocked by content filtering policy'),
+    '(content_refused) cause=refused',
+    false,
+  ],
   ['anthropic', anthropicError('constructor'), '(stream_error) cause=failed', false],
   ['openai', failed('server_error'), '(stream_server_error) cause=unreachable', true],
-  ['openai', failed('rate_limit_exceeded'), '(stream_rate_limit) cause=quota', false],
+  ['openai', failed('slow_down'), '(stream_server_error) cause=unreachable', true],
+  ['openai', failed('rate_limit_exceeded'), '(stream_rate_limit) cause=quota', true],
+  ['openai', failed('insufficient_quota'), '(stream_billing) cause=quota', false],
+  ['openai', failed('context_length_exceeded'), '(http_400_context_too_long) cause=failed', false],
+  ['openai', failed('invalid_prompt'), '(content_refused) cause=refused', false],
   ['openai', failed('model_not_found'), '(http_4xx_model_unknown) cause=failed', false],
   ['openai', failed({ toString: 1 }), '(stream_failed) cause=failed', false],
   ['openai', { type: 'response.incomplete' }, '(stream_incomplete) cause=failed', false],

@@ -132,14 +132,15 @@ export function addSearch(turn: StreamTurn, id: string): boolean {
   return true
 }
 
+export type StreamErrorKind = { readonly cause: SeatFailureCause; readonly token: string }
+
+/** The account has no credit left, which no wait brings back. */
+export const BILLING_TOKEN = 'stream_billing'
+
 /** An error that the vendor reported inside its stream. */
-export function streamFailure(error: {
-  readonly cause: SeatFailureCause
-  readonly token: string
-}): SeatFailure {
-  return new SeatFailure(error.cause, error.token, {
-    retryable: error.cause === 'unreachable' || error.cause === 'quota',
-  })
+export function streamFailure({ cause, token }: StreamErrorKind): SeatFailure {
+  const passes = cause === 'unreachable' || cause === 'quota'
+  return new SeatFailure(cause, token, { retryable: passes && token !== BILLING_TOKEN })
 }
 
 /** What bounds the usage of a reply of which the vendor has not told all. */

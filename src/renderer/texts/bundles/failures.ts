@@ -154,6 +154,10 @@ export const FAILURE_TEXTS = {
       '{{seat}} could not answer: it is out of quota; it should be back {{time}}. Switch to another AI to check, or retry once the quota is back.',
       '{{seat}} 没能作答：它的额度用完了，预计 {{time}} 恢复。可以换一家再检查，或等额度恢复后重试。',
     ],
+    causeNoCredit: [
+      '{{seat}} could not answer: your account there has no credit left, or has reached its spending limit. Top it up or raise the limit, then retry, or switch to another AI to check.',
+      '{{seat}} 没能作答：你在它的服务商那里的余额已用完，或到了消费上限。请充值或提高上限后重试，或换一家再检查。',
+    ],
     causeContextTooLong: [
       '{{seat}} could not answer: the conversation is longer than its model can take in. Shorten the question or remove some attachments, or start a new conversation, then ask again.',
       '{{seat}} 没能作答：内容超过了它的模型能容纳的长度。请缩短问题或去掉部分附件，或另开一个新对话，然后重新提问。',
@@ -177,6 +181,10 @@ export const FAILURE_TEXTS = {
     causeStreamInterrupted: [
       '{{seat}} could not finish: the connection broke while it was answering. Check that you are online, then use Retry.',
       '{{seat}} 没能答完：回答写到一半，连接中断了。请确认已经联网，再点「重试」。',
+    ],
+    causeNoAccess: [
+      '{{seat}} could not answer: its provider refused access. Your key may not be allowed to use this model, or the provider may not serve your region or network. Choose another model, or switch to another AI to check.',
+      '{{seat}} 没能作答：它的服务商拒绝了访问。可能是你的密钥没有这个模型的权限，或服务商不支持你所在的地区或网络。请换一个模型，或换一家再检查。',
     ],
     causeBadKey: [
       '{{seat}} could not answer: its API key was rejected (invalid or revoked). Open Settings › API keys, enter the key again and ask again, or switch to another AI to check.',
@@ -213,6 +221,10 @@ export const FAILURE_TEXTS = {
     causeUnreachable: [
       '{{seat}} could not answer: it could not reach its provider (network, DNS or proxy). Check the connection and retry, or switch to another AI to check.',
       '{{seat}} 没能作答：连不上它的服务商（网络、DNS 或代理问题）。检查网络后重试，或换一家再检查。',
+    ],
+    causeVendorTrouble: [
+      '{{seat}} could not answer: its provider is overloaded or has a fault right now. Retry in a few minutes, or switch to another AI to check.',
+      '{{seat}} 没能作答：它的服务商现在过载或出了故障。请过几分钟再重试，或换一家再检查。',
     ],
     causeEmptyReply: ['{{seat}} returned an empty reply.', '{{seat}}返回了空回复。'],
     causeNonJsonReply: ['{{seat}} returned a reply that was not JSON.', '{{seat}}返回的回复不是 JSON。'],

@@ -38,12 +38,22 @@ const CAUSE_KEYS = Object.freeze({
 /** Where a cause and a code together tell more than the cause alone. */
 const CAUSE_AND_CODE_KEYS = Object.freeze({
   'failed http_400_context_too_long': 'causeContextTooLong',
+  'failed http_413': 'causeContextTooLong',
+  'failed body_too_large': 'causeContextTooLong',
   'failed http_4xx_model_unknown': 'causeModelUnknown',
   'failed http_400_not_verified': 'causeNotVerified',
   'refused model_declined': 'causeDeclined',
   'unreachable network_changed': 'causeNetworkChanged',
   'unreachable stream_interrupted': 'causeStreamInterrupted',
+  'unreachable stream_cut': 'causeStreamInterrupted',
+  'unreachable stream_overloaded': 'causeVendorTrouble',
+  'unreachable stream_api_error': 'causeVendorTrouble',
+  'unreachable stream_server_error': 'causeVendorTrouble',
   'bad_key key_missing': 'causeKeyMissing',
+  'bad_key http_403': 'causeNoAccess',
+  'bad_key stream_permission': 'causeNoAccess',
+  'quota http_402': 'causeNoCredit',
+  'quota stream_billing': 'causeNoCredit',
   // Withdrawn while the call ran, or before it began.
   'failed consent_revoked': 'causeNoConsent',
   'failed consent_required': 'causeNoConsent',
@@ -75,8 +85,14 @@ export function failureCauseText(
   if (cause === 'quota' && resetsAt !== undefined) {
     return t('chat.failure.causeQuotaResets', { seat, time: resetTimeText(resetsAt) })
   }
-  const key = ownValue(CAUSE_AND_CODE_KEYS, `${cause} ${failureCode(failure.detail)}`) ?? CAUSE_KEYS[cause]
-  return t(`chat.failure.${key}`, { seat })
+  return t(`chat.failure.${causeKey(cause, failureCode(failure.detail) ?? '')}`, { seat })
+}
+
+function causeKey(cause: SeatFailureCause, code: string) {
+  if (cause === 'quota' && /^http_\d+_billing$/.test(code)) return 'causeNoCredit'
+  // Whoever answers with a status was reached.
+  if (cause === 'unreachable' && /^http_\d+$/.test(code)) return 'causeVendorTrouble'
+  return ownValue(CAUSE_AND_CODE_KEYS, `${cause} ${code}`) ?? CAUSE_KEYS[cause]
 }
 
 /** The code word in a failure's detail: the first in parentheses, else the one that it begins with. */

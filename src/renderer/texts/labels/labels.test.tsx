@@ -67,6 +67,11 @@ describe('a failure', () => {
   it.each([
     ['seat (key_missing) cause=bad_key', /no API key is saved/],
     ['seat (http_401) cause=bad_key', /key was rejected/],
+    ['seat (http_403) cause=bad_key', /refused access/],
+    ['seat (http_529) cause=unreachable', /overloaded or has a fault/],
+    ['seat (stream_overloaded) cause=unreachable', /overloaded or has a fault/],
+    ['seat (network) cause=unreachable', /network, DNS or proxy/],
+    ['seat (http_400_billing) cause=quota', /no credit left/],
     ['seat (consent_revoked) cause=failed', /withdrawn your agreement/],
     ['seat (http_400_not_verified) cause=failed', /only to verified organisations/],
     ['seat (model_declined) cause=refused', /declined to answer/],
