@@ -64,6 +64,10 @@ const SETTINGS_COPY = {
     en: 'Enter an amount between 0 and {{max}} dollars.',
     zh: '请输入 0 到 {{max}} 美元之间的金额。',
   },
+  capZero: {
+    en: 'A cap of 0 would pause every question before it begins. Enter at least 0.01 dollars.',
+    zh: '上限为 0 时，每个问题都会在开始前暂停。请至少输入 0.01 美元。',
+  },
   capSaved: { en: 'Saved', zh: '已保存' },
   auto: { en: 'Agent default', zh: '智能体默认' },
   defaultModel: { en: 'Default model', zh: '默认模型' },

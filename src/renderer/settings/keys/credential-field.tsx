@@ -56,7 +56,7 @@ export function CredentialField({ provider, hint, present, onStatus }: Credentia
   function save(): void {
     const input = inputRef.current
     if (input === null) return
-    const value = input.value.trim()
+    const value = keyIn(input.value)
     if (value.length < CREDENTIAL_KEY_MIN_LENGTH || value.length > CREDENTIAL_KEY_MAX_LENGTH) {
       setFailure({ fallback: 'keyLength' })
       input.focus()
@@ -112,6 +112,12 @@ export function CredentialField({ provider, hint, present, onStatus }: Credentia
       )}
     </SettingRow>
   )
+}
+
+/** The key without the quotation marks in which files of settings keep one, and which no key has. */
+function keyIn(entry: string): string {
+  const text = entry.trim()
+  return /^["'“].*["'”]$/.test(text) ? text.slice(1, -1).trim() : text
 }
 
 function presenceWord(present: boolean | undefined): SettingsCopyKey {

@@ -20,8 +20,16 @@ async function enter(name: string, text: string): Promise<void> {
   await userEvent.keyboard(`${text}{Tab}`)
 }
 
+test('a cap of 0 is refused with a reason, since 0 seems to lie in the range', async () => {
+  holding({})
+  await show()
+  await enter('Default cap', '0')
+  expect(screen.getByRole('alert').textContent).toContain('pause every question')
+  await enter('Default cap', '1001')
+  expect(screen.getByRole('alert').textContent).toBe('Enter an amount between 0 and 1000 dollars.')
+})
+
 test.each([
-  ['0', []],
   ['-1', []],
   ['1000.01', []],
   ['', []],

@@ -87,7 +87,8 @@ function CapRow({ title, description, placeholder, amount, onSave, onRemove, mar
     onMark(false)
     // A number field reports what it cannot read as the empty text, which must not pass for an emptied field.
     const write = validity.badInput ? undefined : writeFor(pending, { onSave, onRemove })
-    setError(write === undefined ? copy('capInvalid', { max: String(MAX_API_SPEND_CAP_USD) }) : '')
+    const refusal = isZero(pending) ? 'capZero' : 'capInvalid'
+    setError(write === undefined ? copy(refusal, { max: String(MAX_API_SPEND_CAP_USD) }) : '')
     if (write === undefined) return
     try {
       await write()
@@ -129,6 +130,10 @@ function CapRow({ title, description, placeholder, amount, onSave, onRemove, mar
       {error !== '' && <FieldError id={errorId}>{error}</FieldError>}
     </SettingRow>
   )
+}
+
+function isZero(text: string): boolean {
+  return text.trim() !== '' && Number(text) === 0
 }
 
 /** The write that a typed text asks for; undefined when the text is refused. */
