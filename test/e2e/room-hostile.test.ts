@@ -97,7 +97,7 @@ async function expectNoHarm(): Promise<void> {
       // Cites and quiet buttons reach a little into the margin.
       return own.width > 0 && (own.left < outer.left - 16 || own.right > outer.right + 16)
     }
-    const frames = inside(':is(.chat-stream > .column, .chat-panel)')
+    const frames = inside(':is(.chat-topbar__heading, .chat-stream > .column, .chat-panel)')
     return {
       ran: document.title === 'ran',
       elements: inside(':is(script, [onerror], [href^="javascript" i])').map((each) => each.outerHTML),
@@ -140,7 +140,7 @@ test.each(['Quick', 'Deep', 'Single'] as const)(
 
 test('the answer of a seat whose peer failed, under a question of one endless word', async () => {
   script.fail({ slot: 'B' })
-  await room.ask(`${MARKUP} ${WORD}`)
+  await room.ask(`${WORD} ${MARKUP}`)
   await room.button('Retry').waitFor()
   await openEverything()
   await expectNoHarm()
