@@ -23,6 +23,8 @@ const shapeOf = (node: ReactNode) =>
 describe('a line', () => {
   it.each([
     ['a **b `c`** d [S12]', 'a <strong>b <code>c</code></strong> d [12]'],
+    ['*Not* **a *b* c**, VAT* and fee*', '<em>Not</em> <strong>a <em>b</em> c</strong>, VAT* and fee*'],
+    ['P*r*(1+r)**n, 3万*12*2年, 2 ** 3 ** 4', 'P*r*(1+r)**n, 3万*12*2年, 2 ** 3 ** 4'],
     ['`**a**` **open', '<code>**a**</code> **open'],
     ['[trial]( S1 ) [none](S0)', '<a>trial</a> [none](S0)'],
     ['See https://a.example/x?!', 'See <a>https://a.example/x</a>?!'],
@@ -84,6 +86,11 @@ describe('several lines', () => {
       'bold text beside Chinese punctuation',
       '**注意：**看**“这里”**吧\n2 ** 3 ** 4',
       '<p><strong>注意：</strong>看<strong>“这里”</strong>吧<br/>2 ** 3 ** 4</p>',
+    ],
+    [
+      'stars that multiply',
+      '0.045*20*1000 = 900\nP*r*(1+r)**n / ((1+r)**n - 1)\n**S**tart *now*',
+      '<p>0.045*20*1000 = 900<br/>P*r*(1+r)**n / ((1+r)**n - 1)<br/><strong>S</strong>tart <em>now</em></p>',
     ],
     [
       'markup, and the words of link definitions',

@@ -1,4 +1,4 @@
-/** The marks inside a line of a model's text: bold, code, links and cites. All else is text, and drawn as text. */
+/** The marks inside a line of a model's text: bold, emphasis, code, links and cites. All else is text, and drawn as text. */
 import type { ReactNode } from 'react'
 import { inOrder } from '../../controls/in-order'
 import {
@@ -10,17 +10,25 @@ import {
   trimBareUrl,
 } from '../../selectors/sources/links'
 import { ChatProseLink } from '../sources/chat-link'
+import { MULTIPLICATION } from './blocks'
 import './prose.css'
 
 export type RenderCite = (sourceId: string) => ReactNode
 
 export type ProseProps = { readonly text: string; readonly renderCite?: RenderCite }
 
+const BOLD = new RegExp(String.raw`(?!${MULTIPLICATION})\*\*(?!\s)([^\n]+?)\*\*`, 'u')
+const EMPHASIS = new RegExp(
+  String.raw`(?!${MULTIPLICATION})\*(?![\s\p{Po}\p{Pe}\p{Pf}])([^*\n]+)(?<!\s)(?!${MULTIPLICATION})\*`,
+  'u',
+)
+
 /**
  * Where two marks begin at one place, the earlier in this list wins. The scan stays linear: a bold or code mark
- * can search to the end in vain only when it is the last of its kind, and the links are bounded.
+ * can search to the end in vain only when it is the last of its kind, emphasis looks no further than the next star,
+ * and the links are bounded.
  */
-const MARKS = [/\*\*([^\n]+?)\*\*/, /`([^`]+)`/, ENTITY_LINK, BARE_URL]
+const MARKS = [BOLD, EMPHASIS, /`([^`]+)`/, ENTITY_LINK, BARE_URL]
 const TOKEN = anyOf(MARKS)
 const TOKEN_CITES = anyOf([...MARKS, /\[(S\d{1,4})\]/])
 
@@ -48,10 +56,11 @@ export function withBreaks(lines: readonly ReactNode[]): ReactNode {
 }
 
 function drawMark(
-  [whole, bold, code, label, target, cite]: RegExpExecArray,
+  [whole, bold, emphasis, code, label, target, cite]: RegExpExecArray,
   renderCite?: RenderCite,
 ): ReactNode {
   if (bold) return <strong>{inline(bold, false, renderCite)}</strong>
+  if (emphasis) return <em>{inline(emphasis, false, renderCite)}</em>
   if (code) return inlineCode(code)
   if (label && target) return <ChatProseLink label={label} target={target} entity />
   if (cite) return renderCite?.(cite)
@@ -94,5 +103,5 @@ function withMarks(
 }
 
 function anyOf(patterns: readonly RegExp[]): RegExp {
-  return new RegExp(patterns.map(({ source }) => source).join('|'), 'g')
+  return new RegExp(patterns.map(({ source }) => source).join('|'), 'gu')
 }

@@ -1,10 +1,12 @@
 /** Reads a model's text of several lines as Markdown: CommonMark with tables, and what models write beside it. */
 import MarkdownIt, { type StateBlock, type StateCore, type Token } from 'markdown-it'
-import { inlineNumbered, withLineFeeds } from './blocks'
+import { inlineNumbered, MULTIPLICATION, withLineFeeds } from './blocks'
 import { tableAt, tableShapeAt } from './pipe-table'
 
 /** An element with what it holds. The parser itself only lists where each begins and ends. */
 export type MarkdownNode = { readonly token: Token; readonly children: readonly MarkdownNode[] }
+
+const MULTIPLIES = new RegExp(MULTIPLICATION, 'uy')
 
 const NUMBERED = /^\s*\d{1,2}[.)、]/
 
@@ -27,14 +29,17 @@ parser.core.ruler.push('tasks', drawBoxes)
 parser.inline.State = class extends parser.inline.State {
   /**
    * By the standard, a bold mark between punctuation and a letter is none. Chinese has no blanks there, as in
-   * "**注意：**请", so for "**" only blanks count.
+   * "**注意：**请", so for "**" only blanks count. "**S**tart" may end where a factor could follow.
    */
   override scanDelims(start: number, canSplitWord: boolean) {
     const scanned = super.scanDelims(start, canSplitWord)
-    if (this.src[start] !== '*' || scanned.length !== 2) return scanned
+    if (this.src[start] !== '*' || scanned.length > 2) return scanned
+    MULTIPLIES.lastIndex = start
+    const multiplies = MULTIPLIES.test(this.src)
+    if (scanned.length === 1) return multiplies ? { ...scanned, can_open: false, can_close: false } : scanned
     return {
       ...scanned,
-      can_open: /\S/.test(this.src.charAt(start + 2)),
+      can_open: !multiplies && /\S/.test(this.src.charAt(start + 2)),
       can_close: /\S/.test(this.src.charAt(start - 1)),
     }
   }
