@@ -40,7 +40,7 @@ function Dispute({ view, version, entry }: VersionProps & { readonly entry: Chec
   const { t } = useTranslation()
   const { claim, owner, mark, finding } = entry
   const rows: KvRow[] = [
-    [seatProduct(view, version, otherSlot(owner), 'check'), finding?.checkableReason ?? ''],
+    [seatProduct(view, version, otherSlot(owner), 'check'), inline(finding?.checkableReason ?? '')],
   ]
   if (finding?.proposedCorrection)
     rows.push([t('chat.dispute.correction'), inline(finding.proposedCorrection)])

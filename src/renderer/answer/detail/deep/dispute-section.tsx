@@ -46,7 +46,7 @@ function Disagreement({
               <b>{seatProduct(view, version, stance.slot)}</b>{' '}
               {dotted(t, [stance.label, !stance.verbatim && t('chat.detail.dispute.paraphrase')])}
             </figcaption>
-            <blockquote>{stanceText(t, stance)}</blockquote>
+            <blockquote>{inline(stanceText(t, stance))}</blockquote>
           </figure>
         ))}
       </div>

@@ -2,6 +2,7 @@
 import { useEffect, useRef } from 'react'
 import type { QuoteMatchStatus } from '../../../../shared/question/sources'
 import { seatProduct } from '../../../answer/model/seats'
+import { inline } from '../../../answer/prose/inline'
 import { SourceHead } from '../../../answer/sources/source-head'
 import { classNames } from '../../../controls/class-names'
 import { Sections } from '../../../controls/field-lists'
@@ -109,7 +110,7 @@ function SupportLayer({ view, version, item: { support } }: LayerProps) {
           <p>
             {claimText === null
               ? t('chat.source.claimMissing')
-              : t('chat.source.forClaim', { text: claimText })}
+              : inline(t('chat.source.forClaim', { text: claimText }))}
           </p>
           <p className={TONE_CLASSES[supportTone(verdict)]}>{t(supportKey(verdict))}</p>
           <p className="note">
@@ -118,7 +119,7 @@ function SupportLayer({ view, version, item: { support } }: LayerProps) {
               owner: seatProduct(view, version, owner),
             })}
           </p>
-          {note && <p className="note">{note}</p>}
+          {note && <p className="note">{inline(note)}</p>}
         </li>
       ))}
     </ul>
