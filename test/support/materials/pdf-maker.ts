@@ -3,6 +3,8 @@
 export type MadePage = {
   /** Lines of ASCII letters, digits and blanks. */
   readonly text?: string
+  /** Letters in brackets, and between them how far the next ones are moved back, in thousandths of their size. */
+  readonly moved?: string
   /** Set in a font that the file only names. */
   readonly chinese?: string
   /** Set by the numbers of the glyphs, in a font that does not say what they mean. */
@@ -47,7 +49,7 @@ export function pdfOf(pages: readonly MadePage[]): Buffer {
 }
 
 function pageObjects(
-  { text, chinese, glyphs, ink, field, size: [width, height] = [595, 842] }: MadePage,
+  { text, moved, chinese, glyphs, ink, field, size: [width, height] = [595, 842] }: MadePage,
   contents: number,
 ) {
   const lines = text?.split('\n').map((line) => `(${line}) Tj T*`)
@@ -55,6 +57,7 @@ function pageObjects(
   const stream = [
     ink && `0 0 ${width} ${height * ink} re f`,
     lines && `BT /F1 11 Tf 14 TL 50 ${height - 60} Td ${lines.join(' ')} ET`,
+    moved && `BT /F1 11 Tf 50 ${height - 60} Td [${moved}] TJ ET`,
     chinese && `BT /F2 30 Tf 50 ${height - 200} Td <${hex(chinese)}> Tj ET`,
     glyphs && `BT /F3 30 Tf 50 ${height - 300} Td <${hex(glyphs)}> Tj ET`,
   ]

@@ -87,7 +87,8 @@ function rowText(row: readonly Placed[]): string {
   return text
 }
 
-function isBeside(a: Placed, b: Placed): boolean {
+/** Whether two characters or lines stand at one height. */
+export function isBeside(a: Placed, b: Placed): boolean {
   return Math.abs(middle(a) - middle(b)) < Math.min(height(a), height(b)) / 2
 }
 

@@ -1,7 +1,13 @@
 /** The text layer of a page, as far as it is what a person sees there. */
 import { type Box, filledPage, isFilled, type PageText, type Placed, turned } from '../../../filled-form'
 import { isReadable } from '../../../readable-text'
+import { hasAccents, withAccents } from './accents'
+import { hasLigatures, withLigaturesTurned } from './ligatures'
 import { memoryOf, type Pdfium, readBox, withMemory } from './pdfium-memory'
+
+const RIGHT_TO_LEFT = /[\p{Script=Hebrew}\p{Script=Arabic}]/u
+/** The engine turns the brackets of such a text round, though most programs have already done so. */
+const TURNED_BRACKETS = /(?<!\S)\)(?=\S)([^()\n]*)(?<=\S)\((?![^\s\p{P}])/gu
 
 /** What the engine gives for a hyphen at a line's end: in a whole text, and as a character. The line end is in it. */
 const HYPHEN = Object.freeze({ inText: '\ufffe', alone: '\u0002' })
@@ -17,7 +23,7 @@ export function pageText(engine: Pdfium, page: number, placed: readonly Placed[]
       text: text.replace(HYPHEN.alone, '-'),
       box: turned(box, quarters),
     })
-    const characters = isLegible ? visibleCharacters(engine, page, layer) : []
+    const characters = isLegible ? asWritten(visibleCharacters(engine, page, layer)) : []
     const { text, filledIn } = filledPage(characters.map(asShown), placed.map(asShown))
     return { text: tidy(text), ...(filledIn && { filledIn: tidy(filledIn) }) }
   } finally {
@@ -26,12 +32,20 @@ export function pageText(engine: Pdfium, page: number, placed: readonly Placed[]
 }
 
 function ownText(engine: Pdfium, page: number, layer: number): string {
-  if (!hasTextOutside(engine, page, layer)) return tidy(wholeText(engine, layer))
+  const whole = wholeText(engine, layer)
+  const isCut = hasTextOutside(engine, page, layer)
+  if (!isCut && !hasAccents(whole) && !hasLigatures(whole)) return tidy(whole)
+  const characters = isCut ? visibleCharacters(engine, page, layer) : charactersOf(engine, layer)
   return tidy(
-    visibleCharacters(engine, page, layer)
+    asWritten(characters)
       .map(({ text }) => text)
       .join(''),
   )
+}
+
+/** Letters that the page draws in several parts, or several in one. */
+function asWritten(characters: readonly Placed[]): readonly Placed[] {
+  return withAccents(withLigaturesTurned(characters))
 }
 
 function wholeText(engine: Pdfium, layer: number): string {
@@ -71,10 +85,14 @@ function visibleCharacters(engine: Pdfium, page: number, layer: number): readonl
   const [left, bottom, right, top] = sheetOf(engine, page)
   const isVisible = ([x1, y1, x2, y2]: Box) =>
     x1 + x2 > 2 * left && x1 + x2 < 2 * right && y1 + y2 > 2 * bottom && y1 + y2 < 2 * top
+  return charactersOf(engine, layer).filter(({ text, box }) => text.trim() === '' || isVisible(box))
+}
+
+function charactersOf(engine: Pdfium, layer: number): readonly Placed[] {
   return Array.from({ length: countOf(engine, layer) }, (_, at) => ({
     text: String.fromCodePoint(engine.FPDFText_GetUnicode(layer, at)),
     box: readBox(engine, (address) => engine.FPDFText_GetLooseCharBox(layer, at, address)),
-  })).filter(({ text, box }) => text.trim() === '' || isVisible(box))
+  }))
 }
 
 function sheetOf(engine: Pdfium, page: number): Box {
@@ -87,7 +105,7 @@ function countOf(engine: Pdfium, layer: number): number {
 
 /** Control characters are glyphs without a meaning. */
 function tidy(text: string): string {
-  return text
+  return (RIGHT_TO_LEFT.test(text) ? text.replace(TURNED_BRACKETS, '($1)') : text)
     .replaceAll(HYPHEN.inText, '-\n')
     .replaceAll(HYPHEN.alone, '-\n')
     .replace(/\r\n?/g, '\n')
