@@ -7,7 +7,8 @@
  * - zip: lease.zip, of the text, the Word file and the workbook
  * - ImageMagick: lease.heic and .bmp, of that screenshot; and photo.jpg, a cup of coffee without any words (CC0)
  * - LibreOffice, with other words: hyphens.doc, which has a non-breaking and an optional hyphen, and table.doc, with
- *   letters spread out, a raised digit, a merged cell and a cell of two paragraphs
+ *   letters spread out, a raised digit, a merged cell and a cell of two paragraphs; and signs.doc, with a "μ" of the
+ *   font "Symbol"
  * - by hand: lease.txt, .html, .svg
  */
 import { readFileSync } from 'node:fs'

@@ -3,12 +3,12 @@ import type { Steps } from '../../../../tasks/steps'
 import { BoundedLines } from '../../../containers/bounded-lines'
 import { decodeXml } from '../../../containers/xml-text'
 import { raisedDigits } from '../../raised-digits'
+import { symbolSign } from '../../symbol-font'
 import { TextFlow } from '../../text-flow'
 import { FORM_TAGS, FormChoice } from './form-choice'
 import type { NoteKind, Notes } from './notes'
 import type { Numbering, ParagraphNumber } from './numbering'
 import { levelNumber } from './read-numbering'
-import { symbolSign } from './symbol-font'
 import { attributeOf, type Tag, TagScan, tagPattern } from './tag-scan'
 
 /** What is not part of the text as it is shown: its former place or look, and how a word is spoken. */

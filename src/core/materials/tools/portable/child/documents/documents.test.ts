@@ -69,6 +69,17 @@ test('an old Word file keeps the columns of its tables, the letters that are spr
   ])
 })
 
+test('an old Word file keeps what was typed in the font for symbols, or inserted from it', async () => {
+  const typed = sampleBytes('signs.doc')
+  expect((await oldWordText(typed)).trim()).toBe('5 μg at rest')
+  // Word itself writes a bracket for a sign, and its place in the font elsewhere.
+  const inserted = typed
+    .toString('latin1')
+    .replace('\x6d\xf0', '(\0')
+    .replace('\x4f\x4a\x04\0\x51\x4a\x04\0', '\x09\x6a\x04\0\xb1\xf0\0\0')
+  expect((await oldWordText(Buffer.from(inserted, 'latin1'))).trim()).toBe('5 ±g at rest')
+})
+
 test('an old Word file may name its streams in lower case', async () => {
   const file = sampleBytes('lease.doc').toString('latin1')
   const names = ['WordDocument', '1Table'].map((name) => Buffer.from(name, 'utf16le').toString('latin1'))

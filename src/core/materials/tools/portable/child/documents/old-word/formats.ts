@@ -2,11 +2,22 @@
  * What a Word file in the binary format says of its characters and paragraphs. It is kept apart from the text, on
  * pages of 512 bytes, each of which tells of some stretches of the file in the order of their bytes.
  */
+import { symbolSign } from '../../../../../documents/symbol-font'
+import { fontNames } from './fonts'
 
 /** Bytes of the file's main stream that look alike. */
 export type Stretch<Format> = { readonly start: number; readonly end: number; readonly format: Format }
 
-export type CharacterFormat = { readonly deleted: boolean; readonly raised: boolean }
+export type CharacterFormat = {
+  readonly deleted: boolean
+  readonly raised: boolean
+  /** A sign that was inserted from a font of symbols. In the text a bracket holds its place. */
+  readonly sign: string | null
+  /** The letters are places in the font "Symbol". */
+  readonly inSymbols: boolean
+}
+
+type Writable<Record> = { -readonly [Key in keyof Record]: Record[Key] }
 
 export type ParagraphFormat = {
   /** The number of tables around it. */
@@ -19,6 +30,7 @@ export type ParagraphFormat = {
 
 type Property = { readonly code: number; readonly value: Buffer }
 
+const PLAIN: CharacterFormat = Object.freeze({ deleted: false, raised: false, sign: null, inSymbols: false })
 const PAGE = 512
 /** Where the main stream says where the pages are listed. */
 const CHARACTER_PAGES = 0xfa
@@ -27,6 +39,8 @@ const PARAGRAPH_ENTRY = 13
 
 const DELETED = 0x0800
 const RAISED_OR_LOWERED = 0x2a48
+const INSERTED_SIGN = 0x6a09
+const FONT = 0x4a4f
 const IN_TABLE = 0x2416
 const ENDS_ROW = 0x2417
 const ENDS_INNER_CELL = 0x244b
@@ -41,16 +55,20 @@ const ELSEWHERE = [0x6645, 0x6646]
 const VALUE_LENGTHS = Object.freeze([1, 1, 2, 4, 2, 2, null, 3])
 
 export function characterFormats(main: Buffer, table: Buffer): readonly Stretch<CharacterFormat>[] {
+  const fonts = fontNames(main, table)
   return stretches(main, table, CHARACTER_PAGES, (page, count, at) => {
     const place = 2 * page.readUInt8(4 * (count + 1) + at)
     if (place === 0) return null
-    const format = { deleted: false, raised: false }
+    const format: Writable<CharacterFormat> = { ...PLAIN }
     for (const { code, value } of properties(page.subarray(place + 1, place + 1 + page.readUInt8(place)))) {
       // Its other bits tell of the style, which deletes nothing.
       if (code === DELETED) format.deleted = (value.readUInt8(0) & 1) === 1
       else if (code === RAISED_OR_LOWERED) format.raised = value[0] === 1
+      else if (code === INSERTED_SIGN)
+        format.sign = symbolSign(fonts[value.readUInt16LE(0)], value.readUInt16LE(2).toString(16))
+      else if (code === FONT) format.inSymbols = fonts[value.readUInt16LE(0)] === 'Symbol'
     }
-    return format.deleted || format.raised ? format : null
+    return format.deleted || format.raised || format.sign || format.inSymbols ? format : null
   })
 }
 

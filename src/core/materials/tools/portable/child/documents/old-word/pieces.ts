@@ -1,6 +1,7 @@
 /** Word keeps its text in pieces, in whatever order they were written. */
 import iconv from 'iconv-lite'
 import { raisedDigits } from '../../../../../documents/raised-digits'
+import { symbolSign } from '../../../../../documents/symbol-font'
 import { type CharacterFormat, characterFormats, firstEndingAfter, type Stretch } from './formats'
 
 /** Some of the text, which lies in one place of the main stream. */
@@ -13,6 +14,8 @@ export type Piece = {
 }
 
 export const CELL_END = '\x07'
+/** Where Word puts the places of such a font. */
+const IN_SYMBOLS = /[\uf020-\uf0ff]/g
 /** Where the main stream tells the place of the list. */
 const LIST = 0x1a2
 const QUICK_SAVE = 1
@@ -52,12 +55,21 @@ function formatted(piece: Piece, characters: readonly Stretch<CharacterFormat>[]
     if (!stretch || stretch.start >= place + bytesPerCharacter * piece.text.length) break
     const start = Math.max(done, (stretch.start - place) / bytesPerCharacter)
     const end = Math.max(start, (stretch.end - place) / bytesPerCharacter)
-    const text = piece.text.slice(start, end)
-    const gap = (part: string) => '\0'.repeat(part.length)
-    shown.push(piece.text.slice(done, start))
-    // The columns stay, whatever was deleted.
-    shown.push(stretch.format.deleted ? text.split(CELL_END).map(gap).join(CELL_END) : raisedDigits(text))
+    shown.push(piece.text.slice(done, start), asShown(piece.text.slice(start, end), stretch.format))
     done = end
   }
   return { ...piece, text: shown.join('') + piece.text.slice(done) }
+}
+
+function asShown(text: string, { deleted, raised, sign, inSymbols }: CharacterFormat): string {
+  const gap = (part: string) => '\0'.repeat(part.length)
+  // The columns stay, whatever was deleted.
+  if (deleted) return text.split(CELL_END).map(gap).join(CELL_END)
+  if (sign) return text.replaceAll('(', sign)
+  const letters = inSymbols ? text.replace(IN_SYMBOLS, (each) => symbolSign('Symbol', hex(each))) : text
+  return raised ? raisedDigits(letters) : letters
+}
+
+function hex(character: string): string {
+  return character.charCodeAt(0).toString(16)
 }
