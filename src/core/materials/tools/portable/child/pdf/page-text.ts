@@ -1,9 +1,10 @@
 /** The text layer of a page, as far as it is what a person sees there. */
 import { type Box, filledPage, isFilled, type PageText, type Placed, turned } from '../../../filled-form'
-import { isReadable } from '../../../readable-text'
+import { isReadable, isWriting } from '../../../readable-text'
 import { hasAccents, withAccents } from './accents'
 import { hasLigatures, withLigaturesTurned } from './ligatures'
 import { memoryOf, type Pdfium, readBox, withMemory } from './pdfium-memory'
+import { typesetLetter } from './typeset'
 
 const RIGHT_TO_LEFT = /[\p{Script=Hebrew}\p{Script=Arabic}]/u
 /** The engine turns the brackets of such a text round, though most programs have already done so. */
@@ -16,14 +17,16 @@ const HYPHEN = Object.freeze({ inText: '\ufffe', alone: '\u0002' })
 export function pageText(engine: Pdfium, page: number, placed: readonly Placed[]): PageText {
   const layer = engine.FPDFText_LoadPage(page)
   try {
-    const isLegible = isReadable(wholeText(engine, layer), unknownGlyphs(engine, layer))
-    if (!isFilled(placed)) return { text: isLegible ? ownText(engine, page, layer) : '' }
+    const guesses = guessedCharacters(engine, layer)
+    const isTypeset = isWriting(guesses)
+    const isLegible = isTypeset || isReadable(wholeText(engine, layer), guesses.length)
+    if (!isFilled(placed)) return { text: isLegible ? ownText(engine, page, layer, isTypeset) : '' }
     const quarters = engine.FPDFPage_GetRotation(page)
     const asShown = ({ text, box }: Placed) => ({
       text: text.replace(HYPHEN.alone, '-'),
       box: turned(box, quarters),
     })
-    const characters = isLegible ? asWritten(visibleCharacters(engine, page, layer)) : []
+    const characters = isLegible ? asWritten(visibleCharacters(engine, page, layer, isTypeset)) : []
     const { text, filledIn } = filledPage(characters.map(asShown), placed.map(asShown))
     return { text: tidy(text), ...(filledIn && { filledIn: tidy(filledIn) }) }
   } finally {
@@ -31,11 +34,13 @@ export function pageText(engine: Pdfium, page: number, placed: readonly Placed[]
   }
 }
 
-function ownText(engine: Pdfium, page: number, layer: number): string {
+function ownText(engine: Pdfium, page: number, layer: number, isTypeset: boolean): string {
   const whole = wholeText(engine, layer)
   const isCut = hasTextOutside(engine, page, layer)
-  if (!isCut && !hasAccents(whole) && !hasLigatures(whole)) return tidy(whole)
-  const characters = isCut ? visibleCharacters(engine, page, layer) : charactersOf(engine, layer)
+  if (!isCut && !isTypeset && !hasAccents(whole) && !hasLigatures(whole)) return tidy(whole)
+  const characters = isCut
+    ? visibleCharacters(engine, page, layer, isTypeset)
+    : charactersOf(engine, layer, isTypeset)
   return tidy(
     asWritten(characters)
       .map(({ text }) => text)
@@ -58,12 +63,16 @@ function wholeText(engine: Pdfium, layer: number): string {
 }
 
 /** The glyphs of which the font does not say what they mean. The engine gives their numbers for characters. */
-function unknownGlyphs(engine: Pdfium, layer: number): number {
-  let unknown = 0
+function guessedCharacters(engine: Pdfium, layer: number): string {
+  const guesses: string[] = []
   for (let at = countOf(engine, layer) - 1; at >= 0; at -= 1) {
-    if (engine.FPDFText_HasUnicodeMapError(layer, at) === 1) unknown += 1
+    if (isGuess(engine, layer, at)) guesses.push(String.fromCodePoint(engine.FPDFText_GetUnicode(layer, at)))
   }
-  return unknown
+  return guesses.join('')
+}
+
+function isGuess(engine: Pdfium, layer: number, at: number): boolean {
+  return engine.FPDFText_HasUnicodeMapError(layer, at) === 1
 }
 
 function hasTextOutside(engine: Pdfium, page: number, layer: number): boolean {
@@ -81,18 +90,31 @@ function hasTextOutside(engine: Pdfium, page: number, layer: number): boolean {
 }
 
 /** With the blanks and line ends between them. */
-function visibleCharacters(engine: Pdfium, page: number, layer: number): readonly Placed[] {
+function visibleCharacters(
+  engine: Pdfium,
+  page: number,
+  layer: number,
+  isTypeset: boolean,
+): readonly Placed[] {
   const [left, bottom, right, top] = sheetOf(engine, page)
   const isVisible = ([x1, y1, x2, y2]: Box) =>
     x1 + x2 > 2 * left && x1 + x2 < 2 * right && y1 + y2 > 2 * bottom && y1 + y2 < 2 * top
-  return charactersOf(engine, layer).filter(({ text, box }) => text.trim() === '' || isVisible(box))
+  return charactersOf(engine, layer, isTypeset).filter(
+    ({ text, box }) => text.trim() === '' || isVisible(box),
+  )
 }
 
-function charactersOf(engine: Pdfium, layer: number): readonly Placed[] {
+function charactersOf(engine: Pdfium, layer: number, isTypeset: boolean): readonly Placed[] {
   return Array.from({ length: countOf(engine, layer) }, (_, at) => ({
-    text: String.fromCodePoint(engine.FPDFText_GetUnicode(layer, at)),
+    text: characterAt(engine, layer, at, isTypeset),
     box: readBox(engine, (address) => engine.FPDFText_GetLooseCharBox(layer, at, address)),
   }))
+}
+
+/** `isTypeset`: what the font does not say is known from how TeX numbers its letters. */
+function characterAt(engine: Pdfium, layer: number, at: number, isTypeset: boolean): string {
+  const number = engine.FPDFText_GetUnicode(layer, at)
+  return isTypeset && isGuess(engine, layer, at) ? typesetLetter(number) : String.fromCodePoint(number)
 }
 
 function sheetOf(engine: Pdfium, page: number): Box {

@@ -17,6 +17,12 @@ test('letters and brackets keep their order where the text runs to the left', as
   expect(pages).toEqual(['ولا يدفع\nליום 10 (עשר)'])
 })
 
+test('letters that are only drawn are read when their numbers make words', async () => {
+  const pdf = pdfOf([{ glyphs: 'The rent is \x1cxed' }, { glyphs: '7KHUHQWLVIL[HG' }])
+  const { pages } = await withChatFile(pdf, 'pdf', (path) => pdfText({ path, maxChars: 100 }))
+  expect(pages).toEqual(['The rent is fixed', ''])
+})
+
 const LETTER = 5
 /** Each with its place in the line, counted in letters. */
 const line = (...characters: readonly (readonly [text: string, place: number])[]): readonly Placed[] =>
