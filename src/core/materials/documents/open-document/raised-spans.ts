@@ -8,6 +8,8 @@ export class RaisedSpans {
   /** For each open span whether it is raised. */
   private readonly spans: boolean[] = []
   private raised = 0
+  /** Around each open note. Its sign is raised, and its own text stands inside the same span. */
+  private readonly aroundNotes: number[] = []
 
   /** To be told of every tag, from the start of the content on. */
   meet({ name, attrs, close, self }: XmlToken): void {
@@ -21,6 +23,9 @@ export class RaisedSpans {
         this.spans.push(isOpen)
         this.raised += Number(isOpen)
       }
+    } else if (name === 'text:note-body' && !self) {
+      if (!close) this.aroundNotes.push(this.raised)
+      this.raised = close ? (this.aroundNotes.pop() ?? 0) : 0
     }
   }
 

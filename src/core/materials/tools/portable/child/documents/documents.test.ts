@@ -112,8 +112,10 @@ test('OpenDocument text tells raised digits from those on the line', async () =>
   const style = (name: string, position: string) =>
     `<style:style style:name="${name}"><style:text-properties style:text-position="${position}"/></style:style>`
   const span = (name: string, text: string) => `<text:span text:style-name="${name}">${text}</text:span>`
-  const content = `${style('up', 'super 58%')}${style('down', 'sub 58%')}<text:p>10${span('up', '3')} ${span('down', '2')}</text:p>`
-  expect(await odtText(odtOf(content))).toBe('10³ 2')
+  const note = '<text:note><text:note-body><text:p>Act of 2008</text:p></text:note-body></text:note>'
+  const words = `10${span('up', '3')} ${span('down', '2')}${span('up', `${note}4`)}`
+  const content = `${style('up', 'super 58%')}${style('down', 'sub 58%')}<text:p>${words}</text:p>`
+  expect(await odtText(odtOf(content))).toBe('10³ 2 Act of 2008 ⁴')
 })
 
 test('OpenDocument text has the numbers of its clauses and headings', async () => {
