@@ -164,3 +164,14 @@ test('plain text is tidied, and the whole text of a document leaves out template
     'T\na\nn\n<',
   )
 })
+
+test('an attached page has a line for each row of its tables, whatever stands in the cells', () => {
+  const row = (...cells: string[]) => `<tr>\n${cells.map((cell) => `<td>\n${cell}</td>`).join('\n')}\n</tr>\n`
+  const table = `<table>${row('<p>Rent</p><p>a month</p>', '', '250')}${row('Heat', '<b>7</b>\n%', '')}</table>`
+  const lines = ['| Rent a month | | 250', '| Heat | 7 % |']
+  const written = (html: string) => wholePageText(html).split(/\n+/)
+  expect(written(table)).toEqual(lines)
+  const laidOut = `<table>${row(`<p>one</p><p>two</p>${table}<p>three</p>`)}</table>`
+  expect(written(laidOut)).toEqual(['|', 'one', 'two', ...lines, 'three'])
+  expect(written(row('x').repeat(20_000)).every((line) => line === '| x')).toBe(true)
+})

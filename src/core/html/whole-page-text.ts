@@ -1,11 +1,13 @@
 /** All the visible text of a document, with no choice of what matters: for files that the user attaches. */
 import { runSteps, type Steps } from '../tasks/steps'
 import { decodeEntitySteps } from './entities'
-import { markupTokens } from './tag-scanner'
+import { markupTokens, type ScannedTag } from './tag-scanner'
 import { BLOCK_TAGS, separatorOf, tidyTextSteps } from './tidy-text'
 
 const LINE_TAGS: ReadonlySet<string> = new Set([...BLOCK_TAGS, 'nav', 'title', 'caption'])
 const CHARS_PER_STEP = 65_536
+/** A longer cell is none of a table, but part of a page that is laid out with one. */
+const MAX_CELL_CHARS = 1_000
 
 export function wholePageText(html: string): string {
   return runSteps(wholePageTextSteps(html))
@@ -15,20 +17,65 @@ export function* wholePageTextSteps(html: string): Steps<string> {
   // Pieces are joined into parts on the way, so that no single join has millions to do.
   const parts: string[] = []
   const pieces: string[] = []
+  const row = new RowLine(pieces)
   let templates = 0
   let nextPause = CHARS_PER_STEP
   for (const token of markupTokens(html)) {
     if (typeof token === 'number') {
       if (token < nextPause) continue
       nextPause = token + CHARS_PER_STEP
-      parts.push(pieces.splice(0).join(''))
+      parts.push(row.written())
       yield
     } else if ('from' in token) {
-      if (templates === 0) pieces.push(yield* decodeEntitySteps(html.slice(token.from, token.to)))
+      if (templates === 0) row.add(yield* decodeEntitySteps(html.slice(token.from, token.to)))
     } else if (token.name !== 'template') {
-      if (templates === 0) pieces.push(separatorOf(token, LINE_TAGS))
+      if (templates > 0) continue
+      row.meet(token)
+      pieces.push(separatorOf(token, LINE_TAGS))
     } else if (token.closing) templates = Math.max(0, templates - 1)
     else if (!token.selfClosing) templates += 1
   }
   return yield* tidyTextSteps([...parts, ...pieces].join(''))
+}
+
+/** Keeps the cells of a row on one line, though their markup stands on several and paragraphs stand in them. */
+class RowLine {
+  private readonly pieces: string[]
+  private inRow = false
+  /** Where the open cell begins. */
+  private cell: number | null = null
+
+  constructor(pieces: string[]) {
+    this.pieces = pieces
+  }
+
+  add(text: string): void {
+    const isBetweenCells = this.inRow && this.cell === null && text.trim() === ''
+    this.pieces.push(isBetweenCells ? ' ' : text)
+  }
+
+  /** Before the tag's own mark is written. The end of a cell or a row may be left out. */
+  meet({ name, closing }: ScannedTag): void {
+    const isCell = name === 'td' || name === 'th'
+    if (isCell || name === 'tr') this.endCell()
+    else if (name === 'table') this.cell = null
+    if (name === 'tr' || name === 'table') this.inRow = name === 'tr' && !closing
+    if (isCell && !closing) this.cell = this.pieces.length
+  }
+
+  /** Hands over what will not change any more. */
+  written(): string {
+    // A cell that was open the last time already is too long for a table.
+    if (this.cell === 0) this.cell = null
+    const text = this.pieces.splice(0, this.cell ?? this.pieces.length).join('')
+    if (this.cell !== null) this.cell = 0
+    return text
+  }
+
+  private endCell(): void {
+    if (this.cell === null) return
+    const text = this.pieces.splice(this.cell).join('')
+    this.pieces.push(text.length > MAX_CELL_CHARS ? text : text.replace(/\s+/g, ' '))
+    this.cell = null
+  }
 }
