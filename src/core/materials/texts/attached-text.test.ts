@@ -27,6 +27,8 @@ test.each([
   ['traditional Chinese', '品名,數量,單價\r\n扳手,3,25.00\r\n備註：三天內交貨', 'big5', 'BIG5'],
   ['Russian', 'Товар;Цена\r\nГаечный ключ;250', 'windows-1251', 'Windows-1251'],
   ['Russian from Unix', 'Товар;Цена\r\nГаечный ключ;250', 'koi8-r', 'KOI8-R'],
+  ['Polish', 'Nazwa;Cena\r\nŚruba «długa»;250\r\nŻarówka;12', 'windows-1250', 'Windows-1250'],
+  ['Polish from Unix', 'Nazwa;Cena\r\nŚruba długa;250\r\nKsiążka;12', 'iso-8859-2', 'ISO-8859-2'],
   ['Greek', 'Προϊόν;Τιμή\r\nΓαλλικό κλειδί;250', 'windows-1253', 'Windows-1253'],
   ['Hebrew', 'מוצר;מחיר\r\nמפתח ברגים;250', 'windows-1255', 'Windows-1255'],
   ['Arabic', 'المنتج;السعر\r\nمفتاح ربط;250', 'windows-1256', 'Windows-1256'],

@@ -20,10 +20,13 @@ const CANDIDATES = [
   'windows-1255',
   'windows-1256',
   'tis-620',
+  'iso-8859-2',
 ]
 /** Taken unless another is clearly likelier: a few letters prove little, and most files are in one of these. */
 const COMMON = ['gb18030', 'windows-1252']
 const CLEARLY = 0.8
+/** Both hold the letters of Central Europe, most in the same places. Unless one of the others tells, it is the newer. */
+const CENTRAL_EUROPEAN = Object.freeze({ older: 'iso-8859-2', newer: 'windows-1250', alike: 0.995 })
 
 const LARGE = '[\\u00c0-\\u00de\\u0152\\u0160\\u0178\\u017d]'
 const LATIN = '\\p{Script=Latin}'
@@ -57,8 +60,12 @@ export function likeliestEncoding(sample: Uint8Array): string | null {
       return charset && text && makesSense(text) ? [{ charset, confidence, text }] : []
     },
   )
-  const [best] = sensible
-  if (best === undefined) return null
+  const [likeliest] = sensible
+  if (likeliest === undefined) return null
+  const { older, newer, alike } = CENTRAL_EUROPEAN
+  const isAlike = (each: typeof likeliest) =>
+    each.charset === newer && each.confidence >= alike * likeliest.confidence
+  const best = (likeliest.charset === older && sensible.find(isAlike)) || likeliest
   const common = sensible.find(
     ({ charset, confidence, text }) =>
       COMMON.includes(charset) && (confidence >= CLEARLY * best.confidence || text === best.text),
