@@ -4,7 +4,8 @@
  */
 import type { Placed } from '../../../filled-form'
 
-const ARABIC = /\p{Script=Arabic}/u
+/** Numbers run from left to right there too. */
+const ARABIC = /(?=\p{L})\p{Script=Arabic}/u
 /** Parts of one glyph touch; this is what rounding can make of it, in points. */
 const TOUCHING = 0.1
 

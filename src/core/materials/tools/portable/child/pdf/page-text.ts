@@ -18,8 +18,9 @@ export function pageText(engine: Pdfium, page: number, placed: readonly Placed[]
   const layer = engine.FPDFText_LoadPage(page)
   try {
     const guesses = guessedCharacters(engine, layer)
-    const isTypeset = isWriting(guesses)
-    const isLegible = isTypeset || isReadable(wholeText(engine, layer), guesses.length)
+    const isNamed = isReadable(wholeText(engine, layer), guesses.length)
+    const isTypeset = !isNamed && isWriting(guesses)
+    const isLegible = isNamed || isTypeset
     if (!isFilled(placed)) return { text: isLegible ? ownText(engine, page, layer, isTypeset) : '' }
     const quarters = engine.FPDFPage_GetRotation(page)
     const asShown = ({ text, box }: Placed) => ({

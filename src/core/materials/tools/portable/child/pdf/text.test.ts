@@ -14,7 +14,7 @@ test('an accent that is drawn over a letter is a part of it, and one beside it i
 
 test('letters and brackets keep their order where the text runs to the left', async () => {
   const { pages } = await pdfText({ path: sampleFile('right-to-left.pdf'), maxChars: 100 })
-  expect(pages).toEqual(['ولا يدفع\nליום 10 (עשר)'])
+  expect(pages).toEqual(['ولا يدفع ۱۳۸۷\nליום 10 (עשר)'])
 })
 
 test('letters that are only drawn are read when their numbers make words', async () => {
