@@ -7,6 +7,13 @@ const SYMBOL_RUNS = [
 ] as const
 const UNKNOWN_SIGN = '\ufffd'
 
+const TYPED = /[\uf020-\uf0ff]/g
+
+/** The signs of letters that were typed in the font "Symbol". They are kept as its places in an area without letters. */
+export function typedSigns(text: string): string {
+  return text.replace(TYPED, (letter) => symbolSign('Symbol', letter.charCodeAt(0).toString(16)))
+}
+
 /** `written`: its place in hexadecimal digits. A sign of any other font at least shows that it is there. */
 export function symbolSign(font: string | undefined, written: string): string {
   const digits = /^(?:[0f]0)?([\da-f]{2})$/i.exec(written)?.[1]

@@ -45,6 +45,11 @@ test.each([
   ['raised digits', String.raw`10{\super 3} 2{\up6 nd} {\super 2\nosupersub 5}`, '10³ 2nd ²5'],
   ['a mark for the optional in the middle of a group', String.raw`{\b\*\cs7\i The rent}{\*\x y}`, 'The rent'],
   ['the end of a column', String.raw`10\column 20`, '10\n20'],
+  [
+    'what was typed in the font for symbols, or inserted from it',
+    String.raw`{\fonttbl{\f3\fcharset2{\*\panose 05}Symbol;}}5 {\f3 m}g \u-3987 ?{\f3\u-3920 ?} {\field{\*\fldinst SYMBOL 177 \\f "Symbol" \\s 12}{\fldrslt\f3 \'b1}}2`,
+    '5 μg \uf06d° ±2',
+  ],
   ['a footnote apart', String.raw`250{\*\footnote page {\b 1}2}7`, '250 page 12 7'],
   ['a footnote in a table', String.raw`\intbl 250{\footnote\pard a\par b}\cell 7\cell\row`, '250 a b\t7'],
   ['a link by its words', String.raw`{\field{\*\fldinst HYPERLINK "x"}{\fldrslt here}}`, 'here'],

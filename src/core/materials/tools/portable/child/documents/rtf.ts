@@ -1,11 +1,12 @@
 /** The text of an RTF file. Its letters are bytes in the code page of their font, or numbers of Unicode. */
 import iconv from 'iconv-lite'
 import { raisedDigits } from '../../../../documents/raised-digits'
+import { symbolSign, typedSigns } from '../../../../documents/symbol-font'
 import { MarkedText } from './marked-text'
 
 /** What a group inherits from the one around it, and loses again at its end. */
 type Group = {
-  kind: 'text' | 'font-table' | 'skipped'
+  kind: 'text' | 'font-table' | 'field-code' | 'skipped'
   deleted: boolean
   /** A footnote and a text box stand in the middle of a paragraph, whatever ends inside them. */
   inset: boolean
@@ -24,7 +25,7 @@ type Row = { left: number; readonly cells: number[] }
 
 /** Groups that hold no text of the document, although no "\*" says so. */
 const SKIPPED = new Set([
-  ...['colortbl', 'stylesheet', 'info', 'listtable', 'revtbl', 'pict', 'objdata', 'fldinst', 'sp', 'shprslt'],
+  ...['colortbl', 'stylesheet', 'info', 'listtable', 'revtbl', 'pict', 'objdata', 'sp', 'shprslt'],
   ...['header', 'headerl', 'headerr', 'headerf', 'footer', 'footerl', 'footerr', 'footerf', 'annotation'],
   ...['xe', 'tc', 'nonesttables'],
 ])
@@ -51,6 +52,10 @@ const CODE_PAGES: Readonly<Record<number, number>> = Object.freeze({
   ...{ 0: 1252, 77: 10000, 128: 932, 129: 949, 134: 936, 136: 950, 161: 1253, 162: 1254, 163: 1258 },
   ...{ 177: 1255, 178: 1256, 186: 1257, 204: 1251, 222: 874, 238: 1250 },
 })
+/** No code page: the letters are places in the font "Symbol". */
+const SYMBOLS = -1
+/** A field that stands for a sign has it in its code, and mostly no result. */
+const SIGN_FIELD = /^\s*SYMBOL\s+(\d+)\s.*\\f\s*"?([^"\\]+)/is
 const ENCODING_NAMES: Readonly<Record<number, string>> = Object.freeze({ 10000: 'macroman', 65001: 'utf8' })
 
 const TOKEN =
@@ -99,6 +104,9 @@ class RtfReader {
   #pending = ''
   #pendingPage = 1252
   #pendingRaised = false
+  #fieldCode = ''
+  /** The field's code gave a sign, which its result would repeat. */
+  #hasSign = false
 
   open(): void {
     this.#outer.push(this.#group)
@@ -112,7 +120,9 @@ class RtfReader {
     const outer = this.#outer.pop() ?? this.#group
     // An inset must not run into the words after it.
     if (this.#group.inset && !outer.inset) this.#write(' ')
+    const endsCode = this.#group.kind === 'field-code' && outer.kind === 'text'
     this.#group = outer
+    if (endsCode) this.#writeSign()
     this.#atStart = false
     this.#toSkip = 0
     return this.#outer.length
@@ -122,9 +132,11 @@ class RtfReader {
     this.#atStart = false
     const kept = run.slice(this.#toSkip)
     this.#toSkip -= run.length - kept.length
+    const { kind, raised, font } = this.#group
+    if (kind === 'field-code') this.#fieldCode += kept
+    if (kind === 'font-table' && run === 'Symbol;') this.#fontPages.set(font, SYMBOLS)
     if (!this.#visible()) return
-    const page = this.#fontPages.get(this.#group.font ?? this.#defaultFont) ?? this.#documentPage
-    const { raised } = this.#group
+    const page = this.#page()
     if (page !== this.#pendingPage || raised !== this.#pendingRaised) this.#flush()
     this.#pendingPage = page
     this.#pendingRaised = raised
@@ -136,7 +148,12 @@ class RtfReader {
     // Old office suites write it in the middle of a group too, where it says nothing of the text after it.
     this.#afterStar = word === '*' && this.#atStart
     this.#atStart = false
-    if (unknown || SKIPPED.has(word)) this.#group.kind = 'skipped'
+    if (word === 'fldinst') {
+      this.#group.kind = 'field-code'
+      this.#fieldCode = ''
+      this.#hasSign = false
+    } else if (unknown || SKIPPED.has(word) || (word === 'fldrslt' && this.#hasSign))
+      this.#group.kind = 'skipped'
     if (this.#group.kind === 'skipped') return
     const ends = ENDS.get(word)
     const character = CHARACTERS.get(word)
@@ -172,7 +189,7 @@ class RtfReader {
     const group = this.#group
     switch (word) {
       case 'u':
-        this.#write(String.fromCharCode(value))
+        this.#write(this.#shown(String.fromCharCode(value)))
         this.#toSkip = group.substitutes
         break
       case 'uc':
@@ -246,6 +263,20 @@ class RtfReader {
     }
   }
 
+  #writeSign(): void {
+    const [, number, font] = SIGN_FIELD.exec(this.#fieldCode) ?? []
+    this.#hasSign = number !== undefined
+    if (number) this.#write(symbolSign(font?.trim(), (Number(number) & 0xff).toString(16)))
+  }
+
+  #page(): number {
+    return this.#fontPages.get(this.#group.font ?? this.#defaultFont) ?? this.#documentPage
+  }
+
+  #shown(letter: string): string {
+    return this.#page() === SYMBOLS ? typedSigns(letter) : letter
+  }
+
   #visible(): boolean {
     return this.#group.kind === 'text' && !this.#group.deleted
   }
@@ -258,10 +289,14 @@ class RtfReader {
 
   #flush(): void {
     if (this.#pending === '') return
-    const name = ENCODING_NAMES[this.#pendingPage] ?? `cp${this.#pendingPage}`
-    const bytes = Buffer.from(this.#pending, 'latin1')
-    const text = iconv.decode(bytes, iconv.encodingExists(name) ? name : 'cp1252')
+    const text = decoded(Buffer.from(this.#pending, 'latin1'), this.#pendingPage)
     this.#pieces.push(this.#pendingRaised ? raisedDigits(text) : text)
     this.#pending = ''
   }
+}
+
+function decoded(bytes: Buffer, page: number): string {
+  if (page === SYMBOLS) return typedSigns(String.fromCharCode(...[...bytes].map((place) => 0xf000 + place)))
+  const name = ENCODING_NAMES[page] ?? `cp${page}`
+  return iconv.decode(bytes, iconv.encodingExists(name) ? name : 'cp1252')
 }

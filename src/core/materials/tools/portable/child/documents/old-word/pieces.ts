@@ -1,7 +1,7 @@
 /** Word keeps its text in pieces, in whatever order they were written. */
 import iconv from 'iconv-lite'
 import { raisedDigits } from '../../../../../documents/raised-digits'
-import { symbolSign } from '../../../../../documents/symbol-font'
+import { typedSigns } from '../../../../../documents/symbol-font'
 import { type CharacterFormat, characterFormats, firstEndingAfter, type Stretch } from './formats'
 
 /** Some of the text, which lies in one place of the main stream. */
@@ -14,8 +14,6 @@ export type Piece = {
 }
 
 export const CELL_END = '\x07'
-/** Where Word puts the places of such a font. */
-const IN_SYMBOLS = /[\uf020-\uf0ff]/g
 /** Where the main stream tells the place of the list. */
 const LIST = 0x1a2
 const QUICK_SAVE = 1
@@ -66,10 +64,6 @@ function asShown(text: string, { deleted, raised, sign, inSymbols }: CharacterFo
   // The columns stay, whatever was deleted.
   if (deleted) return text.split(CELL_END).map(gap).join(CELL_END)
   if (sign) return text.replaceAll('(', sign)
-  const letters = inSymbols ? text.replace(IN_SYMBOLS, (each) => symbolSign('Symbol', hex(each))) : text
+  const letters = inSymbols ? typedSigns(text) : text
   return raised ? raisedDigits(letters) : letters
-}
-
-function hex(character: string): string {
-  return character.charCodeAt(0).toString(16)
 }
