@@ -25,6 +25,10 @@ export class RelatedParts {
     return this.relationships.find((each) => each.kind === kind)?.part ?? this.usual(usualName)
   }
 
+  allOfKind(kind: string): readonly Relationship[] {
+    return this.relationships.filter((each) => each.kind === kind)
+  }
+
   usual(name: string): string {
     return partPath(this.folder, name)
   }

@@ -5,8 +5,9 @@ import { parseUntil } from '../../containers/parse-until'
 import { ElementScan, firstInner } from '../../containers/xml-elements'
 import { partText } from '../../containers/xml-text'
 import type { ZipArchive } from '../../containers/zip'
-import { checkedPartText } from './office-container'
-import { relatedParts } from './related-parts'
+import { insertedPageText } from './inserted-page'
+import { checkedPartText, openOfficePackage } from './office-container'
+import { type RelatedParts, relatedParts } from './related-parts'
 import { storyLines } from './story'
 import { type NoteKind, Notes, noteTexts } from './story/notes'
 import { readNumbering } from './story/read-numbering'
@@ -18,7 +19,13 @@ export const BUILDING_BLOCKS = Object.freeze({
 
 const GLOSSARY = 'word/glossary/document.xml'
 
-export async function wordBody(archive: ZipArchive, mainPart: string, deadline: number): Promise<string> {
+/** `isInserted`: it stands in another file, and what stands in it in turn is left out. */
+export async function wordBody(
+  archive: ZipArchive,
+  mainPart: string,
+  deadline: number,
+  isInserted = false,
+): Promise<string> {
   const related = await relatedParts(archive, mainPart, deadline)
   const textOf = async (kind: string) => {
     const part = related.ofKind(kind, `${kind}.xml`)
@@ -31,8 +38,30 @@ export async function wordBody(archive: ZipArchive, mainPart: string, deadline: 
     readNumbering(await textOf('numbering'), await textOf('styles')),
   )
   const notes = new Notes({ footnote: await notesOf('footnote'), endnote: await notesOf('endnote') })
+  const inserted = isInserted ? undefined : await insertedTexts(archive, related, deadline)
   const body = await checkedPartText(archive, mainPart, deadline)
-  return parseUntil(deadline, storyLines(body, { numbering, notes }))
+  return parseUntil(deadline, storyLines(body, { numbering, notes, ...(inserted && { inserted }) }))
+}
+
+/** By the id of their relationship. Word itself puts them in their places when it opens the file. */
+async function insertedTexts(
+  archive: ZipArchive,
+  related: RelatedParts,
+  deadline: number,
+): Promise<ReadonlyMap<string, string>> {
+  const texts = new Map<string, string>()
+  for (const { id, part } of related.allOfKind('aFChunk')) {
+    // One that cannot be read must not cost the rest of the file.
+    if (archive.has(part)) texts.set(id, await insertedText(archive, part, deadline).catch(() => ''))
+  }
+  return texts
+}
+
+async function insertedText(archive: ZipArchive, part: string, deadline: number): Promise<string> {
+  const bytes = await archive.read(part)
+  if (/\.(?:x?html?|mht(?:ml)?)$/i.test(part)) return await parseUntil(deadline, insertedPageText(bytes))
+  const inner = await openOfficePackage(bytes, 'docx', deadline)
+  return await wordBody(inner.archive, inner.mainPart, deadline, true)
 }
 
 /** Empty when no block has text. */

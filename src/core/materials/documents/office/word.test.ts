@@ -100,3 +100,30 @@ it('gives a note behind the paragraph or the row that refers to it', async () =>
     '[^*]: own more',
   ])
 })
+
+it('reads the pages and documents that Word is to put into the text', async () => {
+  const mail = [
+    ...['MIME-Version: 1.0', 'Content-Type: multipart/related; boundary="x"', '', '--x'],
+    ...['Content-Type: text/html; charset="utf-8"', 'Content-Transfer-Encoding: quoted-printable', ''],
+    ...['<!--', '--><p class=3D"a">Miet=', 'e 250 =E2=82=AC</p>', '--x--'],
+  ]
+  const inner = officePackage('docx', `<w:p>${text('Annex')}</w:p>`)
+  const target = (id: string, file: string) =>
+    `<Relationship Id="${id}" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/aFChunk" Target="${file}"/>`
+  const parts = {
+    'word/_rels/document.xml.rels': `<Relationships>${target('a', '/word/a.mht')}${target('b', 'b.html')}${target('c', 'c.docx')}${target('d', 'b.docx')}</Relationships>`,
+    'word/a.mht': mail.join('\r\n'),
+    'word/b.html': '<h1>Terms</h1>',
+    'word/c.docx': inner,
+    'word/b.docx': 'broken',
+  }
+  const chunk = (id: string) => `<w:altChunk r:id="${id}"/>`
+  const body = [
+    `<w:p>${text('before')}</w:p>`,
+    chunk('a'),
+    chunk('b'),
+    `<w:p>${text('after')}</w:p>`,
+    chunk('c'),
+  ]
+  expect(await linesOf(body, parts)).toEqual(['before', 'Miete 250 €', 'Terms', 'after', 'Annex'])
+})

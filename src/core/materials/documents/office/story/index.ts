@@ -17,7 +17,7 @@ const TAGS = tagPattern([
   ...['p', 'r', 't', 'tr', 'tc', 'gridSpan', 'gridBefore', 'rPr', 'vertAlign', 'sup', 'den'],
   ...['pPr', 'pStyle', 'numId', 'ilvl', 'footnoteReference', 'endnoteReference'],
   ...['tab', 'ptab', 'br', 'cr', 'noBreakHyphen', 'sym', 'Choice', 'Fallback'],
-  ...['del', 'framePr'],
+  ...['del', 'framePr', 'altChunk'],
   ...FORM_TAGS,
   ...LEFT_OUT,
 ])
@@ -25,7 +25,12 @@ const TAGS = tagPattern([
 const MAX_COLUMNS = 63
 
 /** What a Word document counts and keeps apart from its text. A slide has neither. */
-export type StoryParts = { readonly numbering?: Numbering; readonly notes?: Notes }
+export type StoryParts = {
+  readonly numbering?: Numbering
+  readonly notes?: Notes
+  /** Whole documents that stand somewhere in the text, by their id. */
+  readonly inserted?: ReadonlyMap<string, string>
+}
 
 export function* storyLines(xml: string, parts: StoryParts = {}): Steps<string> {
   const walk = new StoryWalk(parts)
@@ -128,6 +133,9 @@ class StoryWalk {
       case 'endnoteReference':
         this.refer('endnote', tag)
         break
+      case 'altChunk':
+        this.insert(this.parts.inserted?.get(attributeOf(tag, 'id') ?? ''))
+        break
       case 'r':
         this.raisedRun = false
         break
@@ -170,6 +178,10 @@ class StoryWalk {
     if (!note) return
     this.write(note.sign)
     if (note.line) this.flow.addAfter(note.line)
+  }
+
+  private insert(text: string | undefined): void {
+    if (text) this.flow.addAfter(text)
   }
 
   private close(local: string): void {
