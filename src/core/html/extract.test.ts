@@ -165,6 +165,10 @@ test('plain text is tidied, and the whole text of a document leaves out template
   )
 })
 
+test('an attached page keeps raised digits apart from the number before them', () => {
+  expect(wholePageText('<p>10<sup>3</sup> and 250<sup><a>1</a></sup>0 <sup>2<p>7')).toBe('10³ and 250¹0 ²\n7')
+})
+
 test('an attached page has a line for each row of its tables, whatever stands in the cells', () => {
   const row = (...cells: string[]) => `<tr>\n${cells.map((cell) => `<td>\n${cell}</td>`).join('\n')}\n</tr>\n`
   const table = `<table>${row('<p>Rent</p><p>a month</p>', '', '250')}${row('Heat', '<b>7</b>\n%', '')}</table>`

@@ -1,4 +1,5 @@
 /** All the visible text of a document, with no choice of what matters: for files that the user attaches. */
+import { raisedDigits } from '../../shared/basics/raised-digits'
 import { runSteps, type Steps } from '../tasks/steps'
 import { decodeEntitySteps } from './entities'
 import { markupTokens, type ScannedTag } from './tag-scanner'
@@ -17,20 +18,20 @@ export function* wholePageTextSteps(html: string): Steps<string> {
   // Pieces are joined into parts on the way, so that no single join has millions to do.
   const parts: string[] = []
   const pieces: string[] = []
-  const row = new RowLine(pieces)
+  const writer = new PageWriter(pieces)
   let templates = 0
   let nextPause = CHARS_PER_STEP
   for (const token of markupTokens(html)) {
     if (typeof token === 'number') {
       if (token < nextPause) continue
       nextPause = token + CHARS_PER_STEP
-      parts.push(row.written())
+      parts.push(writer.written())
       yield
     } else if ('from' in token) {
-      if (templates === 0) row.add(yield* decodeEntitySteps(html.slice(token.from, token.to)))
+      if (templates === 0) writer.add(yield* decodeEntitySteps(html.slice(token.from, token.to)))
     } else if (token.name !== 'template') {
       if (templates > 0) continue
-      row.meet(token)
+      writer.meet(token)
       pieces.push(separatorOf(token, LINE_TAGS))
     } else if (token.closing) templates = Math.max(0, templates - 1)
     else if (!token.selfClosing) templates += 1
@@ -38,9 +39,13 @@ export function* wholePageTextSteps(html: string): Steps<string> {
   return yield* tidyTextSteps([...parts, ...pieces].join(''))
 }
 
-/** Keeps the cells of a row on one line, though their markup stands on several and paragraphs stand in them. */
-class RowLine {
+/**
+ * Keeps the cells of a row on one line, though their markup stands on several and paragraphs stand in them, and the digits
+ * of a footnote's mark apart from the number before it.
+ */
+class PageWriter {
   private readonly pieces: string[]
+  private raised = false
   private inRow = false
   /** Where the open cell begins. */
   private cell: number | null = null
@@ -51,12 +56,15 @@ class RowLine {
 
   add(text: string): void {
     const isBetweenCells = this.inRow && this.cell === null && text.trim() === ''
-    this.pieces.push(isBetweenCells ? ' ' : text)
+    if (isBetweenCells) this.pieces.push(' ')
+    else this.pieces.push(this.raised ? raisedDigits(text) : text)
   }
 
   /** Before the tag's own mark is written. The end of a cell or a row may be left out. */
   meet({ name, closing }: ScannedTag): void {
     const isCell = name === 'td' || name === 'th'
+    // Where its end is missing, the next line is not raised.
+    if (name === 'sup' || isCell || LINE_TAGS.has(name)) this.raised = name === 'sup' && !closing
     if (isCell || name === 'tr') this.endCell()
     else if (name === 'table') this.cell = null
     if (name === 'tr' || name === 'table') this.inRow = name === 'tr' && !closing

@@ -1,6 +1,7 @@
 /** Which words of an OpenDocument text stand above the line. Their style says so, and it is defined before them. */
+
+import { raisedDigits } from '../../../../shared/basics/raised-digits'
 import type { XmlToken } from '../../containers/xml-tokens'
-import { raisedDigits } from '../raised-digits'
 
 export class RaisedSpans {
   private readonly styles = new Set<string>()

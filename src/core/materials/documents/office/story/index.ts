@@ -1,8 +1,9 @@
 /** The running text of a Word document or a slide: a line for each paragraph, and for each row of a table. */
+
+import { raisedDigits } from '../../../../../shared/basics/raised-digits'
 import type { Steps } from '../../../../tasks/steps'
 import { BoundedLines } from '../../../containers/bounded-lines'
 import { decodeXml } from '../../../containers/xml-text'
-import { raisedDigits } from '../../raised-digits'
 import { symbolSign } from '../../symbol-font'
 import { TextFlow } from '../../text-flow'
 import { FORM_TAGS, FormChoice } from './form-choice'

@@ -1,9 +1,10 @@
 /** The strings of a workbook, which its cells name by their place in one long list. */
+
+import { raisedDigits } from '../../../../../shared/basics/raised-digits'
 import type { Steps } from '../../../../tasks/steps'
 import { ElementScan, textRuns, withoutElements } from '../../../containers/xml-elements'
 import { decodeXml } from '../../../containers/xml-text'
 import { ExtractionError } from '../../../read-errors'
-import { raisedDigits } from '../../raised-digits'
 
 /** Nearly all strings are written like this, which spares them a scan. */
 const USUAL_TEXT = /^<t(?: xml:space="preserve")?>([^<]*)<\/t>$/

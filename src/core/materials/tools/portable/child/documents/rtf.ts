@@ -1,6 +1,6 @@
 /** The text of an RTF file. Its letters are bytes in the code page of their font, or numbers of Unicode. */
 import iconv from 'iconv-lite'
-import { raisedDigits } from '../../../../documents/raised-digits'
+import { raisedDigits } from '../../../../../../shared/basics/raised-digits'
 import { symbolSign, typedSigns } from '../../../../documents/symbol-font'
 import { MarkedText } from './marked-text'
 

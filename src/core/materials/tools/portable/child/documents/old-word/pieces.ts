@@ -1,6 +1,6 @@
 /** Word keeps its text in pieces, in whatever order they were written. */
 import iconv from 'iconv-lite'
-import { raisedDigits } from '../../../../../documents/raised-digits'
+import { raisedDigits } from '../../../../../../../shared/basics/raised-digits'
 import { typedSigns } from '../../../../../documents/symbol-font'
 import { type CharacterFormat, characterFormats, firstEndingAfter, type Stretch } from './formats'
 
