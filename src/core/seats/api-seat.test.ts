@@ -156,6 +156,17 @@ test.each<[string, SeatVendor, VendorReply, string]>([
   expect(of('usage')).toEqual([expect.objectContaining({ bound: true, output: expect.any(Number) })])
 })
 
+test.each(['anthropic', 'openai'] as const)(
+  '%s: a whole answer is taken although the end of its stream is missing',
+  async (vendor) => {
+    const { call, of, sent } = seatOf(vendor)
+    vendors.reply(vendor, { json: ANSWER, pieces: 3, endAfter: 3 })
+    expect(await call()).toEqual(ANSWER)
+    expect(sent()).toHaveLength(1)
+    expect(of('usage')).toEqual([expect.objectContaining({ bound: true })])
+  },
+)
+
 test('an error in the stream before any text costs nothing and is tried again', async () => {
   const { call, clock, of } = seatOf()
   vendors.reply('anthropic', { events: [overloaded] }, { json: ANSWER })

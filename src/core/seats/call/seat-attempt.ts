@@ -1,4 +1,6 @@
 /** One attempt of a seat call: a request, and the reading of the vendor's stream to its end. */
+import { isRecord } from '../../../shared/basics/is-record'
+import { parseJson } from '../../../shared/basics/parse-json'
 import type { SeatCallMarks } from '../../chat/engine/call-marks'
 import type { SearchLedger } from '../../chat/engine/search-ledger'
 import { promptTokensAtMost } from '../../pricing/usage-bound'
@@ -120,7 +122,10 @@ export async function runAttempt(
     reader.end()
     // The marks run the caller's code, which may have cancelled the call.
     if (watch.signal.aborted) throw abortError()
-    if (!turn.terminal) throw new SeatFailure('unreachable', 'stream_cut', { retryable: true })
+    // A whole answer is not bought again because only the end of its stream was lost.
+    if (!turn.terminal && !isRecord(parseJson(paused.text + turn.text))) {
+      throw new SeatFailure('unreachable', 'stream_cut', { retryable: true })
+    }
     // Whatever it has written by then: asked again, it would decline again.
     if (turn.stopReason === 'refusal') {
       throw new SeatFailure('refused', 'model_declined', { retryable: false })
