@@ -44,6 +44,13 @@ test.each<[string, unknown, boolean, string, boolean]>([
     '(network_changed)',
     true,
   ],
+  [
+    'a wrong clock',
+    new SeatBridgeError('network', 'net::ERR_CERT_DATE_INVALID'),
+    false,
+    '(certificate) cause=unreachable',
+    true,
+  ],
   ['a dead connection', new SeatBridgeError('network', 'other'), false, '(network) cause=unreachable', true],
   [
     'a cut connection',

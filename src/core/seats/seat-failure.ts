@@ -63,17 +63,22 @@ export function toFailure(error: unknown, progress?: { readonly started: boolean
   }
   if (code === 'bad_encoding') return new SeatFailure('failed', CORRUPT_STREAM_DETAIL, { retryable: true })
 
-  const detail = isNetworkChanged(error)
-    ? NETWORK_CHANGED_DETAIL
-    : progress?.started === true
-      ? STREAM_INTERRUPTED_DETAIL
-      : 'network'
-  return new SeatFailure('unreachable', detail, { retryable: true })
+  return new SeatFailure('unreachable', networkDetail(error, progress?.started === true), { retryable: true })
+}
+
+function networkDetail(error: unknown, started: boolean): string {
+  if (isNetworkChanged(error)) return NETWORK_CHANGED_DETAIL
+  const word = networkWord(error)
+  if (typeof word === 'string' && word.startsWith('net::ERR_CERT_')) return 'certificate'
+  return started ? STREAM_INTERRUPTED_DETAIL : 'network'
 }
 
 export function isNetworkChanged(error: unknown): boolean {
-  const word = fieldOf(error, 'code') === 'network' ? fieldOf(error, 'reason') : fieldOf(error, 'message')
-  return NETWORK_CHANGED_WORDS.includes(word)
+  return NETWORK_CHANGED_WORDS.includes(networkWord(error))
+}
+
+function networkWord(error: unknown): unknown {
+  return fieldOf(error, fieldOf(error, 'code') === 'network' ? 'reason' : 'message')
 }
 
 /** A field of a thrown value of any kind; a field that cannot be read counts as absent. */

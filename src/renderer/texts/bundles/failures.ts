@@ -174,6 +174,10 @@ export const FAILURE_TEXTS = {
       '{{seat}} declined to answer this question. Put it differently, or switch to another AI to check.',
       '{{seat}} 拒绝回答这个问题。可以换一种问法，或换一家再检查。',
     ],
+    causeCertificate: [
+      "{{seat}} could not answer: the secure connection to its provider could not be verified. Check this computer's date and time, and whether a proxy or security program reads encrypted connections, then retry.",
+      '{{seat}} 没能作答：无法验证与它的服务商之间的安全连接。请检查电脑的日期和时间，以及是否有代理或安全软件在读取加密连接，然后重试。',
+    ],
     causeNetworkChanged: [
       '{{seat}} could not answer: the network dropped or changed just now (for example a Wi-Fi switch, or the Mac waking from sleep). Check that you are online, then use Retry.',
       '{{seat}} 没能作答：网络刚才断开或切换了（比如换了 Wi-Fi，或电脑睡眠后醒来）。请确认已经联网，再点「重试」。',

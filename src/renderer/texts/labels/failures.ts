@@ -43,6 +43,8 @@ const CAUSE_AND_CODE_KEYS = Object.freeze({
   'failed http_4xx_model_unknown': 'causeModelUnknown',
   'failed http_400_not_verified': 'causeNotVerified',
   'refused model_declined': 'causeDeclined',
+  'failed redirect_refused': 'causeUnreachable',
+  'unreachable certificate': 'causeCertificate',
   'unreachable network_changed': 'causeNetworkChanged',
   'unreachable stream_interrupted': 'causeStreamInterrupted',
   'unreachable stream_cut': 'causeStreamInterrupted',

@@ -70,6 +70,7 @@ describe('a failure', () => {
     ['seat (http_403) cause=bad_key', /refused access/],
     ['seat (http_529) cause=unreachable', /overloaded or has a fault/],
     ['seat (stream_overloaded) cause=unreachable', /overloaded or has a fault/],
+    ['seat (certificate) cause=unreachable', /date and time/],
     ['seat (network) cause=unreachable', /network, DNS or proxy/],
     ['seat (http_400_billing) cause=quota', /no credit left/],
     ['seat (consent_revoked) cause=failed', /withdrawn your agreement/],
