@@ -177,5 +177,6 @@ test('an attached page has a line for each row of its tables, whatever stands in
   expect(written(table)).toEqual(lines)
   const laidOut = `<table>${row(`<p>one</p><p>two</p>${table}<p>three</p>`)}</table>`
   expect(written(laidOut)).toEqual(['|', 'one', 'two', ...lines, 'three'])
+  expect(written(`<table>${row('1', '<pre>a\nb</pre>')}</table>`)).toEqual(['| 1 |', 'a', 'b'])
   expect(written(row('x').repeat(20_000)).every((line) => line === '| x')).toBe(true)
 })

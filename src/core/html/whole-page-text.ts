@@ -15,10 +15,8 @@ export function wholePageText(html: string): string {
 }
 
 export function* wholePageTextSteps(html: string): Steps<string> {
-  // Pieces are joined into parts on the way, so that no single join has millions to do.
   const parts: string[] = []
-  const pieces: string[] = []
-  const writer = new PageWriter(pieces)
+  const writer = new PageWriter()
   let templates = 0
   let nextPause = CHARS_PER_STEP
   for (const token of markupTokens(html)) {
@@ -30,13 +28,11 @@ export function* wholePageTextSteps(html: string): Steps<string> {
     } else if ('from' in token) {
       if (templates === 0) writer.add(yield* decodeEntitySteps(html.slice(token.from, token.to)))
     } else if (token.name !== 'template') {
-      if (templates > 0) continue
-      writer.meet(token)
-      pieces.push(separatorOf(token, LINE_TAGS))
+      if (templates === 0) writer.meet(token)
     } else if (token.closing) templates = Math.max(0, templates - 1)
     else if (!token.selfClosing) templates += 1
   }
-  return yield* tidyTextSteps([...parts, ...pieces].join(''))
+  return yield* tidyTextSteps([...parts, writer.end()].join(''))
 }
 
 /**
@@ -44,15 +40,12 @@ export function* wholePageTextSteps(html: string): Steps<string> {
  * of a footnote's mark apart from the number before it.
  */
 class PageWriter {
-  private readonly pieces: string[]
+  /** They are handed over on the way, so that no single join has millions to do. */
+  private readonly pieces: string[] = []
   private raised = false
   private inRow = false
   /** Where the open cell begins. */
   private cell: number | null = null
-
-  constructor(pieces: string[]) {
-    this.pieces = pieces
-  }
 
   add(text: string): void {
     const isBetweenCells = this.inRow && this.cell === null && text.trim() === ''
@@ -60,15 +53,17 @@ class PageWriter {
     else this.pieces.push(this.raised ? raisedDigits(text) : text)
   }
 
-  /** Before the tag's own mark is written. The end of a cell or a row may be left out. */
-  meet({ name, closing }: ScannedTag): void {
+  /** The end of a cell or a row may be left out. */
+  meet(tag: ScannedTag): void {
+    const { name, closing } = tag
     const isCell = name === 'td' || name === 'th'
     // Where its end is missing, the next line is not raised.
     if (name === 'sup' || isCell || LINE_TAGS.has(name)) this.raised = name === 'sup' && !closing
     if (isCell || name === 'tr') this.endCell()
-    else if (name === 'table') this.cell = null
+    else if (name === 'table' || name === 'pre') this.cell = null
     if (name === 'tr' || name === 'table') this.inRow = name === 'tr' && !closing
     if (isCell && !closing) this.cell = this.pieces.length
+    this.pieces.push(separatorOf(tag, LINE_TAGS))
   }
 
   /** Hands over what will not change any more. */
@@ -78,6 +73,11 @@ class PageWriter {
     const text = this.pieces.splice(0, this.cell ?? this.pieces.length).join('')
     if (this.cell !== null) this.cell = 0
     return text
+  }
+
+  end(): string {
+    this.cell = null
+    return this.written()
   }
 
   private endCell(): void {
