@@ -9,7 +9,7 @@ export class RaisedSpans {
   /** For each open span whether it is raised. */
   private readonly spans: boolean[] = []
   private raised = 0
-  /** Around each open note. Its sign is raised, and its own text stands inside the same span. */
+  /** Around each open note, which stands inside the span that raises its sign. */
   private readonly aroundNotes: number[] = []
 
   /** To be told of every tag, from the start of the content on. */
@@ -24,7 +24,7 @@ export class RaisedSpans {
         this.spans.push(isOpen)
         this.raised += Number(isOpen)
       }
-    } else if (name === 'text:note-body' && !self) {
+    } else if (name === 'text:note' && !self) {
       if (!close) this.aroundNotes.push(this.raised)
       this.raised = close ? (this.aroundNotes.pop() ?? 0) : 0
     }

@@ -97,9 +97,9 @@ test('OpenDocument text keeps lines, cells and footnotes, and leaves out what wa
   const content = `<office:text>
     <text:tracked-changes><text:p>deleted</text:p></text:tracked-changes>
     <text:h>A<text:s text:c="2"/>&amp;<text:tab/>B</text:h>
-    <text:p>250<text:note><text:note-citation>1</text:note-citation><text:p>note</text:p></text:note>due<office:annotation><text:p>why</text:p></office:annotation></text:p>
+    <text:p>250<text:note><text:note-citation>1</text:note-citation><text:p>note</text:p></text:note> due<office:annotation><text:p>why</text:p></office:annotation></text:p>
     </office:text>`
-  expect(await odtText(odtOf(content))).toBe('A  &\tB\n250 note due')
+  expect(await odtText(odtOf(content))).toBe('A  &\tB\n250[^1] due\n[^1]: note')
 })
 
 test('OpenDocument text keeps the columns of a table, behind empty and merged cells too', async () => {
@@ -117,10 +117,10 @@ test('OpenDocument text tells raised digits from those on the line', async () =>
   const style = (name: string, position: string) =>
     `<style:style style:name="${name}"><style:text-properties style:text-position="${position}"/></style:style>`
   const span = (name: string, text: string) => `<text:span text:style-name="${name}">${text}</text:span>`
-  const note = '<text:note><text:note-body><text:p>Act of 2008</text:p></text:note-body></text:note>'
+  const note = '<text:note><text:note-citation>1</text:note-citation><text:p>Act of 2008</text:p></text:note>'
   const words = `10${span('up', '3')} ${span('down', '2')}${span('up', `${note}4`)}`
   const content = `${style('up', 'super 58%')}${style('down', 'sub 58%')}<text:p>${words}</text:p>`
-  expect(await odtText(odtOf(content))).toBe('10³ 2 Act of 2008 ⁴')
+  expect(await odtText(odtOf(content))).toBe('10³ 2[^1]⁴\n[^1]: Act of 2008')
 })
 
 test('OpenDocument text has the numbers of its clauses and headings', async () => {

@@ -7,11 +7,10 @@ import { RaisedSpans } from '../../../../documents/open-document/raised-spans'
 import { countIn } from '../../../../documents/open-document/text-collector'
 import { TextFlow } from '../../../../documents/text-flow'
 
-/** Comments, deleted text, what describes or is a picture, and a footnote's mark: "250" must not read "2501". */
+/** Comments, deleted text, and what describes or is a picture. */
 const LEFT_OUT = new Set([
   'office:annotation',
   'text:tracked-changes',
-  'text:note-citation',
   'office:binary-data',
   'svg:title',
   'svg:desc',
@@ -25,18 +24,47 @@ export async function odtText(bytes: Buffer): Promise<string> {
   const { archive, content } = await odfArchive(bytes, 'odt')
   const numbers = new ListNumbers()
   if (archive.has(STYLES)) for (const token of xmlTokens(await partText(archive, STYLES))) numbers.meet(token)
-  const flow = new TextFlow()
   const raised = new RaisedSpans()
+  const notes = new OpenNotes()
+  let flow = new TextFlow()
   let leftOut = 0
   for (const token of xmlTokens(content)) {
     if (LEFT_OUT.has(token.name)) leftOut += token.self ? 0 : token.close ? -1 : 1
     if (leftOut > 0) continue
     raised.meet(token)
     numbers.meet(token)
+    flow = notes.meet(token, flow)
     if (!token.close) open(token, flow, raised, numbers)
     if (token.close || token.self) close(token.name, flow)
   }
   return [...flow.end()].join('\n')
+}
+
+/** A note stands in the middle of the sentence that refers to it. There it gets a sign, and its text follows the paragraph. */
+class OpenNotes {
+  private readonly open: { readonly around: TextFlow; readonly sign: TextFlow; readonly text: TextFlow }[] =
+    []
+
+  /** Gives the text that is to be written from here on. */
+  meet({ name, close, self }: XmlToken, flow: TextFlow): TextFlow {
+    const note = this.open.at(-1)
+    if (self) return flow
+    if (name === 'text:note' && !close) {
+      const opened = { around: flow, sign: new TextFlow(), text: new TextFlow() }
+      opened.sign.openParagraph()
+      this.open.push(opened)
+      return opened.text
+    }
+    if (!note) return flow
+    if (name === 'text:note-citation') return close ? note.text : note.sign
+    if (name !== 'text:note') return flow
+    this.open.pop()
+    const sign = `[^${[...note.sign.end()].join('')}]`
+    const text = [...note.text.end()].join(' ')
+    note.around.write(sign)
+    if (text) note.around.addAfter(`${sign}: ${text}`)
+    return note.around
+  }
 }
 
 function open(token: XmlToken, flow: TextFlow, raised: RaisedSpans, numbers: ListNumbers): void {
