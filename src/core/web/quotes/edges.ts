@@ -17,7 +17,7 @@ const NEGATION = new RegExp(
 )
 /** The same where words stand apart, in the languages that most pages are in. */
 const NEGATION_WORD =
-  /(?:^|[^\p{L}'])(?:no|not|never|neither|nor|cannot|without|\p{L}+n['’]t|nicht|nie|niemals|ohne|kein(?:e[mnrs]?)?|pas|jamais|sans|aucune?|non|nunca) $/iu
+  /(?:^|[^\p{L}'])(?:no|not|never|neither|nor|cannot|without|\p{L}+n['’]t|nicht|nie|niemals|ohne|kein(?:e[mnrs]?)?|niet|geen|pas|jamais|sans|aucune?|non|nunca|não|sem|не|нет|без) $/iu
 const NEGATION_CHARS = 12
 /** The line above an article often ends so. */
 const DATE = /(?:\d{4}([-./])\d{1,2}\1\d{1,2}|日)\s*(?:\d{1,2}[:：]\d{2}(?:[:：]\d{2})?\s*)?$/

@@ -95,6 +95,8 @@ test.each([
   ['No release date has been announced', 'release date has been announced'],
   ["It didn't lower the rents", 'lower the rents'],
   ['Das ist kein gültiger Vertrag', 'gültiger Vertrag'],
+  ['A medida não reduz os aluguéis', 'reduz os aluguéis'],
+  ['Это не снизит аренду', 'снизит аренду'],
 ])('%j does not say %j', (page, quote) => expect(locateInText(page, quote).status).toBe('not_found'))
 
 test.each([
