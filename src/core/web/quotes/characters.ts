@@ -16,6 +16,8 @@ const LIGATURES = ['ff', 'fi', 'fl', 'ffi', 'ffl', 'st', 'st']
 /** Every character that folds to something else, and to what. */
 const FOLDS: ReadonlyMap<number, string> = new Map([
   ...foldingTo('', [0xad, ...span(0x200b, 0x200f), 0x2060, 0xfeff, ...span(0xfe00, 0xfe0f)]),
+  // What many guides put behind a heading, as a link to it.
+  ...foldingTo('', [0xb6]),
   // Marks of direction.
   ...foldingTo('', [0x61c, ...span(0x202a, 0x202e), ...span(0x2066, 0x2069)]),
   ...foldingTo(' ', [...span(0x09, 0x0d), 0x85, 0xa0, 0x1680, ...span(0x2000, 0x200a)]),

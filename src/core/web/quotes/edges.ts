@@ -21,9 +21,11 @@ const NEGATION_WORD =
 const NEGATION_CHARS = 12
 /** The line above an article often ends so. */
 const DATE = /(?:\d{4}([-./])\d{1,2}\1\d{1,2}|日)\s*(?:\d{1,2}[:：]\d{2}(?:[:：]\d{2})?\s*)?$/
+/** Nothing before an empty line or the bar of a table cell belongs to what follows it. */
+const SET_APART = /(?:\n\s*\n|(?:^|\s)\|)\s*$/
 /** "3.2" at the start of a line, and apart from what follows. */
 const CLAUSE_NUMBER = /\n[^\S\n]*\d{1,3}(?:\.\d{1,3})+\s+$/
-const NUMBER_CHARS = 40
+const LEAD_CHARS = 40
 const CJK_MULTIPLIER = /[十百千万萬亿億兆]/
 const SEPARATORS = /[.,]/
 const NUMBER_MARKS = /[-.,:/]/
@@ -60,19 +62,22 @@ export function edgesHold(snapshot: string, page: MatchText, found: number, end:
     beside: characterAt(text, end),
     beyond: characterAt(text, end + 1),
   }
-  const lead = text.slice(Math.max(0, found - NEGATION_CHARS), found)
+  if (cutsFinish(finish)) return false
+
+  const startsAt = map[found] ?? 0
+  const leadFrom = Math.max(0, startsAt - LEAD_CHARS)
+  const lead = (leadFrom === 0 ? '\n' : '') + snapshot.slice(leadFrom, startsAt)
+  if (SET_APART.test(lead)) return true
+  const foldedLead = text.slice(Math.max(0, found - NEGATION_CHARS), found)
   // "No 10" is a house.
-  const isNegated = !isNumber(start.own) && (isUnspaced(start.own) ? NEGATION : NEGATION_WORD).test(lead)
-  const isCut = cutsStart(start) && !followsWholeNumber(snapshot, map[found] ?? 0, start)
-  return !isNegated && !isCut && !cutsFinish(finish)
+  const isNegated =
+    !isNumber(start.own) && (isUnspaced(start.own) ? NEGATION : NEGATION_WORD).test(foldedLead)
+  return !isNegated && (!cutsStart(start) || followsWholeNumber(lead, start))
 }
 
 /** Whether a quote without spaces between its words follows a number that nothing after it can be a part of. */
-function followsWholeNumber(snapshot: string, at: number, { own }: Edge): boolean {
-  if (!isUnspaced(own) || CJK_MULTIPLIER.test(own)) return false
-  const from = Math.max(0, at - NUMBER_CHARS)
-  const lead = (from === 0 ? '\n' : '') + snapshot.slice(from, at)
-  return DATE.test(lead) || CLAUSE_NUMBER.test(lead)
+function followsWholeNumber(lead: string, { own }: Edge): boolean {
+  return isUnspaced(own) && !CJK_MULTIPLIER.test(own) && (DATE.test(lead) || CLAUSE_NUMBER.test(lead))
 }
 
 function cutsStart(edge: Edge): boolean {

@@ -17,6 +17,11 @@ test.each([
   ['2016.12.01\n先日、家賃が上がった', '先日、家賃が上がった', '先日、家賃が上がった'],
   ['2024年5月1日 10:20\n据报道，租金上涨了', '据报道，租金上涨了', '据报道，租金上涨了'],
   ['第三条\n3.2 承租人按时支付租金', '承租人按时支付租金', '承租人按时支付租金'],
+  ['阅读 1234\n\n据报道，租金上涨了', '据报道，租金上涨了', '据报道，租金上涨了'],
+  ['Is it free? No\n\nThe rents rose', 'The rents rose', 'The rents rose'],
+  ['| No | The rents rose', 'The rents rose', 'The rents rose'],
+  ['| Rent | | 250 a month |\n| Food', 'Rent 250 a month | Food', 'Rent | | 250 a month |\n| Food'],
+  ['Opening hours¶\n\nWe open at 9', 'Opening hours We open at 9', 'Opening hours¶\n\nWe open at 9'],
   ['据统计，2023年全国新增就业', '2023年全国新增就业', '2023年全国新增就业'],
   ['รัฐบาลประกาศขึ้นค่าแรงขั้นต่ำทั่วประเทศ', 'ขึ้นค่าแรงขั้นต่ำ', 'ขึ้นค่าแรงขั้นต่ำ'],
   ['រដ្ឋាភិបាលដំឡើងប្រាក់ខែអប្បបរមា', 'ដំឡើងប្រាក់ខែ', 'ដំឡើងប្រាក់ខែ'],
@@ -97,6 +102,7 @@ test.each([
   ['Das ist kein gültiger Vertrag', 'gültiger Vertrag'],
   ['A medida não reduz os aluguéis', 'reduz os aluguéis'],
   ['Это не снизит аренду', 'снизит аренду'],
+  ['where a||b is true', 'where a b is true'],
 ])('%j does not say %j', (page, quote) => expect(locateInText(page, quote).status).toBe('not_found'))
 
 test.each([

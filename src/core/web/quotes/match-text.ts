@@ -35,10 +35,15 @@ function foldSlice(input: string, from: number, to: number, output: MatchTextWri
   let at = from
   while (at < to) {
     const end = clusterEnd(input, at)
-    output.add(foldChar(input.slice(at, end)), at)
+    output.add(isCellBar(input, at) ? ' ' : foldChar(input.slice(at, end)), at)
     at = end
   }
   return at
+}
+
+/** Whether this is a bar that stands apart, as between the cells of a table. Who quotes a row may leave it out. */
+function isCellBar(input: string, at: number): boolean {
+  return input.charAt(at) === '|' && !/\S/.test(input.charAt(at - 1) + input.charAt(at + 1))
 }
 
 export class MatchTextWriter {
