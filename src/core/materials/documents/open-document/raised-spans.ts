@@ -1,5 +1,4 @@
 /** Which words of an OpenDocument text stand above the line. Their style says so, and it is defined before them. */
-
 import { raisedDigits } from '../../../../shared/basics/raised-digits'
 import type { XmlToken } from '../../containers/xml-tokens'
 

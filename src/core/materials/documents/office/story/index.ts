@@ -1,5 +1,4 @@
 /** The running text of a Word document or a slide: a line for each paragraph, and for each row of a table. */
-
 import { raisedDigits } from '../../../../../shared/basics/raised-digits'
 import type { Steps } from '../../../../tasks/steps'
 import { BoundedLines } from '../../../containers/bounded-lines'

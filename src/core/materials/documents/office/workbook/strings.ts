@@ -1,5 +1,4 @@
 /** The strings of a workbook, which its cells name by their place in one long list. */
-
 import { raisedDigits } from '../../../../../shared/basics/raised-digits'
 import type { Steps } from '../../../../tasks/steps'
 import { ElementScan, textRuns, withoutElements } from '../../../containers/xml-elements'
