@@ -162,6 +162,25 @@ test('arrow keys reach rows that are not drawn yet, and scrolling reaches the ol
   await expect.poll(() => Object.keys(filings())).toContain(ids.at(-1))
 })
 
+test('after a leap the rows stand close together in any type size', async () => {
+  const setRootSize = (size: string) =>
+    run.page.evaluate((fontSize) => Object.assign(document.documentElement.style, { fontSize }), size)
+  const drawn = sidebar().locator('.list__row')
+  // Without the first and the last, one of which may be the row in use, far from the others.
+  const gaps = () =>
+    drawn.evaluateAll((rows) => {
+      const boxes = rows.slice(1, -1).map((each) => each.getBoundingClientRect())
+      return boxes.slice(1).map(({ top }, index) => Math.round(top - (boxes[index]?.bottom ?? 0)))
+    })
+  await setRootSize('16px')
+  await sidebar().hover()
+  const before = await drawn.nth(1).textContent()
+  await run.page.mouse.wheel(0, -6_000)
+  await expect.poll(() => drawn.nth(1).textContent()).not.toBe(before)
+  await expect.poll(async () => new Set(await gaps())).toEqual(new Set([0]))
+  await setRootSize('')
+})
+
 test('all of it is kept over a restart, and an open folder fetches its old question', async () => {
   await restart()
   await outline(6).toBe('Folders, House (1), Money (2), - Mortgage, - Old 249, Unfiled')

@@ -13,12 +13,14 @@ import {
   useCallback,
   useEffect,
   useEffectEvent,
+  useLayoutEffect,
   useMemo,
   useRef,
   useState,
 } from 'react'
 import { flushSync } from 'react-dom'
 import { Button } from '../../controls/button'
+import { type RowElements, rowElements } from './row-elements'
 
 const SIDEBAR_OVERSCAN = 10
 const NO_LAYOUT_ROWS = 40
@@ -88,6 +90,15 @@ export function SidebarVirtualList<Item extends Keyed>(props: SidebarVirtualList
   const placed = useRowsToDraw(virtualizer, heldIndex)
   const hasLayout = placed.length > 0
   const drawn = hasLayout ? placed : items.slice(0, NO_LAYOUT_ROWS).map((_, index) => ({ index, start: 0 }))
+  const elements = useRowElements(drawn.flatMap(({ index }) => items[index]?.key ?? []))
+
+  // Each time, since an element may have been handed on to a row of another height.
+  useLayoutEffect(() => {
+    if (!hasLayout) return
+    virtualizer.measureElement(null)
+    for (const row of listRef.current?.children ?? []) virtualizer.measureElement(row)
+  })
+
   return (
     <div
       ref={listRef}
@@ -99,8 +110,7 @@ export function SidebarVirtualList<Item extends Keyed>(props: SidebarVirtualList
         if (item === undefined) return null
         return (
           <div
-            key={item.key}
-            ref={hasLayout ? virtualizer.measureElement : undefined}
+            key={elements.get(item.key)}
             role="none"
             className={hasLayout ? 'list__row' : undefined}
             style={hasLayout ? { top: start - listTop } : undefined}
@@ -148,6 +158,15 @@ function useRowsToDraw(list: Virtualizer<HTMLElement, Element>, heldIndex: numbe
   const leapt = list.isScrolling && Math.abs(startIndex - startBefore.current) > 2 * SIDEBAR_OVERSCAN
   if (!leapt) return rows
   return rows.filter(({ index }) => index === heldIndex || (index >= startIndex && index <= endIndex))
+}
+
+function useRowElements(rows: readonly string[]): RowElements {
+  const before = useRef<RowElements>(new Map())
+  const elements = rowElements(rows, before.current)
+  useLayoutEffect(() => {
+    before.current = elements
+  })
+  return elements
 }
 
 /** -1 while no item has the key. */
