@@ -125,6 +125,18 @@ test.each<[string, Partial<Record<keyof DeepStructure, object[]>>, string, numbe
   ['insights', { insights: [insight, insight] }, '**t** x\n\n**t** x', 0],
   ['insights and a risk', { insights: [insight], risks: [{ ...insight, text: 'y' }] }, '**t** y', 1],
   ['a proposal', { proposals: [{ ...proposal, cost: ' ' }] }, '**1. n** s\n\n- h', 0],
+  [
+    'code and its cost',
+    { proposals: [{ ...proposal, how: '```\na\n\nb\n```', cost: 'c' }] },
+    '**1. n** s\n\n- ```\n  a\n\n  b\n  ```\n- c',
+    0,
+  ],
+  [
+    'a list under a title with a bold word',
+    { risks: [{ ...insight, title: 'a **b**', text: '- c\n- d' }] },
+    '**a b**\n\n- c\n- d',
+    0,
+  ],
 ])('the text that stands for %s', (_name, structure, text, points) => {
   const { synthesis } = read(structure)
   expect(synthesis?.text).toBe(text)

@@ -70,20 +70,19 @@ function disagreementText({ question, stances, settledBy }: StructureDisagreemen
 }
 
 function bold(text: string): string {
-  return `**${text}**`
+  return `**${text.replaceAll('**', '')}**`
 }
 
+/** Behind a title, the list or table that a text begins with would be none. */
 function titled(title: string, text: string): string {
-  return `${bold(title)} ${text}`
+  return `${bold(title)}${text.includes('\n') ? '\n\n' : ' '}${text}`
 }
 
 function blocks(parts: readonly string[]): string {
   return parts.filter((part) => part !== '').join('\n\n')
 }
 
+/** All lines of a part belong to its bullet: at the margin, the end of its code would turn what follows into code. */
 function bullets(parts: readonly (string | null)[]): string {
-  return parts
-    .filter((part) => part)
-    .map((part) => `- ${part}`)
-    .join('\n')
+  return parts.flatMap((part) => (part ? `- ${part.replaceAll(/\n(?=.)/g, '\n  ')}` : [])).join('\n')
 }
