@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { claim, firstAnswer, marked, versionWith, viewWith } from '../../../test/support/questions/view-parts'
-import type { ResponseRecord } from '../../shared/question/version-state'
+import type { QuickAnswer } from '../../shared/question/answer/quick-answer'
+import type { ClaimChange, ResponseRecord } from '../../shared/question/version-state'
 import type { SeatSlot } from '../../shared/question/vocabulary'
 import { changeRows, interjectionState } from './follow-ups'
 
@@ -76,4 +77,43 @@ it('lists what changed since the last version that held a claim', () => {
     ],
   })
   expect(changeRows(view, 0)).toEqual({ detailed: false, rows: [] })
+})
+
+/** Both seats have two claims, and each claim of one says the same as a claim of the other. */
+function sayingTheSame(n: number, changes?: readonly ClaimChange[]) {
+  const answer: QuickAnswer = {
+    tier: 'quick',
+    questionVersion: n,
+    organizer: 'A',
+    planUsed: 'organizer',
+    sections: [],
+    disagreements: [],
+    omitted: [],
+    citedSourceIds: [],
+    decisionConditions: null,
+    decisionConditionsFrom: null,
+    decisionChecks: [],
+    modelProvidedLinks: [],
+    equivalentClaims: [
+      [`A1.${n}`, `B1.${n}`],
+      [`A2.${n}`, `B2.${n}`],
+    ],
+  }
+  const initial = {
+    A: firstAnswer('A', [claim(`A1.${n}`), claim(`A2.${n}`)]),
+    B: firstAnswer('B', [claim(`B1.${n}`), claim(`B2.${n}`)]),
+  }
+  return versionWith({ initial, answer, ...(changes && { changes }) }, n)
+}
+
+it('lists once what both seats said before, and both say now', () => {
+  const changed = (claimId: string, newClaimId: string | null) => ({ claimId, newClaimId, reason: '' })
+  const second = sayingTheSame(2, [
+    changed('A1.1', 'A1.2'),
+    changed('A2.1', 'A2.2'),
+    changed('B1.1', 'B1.2'),
+    changed('B2.1', null),
+  ])
+  const { rows } = changeRows(viewWith([sayingTheSame(1), second]), 1)
+  expect(rows.map(({ claimId }) => claimId)).toEqual(['A1.1', 'A2.1', 'B2.1'])
 })

@@ -1,7 +1,7 @@
 /** How a version took in the user's added messages, and which claims changed because of them. */
 import { foldSpace } from '../../shared/basics/fold-space'
 import type { UserMessage } from '../../shared/question/snapshot'
-import type { VersionState } from '../../shared/question/version-state'
+import type { ClaimChange, VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import type { SeatSlot } from '../../shared/question/vocabulary'
 import { claimById, isRunningVersion, landedSlots, phasesOf, slotsOf } from './version'
@@ -72,8 +72,16 @@ export function changeRows(
     }))
     return { detailed: false, rows }
   }
-  const rows = version.changes
-    .filter(({ claimId, newClaimId }) => !unchangedClaim(holderOf(claimId), version, claimId, newClaimId))
+  const changes = version.changes.filter(
+    ({ claimId, newClaimId }) => !unchangedClaim(holderOf(claimId), version, claimId, newClaimId),
+  )
+  const rows = changes
+    .filter(
+      (change, place) =>
+        !changes
+          .slice(0, place)
+          .some((earlier) => isSameChange(holderOf(change.claimId), version, earlier, change)),
+    )
     .map(({ claimId, newClaimId, reason }) => ({
       claimId,
       before: textBefore(claimId),
@@ -82,6 +90,19 @@ export function changeRows(
       reason,
     }))
   return { detailed: true, rows }
+}
+
+/** Both seats said the same before, and say the same now: for the reader that is one claim. */
+function isSameChange(previous: VersionState, current: VersionState, one: ClaimChange, other: ClaimChange) {
+  return (
+    areEquivalent(previous, one.claimId, other.claimId) &&
+    (one.newClaimId === other.newClaimId || areEquivalent(current, one.newClaimId, other.newClaimId))
+  )
+}
+
+function areEquivalent({ answer }: VersionState, one: string | null, other: string | null): boolean {
+  const pairs = answer === null || answer.tier === 'single' ? [] : (answer.equivalentClaims ?? [])
+  return pairs.some((pair) => pair.some((id) => id === one) && pair.some((id) => id === other))
 }
 
 /** The new claim says the same as the old one. What else is new about it shows in the answer itself. */
