@@ -1,4 +1,7 @@
-/** Replies and pages that try to run code or to burst the layout are drawn as text, inside the column. */
+/**
+ * Replies and pages that try to run code or to burst the layout are drawn as text, inside the column. Marks of Markdown
+ * are drawn as what they mean, wherever a reply has them.
+ */
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { isRecord } from '../../src/shared/basics/is-record'
 import { type AskingRun, askingApplication } from '../support/app/asking'
@@ -15,9 +18,11 @@ const WORD = 'W'.repeat(5_000)
 const row = (cell: string) => `|${` ${cell} |`.repeat(40)}`
 const TABLE = [row('Heading'), row('---'), row('12,345')].join('\n')
 
+const CODE = '`code`'
+
 /** What each text of a reply gets added, by its key; the short fields have no room for the whole word. */
-const SHORT = ` ${SCRIPT}\u202E`
-const MEDIUM = ` ${MARKUP} ${WORD.slice(0, 150)} ${RIGHT_TO_LEFT}`
+const SHORT = ` ${CODE} ${SCRIPT}\u202E`
+const MEDIUM = ` ${CODE} ${MARKUP} ${WORD.slice(0, 150)} ${RIGHT_TO_LEFT}`
 const LONG = `\n\n${MARKUP}\n\n${WORD}\n\n${TABLE}\n\n${RIGHT_TO_LEFT}`
 const ADDITIONS: Readonly<Record<string, string>> = {
   heading: SHORT,
@@ -28,6 +33,13 @@ const ADDITIONS: Readonly<Record<string, string>> = {
   reason: MEDIUM,
   analysis: LONG,
   how: LONG,
+  ...Object.fromEntries(
+    [
+      ...['name', 'cost', 'firstStep', 'precedent', 'mergeNote', 'question', 'label', 'settledBy', 'when'],
+      ...['condition', 'change', 'goal', 'whyItMatters', 'strengthening', 'proposedCorrection', 'scope'],
+      ...['uncertainty', 'understanding', 'handling', 'unresolved', 'premiseIssue'],
+    ].map((key) => [key, ` ${CODE}`]),
+  ),
 }
 
 function poisoned(value: unknown, key = ''): unknown {
@@ -43,7 +55,7 @@ let run: AskingRun
 let room: ReturnType<typeof roomOf>
 beforeAll(async () => {
   for (const { url, text } of story.pages)
-    sites.serve(url, articlePage({ title: MEDIUM, paragraphs: [text, MARKUP] }))
+    sites.serve(url, articlePage({ title: `${MARKUP} ${WORD}`, paragraphs: [text, MARKUP] }))
   run = await start()
   room = roomOf(run.page)
 })
@@ -120,6 +132,16 @@ async function expectNoHarm(): Promise<void> {
   expect(run.page.context().pages()).toHaveLength(1)
 }
 
+async function expectMarksDrawn(): Promise<void> {
+  // A conclusion is typed as it was written, and drawn once the typing has caught up.
+  await expect
+    .poll(async () => {
+      const lines = (await run.page.locator('main').innerText()).split('\n')
+      return lines.filter((line) => line.includes(CODE))
+    })
+    .toEqual([])
+}
+
 test.each(['Quick', 'Deep', 'Single'] as const)(
   'a %s answer, as a draft and with every fold open',
   async (tier) => {
@@ -132,6 +154,7 @@ test.each(['Quick', 'Deep', 'Single'] as const)(
     await room.button('Copy').waitFor()
     await openEverything()
     await expectNoHarm()
+    await expectMarksDrawn()
     if (tier === 'Quick') return
     expect(await room.card.innerText()).toContain(WORD)
     expect(await room.card.locator('tr:has(th:nth-child(40))').count()).toBeGreaterThan(0)
@@ -144,6 +167,7 @@ test('the answer of a seat whose peer failed, under a question of one endless wo
   await room.button('Retry').waitFor()
   await openEverything()
   await expectNoHarm()
+  await expectMarksDrawn()
 })
 
 test('a page that calls itself another site, and says that it was checked', async () => {

@@ -57,7 +57,7 @@ export function DecisionChanges({ conditions }: ConditionsProps) {
         t('chat.decision.table.basis'),
       ]}
       rows={conditions.whenToChange.map((row) => [row.condition, row.change, thresholdText(t, row)])}
-      drawCell={(cell) => cell}
+      drawCell={(cell) => inline(cell)}
     />
   )
 }
@@ -67,7 +67,7 @@ function DecisionRows({ conditions }: ConditionsProps) {
   const { text, goal, reasons } = conditions.recommendation
   const facts = listOf(conditions.facts, (fact) => (
     <>
-      <bdi>{fact.text}</bdi>{' '}
+      <bdi>{inline(fact.text)}</bdi>{' '}
       <span className={classNames('mark', fact.basis === 'unsupported' && 'is-warn')}>
         {basisText(t, fact)}
       </span>
@@ -75,9 +75,9 @@ function DecisionRows({ conditions }: ConditionsProps) {
   ))
   const assumptions = listOf(conditions.assumptions, (assumption) => (
     <>
-      <bdi>{assumption.text}</bdi> <span className="mark">{originText(t, assumption.origin)}</span>
+      <bdi>{inline(assumption.text)}</bdi> <span className="mark">{originText(t, assumption.origin)}</span>
       <br />
-      <span className="note">{t('chat.decision.why', { text: assumption.whyItMatters })}</span>
+      <span className="note">{inline(t('chat.decision.why', { text: assumption.whyItMatters }))}</span>
     </>
   ))
   const advice = (
@@ -85,8 +85,8 @@ function DecisionRows({ conditions }: ConditionsProps) {
       <p dir="auto">{inline(text)}</p>
       <Kv
         rows={[
-          [t('chat.decision.goal'), goal],
-          [t('chat.decision.reasons'), clauses(t, reasons)],
+          [t('chat.decision.goal'), inline(goal)],
+          [t('chat.decision.reasons'), inline(clauses(t, reasons))],
         ]}
       />
     </div>
@@ -99,7 +99,7 @@ function DecisionRows({ conditions }: ConditionsProps) {
         [t('chat.decision.rows.assumptions'), assumptions],
         [t('chat.decision.rows.advice'), advice],
         [t('chat.decision.rows.changes'), changes],
-        [t('chat.decision.rows.confirm'), listOf(conditions.stillToConfirm, (matter) => matter)],
+        [t('chat.decision.rows.confirm'), listOf(conditions.stillToConfirm, (matter) => inline(matter))],
       ]}
     />
   )

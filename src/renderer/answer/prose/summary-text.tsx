@@ -32,7 +32,7 @@ export function SummaryText({
         <ul className="chat-verdict__points">
           {inOrder(expanded ? points : points.slice(0, POINTS_AT_FIRST), ({ heading, text }) => (
             <li dir="auto">
-              <b>{heading}</b> {hasOneLine(text) ? inline(text) : <ChatProse text={text} />}
+              <b>{inline(heading)}</b> {hasOneLine(text) ? inline(text) : <ChatProse text={text} />}
             </li>
           ))}
         </ul>

@@ -23,7 +23,7 @@ export function Disputes({ view, version }: VersionProps) {
           <p className="panel-entry__lead">{inline(question)}</p>
           <Kv
             rows={[
-              ...stances.map(({ slot, label }): KvRow => [seatProduct(view, version, slot), label]),
+              ...stances.map(({ slot, label }): KvRow => [seatProduct(view, version, slot), inline(label)]),
               [t('chat.dispute.unresolved'), inline(settledBy)],
             ]}
           />

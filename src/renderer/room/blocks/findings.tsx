@@ -22,10 +22,10 @@ export function Findings({ view, version, rows }: Props) {
       {inOrder(rows, ({ reviewer, finding, premise }) => (
         <li data-dot="warn">
           {finding === null ? (
-            <p>{t('chat.finding.premise', { reason: premise })}</p>
+            <p>{inline(t('chat.finding.premise', { reason: premise }))}</p>
           ) : (
             <>
-              <p>{findingHead(t, finding)}</p>
+              <p>{inline(findingHead(t, finding))}</p>
               <p className="note">
                 {inline(
                   t('chat.finding.by', {

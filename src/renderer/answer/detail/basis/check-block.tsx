@@ -12,6 +12,7 @@ import { dotted } from '../../../texts/labels/dotted'
 import { NoteLines } from '../../bodies/note-lines'
 import { correctionNotes } from '../../bodies/row-notes'
 import { seatProduct } from '../../model/seats'
+import { inline } from '../../prose/inline'
 import { factCheckLines, openFacts, usedClaimIds, viewClaimCount } from './fact-checks'
 import '../../marks/marks.css'
 
@@ -64,7 +65,7 @@ function OpenFact({
   return (
     <div data-dot={isWarnMark(mark) ? 'warn' : 'none'}>
       <p>
-        {t('chat.detail.quote', { text: claim.text })}{' '}
+        {inline(t('chat.detail.quote', { text: claim.text }))}{' '}
         <span className={classNames('mark', isWarnMark(mark) && 'is-warn')}>
           {dotted(t, [label, unused && t('chat.detail.checks.notUsed')])}
         </span>

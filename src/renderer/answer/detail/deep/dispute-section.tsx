@@ -44,7 +44,7 @@ function Disagreement({
           <figure key={stance.slot} className="voice" data-seat={seatKeyOf(view, version, stance.slot)}>
             <figcaption>
               <b>{seatProduct(view, version, stance.slot)}</b>{' '}
-              {dotted(t, [stance.label, !stance.verbatim && t('chat.detail.dispute.paraphrase')])}
+              {inline(dotted(t, [stance.label, !stance.verbatim && t('chat.detail.dispute.paraphrase')]))}
             </figcaption>
             <blockquote>{inline(stanceText(t, stance))}</blockquote>
           </figure>

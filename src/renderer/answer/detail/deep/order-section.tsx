@@ -19,7 +19,7 @@ export function OrderSection(props: DeepProps) {
     const label = (
       <>
         <ItemNumber n={place + 1} />
-        {when}
+        {cited.inline(when)}
       </>
     )
     return [label, cited.inline(text)] as const

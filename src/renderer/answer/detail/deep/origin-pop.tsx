@@ -10,7 +10,7 @@ import { Pop } from '../../marks/mark-pop'
 import { originOf } from '../../marks/origin-mark'
 import { paragraphCorrections } from '../../model/claim-notes'
 import { seatProduct } from '../../model/seats'
-import { withBreaks } from '../../prose/inline'
+import { inline, withBreaks } from '../../prose/inline'
 import type { DeepProps } from './deep-props'
 
 type OriginPopProps = Pick<DeepProps, 'view' | 'version' | 'answer'> & { readonly item: StructureInsight }
@@ -26,7 +26,7 @@ export function OriginPop(props: OriginPopProps) {
   ].filter(({ lines }) => lines.length > 0)
   return (
     <Pop title={originOf(t, view, version, item.origin).label}>
-      <Kv rows={rows.map(({ label, lines }) => [label, withBreaks(lines)])} />
+      <Kv rows={rows.map(({ label, lines }) => [label, withBreaks(lines.map((line) => inline(line)))])} />
     </Pop>
   )
 }

@@ -83,14 +83,17 @@ function DisputeLink({ structure, detail, proposal }: PlanProps) {
   )
 }
 
-function SynthesisNote({ view, version, proposal }: PlanProps) {
+function SynthesisNote(props: PlanProps) {
+  const { view, version, proposal } = props
   const { t } = useTranslation()
   const { origin, mergeNote } = proposal
   const note = clauses(t, [mergeNote, ...paragraphCorrections(t, view, version, proposal)])
   if (note === '') return null
   return (
     <p className="note">
-      {origin === 'synthesis' && mergeNote ? t('chat.detail.plan.merged', { note }) : note}
+      {citedOf(props).inline(
+        origin === 'synthesis' && mergeNote ? t('chat.detail.plan.merged', { note }) : note,
+      )}
     </p>
   )
 }
