@@ -77,7 +77,7 @@ export async function run(): Promise<Row[]> {
 function reading(html: string): () => Promise<unknown> {
   const body = Buffer.from(html).subarray(0, CAP)
   const response = { status: 200, headers: {}, body, truncated: false, bodySkipped: false, remoteAddress: '' }
-  return () => readPage(response, 'text/html', CAP, undefined, 0, 'https://example.com/a')
+  return () => readPage(response, 'text/html', CAP, {}, 0, 'https://example.com/a')
 }
 
 function filled(text: string, length: number): string {

@@ -11,6 +11,12 @@ const LIMITS = Object.freeze({ declarationBytes: 4096, sniffChars: 2048, sliceBy
  */
 const DECODED_BY_LIBRARY = new Set(['windows-1252', 'euc-kr'])
 
+const BYTE_ORDER_MARKS = [
+  ['\xef\xbb\xbf', 'utf-8'],
+  ['\xff\xfe', 'utf-16le'],
+  ['\xfe\xff', 'utf-16be'],
+] as const
+
 /** The charset parameter of a content type, in lower case. */
 export function charsetParameter(value: string): string | null {
   return /charset\s*=\s*["']?([\w.:-]+)/.exec(value.toLowerCase())?.[1] ?? null
@@ -26,9 +32,20 @@ export function supportedCharset(label: string | null | undefined): string | nul
   }
 }
 
-/** The header's encoding, else the page's own declaration, else UTF-8. */
+/** The encoding that a byte order mark proves. */
+export function markedCharset(head: Uint8Array): string | null {
+  const start = String.fromCharCode(...head.subarray(0, 3))
+  return BYTE_ORDER_MARKS.find(([mark]) => start.startsWith(mark))?.[1] ?? null
+}
+
+/** What a byte order mark says, else the header, else the page's own declaration; null when none does. */
+export function statedCharset(contentType: string | null | undefined, head: Uint8Array): string | null {
+  return markedCharset(head) ?? supportedCharset(charsetParameter(contentType ?? '')) ?? declaredCharset(head)
+}
+
+/** `statedCharset`, or UTF-8 where nothing is stated. */
 export function detectCharset(contentType: string | null | undefined, head: Uint8Array): string {
-  return supportedCharset(charsetParameter(contentType ?? '')) ?? declaredCharset(head) ?? 'utf-8'
+  return statedCharset(contentType, head) ?? 'utf-8'
 }
 
 function declaredCharset(head: Uint8Array): string | null {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { decodeText, detectCharset, looksLikeHtml } from './charset'
+import { decodeText, looksLikeHtml, statedCharset } from './charset'
 import { decodeEntities } from './entities'
 import { readTag, scanTags } from './tag-scanner'
 
@@ -64,11 +64,12 @@ test.each([
     'gbk',
   ],
   [undefined, '<meta name=x><meta charset=" ISO-8859-1 ">', 'windows-1252'],
-  [undefined, '<meta charset=nonsense><meta charset=gbk>', 'utf-8'],
-  [undefined, `<!-- <meta charset=gbk> -->${' '.repeat(4096)}<meta charset=gbk>`, 'utf-8'],
-  [undefined, '<meta charset=utf-16>', 'utf-8'],
+  [undefined, '<meta charset=nonsense><meta charset=gbk>', null],
+  [undefined, `<!-- <meta charset=gbk> -->${' '.repeat(4096)}<meta charset=gbk>`, null],
+  [undefined, '<meta charset=utf-16>', null],
+  ['text/html; charset=iso-8859-1', '\ufeff<meta charset=gbk>', 'utf-8'],
 ])('the encoding of a page (%#)', (type, head, charset) => {
-  expect(detectCharset(type, Buffer.from(head))).toBe(charset)
+  expect(statedCharset(type, Buffer.from(head))).toBe(charset)
 })
 
 test.each([

@@ -1,4 +1,5 @@
 /** Everything that reads the web, in one module that is loaded when a question first needs it. */
+import type { EncodingGuess } from '../../core/materials/texts/text-encoding'
 import type { FetchDeps } from '../../core/web/network/fetch-deps'
 import { standInFetchDeps } from '../../core/web/network/stand-in-deps'
 import { systemFetchDeps } from '../../core/web/network/system-deps'
@@ -11,7 +12,8 @@ import { readerTools } from './reader-access'
 
 export function webSourcesAt(standInOrigin: string | null): SourcePort {
   const readPdf = pdfSourceReader(async (...call) => (await readerTools()).pdfPages(...call))
-  return createWebSources({ ...fetchDepsFor(standInOrigin), readPdf })
+  const guessEncoding: EncodingGuess = async (sample) => (await readerTools()).guessEncoding(sample)
+  return createWebSources({ ...fetchDepsFor(standInOrigin), readPdf, guessEncoding })
 }
 
 export function answerImagesAt(

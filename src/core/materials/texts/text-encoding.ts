@@ -1,6 +1,6 @@
 /** Finds the encoding of an attached text file, which seldom says what it is in. */
 import { isUtf8 } from 'node:buffer'
-import { decodeText, detectCharset, supportedCharset } from '../../html/charset'
+import { decodeText, markedCharset, statedCharset, supportedCharset } from '../../html/charset'
 import { runInSlices, type Steps } from '../../tasks/steps'
 
 export type TextEncoding = {
@@ -13,11 +13,6 @@ export type TextEncoding = {
 /** Tells by the words of a sample in which encoding it makes sense; null when in none. */
 export type EncodingGuess = (sample: Uint8Array) => Promise<string | null>
 
-const BYTE_ORDER_MARKS = [
-  ['\xef\xbb\xbf', 'utf-8'],
-  ['\xff\xfe', 'utf-16le'],
-  ['\xfe\xff', 'utf-16be'],
-] as const
 const XML_ENCODING = /^\s*<\?xml[^>]*\sencoding\s*=\s*["']([\w.:-]+)/
 const IN_USE = /[\t-\u06ff\u1e00-\u26ff\u3000-\u30ff\u4e00-\u9fff\uac00-\ud7a3\uff00-\uffef]+/g
 
@@ -32,13 +27,13 @@ const SOUND_PER_DAMAGED = 5
 
 /** Null for bytes that are no text in any encoding. */
 export async function encodingOf(bytes: Buffer, guess: EncodingGuess): Promise<TextEncoding | null> {
-  const start = bytes.toString('latin1', 0, HEAD_BYTES)
-  const marked = BYTE_ORDER_MARKS.find(([mark]) => start.startsWith(mark))?.[1]
-  const certain = marked ?? (bytes.includes(0) ? utf16Order(bytes) : isUtf8(bytes) ? 'utf-8' : undefined)
-  if (certain !== undefined) return certain && { charset: certain, guessed: false }
+  const certain =
+    markedCharset(bytes) ?? (bytes.includes(0) ? utf16Order(bytes) : isUtf8(bytes) ? 'utf-8' : undefined)
+  if (certain === null) return null
+  if (certain !== undefined) return { charset: certain, guessed: false }
 
   const sample = await runInSlices(wordsBeyondAscii(bytes))
-  const declared = declaredCharset(start, bytes)
+  const declared = declaredCharset(bytes)
   const stated = [declared, 'utf-8'].find((charset) => charset && isMostlySound(sample, charset))
   if (stated) return { charset: stated, guessed: false }
   const charset = supportedCharset(await guess(sample))
@@ -46,9 +41,10 @@ export async function encodingOf(bytes: Buffer, guess: EncodingGuess): Promise<T
 }
 
 /** What markup says of itself. Any other text may well speak of an encoding without being in it. */
-function declaredCharset(start: string, bytes: Buffer): string | null {
+function declaredCharset(bytes: Buffer): string | null {
+  const start = bytes.toString('latin1', 0, HEAD_BYTES)
   if (!start.trimStart().startsWith('<')) return null
-  return supportedCharset(XML_ENCODING.exec(start)?.[1]) ?? detectCharset(null, bytes)
+  return supportedCharset(XML_ENCODING.exec(start)?.[1]) ?? statedCharset(null, bytes)
 }
 
 /**

@@ -34,6 +34,16 @@ function fetcher(deps: Partial<FetchDeps> = {}, limits: Partial<SourceLimits> = 
   return createFetcher({ ...sites.deps, sleep: async () => {}, ...deps }, { ...SOURCE_LIMITS, ...limits })
 }
 
+test('a page that does not say how it is encoded is read in the encoding that its words suggest', async () => {
+  const text = TEXT.replace('old', 'größten')
+  const headers = { 'content-type': 'text/html' }
+  sites.serve(PAGE, { headers, body: Buffer.from(`<p>${text}`, 'latin1') })
+  const guessEncoding = async () => 'windows-1252'
+  expect(await fetcher({ guessEncoding })(PAGE)).toMatchObject({ text })
+  sites.serve(PAGE, { headers, body: `<p>${text}` })
+  expect(await fetcher({ guessEncoding })(PAGE)).toMatchObject({ text })
+})
+
 test('a page is read through redirects and a refresh, and the way there is recorded', async () => {
   sites.serve(PAGE, redirectTo('http://news.example.com/b', 301))
   sites.serve(`${SITE}/b`, { body: refreshTo('https://example.com/story', 5) })

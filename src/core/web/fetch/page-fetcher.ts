@@ -178,7 +178,7 @@ class PageVisit {
       response,
       mimeOf(response.headers),
       this.#limits.maxBytes,
-      this.#deps.readPdf,
+      this.#deps,
       this.#deadlineAt,
       href,
     )

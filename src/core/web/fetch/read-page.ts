@@ -1,6 +1,6 @@
 /** Turns the body of a response into readable text, or says why it is no page to quote from. */
 import { setImmediate as nextTurn } from 'node:timers/promises'
-import { decodeTextSteps, detectCharset, looksLikeHtml } from '../../html/charset'
+import { decodeTextSteps, looksLikeHtml, statedCharset } from '../../html/charset'
 import {
   ExtractionLimitError,
   extractHtmlSteps,
@@ -9,9 +9,10 @@ import {
 } from '../../html/extract'
 import { MIN_READABLE_CHARS } from '../../html/page-outline'
 import { pageImageUrls } from '../../html/pictures/picture-addresses'
+import { encodingOf } from '../../materials/texts/text-encoding'
 import { runInSlices, type Steps } from '../../tasks/steps'
 import { decodeBody } from '../network/decode-body'
-import type { PdfReader, PinnedResponse } from '../network/fetch-deps'
+import type { FetchDeps, PinnedResponse } from '../network/fetch-deps'
 import { challengeHeader, headerOf } from '../network/headers'
 import { fetchedText, type OutcomePart } from './outcome'
 import {
@@ -41,7 +42,7 @@ export async function readPage(
   response: PinnedResponse,
   mime: string | null,
   maxBytes: number,
-  readPdf: PdfReader | undefined,
+  { readPdf, guessEncoding }: Pick<FetchDeps, 'readPdf' | 'guessEncoding'>,
   deadlineAt: number,
   href: string,
 ): Promise<PageReading> {
@@ -49,7 +50,7 @@ export async function readPage(
   if ('failed' in body) return { outcome: body.failed }
   const { truncated } = response
   if (mime !== PDF_TYPE || readPdf === undefined) {
-    const text = await textOf(response, body.bytes)
+    const text = await textOf(response, body.bytes, guessEncoding)
     if (mime === 'text/plain') return read(extractPlainSteps(text), '', truncated, href)
     if (mime !== null || looksLikeHtml(text)) return read(extractHtmlSteps(text), text, truncated, href)
     if (!text.includes('\0')) return read(extractPlainSteps(text), text, truncated, href)
@@ -85,8 +86,15 @@ export async function withinLimits(reader: Steps<PageExtract>): Promise<PageExtr
   }
 }
 
-function textOf({ headers }: PinnedResponse, bytes: Buffer): Promise<string> {
-  return runInSlices(decodeTextSteps(bytes, detectCharset(headerOf(headers, 'content-type'), bytes)))
+async function textOf(
+  { headers }: PinnedResponse,
+  bytes: Buffer,
+  guess?: FetchDeps['guessEncoding'],
+): Promise<string> {
+  const stated = statedCharset(headerOf(headers, 'content-type'), bytes)
+  // A guess that fails leaves the page as readable as none.
+  const found = stated === null && guess ? await encodingOf(bytes, guess).catch(() => null) : null
+  return runInSlices(decodeTextSteps(bytes, stated ?? found?.charset ?? 'utf-8'))
 }
 
 /** `html` is empty for a page that is no markup, and so gives no signals. */

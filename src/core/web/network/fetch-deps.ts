@@ -1,4 +1,5 @@
 /** The outside world of a web request, as a record of functions that a test can replace. */
+import type { EncodingGuess } from '../../materials/texts/text-encoding'
 import type { FetchTarget } from '../source-url'
 
 /** By lower-case name. */
@@ -68,5 +69,7 @@ export type FetchDeps = {
   readonly robots?: RobotsGate | undefined
   /** Without a reader, a PDF is an unsupported format. */
   readonly readPdf?: PdfReader | undefined
+  /** Without it, a page that does not say how it is encoded is read as UTF-8. */
+  readonly guessEncoding?: EncodingGuess | undefined
   readonly sleep?: ((ms: number) => Promise<void>) | undefined
 }
