@@ -32,6 +32,30 @@ test.each([
   ['a nav left open', 'a<nav>x<p>x', 'a'],
   ['a drawing left open', 'a<svg><g>x<p>b', 'a\nb'],
   ['table rows', '<tr><td>a</td><td>b</td></tr>', '| a | b'],
+  [
+    'raised digits',
+    '10<sup>6</sup> or <a href=#1>20 m<sup>2</sup></a>, the 1<sup>st</sup>',
+    '10⁶ or 20 m², the 1st',
+  ],
+  [
+    'footnote signs',
+    'a<sup><a href=#1>1</a></sup> b<a href=/x#2><sup>2</sup></a> c<sup><a href=#3><i>[</i>3<i>]</i></a></sup>',
+    'a[1] b[2] c[3]',
+  ],
+  [
+    'formulas',
+    `<math>
+      <semantics><mfrac><mi>a</mi><msup><mn>10</mn><mrow><mn>6</mn></mrow></msup></mfrac><mo>=</mo><mn>2</mn>
+      <annotation>\\frac{a}{10^6}=2</annotation></semantics>
+    </math> is it`,
+    'a/10⁶=2 is it',
+  ],
+  [
+    'words without their readings',
+    '<ruby>租<rp>(<rt>zū<rp>)</ruby>金<ruby>上<rt>shàng</rt>涨</ruby>',
+    '租金上涨',
+  ],
+  ['a raised sign left open', 'a<sup>1<p>2', 'a¹\n2'],
   ['tidy lines', '<b>a</b>b &nbsp;\tc\u3000d \r\n e<p><p><p>f', 'ab c\u3000d\ne\n\nf'],
 ])('the text: %s', (_, html, text) => expect(extractHtml(html).text).toBe(text))
 
@@ -160,9 +184,8 @@ test('picture addresses become absolute https, and a front page has none', () =>
 
 test('plain text is tidied, and the whole text of a document leaves out templates only', () => {
   expect(extractPlain('\r\n a  b \r\n\r\n\r\nc\rd\n\n').text).toBe('a b\n\nc\nd')
-  expect(wholePageText('<head><title>T</title></head>a<nav>n</nav><template><p>x</template>&lt;')).toBe(
-    'T\na\nn\n<',
-  )
+  const html = '<head><title>T</title></head>a<nav>n</nav><template><p>x</template>&lt;10<sup>3</sup>'
+  expect(wholePageText(html)).toBe('T\na\nn\n<10³')
 })
 
 test('an attached page keeps raised digits apart from the number before them', () => {

@@ -1,6 +1,7 @@
 /** The readable text of a web page, with its title, publisher, date and pictures, under limits of size and time. */
 import { runSteps, type Steps } from '../tasks/steps'
 import { decodeEntitySteps } from './entities'
+import { Notation } from './notation'
 import { PageNotes } from './page-notes'
 import { PageOutline } from './page-outline'
 import { pagePictures } from './pictures/picture-choice'
@@ -89,6 +90,7 @@ export function isSignInTitle(title: string | null): boolean {
 }
 
 function* scan(html: string, outline: PageOutline, notes: PageNotes): Steps<void> {
+  const notation = new Notation()
   let nextPause = CHECK_EVERY
   for (const token of markupTokens(html)) {
     if (typeof token === 'number') {
@@ -98,10 +100,11 @@ function* scan(html: string, outline: PageOutline, notes: PageNotes): Steps<void
     } else if ('name' in token) {
       notes.addTag(token)
       outline.addTag(token)
+      notation.meet(token)
     } else {
       const raw = html.slice(token.from, token.to)
       notes.addText(raw)
-      outline.addText(yield* decodeEntitySteps(raw))
+      outline.addText(notation.write(yield* decodeEntitySteps(raw)))
     }
   }
 }

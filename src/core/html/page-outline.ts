@@ -13,8 +13,13 @@ const STORY_SHARE_OF_PROSE = 1 / 3
 /** The division with this much of the prose is what the page is about, with every list of links in it. */
 const CORE = Object.freeze({ tags: new Set(['div', 'section', 'td']), shareOfProse: 3 / 4 })
 
+/** How the characters below are read aloud. The end tags may be left out. */
+const READINGS = new Set(['rt', 'rp'])
 /** What stands in these is no part of the text. */
-const DROP_TAGS = new Set(['template', 'svg', 'canvas', 'nav', 'head'])
+const DROP_TAGS = new Set([
+  ...['template', 'svg', 'canvas', 'nav', 'head', 'annotation', 'annotation-xml'],
+  ...READINGS,
+])
 const PIECES_PER_PART = 4096
 
 export class PageOutline {
@@ -114,6 +119,9 @@ export class PageOutline {
       // The end tag of a head may be left out, and no drawing holds a paragraph.
       this.#dropped.delete('head')
       this.#dropped.delete('svg')
+    }
+    if (READINGS.has(name) || name === 'ruby' || name === 'rb') {
+      for (const reading of READINGS) this.#dropped.delete(reading)
     }
     if (!DROP_TAGS.has(name) || (selfClosing && !closing)) return
     const open = (this.#dropped.get(name) ?? 0) + (closing ? -1 : 1)

@@ -1,7 +1,7 @@
 /** All the visible text of a document, with no choice of what matters: for files that the user attaches. */
-import { raisedDigits } from '../../shared/basics/raised-digits'
 import { runSteps, type Steps } from '../tasks/steps'
 import { decodeEntitySteps } from './entities'
+import { Notation } from './notation'
 import { markupTokens, type ScannedTag } from './tag-scanner'
 import { BLOCK_TAGS, separatorOf, tidyTextSteps } from './tidy-text'
 
@@ -35,14 +35,11 @@ export function* wholePageTextSteps(html: string): Steps<string> {
   return yield* tidyTextSteps([...parts, writer.end()].join(''))
 }
 
-/**
- * Keeps the cells of a row on one line, though their markup stands on several and paragraphs stand in them, and the digits
- * of a footnote's mark apart from the number before it.
- */
+/** Keeps the cells of a row on one line, though their markup stands on several and paragraphs stand in them. */
 class PageWriter {
   /** They are handed over on the way, so that no single join has millions to do. */
   private readonly pieces: string[] = []
-  private raised = false
+  private readonly notation = new Notation()
   private inRow = false
   /** Where the open cell begins. */
   private cell: number | null = null
@@ -50,15 +47,14 @@ class PageWriter {
   add(text: string): void {
     const isBetweenCells = this.inRow && this.cell === null && text.trim() === ''
     if (isBetweenCells) this.pieces.push(' ')
-    else this.pieces.push(this.raised ? raisedDigits(text) : text)
+    else this.pieces.push(this.notation.write(text))
   }
 
   /** The end of a cell or a row may be left out. */
   meet(tag: ScannedTag): void {
     const { name, closing } = tag
     const isCell = name === 'td' || name === 'th'
-    // Where its end is missing, the next line is not raised.
-    if (name === 'sup' || isCell || LINE_TAGS.has(name)) this.raised = name === 'sup' && !closing
+    this.notation.meet(tag)
     if (isCell || name === 'tr') this.endCell()
     else if (name === 'table' || name === 'pre') this.cell = null
     if (name === 'tr' || name === 'table') this.inRow = name === 'tr' && !closing

@@ -14,12 +14,35 @@ export type BareText = {
   readonly bare: MatchText
 }
 
-/** Read only where a hyphen or a sign begins. A page may list numbers without end, but no sign does. */
-const SETTING = /- ?|(?: ?\[ ?\d{1,3}(?:[,;-] ?\d{1,3}){0,30} ?\]){1,30}/y
-const SIGNS = /\[[^\]]*\]/g
+/** "[12]", "[3, 4]", the "[^iv]" of office files, "[note 1]" and "[a]". A page may list numbers without end, but no sign does. */
+const SIGN = [
+  String.raw`\[ ?\d{1,3}(?:[,;-] ?\d{1,3}){0,30} ?\]`,
+  String.raw`\[\^[\w*]{1,9}\]`,
+  String.raw`(?<=[^ ])\[(?:[a-z]|(?:note|nb|n|anm\.|nota|注|注釈|註) ?\d{1,3})\](?!\p{L})`,
+].join('|')
+/** Read only where a hyphen or a sign begins. */
+const SETTING = new RegExp(`- ?| ?(?:${SIGN})(?:,? ?(?:${SIGN})){0,30}`, 'uy')
+const SIGNS = /(?:, ?)?\[[^\]]*\]/g
 const SLICE_UNITS = 8192
 /** More than this between two characters of a sentence is none of its setting. */
 const LONGEST_SETTING = 500
+
+/** What is left of a footnote's raised number in a text that was copied without its look, as in "rents rose.3 Then". */
+const GLUED_NUMBER = /(?<=\p{L}[.,;:!?"')]{0,3})\d{1,3}(?![\p{L}\p{N}])/gu
+const GLUED = Object.freeze({ most: 8, leadChars: 12 })
+
+/** The quote with signs where the page has them and the quote only their numbers; null for none. Both are folded. */
+export function withSigns(quote: string, page: string): string | null {
+  const pieces: string[] = []
+  let copied = 0
+  for (const { 0: number, index } of [...quote.matchAll(GLUED_NUMBER)].slice(0, GLUED.most)) {
+    const lead = quote.slice(Math.max(0, index - GLUED.leadChars), index)
+    if (!page.includes(`${lead}[${number}]`)) continue
+    pieces.push(quote.slice(copied, index), `[${number}]`)
+    copied = index + number.length
+  }
+  return copied === 0 ? null : pieces.join('') + quote.slice(copied)
+}
 
 export function* bareTextSteps(folded: string): Steps<BareText> {
   const output = new MatchTextWriter(folded.length)
@@ -53,8 +76,9 @@ export function settingAgrees(
   lineBreakAt: (place: number) => LineBreak | null,
 ): boolean {
   const { text, map } = quote.bare
-  const isWhole = map[0] === 0 && map[text.length - 1] === quote.folded.length - 1
-  if (!isWhole) return false
+  const last = text.length - 1
+  const tail = quote.folded.slice((map[last] ?? 0) + 1)
+  if (map[0] !== 0 || !page.folded.startsWith(tail, (page.bare.map[found + last] ?? 0) + 1)) return false
   for (let at = 1; at < text.length; at += 1) {
     if (settingLength(page, found + at) > LONGEST_SETTING) return false
     const inQuote = settingBefore(quote, at)

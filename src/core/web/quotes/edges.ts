@@ -31,7 +31,8 @@ const SEPARATORS = /[.,]/
 const NUMBER_MARKS = /[-.,:/]/
 const THAI_OR_KHMER = /[\p{Script=Thai}\p{Script=Khmer}]/u
 const SIGNS = /[-+±]/
-const PER_UNIT = /[%‰‱]/
+/** Or the power that it is raised to. */
+const PER_UNIT = /[%‰‱^]/
 const COMPARATORS = /[<>~≤≥≦≧⩽⩾∼≃≅≈≲≳]/
 
 /** The characters at one end of an occurrence: its last two, and the next two of the page. Empty for none. */

@@ -2,7 +2,7 @@
 import type { QuoteMatch } from '../../../shared/question/sources'
 import type { TextRange } from '../../html/tag-scanner'
 import { runSteps, type Steps } from '../../tasks/steps'
-import { type BareText, bareTextSteps, settingAgrees } from './bare-text'
+import { type BareText, bareTextSteps, settingAgrees, withSigns } from './bare-text'
 import { clusterEnd } from './characters'
 import { edgesHold, lineBreakBefore } from './edges'
 import { foldCase, type MatchText, normalizeForMatch, normalizeSteps } from './match-text'
@@ -51,14 +51,19 @@ export function* locateSteps(
   }
 
   const barePage = bare ?? (yield* bareTextSteps(caseless))
-  const bareQuote = yield* bareTextSteps(caselessNeedle)
-  const place = yield* barePlace(snapshot, haystack, barePage, bareQuote)
-  if (place === null) return { status: 'not_found', quote }
-  const { from, to } = place
-  const matched = yield* bareTextSteps(haystack.text.slice(from, to))
-  const asked = yield* bareTextSteps(needle)
-  const status = matched.bare.text === asked.bare.text ? 'verbatim' : 'verbatim_case_insensitive'
-  return located(status, snapshot, quote, haystack, from, to - from)
+  for (const asked of [needle, withSigns(needle, haystack.text)]) {
+    const caselessAsked = asked && foldCase(asked)
+    if (!caselessAsked) continue
+    const bareQuote = yield* bareTextSteps(caselessAsked)
+    const place = yield* barePlace(snapshot, haystack, barePage, bareQuote)
+    if (place === null) continue
+    const { from, to } = place
+    const matched = yield* bareTextSteps(haystack.text.slice(from, to))
+    const sameCase = matched.bare.text === (yield* bareTextSteps(asked)).bare.text
+    const status = sameCase ? 'verbatim' : 'verbatim_case_insensitive'
+    return located(status, snapshot, quote, haystack, from, to - from)
+  }
+  return { status: 'not_found', quote }
 }
 
 /** Where the quote stands in the folded page, but for what it may leave out. */

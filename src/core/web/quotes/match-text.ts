@@ -11,6 +11,8 @@ export type MatchText = {
 const NORMALIZE_SLICE_UNITS = 65_536
 /** Folding costs more for each unit than a change of case, so it pauses more often. */
 const FOLD_SLICE_UNITS = 8192
+const RAISED = '⁰¹²³⁴⁵⁶⁷⁸⁹⁻'
+const ON_THE_LINE = '0123456789-'
 
 export function normalizeForMatch(text: string): MatchText {
   return runSteps(normalizeSteps(text))
@@ -35,15 +37,21 @@ function foldSlice(input: string, from: number, to: number, output: MatchTextWri
   let at = from
   while (at < to) {
     const end = clusterEnd(input, at)
-    output.add(isCellBar(input, at) ? ' ' : foldChar(input.slice(at, end)), at)
+    output.add(foldBeside(input, at) ?? foldChar(input.slice(at, end)), at)
     at = end
   }
   return at
 }
 
-/** Whether this is a bar that stands apart, as between the cells of a table. Who quotes a row may leave it out. */
-function isCellBar(input: string, at: number): boolean {
-  return input.charAt(at) === '|' && !/\S/.test(input.charAt(at - 1) + input.charAt(at + 1))
+/** The comparable form of a character that is told by those beside it; null for any other. */
+function foldBeside(input: string, at: number): string | null {
+  const character = input.charAt(at)
+  // So stand the bars between the cells of a table. Who quotes a row may leave them out.
+  if (character === '|') return /\S/.test(input.charAt(at - 1) + input.charAt(at + 1)) ? null : ' '
+  const raised = character < '²' || character > '⁻' ? -1 : RAISED.indexOf(character)
+  if (raised === -1) return null
+  // "m²" may be written "m2", but "10³" only "10^3".
+  return (/\d/.test(input.charAt(at - 1)) ? '^' : '') + ON_THE_LINE.charAt(raised)
 }
 
 export class MatchTextWriter {
