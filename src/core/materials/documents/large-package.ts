@@ -1,9 +1,10 @@
 /**
- * Office and OpenDocument files with a part of many megabytes. The reader child takes them: to make one text of such
- * a part holds the event loop. The cells and strings of a workbook do not count, which are read piece by piece.
+ * Office and OpenDocument files with a part of many megabytes, or with whole documents in them. The reader child takes
+ * them: to make one text of such a part holds the event loop. The cells and strings of a workbook do not count, which are
+ * read piece by piece.
  */
 import { openZip } from '../containers/zip'
-import { MIB } from '../containers/zip-format'
+import { MIB, type ZipEntry } from '../containers/zip-format'
 import type { MaterialReading } from '../material-reading'
 import { ooxmlVariant } from '../office-variants'
 import { textPiecesOf, withChatFile } from '../tools/extraction-file'
@@ -13,11 +14,16 @@ import type { ReaderTools } from '../tools/reader-tools'
 const CHILD_ABOVE_BYTES = 4 * MIB
 const READ_WHOLE = Object.freeze({ any: /\.(?:xml|rels)$/i, workbook: /(?:^|\/)(?:workbook|styles)\.xml$/i })
 
+/** What a Word file may have inserted, unlike a document that it only shows as an object. */
+const INSERTED = /^word\/(?!embeddings\/).*\.(?:x?html?|mht(?:ml)?|docx)$/i
+
 /** False for a damaged package, of which its reader says what is wrong. */
 export async function hasLargePart(bytes: Buffer, format: string): Promise<boolean> {
   const archive = await openZip(bytes, { maxTotalUncompressed: Number.POSITIVE_INFINITY }).catch(() => null)
   const readWhole = ooxmlVariant(format)?.family === 'xlsx' ? READ_WHOLE.workbook : READ_WHOLE.any
-  return archive?.entries.some(({ name, size }) => size > CHILD_ABOVE_BYTES && readWhole.test(name)) ?? false
+  const isLarge = ({ name, size }: ZipEntry) =>
+    (size > CHILD_ABOVE_BYTES && readWhole.test(name)) || INSERTED.test(name)
+  return archive?.entries.some(isLarge) ?? false
 }
 
 export function readLargePackage(

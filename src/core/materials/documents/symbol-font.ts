@@ -7,11 +7,11 @@ const SYMBOL_RUNS = [
 ] as const
 const UNKNOWN_SIGN = '\ufffd'
 
-const TYPED = /[\uf020-\uf0ff]/g
+const TYPED = /[\x20-\xff\uf020-\uf0ff]/g
 
-/** The signs of letters that were typed in the font "Symbol". They are kept as its places in an area without letters. */
+/** The signs of letters that were typed in the font "Symbol". Word keeps them as its places in an area without letters. */
 export function typedSigns(text: string): string {
-  return text.replace(TYPED, (letter) => symbolSign('Symbol', letter.charCodeAt(0).toString(16)))
+  return text.replace(TYPED, (letter) => symbolSign('Symbol', (letter.charCodeAt(0) & 0xff).toString(16)))
 }
 
 /** `written`: its place in hexadecimal digits. A sign of any other font at least shows that it is there. */

@@ -9,6 +9,11 @@ import { extractChatBinary } from './dispatch'
 const failing = (code: ExtractionCode) => () => Promise.reject(new ExtractionError(code))
 /** Makes a part large. */
 const PADDING = `<!--${' '.repeat(5_000_000)}-->`
+const INSERTED_PAGE = {
+  'word/_rels/document.xml.rels':
+    '<Relationships><Relationship Id="a" Type="aFChunk" Target="a.html"/></Relationships>',
+  'word/a.html': '<meta charset="utf-8">250 €',
+}
 
 test.each(['lease.pdf', 'lease.docx'])('%s falls to the own reader only for a missing tool', async (name) => {
   const read = (code: ExtractionCode) =>
@@ -41,8 +46,12 @@ test.each([
     odfPackage('presentation', `${PADDING}<draw:page><text:p>250 €</text:p></draw:page>`),
     'bundled-odf',
   ],
-])('a %s with a part of many megabytes is read by the child', async (format, bytes, tool) => {
-  const reading = await extractChatBinary(bytes, `a.${format}`, farDeadline())
-  expect(reading).toMatchObject({ tool, further: [] })
-  expect(reading.text).toMatch(/250 €\n\nEXTRACTION LIMITATIONS/)
-})
+  ['docx', officePackage('docx', '<w:altChunk r:id="a"/>', INSERTED_PAGE), 'bundled-ooxml'],
+])(
+  'a %s with a part of many megabytes, or with a whole page in it, is read by the child',
+  async (format, bytes, tool) => {
+    const reading = await extractChatBinary(bytes, `a.${format}`, farDeadline())
+    expect(reading).toMatchObject({ tool, further: [] })
+    expect(reading.text).toMatch(/250 €\n\nEXTRACTION LIMITATIONS/)
+  },
+)

@@ -1,10 +1,12 @@
 /** The text of a Word file: its body with the numbers and notes that Word keeps elsewhere, and a template's blocks. */
+import { sumOf } from '../../../../shared/basics/sum-of'
 import type { Steps } from '../../../tasks/steps'
 import { BoundedLines } from '../../containers/bounded-lines'
 import { parseUntil } from '../../containers/parse-until'
 import { ElementScan, firstInner } from '../../containers/xml-elements'
 import { partText } from '../../containers/xml-text'
 import type { ZipArchive } from '../../containers/zip'
+import { MIB } from '../../containers/zip-format'
 import { insertedPageText } from './inserted-page'
 import { checkedPartText, openOfficePackage } from './office-container'
 import { type RelatedParts, relatedParts } from './related-parts'
@@ -17,6 +19,11 @@ export const BUILDING_BLOCKS = Object.freeze({
   note: 'Template building blocks (word/glossary) read as paragraph text.',
 })
 
+/** As much as all parts of an Office file may come to. */
+const INSERTED = Object.freeze({
+  maxBytes: 64 * MIB,
+  unread: '[NO EXTRACTABLE TEXT: inserted document unread]',
+})
 const GLOSSARY = 'word/glossary/document.xml'
 
 /** `isInserted`: it stands in another file, and what stands in it in turn is left out. */
@@ -50,18 +57,29 @@ async function insertedTexts(
   deadline: number,
 ): Promise<ReadonlyMap<string, string>> {
   const texts = new Map<string, string>()
+  let room = INSERTED.maxBytes
   for (const { id, part } of related.allOfKind('aFChunk')) {
-    // One that cannot be read must not cost the rest of the file.
-    if (archive.has(part)) texts.set(id, await insertedText(archive, part, deadline).catch(() => ''))
+    if (!archive.has(part)) continue
+    try {
+      const { bytes, text } = await openInserted(await archive.read(part, room), part, deadline)
+      room -= bytes
+      texts.set(id, room < 0 ? INSERTED.unread : await text())
+    } catch {
+      // It must not cost the rest of the file.
+      texts.set(id, INSERTED.unread)
+    }
   }
   return texts
 }
 
-async function insertedText(archive: ZipArchive, part: string, deadline: number): Promise<string> {
-  const bytes = await archive.read(part)
-  if (/\.(?:x?html?|mht(?:ml)?)$/i.test(part)) return await parseUntil(deadline, insertedPageText(bytes))
-  const inner = await openOfficePackage(bytes, 'docx', deadline)
-  return await wordBody(inner.archive, inner.mainPart, deadline, true)
+/** `bytes`: what all its parts come to. */
+async function openInserted(content: Buffer, part: string, deadline: number) {
+  if (!/\.docx$/i.test(part)) {
+    return { bytes: content.length, text: () => parseUntil(deadline, insertedPageText(content)) }
+  }
+  const { archive, mainPart } = await openOfficePackage(content, 'docx', deadline)
+  const bytes = sumOf(archive.entries, ({ size }) => size)
+  return { bytes, text: () => wordBody(archive, mainPart, deadline, true) }
 }
 
 /** Empty when no block has text. */

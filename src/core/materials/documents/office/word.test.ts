@@ -124,6 +124,10 @@ it('reads the pages and documents that Word is to put into the text', async () =
     chunk('b'),
     `<w:p>${text('after')}</w:p>`,
     chunk('c'),
+    chunk('d'),
   ]
-  expect(await linesOf(body, parts)).toEqual(['before', 'Miete 250 €', 'Terms', 'after', 'Annex'])
+  expect(await linesOf(body, parts)).toEqual([
+    ...['before', 'Miete 250 €', 'Terms', 'after', 'Annex'],
+    '[NO EXTRACTABLE TEXT: inserted document unread]',
+  ])
 })

@@ -296,7 +296,7 @@ class RtfReader {
 }
 
 function decoded(bytes: Buffer, page: number): string {
-  if (page === SYMBOLS) return typedSigns(String.fromCharCode(...[...bytes].map((place) => 0xf000 + place)))
+  if (page === SYMBOLS) return typedSigns(bytes.toString('latin1'))
   const name = ENCODING_NAMES[page] ?? `cp${page}`
   return iconv.decode(bytes, iconv.encodingExists(name) ? name : 'cp1252')
 }
