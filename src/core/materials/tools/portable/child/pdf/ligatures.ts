@@ -6,8 +6,8 @@ import type { Placed } from '../../../filled-form'
 
 /** Numbers run from left to right there too. */
 const ARABIC = /(?=\p{L})\p{Script=Arabic}/u
-/** Parts of one glyph touch; this is what rounding can make of it, in points. */
-const TOUCHING = 0.1
+/** The parts of one glyph touch and are of one width, but for what rounding makes of it, in points. */
+const ROUNDING = 0.02
 
 export function hasLigatures(text: string): boolean {
   return ARABIC.test(text)
@@ -19,7 +19,7 @@ export function withLigaturesTurned(characters: readonly Placed[]): readonly Pla
   let glyph: Placed[] = []
   for (const character of characters) {
     const last = glyph.at(-1)
-    if (last && !isRightBeside(last, character)) {
+    if (last && !isSameGlyph(last, character)) {
       turned.push(...glyph.reverse())
       glyph = []
     }
@@ -28,6 +28,13 @@ export function withLigaturesTurned(characters: readonly Placed[]): readonly Pla
   return [...turned, ...glyph.reverse()]
 }
 
-function isRightBeside(last: Placed, next: Placed): boolean {
-  return Math.abs(next.box[0] - last.box[2]) < TOUCHING && ARABIC.test(last.text) && ARABIC.test(next.text)
+function isSameGlyph(last: Placed, next: Placed): boolean {
+  const [start, , end] = last.box
+  const [nextStart, , nextEnd] = next.box
+  return (
+    Math.abs(nextStart - end) < ROUNDING &&
+    Math.abs(nextEnd - nextStart - (end - start)) < ROUNDING &&
+    ARABIC.test(last.text) &&
+    ARABIC.test(next.text)
+  )
 }
