@@ -86,6 +86,8 @@ async function openingTimes(page: Page, question: string): Promise<number[]> {
   for (let round = 0; round < OPENINGS; round += 1) {
     await page.reload()
     await roomOf(page).answered()
+    // The driver's own script comes into the page with the first question to it, and must not come after the click.
+    await page.evaluate(() => probe.reset())
     await pause(SETTLE_MS)
     await page.locator('.item__main', { hasText: question }).click()
     times.push(await page.evaluate(() => probe.clickToAnswer()))
