@@ -1,7 +1,7 @@
 /** How long a large push and a very large answer hold up the main process and the page. */
 import { randomBytes } from 'node:crypto'
 import { startShell } from '../support/shell/driven-shell'
-import { measured, measuredOnce } from './measured'
+import { measuredOnce } from './measured'
 import { median, type Row } from './rows'
 
 const ROUNDS = 9
@@ -48,8 +48,6 @@ export async function largeMessageRows(): Promise<Row[]> {
   try {
     const pushes = await repeated(() => round('view', view))
     const answers = await repeated(() => round('ask', null))
-    const serialising = await measured(() => JSON.stringify(pictures), ROUNDS)
-    const limit = Math.round(serialising.took) + 20
     return [
       {
         name: 'loop held by a 500 KB push',
@@ -61,7 +59,7 @@ export async function largeMessageRows(): Promise<Row[]> {
         name: 'loop held by a 20 MB answer',
         value: median(answers.map(({ loop }) => loop)),
         unit: 'ms',
-        limit,
+        limit: 50,
       },
       { name: 'page held by a 20 MB answer', value: median(answers.map(({ page }) => page)), unit: 'ms' },
       { name: 'a 20 MB answer there and back', value: median(answers.map(({ whole }) => whole)), unit: 'ms' },

@@ -140,8 +140,10 @@ test('a long message arrives whole, wherever it is cut, and the short ones behin
     return payloads
   })
   // Between them, the two have a surrogate pair across every place.
-  const pairs = '😀'.repeat(200_000)
-  const sent = ['first', pairs, `a${pairs}`, 'between', '"\\\n\0文\ud800'.repeat(50_000), 'last']
+  const pairs = '😀'.repeat(70_000)
+  const marks = '"\\\n\0文\ud800'.repeat(30_000)
+  const records = { list: [{ text: pairs, size: 1 }, { text: `a${pairs}` }, { text: marks }], end: null }
+  const sent = ['first', pairs, `a${pairs}`, 'between', marks, records, [marks, records], 'last']
   for (const payload of sent) driven.window.send('long', payload)
   await expect.poll(() => received.evaluate((payloads) => payloads.includes('last'))).toBe(true)
   const arrived = await received.evaluate((payloads) => JSON.stringify(payloads))

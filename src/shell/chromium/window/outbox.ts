@@ -1,15 +1,14 @@
 /**
- * Takes texts to a script world, in order. A long one goes in slices, each on a turn of its own and no faster
+ * Takes messages to a script world, in order. A long one goes in slices, each on a turn of its own and no faster
  * than the page takes them, so that neither this process nor the page is held up by it.
  */
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { Session } from '../browser/protocol'
-
-const SLICE_LENGTH = 128 * 1024
+import { messageSlices } from './message-slices'
 
 type Outbox = {
-  /** `to` is the unique id of one document's copy of the world. */
-  post(to: string, text: string, userGesture: boolean): void
+  /** `to` is the unique id of one document's copy of the world. Throws when the message is no data. */
+  post(to: string, message: unknown, userGesture: boolean): void
   /** Settles once a later command reaches the browser after everything posted so far. */
   posted(to: string): Promise<void>
 }
@@ -31,29 +30,30 @@ export function createOutbox(session: Session): Outbox {
         () => 'gone' as const,
       )
 
-  const handInSlices = async (to: string, text: string, userGesture: boolean) => {
-    // Making the text has used up this turn.
+  const handInSlices = async (to: string, slices: Iterable<string>, userGesture: boolean) => {
+    // Reading the message has used up this turn.
     await nextTurn()
     let previous: Promise<'taken' | 'gone'> | null = null
-    for (let from = 0; from < text.length; ) {
-      const end = from + SLICE_LENGTH
+    for (const slice of slices) {
       // One slice travels while the page reads the one before it.
-      const current = hand(to, text.slice(from, end), end >= text.length, userGesture)
+      const current = hand(to, slice, false, userGesture)
       if ((await (previous ?? nextTurn())) === 'gone') return
       previous = current
-      from = end
     }
+    void hand(to, '', true, userGesture)
   }
 
   return {
-    post(to, text, userGesture) {
+    post(to, message, userGesture) {
+      const slices = messageSlices(message)
+      const isShort = typeof slices === 'string'
       const before = queues.get(to)
-      if (before === undefined && text.length <= SLICE_LENGTH) {
-        void hand(to, text, true, userGesture)
+      if (before === undefined && isShort) {
+        void hand(to, slices, true, userGesture)
         return
       }
       const queue = Promise.resolve(before).then(async () => {
-        await handInSlices(to, text, userGesture)
+        await handInSlices(to, isShort ? [slices] : slices, userGesture)
         if (queues.get(to) === queue) queues.delete(to)
       })
       queues.set(to, queue)

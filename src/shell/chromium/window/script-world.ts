@@ -66,8 +66,8 @@ export function openScriptWorld<Received, Sent>(
 
   return {
     installed,
-    send: (to, message) => outbox.post(to, JSON.stringify(message), false),
-    sendAsUser: (to, message) => outbox.post(to, JSON.stringify(message), true),
+    send: (to, message) => outbox.post(to, message, false),
+    sendAsUser: (to, message) => outbox.post(to, message, true),
     sent: outbox.posted,
     async filePaths(from, expression) {
       const { result } = await session.send('Runtime.evaluate', { expression, uniqueContextId: from })
