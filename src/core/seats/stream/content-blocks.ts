@@ -6,13 +6,14 @@ import { isRecord } from '../../../shared/basics/is-record'
 import { parseJson } from '../../../shared/basics/parse-json'
 import { obj, type Payload, str } from './stream-payload'
 
+/** The texts stay in the pieces in which they came, since hardly any reply is ever asked for them. */
 type Block = {
   readonly begun: Payload
-  text: string
-  thinking: string
-  signature: string
-  /** The input of a tool, as pieces of its JSON text. */
-  input: string
+  readonly text: string[]
+  readonly thinking: string[]
+  readonly signature: string[]
+  /** The JSON text of a tool's input. */
+  readonly input: string[]
   readonly citations: unknown[]
 }
 
@@ -20,7 +21,7 @@ export class ContentBlocks {
   private readonly blocks: Block[] = []
 
   begin(begun: Payload): void {
-    this.blocks.push({ begun, text: '', thinking: '', signature: '', input: '', citations: [] })
+    this.blocks.push({ begun, text: [], thinking: [], signature: [], input: [], citations: [] })
   }
 
   /** Blocks come one after another, so a delta always belongs to the newest. */
@@ -29,16 +30,16 @@ export class ContentBlocks {
     if (block === undefined) return
     switch (delta['type']) {
       case 'text_delta':
-        block.text += str(delta['text']) ?? ''
+        block.text.push(str(delta['text']) ?? '')
         return
       case 'thinking_delta':
-        block.thinking += str(delta['thinking']) ?? ''
+        block.thinking.push(str(delta['thinking']) ?? '')
         return
       case 'signature_delta':
-        block.signature += str(delta['signature']) ?? ''
+        block.signature.push(str(delta['signature']) ?? '')
         return
       case 'input_json_delta':
-        block.input += str(delta['partial_json']) ?? ''
+        block.input.push(str(delta['partial_json']) ?? '')
         return
       case 'citations_delta':
         block.citations.push(obj(delta['citation']))
@@ -51,7 +52,11 @@ export class ContentBlocks {
   }
 }
 
-function wholeBlock({ begun, text, thinking, signature, input, citations }: Block): Payload {
+function wholeBlock({ begun, citations, ...pieces }: Block): Payload {
+  const text = pieces.text.join('')
+  const thinking = pieces.thinking.join('')
+  const signature = pieces.signature.join('')
+  const input = pieces.input.join('')
   const tool = input === '' ? undefined : parseJson(input)
   return {
     ...begun,

@@ -13,30 +13,34 @@ export class DataLines {
   push(piece: string): void {
     let start = 0
     for (let end = piece.indexOf('\n'); end !== -1; end = piece.indexOf('\n', start)) {
-      const line = this.unfinished + piece.slice(start, end)
-      this.unfinished = ''
+      if (this.unfinished === '') {
+        this.read(piece, start, end)
+      } else {
+        this.unfinished += piece.slice(start, end)
+        this.end()
+      }
       start = end + 1
-      this.read(line)
     }
     this.unfinished += piece.slice(start)
-    checkLength(this.unfinished)
+    checkLength(this.unfinished.length)
   }
 
-  /** The stream has ended: what is left is a line too. */
+  /** The stream, or the line, has ended. */
   end(): void {
     this.read(this.unfinished)
     this.unfinished = ''
   }
 
-  private read(line: string): void {
-    checkLength(line)
+  /** Reads the line that stands there in the text. */
+  private read(text: string, start = 0, end = text.length): void {
+    checkLength(end - start)
     // Names, ids, comments and blank lines of events tell nothing that their data does not.
-    if (line.startsWith(DATA)) this.onData(line.slice(DATA.length).trim())
+    if (text.startsWith(DATA, start)) this.onData(text.slice(start + DATA.length, end).trim())
   }
 }
 
-function checkLength(line: string): void {
-  if (line.length > STREAM_LIMITS.lineChars) {
+function checkLength(length: number): void {
+  if (length > STREAM_LIMITS.lineChars) {
     throw new SeatFailure('failed', 'stream_line_too_long', { retryable: false })
   }
 }

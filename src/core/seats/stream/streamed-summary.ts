@@ -58,7 +58,7 @@ export class SummaryStream {
     private readonly draft?: SummaryListener,
   ) {}
 
-  /** Takes the next piece of the reply. Pieces that come after the reply's object has closed are ignored. */
+  /** Takes the next piece of the reply. Pieces that come after the summary, or the whole reply, has closed are ignored. */
   push(piece: string): void {
     if (this.completed) return
     for (let index = 0; index < piece.length; index += 1) {
@@ -142,7 +142,7 @@ export class SummaryStream {
   private close(piece: string, index: number): void {
     const container = this.containers.pop()
     if (container === undefined) return
-    if (this.containers.length === 0) this.completed = true
+    if (this.containers.length === 0 || container.place === 'summary') this.completed = true
     if (this.point === null || container.kind === 'list' || container.place !== 'point') return
 
     const point = parseJson(this.point.source + piece.slice(this.point.from, index + 1))
