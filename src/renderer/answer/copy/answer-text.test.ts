@@ -124,6 +124,13 @@ describe('a deep answer', () => {
     expect(copyOf(deep, 'zh')).toContain('  做法：Get two quotes')
   })
 
+  it('parts a title without a full stop from its text', () => {
+    const { structure } = deep.answer
+    if (structure === undefined) throw new Error('The deep answer has no structure')
+    const insights = structure.insights.slice(0, 1).map((item) => ({ ...item, title: 'Look', text: 'Leap.' }))
+    expect(copyOf(withAnswer(deep, { structure: { ...structure, insights } }))).toContain('\n- Look: Leap. (')
+  })
+
   it('begins a table on its own line, and calls no claim disputed whose correction it uses', () => {
     const { structure } = deep.answer
     if (structure === undefined) throw new Error('The deep answer has no structure')

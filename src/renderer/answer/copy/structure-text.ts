@@ -6,6 +6,7 @@ import type {
 } from '../../../shared/question/answer/deep-structure'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
+import { pointText } from '../../../shared/rules/summaries'
 import { citesAsText as cite } from '../../selectors/sources/links'
 import type { Translate } from '../../texts/i18n'
 import { hasOrder, hasViews, orderTitle, planFields, stanceText, topThreeRows } from '../detail/deep/outline'
@@ -67,7 +68,12 @@ function pointLines(
       const viewMark = item.nature === 'view' ? `${t('chat.dot')}${t('chat.detail.view')}` : ''
       const tags = `${originSuffix(copying, item)}${viewMark}`
       const [title, text] = [cite(item.title), cite(item.text)]
-      return lineOf(hasOneLine(text) ? `${title} ${text}${tags}` : `${title}${tags}${ownLines(text)}`, place)
+      return lineOf(
+        hasOneLine(text)
+          ? `${pointText({ heading: title, text })}${tags}`
+          : `${title}${tags}${ownLines(text)}`,
+        place,
+      )
     }),
   ]
 }
