@@ -148,10 +148,13 @@ test.each<[string, SeatVendor, VendorReply, string]>([
     { events: [{ type: 'response.output_item.added', item: { type: 'web_search_call', id: 's1' } }] },
     '(stream_cut) cause=unreachable',
   ],
-])('a reply that %s is not asked for again', async (_name, vendor, reply, message) => {
+])('a reply that %s is not asked for again by the seat', async (_name, vendor, reply, message) => {
   const { call, sent, of } = seatOf(vendor, new SearchLedger(QUICK_SEAT_SEARCH))
   vendors.reply(vendor, reply)
-  await expect(call()).rejects.toThrow(message)
+  await expect(call()).rejects.toMatchObject({
+    message: expect.stringContaining(message),
+    hasCutReply: true,
+  })
   expect(sent()).toHaveLength(1)
   expect(of('usage')).toEqual([expect.objectContaining({ bound: true, output: expect.any(Number) })])
 })

@@ -265,6 +265,7 @@ export class ApiSeat implements ChatSeat {
       } catch (error) {
         if (ask.signal.aborted || isAbort(error)) throw error
         const failure = toFailure(error)
+        failure.hasCutReply = progress.started
         const delay = failure.retryAfterMs ?? retryDelaysMs[attempt] ?? LAST_RETRY_DELAY_MS
         const last = attempt === ATTEMPTS - 1
         if (progress.started || !failure.retryable || last || delay > RETRY_AFTER_CAP_MS) throw failure

@@ -13,6 +13,8 @@ type SeatFailureFacts = {
 /** The message carries the cause and the detail word, and never a text from outside. */
 export class SeatFailure extends Error {
   override readonly name = 'SeatFailure'
+  /** Whether it cut a reply that had begun, which a seat does not ask for again by itself. */
+  hasCutReply = false
   readonly retryable: boolean
   readonly retryAfterMs: number | undefined
   readonly resetsAt: number | undefined

@@ -4,6 +4,7 @@ import { Gate } from '../../../../../test/support/gate'
 import { HandClock } from '../../../../../test/support/hand-clock'
 import { Script } from '../../../../../test/support/scripted/seats'
 import type { ChatSeat } from '../../../seats/chat-seat'
+import { SeatFailure } from '../../../seats/seat-failure'
 import { initialRequest } from '../../prompts/requests/answer'
 import { createSnapshot } from '../../version/snapshot'
 import { newVersionState } from '../../version/version-state'
@@ -118,6 +119,15 @@ test('a missing seat, a landing that throws and a reply that was empty are noted
     { code: 'reply_empty', slot: 'A', detail: 'reply_empty cause=empty_reply' },
     { code: 'source_ledger_failed', slot: 'A', detail: 'disk full' },
   ])
+})
+
+test('an answer that breaks off is asked for once more, and other replies are not', async () => {
+  const failure = new SeatFailure('unreachable', 'stream_server_error', { retryable: true })
+  const cut = Object.assign(failure, { hasCutReply: true })
+  const { runner, state, call, rows } = runnerWith({}, { call: () => Promise.reject(cut) })
+  await runner.run(state, [call, { ...call, phase: 'cross_check' }])
+  expect(rows().map(({ phase }) => phase)).toEqual(['initial', 'cross_check', 'initial'])
+  expect(state.diagnostics.map(({ code }) => code)).toEqual(['seat_call_failed', 'seat_call_failed'])
 })
 
 test('a seat that was replaced tells the user nothing more, and does not speak for its slot', async () => {

@@ -131,17 +131,13 @@ export class SeatCall<Value> {
 
   #fail(error: unknown): void {
     const detail = messageOf(error)
-    this.isToRepeat = this.#hasBrokenOff(error) && this.standing.mayRepeat()
+    // Without its answer the question would end, and what broke the reply off may be over.
+    const hasBrokenOff = error instanceof SeatFailure && error.retryable && error.hasCutReply
+    this.isToRepeat = hasBrokenOff && isAnswerPhase(this.call.phase) && this.standing.mayRepeat()
     if (!this.isToRepeat) {
       this.state.diagnostics.push({ code: 'seat_call_failed', slot: this.call.slot, detail })
     }
     this.#end('failed', failureCauseOf(detail))
-  }
-
-  /** A seat itself does not ask again once text has arrived, and without its answer the question would end. */
-  #hasBrokenOff(error: unknown): boolean {
-    const { phase, firstTokenAt } = this.row
-    return isAnswerPhase(phase) && firstTokenAt !== null && error instanceof SeatFailure && error.retryable
   }
 
   #end(outcome: CallOutcome, cause?: SeatFailureCause): void {
