@@ -97,6 +97,12 @@ describe('several lines', () => {
       '<b>x</b> &lt;\n[S1]: https://a.example',
       '<p>&lt;b&gt;x&lt;/b&gt; &lt;<br/>[1]: <a>https://a.example</a></p>',
     ],
+    [
+      'the lines of a cell',
+      'a|b\n-|-\n1<br>2<BR />3|`<br>`',
+      '<div><table><thead><tr><th>a</th><th>b</th></tr></thead>' +
+        '<tbody><tr><td>1<br/>2<br/>3</td><td><code>&lt;br&gt;</code></td></tr></tbody></table></div>',
+    ],
     ['no picture', '![plan](https://a.example/x.png)\nb', '<p><a>plan</a><br/>b</p>'],
   ])('show %s', (_, text, shape) => {
     expect(shapeOf(<ChatProse text={text} />).replace(/<svg>.*<\/svg>/, '')).toBe(`<div>${shape}</div>`)

@@ -1,5 +1,5 @@
 /** Reads a model's text of several lines as Markdown: CommonMark with tables, and what models write beside it. */
-import MarkdownIt, { type StateBlock, type StateCore, type Token } from 'markdown-it'
+import MarkdownIt, { type StateBlock, type StateCore, type StateInline, type Token } from 'markdown-it'
 import { inlineNumbered, MULTIPLICATION, withLineFeeds } from './blocks'
 import { tableAt, tableShapeAt } from './pipe-table'
 
@@ -9,6 +9,8 @@ export type MarkdownNode = { readonly token: Token; readonly children: readonly 
 const MULTIPLIES = new RegExp(MULTIPLICATION, 'uy')
 
 const NUMBERED = /^\s*\d{1,2}[.)、]/
+
+const LINE_TAG = /<br ?\/?>/iy
 
 /** The box of an item to tick off, as in "- [ ] Call". */
 const BOX = /^\[([ xX])\](?=\s)/
@@ -26,6 +28,7 @@ parser.normalizeLinkText = (text) => text
 parser.block.ruler.at('table', readTable, { alt: ['paragraph'] })
 parser.block.ruler.before('list', 'items_of_line', readItemsOfLine)
 parser.core.ruler.push('tasks', drawBoxes)
+parser.inline.ruler.before('autolink', 'line_tag', readLineTag)
 parser.inline.State = class extends parser.inline.State {
   /**
    * By the standard, a bold mark between punctuation and a letter is none. Chinese has no blanks there, as in
@@ -104,6 +107,16 @@ function readItemsOfLine(state: StateBlock, start: number, end: number, onlyLook
   for (const item of items) pushInline(state, 'li', item)
   state.push('ordered_list_close', 'ol', -1)
   state.line = start + 1
+  return true
+}
+
+/** The one tag that models write as a mark: the cell of a table has no other way to a second line. */
+function readLineTag(state: StateInline, onlyLook: boolean): boolean {
+  LINE_TAG.lastIndex = state.pos
+  const tag = LINE_TAG.exec(state.src)
+  if (tag === null) return false
+  if (!onlyLook) state.push('hardbreak', 'br', 0)
+  state.pos += tag[0].length
   return true
 }
 
