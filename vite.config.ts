@@ -1,6 +1,7 @@
 /**
- * One build for the four programs: the main process and its child that reads files (modules for Node), the
- * bridge script and the page (classic scripts, since module scripts do not load from a file address).
+ * One build for the five programs: the main process, its child that reads files and its worker that writes the log
+ * (modules for Node), the bridge script and the page (classic scripts, since module scripts do not load from a file
+ * address).
  */
 import { defineConfig, type Plugin } from 'vite'
 
@@ -116,6 +117,20 @@ export default defineConfig({
         rolldownOptions: {
           input: 'src/core/materials/tools/portable/child/reader.ts',
           output: { format: 'esm', entryFileNames: '[name].js', chunkFileNames: '[name].js' },
+        },
+      },
+    },
+    log: {
+      consumer: 'server',
+      // The library that writes the log's files loads some three hundred of its own, beside the browser that starts.
+      resolve: { noExternal: true },
+      build: {
+        outDir: '../../dist/log',
+        target: 'node20',
+        minify: true,
+        rolldownOptions: {
+          input: 'pino-roll',
+          output: { format: 'esm', entryFileNames: 'writer.js' },
         },
       },
     },

@@ -5,6 +5,7 @@
 import { readdir, rm } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { basename, dirname, extname, join } from 'node:path'
+import { fileURLToPath, pathToFileURL } from 'node:url'
 import { type Logger, pino, transport as startTransport } from 'pino'
 import { LOG_RECORD_NAME } from '../product'
 import { createLogDestination, type LogTransport } from './log-destination'
@@ -32,7 +33,7 @@ const REDACTION = {
  */
 export function createMainLogger(logFile: string): { logger: Logger; closeLogger: () => Promise<void> } {
   const transport = startTransport({
-    target: createRequire(import.meta.url).resolve('pino-roll'),
+    target: fileWriter(),
     options: {
       file: logFile,
       frequency: 'daily',
@@ -58,6 +59,13 @@ export function createMainLogger(logFile: string): { logger: Logger; closeLogger
   // Whoever does not wait for a callback is about to block or to end the process.
   logger.flush = (done) => (done === undefined ? destination.flushSync() : destination.flush(done))
   return { logger, closeLogger: destination.close }
+}
+
+/** What writes the files. The build makes one script of that library, which loads much sooner than its many files. */
+function fileWriter(): string {
+  const here = fileURLToPath(import.meta.url)
+  if (here.endsWith('.ts')) return createRequire(here).resolve('pino-roll')
+  return pathToFileURL(join(dirname(here), '../log/writer.js')).href
 }
 
 /**
