@@ -42,11 +42,11 @@ export function createChatService(
   return {
     get,
     list: () => {
-      sweep.startSweepNow()
+      sweep.startForList()
       return store.list().map((item) => shownItem(service, item))
     },
     listPage: (input) => {
-      sweep.startSweepNow()
+      sweep.startForList()
       const page = store.listPage(input)
       return { ...page, items: page.items.map((item) => shownItem(service, item)) }
     },

@@ -61,7 +61,7 @@ export class ChatQuestionStore {
   /** Whether this run began with rows missing, and the sweep has not ended since. Cheap enough for every page. */
   get rebuilding(): boolean {
     if (this.index === null || this.index.complete) return false
-    this.beganIncomplete ??= this.indexIncomplete()
+    this.beganIncomplete ??= this.fromIndex(() => this.indexIncomplete()) ?? false
     return this.beganIncomplete
   }
 

@@ -9,6 +9,8 @@ import { removeLeftover } from './leftovers'
 
 /** Late enough to leave the start alone. A list that is asked for before then does not wait for it. */
 export const SELF_DRIVE_MS = 5_000
+/** A list that lacks nothing is first drawn. With a large library, checking it meanwhile held up that frame. */
+export const FIRST_FRAME_MS = 1_000
 const MAX_FAILED_SLICES = 3
 /** A push carries a whole question. One for each slice took a third of the time, and the window could not follow. */
 const NEW_ROWS_MS = 500
@@ -20,6 +22,9 @@ type Questions = {
 
 export class SweepDriver {
   private cancelSelfDrive: (() => void) | null = null
+  /** Counted at the start, since the first list tells it too, and counting would keep the window waiting for that. */
+  private readonly lacksRows: boolean
+  private listAsked = false
   /** One of the questions whose rows are new or as they were, until the windows are told. */
   private untold: string | null = null
   private toldAt = Number.NEGATIVE_INFINITY
@@ -28,14 +33,16 @@ export class SweepDriver {
     private readonly service: ServiceCore,
     private readonly questions: Questions,
   ) {
-    if (service.store.indexed) this.cancelSelfDrive = service.after(SELF_DRIVE_MS, () => this.startSweepNow())
+    this.lacksRows = service.store.rebuilding
+    if (service.store.indexed) this.startAfter(SELF_DRIVE_MS)
   }
 
   /** Does nothing once the sweep has been started. */
-  startSweepNow(): void {
-    if (this.cancelSelfDrive === null) return
-    this.disarm()
-    void this.sweepAll()
+  startForList(): void {
+    if (this.cancelSelfDrive === null || this.listAsked) return
+    this.listAsked = true
+    if (this.lacksRows) this.start()
+    else this.startAfter(FIRST_FRAME_MS)
   }
 
   disarm(): void {
@@ -58,6 +65,16 @@ export class SweepDriver {
       this.toldAt = now
     }
     return progress
+  }
+
+  private startAfter(ms: number): void {
+    this.disarm()
+    this.cancelSelfDrive = this.service.after(ms, () => this.start())
+  }
+
+  private start(): void {
+    this.disarm()
+    void this.sweepAll()
   }
 
   private async sweepAll(): Promise<void> {

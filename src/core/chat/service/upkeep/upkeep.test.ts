@@ -13,7 +13,7 @@ import type { SeatFactory } from '../../../seats/chat-seat'
 import type { ChatServiceDeps } from '../deps'
 import { AUTO_REVIVE_DELAY_MS } from './auto-revive'
 import { CHAT_DISPOSE_WAIT_MS } from './dispose'
-import { SELF_DRIVE_MS } from './sweep-driver'
+import { FIRST_FRAME_MS, SELF_DRIVE_MS } from './sweep-driver'
 
 type Library = ReturnType<typeof library>
 
@@ -316,6 +316,20 @@ test('a window that waits for missing questions is told when the last file turns
   expect(chat.listPage({ limit: 1 })).toMatchObject({ total: 1, incomplete: true })
   await expect.poll(() => pushes).toMatchObject([['chat.updated', { questionId: answered.questionId }]])
   expect(chat.listPage({ limit: 1 })).not.toHaveProperty('incomplete')
+})
+
+test('a list that lacks nothing is drawn before its files are checked again', async () => {
+  const shelf = library()
+  for (const view of (await writesOfARun(shelf)).slice(-1)) put(shelf, view)
+  const index = indexOf(shelf)
+  await shelf.open({}, index).chat.reconcileStep()
+  index.complete = false
+
+  const { chat } = shelf.open({}, index)
+  expect(chat.listPage({ limit: 1 })).toMatchObject({ total: 1, indexing: true })
+  await shelf.clock.armed(FIRST_FRAME_MS)
+  shelf.clock.advance(FIRST_FRAME_MS)
+  await expect.poll(() => chat.indexing).toBe(false)
 })
 
 test('what a killed ask left of its files is gone after the next start, and an ask under way keeps its own', async () => {
