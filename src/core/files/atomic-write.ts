@@ -15,10 +15,13 @@ import {
 } from 'node:fs'
 import { dirname } from 'node:path'
 
+/** A long text may come in pieces: to join them would take longer than to write them. */
+export type FileText = string | readonly string[]
+
 /** The steps of a write, apart so that each can be made to fail. */
 export type FileOperations = {
   /** Creates the file, which must not exist. */
-  readonly writeFlushed: (path: string, content: string, mode: number) => void
+  readonly writeFlushed: (path: string, content: FileText, mode: number) => void
   readonly rename: (from: string, to: string) => void
   readonly flushFolder: (folder: string) => void
 }
@@ -40,7 +43,7 @@ type AtomicWriteOptions = {
  */
 export function writeFileAtomicSync(
   path: string,
-  content: string,
+  content: FileText,
   mode = 0o600,
   options: AtomicWriteOptions = {},
 ): void {
@@ -56,7 +59,7 @@ export function writeFileAtomicSync(
 }
 
 /** Puts the new file in place. It survives a loss of power only once its folder has been flushed as well. */
-export function replaceFileSync(path: string, content: string, mode: number, files = fileOperations): void {
+export function replaceFileSync(path: string, content: FileText, mode: number, files = fileOperations): void {
   // Beside the target, so that the rename stays on one file system. The clearing of all data finds what a
   // crash leaves behind by the prefix "NAME.".
   const temporary = `${path}.${process.pid}.${randomUUID()}.tmp`
@@ -73,10 +76,10 @@ export function replaceFileSync(path: string, content: string, mode: number, fil
   }
 }
 
-function writeFlushed(path: string, content: string, mode: number): void {
+function writeFlushed(path: string, content: FileText, mode: number): void {
   const file = openSync(path, 'wx', mode)
   try {
-    writeFileSync(file, content, 'utf8')
+    for (const piece of typeof content === 'string' ? [content] : content) writeFileSync(file, piece, 'utf8')
     // The process's file-creation mask has taken bits from the mode that the file was opened with.
     fchmodSync(file, mode)
     fsyncSync(file)

@@ -73,6 +73,8 @@ export class Exchange {
     await this.#refetchQuarantined()
     if (whole && watch?.pending) await this.#reconcile(watch)
     summarize(this.#out, session.dropped, session.table)
+    // The save after the last page has used up this turn.
+    await nextTurn()
     this.#out.pushed = await this.#pushQueue()
     watch?.settle()
   }

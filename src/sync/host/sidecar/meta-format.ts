@@ -82,6 +82,19 @@ export function readMeta(text: string): SyncMetaData | 'newer' | 'invalid' {
   return value
 }
 
+const ENTRIES_IN_A_PIECE = 25
+
+/** The file's text, in pieces: the memory for one text of so many entries takes longer to get than to fill. */
+export function metaText({ conversations, ...data }: SyncMetaData): readonly string[] {
+  const entries = Object.entries(conversations)
+  const pieces = [`${JSON.stringify(data).slice(0, -1)},"conversations":{`]
+  for (let from = 0; from < entries.length; from += ENTRIES_IN_A_PIECE) {
+    const piece = JSON.stringify(Object.fromEntries(entries.slice(from, from + ENTRIES_IN_A_PIECE)))
+    pieces.push((from === 0 ? '' : ',') + piece.slice(1, -1))
+  }
+  return [...pieces, '}}']
+}
+
 function isMeta(value: unknown): value is SyncMetaData {
   return (
     isRecord(value) &&

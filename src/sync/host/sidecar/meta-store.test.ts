@@ -50,6 +50,16 @@ test('a newer file, and one that cannot be read, stay where they are', () => {
   expect([new SyncMetaStore(folder).degraded, readdirSync(folder)]).toEqual(['corrupt', [SYNC_META_FILE]])
 })
 
+test('a large library is saved whole, entry by entry', () => {
+  const { folder, store } = loaded(fileWith({}))
+  const ids = ['__proto__', ...Array.from({ length: 250 }, (_, at) => `q${at}`)]
+  for (const id of ids) store.data.conversations[id] = { ...ENTRY, wire: { title: `标题 ${id}` } }
+  store.save()
+  expect(Object.entries(new SyncMetaStore(folder).data.conversations)).toEqual(
+    Object.entries(store.data.conversations),
+  )
+})
+
 test('"__proto__" is a key like any other', () => {
   const { folder, store } = loaded(fileWith({ clock: 'no stamp' }))
   for (const id of ['__proto__', 'constructor']) {

@@ -10,7 +10,7 @@ import { readTextIfExistsSync } from '../../../core/files/read-text'
 import type { Conversation } from '../../records/state'
 import { appendDeletion, takeUpDeletions } from './deletion-log'
 import { machineName } from './machine'
-import { freshMeta, readMeta, type SyncMetaData, settleOn } from './meta-format'
+import { freshMeta, metaText, readMeta, type SyncMetaData, settleOn } from './meta-format'
 
 export const SYNC_META_FILE = 'chat-sync-meta.json'
 
@@ -69,7 +69,7 @@ export class SyncMetaStore {
   save(): void {
     if (this.degraded !== null) throw new Error('sync_meta_unavailable')
     if (!this.onDisk) this.data.machine = this.machine() ?? undefined
-    writeFileAtomicSync(this.file, JSON.stringify(this.data), 0o600, { folderFlushRequired: true })
+    writeFileAtomicSync(this.file, metaText(this.data), 0o600, { folderFlushRequired: true })
     this.onDisk = true
   }
 
