@@ -32,11 +32,12 @@ const GLUED_NUMBER = /(?<=\p{L}[.,;:!?"')]{0,3})\d{1,3}(?![\p{L}\p{N}])/gu
 const GLUED = Object.freeze({ most: 8, leadChars: 12 })
 
 /** The quote with signs where the page has them and the quote only their numbers; null for none. Both are folded. */
-export function withSigns(quote: string, page: string): string | null {
+export function* withSigns(quote: string, page: string): Steps<string | null> {
   const pieces: string[] = []
   let copied = 0
   for (const { 0: number, index } of [...quote.matchAll(GLUED_NUMBER)].slice(0, GLUED.most)) {
     const lead = quote.slice(Math.max(0, index - GLUED.leadChars), index)
+    yield
     if (!page.includes(`${lead}[${number}]`)) continue
     pieces.push(quote.slice(copied, index), `[${number}]`)
     copied = index + number.length

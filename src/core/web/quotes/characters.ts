@@ -26,6 +26,8 @@ const FOLDS: ReadonlyMap<number, string> = new Map([
   ...foldingTo("'", [...span(0x2018, 0x201b), 0x2039, 0x203a, 0x60, 0xb4]),
   ...foldingTo('-', [...span(0x2010, 0x2015), 0x2212]),
   ...span(0xff01, 0xff5e).map((fullWidth) => [fullWidth, String.fromCharCode(fullWidth - 0xfee0)] as const),
+  ...span(0x2080, 0x2089).map((lowered, digit) => [lowered, String(digit)] as const),
+  ...foldingTo('...', [0x2026]),
   ...LIGATURES.map((letters, index) => [0xfb00 + index, letters] as const),
   // Half-width punctuation; the brackets do not go on to become quotation marks.
   ...[...'。「」、'].map((fullWidth, index) => [0xff61 + index, fullWidth] as const),

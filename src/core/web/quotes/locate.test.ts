@@ -22,6 +22,7 @@ test.each([
   ['| No | The rents rose', 'The rents rose', 'The rents rose'],
   ['| Rent | | 250 a month |\n| Food', 'Rent 250 a month | Food', 'Rent | | 250 a month |\n| Food'],
   ['Opening hours¶\n\nWe open at 9', 'Opening hours We open at 9', 'Opening hours¶\n\nWe open at 9'],
+  ['less CO₂ … and km² of trees', 'less CO2 ... and km^2 of trees', 'less CO₂ … and km² of trees'],
   ['a room of 20 m² or 10⁻¹² acres', 'of 20 m2 or 10^-12 acres', 'of 20 m² or 10⁻¹² acres'],
   ['据统计，2023年全国新增就业', '2023年全国新增就业', '2023年全国新增就业'],
   ['รัฐบาลประกาศขึ้นค่าแรงขั้นต่ำทั่วประเทศ', 'ขึ้นค่าแรงขั้นต่ำ', 'ขึ้นค่าแรงขั้นต่ำ'],
@@ -103,6 +104,7 @@ test.each([
   ['Rents rose.[3] Then', 'Rents rose.4'],
   ['some 10³ people came', 'some 103 people came'],
   ['it grew by 10³', 'it grew by 10'],
+  ['it grew by 5.5', 'it grew by 5…'],
   ['the [t]enants left', 'the enants left'],
   ['rents rose - and fell', 'rents rose and fell'],
   ['No release date has been announced', 'release date has been announced'],
@@ -116,6 +118,8 @@ test.each([
 test.each([
   ['He lives at No 10 Downing Street', '10 Downing Street'],
   ['The piano lowers the rents', 'lowers the rents'],
+  ['The piano lowers the rents', '… lowers the […]'],
+  ['Choose Print….', 'Choose Print….'],
 ])('%j says %j', (page, quote) => expect(locateInText(page, quote).status).toBe('verbatim'))
 
 test('no sentence has hundreds of footnote signs in a row, and no sign hundreds of numbers', () => {

@@ -11,6 +11,8 @@ export type QuoteLocation = Omit<QuoteMatch, 'sourceId' | 'snapshotSha256'>
 
 const MIN_QUOTE_LETTERS = 6
 const CONTEXT_CHARS = 160
+/** What tells that a quote begins or ends within a sentence: "…", "..." or "[…]". */
+const CUT_MARKS = /^\[?\.{3}\]? ?|(?<!\.) ?\[?\.{3}\]?$/g
 /** After so many occurrences that do not stand, a pass gives up. */
 const MAX_CANDIDATES = 64
 /** A page made to resemble the quote everywhere costs the product of both lengths; this much of it between pauses. */
@@ -34,7 +36,7 @@ export function* locateSteps(
   folded: string | null | undefined,
   bare?: BareText,
 ): Steps<QuoteLocation> {
-  const needle = (yield* normalizeSteps(quote)).text
+  const needle = (yield* normalizeSteps(quote)).text.replace(CUT_MARKS, '')
   if (letterCount(needle) < MIN_QUOTE_LETTERS) return { status: 'quote_too_short', quote }
 
   const stands = (found: number) => edgesHold(snapshot, haystack, found, found + needle.length)
@@ -51,19 +53,29 @@ export function* locateSteps(
   }
 
   const barePage = bare ?? (yield* bareTextSteps(caseless))
-  for (const asked of [needle, withSigns(needle, haystack.text)]) {
-    const caselessAsked = asked && foldCase(asked)
-    if (!caselessAsked) continue
-    const bareQuote = yield* bareTextSteps(caselessAsked)
-    const place = yield* barePlace(snapshot, haystack, barePage, bareQuote)
-    if (place === null) continue
-    const { from, to } = place
-    const matched = yield* bareTextSteps(haystack.text.slice(from, to))
-    const sameCase = matched.bare.text === (yield* bareTextSteps(asked)).bare.text
-    const status = sameCase ? 'verbatim' : 'verbatim_case_insensitive'
-    return located(status, snapshot, quote, haystack, from, to - from)
-  }
-  return { status: 'not_found', quote }
+  const bareLocation = (asked: string) => locateBare(snapshot, quote, haystack, barePage, asked)
+  const location = yield* bareLocation(needle)
+  if (location !== null) return location
+  const signed = yield* withSigns(needle, haystack.text)
+  return (signed === null ? null : yield* bareLocation(signed)) ?? { status: 'not_found', quote }
+}
+
+function* locateBare(
+  snapshot: string,
+  quote: string,
+  haystack: MatchText,
+  page: BareText,
+  needle: string,
+): Steps<QuoteLocation | null> {
+  const caseless = foldCase(needle)
+  if (caseless === null) return null
+  const place = yield* barePlace(snapshot, haystack, page, yield* bareTextSteps(caseless))
+  if (place === null) return null
+  const { from, to } = place
+  const matched = yield* bareTextSteps(haystack.text.slice(from, to))
+  const asked = yield* bareTextSteps(needle)
+  const status = matched.bare.text === asked.bare.text ? 'verbatim' : 'verbatim_case_insensitive'
+  return located(status, snapshot, quote, haystack, from, to - from)
 }
 
 /** Where the quote stands in the folded page, but for what it may leave out. */

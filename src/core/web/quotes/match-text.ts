@@ -48,10 +48,10 @@ function foldBeside(input: string, at: number): string | null {
   const character = input.charAt(at)
   // So stand the bars between the cells of a table. Who quotes a row may leave them out.
   if (character === '|') return /\S/.test(input.charAt(at - 1) + input.charAt(at + 1)) ? null : ' '
+  // "m²" may be written "m2" or "m^2", but "10³" only "10^3".
+  if (character === '^') return /\p{L}/u.test(input.charAt(at - 1)) ? '' : null
   const raised = character < '²' || character > '⁻' ? -1 : RAISED.indexOf(character)
-  if (raised === -1) return null
-  // "m²" may be written "m2", but "10³" only "10^3".
-  return (/\d/.test(input.charAt(at - 1)) ? '^' : '') + ON_THE_LINE.charAt(raised)
+  return raised === -1 ? null : (/\d/.test(input.charAt(at - 1)) ? '^' : '') + ON_THE_LINE.charAt(raised)
 }
 
 export class MatchTextWriter {
