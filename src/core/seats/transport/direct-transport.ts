@@ -65,12 +65,13 @@ export function createDirectTransport(deps: DirectTransportDeps): SeatTransport 
     }
 
     const { status } = response
-    if (status >= 300 && status <= 399) {
+    const ok = status >= 200 && status <= 299
+    // The log-in page of a network comes by a redirect, or in the vendor's place.
+    if ((status >= 300 && status <= 399) || (ok && isPage(response))) {
       // Its failure changes nothing: the reply is refused either way.
       response.body?.cancel().catch(() => {})
       throw new SeatBridgeError('redirect_refused')
     }
-    const ok = status >= 200 && status <= 299
     return {
       status,
       ok,
@@ -81,6 +82,10 @@ export function createDirectTransport(deps: DirectTransportDeps): SeatTransport 
       text: async () => (ok ? '' : await boundedText(response.body)),
     }
   }
+}
+
+function isPage({ headers }: Pick<VendorResponse, 'headers'>): boolean {
+  return /^text\/html\b/i.test(headers.get('content-type') ?? '')
 }
 
 export function endpointMayReceiveKey(base: string, allowLoopbackHttp: boolean): boolean {
