@@ -43,7 +43,10 @@ export function classifyRefusal(status: number, body: string): Refusal {
   if (BILLING_STATUSES.includes(status) && BILLING_BODY.test(body)) {
     return { cause: 'quota', retry: false, detail: `http_${status}_billing` }
   }
-  if (status === 400 && CONTEXT_BODY.test(body)) {
+  // A request above the allowance of a whole minute does not pass in the next one either.
+  const isTooLong =
+    status === 400 ? CONTEXT_BODY.test(body) : status === 429 && /request too large/i.test(body)
+  if (isTooLong) {
     return { cause: 'failed', retry: false, detail: CONTEXT_TOO_LONG_DETAIL }
   }
   if (status === 400 && isContentRefusal(body)) {
