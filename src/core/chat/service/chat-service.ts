@@ -42,11 +42,11 @@ export function createChatService(
   return {
     get,
     list: () => {
-      sweep.startForList()
+      sweep.startSweepNow()
       return store.list().map((item) => shownItem(service, item))
     },
     listPage: (input) => {
-      sweep.startForList()
+      sweep.startSweepNow()
       const page = store.listPage(input)
       return { ...page, items: page.items.map((item) => shownItem(service, item)) }
     },

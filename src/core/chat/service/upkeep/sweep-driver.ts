@@ -37,8 +37,8 @@ export class SweepDriver {
     if (service.store.indexed) this.startAfter(SELF_DRIVE_MS)
   }
 
-  /** Does nothing once the sweep has been started. */
-  startForList(): void {
+  /** For a list: at once when it lacks rows, else after its first frame. Does nothing once the sweep has been started. */
+  startSweepNow(): void {
     if (this.cancelSelfDrive === null || this.listAsked) return
     this.listAsked = true
     if (this.lacksRows) this.start()
