@@ -15,6 +15,11 @@ import type { JobAnswer, JobInput, JobName, JobResult } from './child/jobs'
 
 /** The child answers in a file; on its streams there is only what its libraries chatter. */
 const CHATTER_BYTES = 1_048_576
+/**
+ * Now and then Node hangs at its exit, when another of its threads is still compiling a function. The child's work would
+ * be done, and yet be waited for until its deadline.
+ */
+const NODE_OPTIONS = ['--no-concurrent-recompilation']
 
 export async function askChild<Name extends JobName>(
   runner: BoundedRunner,
@@ -26,7 +31,7 @@ export async function askChild<Name extends JobName>(
   if (script === null) throw new ExtractionError('ATTACHMENT_EXTRACTOR_UNAVAILABLE')
   return withExtractionFile(Buffer.from(JSON.stringify(input ?? null)), 'json', async (inputPath) => {
     const answerPath = join(dirname(inputPath), 'answer.json')
-    const args = [script, name, inputPath, answerPath]
+    const args = [...NODE_OPTIONS, script, name, inputPath, answerPath]
     await runTool({ executable: process.execPath, args, deadline, maxOutputBytes: CHATTER_BYTES, runner })
     const answer = await readAnswer<JobResult<Name>>(answerPath)
     if ('refusal' in answer) throw new ChatReadRefusal(answer.refusal)
@@ -38,7 +43,7 @@ export async function askChild<Name extends JobName>(
 /** On every system the same child also renders the pages of a PDF. */
 export function pdfrenderCommand(): Command | null {
   const script = childScript()
-  return script === null ? null : [process.execPath, script, 'pdfrender']
+  return script === null ? null : [process.execPath, ...NODE_OPTIONS, script, 'pdfrender']
 }
 
 async function readAnswer<Result>(path: string): Promise<JobAnswer<Result>> {
