@@ -14,11 +14,14 @@ export type BareText = {
   readonly bare: MatchText
 }
 
-/** "[12]", "[3, 4]", the "[^iv]" of office files, "[note 1]" and "[a]". A page may list numbers without end, but no sign does. */
+/**
+ * "[12]", "[3, 4]", the "[^iv]" of office files, "[note 1]", "[a]" and "[citation needed]". A page may list numbers
+ * without end, but no sign does.
+ */
 const SIGN = [
   String.raw`\[ ?\d{1,3}(?:[,;-] ?\d{1,3}){0,30} ?\]`,
   String.raw`\[\^[\w*]{1,9}\]`,
-  String.raw`(?<=[^ ])\[(?:[a-z]|(?:note|nb|n|anm\.|nota|注|注釈|註) ?\d{1,3})\](?!\p{L})`,
+  String.raw`(?<=[^ ])\[(?:[a-z]|(?:note|nb|n|anm\.|nota|注|注釈|註) ?\d{1,3}|[a-z ]{3,24} needed)\](?!\p{L})`,
 ].join('|')
 /** Read only where a hyphen or a sign begins. */
 const SETTING = new RegExp(`- ?| ?(?:${SIGN})(?:,? ?(?:${SIGN})){0,30}`, 'uy')

@@ -83,7 +83,10 @@ test.each([
   ['a well-known institu‐\r\ntion', 'a well-known institution'],
   ['from 1990–\n1995 rents', 'from 1990–1995 rents'],
   ['Rents[12] rose [3, 4] fast.[5–7] Then', 'Rents rose fast. Then'],
-  ['Rents[1], [2] rose[note 3] fast.[a] Then[^iv] fell', 'Rents rose fast. Then fell'],
+  [
+    'Rents[1], [2] rose[note 3] fast.[a] Then[^iv] fell[citation needed] again',
+    'Rents rose fast. Then fell again',
+  ],
   ['Rents rose in ward7 fast.[3] Then they fell.[4]', 'Rents rose in ward7 fast.3 Then they fell.4'],
   ['Rents[12] rose again-\nst wages', 'Rents [12] rose against wages'],
 ])('what sets a page is no part of its words: %j says %j', (page, quote) =>
