@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { sampleView } from '../../../../test/support/questions/question-run'
+import { versionWith } from '../../../../test/support/questions/view-parts'
+import type { VersionState } from '../../../shared/question/version-state'
+import { QUICK_BUDGET } from '../engine/budget'
+import { latestUserMessage } from '../version/snapshot'
+import { inConversation } from './conversation'
+import { respondRequest } from './requests/answer'
+
+test('a seat is told which earlier messages never got a finished answer', async () => {
+  const { answer = null } = (await sampleView({})).versions[0] ?? {}
+  const toldAfter = (...history: readonly VersionState[]) => {
+    const { snapshot } = versionWith({}, history.length + 1)
+    const message = latestUserMessage(snapshot)
+    if (message === null) throw new Error('There is no message to answer')
+    const request = respondRequest(snapshot, 'A', QUICK_BUDGET, null, message)
+    const { instructions } = inConversation(request, history, [], 0)
+    return instructions.flatMap((line) => /^No answer to (.+?) was finished/.exec(line)?.[1] ?? [])
+  }
+  const [answered, cut] = [{ answer }, { answer: null }]
+  expect(toldAfter(versionWith(cut))).toEqual(['question'])
+  expect(toldAfter(versionWith(answered), versionWith(cut, 2), versionWith(cut, 3))).toEqual(['u1, u2'])
+  expect(toldAfter(versionWith(cut), versionWith(answered, 2))).toEqual([])
+})
