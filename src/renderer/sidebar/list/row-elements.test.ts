@@ -13,5 +13,10 @@ test.each([
   ['new rows take the elements between those that stay', 'axd', [0, 1, 3]],
   ['rows in a new order keep theirs', 'dabx', [3, 0, 1, 4]],
 ])('%s', (_, rows, elements) => {
-  expect([...rowElements([...rows], BEFORE)]).toEqual([...rows].map((row, place) => [row, elements[place]]))
+  const drawn = rowElements([...rows], BEFORE, true)
+  expect([...drawn]).toEqual([...rows].map((row, place) => [row, elements[place]]))
+})
+
+test('a search makes an element for each new row', () => {
+  expect([...rowElements(['x', 'c', 'y'], BEFORE, false).values()]).toEqual([4, 2, 5])
 })

@@ -90,7 +90,8 @@ export function SidebarVirtualList<Item extends Keyed>(props: SidebarVirtualList
   const placed = useRowsToDraw(virtualizer, heldIndex)
   const hasLayout = placed.length > 0
   const drawn = hasLayout ? placed : items.slice(0, NO_LAYOUT_ROWS).map((_, index) => ({ index, start: 0 }))
-  const elements = useRowElements(drawn.flatMap(({ index }) => items[index]?.key ?? []))
+  const drawnKeys = drawn.flatMap(({ index }) => items[index]?.key ?? [])
+  const elements = useRowElements(drawnKeys, virtualizer.isScrolling)
 
   // Each time, since an element may have been handed on to a row of another height.
   useLayoutEffect(() => {
@@ -160,9 +161,9 @@ function useRowsToDraw(list: Virtualizer<HTMLElement, Element>, heldIndex: numbe
   return rows.filter(({ index }) => index === heldIndex || (index >= startIndex && index <= endIndex))
 }
 
-function useRowElements(rows: readonly string[]): RowElements {
+function useRowElements(rows: readonly string[], isScrolling: boolean): RowElements {
   const before = useRef<RowElements>(new Map())
-  const elements = rowElements(rows, before.current)
+  const elements = rowElements(rows, before.current, isScrolling)
   useLayoutEffect(() => {
     before.current = elements
   })
