@@ -2,7 +2,7 @@
 import { createHash } from 'node:crypto'
 import { dirname } from 'node:path'
 import type { ChatMaterialKind } from '../../../shared/material-limits'
-import { runInSlices, type Steps } from '../../tasks/steps'
+import { ownTurn, runInSlices, type Steps } from '../../tasks/steps'
 import type { MaterialReading } from '../material-reading'
 import { hygienePictures } from '../pictures/fit-picture'
 import { CHAT_READ_LIMITS } from '../read-limits'
@@ -37,6 +37,8 @@ export async function planReading(
   file: AttachedFile,
   options: Pick<MaterialInspectOptions, 'extract' | 'tools'>,
 ): Promise<ReadingPlan | null> {
+  // Other files may have been read in this turn too.
+  await ownTurn()
   const key = await runInSlices(contentKey(file))
   const tools = (await options.tools?.()) ?? chatReaderTools()
   if (file.kind === 'text') return { key, read: () => plainTextReading(file.bytes, tools.guessEncoding) }

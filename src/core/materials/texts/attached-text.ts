@@ -1,11 +1,14 @@
 /** The characters of an attached text file, whatever it is encoded in, and what its reader should know of them. */
 import { stripVTControlCharacters } from 'node:util'
 import { decoderFor } from '../../html/charset'
-import { runInSlices, type Steps } from '../../tasks/steps'
+import { ownTurn, runInSlices, type Steps } from '../../tasks/steps'
 import { type EncodingGuess, encodingOf, type TextEncoding } from './text-encoding'
 
-/** Smaller pieces would be moved by the garbage collector, many megabytes of them in one halt. */
-const PIECE_BYTES = 512 * 1024
+/**
+ * Pieces of less than 128 KB in memory would be moved by the garbage collector, many megabytes of them in one halt.
+ * Larger ones than these hold the event loop for longer than their size tells.
+ */
+const PIECE_BYTES = 256 * 1024
 /** Terminals and printers take these in a text: colours, page breaks, overstrikes and the end mark of old systems. */
 // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is looked for
 const TEXT_CONTROL = /[\x07\x08\x0b\x0c\x1a\x1b]/
@@ -20,7 +23,10 @@ export async function decodeAttachedText(
   take: (piece: string) => void,
 ): Promise<readonly string[] | null> {
   const encoding = await encodingOf(bytes, guess)
-  return encoding && (await runInSlices(decode(bytes, encoding, take)))
+  if (encoding === null) return null
+  // Looking through many megabytes has used up this one.
+  await ownTurn()
+  return await runInSlices(decode(bytes, encoding, take))
 }
 
 /** The whole text at once, for what cannot be read in pieces. */
