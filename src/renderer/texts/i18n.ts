@@ -47,8 +47,22 @@ i18n.services.formatter?.add('plural', (value, _language, { one, many }) => (val
  */
 export function useTranslation<const Ns extends Namespace = 'translation'>(ns?: Ns) {
   const language = useCurrentLanguage()
-  const t = useMemo(() => i18n.getFixedT<Ns>(language, ns), [language, ns])
+  const t = useMemo(() => withPlainTexts(i18n.getFixedT<Ns>(language, ns), language, ns), [language, ns])
   return { t, i18n }
+}
+
+/** Hands out a text without values as it is written; the library searches each for what it may have to fill in. */
+function withPlainTexts<Lookup extends CallableFunction>(
+  lookup: Lookup,
+  language: string,
+  ns: Namespace = 'translation',
+): Lookup {
+  return new Proxy(lookup, {
+    apply(_target, _this, args) {
+      const text = args.length === 1 && i18n.getResource(language, String(ns), args[0])
+      return typeof text === 'string' && !text.includes('{{') ? text : Reflect.apply(lookup, undefined, args)
+    },
+  })
 }
 
 /** The current language, for a component with a copy table of its own. */
