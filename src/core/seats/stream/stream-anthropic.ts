@@ -46,9 +46,11 @@ export function readAnthropic(
     case 'message_stop':
       turn.terminal = true
       return
-    case 'error':
+    case 'error': {
+      const error = obj(event['error'])
       turn.refused = true
-      throw streamError(obj(event['error']))
+      throw streamError(error['type'], error['message'])
+    }
   }
 }
 
@@ -100,7 +102,7 @@ const STREAM_ERRORS: ReadonlyMap<unknown, StreamErrorKind> = new Map([
 
 const GENERIC_STREAM_ERROR: StreamErrorKind = Object.freeze({ cause: 'failed', token: 'stream_error' })
 
-function streamError({ type, message }: Payload): SeatFailure {
+export function streamError(type: unknown, message: unknown): SeatFailure {
   const error = STREAM_ERRORS.get(type) ?? GENERIC_STREAM_ERROR
   // The vendor's filter stops a reply in the middle under the name of a wrong request.
   const isFiltered = error.cause === 'failed' && isContentRefusal(str(message) ?? '')
