@@ -75,13 +75,12 @@ export function changeRows(
   const changes = version.changes.filter(
     ({ claimId, newClaimId }) => !unchangedClaim(holderOf(claimId), version, claimId, newClaimId),
   )
+  const isRepeated = (change: ClaimChange, place: number) =>
+    changes
+      .slice(0, place)
+      .some((earlier) => isSameChange(holderOf(change.claimId), version, earlier, change))
   const rows = changes
-    .filter(
-      (change, place) =>
-        !changes
-          .slice(0, place)
-          .some((earlier) => isSameChange(holderOf(change.claimId), version, earlier, change)),
-    )
+    .filter((change, place) => !isRepeated(change, place))
     .map(({ claimId, newClaimId, reason }) => ({
       claimId,
       before: textBefore(claimId),

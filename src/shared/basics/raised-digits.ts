@@ -1,5 +1,9 @@
 /** Raised digits written as such, since "10³" must not read "103". Raised letters say the same on the line. */
-const RAISED = new Map([...'⁰¹²³⁴⁵⁶⁷⁸⁹'].map((sign, digit) => [String(digit), sign]))
+
+/** From 0 to 9. */
+export const RAISED_DIGITS = '⁰¹²³⁴⁵⁶⁷⁸⁹'
+
+const RAISED = new Map([...RAISED_DIGITS].map((sign, digit) => [String(digit), sign]))
 for (const minus of '-\u2010\u2011\u2012\u2013\u2212') RAISED.set(minus, '⁻')
 RAISED.set('+', '⁺')
 

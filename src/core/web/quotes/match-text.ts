@@ -1,4 +1,5 @@
 /** Folds a page or a quote into the form in which the two are compared, and keeps the way back to the original. */
+import { RAISED_DIGITS } from '../../../shared/basics/raised-digits'
 import { runInSlices, runSteps, type Steps } from '../../tasks/steps'
 import { clusterEnd, foldChar, isCjkUnit } from './characters'
 
@@ -11,7 +12,7 @@ export type MatchText = {
 const NORMALIZE_SLICE_UNITS = 65_536
 /** Folding costs more for each unit than a change of case, so it pauses more often. */
 const FOLD_SLICE_UNITS = 8192
-const RAISED = '⁰¹²³⁴⁵⁶⁷⁸⁹⁻'
+const RAISED = `${RAISED_DIGITS}⁻`
 const ON_THE_LINE = '0123456789-'
 
 export function normalizeForMatch(text: string): MatchText {

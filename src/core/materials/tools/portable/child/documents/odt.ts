@@ -26,7 +26,9 @@ export async function odtText(bytes: Buffer): Promise<string> {
   if (archive.has(STYLES)) for (const token of xmlTokens(await partText(archive, STYLES))) numbers.meet(token)
   const raised = new RaisedSpans()
   const notes = new OpenNotes()
-  let flow = new TextFlow()
+  const body = new TextFlow()
+  /** What is written to: the body, or a note in it. */
+  let flow = body
   let leftOut = 0
   for (const token of xmlTokens(content)) {
     if (LEFT_OUT.has(token.name)) leftOut += token.self ? 0 : token.close ? -1 : 1
@@ -37,7 +39,7 @@ export async function odtText(bytes: Buffer): Promise<string> {
     if (!token.close) open(token, flow, raised, numbers)
     if (token.close || token.self) close(token.name, flow)
   }
-  return [...flow.end()].join('\n')
+  return [...body.end()].join('\n')
 }
 
 /** A note stands in the middle of the sentence that refers to it. There it gets a sign, and its text follows the paragraph. */
