@@ -21,6 +21,11 @@ export function weakestMark(marks: readonly ClaimMark[]): ClaimMark | null {
   return WEAKEST_FIRST.find((mark) => marks.includes(mark)) ?? null
 }
 
+/** Whether the other seat speaks against the claim. */
+export function isContested(mark: ClaimMark): boolean {
+  return mark === 'disputed' || mark === 'unsupported'
+}
+
 /** Findings of equal gravity keep their order. */
 export function gravestFirst(findings: readonly CheckFinding[]): CheckFinding[] {
   return [...findings].sort((one, other) => GRAVITY[other.verdict] - GRAVITY[one.verdict])

@@ -21,11 +21,6 @@ const MARK_BY_VERDICT: Readonly<Record<CheckVerdict, ClaimMark>> = Object.freeze
   not_checked: 'one_sided',
 })
 
-/** Whether the other seat speaks against the claim. */
-export function isContested(mark: ClaimMark): boolean {
-  return mark === 'disputed' || mark === 'unsupported'
-}
-
 /** The findings on a claim or a decision row, gravest first. */
 export function findingsOn(check: CrossCheckRecord | null, targetId: string): CheckFinding[] {
   return gravestFirst(check?.findings.filter((finding) => finding.targetClaimId === targetId) ?? [])

@@ -85,6 +85,7 @@ function checkTexts(check: CrossCheckRecord): MaybeText[] {
       finding.proposedCorrection,
       finding.strengthening,
     ]),
+    ...(check.edits ?? []).flatMap(({ text, reason }) => [text, reason]),
     ...challengeTexts(check),
   ]
 }

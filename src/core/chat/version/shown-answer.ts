@@ -2,6 +2,7 @@
  * One version as the user has read it, line by line: the same parts in the same order as in the window, and
  * proposals, risks and steps under the same numbers. For the seats, to whom the next message speaks of "step 3".
  */
+
 import type { DecisionConditions } from '../../../shared/question/answer/decision-conditions'
 import type { DeepStructure, StructureInsight } from '../../../shared/question/answer/deep-structure'
 import type { DeepAnswer } from '../../../shared/question/answer/deep-synthesis'
@@ -9,6 +10,7 @@ import type { QuickAnswer } from '../../../shared/question/answer/quick-answer'
 import type { SingleAnswer } from '../../../shared/question/answer/single-answer'
 import type { VersionState } from '../../../shared/question/version-state'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
+import { isContested } from '../../../shared/rules/check-verdicts'
 import { leadingConclusions, writersInOrder } from '../../../shared/rules/conclusions'
 import { contentGroups, type MarkGroupItem, quickGroups } from '../../../shared/rules/quick-groups'
 import {
@@ -18,7 +20,6 @@ import {
   userNumbering,
   withUserNumbers,
 } from '../../../shared/rules/summaries'
-import { isContested } from '../checking/marks'
 
 /** A detail belongs to the line above it, and is the first to go where an old answer is shortened. */
 export type ShownLine = { readonly text: string; readonly isDetail?: true }
@@ -53,7 +54,7 @@ function answerLines(
 
 /** What a version without an answer showed while it ran, and still shows. */
 function unfinishedLines(version: VersionState, voices: Voices): ShownLine[] {
-  const [first, rival] = leadingConclusions(version)
+  const [first, rival] = leadingConclusions(version, (slot) => voices.reviewers[slot])
   const [writer] = writersInOrder(version)
   const streamed = writer && version.summaryStreams?.[writer]
   if (first === undefined && !streamed) return plain('Stopped before there was an answer.')
@@ -67,7 +68,7 @@ function unfinishedLines(version: VersionState, voices: Voices): ShownLine[] {
 
 /** The conclusion at the top, or both where neither model agreed with the other's. */
 function leadingLines(version: VersionState, voices: Voices): ShownLine[] {
-  const leading = leadingConclusions(version)
+  const leading = leadingConclusions(version, (slot) => voices.reviewers[slot])
   const [first, rival] = leading
   return [
     ...leading.flatMap(({ answer }) => [

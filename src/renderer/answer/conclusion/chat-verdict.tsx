@@ -93,10 +93,9 @@ function Chosen({ view, version, verdict, lead, detail }: ChosenProps) {
 /** Both conclusions, the better founded first, each with what the other seat made of it. */
 function Rivals({ view, version, verdicts }: VersionProps & { readonly verdicts: readonly ChosenVerdict[] }) {
   const { t } = useTranslation()
-  const isQualified = verdicts.every(({ mark }) => mark === 'conditional')
   return (
     <>
-      <p className="note">{t(isQualified ? 'chat.tpl.rivalsQualified' : 'chat.tpl.rivals')}</p>
+      <p className="note">{t('chat.tpl.rivals')}</p>
       <div className="sides">
         {verdicts.map((verdict) => (
           <div

@@ -92,15 +92,15 @@ it('shows both conclusions when neither was agreed to, the refuted one last, wit
   ])
 })
 
-it('does not call two conclusions unconfirmed that each hold on a condition, and draws the marks in a reason', () => {
+it('shows two conclusions side by side that both lack a basis, and draws the marks in a reason', () => {
   const check = (slot: SeatSlot): ConclusionCheck => {
     const real = versionOf(quick).conclusionChecks?.[slot] as ConclusionCheck
     const finding = { ...(real.finding as CheckFinding), checkableReason: 'Only with `npm`.' }
-    return { ...real, mark: 'conditional', finding }
+    return { ...real, mark: 'unsupported', finding }
   }
   const { texts } = show(quick, { conclusionChecks: { A: check('A'), B: check('B') } }, { detail: 'quick' })
   expect(texts('.note')[0]).toBe(
-    "Each AI accepts the other's conclusion only on a condition. This is what each of them says:",
+    "Neither AI confirmed the other's conclusion. This is what each of them says:",
   )
   expect(texts('.note code')).toEqual(['npm', 'npm'])
 })
@@ -119,8 +119,8 @@ it('draws the table of a correction, and leaves that of a refuted conclusion to 
   const refuted = show(quick, { initial, conclusionChecks: { ...(A && { A }), B: check('disputed') } })
   expect(refuted.texts('.notice')).toEqual([`${nameOf('B')}: Side by side:${nameOf('A')}: One is off.`])
 
-  const qualified = { A: { ...check('conditional'), slot: 'A' as const }, B: check('conditional') }
-  expect(show(quick, { initial, conclusionChecks: qualified }).texts('.note td')).toEqual([
+  const baseless = { A: { ...check('unsupported'), slot: 'A' as const }, B: check('unsupported') }
+  expect(show(quick, { initial, conclusionChecks: baseless }).texts('.note td')).toEqual([
     '4 %',
     '1,584',
     '4 %',

@@ -42,8 +42,14 @@ function unanswered(seats: Record<SeatSlot, Seat>, question = 'Which?', kind: Qu
 
 describe('the choice between two first answers', () => {
   it.each<[string, Seat, Seat, SeatSlot, ClaimMark]>([
-    ['an agreed one over a conditional one', { mark: 'conditional' }, { mark: 'agreed' }, 'B', 'agreed'],
-    ['a conditional one over an unjudged one', {}, { mark: 'conditional' }, 'B', 'conditional'],
+    [
+      'the first, though it holds on a condition',
+      { mark: 'conditional' },
+      { mark: 'agreed' },
+      'A',
+      'conditional',
+    ],
+    ['the first, though nobody judged it', {}, { mark: 'agreed' }, 'A', 'one_sided'],
     ['an unjudged one over a disputed one', { mark: 'disputed' }, {}, 'B', 'one_sided'],
     [
       'one without a basis over a refuted one',
@@ -81,7 +87,7 @@ describe('the choice between two first answers', () => {
       answer: { ...answer, decisionConditions, decisionConditionsFrom: 'B' },
       checked: checked.map((row) => ({
         ...row,
-        mark: row.owner === 'B' ? 'conditional' : 'disputed',
+        mark: row.owner === 'B' ? 'conditional' : 'agreed',
         claim: { ...row.claim, kind: 'recommendation', essential: true },
       })),
     }
@@ -115,7 +121,7 @@ it('holds back what to choose until both checks are in, and no other advice', ()
 it.each<[ClaimMark, ClaimMark, readonly SeatSlot[]]>([
   ['disputed', 'unsupported', ['B', 'A']],
   ['unsupported', 'disputed', ['A', 'B']],
-  ['one_sided', 'conditional', ['B', 'A']],
+  ['one_sided', 'conditional', ['A']],
   ['agreed', 'disputed', ['A']],
 ])('of a %s and a %s conclusion these stand at the top: %j', (A, B, slots) => {
   const version = unanswered({ A: { mark: A }, B: { mark: B } })

@@ -240,10 +240,6 @@ export const TEMPLATE_TEXTS = {
     "Neither AI confirmed the other's conclusion. This is what each of them says:",
     '两家都没有确认对方的结论。下面是两家各自的结论：',
   ],
-  'chat.tpl.rivalsQualified': [
-    "Each AI accepts the other's conclusion only on a condition. This is what each of them says:",
-    '两家都只在一定条件下认可对方的结论。下面是两家各自的结论：',
-  ],
   'chat.tpl.preliminary': ['From {{seat}}, the first to answer.', '来自最先答完的 {{seat}}。'],
   'chat.tpl.choicePending': [
     'A choice; the recommendation comes after cross-checking',

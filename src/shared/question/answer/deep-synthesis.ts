@@ -69,6 +69,8 @@ export type DeepAnswer = {
   readonly reservations: readonly string[]
   readonly review: 'approved' | 'open_items' | 'missing'
   readonly revisions: number
+  /** As in a quick answer. The page is the thesis with the insights. */
+  readonly page?: boolean
   readonly paragraphs?: readonly SynthesisParagraph[]
   readonly equivalentClaims?: readonly EquivalentPair[]
   readonly structure?: DeepStructure

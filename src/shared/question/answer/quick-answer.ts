@@ -44,5 +44,7 @@ export type QuickAnswer = {
   readonly decisionChecks: readonly DecisionRowCheck[]
   readonly modelProvidedLinks: readonly string[]
   readonly equivalentClaims?: readonly EquivalentPair[]
+  /** Whether the reply at the top stands alone, so that all the rest is detail. Absent in older answers. */
+  readonly page?: boolean
   readonly groups?: readonly { readonly title: string | null; readonly claimIds: readonly string[] }[]
 }

@@ -13,4 +13,6 @@ export type SingleAnswer = {
   readonly decisionConditions: null
   readonly modelProvidedLinks: readonly string[]
   readonly analysis?: string
+  /** As in a quick answer. */
+  readonly page?: boolean
 }

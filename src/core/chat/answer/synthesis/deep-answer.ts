@@ -38,7 +38,7 @@ export function deepAnswer(
     revisions,
     ...(paragraphs && { paragraphs }),
     ...(equivalentClaims && { equivalentClaims }),
-    ...(structure && { structure }),
+    ...(structure && { structure, page: true }),
   }
 }
 

@@ -33,6 +33,7 @@ export function singleAnswer(first: FirstAnswer, registeredIds: ReadonlySet<stri
     tier: 'single',
     questionVersion: first.questionVersion,
     organizer: first.slot,
+    page: true,
     conclusion: first.conclusion,
     ...(summary === undefined ? {} : { summary }),
     claims: structuredClone(first.claims),

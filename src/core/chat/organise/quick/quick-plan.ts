@@ -2,16 +2,17 @@
  * The plan of a quick answer: which checked claims are shown, and in which order and groups. The organiser gives
  * it, or the host makes its own.
  */
+
 import type { EquivalentPair, QuickAnswer } from '../../../../shared/question/answer/quick-answer'
 import type { CheckedClaim, ClaimMark } from '../../../../shared/question/checks'
 import type { Diagnostic } from '../../../../shared/question/diagnostic'
 import { SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
+import { isContested } from '../../../../shared/rules/check-verdicts'
 import { DEPTH_LIMITS } from '../../answer/depth-limits'
 import { invalidReply } from '../../answer/reply/invalid-reply'
 import { quickGroupsReplySchema, quickPlanReplySchema } from '../../answer/reply/organize'
 import { readReply } from '../../answer/reply/read-reply'
 import { validateEquivalentClaims } from '../../answer/synthesis/synthesis-checks'
-import { isContested } from '../../checking/marks'
 
 type QuickGroups = NonNullable<QuickAnswer['groups']>
 

@@ -183,6 +183,7 @@ export const answer = (questionVersion: unknown, tier: unknown): Rule =>
       organizer: slot,
       citedSourceIds: texts,
       modelProvidedLinks: texts,
+      page: optional(boolean),
     }),
     answerParts,
     when(shaped({ tier: is('single') }), singleAnswer),
