@@ -14,6 +14,7 @@ import { crossCheckReplySchema } from '../answer/reply/cross-check'
 import { invalidReply } from '../answer/reply/invalid-reply'
 import { readReply } from '../answer/reply/read-reply'
 import { parseChallenge, parseStrengthenings } from './challenge'
+import { parseEdits } from './edits'
 import {
   type CrossCheckReply,
   clipSummary,
@@ -79,6 +80,7 @@ export function parseCrossCheck(
     unjudgedEssential,
     cappedTargets,
     conclusionFindings: gravestFirst(kept.filter((finding) => finding.targetClaimId === conclusionId)),
+    ...(!isDeep && parseEdits(reply, reviewer, diagnostics)),
     ...(isDeep && parseChallenge(reply, reviewer, peerClaims, ownIds, diagnostics)),
   }
   return { check, diagnostics }
