@@ -64,7 +64,7 @@ export function answerLines(snapshot: QuestionSnapshot, budget: ChatBudget, lega
     ...replyLines(snapshot, legacy),
     claimsLine(budget),
     ...numberedPartsLines(snapshot),
-    ...when(web, deep ? `${LINES.proposePages} ${DEPTH_LINES.proposePages}` : LINES.proposePages),
+    ...when(web, deep ? `${LINES.proposePages} ${DEPTH_LINES.severalSites}` : LINES.proposePages),
     ...when(web, LINES.searchLead),
   ]
 }
