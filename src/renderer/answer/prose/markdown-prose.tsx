@@ -1,23 +1,34 @@
 /** Draws Markdown with the window's own elements. No markup of the text reaches the page, and no picture is loaded. */
-import { type ReactNode, useMemo } from 'react'
+import { type ReactNode, use, useMemo } from 'react'
 import { inOrder } from '../../controls/in-order'
+import { LinkScope } from '../../state/question/link-scope'
+import { type CopiedText, copiedText } from '../copy/copied-text'
 import { ChatProseLink } from '../sources/chat-link'
 import { CodeBlock } from './code-block'
 import { citesAndAddresses, inlineCode, type ProseProps, type RenderCite } from './inline'
 import { type MarkdownNode, readMarkdown } from './markdown'
 import { Table } from './prose-table'
+import { TableBlock, TextBlock } from './text-block'
+
+type Drawing = {
+  readonly renderCite: RenderCite | undefined
+  readonly copied: (nodes: readonly MarkdownNode[]) => CopiedText
+}
 
 export function MarkdownProse({ text, renderCite }: ProseProps) {
   const nodes = useMemo(() => readMarkdown(text), [text])
-  return drawAll(nodes, renderCite)
+  const resolve = use(LinkScope)
+  return drawAll(nodes, { renderCite, copied: (some) => copiedText(some, resolve) })
 }
 
-function drawAll(nodes: readonly MarkdownNode[], renderCite?: RenderCite): ReactNode {
-  return inOrder(nodes, (node) => draw(node, renderCite))
+function drawAll(nodes: readonly MarkdownNode[], drawing: Drawing): ReactNode {
+  return inOrder(nodes, (node) => draw(node, drawing))
 }
 
-function draw({ token, children }: MarkdownNode, renderCite?: RenderCite): ReactNode {
-  const inside = () => drawAll(children, renderCite)
+function draw(node: MarkdownNode, drawing: Drawing): ReactNode {
+  const { token, children } = node
+  const { renderCite, copied } = drawing
+  const inside = () => drawAll(children, drawing)
   // What stands in a list or a quote reads in the direction of the whole.
   const dir = token.level === 0 ? 'auto' : undefined
   switch (token.type) {
@@ -67,6 +78,7 @@ function draw({ token, children }: MarkdownNode, renderCite?: RenderCite): React
     case 'task_open':
       return <li className="chat-prose__task">{inside()}</li>
     case 'blockquote_open':
+      if (token.level === 0) return <TextBlock copied={() => copied(children)}>{inside()}</TextBlock>
       return (
         <blockquote dir={dir} className="chat-prose__quote">
           {inside()}
@@ -80,8 +92,12 @@ function draw({ token, children }: MarkdownNode, renderCite?: RenderCite): React
     case 'table_open': {
       const [head = [], ...rows] = children.map((row) => row.children)
       const align = head.map(({ token: { info } }) => info || undefined)
-      const drawCell = (cell: MarkdownNode) => drawAll(cell.children, renderCite)
-      return <Table head={head} rows={rows} align={align} drawCell={drawCell} />
+      const drawCell = (cell: MarkdownNode) => drawAll(cell.children, drawing)
+      return (
+        <TableBlock copied={() => copied([node])}>
+          <Table head={head} rows={rows} align={align} drawCell={drawCell} />
+        </TableBlock>
+      )
     }
     default:
       return inside()
