@@ -1,16 +1,24 @@
 /** Draws Markdown with the window's own elements. No markup of the text reaches the page, and no picture is loaded. */
-import { type ReactNode, useMemo } from 'react'
+import { memo, type ReactNode, useMemo, useState } from 'react'
 import { inOrder } from '../../controls/in-order'
 import { ChatProseLink } from '../sources/chat-link'
 import { CodeBlock } from './code-block'
+import { GrowingMarkdown } from './growing-markdown'
 import { citesAndAddresses, inlineCode, type ProseProps, type RenderCite } from './inline'
-import { type MarkdownNode, readMarkdown } from './markdown'
+import type { MarkdownNode } from './markdown'
 import { Table } from './prose-table'
 
 export function MarkdownProse({ text, renderCite }: ProseProps) {
-  const nodes = useMemo(() => readMarkdown(text), [text])
-  return drawAll(nodes, renderCite)
+  const [reader] = useState(() => new GrowingMarkdown())
+  const nodes = useMemo(() => reader.read(text), [reader, text])
+  return inOrder(nodes, (node) => <Block node={node} renderCite={renderCite} />)
 }
+
+/** While a text grows, only its last block is drawn again. */
+const Block = memo(
+  ({ node, renderCite }: { readonly node: MarkdownNode; readonly renderCite?: RenderCite }) =>
+    draw(node, renderCite),
+)
 
 function drawAll(nodes: readonly MarkdownNode[], renderCite?: RenderCite): ReactNode {
   return inOrder(nodes, (node) => draw(node, renderCite))
