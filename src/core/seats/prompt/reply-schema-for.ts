@@ -22,12 +22,12 @@ import {
 import { deepSeatSchema, quickPlanReplySchema, quickPlanSeatSchema } from '../../chat/answer/reply/organize'
 import { deepRevisionCheckSchema, deepSynthesisCheckSchema } from '../../chat/answer/reply/phase-schemas'
 import {
+  askedStructurePatchSchema,
   depthReviewSeatSchema,
   incrementalReviewReplySchema,
   revisionPatchSeatSchema,
-  structurePatchSeatSchema,
 } from '../../chat/answer/reply/revise'
-import { deepStructuredSeatSchema } from '../../chat/answer/reply/structure'
+import { askedStructureSchema } from '../../chat/answer/reply/structure'
 import { hasAnalysis, type SeatRequest } from '../../chat/seat-request'
 
 /** A JSON Schema document. */
@@ -59,7 +59,7 @@ export function seatSchemaFor(request: SeatRequest): z.ZodType {
       return hasAnalysis(request.analyses) ? depthReviewSeatSchema : incrementalReviewReplySchema
     case 'revise':
       if (request.mode !== 'patch') return wholeSynthesisSchema(request)
-      return request.synthesis?.structure === undefined ? revisionPatchSeatSchema : structurePatchSeatSchema
+      return request.synthesis?.structure === undefined ? revisionPatchSeatSchema : askedStructurePatchSchema
   }
 }
 
@@ -95,7 +95,7 @@ function firstAnswerSchema({ snapshot, replyShape }: SeatRequest): z.ZodType {
 }
 
 function wholeSynthesisSchema(request: SeatRequest): z.ZodType {
-  return request.synthesisShape === 'paragraphs' ? deepSeatSchema : deepStructuredSeatSchema
+  return request.synthesisShape === 'paragraphs' ? deepSeatSchema : askedStructureSchema
 }
 
 /** The answer to a later message, around a first answer in the form of the tier. */

@@ -95,7 +95,8 @@ export function buildAnswer(
     decisionConditions,
     ...(analysis === null ? {} : { analysis }),
   }
-  if (summary !== undefined) diagnostics.push(...summaryDiagnostics(summary, slot))
+  // Only in the deep tier the summary is a short one; elsewhere it is the reply.
+  if (summary !== undefined && budget.tier === 'deep') diagnostics.push(...summaryDiagnostics(summary, slot))
 
   const modelProvidedLinks = unfetchedLinks(answerTexts(answer), citations, slot, diagnostics)
   return { ...answer, modelProvidedLinks }

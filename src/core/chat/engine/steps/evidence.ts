@@ -68,7 +68,10 @@ export function evidenceTargets(
   fetchedIds: ReadonlySet<string>,
   materialIds: ReadonlySet<string>,
 ): EvidenceTarget[] {
-  const live = checked.filter((row) => row.replacedBy === undefined && row.source === undefined)
+  // No page settles a sum.
+  const live = checked.filter(
+    (row) => row.replacedBy === undefined && row.source === undefined && row.claim.kind !== 'calculation',
+  )
   const isChallenged = (row: CheckedClaim) => row.findings.some((finding) => finding.requiresNewEvidence)
   const isUnsourced = ({ claim }: CheckedClaim) =>
     claim.dimension === 'evidence' &&

@@ -6,16 +6,16 @@ import type { SeatSlot } from '../../../../shared/question/vocabulary'
 import { DEPTH_LIMITS } from '../../answer/depth-limits'
 import type { SeatSourceEntry } from '../../answer/sources/source-registry'
 import type { SeatRequest } from '../../seat-request'
-import { DEPTH_B1_LINES } from '../analysis-lines'
-import { answerDepthLines, DEEP_SOURCE_FLOOR_LINE } from '../depth-lines'
+import { DEPTH_LINES } from '../depth-lines'
 import { LINES } from '../lines'
-import { SYNTHESIS_PARTS } from '../synthesis-lines'
-import { base, fewestClaims, when } from './base'
+import { base, when } from './base'
 import { numberedPartsLines } from './numbering'
 
-const SUMMARY_FIRST = 'Give summary first, as {lead, points:[{heading,text}]}.'
-const KEEP_CONDITIONS =
-  'Keep conditions and uncertainty in the summary, and do not repeat it in a conclusion field.'
+const QUICK_REPLY =
+  'summary.lead is your whole answer, as you would write it to this user in an ordinary chat, in Markdown: first the answer itself, never what you looked up. summary.points is [], unless the user numbered the parts of the question.'
+const SINGLE_REPLY = `You are the only one answering. summary.lead and analysis are read as one text: your whole answer, as you would write it to this user in an ordinary chat, in Markdown. lead opens it with the answer itself, in one or two sentences, never with what you looked up; analysis carries it on without repeating it (the host keeps at most ${DEPTH_LIMITS.analysisMaxChars} characters), and is "" where nothing is left to say. summary.points is [], unless the user numbered the parts of the question. Put [S1] right after what that source shows.`
+const ASKED_TEXT =
+  'A text that the user asked for (a message, a letter, a translation) is itself the answer: it stands in lead, as a Markdown quote, code in a code block. Beyond it say only what the user must know to use it.'
 
 export function initialRequest(
   snapshot: QuestionSnapshot,
@@ -47,9 +47,8 @@ export function respondRequest(
 
 export function respondLines(message: UserMessage): string[] {
   return [
-    `The user added message ${message.id}. Respond to it first: what you understood, how you handle it, and which claim ids of previousAnswer it affects (what your seat answered before, perhaps by another model; the user may have read the other seat's answer instead). unresolved is shown to the user: a question that only they can answer, put to them, or null.`,
-    LINES.userFactIsCondition,
-    'Then return your answer for this question version, written for the user and whole in itself. A reply that claims nothing, as to a word of thanks, has no claims.',
+    `The user added message ${message.id}. First note, in a few words each, what you understood, how you handle it, and which claim ids of previousAnswer it affects (what your seat answered before, perhaps by another model; the user may have read the other seat's answer instead). unresolved is null: what you would ask the user stands at the end of your answer.`,
+    'Then give your answer. A reply that claims nothing, as to a word of thanks, has no claims.',
     LINES.changes,
   ]
 }
@@ -57,63 +56,29 @@ export function respondLines(message: UserMessage): string[] {
 /** `legacy` is the reply shape without an analysis, in which a single seat answers like a quick one. */
 export function answerLines(snapshot: QuestionSnapshot, budget: ChatBudget, legacy: boolean): string[] {
   const web = snapshot.web === 'on'
-  const numbering = numberedPartsLines(snapshot)
-  if (snapshot.tier === 'deep') {
-    return [
-      LINES.independent,
-      LINES.formulas,
-      claimShape(snapshot, budget),
-      ...when(!legacy, DEPTH_B1_LINES.analysis),
-      LINES.decisionSection,
-      ...numbering,
-      ...answerDepthLines(snapshot.tier),
-      ...when(web, LINES.proposePages, DEEP_SOURCE_FLOOR_LINE),
-      ...when(web && !legacy, DEPTH_B1_LINES.searchedFirst),
-    ]
-  }
-  const lines =
-    snapshot.tier === 'single' && !legacy
-      ? [singleAnswerLine(snapshot, budget), ...numbering]
-      : [LINES.independent, claimShape(snapshot, budget), ...numbering, ...answerDepthLines(snapshot.tier)]
-  return [LINES.formulas, ...lines, ...when(web, LINES.proposePages, LINES.searchLead)]
-}
-
-export function claimShape(snapshot: QuestionSnapshot, budget: ChatBudget): string {
-  if (budget.tier !== 'deep') {
-    return [
-      SUMMARY_FIRST,
-      'Use the shortest faithful answer: a number, phrase, sentence, up to five sentences, or a lead plus 2-5 points with short headings when there are at least three independent matters.',
-      'A text that the user asked for (a letter, code, a table) stands whole, in Markdown, in the text of one point, and the lead says in a few words what it is.',
-      KEEP_CONDITIONS,
-      `Then give ${claimRange(snapshot, budget)} checkable claims that decide the answer (kind fact / calculation / assumption / recommendation, scope, evidenceIds, uncertainty in words without invented confidence percentages, essential). scope and uncertainty are shown under the claim: leave them empty where they only repeat it or the question.`,
-      ...when(
-        snapshot.tier === 'quick',
-        'The host shows there which claims were checked, and on which page, so say of general knowledge only what stays doubtful after a check.',
-      ),
-    ].join(' ')
-  }
+  const deep = snapshot.tier === 'deep'
   return [
-    SUMMARY_FIRST,
-    'summary.lead carries the thesis: one sentence that takes a position and answers the question directly.',
-    SYNTHESIS_PARTS.thesis,
-    'summary.points are the three to five insights that matter most, each under a short heading; a question the user numbered in parts keeps its numbered points.',
-    KEEP_CONDITIONS,
-    `Then give ${claimRange(snapshot, budget)} checkable claims that decide the answer — a fact is checked against its origin, a view on its reasoning — (kind fact / calculation / assumption / recommendation / insight / proposal, scope, evidenceIds, uncertainty in words without invented confidence percentages, essential).`,
-  ].join(' ')
+    LINES.knowledge,
+    LINES.formulas,
+    ...when(snapshot.tier !== 'single', LINES.independent),
+    ...replyLines(snapshot, legacy),
+    claimsLine(budget),
+    ...numberedPartsLines(snapshot),
+    ...when(web, deep ? `${LINES.proposePages} ${DEPTH_LINES.proposePages}` : LINES.proposePages),
+    ...when(web, LINES.searchLead),
+  ]
 }
 
-export function singleAnswerLine(snapshot: QuestionSnapshot, budget: ChatBudget): string {
+/** Where the reply itself stands. */
+function replyLines({ tier }: QuestionSnapshot, legacy: boolean): string[] {
+  if (tier === 'deep')
+    return legacy ? [DEPTH_LINES.summaryAlone] : [DEPTH_LINES.summary, DEPTH_LINES.analysis]
+  return [tier === 'single' && !legacy ? `${SINGLE_REPLY} ${ASKED_TEXT}` : `${QUICK_REPLY} ${ASKED_TEXT}`]
+}
+
+function claimsLine(budget: ChatBudget): string {
   return [
-    'You are the only one answering: write the answer you would give alone.',
-    SUMMARY_FIRST,
-    'The lead is the answer in one or two sentences; the points are its key points under short headings, or none when the lead says it all.',
-    `Then write analysis: the full answer in free-form Markdown, as developed and structured as the question deserves (the host keeps at most ${DEPTH_LIMITS.analysisMaxChars} characters); a narrow factual question gets a short one, never padding.`,
-    'Cite a registered source as a placeholder like [S1] right after the fact it supports, and say plainly what you are unsure of.',
-    `Then give ${claimRange(snapshot, budget)} checkable claims (kind fact / calculation / assumption / recommendation / insight / proposal, scope, evidenceIds, quotes, uncertainty in words without invented confidence percentages, essential).`,
-    'A fact or a calculation states its origin; an assumption, recommendation, insight or proposal is your own view and is never presented as a sourced fact.',
+    `claims are ${budget.tier === 'single' ? 'what the user can look up' : 'what the other seat checks'}: at most ${budget.claims.max} facts, figures${budget.tier === 'quick' ? '' : ' and recommendations'} on which the answer stands or falls, each in one short sentence that is understood by itself. A text that the user asked for has none.`,
+    'evidenceIds names the material or source of a claim. scope and uncertainty are "" where the sentence says enough.',
   ].join(' ')
-}
-
-function claimRange(snapshot: QuestionSnapshot, budget: ChatBudget): string {
-  return `${fewestClaims(snapshot, budget)}-${budget.claims.max}`
 }

@@ -188,8 +188,8 @@ function headOf(item: HeadReply, id: string, texts: readonly string[], scope: It
   const { organizer, diagnostics, citable, owners, corrected } = scope
   const claimIds = knownClaims(new Set(item.claimIds), owners, organizer, diagnostics)
   const quotes = seatQuotesOf(item.seatQuotes, id, scope)
-  const origin = originOf(item.origin, claimIds, quotes, scope)
-  if (origin !== item.origin) {
+  const origin = originOf(item.origin ?? 'both', claimIds, quotes, scope)
+  if (item.origin !== undefined && origin !== item.origin) {
     note(scope, 'synthesis_origin_corrected', `${id}: ${item.origin} -> ${origin}`)
   }
   const mergeNote = origin === 'synthesis' ? trimmedOrNull(item.mergeNote) : null
@@ -199,7 +199,8 @@ function headOf(item: HeadReply, id: string, texts: readonly string[], scope: It
     origin,
     claimIds,
     sourceIds: citedSources(item.sourceIds, texts, citable, organizer, diagnostics),
-    correctionOf: [...new Set(item.correctionOf)].filter((claimId) => corrected.has(claimId)),
+    // The organiser is told to give a corrected claim as corrected.
+    correctionOf: [...new Set([...item.correctionOf, ...claimIds])].filter((id) => corrected.has(id)),
     ...(mergeNote === null ? {} : { mergeNote }),
     ...(seatQuotes.length === 0 ? {} : { seatQuotes }),
   }
@@ -244,7 +245,7 @@ function natureOf(item: InsightReply, head: ItemHead, scope: ItemScope): Structu
   if (item.nature === 'view') return 'view'
   const hasGround = head.sourceIds.length > 0 || head.claimIds.some((id) => scope.factClaims.has(id))
   if (hasGround) return 'fact'
-  note(scope, 'synthesis_fact_unsourced', head.id)
+  if (item.nature === 'fact') note(scope, 'synthesis_fact_unsourced', head.id)
   return 'view'
 }
 
