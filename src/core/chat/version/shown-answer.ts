@@ -176,9 +176,13 @@ function titled({ title, text }: StructureInsight): string {
   return pointText({ heading: title, text })
 }
 
-function conclusionLines({ snapshot }: VersionState, answer: Summarised): ShownLine[] {
-  const { lead, points } = withUserNumbers(summaryOf(answer), userNumbering(snapshot))
-  return [...plain(`Conclusion: ${lead}`), ...points.map((point) => ({ text: `- ${pointText(point)}` }))]
+function conclusionLines({ snapshot, answer }: VersionState, concluded: Summarised): ShownLine[] {
+  const { lead, points } = withUserNumbers(summaryOf(concluded), userNumbering(snapshot))
+  // A reply that stands alone is no conclusion of something below it.
+  return [
+    ...plain(answer?.page ? lead : `Conclusion: ${lead}`),
+    ...points.map((point) => ({ text: `- ${pointText(point)}` })),
+  ]
 }
 
 function decisionLines(decision: DecisionConditions | null): ShownLine[] {

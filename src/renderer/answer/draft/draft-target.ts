@@ -12,6 +12,8 @@ import { targetText } from './reveal'
 export type StreamTarget = {
   readonly slot: SeatSlot
   readonly summary: Summary
+  /** No part of the text is still being written. */
+  readonly whole: boolean
   /** The version holds the seat's first answer, so the text will not grow any more. */
   readonly landed: boolean
 }
@@ -32,7 +34,7 @@ export function draftTarget(
     .filter(isOfLatestCall)
     .filter(({ slot, summary }) => summary.lead !== '' && !callEndedUnlanded(view, version, slot))
     .sort((a, b) => began(a.slot) - began(b.slot))
-  return first && { slot: first.slot, summary: first.summary, landed: false }
+  return first && { slot: first.slot, summary: first.summary, whole: false, landed: false }
 }
 
 /** Frames run ahead of the saved view, so one that extends the chosen conclusion is typed in its place. */
@@ -44,5 +46,6 @@ function chosenTarget(
   const landed = version.initial[slot] !== undefined
   const newest = live?.bySlot[slot]?.summary
   const runsAhead = !landed && newest !== undefined && targetText(newest).startsWith(targetText(summary))
-  return { slot, summary: runsAhead ? newest : summary, landed }
+  const text = runsAhead ? newest : summary
+  return { slot, summary: text, whole: targetText(text) === targetText(summary), landed }
 }

@@ -1,6 +1,6 @@
 /**
- * The typewriter: how much of a text is shown, and how much more at the next tick. Everything counts code points,
- * so that half a character is never shown.
+ * The typewriter: how much of a text is shown, and how much more at the next tick. Whatever has arrived is on screen
+ * a moment later, however much it is, at a pace as even as that allows.
  */
 import type { Summary } from '../../../shared/question/answer/first-answer'
 import { endsSentence } from '../revision/sentences'
@@ -8,104 +8,89 @@ import { endsSentence } from '../revision/sentences'
 export const REVEAL_TICK_MS = 50
 
 const PACE = Object.freeze({
-  step: 2,
-  fastStep: 4,
-  // Two thresholds, so that the pace does not flutter around one.
-  fastAbove: 80,
-  slowBelow: 20,
-  finishTicks: 12,
+  /** From the arrival of a text to its last character on screen. */
+  catchUpMs: 600,
+  /** A few letters that came alone are not typed one by one. */
+  leastStep: 2,
 })
 
-export type RevealProgress = {
-  readonly shown: number
-  readonly fast: boolean
-  /** Fixed at the first finishing tick. */
-  readonly finishStep?: number
-}
+/** The length that the text had when it was looked at. */
+type Arrival = { readonly length: number; readonly at: number }
 
 /** The typing of one question version. */
-export type DraftReveal = RevealProgress & {
+export type DraftReveal = {
+  /** In UTF-16 units, but never half a character. */
+  readonly shown: number
   /** The text that it last saw. */
   readonly text: string
+  /** What has come and is not shown yet, the oldest first. */
+  readonly arrivals: readonly Arrival[]
   /** From the opening of the version's time window to the first character on screen. */
   readonly firstCharMs: number | null
   readonly live: boolean
 }
 
-export function codePoints(text: string): string[] {
-  return [...text]
-}
-
-export function summaryParts({ lead, points }: Summary): string[] {
-  return [lead, ...points.flatMap(({ heading, text }) => [heading, text])]
-}
-
 /** The text that a reveal counts in. */
 export function targetText(summary: Summary | undefined): string {
-  return summary === undefined ? '' : summaryParts(summary).join('')
+  return summary === undefined
+    ? ''
+    : summary.lead + summary.points.map(({ heading, text }) => heading + text).join('')
 }
 
 export function backlogOf({ text, shown }: DraftReveal): number {
-  return codePoints(text).length - shown
+  return text.length - shown
 }
 
-/** The first `shown` code points of the summary in reading order, without the points that have not begun. */
-export function typedSummary({ lead, points }: Summary, shown: number): Summary {
-  let left = shown
-  const take = (part: string) => {
-    const taken = codePoints(part).slice(0, left)
-    left -= taken.length
-    return taken.join('')
-  }
-  return {
-    lead: take(lead),
-    points: points
-      .map(({ heading, text }) => ({ heading: take(heading), text: take(text) }))
-      .filter(({ heading, text }) => heading !== '' || text !== ''),
-  }
-}
-
-/** The positions just after each sentence end. */
-export function sentenceEnds(text: string): number[] {
-  return codePoints(text).flatMap((point, index, all) =>
-    endsSentence(point, all[index + 1]) ? index + 1 : [],
-  )
-}
-
-/** One tick. `finishing` empties the backlog in about twelve; reduced motion shows whole sentences at once. */
+/** One tick. Reduced motion shows whole sentences at once, and the rest of the text when it is `finishing`. */
 export function nextReveal(
-  state: RevealProgress,
-  target: string,
-  finishing: boolean,
+  reveal: DraftReveal,
+  now: number,
+  finishing = false,
   reducedMotion = false,
-): RevealProgress {
-  const { length } = codePoints(target)
-  const backlog = length - state.shown
-  if (backlog <= 0) return state.fast ? { shown: state.shown, fast: false } : state
+): DraftReveal {
+  const { text, shown } = reveal
+  if (backlogOf(reveal) <= 0) return reveal
   if (reducedMotion) {
-    const shown = finishing ? length : (sentenceEnds(target).at(-1) ?? 0)
-    return shown > state.shown ? { shown, fast: false } : state
+    const end = finishing ? text.length : lastSentenceEnd(text, shown)
+    return end > shown ? { ...reveal, shown: end, arrivals: [] } : reveal
   }
 
-  const fast = state.fast ? backlog >= PACE.slowBelow : backlog > PACE.fastAbove
-  const finishStep = finishing ? (state.finishStep ?? Math.ceil(backlog / PACE.finishTicks)) : undefined
-  const step = Math.max(fast ? PACE.fastStep : PACE.step, finishStep ?? 0)
-  return {
-    shown: Math.min(length, state.shown + step),
-    fast,
-    ...(finishStep !== undefined && { finishStep }),
+  const isNew = reveal.arrivals.at(-1)?.length !== text.length
+  const arrivals = isNew ? [...reveal.arrivals, { length: text.length, at: now }] : reveal.arrivals
+  const steps = arrivals.map(({ length, at }) => {
+    const ticksLeft = Math.floor((at + PACE.catchUpMs - now) / REVEAL_TICK_MS)
+    return Math.ceil((length - shown) / Math.max(1, ticksLeft))
+  })
+  const next = wholeCharacters(text, shown + Math.max(PACE.leastStep, ...steps))
+  return { ...reveal, shown: next, arrivals: arrivals.filter(({ length }) => length > next) }
+}
+
+/** When the text changes, typing goes on from the last character that both texts share; it never jumps ahead. */
+export function alignReveal(reveal: DraftReveal, text: string): DraftReveal {
+  if (text.startsWith(reveal.text)) return { ...reveal, text }
+  const shared = sharedLength(reveal.text, text)
+  const arrivals = reveal.arrivals.filter(({ length }) => length <= shared)
+  return { ...reveal, shown: Math.min(reveal.shown, shared), text, arrivals }
+}
+
+function sharedLength(one: string, other: string): number {
+  let length = 0
+  while (length < one.length && one[length] === other[length]) length += 1
+  return isInCharacter(one, length) ? length - 1 : length
+}
+
+function wholeCharacters(text: string, length: number): number {
+  return isInCharacter(text, length) ? length + 1 : Math.min(length, text.length)
+}
+
+function isInCharacter(text: string, at: number): boolean {
+  return /^[\uD800-\uDBFF][\uDC00-\uDFFF]/.test(text.slice(at - 1, at + 1))
+}
+
+/** 0 when no sentence ends behind `from`. */
+function lastSentenceEnd(text: string, from: number): number {
+  for (let end = text.length; end > from; end -= 1) {
+    if (endsSentence(text.charAt(end - 1), text.charAt(end))) return end
   }
-}
-
-export function commonPrefix(a: string, b: string): number {
-  const left = codePoints(a)
-  const right = codePoints(b)
-  const firstDifference = left.findIndex((point, index) => point !== right[index])
-  return firstDifference === -1 ? left.length : firstDifference
-}
-
-/** When the text changes, typing goes on from the last code point that both texts share; it never jumps ahead. */
-export function alignReveal(state: DraftReveal, shownText: string, target: string): DraftReveal {
-  const shared = commonPrefix(shownText, target)
-  return state.shown > shared ? { ...state, shown: shared } : state
+  return 0
 }

@@ -13,7 +13,7 @@ import { targetText } from './reveal'
 import { ChatStreamText } from './stream-text'
 
 const main = bridgeUnderTest()
-beforeEach(() => void vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] }))
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] }))
 afterEach(() => void vi.useRealTimers())
 
 const ticks = (count: number) => act(() => void vi.advanceTimersByTime(count * 50))
@@ -84,7 +84,7 @@ describe('the store', () => {
   })
 
   it('forgets the question that was used longest ago', () => {
-    const reveal = { shown: 0, fast: false, text: '', firstCharMs: null, live: true }
+    const reveal = { shown: 0, text: '', arrivals: [], firstCharMs: null, live: true }
     for (const id of ['read#again', 'left']) setReveal(revealKey(id, 1), reveal)
     revealOf(revealKey('read#again', 1))
     for (let count = 1; count < MAX_QUESTIONS; count += 1) acceptFrame(frameOf(`other ${count}`, 1, 'a'))
@@ -109,7 +109,7 @@ describe('the typed text', () => {
     show()
     expect(page.textContent).toBe('')
     await ticks(2)
-    expect(page.textContent).toBe('Firs')
+    expect(page.textContent).toBe('First')
   })
 
   it('does not bring back the draft of a cut call when the seat is called again', async () => {
@@ -138,14 +138,14 @@ describe('the typed text', () => {
       await write('A', `**Yes** it is warm${'!'.repeat(count)}`)
       await ticks(0.8)
     }
-    expect(page.textContent).toBe('**Yes** it is wa')
+    expect(page.textContent).toBe('Yes it is wa')
     await write('A', '**Yes** it is cold')
-    expect(page.textContent).toBe('**Yes** it is ')
+    expect(page.textContent).toBe('Yes it is')
     show(undefined, 'second')
     await ticks(2)
-    expect(page.textContent).toBe('**Yes** it is cold')
+    expect(page.textContent).toBe('Yes it is cold')
     expect(vi.getTimerCount()).toBe(0)
-    expect(page.querySelector('p .chat-stream-text__caret')).not.toBeNull()
+    expect(page.querySelector('p[data-caret]')).not.toBeNull()
   })
 
   it('shows what was streamed before at once, and hands over when the answer has landed', async () => {
@@ -159,7 +159,7 @@ describe('the typed text', () => {
 
     await write('A', chosen.summary.lead, [...chosen.summary.points, { heading: 'Also', text: 'this' }])
     await ticks(2)
-    expect(page.querySelector('li:last-child:has(.chat-stream-text__caret)')?.textContent).toBe('Also')
+    expect(page.querySelector('li:last-child[data-caret]')?.textContent).toBe('Also ')
 
     gates.A.open()
     await run.pass(0)

@@ -1,16 +1,14 @@
-/** A seat's conclusion, typed out while it is written, and formatted once it has landed and the typing caught up. */
-import type { ReactNode } from 'react'
+/** A seat's reply, typed out while it is written. It looks as it will stand: its Markdown is drawn as it grows. */
+import { type RefObject, useLayoutEffect, useRef } from 'react'
 import type { Summary } from '../../../shared/question/answer/first-answer'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { inOrder } from '../../controls/in-order'
 import type { VerdictLead } from '../model/verdict'
-import { inline } from '../prose/inline'
-import { markedProse } from '../prose/marked-prose'
 import { SummaryText } from '../prose/summary-text'
 import { draftTarget } from './draft-target'
 import { useDraftFrames } from './frame-store'
-import { backlogOf, typedSummary } from './reveal'
+import { backlogOf } from './reveal'
+import { typedSummary } from './unfinished'
 import { useReveal } from './use-reveal'
 import './stream-text.css'
 
@@ -20,7 +18,7 @@ type Props = {
   /** Without it nothing is typed: the text is shown whole. */
   readonly live: boolean
   readonly chosen?: VerdictLead
-  /** Types the rest in a sprint, and then calls `onDone`. */
+  /** Types the rest, and then calls `onDone`. */
   readonly finishing?: boolean
   readonly onDone?: () => void
 }
@@ -31,57 +29,39 @@ export function ChatStreamText({ view, version, live, chosen, finishing = false,
   const frames = useDraftFrames(view.questionId, version.snapshot.questionVersion)
   const target = draftTarget(view, version, frames, chosen)
   const reveal = useReveal({ view, version, target, live, finishing, onDone })
+  const behind = backlogOf(reveal) > 0
+  const writing = live && (behind || !target?.landed)
+  const box = useRef<HTMLDivElement>(null)
+  useCaret(box, writing)
 
-  if (!live || (target?.landed && backlogOf(reveal) <= 0)) {
-    return target && <SummaryText summary={target.summary} checked={chosen?.checked ?? false} />
-  }
+  if (!writing && target === undefined) return null
+  const summary = target?.summary ?? NOTHING_YET
   return (
     <div
-      className="chat-stream-text chat-summary"
+      ref={box}
+      className={writing ? 'chat-stream-text' : undefined}
       aria-live="off"
       data-slot={target?.slot}
       data-shown={reveal.shown}
       data-first-char-ms={reveal.firstCharMs ?? undefined}
     >
-      <Typed summary={typedSummary(target?.summary ?? NOTHING_YET, reveal.shown)} />
+      <SummaryText
+        summary={target?.whole && !behind ? summary : typedSummary(summary, reveal.shown)}
+        checked={chosen?.checked ?? false}
+      />
     </div>
   )
 }
 
-/** As written, since half a bold marker or half a cite cannot be formatted; the caret stands at the end. */
-function Typed({ summary: { lead, points } }: { readonly summary: Summary }) {
-  const caret = <span className="chat-stream-text__caret" aria-hidden />
-  const leadCaret = points.length === 0 && caret
-  const leadTable = visibleTable(lead)
-  return (
-    <>
-      <div className="chat-verdict__lead">
-        {leadTable ?? (
-          <div className="chat-prose">
-            <p>
-              {lead}
-              {leadCaret}
-            </p>
-          </div>
-        )}
-        {leadTable && leadCaret}
-      </div>
-      {points.length > 0 && (
-        <ul className="chat-verdict__points">
-          {inOrder(points, ({ heading, text }, index) => (
-            <li>
-              <b>{heading}</b>
-              {visibleTable(text) ?? (text && ` ${text}`)}
-              {index === points.length - 1 && caret}
-            </li>
-          ))}
-        </ul>
-      )}
-    </>
-  )
-}
+const BLOCKS = 'div, p, ul, ol, li, blockquote, table, tbody, tr, td, figure, pre, pre > code'
 
-/** The text with its table drawn, once the table's rule line is complete. */
-function visibleTable(text: string): ReactNode {
-  return markedProse([{ kind: 'same', text }], (run) => inline(run.text), undefined, true)
+/** The style sheet draws the caret behind the last word, wherever in the Markdown that stands. */
+function useCaret(box: RefObject<HTMLElement | null>, writing: boolean): void {
+  // After every render, since each may end in another block.
+  useLayoutEffect(() => {
+    let end: Element | null = writing ? box.current : null
+    while (end?.lastElementChild?.matches(BLOCKS)) end = end.lastElementChild
+    end?.setAttribute('data-caret', '')
+    return () => end?.removeAttribute('data-caret')
+  })
 }

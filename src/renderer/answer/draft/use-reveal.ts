@@ -6,15 +6,7 @@ import { lastVersionWindow } from '../../../shared/rules/timing-windows'
 import { reducedMotion } from '../../controls/behaviour/reduced-motion'
 import type { StreamTarget } from './draft-target'
 import { revealKey, revealOf, setReveal } from './frame-store'
-import {
-  alignReveal,
-  backlogOf,
-  codePoints,
-  type DraftReveal,
-  nextReveal,
-  REVEAL_TICK_MS,
-  targetText,
-} from './reveal'
+import { alignReveal, backlogOf, type DraftReveal, nextReveal, REVEAL_TICK_MS, targetText } from './reveal'
 
 type Typing = {
   readonly view: QuestionView
@@ -53,10 +45,10 @@ export function useReveal({ view, version, target, live, finishing, onDone }: Ty
     const timer = setInterval(() => {
       const before = revealOf(key)
       if (before === undefined) return
-      const step = nextReveal(before, before.text, finishing, reduced)
-      if (step.shown === before.shown && step.fast === before.fast) return
-      const firstCharMs = before.firstCharMs ?? (before.shown === 0 && step.shown > 0 ? sinceOpening() : null)
-      setReveal(key, { ...before, ...step, firstCharMs })
+      const next = nextReveal(before, Date.now(), finishing, reduced)
+      if (next.shown === before.shown) return
+      const firstCharMs = before.firstCharMs ?? (before.shown === 0 ? sinceOpening() : null)
+      setReveal(key, { ...next, firstCharMs })
       render()
     }, REVEAL_TICK_MS)
     return () => clearInterval(timer)
@@ -69,15 +61,20 @@ export function useReveal({ view, version, target, live, finishing, onDone }: Ty
 function openingReveal(version: VersionState, target: StreamTarget | undefined, live: boolean): DraftReveal {
   const text = targetText(target?.summary)
   const written = !live || target?.landed ? text : targetText(target && version.summaryStreams?.[target.slot])
-  const shown = text.startsWith(written) ? codePoints(written).length : 0
-  return { shown, fast: false, text, firstCharMs: null, live }
+  return {
+    shown: text.startsWith(written) ? written.length : 0,
+    text,
+    arrivals: [],
+    firstCharMs: null,
+    live,
+  }
 }
 
 /** A finished text that takes the place of another is shown at once: nobody reads it again letter by letter. */
 function retargeted(reveal: DraftReveal, target: StreamTarget | undefined, live: boolean): DraftReveal {
   const text = targetText(target?.summary)
   if (text === reveal.text) return reveal
-  const aligned = alignReveal(reveal, reveal.text, text)
+  const aligned = alignReveal(reveal, text)
   const whole = !live || (target?.landed && aligned.shown < reveal.shown)
-  return { ...reveal, shown: whole ? codePoints(text).length : aligned.shown, text }
+  return whole ? { ...aligned, shown: text.length } : aligned
 }

@@ -1,12 +1,13 @@
 /** Draws Markdown with the window's own elements. No markup of the text reaches the page, and no picture is loaded. */
-import { type ReactNode, use, useMemo } from 'react'
+import { memo, type ReactNode, use, useMemo, useState } from 'react'
 import { inOrder } from '../../controls/in-order'
 import { LinkScope } from '../../state/question/link-scope'
 import { type CopiedText, copiedText } from '../copy/copied-text'
 import { ChatProseLink } from '../sources/chat-link'
 import { CodeBlock } from './code-block'
+import { GrowingMarkdown } from './growing-markdown'
 import { citesAndAddresses, inlineCode, type ProseProps, type RenderCite } from './inline'
-import { type MarkdownNode, readMarkdown } from './markdown'
+import type { MarkdownNode } from './markdown'
 import { Table } from './prose-table'
 import { TableBlock, TextBlock } from './text-block'
 
@@ -16,10 +17,18 @@ type Drawing = {
 }
 
 export function MarkdownProse({ text, renderCite }: ProseProps) {
-  const nodes = useMemo(() => readMarkdown(text), [text])
-  const resolve = use(LinkScope)
-  return drawAll(nodes, { renderCite, copied: (some) => copiedText(some, resolve) })
+  const [reader] = useState(() => new GrowingMarkdown())
+  const nodes = useMemo(() => reader.read(text), [reader, text])
+  return inOrder(nodes, (node) => <Block node={node} renderCite={renderCite} />)
 }
+
+/** While a text grows, only its last block is drawn again. */
+const Block = memo(
+  ({ node, renderCite }: { readonly node: MarkdownNode; readonly renderCite: RenderCite | undefined }) => {
+    const resolve = use(LinkScope)
+    return draw(node, { renderCite, copied: (some) => copiedText(some, resolve) })
+  },
+)
 
 function drawAll(nodes: readonly MarkdownNode[], drawing: Drawing): ReactNode {
   return inOrder(nodes, (node) => draw(node, drawing))

@@ -84,7 +84,7 @@ function readTable(state: StateBlock, start: number, end: number, onlyLook: bool
   }
   const table = tableAt(lines, 0)
   if (table === null) return false
-  state.push('table_open', 'table', 1)
+  state.push('table_open', 'table', 1).map = [start, start + table.end]
   for (const row of [table.head, ...table.rows]) {
     state.push('tr_open', 'tr', 1)
     for (const [column, cell] of row.entries()) pushInline(state, 'td', cell, table.align[column])
@@ -103,7 +103,7 @@ function readItemsOfLine(state: StateBlock, start: number, end: number, onlyLook
   if (!isAlone || (next < end && NUMBERED.test(state.getLines(next, next + 1, 0, false)))) return false
   const items = inlineNumbered(state.getLines(start, start + 1, state.blkIndent, false))
   if (items === null) return false
-  state.push('ordered_list_open', 'ol', 1)
+  state.push('ordered_list_open', 'ol', 1).map = [start, start + 1]
   for (const item of items) pushInline(state, 'li', item)
   state.push('ordered_list_close', 'ol', -1)
   state.line = start + 1

@@ -11,8 +11,8 @@ const HEAD = '| a | b |\n|---|---|\n'
 const drawRun = ({ kind, text }: ProseRun) => ({ same: text, del: `(-${text})`, ins: `(+${text})` })[kind]
 
 /** A line for each paragraph and row, with "," between the cells. */
-function drawn(runs: ProseRun[], completeRule = false): string[] | null {
-  const prose = markedProse(runs, drawRun, (label) => `#${label}`, completeRule)
+function drawn(runs: ProseRun[]): string[] | null {
+  const prose = markedProse(runs, drawRun, (label) => `#${label}`)
   if (prose === null) return null
   const page = document.createElement('div')
   page.innerHTML = renderToStaticMarkup(prose)
@@ -57,10 +57,3 @@ it.each<[string, ProseRun[]]>([
   ['a change with nothing to hang its tag on', [same(`${HEAD}|1|2`), ins(' |')]],
   ['new prose among the old rows', [same(HEAD), del('|1|2|\n'), ins('Unless it rains.\n'), same('|3|4|')]],
 ])('gives up on %s', (_, runs) => expect(drawn(runs)).toBeNull())
-
-it('waits for a rule that is being typed', () => {
-  expect(drawn([same('a|b\n-|-')], true)).toBeNull()
-  expect(drawn([same('a|b\n-|-')])).toEqual(['a,b'])
-  expect(drawn([same('a|b\n-|-|')], true)).toEqual(['a,b'])
-  expect(drawn([same('a|b\n-|-\n')], true)).toEqual(['a,b'])
-})

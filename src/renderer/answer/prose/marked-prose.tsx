@@ -22,12 +22,11 @@ export function markedProse(
   runs: readonly ProseRun[],
   renderRun: (piece: ProseRun) => ReactNode,
   renderTag?: (label: number) => ReactNode,
-  completeRule = false,
 ): ReactElement | null {
-  // The typewriter asks twenty times a second, and hardly any text has a table.
+  // Hardly any text has a table.
   if (!runs.some(({ text }) => text.includes('|'))) return null
   const joined = joinRuns(runs)
-  const tables = drawnTables(joined, completeRule)
+  const tables = drawnTables(joined)
   if (tables === null) return null
   const parts = partsAround(tables, joined.text.length)
   const tagPlaces = lastDrawnByLabel(joined, parts)

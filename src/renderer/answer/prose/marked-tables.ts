@@ -1,5 +1,5 @@
 /** Finds the tables on the old and the new side of a revised text, and lays each pair over one another. */
-import { type Alignment, cellRanges, endsWithBorder, tableShapeAt } from './pipe-table'
+import { type Alignment, cellRanges, tableShapeAt } from './pipe-table'
 import { type JoinedRuns, type Positions, type ProjectedLine, projectedLines } from './runs'
 
 type Cells = readonly Positions[]
@@ -20,12 +20,11 @@ type SourceTable = TableFrame & { readonly rows: readonly SourceRow[]; readonly 
 export type DrawnTable = TableFrame & { readonly rows: readonly Cells[] }
 
 /** The tables of the text in order; null when there is none, or when the two sides cannot be drawn as one. */
-export function drawnTables(joined: JoinedRuns, completeRule: boolean): DrawnTable[] | null {
+export function drawnTables(joined: JoinedRuns): DrawnTable[] | null {
   const { text, spans } = joined
-  const before = sourceTables(projectedLines(text, spans, 'ins'), completeRule)
-  // A text that is being typed has only one side, and is read anew at every tick.
+  const before = sourceTables(projectedLines(text, spans, 'ins'))
   if (spans.every(({ run }) => run.kind === 'same')) return before.length > 0 ? before.map(unmerged) : null
-  const after = sourceTables(projectedLines(text, spans, 'del'), completeRule)
+  const after = sourceTables(projectedLines(text, spans, 'del'))
   if (before.length === 0 && after.length === 0) return null
 
   if (before.length === 0 || after.length === 0) {
@@ -45,15 +44,13 @@ export function drawnTables(joined: JoinedRuns, completeRule: boolean): DrawnTab
   return tables
 }
 
-/** With `completeRule`, a rule that is still being typed makes no table yet. */
-export function sourceTables(lines: readonly ProjectedLine[], completeRule: boolean): SourceTable[] {
+export function sourceTables(lines: readonly ProjectedLine[]): SourceTable[] {
   const texts = lines.map(({ text }) => text)
   const tables: SourceTable[] = []
   for (let at = 0; at < lines.length; at += 1) {
     const shape = tableShapeAt(texts, at)
     const [header, rule, ...rows] = lines.slice(at, shape?.end ?? at)
     if (!shape || !header || !rule) continue
-    if (completeRule && !rule.closed && !endsWithBorder(rule.text)) continue
     tables.push({
       head: sourceCells(header),
       rows: rows.map((row) => ({ cells: sourceCells(row, shape.align.length), positions: row.positions })),

@@ -28,8 +28,6 @@ export type ProjectedLine = {
   readonly positions: Positions
   /** Just after the line, its line break included. */
   readonly end: number
-  /** A line break ended it. */
-  readonly closed: boolean
 }
 
 export function joinRuns(runs: readonly ProseRun[]): JoinedRuns {
@@ -61,7 +59,7 @@ export function projectedLines(
     for (let position = start; position < end; position += 1) {
       line.end = position + 1
       if (text[position] === '\n') {
-        lines.push({ ...line, closed: true })
+        lines.push(line)
         line = { text: '', positions: [], end: line.end }
       } else {
         line.text += text[position]
@@ -69,5 +67,5 @@ export function projectedLines(
       }
     }
   }
-  return [...lines, { ...line, closed: false }]
+  return [...lines, line]
 }

@@ -20,7 +20,7 @@ vi.mock('./final/by-line', { spy: true })
 bridgeUnderTest()
 // On the real clock, the typewriter and the head's time would tick whenever a test waits for the engine.
 beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'setTimeout', 'clearTimeout'] })
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'setTimeout', 'clearTimeout', 'Date'] })
 })
 afterEach(() => {
   vi.useRealTimers()

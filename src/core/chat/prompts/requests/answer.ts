@@ -47,7 +47,7 @@ export function respondRequest(
 
 export function respondLines(message: UserMessage): string[] {
   return [
-    `The user added message ${message.id}. First note, in a few words each, what you understood, how you handle it, and which claim ids of previousAnswer it affects (what your seat answered before, perhaps by another model). unresolved is null: what you would ask the user stands at the end of your answer.`,
+    `The user added message ${message.id}. First note, in a few words each, what you understood, how you handle it, and which claim ids of previousAnswer it affects (what your seat answered before it was checked, perhaps by another model). unresolved is null: what you would ask the user stands at the end of your answer.`,
     'Then give your answer. It goes on from what the user has read (shownToUser), though the other seat wrote it: whoever wants a plan changed gets that plan changed, not another one. A reply that claims nothing, as to a word of thanks, has no claims.',
     LINES.changes,
   ]
@@ -79,6 +79,7 @@ function replyLines({ tier }: QuestionSnapshot, legacy: boolean): string[] {
 function claimsLine(budget: ChatBudget): string {
   return [
     `claims are ${budget.tier === 'single' ? 'what the user can look up' : 'what the other seat checks'}: at most ${budget.claims.max} facts, figures${budget.tier === 'quick' ? '' : ' and recommendations'} on which the answer stands or falls, each in one short sentence that is understood by itself. A text that the user asked for has none.`,
-    'evidenceIds names the material or source of a claim. scope and uncertainty are "" where the sentence says enough.',
+    'evidenceIds names the material or source of a claim, and quotes its words there, character for character. scope and uncertainty are "" where the sentence says enough.',
+    ...when(budget.tier === 'deep', 'decisionConditions is null.'),
   ].join(' ')
 }

@@ -111,7 +111,7 @@ describe('the lines of each request', () => {
     [
       'structure',
       organizeRequest(deep, 'A', [], [], [], DEEP_BUDGET, { analyses }),
-      `${ANSWER} organizeDeep synthesisInputs page structure decisionSection equivalentClaims formulas searchLead`,
+      `${ANSWER} organizeDeep synthesisInputs page structure equivalentClaims formulas searchLead`,
     ],
     ['review of a structure', reviewing(structured, { analyses }), `${ANSWER} depthLost`],
     ['review of paragraphs', reviewing(inParagraphs), ANSWER],
@@ -124,7 +124,7 @@ describe('the lines of each request', () => {
     [
       'whole revision',
       revising(inParagraphs, 'full', { shape: 'paragraphs' }),
-      `${ANSWER} revise organizeDeep page paragraphs decisionSection equivalentClaims formulas searchLead`,
+      `${ANSWER} revise organizeDeep page paragraphs equivalentClaims formulas searchLead`,
     ],
   ])('%s', (_name, request, keys) => {
     expect(keysOf(request)).toBe(keys)
@@ -142,6 +142,12 @@ describe('the lines of each request', () => {
     expect(request.instructions).toEqual(expect.arrayContaining([LINES.userWishes, LINES.laterMessages]))
     expect(request.limits.minClaims).toBe(1)
   })
+})
+
+test('the organiser is asked for decision conditions only where the answer shows them', () => {
+  const writing = (snapshot: typeof deep) => textOf(organizeRequest(snapshot, 'A', [], [], [], DEEP_BUDGET))
+  expect(writing(bakerySnapshot('deep', { kind: 'choice' }))).toContain(LINES.decisionSection)
+  expect(writing(deep)).toContain('decisionConditions is null.')
 })
 
 test.each([
