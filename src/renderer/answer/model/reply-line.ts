@@ -11,8 +11,16 @@ import { supportingSites } from './reply-pages'
 import { seatProduct } from './seats'
 import { verdictsOf } from './verdict'
 
-/** `warn`: something in the answer is unsettled. */
-export type ReplyLine = { readonly text: string; readonly warn: boolean }
+type Makers = {
+  readonly text: string
+  /** Something in the answer is unsettled. */
+  readonly warn: boolean
+}
+
+export type ReplyLine = Makers & {
+  /** The beginning of the text: who wrote the reply, and what the other seat did. */
+  readonly makers: string
+}
 
 const SITES_NAMED = 2
 
@@ -27,11 +35,12 @@ export function replyLine(t: Translate, view: QuestionView, version: VersionStat
       sites.slice(0, SITES_NAMED).join(t('chat.joiner')),
       more > 0 && t('chat.media.more', { n: more }),
     ]),
+    makers: text,
     warn,
   }
 }
 
-function makersOf(t: Translate, view: QuestionView, version: VersionState): ReplyLine {
+function makersOf(t: Translate, view: QuestionView, version: VersionState): Makers {
   const { answer } = version
   if (answer?.tier === 'deep') return deepMakers(t, view, version, answer)
   const [verdict, rival] = verdictsOf(view, version)
@@ -62,7 +71,7 @@ function deepMakers(
   view: QuestionView,
   version: VersionState,
   { organizer, reviewer: reviewing, review, reservations }: DeepAnswer,
-): ReplyLine {
+): Makers {
   const owner = seatProduct(view, version, organizer, 'organize')
   const reviewer = seatProduct(view, version, reviewing, 'review')
   if (review === 'approved') return { text: t('chat.reply.joint', { owner, reviewer }), warn: false }
