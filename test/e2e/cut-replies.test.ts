@@ -112,6 +112,7 @@ test('a seat whose organisation has no web search answers without it, and the ba
   const room = roomOf(run.page)
   await room.ask('Is a heat pump worth it?')
   await room.answered()
+  await room.openPanel()
   await room.panel.getByText('Usage and request parameters').click()
   const search = room.panel.getByRole('row', { name: /^Search/ }).getByRole('cell')
   expect(await search.allTextContents()).toEqual([
