@@ -29,8 +29,7 @@ export function ChatStreamText({ view, version, live, chosen, finishing = false,
   const frames = useDraftFrames(view.questionId, version.snapshot.questionVersion)
   const target = draftTarget(view, version, frames, chosen)
   const reveal = useReveal({ view, version, target, live, finishing, onDone })
-  const behind = backlogOf(reveal) > 0
-  const writing = live && (behind || !target?.landed)
+  const writing = live && (backlogOf(reveal) > 0 || !target?.landed)
   const box = useRef<HTMLDivElement>(null)
   useCaret(box, writing)
 
@@ -46,7 +45,7 @@ export function ChatStreamText({ view, version, live, chosen, finishing = false,
       data-first-char-ms={reveal.firstCharMs ?? undefined}
     >
       <SummaryText
-        summary={target?.whole && !behind ? summary : typedSummary(summary, reveal.shown)}
+        summary={writing ? typedSummary(summary, reveal.shown) : summary}
         checked={chosen?.checked ?? false}
       />
     </div>

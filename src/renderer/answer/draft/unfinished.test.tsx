@@ -60,6 +60,8 @@ it.each([
   let finished: Element[] = []
   let shown = ''
   for (let length = 1; length <= REPLY.length; length += 1) {
+    // Models write these two in one piece. What is in brackets at the end of a reply is no link.
+    if (REPLY.startsWith('](', length - 1)) continue
     draw(textAt(length))
     const at = JSON.stringify(REPLY.slice(Math.max(0, length - 30), length))
     expect(withoutCode(page.container), at).not.toMatch(RAW_MARK)

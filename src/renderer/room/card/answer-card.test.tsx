@@ -58,11 +58,13 @@ describe('while a version runs', () => {
     await run.start()
     const { show, textOf } = cardOf(run.view(), { now: run.clock.now() + 12_345 })
     expect(textOf('header')).toBe('Answering12.3 s · Deep')
+    expect(textOf()).not.toContain('your words')
+    fireEvent.click(screen.getByText('What was done so far ›'))
     expect(textOf()).toContain('your words as written · no attachments · web sources on')
 
     const steps = []
     for (const gate of gates) {
-      steps.push(textOf('.chat-steps'))
+      steps.push([textOf('.chat-below .fold .note'), textOf('.chat-below > .note')])
       if (gate === gates[2]) {
         expect(textOf()).toContain('The cross-check found a disagreement on a key claim.')
         expect(textOf()).toContain('proposed 2, retrieved 2, 0 in progress.')
@@ -73,12 +75,18 @@ describe('while a version runs', () => {
       show(run.view())
     }
     expect(steps).toEqual([
-      'First answers 1/4Next: Cross-check · Organise · Final re-check',
-      'Cross-check 2/4',
-      'Organise 3/4',
-      'Final re-check 4/4',
+      [
+        'First answers 1/4 · Next: Cross-check · Organise · Final re-check',
+        'Draft · not checked yet',
+      ],
+      ['Cross-check 2/4 · Next: Organise · Final re-check', 'Draft · being checked'],
+      [
+        'Organise 3/4 · Next: Final re-check',
+        'Preliminary answer; the full one is being written from both',
+      ],
+      ['Final re-check 4/4', 'Preliminary answer; the full one is written and being checked'],
     ])
-    expect(textOf('.chat-steps')).toBeUndefined()
+    expect(textOf('.chat-below')).toBeUndefined()
   })
 
   it('keeps the conclusion that is being read, a draft until both checks are in', async () => {
@@ -95,8 +103,8 @@ describe('while a version runs', () => {
     const lines: (string | undefined)[] = []
     for (const gate of gates) {
       show(run.view())
-      expect(textOf('.chat-verdict')).toContain(run.version.summaryStreams?.A?.lead)
-      lines.push(textOf('.chat-verdict .note'))
+      expect(textOf()).toContain(run.version.summaryStreams?.A?.lead)
+      lines.push(textOf('.chat-below > .note'))
       gate.open()
       await run.pass(1_000)
     }
@@ -104,7 +112,7 @@ describe('while a version runs', () => {
       'Draft · not checked yet',
       'Draft · not checked yet',
       'Draft · being checked',
-      'Claude Sonnet 5.5 says · GPT-6.1 Sol: Both agree',
+      'This is the answer; its details are still being arranged',
     ])
   })
 
