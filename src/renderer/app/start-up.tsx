@@ -4,6 +4,7 @@ import type { IpcInputs } from '../../shared/ipc/inputs'
 import { restoreAppearance } from '../state/appearance'
 import { invoke } from '../state/bridge'
 import { useChatList } from '../state/chat-list'
+import { restoreKeptOpen } from '../state/kept-open'
 
 /** A component that draws nothing, so that a change of the list does not render the whole frame again. */
 export function StartUp() {
@@ -11,7 +12,7 @@ export function StartUp() {
 
   useEffect(() => {
     markRenderer('renderer.dom_ready')
-    restoreAppearance().catch(() => {
+    restoreAppearance().then(restoreKeptOpen, () => {
       // The page works as it is; the settings page reports it when the settings cannot be reached.
     })
   }, [])

@@ -7,9 +7,12 @@ import { Icon } from './icon'
 
 const COPIED_MS = 2000
 
-type CopyButtonProps = { readonly label: string; readonly text: () => string }
+/** A text that has more than words also goes there as rich text, for whoever can take it. */
+type Copied = string | { readonly plain: string; readonly html: string }
 
-export function CopyButton({ label, text }: CopyButtonProps) {
+type CopyButtonProps = { readonly label: string; readonly text: () => Copied; readonly className?: string }
+
+export function CopyButton({ label, text, className }: CopyButtonProps) {
   const { t } = useTranslation()
   // A count, so that each further copy starts the time anew.
   const [recentCopies, setRecentCopies] = useState(0)
@@ -20,15 +23,26 @@ export function CopyButton({ label, text }: CopyButtonProps) {
   }, [recentCopies])
 
   const copy = () =>
-    navigator.clipboard?.writeText(text()).then(
+    write(text()).then(
       () => setRecentCopies((count) => count + 1),
       () => setRecentCopies(0),
     )
   const copied = recentCopies > 0
   return (
-    <Button look="quiet" small aria-live="polite" onClick={copy}>
+    <Button look="quiet" small className={className} aria-live="polite" onClick={copy}>
       <Icon of={copied ? Check : Copy} />
       {copied ? t('chat.foot.copied') : label}
     </Button>
   )
+}
+
+async function write(copied: Copied): Promise<void> {
+  if (typeof copied === 'string') return navigator.clipboard.writeText(copied)
+  const flavour = (type: string, text: string) => new Blob([text], { type })
+  await navigator.clipboard.write([
+    new ClipboardItem({
+      'text/plain': flavour('text/plain', copied.plain),
+      'text/html': flavour('text/html', copied.html),
+    }),
+  ])
 }

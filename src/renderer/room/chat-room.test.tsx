@@ -403,7 +403,8 @@ test.each([
   run.engine.stop()
   await run.pass(1000)
   const { questionId } = run.view()
-  await main.push('chat.event', { questionId, seq: 1, epoch: '', event: { type: 'stop_requested' } })
+  const event = { type: 'stop_requested', questionVersion: 1, at: 1 } as const
+  await main.push('chat.event', { questionId, seq: 1, epoch: '', event })
   await main.push('chat.updated', { questionId, view: run.view() })
   expect(button('Continue checking')).toBeDefined()
   expect(into.mock.contexts.map((element) => (element as Element).classList[0])).toEqual(broughtIntoView)

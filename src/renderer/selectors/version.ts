@@ -109,3 +109,8 @@ export function ownerOfClaim(claimId: string): SeatSlot {
 export function hardCapOfView(view: QuestionView): number {
   return view.budget.hardCapMs ?? view.budget.stopAfterMs
 }
+
+/** Whether the reply at the top of the answer stands alone, so that all the rest is its detail. */
+export function hasPage({ answer }: Pick<VersionState, 'answer'>): boolean {
+  return answer?.page === true
+}

@@ -13,6 +13,10 @@ export type AppearanceSettings = {
   /** The root font size in px. Every size of type and space follows it. */
   readonly fontSize: number
   readonly showPrompts: boolean
+  /** Answers open with their detail. */
+  readonly answerDetail: boolean
+  /** The basis panel stands beside the answer, where there is room for it. */
+  readonly basisPanel: boolean
 }
 
 export const MIN_ROOT_PX = 11
@@ -38,7 +42,7 @@ export function rootPixelsFrom(stored: unknown): number {
   return Math.min(MAX_ROOT_PX, Math.max(MIN_ROOT_PX, Math.round(stored / ROOT_PX_STEP) * ROOT_PX_STEP))
 }
 
-/** A field that is missing or unfit reads as its default: dark, English, 12.5 px, prompts shown. */
+/** A field that is missing or unfit reads as its default: dark, English, 12.5 px, prompts shown, all else folded. */
 export function appearanceFrom(stored: unknown): AppearanceSettings {
   const fields = isRecord(stored) ? stored : {}
   return {
@@ -46,6 +50,8 @@ export function appearanceFrom(stored: unknown): AppearanceSettings {
     language: notificationLanguage(stored),
     fontSize: rootPixelsFrom(fields['fontSize']),
     showPrompts: fields['showPrompts'] !== false,
+    answerDetail: fields['answerDetail'] === true,
+    basisPanel: fields['basisPanel'] === true,
   }
 }
 
@@ -86,9 +92,11 @@ export async function saveAppearance(patch: Partial<AppearanceSettings>): Promis
 }
 
 /** Puts the stored appearance on the page, and mends its size in the file. */
-export async function restoreAppearance(): Promise<void> {
+export async function restoreAppearance(): Promise<AppearanceSettings> {
   const stored = await invoke('settings.get', { key: APPEARANCE_SETTING_KEY })
-  applyAppearance(appearanceFrom(stored))
+  const appearance = appearanceFrom(stored)
+  applyAppearance(appearance)
   const fontSize = fontSizeWriteBack(stored)
   if (fontSize !== undefined) await saveAppearance({ fontSize })
+  return appearance
 }

@@ -69,7 +69,7 @@ function firstAnswer(asked: Asked, voice: SeatSlot, plot: Plot, story: Story) {
     ({ kind }) => deep || QUICK_CLAIM_KINDS.some((each) => each === kind),
   )
   return {
-    summary: referred === null ? story.summaries[voice] : { lead: referred, points: [] },
+    summary: referred === null ? summaryIn(asked, voice, story) : { lead: referred, points: [] },
     ...(asked.tier === 'quick' ? {} : { analysis: story.analysis }),
     claims: claims.map(({ text, kind, dimension, page }, index) => {
       const quote = backing(asked, story, page)
@@ -88,6 +88,14 @@ function firstAnswer(asked: Asked, voice: SeatSlot, plot: Plot, story: Story) {
     candidateUrls: namedPages(plot, story),
     ...(deep ? { decisionConditions: story.decisionConditions } : {}),
   }
+}
+
+/** Unless the user numbered the parts, a lead holds the whole quick reply. A deep one comes before the long answer. */
+function summaryIn({ tier, prompt }: Asked, voice: SeatSlot, { summaries, table }: Story) {
+  const { lead, points } = summaries[voice]
+  if (tier === 'deep' || prompt.includes('The user numbered the parts')) return { lead, points }
+  const passages = points.map(({ heading, text }) => `**${heading}** ${text}`)
+  return { lead: [lead, ...(tier === 'quick' ? [table, ...passages] : [])].join('\n\n'), points: [] }
 }
 
 function response(asked: Asked, voice: SeatSlot, plot: Plot, story: Story) {
@@ -136,6 +144,8 @@ function crossCheck(asked: Asked, plot: Plot, story: Story) {
       requiresNewEvidence: true,
       evidenceIds: prices === null ? [] : [prices.sourceId],
     })),
+    edits: [],
+    better: null,
     premiseIssue: null,
     sourceSupport: peer.claims.flatMap(({ claimId }, index) => {
       const page = backing(asked, story, story.claims[peer.slot][index]?.page)

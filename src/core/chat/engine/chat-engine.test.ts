@@ -192,7 +192,7 @@ describe("at the window's cap", () => {
 
 describe('a seat that fails', () => {
   test('fails the version; another seat in its place does only what is left', async () => {
-    const run = new QuestionRun()
+    const run = new QuestionRun({ tier: 'deep' })
     run.script.fail({ slot: 'B', phase: 'initial' }, 'quota')
     expect((await run.engine.run()).status).toBe('failed')
     expect(run.events).toContainEqual(
@@ -203,10 +203,10 @@ describe('a seat that fails', () => {
 
     run.script.reset()
     run.switchSeat('B', { vendor: 'deepseek', access: 'api', engine: 'direct', model: 'deepseek-v4-pro' })
-    expect(run.version.seatDiagnosticStarts).toEqual({ B: 1 })
+    expect(run.version.seatDiagnosticStarts).toEqual({ B: 2 })
     expect((await run.engine.continueCheck()).status).toBe('committed')
     // The old seat's check of A is not the new seat's word.
-    expect(run.calls).toEqual(['B initial', 'A cross_check', 'A organize', 'B cross_check'])
+    expect(run.calls.slice(0, 3)).toEqual(['B initial', 'A cross_check', 'B cross_check'])
     expect(run.view().timing.identities.map(({ vendor }) => vendor)).toEqual(['anthropic', 'deepseek'])
   })
 

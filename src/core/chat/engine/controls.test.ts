@@ -48,8 +48,8 @@ describe('a user message', () => {
     answer.open()
     await run.pass(0)
     expect(closes(run)).toEqual(['1 superseded', '3 committed'])
-    expect(run.calls.slice(0, 4)).toEqual(['A initial', 'B initial', 'B cross_check', 'A respond'])
-    expect(run.script.calls[4]).toMatchObject({
+    expect(run.calls.slice(0, 3)).toEqual(['A initial', 'B initial', 'A respond'])
+    expect(run.script.calls[3]).toMatchObject({
       latestUserMessage: { id: 'u2' },
       previousAnswer: { slot: 'B', questionVersion: 1 },
     })

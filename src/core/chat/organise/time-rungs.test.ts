@@ -11,7 +11,7 @@ test.each([
   ['deep', 'organize', 2, 16, 8, RUNG_LINES[2]],
   ['deep', 'respond', 5, 5, 3, `${RUNG_LINES[3]} (window 6)`],
   ['quick', 'cross_check', 2, 3, 2, RUNG_LINES[2]],
-  ['quick', 'cross_check', 3, 2, 3, RUNG_LINES[3]],
+  ['quick', 'cross_check', 3, 1, 3, RUNG_LINES[3]],
   ['single', 'initial', 2, 3, 0, RUNG_LINES[2]],
 ] as const)(
   '%s %s at rung %i asks for at most %i claims and %i issues',

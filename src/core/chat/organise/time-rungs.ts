@@ -48,7 +48,7 @@ function shrunk({ minClaims, maxClaims, maxIssues }: Limits, row: number): Limit
   const share = (limit: number, least: number) => Math.max(least, Math.floor(limit * SECOND_RUNG_SHARE))
   return {
     minClaims,
-    maxClaims: Math.min(maxClaims, row === 2 ? share(maxClaims, minClaims) : minClaims),
+    maxClaims: Math.min(maxClaims, row === 2 ? share(maxClaims, minClaims) : Math.max(minClaims, 1)),
     maxIssues: Math.min(maxIssues, row === 2 ? share(maxIssues, 1) : LAST_RUNG_ISSUES),
   }
 }

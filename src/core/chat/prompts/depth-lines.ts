@@ -46,7 +46,7 @@ export const DEPTH_LINES = Object.freeze({
   summaryAlone:
     'summary is your whole reply, written to this user as in an ordinary chat: lead is your answer in one sentence, points carry it on, each under a short heading.',
   analysis,
-  proposePages: 'Let them come from several sites, primary sources first.',
+  severalSites: 'Let them come from several sites, primary sources first.',
   challenge,
   strengthening:
     'strengthening: how advice that is sound could serve this user still better, in one sentence; else null.',

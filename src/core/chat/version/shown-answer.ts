@@ -71,9 +71,9 @@ function leadingLines(version: VersionState, voices: Voices): ShownLine[] {
   const leading = leadingConclusions(version, (slot) => voices.reviewers[slot])
   const [first, rival] = leading
   return [
-    ...leading.flatMap(({ answer }) => [
+    ...leading.flatMap(({ answer, summary }) => [
       ...(rival ? plain(`${voices.authors[answer.slot]} says:`) : []),
-      ...conclusionLines(version, answer),
+      ...conclusionLines(version, { summary }),
       ...objectionLines(version, answer.slot, voices),
     ]),
     ...(first && !rival ? refutedLines(version, otherSlot(first.answer.slot), voices) : []),
@@ -99,6 +99,8 @@ function objectionLines({ conclusionChecks }: VersionState, slot: SeatSlot, voic
 }
 
 function quickLines(version: VersionState, answer: QuickAnswer, voices: Voices): ShownLine[] {
+  // The claims below a reply that stands alone only say again what it says.
+  if (answer.page) return [...leadingLines(version, voices), ...decisionLines(answer.decisionConditions)]
   const isTitled = answer.groups?.some(({ title }) => title !== null)
   const groups = isTitled
     ? contentGroups(version, answer)
@@ -174,9 +176,13 @@ function titled({ title, text }: StructureInsight): string {
   return pointText({ heading: title, text })
 }
 
-function conclusionLines({ snapshot }: VersionState, answer: Summarised): ShownLine[] {
-  const { lead, points } = withUserNumbers(summaryOf(answer), userNumbering(snapshot))
-  return [{ text: `Conclusion: ${lead}` }, ...points.map((point) => ({ text: `- ${pointText(point)}` }))]
+function conclusionLines({ snapshot, answer }: VersionState, concluded: Summarised): ShownLine[] {
+  const { lead, points } = withUserNumbers(summaryOf(concluded), userNumbering(snapshot))
+  // A reply that stands alone is no conclusion of something below it.
+  return [
+    ...plain(answer?.page ? lead : `Conclusion: ${lead}`),
+    ...points.map((point) => ({ text: `- ${pointText(point)}` })),
+  ]
 }
 
 function decisionLines(decision: DecisionConditions | null): ShownLine[] {

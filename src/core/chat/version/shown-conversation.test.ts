@@ -8,6 +8,14 @@ import { SHOWN_LIMITS, shownConversation } from './shown-conversation'
 const textOf = ({ versions, timing }: Pick<SavedQuestion, 'versions' | 'timing'>) =>
   shownConversation(versions, timing.phases).join('\n')
 const staging = { pages: true, disagreement: true }
+/** As before a reply stood alone: the claims below it were read too. */
+const withClaims = <Given extends Pick<SavedQuestion, 'versions'>>(view: Given): Given => ({
+  ...view,
+  versions: view.versions.map((version) => ({
+    ...version,
+    answer: version.answer && { ...version.answer, page: false },
+  })),
+})
 
 describe('each kind of answer is told as the window shows it', () => {
   test('a deep one with its proposals, risks and steps numbered, and the names that stand on screen', async () => {
@@ -39,7 +47,7 @@ describe('each kind of answer is told as the window shows it', () => {
   })
 
   test('a quick one in its groups, with what the other seat holds against a claim', async () => {
-    expect(textOf(await sampleView({ staging }))).toContain(
+    expect(textOf(withClaims(await sampleView({ staging })))).toContain(
       [
         'Running cost',
         '- Cooler radiators raise efficiency by about a quarter. (both)',
@@ -48,6 +56,17 @@ describe('each kind of answer is told as the window shows it', () => {
         'What to do',
       ].join('\n'),
     )
+  })
+
+  test('a quick one as it is read, corrections included, without the claims below it', async () => {
+    const run = new QuestionRun({ staging })
+    const edits = [{ passage: 'no more to run', text: 'a little less to run', reason: 'It is cheaper.' }]
+    run.script.rewrite({ slot: 'B', phase: 'cross_check' }, (reply) => ({ ...reply, edits }))
+    await run.engine.run()
+    const text = textOf(run.view())
+    expect(text).toContain('a heat pump costs a little less to run than a new boiler')
+    expect(text).toContain('| New boiler | 0.9 | 13,300 |')
+    expect(text).not.toContain('(both)')
   })
 
   test('a quick one whose conclusion the other seat found wrong, with the reason', async () => {
@@ -92,7 +111,7 @@ test('names belong to whoever wrote the text, whoever sits there now', async () 
   run.switchSeat('B', { ...DEFAULT_CHAT_SEATS.quick.B, vendor: 'deepseek', model: 'deepseek-v4-pro' })
   run.engine.interject('Why?')
   await run.engine.run()
-  const [first, second] = textOf(run.view()).split('=== Answer to u1 ===')
+  const [first, second] = textOf(withClaims(run.view())).split('=== Answer to u1 ===')
   expect(first).toContain('(GPT; Claude disagrees')
   expect(second).toContain('(DeepSeek; Claude disagrees')
 })
@@ -105,7 +124,7 @@ test('an objection belongs to the model that made it, though another had answere
   await run.pass(0)
   run.switchSeat('A', { ...DEFAULT_CHAT_SEATS.quick.A, vendor: 'deepseek', model: 'deepseek-v4-pro' })
   await run.engine.continueCheck()
-  const text = textOf(run.view())
+  const text = textOf(withClaims(run.view()))
   expect(text).toContain('(Claude, confirmed)')
   expect(text).toContain('(GPT; DeepSeek disagrees')
 })

@@ -144,7 +144,7 @@ function statementLines(request: SeatRequest): readonly string[] {
   if (nonce === undefined || !/^[0-9a-f]{12}$/.test(nonce)) throw new Error('CQ_SOURCE_FENCE_NONCE_MISSING')
   const statements = JSON.stringify({
     statements: request.sourceStatements ?? [],
-    originals: request.checked ?? [],
+    originals: request.checked?.map(seatRow) ?? [],
   })
   return [
     `BEGIN_CQ_STATEMENTS_${nonce}`,

@@ -20,7 +20,11 @@ test.each<Case>([
   ['single', { phase: 'initial', replyShape: 'legacy' }, 'summary claims candidateUrls'],
   ['deep', { phase: 'initial' }, 'summary analysis claims candidateUrls decisionConditions'],
   ['deep', { phase: 'initial', replyShape: 'legacy' }, 'summary claims candidateUrls decisionConditions'],
-  ['quick', { phase: 'cross_check' }, 'sourceStatements verdicts issues premiseIssue sourceSupport'],
+  [
+    'quick',
+    { phase: 'cross_check' },
+    'sourceStatements verdicts issues premiseIssue sourceSupport edits better',
+  ],
   [
     'deep',
     { phase: 'cross_check', replyShape: 'legacy' },
@@ -31,7 +35,7 @@ test.each<Case>([
     { phase: 'organize' },
     'sections keepDisagreements citeSourceIds decisionConditionsFrom equivalentClaims',
   ],
-  ['deep', { phase: 'organize' }, 'structure usedClaimIds citeSourceIds decisionConditions equivalentClaims'],
+  ['deep', { phase: 'organize' }, 'structure decisionConditions equivalentClaims'],
   [
     'deep',
     { phase: 'organize', synthesisShape: 'paragraphs' },
@@ -60,7 +64,7 @@ test.each<Case>([
   [
     'deep',
     { phase: 'revise', mode: 'full', synthesis: structured },
-    'structure usedClaimIds citeSourceIds decisionConditions equivalentClaims',
+    'structure decisionConditions equivalentClaims',
   ],
 ])('a %s seat asked %o replies with: %s', (tier, fields, keys) => {
   const schema = replySchemaFor(seatRequest(fields, { tier }))

@@ -8,7 +8,7 @@ import { classNames } from '../../controls/class-names'
 import { Notice } from '../../controls/notice'
 import { isWarnMark } from '../../selectors/marks'
 import { firstToLand } from '../../selectors/preliminary'
-import { phasesOf } from '../../selectors/version'
+import { hasPage, phasesOf } from '../../selectors/version'
 import { useTranslation } from '../../texts/i18n'
 import { markLabel } from '../../texts/labels/checks'
 import { dotted } from '../../texts/labels/dotted'
@@ -18,6 +18,7 @@ import { synthesisLine } from '../model/claim-notes'
 import { seatKeyOf, templateSeatName } from '../model/seats'
 import { type ChosenVerdict, replacedConclusion, shownVerdict, type VerdictLead } from '../model/verdict'
 import { hasOneLine } from '../prose/blocks'
+import { ConclusionText } from '../prose/conclusion-text'
 import { inline } from '../prose/inline'
 import { SummaryText } from '../prose/summary-text'
 import { ChatDecision } from './decision'
@@ -84,8 +85,26 @@ function Chosen({ view, version, verdict, lead, detail }: ChosenProps) {
       {lead ? lead({ slot, summary, checked }) : <SummaryText summary={summary} checked={checked} />}
       {pair && isDraft && <DraftLine view={view} version={version} slot={slot} />}
       {pair && !isDraft && detail !== 'deep' && <ByLine view={view} version={version} verdict={verdict} />}
-      {pair && !deep && <Objection view={view} version={version} slot={slot} />}
-      {pair && !deep && <RejectedConclusion view={view} version={version} slot={otherSlot(slot)} />}
+      {pair && !deep && <Objections view={view} version={version} slot={slot} />}
+    </>
+  )
+}
+
+/** Who said the conclusion, and what the other seat made of it. */
+export function VerdictNotes({ verdict, ...of }: VerdictProps) {
+  return (
+    <div className="stack">
+      <ByLine {...of} verdict={verdict} />
+      <Objections {...of} slot={verdict.slot} />
+    </div>
+  )
+}
+
+function Objections({ slot, ...of }: SeatProps) {
+  return (
+    <>
+      <Objection {...of} slot={slot} />
+      <RejectedConclusion {...of} slot={otherSlot(slot)} />
     </>
   )
 }
@@ -93,6 +112,7 @@ function Chosen({ view, version, verdict, lead, detail }: ChosenProps) {
 /** Both conclusions, the better founded first, each with what the other seat made of it. */
 function Rivals({ view, version, verdicts }: VersionProps & { readonly verdicts: readonly ChosenVerdict[] }) {
   const { t } = useTranslation()
+  const Text = version.answer === null || hasPage(version) ? SummaryText : ConclusionText
   return (
     <>
       <p className="note">{t('chat.tpl.rivals')}</p>
@@ -103,7 +123,7 @@ function Rivals({ view, version, verdicts }: VersionProps & { readonly verdicts:
             className="voice voice--conclusion"
             data-seat={seatKeyOf(view, version, verdict.slot)}
           >
-            <SummaryText summary={verdict.summary} />
+            <Text summary={verdict.summary} />
             <ByLine view={view} version={version} verdict={verdict} />
             <Objection view={view} version={version} slot={verdict.slot} />
           </div>
@@ -159,7 +179,7 @@ function ByLine({ view, version, verdict: { slot, mark } }: VerdictProps) {
 }
 
 /** What the other seat holds against the shown conclusion. */
-function Objection({ view, version, slot }: SeatProps) {
+export function Objection({ view, version, slot }: SeatProps) {
   const { t } = useTranslation()
   const check = version.conclusionChecks?.[slot]
   if (!check?.finding || check.mark === 'agreed') return null

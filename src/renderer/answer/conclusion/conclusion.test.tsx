@@ -4,6 +4,7 @@ import { afterEach, describe, expect, it } from 'vitest'
 import { sampleView } from '../../../../test/support/questions/question-run'
 import type { DecisionThreshold } from '../../../shared/question/answer/decision-conditions'
 import type { FirstAnswer } from '../../../shared/question/answer/first-answer'
+import type { QuickAnswer } from '../../../shared/question/answer/quick-answer'
 import type { CheckFinding, ClaimMark } from '../../../shared/question/checks'
 import type { ConclusionCheck, VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
@@ -77,7 +78,8 @@ it('shows both conclusions when neither was agreed to, the refuted one last, wit
     A: check('A', 'disputed', 'Too dear.'),
     B: check('B', 'unsupported', 'No data.'),
   }
-  const { texts } = show(quick, { conclusionChecks }, { detail: 'quick' })
+  const older = { ...(versionOf(quick).answer as QuickAnswer), page: false }
+  const { texts } = show(quick, { conclusionChecks, answer: older }, { detail: 'quick' })
   expect(texts('.chat-verdict__lead')).toEqual(
     (['B', 'A'] as const).map((slot) => versionOf(quick).initial[slot]?.summary?.lead),
   )

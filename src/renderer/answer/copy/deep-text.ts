@@ -3,14 +3,14 @@ import type { DeepAnswer, SynthesisParagraph } from '../../../shared/question/an
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
-import { claimTally, isWarnMark } from '../../selectors/marks'
+import { claimTally } from '../../selectors/marks'
 import { citesAsText } from '../../selectors/sources/links'
-import { checkedById, isUnchecked, settledClaims } from '../../selectors/version'
+import { isUnchecked } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { reservationText } from '../../texts/labels/checks'
-import { attribution, markedClaims, textClaimIds, writtenSourceIds } from '../bodies/paragraph-claims'
+import { attribution, markedClaims, writtenSourceIds } from '../bodies/paragraph-claims'
 import { objection } from '../bodies/row-notes'
-import { correctedClaimIds } from '../model/claim-notes'
+import { doubtedClaims } from '../model/doubts'
 import { templateSeatName } from '../model/seats'
 import { blocks, bullet, citeSuffixes, indent, markSuffix, originLines } from './lines'
 import { structureText } from './structure-text'
@@ -56,13 +56,7 @@ function paragraphText(
 }
 
 function disputedText(t: Translate, view: QuestionView, version: VersionState, answer: DeepAnswer): string {
-  const checked = checkedById(version)
-  const corrected = correctedClaimIds(answer)
-  const settled = settledClaims(version)
-  const disputed = [...textClaimIds(answer)]
-    .filter((id) => !corrected.has(id) && !settled.has(id))
-    .flatMap((id) => checked.get(id) ?? [])
-    .filter(({ replacedBy, mark }) => replacedBy === undefined && isWarnMark(mark))
+  const disputed = doubtedClaims(version, answer)
   if (disputed.length === 0) return ''
   const lines = disputed.flatMap((entry) => {
     const { claim, owner, mark, finding } = entry

@@ -8,6 +8,7 @@ import { Cite } from '../sources/cite'
 import type { DetailProps } from './detail-state'
 
 type CitedRenderers = {
+  readonly renderCite: RenderCite
   readonly inline: (line: string) => ReactNode
   readonly prose: (text: string) => ReactNode
 }
@@ -25,6 +26,7 @@ export function citedOf(
       citeText(sourceId)
     )
   return {
+    renderCite,
     inline: (line) => inline(line, true, renderCite),
     prose: (text) => <ChatProse text={text} renderCite={renderCite} />,
   }

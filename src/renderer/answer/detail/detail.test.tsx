@@ -45,11 +45,12 @@ const openFolds = () => all('details').map((fold) => fold.querySelector('.fold__
 const click = (text: string | RegExp, selector = '*') => fireEvent.click(screen.getByText(text, { selector }))
 
 describe('a structured deep answer', () => {
-  it('opens its first proposal, and leaves the folds as the user set them', () => {
+  it('opens all proposals, and leaves the folds as the user set them', () => {
     const { rerender } = render(deepCard(structure))
-    expect(openFolds()).toEqual([true, false, false, false])
-    click('Expand all')
     expect(openFolds()).toEqual([true, true, false, false])
+    click('Collapse all')
+    expect(openFolds()).toEqual([false, false, false, false])
+    click('Expand all')
     click('Collapse all')
     rerender(deepCard({ ...structure, proposals: [...structure.proposals].reverse() }))
     expect(openFolds()).toEqual([false, false, false, false])
@@ -79,7 +80,7 @@ describe('a structured deep answer', () => {
     render(deepCard(structure))
     expect(click('pipes disputed ›')).toBe(false)
     expect(document.activeElement?.textContent).toMatch(/^Can the existing pipes stay\?/)
-    expect(openFolds()).toEqual([true, false, false, false])
+    expect(openFolds()).toEqual([true, true, false, false])
     click('Both originals', 'a')
     expect(document.activeElement).toBe(all('summary').at(-1))
     expect(textsOf('.originals figcaption b')).toEqual(['Claude', 'GPT'])

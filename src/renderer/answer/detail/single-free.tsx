@@ -17,9 +17,16 @@ export function SingleFree(props: SingleFreeProps) {
   return (
     <div className="chat-detail">
       {citedOf(props).prose(props.answer.analysis ?? '')}
-      <div>
-        <BasisFold {...props} notices={<CheckablePoints {...props} />} checks={false} />
-      </div>
+      <SingleBasis {...props} />
+    </div>
+  )
+}
+
+export function SingleBasis(props: SingleFreeProps) {
+  const points = props.answer.claims.length > 0 && <CheckablePoints {...props} />
+  return (
+    <div>
+      <BasisFold {...props} notices={points} checks={false} />
     </div>
   )
 }

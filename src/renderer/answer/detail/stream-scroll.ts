@@ -1,4 +1,5 @@
 /** Brings the target of a jump to the top of the chat stream. */
+import { reducedMotion } from '../../controls/behaviour/reduced-motion'
 
 const MARGIN = 12
 
@@ -18,6 +19,13 @@ export function scrollWithinStream(target: Element, smooth: boolean): boolean {
   })
   if (smooth) followTo(target, stream)
   return true
+}
+
+/** Where what has just opened below the element would be out of sight, the element moves up. */
+export function showBelow(element: Element): void {
+  const stream = element.closest('.chat-stream')
+  if (stream === null || distanceTo(element, stream) < stream.clientHeight / 2) return
+  requestAnimationFrame(() => scrollWithinStream(element, !reducedMotion()))
 }
 
 function distanceTo(target: Element, stream: Element): number {

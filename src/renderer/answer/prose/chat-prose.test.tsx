@@ -6,10 +6,10 @@ import { LinkScope } from '../../state/question/link-scope'
 import '../../texts/i18n'
 import { readLine } from './blocks'
 import { ChatProse } from './chat-prose'
+import { ConclusionText } from './conclusion-text'
 import { inline } from './inline'
 import { readMarkdown } from './markdown'
 import { tableAt } from './pipe-table'
-import { SummaryText } from './summary-text'
 
 afterEach(cleanup)
 
@@ -81,7 +81,12 @@ describe('several lines', () => {
       '1. Take version 2. It runs.\n2. Go',
       '<ol><li><p>Take version 2. It runs.</p></li><li><p>Go</p></li></ol>',
     ],
-    ['a quote and a rule', '> a\n\n---', '<blockquote><p>a</p></blockquote><hr>'],
+    [
+      'a requested text, a quote in a list, and a rule',
+      '> a\n\n- > b\n\n---',
+      '<figure><button>Copy</button><blockquote><p>a</p></blockquote></figure>' +
+        '<ul><li><blockquote><p>b</p></blockquote></li></ul><hr>',
+    ],
     [
       'bold text beside Chinese punctuation',
       '**注意：**看**“这里”**吧\n2 ** 3 ** 4',
@@ -100,8 +105,9 @@ describe('several lines', () => {
     [
       'the lines of a cell',
       'a|b\n-|-\n1<br>2<BR />3|`<br>`',
-      '<div><table><thead><tr><th>a</th><th>b</th></tr></thead>' +
-        '<tbody><tr><td>1<br/>2<br/>3</td><td><code>&lt;br&gt;</code></td></tr></tbody></table></div>',
+      '<div><div><table><thead><tr><th>a</th><th>b</th></tr></thead>' +
+        '<tbody><tr><td>1<br/>2<br/>3</td><td><code>&lt;br&gt;</code></td></tr></tbody></table></div>' +
+        '<button>Copy table</button></div>',
     ],
     ['no picture', '![plan](https://a.example/x.png)\nb', '<p><a>plan</a><br/>b</p>'],
   ])('show %s', (_, text, shape) => {
@@ -123,9 +129,10 @@ describe('a table', () => {
   })
 
   it('stands between the lines around it', () => {
-    expect(shapeOf(<ChatProse text={'x\ny\na|b\n-|-\n**1**|[S2]\nz'} />)).toBe(
-      '<div><p>x<br/>y</p><div><table><thead><tr><th>a</th><th>b</th></tr></thead>' +
-        '<tbody><tr><td><strong>1</strong></td><td>[2]</td></tr></tbody></table></div><p>z</p></div>',
+    const shape = shapeOf(<ChatProse text={'x\ny\na|b\n-|-\n**1**|[S2]\nz'} />)
+    expect(shape.replace(/<button>.*<\/button>/, '')).toBe(
+      '<div><p>x<br/>y</p><div><div><table><thead><tr><th>a</th><th>b</th></tr></thead>' +
+        '<tbody><tr><td><strong>1</strong></td><td>[2]</td></tr></tbody></table></div></div><p>z</p></div>',
     )
   })
 
@@ -146,10 +153,10 @@ it.each(['*', '**a\n', '`', '[', '[a](', ' ', '.', '|', '-', '\\|', '1. ', '#', 
   },
 )
 
-it('shows five points as written, a table as a table, and the rest on request', () => {
+it('shows five points of a conclusion as written, a table as a table, and the rest on request', () => {
   const texts = ['**as** [S1]', 'a|b\n-|-', 'c', 'd', 'e', 'f', 'g']
   render(
-    <SummaryText summary={{ lead: 'Yes [S1]', points: texts.map((text) => ({ heading: 'H', text })) }} />,
+    <ConclusionText summary={{ lead: 'Yes [S1]', points: texts.map((text) => ({ heading: 'H', text })) }} />,
   )
   expect(screen.getByText('Yes [1]')).toBeDefined()
   expect(screen.getAllByRole('listitem')).toHaveLength(5)

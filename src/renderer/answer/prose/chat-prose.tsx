@@ -9,7 +9,11 @@ export function ChatProse(props: ProseProps) {
   const { text, renderCite } = props
   return (
     <div className="chat-prose">
-      {hasOneLine(text) ? drawLine(readLine(text), renderCite) : <MarkdownProse {...props} />}
+      {hasOneLine(text) && !text.trimStart().startsWith('>') ? (
+        drawLine(readLine(text), renderCite)
+      ) : (
+        <MarkdownProse {...props} />
+      )}
     </div>
   )
 }

@@ -1,31 +1,45 @@
 /** Draws Markdown with the window's own elements. No markup of the text reaches the page, and no picture is loaded. */
-import { memo, type ReactNode, useMemo, useState } from 'react'
+import { memo, type ReactNode, use, useMemo, useState } from 'react'
 import { inOrder } from '../../controls/in-order'
+import { LinkScope } from '../../state/question/link-scope'
+import { type CopiedText, copiedText } from '../copy/copied-text'
 import { ChatProseLink } from '../sources/chat-link'
 import { CodeBlock } from './code-block'
 import { GrowingMarkdown } from './growing-markdown'
 import { citesAndAddresses, inlineCode, type ProseProps, type RenderCite } from './inline'
 import type { MarkdownNode } from './markdown'
 import { Table } from './prose-table'
+import { TableBlock, TextBlock } from './text-block'
+
+type Drawing = {
+  readonly renderCite: RenderCite | undefined
+  readonly copied: (nodes: readonly MarkdownNode[]) => CopiedText
+}
 
 export function MarkdownProse({ text, renderCite }: ProseProps) {
   const [reader] = useState(() => new GrowingMarkdown())
   const nodes = useMemo(() => reader.read(text), [reader, text])
-  return inOrder(nodes, (node) => <Block node={node} renderCite={renderCite} />)
+  const resolve = use(LinkScope)
+  const drawing = useMemo<Drawing>(
+    () => ({ renderCite, copied: (some) => copiedText(some, resolve) }),
+    [renderCite, resolve],
+  )
+  return inOrder(nodes, (node) => <Block node={node} drawing={drawing} />)
 }
 
 /** While a text grows, only its last block is drawn again. */
-const Block = memo(
-  ({ node, renderCite }: { readonly node: MarkdownNode; readonly renderCite?: RenderCite }) =>
-    draw(node, renderCite),
+const Block = memo(({ node, drawing }: { readonly node: MarkdownNode; readonly drawing: Drawing }) =>
+  draw(node, drawing),
 )
 
-function drawAll(nodes: readonly MarkdownNode[], renderCite?: RenderCite): ReactNode {
-  return inOrder(nodes, (node) => draw(node, renderCite))
+function drawAll(nodes: readonly MarkdownNode[], drawing: Drawing): ReactNode {
+  return inOrder(nodes, (node) => draw(node, drawing))
 }
 
-function draw({ token, children }: MarkdownNode, renderCite?: RenderCite): ReactNode {
-  const inside = () => drawAll(children, renderCite)
+function draw(node: MarkdownNode, drawing: Drawing): ReactNode {
+  const { token, children } = node
+  const { renderCite, copied } = drawing
+  const inside = () => drawAll(children, drawing)
   // What stands in a list or a quote reads in the direction of the whole.
   const dir = token.level === 0 ? 'auto' : undefined
   switch (token.type) {
@@ -75,6 +89,7 @@ function draw({ token, children }: MarkdownNode, renderCite?: RenderCite): React
     case 'task_open':
       return <li className="chat-prose__task">{inside()}</li>
     case 'blockquote_open':
+      if (token.level === 0) return <TextBlock copied={() => copied(children)}>{inside()}</TextBlock>
       return (
         <blockquote dir={dir} className="chat-prose__quote">
           {inside()}
@@ -88,8 +103,12 @@ function draw({ token, children }: MarkdownNode, renderCite?: RenderCite): React
     case 'table_open': {
       const [head = [], ...rows] = children.map((row) => row.children)
       const align = head.map(({ token: { info } }) => info || undefined)
-      const drawCell = (cell: MarkdownNode) => drawAll(cell.children, renderCite)
-      return <Table head={head} rows={rows} align={align} drawCell={drawCell} />
+      const drawCell = (cell: MarkdownNode) => drawAll(cell.children, drawing)
+      return (
+        <TableBlock copied={() => copied([node])}>
+          <Table head={head} rows={rows} align={align} drawCell={drawCell} />
+        </TableBlock>
+      )
     }
     default:
       return inside()

@@ -5,7 +5,7 @@ import { LinkButton } from '../../controls/button'
 import { classNames } from '../../controls/class-names'
 import { inOrder } from '../../controls/in-order'
 import { useTranslation } from '../../texts/i18n'
-import { SummaryText } from '../prose/summary-text'
+import { ConclusionText } from '../prose/conclusion-text'
 import { reviseSummary } from './revise-summary'
 import { Lead, Point } from './revised-text'
 import '../marks/marks.css'
@@ -23,7 +23,7 @@ export function ChatRevision({ draft, final, seat, checked }: ChatRevisionProps)
   const { t } = useTranslation()
   const [hidden, setHidden] = useState(false)
   const revision = draft && reviseSummary(draft, final)
-  const plain = <SummaryText summary={final} checked={checked} />
+  const plain = <ConclusionText summary={final} checked={checked} />
   if (!revision?.comparable || revision.changes === 0) return plain
   return (
     <div className="chat-revision stack">

@@ -2,10 +2,10 @@
 import type { ReactNode } from 'react'
 import { inOrder } from '../../controls/in-order'
 import { useTranslation } from '../../texts/i18n'
+import { SummaryLead } from '../prose/conclusion-text'
 import { inline, withBreaks } from '../prose/inline'
 import { markedProse } from '../prose/marked-prose'
 import type { ProseRun } from '../prose/runs'
-import { SummaryLead } from '../prose/summary-text'
 import type { LabelledChange, LeadPiece, RevisedPoint } from './revise-summary'
 import './revision.css'
 

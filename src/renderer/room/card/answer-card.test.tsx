@@ -5,9 +5,10 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { QuestionRun, type RunSetup, sampleView } from '../../../../test/support/questions/question-run'
 import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
 import type { QuestionView } from '../../../shared/question/view'
-import { answerCopyText } from '../../answer/copy/answer-text'
+import { pageCopy } from '../../answer/copy/page-copy'
 import { draftOf } from '../../answer/model/verdict'
 import type { AutoWait } from '../../selectors/spend'
+import { useKeptOpen } from '../../state/kept-open'
 import { i18n } from '../../texts/i18n'
 import { ChatAnswer } from './answer-card'
 import { byLine } from './final/by-line'
@@ -75,15 +76,9 @@ describe('while a version runs', () => {
       show(run.view())
     }
     expect(steps).toEqual([
-      [
-        'First answers 1/4 · Next: Cross-check · Organise · Final re-check',
-        'Draft · not checked yet',
-      ],
+      ['First answers 1/4 · Next: Cross-check · Organise · Final re-check', 'Draft · not checked yet'],
       ['Cross-check 2/4 · Next: Organise · Final re-check', 'Draft · being checked'],
-      [
-        'Organise 3/4 · Next: Final re-check',
-        'Preliminary answer; the full one is being written from both',
-      ],
+      ['Organise 3/4 · Next: Final re-check', 'Preliminary answer; the full one is being written from both'],
       ['Final re-check 4/4', 'Preliminary answer; the full one is written and being checked'],
     ])
     expect(textOf('.chat-below')).toBeUndefined()
@@ -189,13 +184,17 @@ describe('while a version runs', () => {
 })
 
 describe('with its answer', () => {
+  // What stands behind the reply. The reply itself has tests of its own.
+  beforeEach(() => useKeptOpen.setState({ answerDetail: true }))
+  afterEach(() => useKeptOpen.setState({ answerDetail: false }))
+
   it.each<[RunSetup, RegExp]>([
     [{ tier: 'single' }, /^Single · answered by .+ alone/],
     [{ tier: 'quick' }, /^Quick · the checked claims .+ only ordered them$/],
     [{ tier: 'quick', staging: { pages: true, statement: true } }, /and 1 source-confirmed statement;/],
     [{ tier: 'deep', staging: { pages: true } }, /^Deep · organised by .+ sources cited: 2$/],
   ])('says how %j came about', async (setup, line) => {
-    expect(cardOf(await sampleView(setup)).textOf('header + p')).toMatch(line)
+    expect(cardOf(await sampleView(setup)).textOf('.answer-page__made p')).toMatch(line)
   })
 
   it('finishes the typing of the draft before it shows the final conclusion', async () => {
@@ -215,7 +214,7 @@ describe('with its answer', () => {
     expect(textOf('.chat-stream-text')).toContain(draftOf(run.view(), run.version)?.summary.lead)
     await pass(50)
     expect(textOf('.chat-stream-text')).toBeUndefined()
-    expect(textOf('.chat-thesis')).toBeDefined()
+    expect(textOf('.passage')).toBeDefined()
   })
 
   it.each([
@@ -277,7 +276,7 @@ describe('with its answer', () => {
     }))
     await run.start()
     const { textOf } = cardOf(run.view())
-    for (const text of [textOf('.chat-verdict'), answerCopyText(i18n.t, run.view(), run.version)]) {
+    for (const text of [textOf('.answer-page'), pageCopy(i18n.t, run.view(), run.version).plain]) {
       expect(text).toContain(run.version.initial.A?.summary?.lead)
       expect(text).toContain(run.version.initial.B?.summary?.lead)
     }
@@ -303,7 +302,7 @@ describe('with its answer', () => {
     const { textOf } = cardOf(
       await sampleView({ question: `Is ${url} right?`, pages: { [url]: { status } } }),
     )
-    expect(textOf('.notice')).toContain(url)
+    expect(textOf('.answer-page__doubts')).toContain(url)
   })
 
   it('warns of an answer that was not organised or checked on the web', async () => {
@@ -312,17 +311,20 @@ describe('with its answer', () => {
     run.script.staging = { revision: true }
     await run.start()
     const { textOf } = cardOf(run.view())
-    expect(textOf('header + p')).toContain('reservations left by the final re-check: 1')
+    expect(textOf('.answer-page__made')).toContain('reservations left by the final re-check: 1')
     expect(textOf()).toContain('Web access was off for this answer')
     expect(textOf()).toContain('This version was not revised')
   })
 
   it('says "Copied" for two seconds from the last copy, and not after a failed one', async () => {
     const { textOf } = cardOf(await sampleView())
-    const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
-    const label = () => textOf('footer button:last-child')
+    const write = vi.spyOn(navigator.clipboard, 'write').mockResolvedValue()
+    const label = () => textOf('.answer-page__foot button:last-child')
     await press('Copy')
-    expect(write.mock.lastCall?.[0]).toContain(textOf('.chat-verdict__lead'))
+    const [copied] = write.mock.lastCall?.[0] ?? []
+    const flavour = async (type: string) => (await copied?.getType(type))?.text()
+    expect(await flavour('text/plain')).toContain(textOf('.answer-page p'))
+    expect(await flavour('text/html')).toMatch(/^<p>/)
     await pass(1500)
     await press('Copied')
     await pass(1999)

@@ -15,7 +15,7 @@ import {
   stopKindOf,
   versionStage,
 } from '../../selectors/stages'
-import { checkOf, isRunningVersion } from '../../selectors/version'
+import { checkOf, hasPage, isRunningVersion } from '../../selectors/version'
 import { ChatLinkScope } from '../../state/question/link-scope'
 import { useTranslation } from '../../texts/i18n'
 import { stageTitle } from '../../texts/labels/progress'
@@ -91,7 +91,7 @@ function Card({ view, index, now, stopCause, onCite, onContinue }: Props) {
       className={classNames('chat-answer', running && 'is-running')}
       data-layout={detailed ? 'detail' : undefined}
     >
-      <header className="chat-answer__head">
+      <header className={classNames('chat-answer__head', stage === 'final' && hasPage(version) && 'spoken')}>
         <Lamp lamp={lampOf(stage, version)} />
         <h2 aria-live="polite">{title}</h2>
         <HeadTime view={view} index={index} stage={stage} running={running} now={now} />

@@ -1,16 +1,18 @@
 /** An answer, its basis and its copy must not tell of checking or organising that never happened. */
 import { fireEvent, render, screen } from '@testing-library/react'
-import { expect, it } from 'vitest'
+import { beforeEach, expect, it } from 'vitest'
 import { citedAnswer } from '../../../../test/support/questions/cited-answers'
 import { QuestionRun, sampleView } from '../../../../test/support/questions/question-run'
 import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
 import type { QuestionView } from '../../../shared/question/view'
 import { answerCopyText } from '../../answer/copy/answer-text'
+import { useKeptOpen } from '../../state/kept-open'
 import { i18n } from '../../texts/i18n'
 import { ChatBasisPanel } from '../basis/basis-panel'
 import { ChatAnswer } from './answer-card'
 
 bridgeUnderTest()
+beforeEach(() => useKeptOpen.setState({ answerDetail: true }))
 
 const ALL_CLEAR = 'Neither found a substantive problem.'
 

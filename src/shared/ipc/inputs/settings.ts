@@ -110,6 +110,8 @@ const appearancePatch = z.strictObject({
   language: z.enum(LANGUAGES).optional(),
   fontSize: z.union([z.enum(['s', 'm', 'l']), z.number().min(11).max(16).multipleOf(0.5)]).optional(),
   showPrompts: z.boolean().optional(),
+  answerDetail: z.boolean().optional(),
+  basisPanel: z.boolean().optional(),
 })
 
 const notificationsPatch = z.strictObject({

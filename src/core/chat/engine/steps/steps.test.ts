@@ -64,13 +64,14 @@ describe('first answers', () => {
     expect(run.sources.asked.filter((address) => address === trials.url)).toHaveLength(1)
   })
 
-  test('that agree get a brief second check', async () => {
+  test('that agree get brief checks', async () => {
     const run = new QuestionRun()
-    const summary = { ...story.summaries.A, lead: story.summaries.A.lead.toUpperCase() }
-    run.script.rewrite({ slot: 'B', phase: 'initial' }, (reply) => ({ ...reply, summary }))
+    const answering = (lead: string) => (reply: object) => ({ ...reply, summary: { lead, points: [] } })
+    run.script.rewrite({ slot: 'A', phase: 'initial' }, answering('About 3 kWh.'))
+    run.script.rewrite({ slot: 'B', phase: 'initial' }, answering('about  3 kwh.'))
     await run.engine.run()
     const checks = run.script.calls.filter((call) => call.phase === 'cross_check')
-    expect(checks.map(({ prompt }) => prompt.includes('"brief_counter_check"'))).toEqual([false, true])
+    expect(checks.map(({ prompt }) => prompt.includes('"brief_counter_check"'))).toEqual([true, true])
   })
 
   test('decide who organises only where nobody else does', async () => {

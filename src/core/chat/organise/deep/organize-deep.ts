@@ -15,7 +15,7 @@ import { noteUnfitThesis } from './thesis'
 import { writeSynthesis } from './write-synthesis'
 
 export const COMPACT_ASK_LINE =
-  'An earlier attempt at this synthesis did not finish. Write the answer now: keep your own reasoning short, begin the reply with the first paragraph, and keep the whole reply under about 1500 words.'
+  'An earlier attempt at this synthesis did not finish. Write the answer now, and keep your own reasoning short.'
 
 export async function organizeDeep(context: OrganizeContext, state: VersionState): Promise<OrganizeResult> {
   const work = await gatherInputs(context, state)

@@ -15,7 +15,7 @@ const QUICK_REPLY =
   'summary.lead is your whole answer, as you would write it to this user in an ordinary chat, in Markdown: first the answer itself, never what you looked up. summary.points is [], unless the user numbered the parts of the question.'
 const SINGLE_REPLY = `You are the only one answering. summary.lead and analysis are read as one text: your whole answer, as you would write it to this user in an ordinary chat, in Markdown. lead opens it with the answer itself, in one or two sentences, never with what you looked up; analysis carries it on without repeating it (the host keeps at most ${DEPTH_LIMITS.analysisMaxChars} characters), and is "" where nothing is left to say. summary.points is [], unless the user numbered the parts of the question. Put [S1] right after what that source shows.`
 const ASKED_TEXT =
-  'A text that the user asked for (a message, a letter, a translation) is itself the answer: it stands in lead, as a Markdown quote, code in a code block. Beyond it say only what the user must know to use it.'
+  'A text that the user asked for (a message, a letter, a translation, code) is itself the answer: it stands in lead, as a Markdown quote, code in a code block. Around it say only what helps them to use it.'
 
 export function initialRequest(
   snapshot: QuestionSnapshot,
@@ -47,8 +47,8 @@ export function respondRequest(
 
 export function respondLines(message: UserMessage): string[] {
   return [
-    `The user added message ${message.id}. First note, in a few words each, what you understood, how you handle it, and which claim ids of previousAnswer it affects (what your seat answered before, perhaps by another model; the user may have read the other seat's answer instead). unresolved is null: what you would ask the user stands at the end of your answer.`,
-    'Then give your answer. A reply that claims nothing, as to a word of thanks, has no claims.',
+    `The user added message ${message.id}. First note, in a few words each, what you understood, how you handle it, and which claim ids of previousAnswer it affects (what your seat answered before it was checked, perhaps by another model). unresolved is null: what you would ask the user stands at the end of your answer.`,
+    'Then give your answer. It goes on from what the user has read (shownToUser), though the other seat wrote it: whoever wants a plan changed gets that plan changed, not another one. A reply that claims nothing, as to a word of thanks, has no claims.',
     LINES.changes,
   ]
 }
@@ -64,7 +64,7 @@ export function answerLines(snapshot: QuestionSnapshot, budget: ChatBudget, lega
     ...replyLines(snapshot, legacy),
     claimsLine(budget),
     ...numberedPartsLines(snapshot),
-    ...when(web, deep ? `${LINES.proposePages} ${DEPTH_LINES.proposePages}` : LINES.proposePages),
+    ...when(web, deep ? `${LINES.proposePages} ${DEPTH_LINES.severalSites}` : LINES.proposePages),
     ...when(web, LINES.searchLead),
   ]
 }
@@ -79,6 +79,7 @@ function replyLines({ tier }: QuestionSnapshot, legacy: boolean): string[] {
 function claimsLine(budget: ChatBudget): string {
   return [
     `claims are ${budget.tier === 'single' ? 'what the user can look up' : 'what the other seat checks'}: at most ${budget.claims.max} facts, figures${budget.tier === 'quick' ? '' : ' and recommendations'} on which the answer stands or falls, each in one short sentence that is understood by itself. A text that the user asked for has none.`,
-    'evidenceIds names the material or source of a claim. scope and uncertainty are "" where the sentence says enough.',
+    'evidenceIds names the material or source of a claim, and quotes its words there, character for character. scope and uncertainty are "" where the sentence says enough.',
+    ...when(budget.tier === 'deep', 'decisionConditions is null.'),
   ].join(' ')
 }

@@ -61,7 +61,7 @@ function statementLine(snapshot: QuestionSnapshot, sources: readonly SeatSourceE
   const canQuote =
     snapshot.web === 'on' && sources.some(({ status, seatText }) => status === 'fetched' && seatText)
   if (!canQuote) return 'sourceStatements: [], since no fetched page is supplied.'
-  return `sourceStatements: [], unless a page proves a claim wrong, or says what this user would miss (at most ${STATEMENT_CAP[snapshot.tier]}): text (up to ${STATEMENT_LIMITS.textMaxChars} characters) is what the page says, replaces the id of that claim, or null for a supplement, and quotes 1-${STATEMENT_LIMITS.quotesMax} verbatim excerpts that hold every number and date of text.`
+  return `sourceStatements: [], unless a page proves a claim wrong (at most ${STATEMENT_CAP[snapshot.tier]}): text (up to ${STATEMENT_LIMITS.textMaxChars} characters) is what the page says instead, replaces the id of that claim, and quotes 1-${STATEMENT_LIMITS.quotesMax} verbatim excerpts, in whole sentences, that hold every number and date of text.`
 }
 
 /** Every claim is a target, since the user would read silence on one as doubt, and the answer as a whole is one too. */

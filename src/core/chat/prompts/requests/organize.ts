@@ -4,8 +4,9 @@ import type { FirstAnswer } from '../../../../shared/question/answer/first-answe
 import type { ChatBudget } from '../../../../shared/question/budget'
 import type { CheckedClaim, CrossCheckRecord } from '../../../../shared/question/checks'
 import type { QuestionSnapshot } from '../../../../shared/question/snapshot'
-import type { SeatSlot } from '../../../../shared/question/vocabulary'
+import { SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
 import { DEPTH_LIMITS } from '../../answer/depth-limits'
+import { decisionSectionApplies } from '../../answer/first/decision-conditions'
 import type { SeatSourceEntry } from '../../answer/sources/source-registry'
 import type { SeatRequest } from '../../seat-request'
 import { DEPTH_LINES } from '../depth-lines'
@@ -23,7 +24,7 @@ import {
 export type RevisionMode = 'patch' | 'full'
 
 const SOURCE_CONFIRMED_LINE =
-  'Checked rows with a source are accepted facts: prefer their exact texts. Rows with replacedBy are what they replaced, and no facts.'
+  'Checked rows with a source are accepted facts. Rows with replacedBy are what they replaced, and no facts.'
 
 const GROUP_TITLES = `Give each section a title: a few words in the answer language that name its topic (at most ${DEPTH_LIMITS.groupTitleMaxChars} characters, one line), with no number, no address and no statement in it, or null.`
 
@@ -38,7 +39,9 @@ export function organizeRequest(
 ): SeatRequest {
   const { shape = 'structure' } = writing
   const deep = snapshot.tier === 'deep'
-  const lines = deep ? deepWritingLines(snapshot, shape, writing) : quickPlanLines(LINES.organizeQuick)
+  const lines = deep
+    ? deepWritingLines(snapshot, shape, checked, writing)
+    : quickPlanLines(LINES.organizeQuick)
   return {
     ...base(snapshot, organizer, 'organize', budget, sources, [...lines, ...sourceConfirmedLine(checked)]),
     checked,
@@ -74,14 +77,20 @@ function sourceConfirmedLine(checked: readonly CheckedClaim[]): string[] {
 export function deepWritingLines(
   snapshot: QuestionSnapshot,
   shape: SynthesisShape,
+  checked: readonly CheckedClaim[],
   writing: SynthesisWriting = {},
 ): string[] {
+  const ofSeat = SEAT_SLOTS.map((slot) => checked.filter(({ owner }) => owner === slot))
+  const decides = decisionSectionApplies(
+    snapshot,
+    ofSeat.map((rows) => ({ claims: rows.map(({ claim }) => claim) })),
+  )
   return [
     LINES.organizeDeep,
     ...when(depthInputs(snapshot, writing), DEPTH_LINES.synthesisInputs),
     DEPTH_LINES.page,
     shape === 'structure' ? DEPTH_LINES.structure : DEPTH_LINES.paragraphs,
-    LINES.decisionSection,
+    decides ? LINES.decisionSection : 'decisionConditions is null.',
     LINES.equivalentClaims,
     LINES.formulas,
     ...numberedPartsLines(snapshot, shape === 'structure' ? 'structure' : 'summary'),
@@ -111,7 +120,9 @@ export function reviseRequest(
   const lines = [
     LINES.revise,
     ...sourceConfirmedLine(checked),
-    ...(asPatch ? patchLines(snapshot, synthesis, writing) : deepWritingLines(snapshot, shape, writing)),
+    ...(asPatch
+      ? patchLines(snapshot, synthesis, writing)
+      : deepWritingLines(snapshot, shape, checked, writing)),
     ...when(hostItems.length > 0, DEPTH_LINES.hostItems),
   ]
   return {

@@ -15,8 +15,7 @@ import { budgetFor, DEEP_BUDGET, QUICK_BUDGET } from '../../engine/budget'
 import { seatAnalyses } from '../../organise/deep/seat-texts'
 import type { SeatRequest } from '../../seat-request'
 import { nextSnapshot } from '../../version/snapshot'
-import { DEPTH_B1_LINES } from '../analysis-lines'
-import { DEEP_SOURCE_FLOOR_LINE, DEPTH_LINES } from '../depth-lines'
+import { DEPTH_LINES } from '../depth-lines'
 import { LINES } from '../lines'
 import { initialRequest, respondRequest } from './answer'
 import { crossCheckRequest } from './cross-check'
@@ -40,12 +39,7 @@ function synthesisOf(reply: unknown): DeepSynthesis {
   return synthesis
 }
 
-const TABLES = {
-  ...LINES,
-  ...DEPTH_B1_LINES,
-  sourceFloor: DEEP_SOURCE_FLOOR_LINE,
-  decisionScope: DEPTH_LINES.deepDecisionScope,
-}
+const TABLES = { ...LINES, ...DEPTH_LINES }
 
 /** The keys of the table lines that the request carries, in its order. */
 function keysOf(request: SeatRequest): string {
@@ -56,9 +50,8 @@ function keysOf(request: SeatRequest): string {
 const textOf = (request: SeatRequest) => request.instructions.join('\n')
 
 describe('the lines of each request', () => {
-  const ANSWERING = 'noSideEffectsDeep dataNotInstructions webOn language userWishes'
-  const WRITING = 'noSideEffectsDeepSynthesis verifiedSince dataNotInstructions webOn language userWishes'
-  const PLAIN = 'noSideEffects dataNotInstructions webOn language userWishes'
+  const COMMON = 'noSideEffects dataNotInstructions webOn language'
+  const ANSWER = `${COMMON} userWishes`
   const peer = bakeryAnswer('B')
   const cutUserPage = { ...page, trimmed: { shown: 1, total: 2 }, fromUser: true } as const
   const message = { id: 'u1', text: 'Shorter, please.', at: 1 }
@@ -72,78 +65,66 @@ describe('the lines of each request', () => {
     [
       'quick, web off',
       initialRequest(bakerySnapshot('quick', { web: 'off' }), 'A', QUICK_BUDGET),
-      'noSideEffects dataNotInstructions webOff language userWishes formulas independent',
+      'noSideEffects dataNotInstructions webOff language userWishes knowledge formulas independent',
     ],
     [
       'quick, with pages',
       initialRequest(quick, 'A', QUICK_BUDGET, [cutUserPage]),
-      `${PLAIN} sourcesAreData sourcesTrimmed userAddresses cannotReadPage formulas independent proposePages searchLead`,
+      `${ANSWER} sourcesAreData sourcesTrimmed userAddresses cannotReadPage knowledge formulas independent proposePages searchLead`,
     ],
     [
       'single',
       initialRequest(bakerySnapshot('single'), 'A', budgetFor('single')),
-      `${PLAIN} formulas proposePages searchLead`,
+      `${ANSWER} knowledge formulas proposePages searchLead`,
     ],
     [
       'single, legacy',
       initialRequest(bakerySnapshot('single'), 'A', budgetFor('single'), [], 'legacy'),
-      `${PLAIN} formulas independent proposePages searchLead`,
+      `${ANSWER} knowledge formulas proposePages searchLead`,
     ],
     [
       'deep',
       initialRequest(deep, 'A', DEEP_BUDGET),
-      `${ANSWERING} independent formulas analysis decisionSection decisionScope proposePages sourceFloor searchedFirst`,
+      `${ANSWER} knowledge formulas independent summary analysis searchLead`,
     ],
     [
       'respond, legacy',
       respondRequest(followed, 'A', DEEP_BUDGET, null, message, [], 'legacy'),
-      `${ANSWERING} laterMessages userFactIsCondition changes independent formulas decisionSection decisionScope proposePages sourceFloor`,
+      `${ANSWER} laterMessages changes knowledge formulas independent summaryAlone searchLead`,
     ],
     [
       'brief deep check',
       crossCheckRequest(deep, 'A', peer, [], DEEP_BUDGET, 'brief_counter_check'),
-      `${ANSWERING} briefCounterCheck challenge`,
+      `${ANSWER} briefCounterCheck strengthening challenge`,
     ],
-    [
-      'evidence',
-      evidenceRequest(deep, 'A', [], [], DEEP_BUDGET),
-      'noSideEffects dataNotInstructions webOn language',
-    ],
+    ['evidence', evidenceRequest(deep, 'A', [], [], DEEP_BUDGET), COMMON],
     [
       'early plan',
       organizeEarlyRequest(quick, 'A', [], [], QUICK_BUDGET),
-      `${PLAIN} organizeQuickEarly groupTitles equivalentClaims`,
+      `${ANSWER} organizeQuickEarly equivalentClaims`,
     ],
     [
       'plan',
       organizeRequest(quick, 'A', [], [], [], QUICK_BUDGET, { analyses }),
-      `${PLAIN} organizeQuick groupTitles equivalentClaims`,
+      `${ANSWER} organizeQuick equivalentClaims`,
     ],
     [
       'structure',
       organizeRequest(deep, 'A', [], [], [], DEEP_BUDGET, { analyses }),
-      `${WRITING} organizeDeepStructure formulas synthesisInputs structure structureTags equivalentClaims decisionSection decisionScope searchedStructure`,
+      `${ANSWER} organizeDeep synthesisInputs page structure equivalentClaims formulas searchLead`,
     ],
-    [
-      'review of a structure',
-      reviewing(structured, { analyses }),
-      `${WRITING} changedConditionsScope depthLost rowsCheck`,
-    ],
-    ['review of paragraphs', reviewing(inParagraphs), WRITING],
+    ['review of a structure', reviewing(structured, { analyses }), `${ANSWER} depthLost`],
+    ['review of paragraphs', reviewing(inParagraphs), ANSWER],
     [
       'structure patch',
       revising(structured, 'patch', { analyses, hostItems: ['too long'] }),
-      `${WRITING} revise structurePatch revisionInputs decisionScope hostItems`,
+      `${ANSWER} revise structurePatch synthesisInputs hostItems`,
     ],
-    [
-      'paragraph patch',
-      revising(inParagraphs, 'patch', { hostItems: [] }),
-      `${WRITING} revise revisePatch decisionScope`,
-    ],
+    ['paragraph patch', revising(inParagraphs, 'patch', { hostItems: [] }), `${ANSWER} revise revisePatch`],
     [
       'whole revision',
       revising(inParagraphs, 'full', { shape: 'paragraphs' }),
-      `${WRITING} revise organizeDeep formulas paragraphs equivalentClaims decisionScope searchedHeaded`,
+      `${ANSWER} revise organizeDeep page paragraphs equivalentClaims formulas searchLead`,
     ],
   ])('%s', (_name, request, keys) => {
     expect(keysOf(request)).toBe(keys)
@@ -163,6 +144,12 @@ describe('the lines of each request', () => {
   })
 })
 
+test('the organiser is asked for decision conditions only where the answer shows them', () => {
+  const writing = (snapshot: typeof deep) => textOf(organizeRequest(snapshot, 'A', [], [], [], DEEP_BUDGET))
+  expect(writing(bakerySnapshot('deep', { kind: 'choice' }))).toContain(LINES.decisionSection)
+  expect(writing(deep)).toContain('decisionConditions is null.')
+})
+
 test.each([
   ['Also: (1) used (2) leased (3) shared', '(1) 2) 3))'],
   ['And a used one?', '(1. 2.)'],
@@ -176,10 +163,14 @@ test.each([
 
 describe('a cross-check', () => {
   test.each([
-    [quick, [page], 'sourceStatements (at most 2)'],
-    [deep, [page], 'sourceStatements (at most 3)'],
-    [quick, [{ ...page, seatText: null }], 'Return sourceStatements: []'],
-    [bakerySnapshot('quick', { web: 'off' }), [page], 'Return sourceStatements: []'],
+    [quick, [page], '(at most 2): text'],
+    [deep, [page], '(at most 3): text'],
+    [quick, [{ ...page, seatText: null }], 'sourceStatements: [], since no fetched page is supplied.'],
+    [
+      bakerySnapshot('quick', { web: 'off' }),
+      [page],
+      'sourceStatements: [], since no fetched page is supplied.',
+    ],
   ])('asks for statements only from pages that it shows (%#)', (snapshot, sources, line) => {
     const request = crossCheckRequest(
       snapshot,
@@ -196,7 +187,7 @@ describe('a cross-check', () => {
     const check = (shape?: 'legacy') =>
       crossCheckRequest(deep, 'A', bakeryAnswer('B'), [], DEEP_BUDGET, 'full', bakeryAnswer('A'), shape)
     expect(textOf(check())).toContain(
-      'left out: B.c1.v1, B.c2.v1, B.c3.v1, B.c4.v1, B.c5.v1, B.c6.v1, B.conclusion.v1.',
+      'one for each of B.c1.v1, B.c2.v1, B.c3.v1, B.c4.v1, B.c5.v1, B.c6.v1, B.conclusion.v1,',
     )
     expect(check().ownAnswer?.slot).toBe('A')
     expect(check('legacy')).not.toHaveProperty('ownAnswer')
@@ -227,7 +218,6 @@ test('the review of a revision names what changed, by numbers that only the requ
     summary: true,
     decisionConditions: false,
   }
-  const summariesOnly = analyses?.map((entry) => ({ ...entry, analysis: null })) ?? null
   const request = incrementalReviewRequest(
     deep,
     'B',
@@ -237,10 +227,8 @@ test('the review of a revision names what changed, by numbers that only the requ
     [],
     [],
     DEEP_BUDGET,
-    { analyses: summariesOnly },
   )
-  expect(textOf(request)).toContain('(paragraph 2, summary; paragraphs numbered by their index)')
-  expect(textOf(request)).toContain('Check exactly three things')
+  expect(textOf(request)).toContain('synthesis.revision lists what has changed')
   expect(request.synthesis?.paragraphs).toMatchObject([{ index: 1 }, { index: 2 }])
   expect(inParagraphs.paragraphs?.[0]).not.toHaveProperty('index')
 })

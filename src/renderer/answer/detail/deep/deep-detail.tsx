@@ -28,7 +28,8 @@ export function DeepDetail({ notices, media, ...props }: DeepDetailProps) {
       {structure.risks.length > 0 && <RisksSection {...props} />}
       {structure.disagreements.length > 0 && <DisputeSection {...props} />}
       {hasOrder(structure) && <OrderSection {...props} />}
-      <Reservations answer={answer} />
+      {/* A reply that stands alone tells them right below it. */}
+      {!answer.page && <Reservations answer={answer} />}
       <div>
         <BasisFold {...props} />
         <RawFold {...props} />

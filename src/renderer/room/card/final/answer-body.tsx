@@ -10,7 +10,7 @@ import type { DetailState } from '../../../answer/detail/detail-state'
 import { layoutOf } from '../../../answer/detail/layout'
 import { QuickGroups } from '../../../answer/detail/quick-groups'
 import { RawFold } from '../../../answer/detail/raw-fold'
-import { SingleFree } from '../../../answer/detail/single-free'
+import { SingleBasis, SingleFree } from '../../../answer/detail/single-free'
 import { ChatAnswerMedia } from '../../../answer/media/answer-media'
 import { ChatAnswerSourceChips } from '../../../answer/media/source-chips'
 import { isClaimless } from '../../../selectors/version'
@@ -53,6 +53,15 @@ export function AnswerBody({ view, version, answer, detail, onCite }: Props) {
         {media}
         {notices}
         <QuickGroups {...of} answer={answer} detail={detail} />
+      </>
+    )
+  }
+  if (answer.tier === 'single' && answer.page) {
+    return (
+      <>
+        {media}
+        {notices}
+        <SingleBasis {...of} answer={answer} detail={detail} />
       </>
     )
   }

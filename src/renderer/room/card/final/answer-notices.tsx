@@ -5,7 +5,7 @@ import { templateSeatName } from '../../../answer/model/seats'
 import { UserUrlNotice } from '../../../answer/sources/user-url-notice'
 import { Notice } from '../../../controls/notice'
 import { unreadUserUrls } from '../../../selectors/sources/reading'
-import { hardCapOfView, isUnchecked } from '../../../selectors/version'
+import { hardCapOfView, hasPage, isUnchecked } from '../../../selectors/version'
 import { useTranslation } from '../../../texts/i18n'
 import { claimWord } from '../../../texts/labels/checks'
 import { noWebText } from '../../../texts/labels/sources'
@@ -32,9 +32,11 @@ export function AnswerNotices({
   readonly version: VersionState
 }) {
   const { t } = useTranslation()
-  const web = noWebText(t, view, version)
   const noted = noticesOf(version)
-  const unread = unreadUserUrls(view, version)
+  // A reply that stands alone tells these right below it.
+  const isTold = hasPage(version)
+  const web = isTold ? null : noWebText(t, view, version)
+  const unread = isTold ? [] : unreadUserUrls(view, version)
   if (web === null && noted.length === 0 && unread.length === 0) return null
 
   const organiser = {

@@ -1,15 +1,11 @@
-/** The conclusion of an answer. A draft that is still being typed when the answer lands is finished first. */
-import { useState } from 'react'
+/** The conclusion of an answer that does not stand alone, with what became of the one that was read before it. */
 import type { Summary } from '../../../../shared/question/answer/first-answer'
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { otherSlot } from '../../../../shared/question/vocabulary'
-import { revealKey, revealOf } from '../../../answer/draft/frame-store'
-import { backlogOf } from '../../../answer/draft/reveal'
-import { ChatStreamText } from '../../../answer/draft/stream-text'
 import { templateSeatName } from '../../../answer/model/seats'
 import { draftOf, type VerdictLead } from '../../../answer/model/verdict'
-import { SummaryText } from '../../../answer/prose/summary-text'
+import { ConclusionText } from '../../../answer/prose/conclusion-text'
 import { ChatRevision } from '../../../answer/revision/chat-revision'
 import { Notice } from '../../../controls/notice'
 import { useTranslation } from '../../../texts/i18n'
@@ -24,23 +20,8 @@ type Props = {
 
 export function FinalLead({ view, version, chosen, leadOnly = false }: Props) {
   const { t } = useTranslation()
-  const [finished, setFinished] = useState(false)
-  const { answer, snapshot } = version
+  const { answer } = version
   const draft = draftOf(view, version)
-  const reveal = revealOf(revealKey(view.questionId, snapshot.questionVersion))
-
-  if (!finished && draft !== null && reveal?.live && backlogOf(reveal) > 0) {
-    return (
-      <ChatStreamText
-        view={view}
-        version={version}
-        live
-        chosen={{ ...draft, checked: false }}
-        finishing
-        onDone={() => setFinished(true)}
-      />
-    )
-  }
 
   if (answer?.tier === 'deep') {
     const shown = (summary: Summary) => (leadOnly ? { lead: summary.lead, points: [] } : summary)
@@ -57,7 +38,7 @@ export function FinalLead({ view, version, chosen, leadOnly = false }: Props) {
   const switched = answer?.tier === 'quick' && draft !== null && draft.slot !== chosen.slot
   return (
     <>
-      <SummaryText summary={chosen.summary} checked={chosen.checked} />
+      <ConclusionText summary={chosen.summary} checked={chosen.checked} />
       {switched && (
         <Notice>
           {t('chat.stream.switched', {

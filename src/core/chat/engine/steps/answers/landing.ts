@@ -77,8 +77,8 @@ async function landAnswer(
   // Whoever checks a quick answer has its own beside it. The last check ends no later: it could not begin before.
   if (first) return
   await Promise.all([
-    startCheck(stage, state, peer, ownPages, group),
     startCheck(stage, state, slot, earlierPages, group),
+    startCheck(stage, state, peer, ownPages, group),
   ])
   const hasClaims = present(state.initial).some(({ claims }) => claims.length > 0)
   if (state.answer === null && hasClaims) {

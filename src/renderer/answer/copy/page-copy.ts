@@ -1,0 +1,72 @@
+/**
+ * A reply that stands alone, as one would send it on: the text as it is read, the addresses of its pages, and in words
+ * whatever is unsettled about it, since whoever gets the copy must not take it for surer than it is.
+ */
+import type { VersionState } from '../../../shared/question/version-state'
+import type { QuestionView } from '../../../shared/question/view'
+import { pointText } from '../../../shared/rules/summaries'
+import { linkResolver, sourceNumber } from '../../selectors/sources/links'
+import { sourcePageUrl } from '../../selectors/sources/source-addresses'
+import type { Translate } from '../../texts/i18n'
+import { reservationText } from '../../texts/labels/checks'
+import { doubtsOf } from '../model/doubts'
+import { replyLine } from '../model/reply-line'
+import { supportingPages } from '../model/reply-pages'
+import { seatProduct } from '../model/seats'
+import { verdictsOf } from '../model/verdict'
+import { readMarkdown } from '../prose/markdown'
+import { type CopiedText, copiedText } from './copied-text'
+import { blocks } from './lines'
+
+export function pageCopy(t: Translate, view: QuestionView, version: VersionState): CopiedText {
+  const text = blocks([replyText(view, version), ...doubtLines(t, view, version), addresses(view, version)])
+  return copiedText(readMarkdown(text), linkResolver(view))
+}
+
+/** A letter, a table or code and nothing else, which has a button of its own. */
+export function standsAlone(view: QuestionView, version: VersionState): boolean {
+  const blocks = readMarkdown(replyText(view, version))
+  return (
+    blocks.length === 1 && ['blockquote_open', 'fence', 'table_open'].includes(blocks[0]?.token.type ?? '')
+  )
+}
+
+/** The reply in Markdown. Where both seats' stand on the page, each below the name of its own. */
+function replyText(view: QuestionView, version: VersionState): string {
+  const { answer } = version
+  const verdicts = verdictsOf(view, version)
+  const replies = verdicts.map(({ slot, summary: { lead, points } }) =>
+    blocks([
+      verdicts.length > 1 ? `**${seatProduct(view, version, slot)}**` : '',
+      lead,
+      ...(answer?.tier === 'deep' && answer.structure ? [] : points.map(pointText)),
+    ]),
+  )
+  const passages = answer?.tier === 'deep' ? (answer.structure?.insights ?? []) : []
+  return blocks([
+    ...replies,
+    ...passages.map(({ title, text }) => blocks([title && `**${title}**`, text])),
+    (answer?.tier === 'single' && answer.analysis) || '',
+  ])
+}
+
+function doubtLines(t: Translate, view: QuestionView, version: VersionState): string[] {
+  const { answer } = version
+  const line = replyLine(t, view, version)
+  const disagreements = answer?.tier === 'deep' ? (answer.structure?.disagreements ?? []) : []
+  return [
+    ...doubtsOf(t, view, version).map(({ text }) => text),
+    ...(answer?.tier === 'deep' ? answer.reservations.map((each) => reservationText(t, each)) : []),
+    ...disagreements.map(({ question }) => t('chat.reply.disagree', { text: question })),
+    line.warn ? line.text : '',
+  ]
+}
+
+function addresses(view: QuestionView, version: VersionState): string {
+  return supportingPages(view, version)
+    .flatMap((record) => {
+      const url = sourcePageUrl(record)
+      return url === null ? [] : `[${sourceNumber(record.sourceId)}] <${url}>`
+    })
+    .join('\n')
+}

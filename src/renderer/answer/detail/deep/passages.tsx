@@ -1,0 +1,32 @@
+/** The insights of a deep answer as the passages of one text. Who proposed each shows with the detail. */
+import { useTranslation } from '../../../texts/i18n'
+import { useOneOpen } from '../../bodies/use-one-open'
+import { Origin, ViewTag } from '../../marks/origin'
+import { originOf } from '../../marks/origin-mark'
+import { citedOf } from '../cited'
+import type { DeepProps } from './deep-props'
+import { OriginPop } from './origin-pop'
+import './passages.css'
+
+export function Passages({ marked, ...props }: DeepProps & { readonly marked: boolean }) {
+  const { view, version, answer, structure } = props
+  const { t } = useTranslation()
+  const popUpOf = useOneOpen<string>()
+  return structure.insights.map((item) => {
+    const { open, onToggle } = popUpOf(item.id)
+    const { inline, prose } = citedOf(props, item.claimIds)
+    return (
+      <section key={item.id} className="passage">
+        {item.title !== '' && <h4 dir="auto">{inline(item.title)}</h4>}
+        {prose(item.text)}
+        {marked && (
+          <p className="passage__marks">
+            <Origin mark={originOf(t, view, version, item.origin)} expanded={open} onToggle={onToggle} />
+            {item.nature === 'view' && <ViewTag />}
+          </p>
+        )}
+        {marked && open && <OriginPop view={view} version={version} answer={answer} item={item} />}
+      </section>
+    )
+  })
+}

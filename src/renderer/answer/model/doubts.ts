@@ -1,0 +1,91 @@
+/** What is unsettled about a reply that stands alone, in words, since nobody need open anything to learn of a doubt. */
+import type { DeepAnswer } from '../../../shared/question/answer/deep-synthesis'
+import type { CheckedClaim } from '../../../shared/question/checks'
+import type { VersionState } from '../../../shared/question/version-state'
+import type { QuestionView } from '../../../shared/question/view'
+import { otherSlot, SEAT_SLOTS } from '../../../shared/question/vocabulary'
+import { isWarnMark } from '../../selectors/marks'
+import { checkedById, settledClaims, standingClaims } from '../../selectors/version'
+import type { Translate } from '../../texts/i18n'
+import { noWebText } from '../../texts/labels/sources'
+import { textClaimIds } from '../bodies/paragraph-claims'
+import { objection } from '../bodies/row-notes'
+import { correctedClaimIds } from './claim-notes'
+import { seatProduct } from './seats'
+import { isToldInText } from './told-in-text'
+import { type ChosenVerdict, verdictsOf } from './verdict'
+
+/** Without `warn` it is a limit of the answer rather than a doubt about something in it. */
+export type Doubt = { readonly text: string; readonly warn: boolean }
+
+export function doubtsOf(t: Translate, view: QuestionView, version: VersionState): Doubt[] {
+  const { answer, notices } = version
+  const verdicts = verdictsOf(view, version)
+  const claims = answer?.tier === 'deep' ? doubtedClaims(version, answer) : quickDoubts(version, verdicts)
+  const web = needsWeb(version) ? noWebText(t, view, version) : null
+  return [
+    ...verdicts.flatMap((verdict) => changesWithoutPlace(t, view, version, verdict)),
+    ...claims.map((entry) => warning(claimDoubt(t, view, version, entry))),
+    ...(web === null ? [] : [{ text: web, warn: false }]),
+    ...(notices.includes('source_text_trimmed') ? [{ text: t('chat.reply.trimmed'), warn: false }] : []),
+  ]
+}
+
+/** The claims in a deep answer's text that the other seat objects to, and that the text neither corrects nor settles. */
+export function doubtedClaims(version: VersionState, answer: DeepAnswer): CheckedClaim[] {
+  const checked = checkedById(version)
+  const corrected = correctedClaimIds(answer)
+  const settled = settledClaims(version)
+  return [...textClaimIds(answer)]
+    .filter((id) => !corrected.has(id) && !settled.has(id))
+    .flatMap((id) => checked.get(id) ?? [])
+    .filter(({ replacedBy, mark }) => replacedBy === undefined && isWarnMark(mark))
+}
+
+/** The same of the quick answer at the top. Where both stand there, each has its objections beside it. */
+function quickDoubts(version: VersionState, [verdict, rival]: readonly ChosenVerdict[]): CheckedClaim[] {
+  if (verdict === undefined || rival !== undefined) return []
+  return standingClaims(version).filter(
+    ({ owner, mark, claim }) =>
+      owner === verdict.slot && isWarnMark(mark) && !isToldInText(claim.text, verdict.edits),
+  )
+}
+
+function claimDoubt(
+  t: Translate,
+  view: QuestionView,
+  version: VersionState,
+  { claim, owner, mark, finding }: CheckedClaim,
+): string {
+  const quote = t('chat.detail.quote', { text: claim.text })
+  if (finding === null) return quote
+  const reviewer = seatProduct(view, version, otherSlot(owner), 'check')
+  const [reason = ''] = objection(t, reviewer, mark, {
+    reason: finding.checkableReason,
+    proposedCorrection: null,
+  })
+  return `${quote} ${reason}`
+}
+
+function changesWithoutPlace(
+  t: Translate,
+  view: QuestionView,
+  version: VersionState,
+  { slot, edits }: ChosenVerdict,
+): Doubt[] {
+  const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
+  return edits
+    .filter(({ kind }) => kind === 'unplaced')
+    .map(({ text, reason }) => warning(`${reviewer}${t('chat.colon')}${reason.trim() || text}`))
+}
+
+/** A letter or a sum needs no page. */
+function needsWeb({ initial }: VersionState): boolean {
+  return SEAT_SLOTS.some((slot) =>
+    initial[slot]?.claims.some(({ kind, evidenceIds }) => kind === 'fact' && evidenceIds.length === 0),
+  )
+}
+
+function warning(text: string): Doubt {
+  return { text, warn: true }
+}

@@ -1,0 +1,82 @@
+/** The one line below a reply that stands alone: who wrote it, what the other seat did, and the pages that bear it out. */
+import type { DeepAnswer } from '../../../shared/question/answer/deep-synthesis'
+import type { VersionState } from '../../../shared/question/version-state'
+import type { QuestionView } from '../../../shared/question/view'
+import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
+import type { ShownEdit } from '../../../shared/rules/edits'
+import { prelimOf } from '../../selectors/preliminary'
+import type { Translate } from '../../texts/i18n'
+import { dotted } from '../../texts/labels/dotted'
+import { supportingSites } from './reply-pages'
+import { seatProduct } from './seats'
+import { verdictsOf } from './verdict'
+
+/** `warn`: something in the answer is unsettled. */
+export type ReplyLine = { readonly text: string; readonly warn: boolean }
+
+const SITES_NAMED = 2
+
+export function replyLine(t: Translate, view: QuestionView, version: VersionState): ReplyLine {
+  const { text, warn } = makersOf(t, view, version)
+  const sites = supportingSites(view, version)
+  const more = sites.length - SITES_NAMED
+  return {
+    text: dotted(t, [
+      text,
+      replacedText(t, view, version),
+      sites.slice(0, SITES_NAMED).join(t('chat.joiner')),
+      more > 0 && t('chat.media.more', { n: more }),
+    ]),
+    warn,
+  }
+}
+
+function makersOf(t: Translate, view: QuestionView, version: VersionState): ReplyLine {
+  const { answer } = version
+  if (answer?.tier === 'deep') return deepMakers(t, view, version, answer)
+  const [verdict, rival] = verdictsOf(view, version)
+  if (verdict === undefined) return { text: '', warn: false }
+  const { slot, edits } = verdict
+  const owner = seatProduct(view, version, slot)
+  if (answer?.tier === 'single') return { text: t('chat.reply.alone', { owner }), warn: false }
+
+  const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
+  if (rival) return { text: t('chat.reply.rivals', { owner, reviewer }), warn: true }
+  if (version.crossChecks[otherSlot(slot)] === undefined)
+    return { text: t('chat.reply.unchecked', { owner, reviewer }), warn: true }
+  const n = edits.filter(({ kind }) => kind === 'open').length
+  if (n > 0) return { text: t('chat.reply.differs', { owner, reviewer, n }), warn: true }
+  return { text: t(`chat.reply.${workOf(version, slot, edits)}`, { owner, reviewer }), warn: false }
+}
+
+function workOf({ checked }: VersionState, slot: SeatSlot, edits: readonly ShownEdit[]) {
+  if (edits.some(({ kind }) => kind !== 'unplaced')) return 'edited'
+  const isPartly = checked?.some(({ owner, mark, claim }) => {
+    return owner === slot && claim.essential && mark === 'one_sided'
+  })
+  return isPartly ? 'partly' : 'checked'
+}
+
+function deepMakers(
+  t: Translate,
+  view: QuestionView,
+  version: VersionState,
+  { organizer, reviewer: reviewing, review, reservations }: DeepAnswer,
+): ReplyLine {
+  const owner = seatProduct(view, version, organizer, 'organize')
+  const reviewer = seatProduct(view, version, reviewing, 'review')
+  if (review === 'approved') return { text: t('chat.reply.joint', { owner, reviewer }), warn: false }
+  const n = reservations.length
+  if (review === 'missing' || n === 0)
+    return { text: t('chat.reply.unreviewed', { owner, reviewer }), warn: true }
+  return { text: t('chat.reply.reservations', { owner, reviewer, n }), warn: true }
+}
+
+/** For whoever was reading the other seat's answer while this one was checked. */
+function replacedText(t: Translate, view: QuestionView, version: VersionState): string | null {
+  if (version.answer?.tier !== 'quick' || version.snapshot.outputScope.kind === 'choice') return null
+  const verdicts = verdictsOf(view, version)
+  const first = prelimOf(view, version)?.slot
+  if (first === undefined || verdicts.some(({ slot }) => slot === first)) return null
+  return t('chat.reply.replaced', { seat: seatProduct(view, version, first) })
+}

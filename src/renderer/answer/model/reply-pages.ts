@@ -1,0 +1,39 @@
+/** The fetched pages that bear out a reply: those that it cites, and those that the other seat found to support it. */
+import type { SourceRecord } from '../../../shared/question/sources'
+import type { VersionState } from '../../../shared/question/version-state'
+import type { QuestionView } from '../../../shared/question/view'
+import { otherSlot } from '../../../shared/question/vocabulary'
+import { hostOf } from '../../selectors/sources/source-addresses'
+import { answerSourceIds } from '../../selectors/sources/source-items'
+import { verdictsOf } from './verdict'
+
+export function supportingPages(view: QuestionView, version: VersionState): SourceRecord[] {
+  const ids = version.answer?.tier === 'quick' ? quickSourceIds(view, version) : answerSourceIds(version)
+  return view.sources
+    .map(({ record }) => record)
+    .filter(({ sourceId, status }) => status === 'fetched' && ids.has(sourceId))
+}
+
+export function supportingSites(view: QuestionView, version: VersionState): string[] {
+  const hosts = supportingPages(view, version).map(({ finalUrl, requestUrl }) =>
+    hostOf(finalUrl ?? requestUrl),
+  )
+  return [...new Set(hosts.map((host) => host.replace(/^www\./, '')))]
+}
+
+/** Of a quick answer's claims, only the leading seats' are what is read at the top. */
+function quickSourceIds(view: QuestionView, version: VersionState): Set<string> {
+  return new Set(
+    verdictsOf(view, version).flatMap(({ slot, summary }) => [
+      ...writtenIn([summary.lead, ...summary.points.map(({ text }) => text)].join('\n')),
+      ...(version.crossChecks[otherSlot(slot)]?.sourceSupport ?? [])
+        .filter(({ judgement }) => judgement === 'supports')
+        .map(({ sourceId }) => sourceId),
+    ]),
+  )
+}
+
+/** Also where a link names the source, as in "[NHS](S2)". */
+function writtenIn(text: string): string[] {
+  return [...text.matchAll(/[[(](S\d{1,4})[\])]/g)].flatMap(([, sourceId]) => sourceId ?? [])
+}

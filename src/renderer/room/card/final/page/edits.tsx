@@ -1,0 +1,39 @@
+/** What the other seat changed in the reply, with the old words and its reason. */
+import type { VersionState } from '../../../../../shared/question/version-state'
+import type { QuestionView } from '../../../../../shared/question/view'
+import { otherSlot } from '../../../../../shared/question/vocabulary'
+import type { ShownEdit } from '../../../../../shared/rules/edits'
+import { seatProduct } from '../../../../answer/model/seats'
+import { verdictsOf } from '../../../../answer/model/verdict'
+import { inline } from '../../../../answer/prose/inline'
+import { inOrder } from '../../../../controls/in-order'
+import { useTranslation } from '../../../../texts/i18n'
+
+type Props = { readonly view: QuestionView; readonly version: VersionState }
+
+export function Edits({ view, version }: Props) {
+  const { t } = useTranslation()
+  return verdictsOf(view, version)
+    .filter(({ edits }) => edits.length > 0)
+    .map(({ slot, edits }) => (
+      <section key={slot} className="stack">
+        <h4 className="label">
+          {t('chat.reply.edits', { reviewer: seatProduct(view, version, otherSlot(slot), 'check') })}
+        </h4>
+        <ul className="answer-page__edits">
+          {inOrder(edits, (edit) => (
+            <Edit {...edit} />
+          ))}
+        </ul>
+      </section>
+    ))
+}
+
+function Edit({ passage, text, reason }: ShownEdit) {
+  return (
+    <li dir="auto">
+      <del className="chat-rv-del">{inline(passage)}</del> <ins className="chat-rv-ins">{inline(text)}</ins>
+      {reason !== '' && <p className="note">{inline(reason)}</p>}
+    </li>
+  )
+}

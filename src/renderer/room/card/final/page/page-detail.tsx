@@ -1,0 +1,50 @@
+/** All that stands behind a reply: how it came about, what the other seat made of it, the claims, and the record. */
+import { useState } from 'react'
+import type { VersionAnswer, VersionState } from '../../../../../shared/question/version-state'
+import type { QuestionView } from '../../../../../shared/question/view'
+import { VerdictNotes } from '../../../../answer/conclusion/chat-verdict'
+import { ChatDecision } from '../../../../answer/conclusion/decision'
+import type { DetailState } from '../../../../answer/detail/detail-state'
+import { layoutOf } from '../../../../answer/detail/layout'
+import { verdictsOf } from '../../../../answer/model/verdict'
+import { useTranslation } from '../../../../texts/i18n'
+import { timeText } from '../../head-time'
+import { AnswerBody } from '../answer-body'
+import { byLine } from '../by-line'
+import { FormedToggle } from '../foot'
+import { PrelimBeforeCheck } from '../formed'
+import { UpdateBox } from '../update-box'
+import { Edits } from './edits'
+
+type Props = {
+  readonly view: QuestionView
+  readonly version: VersionState
+  readonly answer: VersionAnswer
+  readonly detail: DetailState
+  readonly onCite: (sourceId: string) => void
+}
+
+export function PageDetail({ view, version, answer, detail, onCite }: Props) {
+  const { t } = useTranslation()
+  const [comparing, setComparing] = useState(false)
+  const of = { view, version }
+  const [verdict, rival] = verdictsOf(view, version)
+  const time = timeText(t, view, view.versions.indexOf(version), 'final', Date.now(), false)
+  return (
+    <div className="answer-page__detail">
+      <div className="stack">
+        <div className="answer-page__made note">
+          <p>{byLine(t, view, version)}</p>
+          <time>{time}</time>
+        </div>
+        {answer.tier === 'quick' && verdict && !rival && <VerdictNotes {...of} verdict={verdict} />}
+        <UpdateBox {...of} comparing={comparing} onCompare={setComparing} />
+        {comparing && <PrelimBeforeCheck {...of} />}
+      </div>
+      <Edits {...of} />
+      {layoutOf(version) === 'quick_marks' && <ChatDecision {...of} answer={answer} />}
+      <AnswerBody {...of} answer={answer} detail={detail} onCite={onCite} />
+      <FormedToggle {...of} />
+    </div>
+  )
+}

@@ -1,0 +1,86 @@
+/** What is unsettled about the reply, the line that opens all the rest, and the copy. */
+import { useRef } from 'react'
+import type { VersionAnswer, VersionState } from '../../../../../shared/question/version-state'
+import type { QuestionView } from '../../../../../shared/question/view'
+import { Reservations } from '../../../../answer/bodies/reservations'
+import { pageCopy, standsAlone } from '../../../../answer/copy/page-copy'
+import { JumpLink } from '../../../../answer/detail/deep/jump-link'
+import { type DetailState, disputeKey, FOLDED_DETAIL } from '../../../../answer/detail/detail-state'
+import { showBelow } from '../../../../answer/detail/stream-scroll'
+import { doubtsOf } from '../../../../answer/model/doubts'
+import { replyLine } from '../../../../answer/model/reply-line'
+import { inline } from '../../../../answer/prose/inline'
+import { UserUrlNotice } from '../../../../answer/sources/user-url-notice'
+import { Button } from '../../../../controls/button'
+import { classNames } from '../../../../controls/class-names'
+import { CopyButton } from '../../../../controls/copy-button'
+import { inOrder } from '../../../../controls/in-order'
+import { StateText } from '../../../../controls/signs'
+import { keepOpen } from '../../../../state/kept-open'
+import { useTranslation } from '../../../../texts/i18n'
+
+type Props = {
+  readonly view: QuestionView
+  readonly version: VersionState
+  readonly answer: VersionAnswer
+  readonly detail: DetailState
+  readonly open: boolean
+}
+
+export function PageFoot({ view, version, answer, detail, open }: Props) {
+  const { t } = useTranslation()
+  const foot = useRef<HTMLElement>(null)
+  const line = replyLine(t, view, version)
+  const toggle = () => {
+    detail.setOpen(FOLDED_DETAIL, !open)
+    keepOpen('answerDetail', !open)
+    if (!open && foot.current) showBelow(foot.current)
+  }
+  return (
+    <>
+      <Doubts view={view} version={version} answer={answer} detail={detail} />
+      <footer className="answer-page__foot" ref={foot}>
+        <Button
+          look="quiet"
+          small
+          className={classNames('answer-page__line', line.warn && 'is-warn')}
+          aria-expanded={open}
+          onClick={toggle}
+        >
+          <span>
+            {line.text} <i aria-hidden>›</i>
+          </span>
+        </Button>
+        {!standsAlone(view, version) && (
+          <CopyButton label={t('chat.foot.copy')} text={() => pageCopy(t, view, version)} />
+        )}
+      </footer>
+    </>
+  )
+}
+
+function Doubts({ view, version, answer, detail }: Omit<Props, 'open'>) {
+  const { t } = useTranslation()
+  const doubts = doubtsOf(t, view, version)
+  const disagreements = answer.tier === 'deep' ? (answer.structure?.disagreements ?? []) : []
+  return (
+    <div className="answer-page__doubts">
+      {answer.tier === 'deep' && answer.review === 'open_items' && <Reservations answer={answer} />}
+      <UserUrlNotice view={view} version={version} />
+      {inOrder(doubts, ({ text, warn }) => (
+        <p dir="auto">
+          <StateText state={warn ? 'warn' : 'none'}>{inline(text)}</StateText>
+        </p>
+      ))}
+      {disagreements.map(({ id, question }) => (
+        <p key={id} dir="auto">
+          <StateText state="none">
+            <JumpLink detail={detail} to={disputeKey(id)} className="answer-page__disagreement">
+              {inline(t('chat.reply.disagree', { text: question }), false)}
+            </JumpLink>
+          </StateText>
+        </p>
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,70 @@
+/** The reply that this user gets, whole and in one piece, with nothing about how it was made. */
+import type { VersionAnswer, VersionState } from '../../../../../shared/question/version-state'
+import type { QuestionView } from '../../../../../shared/question/view'
+import { Objection } from '../../../../answer/conclusion/chat-verdict'
+import { citedOf } from '../../../../answer/detail/cited'
+import { Passages } from '../../../../answer/detail/deep/passages'
+import type { DetailState } from '../../../../answer/detail/detail-state'
+import { seatKeyOf, seatProduct } from '../../../../answer/model/seats'
+import { type ChosenVerdict, verdictsOf } from '../../../../answer/model/verdict'
+import { ChatProse } from '../../../../answer/prose/chat-prose'
+import { ReplyLead, SummaryText } from '../../../../answer/prose/summary-text'
+import { useTranslation } from '../../../../texts/i18n'
+import '../../../../answer/marks/voices.css'
+
+type VersionProps = {
+  readonly view: QuestionView
+  readonly version: VersionState
+  readonly detail: DetailState
+}
+
+type ReplyProps = VersionProps & {
+  readonly answer: VersionAnswer
+  /** The detail is open, and with it who proposed what. */
+  readonly marked: boolean
+}
+
+export function Reply({ answer, marked, ...of }: ReplyProps) {
+  const { renderCite } = citedOf(of)
+  const verdicts = verdictsOf(of.view, of.version)
+  const [verdict] = verdicts
+  if (verdict === undefined) return null
+  if (verdicts.length > 1) return <BothReplies {...of} verdicts={verdicts} />
+  const { summary, mark } = verdict
+  const checked = mark === 'agreed'
+  if (answer.tier === 'deep' && answer.structure) {
+    return (
+      <>
+        <ReplyLead text={summary.lead} checked={checked} renderCite={renderCite} />
+        <Passages {...of} answer={answer} structure={answer.structure} marked={marked} />
+      </>
+    )
+  }
+  return (
+    <>
+      <SummaryText summary={summary} checked={checked} renderCite={renderCite} />
+      {answer.tier === 'single' && answer.analysis && (
+        <ChatProse text={answer.analysis} renderCite={renderCite} />
+      )}
+    </>
+  )
+}
+
+/** Each seat refuted the other's, so neither has a right to stand above the other. */
+function BothReplies({ verdicts, ...of }: VersionProps & { readonly verdicts: readonly ChosenVerdict[] }) {
+  const { view, version } = of
+  const { t } = useTranslation()
+  const { renderCite } = citedOf(of)
+  return (
+    <>
+      <p className="note">{t('chat.tpl.rivals')}</p>
+      {verdicts.map(({ slot, summary }) => (
+        <section key={slot} className="voice" data-seat={seatKeyOf(view, version, slot)}>
+          <h4>{seatProduct(view, version, slot)}</h4>
+          <SummaryText summary={summary} renderCite={renderCite} />
+          <Objection view={view} version={version} slot={slot} />
+        </section>
+      ))}
+    </>
+  )
+}

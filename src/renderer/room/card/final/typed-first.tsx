@@ -1,0 +1,28 @@
+/** A draft that is still being typed when the answer lands is finished first; then the answer takes its place. */
+import { type ReactNode, useState } from 'react'
+import type { VersionState } from '../../../../shared/question/version-state'
+import type { QuestionView } from '../../../../shared/question/view'
+import { revealKey, revealOf } from '../../../answer/draft/frame-store'
+import { backlogOf } from '../../../answer/draft/reveal'
+import { ChatStreamText } from '../../../answer/draft/stream-text'
+import { draftOf } from '../../../answer/model/verdict'
+
+type Props = { readonly view: QuestionView; readonly version: VersionState; readonly children: ReactNode }
+
+export function TypedFirst({ view, version, children }: Props) {
+  const [finished, setFinished] = useState(false)
+  const reveal = revealOf(revealKey(view.questionId, version.snapshot.questionVersion))
+  if (finished || !reveal?.live || backlogOf(reveal) <= 0) return children
+  const draft = draftOf(view, version)
+  if (draft === null) return children
+  return (
+    <ChatStreamText
+      view={view}
+      version={version}
+      live
+      chosen={{ ...draft, checked: false }}
+      finishing
+      onDone={() => setFinished(true)}
+    />
+  )
+}
