@@ -107,7 +107,7 @@ describe('while a version runs', () => {
       'Draft · not checked yet',
       'Draft · not checked yet',
       'Draft · being checked',
-      'This is the answer; its details are still being arranged',
+      'By Claude, checked by GPT',
     ])
   })
 

@@ -47,7 +47,11 @@ async function show(view: QuestionView, { index = 0, resumable = true } = {}) {
   return { text: () => container.textContent, onContinue, refuse }
 }
 
-const actions = () => screen.queryAllByRole('button').map((button) => button.textContent)
+const actions = () =>
+  screen
+    .queryAllByRole('button')
+    .map((button) => button.textContent)
+    .filter((label) => !label.startsWith('Copy'))
 const button = (name: string | RegExp) => screen.getByRole<HTMLButtonElement>('button', { name })
 
 describe('a stopped version', () => {

@@ -40,7 +40,7 @@ export const PROGRESS_TEXTS = {
     },
   },
   run: {
-    arranging: ['This is the answer; its details are still being arranged', '答案已定，细节还在整理'],
+    arranging: ['The answer stands; its details are still being arranged', '答案已定，细节还在整理'],
     merging: [
       'Preliminary answer; the full one is being written from both',
       '初步回答；正在把两家的内容写成完整答案',
