@@ -45,7 +45,7 @@ export function ChatStreamText({ view, version, live, chosen, finishing = false,
       data-first-char-ms={reveal.firstCharMs ?? undefined}
     >
       <SummaryText
-        summary={writing ? typedSummary(summary, reveal.shown) : summary}
+        summary={writing || !target?.landed ? typedSummary(summary, reveal.shown) : summary}
         checked={chosen?.checked ?? false}
       />
     </div>
@@ -54,12 +54,16 @@ export function ChatStreamText({ view, version, live, chosen, finishing = false,
 
 const BLOCKS = 'div, p, ul, ol, li, blockquote, table, tbody, tr, td, figure, pre, pre > code'
 
+function innermostEnd(element: Element): Element {
+  const last = [...element.children].findLast((child) => child.matches(BLOCKS))
+  return last === undefined ? element : innermostEnd(last)
+}
+
 /** The style sheet draws the caret behind the last word, wherever in the Markdown that stands. */
 function useCaret(box: RefObject<HTMLElement | null>, writing: boolean): void {
   // After every render, since each may end in another block.
   useLayoutEffect(() => {
-    let end: Element | null = writing ? box.current : null
-    while (end?.lastElementChild?.matches(BLOCKS)) end = end.lastElementChild
+    const end = writing && box.current ? innermostEnd(box.current) : null
     end?.setAttribute('data-caret', '')
     return () => end?.removeAttribute('data-caret')
   })

@@ -13,9 +13,13 @@ type Props = { readonly view: QuestionView; readonly version: VersionState }
 export function CheckedNote({ view, version }: Props) {
   const { t } = useTranslation()
   const line = replyLine(t, view, version)
-  return inOrder([...doubtsOf(t, view, version), line], ({ text, warn }) => (
-    <p dir="auto" className={classNames('note', warn && 'is-warn')}>
-      {inline(text)}
-    </p>
-  ))
+  return (
+    <div className="stack">
+      {inOrder([...doubtsOf(t, view, version), line], ({ text, warn }) => (
+        <p dir="auto" className={classNames('note', warn && 'is-warn')}>
+          {inline(text)}
+        </p>
+      ))}
+    </div>
+  )
 }

@@ -7,12 +7,14 @@ import type { Summary } from '../../../shared/question/answer/first-answer'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { summaryOf } from '../../../shared/rules/summaries'
-import { ChatVerdict } from '../../answer/conclusion/chat-verdict'
+import { VerdictNotes } from '../../answer/conclusion/chat-verdict'
 import { ChatStreamText } from '../../answer/draft/stream-text'
 import { shownVerdict } from '../../answer/model/verdict'
 import { ChatProse } from '../../answer/prose/chat-prose'
 import { SummaryText } from '../../answer/prose/summary-text'
 import { useTranslation } from '../../texts/i18n'
+import { BothReplies } from '../card/final/page/reply'
+import { CheckedNote } from './checked-note'
 
 type Props = {
   readonly view: QuestionView
@@ -23,7 +25,8 @@ type Props = {
 
 export function ReplySoFar({ view, version, live }: Props) {
   const { t } = useTranslation()
-  const { synthesis, initial, snapshot } = version
+  const { synthesis, initial, snapshot, checked } = version
+  const of = { view, version }
   if (!live && synthesis !== null) return <SummaryText summary={pageOf(synthesis)} />
 
   const shown = shownVerdict(view, version)
@@ -32,12 +35,19 @@ export function ReplySoFar({ view, version, live }: Props) {
   if (isHeldBack || shown?.kind === 'choicePending') {
     return <p className="note">{t('chat.tpl.choicePending')}</p>
   }
-  if (shown?.rival) return <ChatVerdict view={view} version={version} />
   const chosen = shown && { ...shown.verdict, checked: shown.verdict.mark === 'agreed' }
   return (
     <>
-      <ChatStreamText view={view} version={version} live={live} {...(chosen && { chosen })} />
+      {shown?.rival ? (
+        <BothReplies {...of} verdicts={[shown.verdict, shown.rival]} />
+      ) : (
+        <ChatStreamText {...of} live={live} {...(chosen && { chosen })} />
+      )}
       {snapshot.tier === 'single' && initial.A?.analysis && <ChatProse text={initial.A.analysis} />}
+      {snapshot.tier === 'quick' && checked !== null && <CheckedNote {...of} />}
+      {snapshot.tier === 'deep' && checked !== null && shown && !shown.rival && (
+        <VerdictNotes {...of} verdict={shown.verdict} />
+      )}
     </>
   )
 }

@@ -107,8 +107,9 @@ describe('while a version runs', () => {
       'Draft · not checked yet',
       'Draft · not checked yet',
       'Draft · being checked',
-      'By Claude, checked by GPT',
+      'The answer stands; its details are still being arranged',
     ])
+    expect(textOf()).toContain('By Claude, checked by GPT')
   })
 
   it('says that it takes longer by the time of the version, and counts the time of the window', async () => {

@@ -11,7 +11,6 @@ import { findingRows, type StopItem, stopItems } from '../../selectors/findings'
 import { checkOf, landedSlots } from '../../selectors/version'
 import { useTranslation } from '../../texts/i18n'
 import { checkLine } from '../basis/summary-lines'
-import { CheckedNote } from '../blocks/checked-note'
 import { Findings } from '../blocks/findings'
 import { ReplySoFar } from '../blocks/reply-so-far'
 import { StopDecision, type StoppedVersion } from './stop-decision'
@@ -57,7 +56,6 @@ function Missing({ view, version, stop }: StoppedVersion) {
     items.map((item) => itemText(t, view, version, item)).join(t('chat.dot')) || t('chat.stop.none')
   return (
     <div className="chat-stop__ledger stack">
-      {checked !== null && version.snapshot.tier !== 'deep' && <CheckedNote view={view} version={version} />}
       <p>
         {(checked === null || synthesis !== null) && (
           <>

@@ -12,7 +12,6 @@ import { useNow } from '../../../state/use-now'
 import { type Translate, useTranslation } from '../../../texts/i18n'
 import { seconds } from '../../../texts/labels/figures'
 import { limitText } from '../../../texts/labels/limits'
-import { CheckedNote } from '../../blocks/checked-note'
 
 type Props = { readonly view: QuestionView; readonly version: VersionState }
 
@@ -28,7 +27,6 @@ export function Progress({ view, version, stage }: Props & { readonly stage: Ans
           <i className={classNames(step < current && 'is-complete', step === current && 'is-current')} />
         ))}
       </div>
-      {isSettled(version) && <CheckedNote view={view} version={version} />}
       <p className="note" aria-live="polite">
         {standingText(t, view, version, stage)}
       </p>

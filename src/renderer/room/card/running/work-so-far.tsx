@@ -3,7 +3,9 @@ import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { ChatRawAnswers } from '../../../answer/conclusion/raw-answers'
 import { detailRunning } from '../../../answer/detail/layout'
+import { templateSeatName } from '../../../answer/model/seats'
 import { Disclosure } from '../../../controls/fold'
+import { firstToLand } from '../../../selectors/preliminary'
 import { webStatus } from '../../../selectors/sources/reading'
 import { type AnswerStage, progressOf } from '../../../selectors/stages'
 import { type Translate, useTranslation } from '../../../texts/i18n'
@@ -18,11 +20,17 @@ export function WorkSoFar({ stage, ...of }: VersionProps & { readonly stage: Ans
   const { t } = useTranslation()
   const { view, version } = of
   const isPair = version.snapshot.tier !== 'single'
+  const first = firstToLand(view, version)
   return (
     <Disclosure label={t('chat.run.work')}>
       {isPair && (
         <div>
           <p className="note">{stepsText(t, view, version, stage)}</p>
+          {first !== undefined && (
+            <p className="note">
+              {t('chat.tpl.preliminary', { seat: templateSeatName(view, version, first) })}
+            </p>
+          )}
           {stage === 'answering' && <p className="note">{t('chat.answer.backToBack')}</p>}
           {stage === 'answering' && <p className="note">{sameQuestionText(t, version)}</p>}
         </div>
