@@ -19,17 +19,15 @@ type Drawing = {
 export function MarkdownProse({ text, renderCite }: ProseProps) {
   const [reader] = useState(() => new GrowingMarkdown())
   const nodes = useMemo(() => reader.read(text), [reader, text])
-  const resolve = use(LinkScope)
-  const drawing = useMemo<Drawing>(
-    () => ({ renderCite, copied: (some) => copiedText(some, resolve) }),
-    [renderCite, resolve],
-  )
-  return inOrder(nodes, (node) => <Block node={node} drawing={drawing} />)
+  return inOrder(nodes, (node) => <Block node={node} renderCite={renderCite} />)
 }
 
 /** While a text grows, only its last block is drawn again. */
-const Block = memo(({ node, drawing }: { readonly node: MarkdownNode; readonly drawing: Drawing }) =>
-  draw(node, drawing),
+const Block = memo(
+  ({ node, renderCite }: { readonly node: MarkdownNode; readonly renderCite: RenderCite | undefined }) => {
+    const resolve = use(LinkScope)
+    return draw(node, { renderCite, copied: (some) => copiedText(some, resolve) })
+  },
 )
 
 function drawAll(nodes: readonly MarkdownNode[], drawing: Drawing): ReactNode {
