@@ -397,3 +397,27 @@ test('the note on a pasted picture counts from the last one, and goes at a paste
   paste('words')
   expect(noted()).toBe(false)
 })
+
+test.each([
+  ['comes into view', [100, 300], ['chat-stop__well']],
+  ['is left where it is by whoever has scrolled up to read', [300, 100], []],
+])('the way on after a stop %s', async (_, scrolledTo, broughtIntoView) => {
+  const run = new QuestionRun()
+  run.script.hold({ phase: 'cross_check' })
+  await run.start()
+  await showQuestion(run.view())
+  const into = vi.spyOn(Element.prototype, 'scrollIntoView')
+  const scrolling = document.querySelector('.chat-stream') as Element
+  for (const top of scrolledTo) {
+    scrolling.scrollTop = top
+    fireEvent.scroll(scrolling)
+  }
+  run.engine.stop()
+  await run.pass(1000)
+  const { questionId } = run.view()
+  const event = { type: 'stop_requested', questionVersion: 1, at: 1 } as const
+  await main.push('chat.event', { questionId, seq: 1, epoch: '', event })
+  await main.push('chat.updated', { questionId, view: run.view() })
+  expect(button('Continue checking')).toBeDefined()
+  expect(into.mock.contexts.map((element) => (element as Element).classList[0])).toEqual(broughtIntoView)
+})

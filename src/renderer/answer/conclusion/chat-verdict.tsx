@@ -7,11 +7,9 @@ import { pointText, summaryOf } from '../../../shared/rules/summaries'
 import { classNames } from '../../controls/class-names'
 import { Notice } from '../../controls/notice'
 import { isWarnMark } from '../../selectors/marks'
-import { firstToLand } from '../../selectors/preliminary'
-import { hasPage, phasesOf } from '../../selectors/version'
+import { hasPage } from '../../selectors/version'
 import { useTranslation } from '../../texts/i18n'
 import { markLabel } from '../../texts/labels/checks'
-import { dotted } from '../../texts/labels/dotted'
 import { NoteLines } from '../bodies/note-lines'
 import { correctionNotes } from '../bodies/row-notes'
 import { synthesisLine } from '../model/claim-notes'
@@ -33,30 +31,14 @@ type VerdictProps = VersionProps & { readonly verdict: ChosenVerdict }
 type ChatVerdictProps = VersionProps & {
   /** Draws the conclusion's text in place of the plain summary. */
   readonly lead?: (lead: VerdictLead) => ReactNode
-  /** Stands here while no seat has a verdict at all. */
-  readonly draft?: ReactNode
   /** The detail layout around it, which shows the decision conditions itself. */
   readonly detail?: 'deep' | 'quick'
   readonly children?: ReactNode
 }
 
-export function ChatVerdict({ view, version, lead, draft, detail, children }: ChatVerdictProps) {
-  const { t } = useTranslation()
+export function ChatVerdict({ view, version, lead, detail, children }: ChatVerdictProps) {
   const shown = shownVerdict(view, version)
-  if (shown?.kind === 'choicePending') return <p className="note">{t('chat.tpl.choicePending')}</p>
-  const pair = version.snapshot.tier !== 'single'
-
-  if (shown === null) {
-    // What is held back until it is checked must not show as a draft either.
-    if (!draft || version.snapshot.outputScope.kind === 'choice') return null
-    return (
-      <Conclusion>
-        {draft}
-        {pair && <DraftLine view={view} version={version} />}
-      </Conclusion>
-    )
-  }
-
+  if (shown?.kind !== 'shown') return null
   const { verdict, rival } = shown
   return (
     <Conclusion>
@@ -79,12 +61,10 @@ function Chosen({ view, version, verdict, lead, detail }: ChosenProps) {
   const { slot, summary, mark, deep } = verdict
   const pair = version.snapshot.tier !== 'single'
   const checked = pair && mark === 'agreed'
-  const isDraft = version.answer === null && version.checked === null
   return (
     <>
       {lead ? lead({ slot, summary, checked }) : <SummaryText summary={summary} checked={checked} />}
-      {pair && isDraft && <DraftLine view={view} version={version} slot={slot} />}
-      {pair && !isDraft && detail !== 'deep' && <ByLine view={view} version={version} verdict={verdict} />}
+      {pair && detail !== 'deep' && <ByLine view={view} version={version} verdict={verdict} />}
       {pair && !deep && <Objections view={view} version={version} slot={slot} />}
     </>
   )
@@ -130,27 +110,6 @@ function Rivals({ view, version, verdicts }: VersionProps & { readonly verdicts:
         ))}
       </div>
     </>
-  )
-}
-
-/** For a conclusion before both checks are in. Only whoever really was the first to answer is called so. */
-function DraftLine({ view, version, slot }: VersionProps & { readonly slot?: SeatSlot }) {
-  const { t } = useTranslation()
-  const checking = phasesOf(view, version).some(
-    (call) =>
-      slot !== undefined &&
-      call.slot === otherSlot(slot) &&
-      call.phase === 'cross_check' &&
-      (call.outcome === 'running' || call.outcome === 'completed'),
-  )
-  const isFirst = slot !== undefined && firstToLand(view, version) === slot
-  return (
-    <p className="note">
-      {dotted(t, [
-        t(checking ? 'chat.stream.draft' : 'chat.stream.draftUnchecked'),
-        isFirst && t('chat.tpl.preliminary', { seat: templateSeatName(view, version, slot) }),
-      ])}
-    </p>
   )
 }
 

@@ -1,6 +1,6 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import type { ComponentProps } from 'react'
-import { afterEach, describe, expect, it } from 'vitest'
+import { afterEach, expect, it } from 'vitest'
 import { sampleView } from '../../../../test/support/questions/question-run'
 import type { DecisionThreshold } from '../../../shared/question/answer/decision-conditions'
 import type { FirstAnswer } from '../../../shared/question/answer/first-answer'
@@ -29,39 +29,11 @@ function show(
   props: Partial<ComponentProps<typeof ChatVerdict>> = {},
 ) {
   const version = { ...versionOf(view), ...changes }
-  const { container } = render(<ChatVerdict view={view} version={version} draft="Typing" {...props} />)
+  const { container } = render(<ChatVerdict view={view} version={version} {...props} />)
   const texts = (selector: string) =>
     [...container.querySelectorAll(selector)].map((each) => each.textContent)
   return { text: container.textContent, texts }
 }
-
-describe('before the answer', () => {
-  const unanswered = { answer: null, checked: null, conclusionChecks: {} }
-  const writing = { ...unanswered, initial: {}, summaryStreams: {} }
-  const streamed = { ...writing, summaryStreams: { A: { lead: 'Yes.', points: [] } } }
-  const { snapshot } = versionOf(quick)
-  const choice = { snapshot: { ...snapshot, outputScope: { language: 'en', kind: 'choice' } } } as const
-
-  it.each<[string, QuestionView, Partial<VersionState>, string]>([
-    ['the draft of a pair', quick, writing, 'ConclusionTypingDraft · not checked yet'],
-    ['the draft of a single seat', single, writing, 'ConclusionTyping'],
-    ['no draft of a choice', quick, { ...writing, ...choice }, ''],
-    [
-      'that a choice waits',
-      quick,
-      { ...streamed, ...choice },
-      'A choice; the recommendation comes after cross-checking',
-    ],
-    ['no word of a cross-check where there is none', single, streamed, 'ConclusionYes.'],
-  ])('shows %s', (_, view, changes, text) => expect(show(view, changes).text).toBe(text))
-
-  it.each([
-    ['being written', streamed, 'Draft · being checked'],
-    ['unchecked advice', unanswered, `Draft · being checked · From ${nameOf('A')}, the first to answer.`],
-  ])('calls a conclusion that is %s a draft, and does not set it strong', (_, changes, line) => {
-    expect(show(quick, changes).texts('.note, .notice, .is-checked')).toEqual([line])
-  })
-})
 
 it('shows both conclusions when neither was agreed to, the refuted one last, with who says what', () => {
   const check = (slot: SeatSlot, mark: ClaimMark, checkableReason: string) => {

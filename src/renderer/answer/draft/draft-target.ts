@@ -12,8 +12,6 @@ import { targetText } from './reveal'
 export type StreamTarget = {
   readonly slot: SeatSlot
   readonly summary: Summary
-  /** No part of the text is still being written. */
-  readonly whole: boolean
   /** The version holds the seat's first answer, so the text will not grow any more. */
   readonly landed: boolean
 }
@@ -34,7 +32,7 @@ export function draftTarget(
     .filter(isOfLatestCall)
     .filter(({ slot, summary }) => summary.lead !== '' && !callEndedUnlanded(view, version, slot))
     .sort((a, b) => began(a.slot) - began(b.slot))
-  return first && { slot: first.slot, summary: first.summary, whole: false, landed: false }
+  return first && { slot: first.slot, summary: first.summary, landed: false }
 }
 
 /** Frames run ahead of the saved view, so one that extends the chosen conclusion is typed in its place. */
@@ -46,6 +44,5 @@ function chosenTarget(
   const landed = version.initial[slot] !== undefined
   const newest = live?.bySlot[slot]?.summary
   const runsAhead = !landed && newest !== undefined && targetText(newest).startsWith(targetText(summary))
-  const text = runsAhead ? newest : summary
-  return { slot, summary: text, whole: targetText(text) === targetText(summary), landed }
+  return { slot, summary: runsAhead ? newest : summary, landed }
 }

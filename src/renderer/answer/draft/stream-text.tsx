@@ -29,8 +29,7 @@ export function ChatStreamText({ view, version, live, chosen, finishing = false,
   const frames = useDraftFrames(view.questionId, version.snapshot.questionVersion)
   const target = draftTarget(view, version, frames, chosen)
   const reveal = useReveal({ view, version, target, live, finishing, onDone })
-  const behind = backlogOf(reveal) > 0
-  const writing = live && (behind || !target?.landed)
+  const writing = live && (backlogOf(reveal) > 0 || !target?.landed)
   const box = useRef<HTMLDivElement>(null)
   useCaret(box, writing)
 
@@ -46,7 +45,7 @@ export function ChatStreamText({ view, version, live, chosen, finishing = false,
       data-first-char-ms={reveal.firstCharMs ?? undefined}
     >
       <SummaryText
-        summary={target?.whole && !behind ? summary : typedSummary(summary, reveal.shown)}
+        summary={writing || !target?.landed ? typedSummary(summary, reveal.shown) : summary}
         checked={chosen?.checked ?? false}
       />
     </div>
@@ -55,12 +54,16 @@ export function ChatStreamText({ view, version, live, chosen, finishing = false,
 
 const BLOCKS = 'div, p, ul, ol, li, blockquote, table, tbody, tr, td, figure, pre, pre > code'
 
+function innermostEnd(element: Element): Element {
+  const last = [...element.children].findLast((child) => child.matches(BLOCKS))
+  return last === undefined ? element : innermostEnd(last)
+}
+
 /** The style sheet draws the caret behind the last word, wherever in the Markdown that stands. */
 function useCaret(box: RefObject<HTMLElement | null>, writing: boolean): void {
   // After every render, since each may end in another block.
   useLayoutEffect(() => {
-    let end: Element | null = writing ? box.current : null
-    while (end?.lastElementChild?.matches(BLOCKS)) end = end.lastElementChild
+    const end = writing && box.current ? innermostEnd(box.current) : null
     end?.setAttribute('data-caret', '')
     return () => end?.removeAttribute('data-caret')
   })

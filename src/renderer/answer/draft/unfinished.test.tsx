@@ -39,13 +39,13 @@ print(price)
 /** A star alone may be meant: as a footnote's, or to multiply. */
 const RAW_MARK = /\*\*|(?<![Pr])\*\S|[~`|#<>\\]|\]\(|\[S/
 
-function withoutCode(page: Element): string {
+function textWithout(left: string, page: Element): string {
   const copy = page.cloneNode(true) as Element
-  for (const code of copy.querySelectorAll('figure')) code.remove()
+  for (const element of copy.querySelectorAll(left)) element.remove()
   return copy.textContent
 }
 
-const visible = (page: Element) => page.textContent.replace(/\s/g, '')
+const visible = (page: Element) => textWithout('button', page).replace(/\s/g, '')
 
 it.each([
   ['that has arrived whole', (length: number) => typedText(REPLY, length)],
@@ -60,9 +60,11 @@ it.each([
   let finished: Element[] = []
   let shown = ''
   for (let length = 1; length <= REPLY.length; length += 1) {
+    // Models write these two in one piece. What is in brackets at the end of a reply is no link.
+    if (REPLY.startsWith('](', length - 1)) continue
     draw(textAt(length))
     const at = JSON.stringify(REPLY.slice(Math.max(0, length - 30), length))
-    expect(withoutCode(page.container), at).not.toMatch(RAW_MARK)
+    expect(textWithout('.code-block', page.container), at).not.toMatch(RAW_MARK)
 
     const blocks = [...(page.container.querySelector('.chat-prose')?.children ?? [])]
     expect(blocks.slice(0, finished.length), at).toEqual(finished)

@@ -11,7 +11,7 @@ import { cellRanges, endsWithBorder, tableShapeAt } from '../prose/pipe-table'
  * an end it reaches to the end of its line.
  */
 const WHOLE = /\[[^\]]{0,200}(?:\](?:\([^)\s]*(?:\)|$))?|$)|<[^\s<>]* ?\/?(?:>|$)|&#?\w+;|\\.?|\*+|_+|~+|`+/g
-const WITHOUT_END = /^(?:\[(?!.*\)$|S\d{1,4}\]$)|<(?!.*>$)|[~\\]$)/
+const WITHOUT_END = /^(?:\[(?!.*[\])]$)|<(?!.*>$)|[~\\]$)/
 
 /** What makes a line an item, a heading, a quote or a rule, before the first word in it. */
 const LINE_MARKS =

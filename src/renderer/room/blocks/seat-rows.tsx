@@ -21,7 +21,7 @@ type Props = {
 export function SeatRows({ view, rows, now }: Props) {
   const { t } = useTranslation()
   return (
-    <ul className="chat-seat-rows card">
+    <ul className="chat-seat-rows">
       {rows.map((row) => (
         <li key={row.slot}>
           <Lamp lamp={row.lamp} />

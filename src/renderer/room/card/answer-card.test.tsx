@@ -62,11 +62,13 @@ describe('while a version runs', () => {
     await run.start()
     const { show, textOf } = cardOf(run.view(), { now: run.clock.now() + 12_345 })
     expect(textOf('header')).toBe('Answering12.3 s · Deep')
+    expect(textOf()).not.toContain('your words')
+    fireEvent.click(screen.getByText('What was done so far ›'))
     expect(textOf()).toContain('your words as written · no attachments · web sources on')
 
     const steps = []
     for (const gate of gates) {
-      steps.push(textOf('.chat-steps'))
+      steps.push([textOf('.chat-below .fold .note'), textOf('.chat-below > .note')])
       if (gate === gates[2]) {
         expect(textOf()).toContain('The cross-check found a disagreement on a key claim.')
         expect(textOf()).toContain('proposed 2, retrieved 2, 0 in progress.')
@@ -77,12 +79,12 @@ describe('while a version runs', () => {
       show(run.view())
     }
     expect(steps).toEqual([
-      'First answers 1/4Next: Cross-check · Organise · Final re-check',
-      'Cross-check 2/4',
-      'Organise 3/4',
-      'Final re-check 4/4',
+      ['First answers 1/4 · Next: Cross-check · Organise · Final re-check', 'Draft · not checked yet'],
+      ['Cross-check 2/4 · Next: Organise · Final re-check', 'Draft · being checked'],
+      ['Organise 3/4 · Next: Final re-check', 'Preliminary answer; the full one is being written from both'],
+      ['Final re-check 4/4', 'Preliminary answer; the full one is written and being checked'],
     ])
-    expect(textOf('.chat-steps')).toBeUndefined()
+    expect(textOf('.chat-below')).toBeUndefined()
   })
 
   it('keeps the conclusion that is being read, a draft until both checks are in', async () => {
@@ -99,8 +101,8 @@ describe('while a version runs', () => {
     const lines: (string | undefined)[] = []
     for (const gate of gates) {
       show(run.view())
-      expect(textOf('.chat-verdict')).toContain(run.version.summaryStreams?.A?.lead)
-      lines.push(textOf('.chat-verdict .note'))
+      expect(textOf()).toContain(run.version.summaryStreams?.A?.lead)
+      lines.push(textOf('.chat-below > .note'))
       gate.open()
       await run.pass(1_000)
     }
@@ -108,8 +110,9 @@ describe('while a version runs', () => {
       'Draft · not checked yet',
       'Draft · not checked yet',
       'Draft · being checked',
-      'Claude Sonnet 5.5 says · GPT-6.1 Sol: Both agree',
+      'The answer stands; its details are still being arranged',
     ])
+    expect(textOf()).toContain('By Claude, checked by GPT')
   })
 
   it('says that it takes longer by the time of the version, and counts the time of the window', async () => {

@@ -47,7 +47,11 @@ async function show(view: QuestionView, { index = 0, resumable = true } = {}) {
   return { text: () => container.textContent, onContinue, refuse }
 }
 
-const actions = () => screen.queryAllByRole('button').map((button) => button.textContent)
+const actions = () =>
+  screen
+    .queryAllByRole('button')
+    .map((button) => button.textContent)
+    .filter((label) => !label.startsWith('Copy'))
 const button = (name: string | RegExp) => screen.getByRole<HTMLButtonElement>('button', { name })
 
 describe('a stopped version', () => {
@@ -73,7 +77,7 @@ describe('a stopped version', () => {
       'deep',
       { phase: 'incremental_review' },
       'Continue checking',
-      ['its final re-check is unfinished', `What was obtainedNot checked${story.summaries.A.lead}`],
+      [story.summaries.A.lead, 'Not checked The answer is organised; its final re-check is unfinished'],
     ],
     ['single', { phase: 'initial' }, 'Continue', ['stopped before it was committed', 'at most 300 s more']],
   ] as const)('of the %s tier at %o says how far it came', async (tier, cue, action, parts) => {
@@ -86,6 +90,8 @@ describe('a stopped version', () => {
 
   test.each(['quick', 'deep'] as const)('of the %s tier shows both finished answers, whole', async (tier) => {
     const { text } = await show(await stoppedAt({ phase: 'cross_check' }, { tier }))
+    expect(text()).not.toContain(story.summaries.B.lead)
+    fireEvent.click(screen.getByText('Original answers ›'))
     for (const { lead } of [story.summaries.A, story.summaries.B]) expect(text()).toContain(lead)
     for (const fold of screen.queryAllByText('Full first answer ›')) fireEvent.click(fold)
     const analyses = text()?.split('What to do first').length ?? 0
@@ -160,16 +166,17 @@ describe('a failed seat', () => {
   test("shows the other seat's answer as unchecked, and the vendors that are free", async () => {
     main.answer('credentials.status', () => ALL_KEYS)
     const { text } = await show((await failedAt({ slot: 'A' })).view())
-    expect(text()).toContain(`'s first answer · not checked by Claude${story.summaries.B.lead}`)
+    expect(text()).toMatch(/^Replace it.*'s first answer · not checked by Claude/)
+    fireEvent.click(screen.getByText('3 claims ›'))
     expect(story.claims.B.map((claim) => text().includes(claim.text)).lastIndexOf(true)).toBe(2)
     expect(choices()).toEqual(['Kimi · K3 · API', 'DeepSeek · V4 Pro · API'])
     expect(actions()).toEqual(['Switch to Kimi · K3 · API & continue', 'Retry'])
   })
 
   test('that had checked the other answer first is not said to have left it unchecked', async () => {
-    const run = await failedAt({ slot: 'A', phase: 'initial' })
+    const run = await failedAt({ slot: 'A', phase: 'initial' }, { tier: 'deep' })
     const { text } = await show(run.view())
-    expect(text()).toContain("Claude checked GPT's 4 claims: explicitly supported 4")
+    expect(text()).toContain("Claude checked GPT's 6 claims: explicitly supported 6")
     expect(text()).not.toContain('not checked')
   })
 

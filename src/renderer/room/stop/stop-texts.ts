@@ -28,10 +28,15 @@ const WRAP_UP_REFUSALS = Object.freeze({
   gone: 'wrapUpGone',
 } as const)
 
-export function leadText(t: Translate, stop: StopKind, checked: boolean, synthesized: boolean): string {
+export function leadText(
+  t: Translate,
+  stop: StopKind,
+  { checked, synthesis, snapshot }: VersionState,
+): string {
   if (stop === 'interrupted') return t('chat.stop.leadInterrupted')
-  if (synthesized) return t('chat.stop.leadReview')
-  return t(checked ? 'chat.stop.leadOrganize' : 'chat.stop.lead')
+  if (synthesis !== null) return t('chat.stop.leadReview')
+  if (checked === null) return t('chat.stop.lead')
+  return t(snapshot.tier === 'deep' ? 'chat.stop.leadOrganize' : 'chat.stop.leadDetails')
 }
 
 export function itemText(t: Translate, view: QuestionView, version: VersionState, item: StopItem): string {

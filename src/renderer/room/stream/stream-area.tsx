@@ -11,6 +11,7 @@ import { useTranslation } from '../../texts/i18n'
 import { Contained } from '../contained'
 import type { StreamProps } from './chat-stream'
 import { EmptyRoom } from './empty-room'
+import { useWayOn } from './use-way-on'
 import './stream.css'
 
 type StreamAreaProps = Omit<StreamProps, 'view' | 'stopCause'> & {
@@ -21,21 +22,18 @@ type StreamAreaProps = Omit<StreamProps, 'view' | 'stopCause'> & {
   readonly hasBegun: () => boolean
 }
 
-export function StreamArea({
-  question: { view, failed, stopCause },
-  single,
-  hasBegun,
-  ...rest
-}: StreamAreaProps) {
+export function StreamArea({ question, single, hasBegun, ...rest }: StreamAreaProps) {
+  const { view, failed, stopCause } = question
   const { t } = useTranslation()
   const chosen = useAppMode((mode) => mode.chatQuestionId)
   const list = useChatList()
   const parts = useParts()
+  const scrolling = useWayOn(question)
   useFirstChoice(list, hasBegun)
 
   return (
     // The key gives each question a scroll position and toggles of its own.
-    <div className="chat-stream" key={chosen}>
+    <div className="chat-stream" key={chosen} {...scrolling}>
       {!chosen && !list.failed ? (
         <EmptyRoom single={single} />
       ) : (

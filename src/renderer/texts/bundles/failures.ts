@@ -64,6 +64,12 @@ export const FAILURE_TEXTS = {
     },
   },
   stop: {
+    brokenOff: ['The reply breaks off here.', '回答写到这里就中断了。'],
+    originals: ['Original answers ›', '两家原答 ›'],
+    leadDetails: [
+      'The answer is checked; only its details are not arranged yet.',
+      '答案已检查过，只是细节还没整理。',
+    ],
     lead: [
       'Here is the analysis so far, but the cross-check is not finished.',
       '这是目前的分析，但交叉检查尚未完成。',

@@ -39,6 +39,18 @@ export const PROGRESS_TEXTS = {
       webOff: ['web sources off', '联网取来源已关闭'],
     },
   },
+  run: {
+    arranging: ['The answer stands; its details are still being arranged', '答案已定，细节还在整理'],
+    merging: [
+      'Preliminary answer; the full one is being written from both',
+      '初步回答；正在把两家的内容写成完整答案',
+    ],
+    reviewing: [
+      'Preliminary answer; the full one is written and being checked',
+      '初步回答；完整答案已写好，正在复核',
+    ],
+    work: ['What was done so far ›', '目前为止的过程 ›'],
+  },
   phase: {
     initial: ['First answers', '初答'],
     respond: ['Answering your addition', '回应补充'],

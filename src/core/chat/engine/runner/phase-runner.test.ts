@@ -130,6 +130,23 @@ test('an answer that breaks off is asked for once more, and other replies are no
   expect(state.diagnostics.map(({ code }) => code)).toEqual(['seat_call_failed', 'seat_call_failed'])
 })
 
+test('a reply that is cut stays as far as it was written, that of the seat that began first before the other', async () => {
+  const { runner, state, call, pass, marks, seats } = runnerWith()
+  Object.assign(seats, { B: { ...seats.A, slot: 'B' } })
+  const result = runner.run(state, [call, { ...call, slot: 'B' }])
+  marks[1]?.draft?.({ lead: 'Begun', points: [] })
+  marks[0]?.draft?.({ lead: 'Whole.', points: [] })
+  marks[0]?.summary?.({ lead: 'Whole.', points: [] })
+  marks[1]?.draft?.({ lead: 'Begun first', points: [] })
+  await pass(CAP)
+  await pass(200)
+  await result
+  expect(Object.entries(state.summaryStreams ?? {}).map(([slot, { lead }]) => [slot, lead])).toEqual([
+    ['B', 'Begun first'],
+    ['A', 'Whole.'],
+  ])
+})
+
 test('a seat that was replaced tells the user nothing more, and does not speak for its slot', async () => {
   const waits: number[] = []
   const { runner, state, call, gate, rows, timing, seats, marks } = runnerWith({

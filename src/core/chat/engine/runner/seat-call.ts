@@ -170,12 +170,17 @@ export class SeatCall<Value> {
     const whileStreaming = (tell: (summary: Summary) => void) => (summary: Summary) => {
       if (this.#streams()) tell(structuredClone(summary))
     }
+    const keep = (summary: Summary) => {
+      state.summaryStreams = { ...state.summaryStreams, [slot]: summary }
+    }
     return {
       summary: whileStreaming((summary) => {
-        state.summaryStreams = { ...state.summaryStreams, [slot]: summary }
+        keep(summary)
         deps.emit({ type: 'summary_streamed', slot, summary, questionVersion, at: deps.now() })
       }),
       draft: whileStreaming((summary) => {
+        // Written with whatever is written next, so that a reply that is cut stays readable as far as it went.
+        keep(summary)
         deps.draft?.({ slot, questionVersion, phase, call: this.standing.number, summary, at: deps.now() })
       }),
     }

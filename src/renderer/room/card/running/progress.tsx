@@ -1,45 +1,51 @@
-/** How far a running version has come: its step track, and the line for one that takes longer than usual. */
+/** How far a running version has come: its step track, what that means for the text above, and when it takes long. */
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
+import { writersInOrder } from '../../../../shared/rules/conclusions'
 import { classNames } from '../../../controls/class-names'
-import { Notice } from '../../../controls/notice'
+import { inOrder } from '../../../controls/in-order'
+import { keyClaimRelation } from '../../../selectors/findings'
 import { type AnswerStage, progressOf } from '../../../selectors/stages'
 import { versionTimeMs, versionWindowElapsedMs } from '../../../selectors/timing'
 import { hardCapOfView } from '../../../selectors/version'
 import { useNow } from '../../../state/use-now'
-import { useTranslation } from '../../../texts/i18n'
+import { type Translate, useTranslation } from '../../../texts/i18n'
 import { seconds } from '../../../texts/labels/figures'
 import { limitText } from '../../../texts/labels/limits'
-import { stepName } from '../../../texts/labels/progress'
 
 type Props = { readonly view: QuestionView; readonly version: VersionState }
 
 export function Progress({ view, version, stage }: Props & { readonly stage: AnswerStage }) {
   const { t } = useTranslation()
   const { current, total } = progressOf(stage, version.snapshot.tier, view.run.phase)
-  const names = Array.from({ length: total }, (_, step) => stepName(t, step))
+  // A quick answer already has the corrections in it, and says there what is open.
+  const isDisputed = !isSettled(version) && keyClaimRelation(version) === 'differ'
   return (
-    <div className="chat-steps">
-      <div className="chat-steps__track" aria-hidden>
-        {names.map((name, step) => (
-          <i
-            key={name}
-            className={classNames(step < current && 'is-complete', step === current && 'is-current')}
-          />
+    <>
+      <div className="chat-steps" aria-hidden>
+        {inOrder(Array(total).fill(null), (_, step) => (
+          <i className={classNames(step < current && 'is-complete', step === current && 'is-current')} />
         ))}
       </div>
-      <p className="row">
-        <span className="row" aria-live="polite" aria-atomic>
-          <b>{names[current]}</b> <span className="note">{`${current + 1}/${total}`}</span>
-        </span>
-        {stage === 'answering' && (
-          <span className="chat-steps__next note">
-            {t('chat.answer.next', { steps: names.slice(current + 1).join(t('chat.dot')) })}
-          </span>
-        )}
+      <p className="note" aria-live="polite">
+        {standingText(t, view, version, stage)}
       </p>
-    </div>
+      {isDisputed && <p className="note is-warn">{t('chat.prelim.second.diff')}</p>}
+    </>
   )
+}
+
+function isSettled({ checked, snapshot }: VersionState): boolean {
+  return checked !== null && snapshot.tier !== 'deep'
+}
+
+/** What the text above is worth by now, and what is being done about it. */
+function standingText(t: Translate, view: QuestionView, version: VersionState, stage: AnswerStage): string {
+  if (stage === 'checking') return t('chat.stream.draft')
+  if (stage !== 'organizing')
+    return t(writersInOrder(version).length > 0 ? 'chat.stream.draftUnchecked' : 'chat.answer.backToBack')
+  if (isSettled(version)) return t('chat.run.arranging')
+  return t(view.run.phase === 'incremental_review' ? 'chat.run.reviewing' : 'chat.run.merging')
 }
 
 /** Appears by the time of the whole version, but counts the time of this window: that is what the limit is for. */
@@ -52,8 +58,8 @@ export function LongerLine({ view, version, now }: Props & { readonly now?: numb
   const used = versionWindowElapsedMs(view.timing, version.snapshot.questionVersion, at) ?? ms
   const cap = limitText(t, hardCapOfView(view))
   return (
-    <Notice className="chat-longer">
+    <p className="chat-longer note">
       {`${t('chat.stream.longer')} · ${t('chat.stream.usedOfCap', { s: seconds(used), cap })}`}
-    </Notice>
+    </p>
   )
 }

@@ -8,6 +8,7 @@ import type { DetailState } from '../../../../answer/detail/detail-state'
 import { seatKeyOf, seatProduct } from '../../../../answer/model/seats'
 import { type ChosenVerdict, verdictsOf } from '../../../../answer/model/verdict'
 import { ChatProse } from '../../../../answer/prose/chat-prose'
+import type { RenderCite } from '../../../../answer/prose/inline'
 import { ReplyLead, SummaryText } from '../../../../answer/prose/summary-text'
 import { useTranslation } from '../../../../texts/i18n'
 import '../../../../answer/marks/voices.css'
@@ -29,7 +30,7 @@ export function Reply({ answer, marked, ...of }: ReplyProps) {
   const verdicts = verdictsOf(of.view, of.version)
   const [verdict] = verdicts
   if (verdict === undefined) return null
-  if (verdicts.length > 1) return <BothReplies {...of} verdicts={verdicts} />
+  if (verdicts.length > 1) return <BothReplies {...of} verdicts={verdicts} renderCite={renderCite} />
   const { summary, mark } = verdict
   const checked = mark === 'agreed'
   if (answer.tier === 'deep' && answer.structure) {
@@ -50,11 +51,14 @@ export function Reply({ answer, marked, ...of }: ReplyProps) {
   )
 }
 
+type BothProps = Omit<VersionProps, 'detail'> & {
+  readonly verdicts: readonly ChosenVerdict[]
+  readonly renderCite?: RenderCite
+}
+
 /** Each seat refuted the other's, so neither has a right to stand above the other. */
-function BothReplies({ verdicts, ...of }: VersionProps & { readonly verdicts: readonly ChosenVerdict[] }) {
-  const { view, version } = of
+export function BothReplies({ view, version, verdicts, renderCite }: BothProps) {
   const { t } = useTranslation()
-  const { renderCite } = citedOf(of)
   return (
     <>
       <p className="note">{t('chat.tpl.rivals')}</p>
