@@ -10,8 +10,11 @@ import { verdictsOf } from './verdict'
 /** A claim says in words of its own what the changed passage says, so the two share this much of the shorter one. */
 const SHARED_WORDS = 0.5
 
+/** An addition leaves what it goes on from as it was. */
 export function isToldInText(claim: string, edits: readonly ShownEdit[]): boolean {
-  return edits.some(({ kind, passage }) => kind !== 'unplaced' && isAboutTheSame(claim, passage))
+  return edits.some(
+    ({ kind, passage }) => (kind === 'corrected' || kind === 'open') && isAboutTheSame(claim, passage),
+  )
 }
 
 /** The reply has the other seat's correction in the place of what the claim says. */
