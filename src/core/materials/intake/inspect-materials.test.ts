@@ -82,6 +82,14 @@ test('a long text is decoded across its pieces, and cut once however often it is
   }
 })
 
+test('the length of a file that was read in part only is not known', async () => {
+  const extract = async () => ({ text: 'x'.repeat(4_000_001), tool: 'own', partial: true })
+  const [file] = await inspect([fileOf('huge.ods')], { extract })
+  if (file?.status !== 'read') throw new Error('refused')
+  expect(file.reading).toMatchObject({ partial: true })
+  expect(file.reading).not.toHaveProperty('sourceChars')
+})
+
 test('a remembered reading is judged again, and a changed file is read again', async () => {
   const pictures = [{ label: 'page 1', png: pngPicture(8, 8).body }]
   const extract = vi.fn(async () => ({ text: '', tool: 'own', pictures }))
