@@ -82,6 +82,19 @@ test('a long text is decoded across its pieces, and cut once however often it is
   }
 })
 
+test('a notebook is read without the letters of its pictures, and as a text when it is none', async () => {
+  const outputs = [{ output_type: 'display_data', data: { 'image/png': 'A'.repeat(200_000) } }]
+  const notebook = JSON.stringify({ cells: [{ cell_type: 'code', source: 'plot()', outputs }] })
+  const read = await inspect([fileOf('a.ipynb', notebook), fileOf('b.ipynb', 'plain')])
+  const texts = read.map((file) => file.status === 'read' && textPieces(file.reading).join(''))
+  expect(texts).toEqual([
+    expect.stringMatching(
+      /^\[code\]\nplot\(\)\n\n\[result\]\n\[picture 1: not read\]\n\nEXTRACTION LIMITATIONS\n/,
+    ),
+    'plain',
+  ])
+})
+
 test('the length of a file that was read in part only is not known', async () => {
   const extract = async () => ({ text: 'x'.repeat(4_000_001), tool: 'own', partial: true })
   const [file] = await inspect([fileOf('huge.ods')], { extract })

@@ -13,7 +13,7 @@ const read = (zip: Buffer, member: MaterialReading | Error = new Error('not a do
     zip,
     farDeadline(),
     () => (member instanceof Error ? Promise.reject(member) : Promise.resolve(member)),
-    chatReaderTools().guessEncoding,
+    chatReaderTools(),
   )
 
 test.each([
@@ -86,7 +86,10 @@ test('a slow member leaves time for those after it', async () => {
     return { text: 'x', tool: '' }
   }
   const zip = zipOf({ 'a.pdf': 'x', 'b.pdf': 'x', 'c.exe': 'x' })
-  await archiveText(zip, Date.now() + 60_000, readMember, async () => null)
+  await archiveText(zip, Date.now() + 60_000, readMember, {
+    ...chatReaderTools(),
+    guessEncoding: async () => null,
+  })
   expect(left).toEqual([26, 52])
 })
 

@@ -14,7 +14,9 @@ import {
 import { type ExtractionCode, ExtractionError, failedWith } from '../read-errors'
 import { decodeAttachedText } from '../texts/attached-text'
 import type { EncodingGuess } from '../texts/text-encoding'
+import type { ReaderTools } from '../tools/reader-tools'
 import { isTextMember, type Taken, whyNeverRead, whySkipped } from './archive-choice'
+import { isNotebook, readNotebook } from './notebook-reading'
 
 const KEPT = Object.freeze({
   pictures: 20,
@@ -43,7 +45,7 @@ export async function archiveText(
   bytes: Buffer,
   deadline: number,
   readMember: MemberReader,
-  guess: EncodingGuess,
+  tools: Pick<ReaderTools, 'guessEncoding' | 'runner'>,
 ): Promise<MaterialReading> {
   // The sizes are judged member by member, so that a large one does not cost the others.
   const archive = await openZip(bytes, { maxTotalUncompressed: Number.POSITIVE_INFINITY }).catch(
@@ -69,9 +71,11 @@ export async function archiveText(
     // A slow member leaves as much time again for those after it.
     const left = timeLeft(deadline - FITTING_MS)
     const until = Date.now() + (entry === readable.at(-1) ? left : left / 2)
-    const share = await shareOf(archive, entry, (data) =>
-      isTextMember(entry.name) ? textReading(data, guess) : readMember(data, entry.name, until),
-    )
+    const share = await shareOf(archive, entry, async (data) => {
+      if (!isTextMember(entry.name)) return await readMember(data, entry.name, until)
+      const notebook = isNotebook(entry.name) ? await readNotebook(data, until, tools) : null
+      return notebook ?? (await textReading(data, tools.guessEncoding))
+    })
     shares.push(share)
     if (share.picture !== undefined) {
       pictures.push({ label: `picture ${pictures.length + 1} ${quoted}`, png: share.picture })
