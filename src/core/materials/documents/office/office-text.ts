@@ -16,7 +16,7 @@ import { readXlsxWorkbook } from './workbook'
 type Content = { readonly body: string; readonly notes: readonly string[]; readonly truncated?: boolean }
 
 const NOTES = Object.freeze({
-  docx: 'Partial: body paragraph and table text only; images, comments, headers and footers are not interpreted.',
+  docx: 'Partial: paragraph and table text only, with each header and footer once; images and comments are not interpreted.',
   xlsx: 'Partial: stored cell values and formulas only; formulas are never calculated and charts/images are not interpreted.',
   pptx: 'Partial: slide text only; speaker notes, images, charts, SmartArt and animations are not interpreted.',
 })
