@@ -18,6 +18,7 @@ import { capped, plainTextReading } from './snapshot-cut'
 const BYTES_PER_STEP = 512 * 1024
 
 export type AttachedFile = {
+  /** It ends as what the file is, whatever the ending that it was given. */
   readonly name: string
   readonly kind: ChatMaterialKind
   /** Its path with every link resolved. */

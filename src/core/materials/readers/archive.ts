@@ -4,6 +4,7 @@ import { containerError } from '../containers/container-error'
 import { openZip, type ZipArchive } from '../containers/zip'
 import type { ZipEntry } from '../containers/zip-format'
 import { timeLeft } from '../deadline'
+import { nameByContent } from '../documents/magic'
 import {
   type DocumentPicture,
   hasText,
@@ -72,8 +73,9 @@ export async function archiveText(
     const left = timeLeft(deadline - FITTING_MS)
     const until = Date.now() + (entry === readable.at(-1) ? left : left / 2)
     const share = await shareOf(archive, entry, async (data) => {
-      if (!isTextMember(entry.name)) return await readMember(data, entry.name, until)
-      const notebook = isNotebook(entry.name) ? await readNotebook(data, until, tools) : null
+      const name = await nameByContent(entry.name, data)
+      if (!isTextMember(name)) return await readMember(data, name, until)
+      const notebook = isNotebook(name) ? await readNotebook(data, until, tools) : null
       return notebook ?? (await textReading(data, tools.guessEncoding))
     })
     shares.push(share)
