@@ -35,6 +35,17 @@ test.each([
   )
 })
 
+test('what tools have put into a project takes no room from the project itself', async () => {
+  const modules = Array.from({ length: 100 }, (_, at) => [`app/node_modules/m${at}/index.js`, 'module'])
+  const { limitations, ...reading } = await read(
+    zipOf({ 'app/__pycache__/a.json': 'cache', ...Object.fromEntries(modules), 'app/src/main.js': 'main' }),
+  )
+  expect(textPieces(reading).join('')).toMatch(/^ARCHIVE MEMBER "app\/src\/main.js"\nmain\n/)
+  expect(limitations).toEqual(
+    [98, 99].map((at) => expect.stringContaining(`m${at}/index.js": only 100 members`)),
+  )
+})
+
 test('members whose names are in another code page are all read, markup as it is', async () => {
   const named = (hex: string, data: string) => ({ name: Buffer.from(`${hex}2e68746d`, 'hex'), data })
   const reading = await read(zipOf([named('b1a8b8e6', '<b>one'), named('cafdbedd', '<b>two')]))

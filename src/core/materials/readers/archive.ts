@@ -16,7 +16,7 @@ import { type ExtractionCode, ExtractionError, failedWith } from '../read-errors
 import { decodeAttachedText } from '../texts/attached-text'
 import type { EncodingGuess } from '../texts/text-encoding'
 import type { ReaderTools } from '../tools/reader-tools'
-import { isTextMember, type Taken, whyNeverRead, whySkipped } from './archive-choice'
+import { inReadingOrder, isTextMember, type Taken, whyNeverRead, whySkipped } from './archive-choice'
 import { isNotebook, readNotebook } from './notebook-reading'
 
 const KEPT = Object.freeze({
@@ -58,8 +58,9 @@ export async function archiveText(
   const pictures: DocumentPicture[] = []
   const shares: Share[] = []
   const taken: Taken = { members: 0, bytes: 0, chars: 0 }
-  const readable = archive.entries.filter(({ name }) => whyNeverRead(name) === null)
-  for (const entry of archive.entries) {
+  const members = inReadingOrder(archive.entries)
+  const readable = members.filter(({ name }) => whyNeverRead(name) === null)
+  for (const entry of members) {
     const quoted = JSON.stringify(entry.name)
     const never = whyNeverRead(entry.name)
     const skipped = never ?? whySkipped(entry, taken)
