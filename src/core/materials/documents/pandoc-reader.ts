@@ -8,8 +8,9 @@ import { withChatFile } from '../tools/extraction-file'
 import type { ReaderTools } from '../tools/reader-tools'
 import { assertExecutable, runTool } from '../tools/runners/run-tool'
 import { assertMagic } from './magic'
-import { frameOf, withinFrame } from './office/page-frame'
+import { frameOf } from './office/headers'
 import { BUILDING_BLOCKS, wordGlossaryText } from './office/word-text'
+import { withinFrame } from './page-frame'
 
 type Pandoc = Pick<ReaderTools, 'pandoc' | 'runner'>
 type ContainerCheck = (bytes: Buffer, format: string, deadline: number) => Promise<ZipArchive>

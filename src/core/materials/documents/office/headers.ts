@@ -1,10 +1,8 @@
-/**
- * What stands above and below the text of every page of a Word file. In a letter or an invoice that is often the sender
- * with the number and the bank account.
- */
+/** The headers and footers of a Word file. */
 import type { Steps } from '../../../tasks/steps'
 import { parseUntil } from '../../containers/parse-until'
 import type { ZipArchive } from '../../containers/zip'
+import type { PageFrame } from '../page-frame'
 import { checkedPartText } from './office-container'
 import { type RelatedParts, relatedParts } from './related-parts'
 import { storyLines } from './story'
@@ -12,21 +10,11 @@ import { attributeOf, isOn, TagScan, tagPattern } from './story/tag-scan'
 
 const REFERENCES = { header: 'headerReference', footer: 'footerReference' } as const
 const TAGS = tagPattern([...Object.values(REFERENCES), 'titlePg'])
-/** Given once, the number of some page would only puzzle. */
-const PAGE_NUMBER = /^[^\p{L}\p{N}]*\d{1,3}[^\p{L}\p{N}]*$/u
 /** In the settings of the file. */
 const EVEN_PAGES_DIFFER = tagPattern(['evenAndOddHeaders'])
 
-type Frame = { readonly header: readonly string[]; readonly footer: readonly string[] }
 /** `pages`: "default", "first" or "even". */
 type Reference = { readonly kind: keyof typeof REFERENCES; readonly pages: string; readonly id: string }
-
-/** The text with each header before it and each footer after it, once, however many pages and sections have it. */
-export function withinFrame(body: string, { header, footer }: Frame): string {
-  return [...header.map((text) => `[header]\n${text}`), body, ...footer.map((text) => `[footer]\n${text}`)]
-    .filter((part) => part !== '')
-    .join('\n')
-}
 
 /** `body`: the main part of the file. */
 export async function pageFrame(
@@ -34,7 +22,7 @@ export async function pageFrame(
   related: RelatedParts,
   body: string,
   deadline: number,
-): Promise<Frame> {
+): Promise<PageFrame> {
   const settingsPart = related.ofKind('settings', 'settings.xml')
   const settings = archive.has(settingsPart) ? await checkedPartText(archive, settingsPart, deadline) : ''
   const frame = { header: new Set<string>(), footer: new Set<string>() }
@@ -42,14 +30,14 @@ export async function pageFrame(
     const part = related.byId(id)
     if (part === undefined || !archive.has(part)) continue
     const text = await parseUntil(deadline, storyLines(await checkedPartText(archive, part, deadline)))
-    if (text !== '' && !PAGE_NUMBER.test(text)) frame[kind].add(text)
+    frame[kind].add(text)
   }
-  return { header: [...frame.header], footer: [...frame.footer] }
+  return frame
 }
 
 /** The same where another program reads the body. */
-export async function frameOf(archive: ZipArchive, mainPart: string, deadline: number): Promise<Frame> {
-  if (!archive.has(mainPart)) return { header: [], footer: [] }
+export async function frameOf(archive: ZipArchive, mainPart: string, deadline: number): Promise<PageFrame> {
+  if (!archive.has(mainPart)) return { header: new Set(), footer: new Set() }
   const related = await relatedParts(archive, mainPart, deadline)
   return await pageFrame(archive, related, await checkedPartText(archive, mainPart, deadline), deadline)
 }
