@@ -10,6 +10,7 @@ import { extractChatBinary } from '../readers/dispatch'
 import { readHtmlPage } from '../readers/html-page'
 import { htmlPicturesKey, readHtmlPictures } from '../readers/html-pictures'
 import { htmlReading } from '../readers/html-reading'
+import { isNotebook, readNotebook } from '../readers/notebook-reading'
 import { chatReaderTools } from '../tools'
 import type { MaterialInspectOptions } from './reading'
 import { capped, plainTextReading } from './snapshot-cut'
@@ -17,6 +18,7 @@ import { capped, plainTextReading } from './snapshot-cut'
 const BYTES_PER_STEP = 512 * 1024
 
 export type AttachedFile = {
+  /** It ends as what the file is, whatever the ending that it was given. */
   readonly name: string
   readonly kind: ChatMaterialKind
   /** Its path with every link resolved. */
@@ -41,7 +43,15 @@ export async function planReading(
   await ownTurn()
   const key = await runInSlices(contentKey(file))
   const tools = (await options.tools?.()) ?? chatReaderTools()
-  if (file.kind === 'text') return { key, read: () => plainTextReading(file.bytes, tools.guessEncoding) }
+  if (file.kind === 'text') {
+    return {
+      key,
+      read: async (deadline) => {
+        const notebook = isNotebook(file.name) ? await readNotebook(file.bytes, deadline, tools) : null
+        return notebook ? await capped(notebook) : await plainTextReading(file.bytes, tools.guessEncoding)
+      },
+    }
+  }
 
   const extract = (bytes: Buffer, name: string, deadline: number) =>
     extractChatBinary(bytes, name, deadline, options.extract, tools)

@@ -97,7 +97,7 @@ export async function extractChatBinary(
   if (readArchive !== undefined) {
     const readMember = (member: Buffer, path: string, until: number) =>
       extractChatBinary(member, path, until, extract, tools, { pictures: false })
-    return await readArchive(bytes, deadline, readMember, tools.guessEncoding)
+    return await readArchive(bytes, deadline, readMember, tools)
   }
   if (kind !== 'document') throw new ExtractionError('ATTACHMENT_EXTRACTION_FAILED')
 

@@ -2,6 +2,7 @@
 import { readFile } from 'node:fs/promises'
 import { wholePageTextSteps } from '../../html/whole-page-text'
 import { runInSlices } from '../../tasks/steps'
+import { isMail } from '../documents/magic'
 import { attachedText } from '../texts/attached-text'
 import { textPiecesOf, withChatFile } from '../tools/extraction-file'
 import { askChild } from '../tools/portable/ask-child'
@@ -26,7 +27,8 @@ export async function readHtmlPage(
   deadline: number,
   tools: Pick<ReaderTools, 'guessEncoding' | 'runner'>,
 ): Promise<HtmlPage | null> {
-  if (bytes.length > CHILD_ABOVE_BYTES) return await readInChild(bytes, folder, deadline, tools)
+  if (bytes.length > CHILD_ABOVE_BYTES || isMail(bytes))
+    return await readInChild(bytes, folder, deadline, tools)
   const html = await attachedText(bytes, tools.guessEncoding)
   return (
     html && {

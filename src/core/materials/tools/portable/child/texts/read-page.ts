@@ -1,14 +1,18 @@
-/** The child's job that reads a large HTML file. What it finds goes into files, so that nobody has to parse it. */
+/** The child's job that reads an HTML file that is large, or stands in a mail. What it finds goes into files, so that nobody has to parse it. */
 import { readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { wholePageText } from '../../../../../html/whole-page-text'
+import { isMail } from '../../../../documents/magic'
+import { partWithPage } from '../../../../documents/office/inserted-page'
 import { htmlPictureRefs } from '../../../../readers/html-picture-refs'
 import { attachedText } from '../../../../texts/attached-text'
 import { likeliestEncoding } from './guess-encoding'
 
 /** The files are put beside the page. Null for a file that is no text. */
 export async function readPage({ path, folder }: { readonly path: string; readonly folder: string }) {
-  const html = await attachedText(readFileSync(path), async (sample) => likeliestEncoding(sample))
+  const bytes = readFileSync(path)
+  const page = isMail(bytes) ? partWithPage(bytes).page : bytes
+  const html = await attachedText(page, async (sample) => likeliestEncoding(sample))
   if (html === null) return null
   const put = (name: string, content: string | Uint8Array) => {
     const target = join(dirname(path), name)
