@@ -7,6 +7,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { CHAT_READ_LIMITS } from '../../src/core/materials/read-limits'
 import { askingApplication } from '../support/app/asking'
 import { roomOf } from '../support/app/room'
+import { workbookPackage } from '../support/materials/packages'
 import { pdfOf } from '../support/materials/pdf-maker'
 import { SAMPLE_WORDS, sampleBytes, sampleFile } from '../support/materials/sample-files'
 import { PATIENCE_MS } from '../support/patience'
@@ -143,6 +144,16 @@ test('an SVG that points at local files shows nothing of them', async () => {
     const [reds, greens] = (await sharp(sent).toColourspace('srgb').stats()).channels
     expect(greens?.mean).toBeCloseTo(reds?.mean ?? 0, 0)
   }
+})
+
+test('a workbook made to freeze the application is read like any other', async () => {
+  const trap = `<numFmts><numFmt numFmtId="164" formatCode="${'['.repeat(3_500_000)}"/></numFmts>`
+  const styles = `<styleSheet>${trap}<cellXfs><xf numFmtId="164"/></cellXfs></styleSheet>`
+  const workbook = workbookPackage(['<c s="0"><v>250</v></c>'], { 'xl/styles.xml': styles })
+  expect(workbook.length).toBeLessThan(20_000)
+  await room.drop(fileOf('offer.xlsx', workbook))
+  await sendWhenRead(1)
+  expect(shown('offer.xlsx').join()).toContain('[S1!A1]250')
 })
 
 test('a cited web page that is a PDF is read', async () => {
