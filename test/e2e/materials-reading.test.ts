@@ -1,5 +1,5 @@
 /** Files that other programs wrote go through the real window, and their words and pictures reach the vendors. */
-import { writeFileSync } from 'node:fs'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import sharp from 'sharp'
@@ -78,7 +78,7 @@ test('dropped documents of every kind are read', async () => {
   expect([picturesSentTo('anthropic').length, picturesSentTo('openai').length]).toEqual([1, 1])
 })
 
-test('picked scans and pictures are read, and so is a picture inside a page that a later message adds', async () => {
+test('picked scans and pictures are read, and so is the picture that a browser saved with a page', async () => {
   const names = ['scanned.pdf', 'lease.png', 'lease.jpg', 'lease.svg']
   await room.button('Material').click()
   await run.driver.chooseFiles(names.map(sampleFile))
@@ -86,11 +86,14 @@ test('picked scans and pictures are read, and so is a picture inside a page that
   for (const name of names) expectWords(name)
   expect([picturesSentTo('anthropic').length, picturesSentTo('openai').length]).toEqual([4, 4])
 
-  fileOf('shot.png', sampleBytes('lease.png'))
-  await room.drop(fileOf('saved.html', '<p>A saved page</p><img src="shot.png">'))
+  mkdirSync(join(application.folder, 'saved_files'))
+  for (const name of ['saved_files/shot.png', 'passport.png']) fileOf(name, sampleBytes('lease.png'))
+  const markup = '<p>A saved page</p><img src="passport.png"><img src="saved_files/shot.png">'
+  await room.drop(fileOf('saved.html', markup))
   await sendWhenRead(1, 'And this one?')
   const added = script.calls.at(-1)?.prompt.replace(/\s/g, '')
   expect(added).toMatch(/MATERIALM5BEGIN.*Asavedpage.*shot\.png.*OCR\].*250amonth.*MATERIALM5END/)
+  expect(added).not.toContain('passport.png')
 })
 
 test('a photo arrives upright, inside its limit and without its metadata, in both dialects', async () => {
