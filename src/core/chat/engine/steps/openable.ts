@@ -1,8 +1,12 @@
 /**
  * Which of the addresses that a reply names are fetched. Whoever owns a page reads the address that is asked for, and a
- * page that a seat has read can tell it to put the user's files into one. So a reply that saw both is held to the
- * addresses that stand in the user's own text or among the results of its own search.
+ * page or a file that a seat has read can tell it to put the user's other files into one. So a reply that saw two files, or
+ * one and text from the web, is held to the addresses that stand in the user's own text or among the results of its own
+ * search.
  */
+import { sumOf } from '../../../../shared/basics/sum-of'
+import { chatMaterialKind } from '../../../../shared/material-limits'
+import type { QuestionSnapshot } from '../../../../shared/question/snapshot'
 import type { VersionState } from '../../../../shared/question/version-state'
 import { NOT_OPENED } from '../../../../shared/rules/not-opened'
 import { userWrittenTexts } from '../../../../shared/rules/user-addresses'
@@ -12,6 +16,8 @@ import { httpsSourceUrl } from '../../../seats/stream/found-sources'
 import type { SeatRequest } from '../../seat-request'
 import type { Stage } from './stage'
 
+/** In UTF-16 units. A longer message may well be a file that was pasted. */
+const TYPED_CHARS = 2_000
 /** What is kept of the others, for the user to see. */
 const SHOWN_ADDRESSES = 20
 const SHOWN_CHARS = 2_048
@@ -30,9 +36,8 @@ export function openable(
   searched: SearchedAddresses,
   candidates: readonly string[],
 ): string[] {
-  if (request.snapshot.materials.length === 0 || !sawOutsideText(earlier, request, searched)) {
-    return [...candidates]
-  }
+  const files = filesIn(request.snapshot)
+  if (files === 0 || (files === 1 && !sawOutsideText(earlier, request, searched))) return [...candidates]
   const known = new Set(userWrittenTexts(request.snapshot).flatMap(extractUrls).map(httpsSourceUrl))
   const opened = new Set<string>()
   const refused = new Set<string>()
@@ -45,6 +50,12 @@ export function openable(
     state.diagnostics.push({ code: NOT_OPENED, slot: request.slot, detail })
   }
   return [...opened]
+}
+
+/** An archive counts as two, since it may hold a stranger's file beside the user's own. */
+function filesIn(snapshot: QuestionSnapshot): number {
+  const attached = sumOf(snapshot.materials, ({ title }) => (chatMaterialKind(title) === 'archive' ? 2 : 1))
+  return attached + userWrittenTexts(snapshot).filter((text) => text.length > TYPED_CHARS).length
 }
 
 /** What earlier replies read from outside can have come into this request with them. */
