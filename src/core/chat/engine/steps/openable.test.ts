@@ -17,16 +17,16 @@ type Case = {
   readonly facts?: readonly string[]
   readonly request?: Partial<SeatRequest>
   readonly searched?: ReadonlySet<string>
-  /** Whether another reply has searched before. */
-  readonly hasSearched?: boolean
+  /** Whether a seat that can search has answered before. */
+  readonly hasReadWeb?: boolean
 }
 
 function open(
-  { materials = files, facts = [], request, searched, hasSearched = false }: Case,
+  { materials = files, facts = [], request, searched, hasReadWeb = false }: Case,
   addresses: string[],
 ) {
   const diagnostics: Diagnostic[] = []
-  const earlier = { registry: { fetched: () => [] }, runner: { hasSearched: () => hasSearched } }
+  const earlier = { registry: { fetched: () => [] }, runner: { hasReadWeb: () => hasReadWeb } }
   const asked = seatRequest(request, { question, materials, userFacts: facts })
   const opened = openable(earlier, { diagnostics }, asked, searched ?? null, addresses)
   return { opened, refused: diagnostics.map(({ detail }) => detail) }
@@ -44,7 +44,7 @@ test.each<[string, Case]>([
 test.each<[string, Case]>([
   ['a page', { request: { sources: [page] } }],
   ['results of its own search', { searched: new Set() }],
-  ['an earlier reply that had searched', { request: { phase: 'evidence' }, hasSearched: true }],
+  ['an earlier reply that may have searched', { request: { phase: 'evidence' }, hasReadWeb: true }],
   ['another file', { materials: [contract, { id: 'M2', title: 'offer.docx' }] }],
   ['whatever else is in the archive', { materials: [{ id: 'M1', title: 'Papers.ZIP' }] }],
   ['a pasted one', { facts: [PASTED] }],

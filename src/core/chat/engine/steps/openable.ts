@@ -25,7 +25,7 @@ const SHOWN_CHARS = 2_048
 /** What tells whether text from outside has come into the question before. */
 type Earlier = {
   readonly registry: Pick<Stage['registry'], 'fetched'>
-  readonly runner: Pick<Stage['runner'], 'hasSearched'>
+  readonly runner: Pick<Stage['runner'], 'hasReadWeb'>
 }
 
 /** Notes on the version what is left out. The rest comes back cleaned, since a tracking parameter can carry text too. */
@@ -65,5 +65,5 @@ function sawOutsideText(
   searched: SearchedAddresses,
 ): boolean {
   if (searched !== null || sources.some(({ seatText }) => seatText !== null)) return true
-  return phase !== 'initial' && (registry.fetched().length > 0 || runner.hasSearched())
+  return phase !== 'initial' && (registry.fetched().length > 0 || runner.hasReadWeb())
 }
