@@ -1,6 +1,5 @@
 /** How the bytes of an attached file become its reading, and the key under which that reading is remembered. */
 import { createHash } from 'node:crypto'
-import { dirname } from 'node:path'
 import type { ChatMaterialKind } from '../../../shared/material-limits'
 import { ownTurn, runInSlices, type Steps } from '../../tasks/steps'
 import type { MaterialReading } from '../material-reading'
@@ -65,13 +64,12 @@ export async function planReading(
     }
   }
 
-  const folder = dirname(file.canonical)
-  const page = await readHtmlPage(file.bytes, folder, Date.now() + CHAT_READ_LIMITS.fileMs, tools)
+  const page = await readHtmlPage(file.bytes, file.canonical, Date.now() + CHAT_READ_LIMITS.fileMs, tools)
   if (page === null) return null
   return {
     key: `${key}\n${await htmlPicturesKey(page.found.refs)}`,
     read: async (deadline) => {
-      const pictures = await readHtmlPictures(page.found, folder, (bytes, name) =>
+      const pictures = await readHtmlPictures(page.found, file.canonical, (bytes, name) =>
         extract(bytes, name, deadline),
       )
       return await finished(htmlReading(await page.text(), pictures, page.notes), deadline)

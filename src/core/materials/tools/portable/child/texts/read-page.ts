@@ -8,8 +8,8 @@ import { htmlPictureRefs } from '../../../../readers/html-picture-refs'
 import { attachedText } from '../../../../texts/attached-text'
 import { likeliestEncoding } from './guess-encoding'
 
-/** The files are put beside the page. Null for a file that is no text. */
-export async function readPage({ path, folder }: { readonly path: string; readonly folder: string }) {
+/** `place` is where the page really lies; `path` is a copy, and the files are put beside it. Null for a file that is no text. */
+export async function readPage({ path, place }: { readonly path: string; readonly place: string }) {
   const bytes = readFileSync(path)
   const page = isMail(bytes) ? partWithPage(bytes).page : bytes
   const html = await attachedText(page, async (sample) => likeliestEncoding(sample))
@@ -19,7 +19,7 @@ export async function readPage({ path, folder }: { readonly path: string; readon
     writeFileSync(target, content, { mode: 0o600 })
     return target
   }
-  const { refs, ...counts } = await htmlPictureRefs(html.text, folder)
+  const { refs, ...counts } = await htmlPictureRefs(html.text, place)
   return {
     notes: html.notes,
     textPath: put('text', wholePageText(html.text).trim()),
