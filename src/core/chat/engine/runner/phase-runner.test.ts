@@ -164,3 +164,27 @@ test('a seat that was replaced tells the user nothing more, and does not speak f
   expect(rows()).toMatchObject([{ outcome: 'completed', identity: { vendor: 'anthropic' } }])
   expect(timing.report().identities).toEqual([])
 })
+
+test('a seat that can search has read the web once it has answered, whatever it reported, and after a restart too', async () => {
+  const timing = new TimingRecorder(Date.now)
+  const access = {
+    writesFiles: false,
+    runsCommands: false,
+    web: 'read_only_search',
+    workspace: null,
+  } as const
+  const captureIdentity: PhaseRunnerDeps['captureIdentity'] = (_slot, seat) => () => ({
+    ...seat.identity(),
+    access,
+  })
+  const { runner, state, call, gate } = runnerWith({ timing, captureIdentity })
+  const result = runner.run(state, [call])
+  expect(runner.hasReadWeb()).toBe(false)
+  gate.open()
+  await result
+  expect(runner.hasReadWeb()).toBe(true)
+
+  const restored = TimingRecorder.fromReport(timing.report(), Date.now, Date.now())
+  expect(runnerWith({ timing: restored }).runner.hasReadWeb()).toBe(true)
+  expect(runnerWith().runner.hasReadWeb()).toBe(false)
+})

@@ -66,9 +66,12 @@ export class PhaseRunner {
     return this.#windowStartedAt + hardCapOf(this.#deps.budget) - this.#deps.now()
   }
 
-  /** Whether any seat has searched the web for the question. */
-  hasSearched(): boolean {
-    return this.#deps.timing.report().phases.some(({ webSearches = [] }) => webSearches.length > 0)
+  /** Whether a seat that can search the web has answered. The pages that it opened there are reported as no search. */
+  hasReadWeb(): boolean {
+    const { phases } = this.#deps.timing.report()
+    return phases.some(
+      ({ outcome, identity }) => outcome === 'completed' && identity?.access?.web === 'read_only_search',
+    )
   }
 
   deadlineAfter(ms: number): number {
