@@ -321,10 +321,22 @@ test('a shown question locks the other tiers, and the seat menu lists the config
 test.each([
   [1039, false],
   [1040, true],
-])('in a room of %i pixels the basis stands beside the answer: %s', async (width, beside) => {
+])('in a room of %i pixels the basis, once opened, stays beside the answer: %s', async (width, beside) => {
   vi.spyOn(HTMLElement.prototype, 'clientWidth', 'get').mockReturnValue(width)
+  const isShown = () => screen.queryByRole('complementary') !== null
+  views.set('q2', await sampleView({ questionId: 'q2' }))
   await showQuestion(await sampleView())
-  expect(screen.queryByRole('complementary') !== null).toBe(beside)
+  expect(isShown()).toBe(false)
+  await click('Basis ›')
+  expect(isShown()).toBe(true)
+  expect(main.sent('settings.patch')).toEqual(
+    beside ? [{ key: 'appearance', patch: { basisPanel: true } }] : [],
+  )
+
+  await open('q2')
+  expect(isShown()).toBe(beside)
+  if (beside) await click('Basis ›')
+  expect(isShown()).toBe(false)
 })
 
 test('a damaged question shows its plain texts and can be asked again, whatever else it holds', async () => {

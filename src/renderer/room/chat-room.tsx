@@ -60,14 +60,14 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
     openQuestion(null)
   }
 
-  const closeDrawer = () => panels.setDrawer(false)
-  const basis = readable && parts && (
+  const closeBasis = () => panels.setShown(false)
+  const basis = readable && parts && panels.shown && (
     <Contained view={readable}>
       <parts.ChatBasisPanel
         view={readable}
         focusSource={panels.focusSource}
         drawer={narrow}
-        onClose={closeDrawer}
+        onClose={closeBasis}
       />
     </Contained>
   )
@@ -91,7 +91,8 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
             narrow={narrow}
             onTier={(chosenTier) => drafts.tier.setState(chosenTier)}
             onWeb={web.set}
-            onBasis={readable && (() => panels.setDrawer(true))}
+            basisShown={panels.shown}
+            onBasis={readable && (() => panels.setShown(!panels.shown))}
           />
           <div className="sheet">
             <StreamArea
@@ -120,7 +121,7 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
             />
           </div>
         </div>
-        {narrow ? basis && panels.drawer && <Drawer onClose={closeDrawer}>{basis}</Drawer> : basis}
+        {narrow && basis ? <Drawer onClose={closeBasis}>{basis}</Drawer> : basis}
       </div>
     </ChatRoomContext>
   )

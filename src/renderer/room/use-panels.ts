@@ -1,5 +1,6 @@
 /** Where the basis panel stands: beside the centre when there is room for both, else in a drawer. */
 import { type RefObject, useCallback, useLayoutEffect, useState } from 'react'
+import { keepOpen, useKeptOpen } from '../state/kept-open'
 
 /** The least width of the centre column beside the basis panel, in pixels. */
 export const CENTRE_MIN = 680
@@ -27,16 +28,22 @@ function isNarrow(room: HTMLElement): boolean {
   return room.clientWidth - pixels('--rightpanel-w') - pixels('--gutter') < CENTRE_MIN
 }
 
+/** Beside the answer the panel stays open, in later questions too, until the user closes it. A drawer closes with its question. */
 export function useChatPanels(narrow: boolean) {
   const [drawer, setDrawer] = useState(false)
+  const beside = useKeptOpen(({ basisPanel }) => basisPanel)
   const [focusSource, setFocusSource] = useState<string | null>(null)
 
+  const setShown = useCallback(
+    (open: boolean) => (narrow ? setDrawer(open) : keepOpen('basisPanel', open)),
+    [narrow],
+  )
   const onCite = useCallback(
     (sourceId: string) => {
       setFocusSource(sourceId)
-      if (narrow) setDrawer(true)
+      setShown(true)
     },
-    [narrow],
+    [setShown],
   )
 
   function reset(): void {
@@ -44,5 +51,5 @@ export function useChatPanels(narrow: boolean) {
     setFocusSource(null)
   }
 
-  return { drawer, setDrawer, focusSource, onCite, reset }
+  return { shown: narrow ? drawer : beside, setShown, focusSource, onCite, reset }
 }

@@ -15,7 +15,7 @@ describe('the quick body', () => {
   it('groups by mark, tells a row in its order, and keeps one pop-up open', async () => {
     const onCite = vi.fn()
     render(<QuickBody {...(await citedAnswer('quick', { disagreement: true }))} onCite={onCite} />)
-    expect(textsOf('h4')).toEqual(['Both say this · Claude Sonnet 5.5, GPT-6.1 Sol', 'Still disputed'])
+    expect(textsOf('h4')).toEqual(['Both agree', 'Still disputed'])
     expect(textsOf('section:last-child .claim > *')).toEqual([
       'GPT-6.1 Sol: Electricity costs several times as much as gas.[2]',
       'Proposed by GPT-6.1 Sol',

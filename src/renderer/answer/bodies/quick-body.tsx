@@ -1,7 +1,6 @@
 /** A quick answer laid out by marks: what both say, what one says, what holds on a condition, what is disputed. */
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { SEAT_SLOTS } from '../../../shared/question/vocabulary'
 import { type MarkGroup, type MarkGroupItem, quickGroups } from '../../../shared/rules/quick-groups'
 import { classNames } from '../../controls/class-names'
 import { isWarnMark } from '../../selectors/marks'
@@ -45,9 +44,7 @@ export function QuickBody({ view, version, onCite }: BodyProps) {
 
 function groupHeading(t: Translate, view: QuestionView, version: VersionState, { mark, owner }: MarkGroup) {
   if (owner !== null) return t('chat.tpl.only', { seat: templateSeatName(view, version, owner) })
-  if (mark !== 'agreed') return markLabel(t, mark, '')
-  const names = SEAT_SLOTS.map((slot) => templateSeatName(view, version, slot))
-  return t('chat.tpl.both', { seats: names.join(t('chat.joiner')) })
+  return markLabel(t, mark, '')
 }
 
 function MarkedRow({

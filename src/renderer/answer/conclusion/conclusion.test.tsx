@@ -52,8 +52,8 @@ it('shows both conclusions when neither was agreed to, the refuted one last, wit
   }
   const older = { ...(versionOf(quick).answer as QuickAnswer), page: false }
   const { texts } = show(quick, { conclusionChecks, answer: older }, { detail: 'quick' })
-  expect(texts('.chat-verdict__lead')).toEqual(
-    (['B', 'A'] as const).map((slot) => versionOf(quick).initial[slot]?.summary?.lead),
+  expect(texts('.chat-verdict__lead p:first-child')).toEqual(
+    (['B', 'A'] as const).map((slot) => versionOf(quick).initial[slot]?.summary?.lead.split('\n', 1)[0]),
   )
   expect(texts('.note')).toEqual([
     "Neither AI confirmed the other's conclusion. This is what each of them says:",

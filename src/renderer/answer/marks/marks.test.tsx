@@ -53,13 +53,14 @@ it('each source gets one cite, and other evidence none', () => {
   expect(onCite.mock.calls).toEqual([['S3']])
 })
 
-it.each<[Partial<QuickItem>, boolean, object]>([
+it.each<[Partial<QuickItem>, boolean, object, paired?: string]>([
   [{ mark: 'disputed', source: adopted.source }, false, { label: 'Both agree after checking sources' }],
-  [{ mark: 'agreed' }, true, { label: 'Both say so', seats: ['claude', 'codex'] }],
+  [{ mark: 'agreed' }, true, { label: 'Both say so', seats: ['claude', 'codex'] }, 'B.c1.v1'],
+  [{ mark: 'agreed' }, true, { label: 'Claude, confirmed by GPT', seats: ['claude', 'codex'] }],
   [{ mark: 'one_sided' }, true, { label: 'To be re-checked', seats: [] }],
   [{ mark: 'one_sided' }, false, { label: 'Only Claude says so', seats: ['claude'] }],
   [{ mark: 'disputed' }, false, { label: 'Still disputed', warn: true }],
-])('marks quick row %#', (row, requiresNewEvidence, mark) => {
+])('marks quick row %#', (row, requiresNewEvidence, mark, paired) => {
   const item = (version.answer as QuickAnswer).sections[0]?.items[0] as QuickItem
   const finding: CheckFinding = {
     ...(own.finding as CheckFinding),
@@ -67,9 +68,8 @@ it.each<[Partial<QuickItem>, boolean, object]>([
     requiresNewEvidence,
   }
   const entry = { ...item, claimId: own.claim.claimId, owner: own.owner, source: undefined, ...row }
-  expect(quickMark(t, view, { ...version, checked: [{ ...own, findings: [finding] }] }, entry)).toMatchObject(
-    mark,
-  )
+  const checked = [{ ...own, findings: [finding] }]
+  expect(quickMark(t, view, { ...version, checked }, { entry, paired: paired ?? null })).toMatchObject(mark)
 })
 
 describe("a mark's explanation", () => {

@@ -106,8 +106,7 @@ describe('several lines', () => {
       'the lines of a cell',
       'a|b\n-|-\n1<br>2<BR />3|`<br>`',
       '<div><div><table><thead><tr><th>a</th><th>b</th></tr></thead>' +
-        '<tbody><tr><td>1<br/>2<br/>3</td><td><code>&lt;br&gt;</code></td></tr></tbody></table></div>' +
-        '<button>Copy table</button></div>',
+        '<tbody><tr><td>1<br/>2<br/>3</td><td><code>&lt;br&gt;</code></td></tr></tbody></table></div></div>',
     ],
     ['no picture', '![plan](https://a.example/x.png)\nb', '<p><a>plan</a><br/>b</p>'],
   ])('show %s', (_, text, shape) => {
@@ -129,8 +128,7 @@ describe('a table', () => {
   })
 
   it('stands between the lines around it', () => {
-    const shape = shapeOf(<ChatProse text={'x\ny\na|b\n-|-\n**1**|[S2]\nz'} />)
-    expect(shape.replace(/<button>.*<\/button>/, '')).toBe(
+    expect(shapeOf(<ChatProse text={'x\ny\na|b\n-|-\n**1**|[S2]\nz'} />)).toBe(
       '<div><p>x<br/>y</p><div><div><table><thead><tr><th>a</th><th>b</th></tr></thead>' +
         '<tbody><tr><td><strong>1</strong></td><td>[2]</td></tr></tbody></table></div></div><p>z</p></div>',
     )

@@ -1,5 +1,5 @@
 /** What the user takes along as it is: a text that was asked for, set off from what is said about it, and a table. */
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { CopyButton } from '../../controls/copy-button'
 import { useTranslation } from '../../texts/i18n'
 import type { CopiedText } from '../copy/copied-text'
@@ -7,13 +7,16 @@ import './text-block.css'
 
 type TextBlockProps = { readonly copied: () => CopiedText; readonly children: ReactNode }
 
-/** Its button shows while the pointer or the focus is on the table. */
+/** Its button is there once the pointer or the focus has come to the table, and shows while it stays. */
 export function TableBlock({ copied, children }: TextBlockProps) {
   const { t } = useTranslation()
+  const [met, setMet] = useState(false)
+  const meet = () => setMet(true)
   return (
-    <div className="table-block">
+    // biome-ignore lint/a11y/noStaticElementInteractions: the table and the button take the pointer and the focus.
+    <div className="table-block" onPointerEnter={meet} onFocus={meet}>
       {children}
-      <CopyButton label={t('chat.foot.copyTable')} text={copied} />
+      {met && <CopyButton label={t('chat.foot.copyTable')} text={copied} />}
     </div>
   )
 }

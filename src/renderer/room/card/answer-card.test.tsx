@@ -5,6 +5,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { QuestionRun, type RunSetup, sampleView } from '../../../../test/support/questions/question-run'
 import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
 import type { QuestionView } from '../../../shared/question/view'
+import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { pageCopy } from '../../answer/copy/page-copy'
 import { draftOf } from '../../answer/model/verdict'
 import type { AutoWait } from '../../selectors/spend'
@@ -47,6 +48,8 @@ function cardOf(first: QuestionView, firstProps: Props = {}) {
 }
 
 const newRun = (setup: RunSetup = {}) => new QuestionRun({ questionId: randomUUID(), ...setup })
+const openingOf = (run: QuestionRun, slot: SeatSlot) =>
+  run.version.initial[slot]?.summary?.lead.split('\n', 1)[0]
 const press = (name: string | RegExp) =>
   act(async () => void fireEvent.click(screen.getByRole('button', { name })))
 const pass = (ms: number) => act(() => void vi.advanceTimersByTime(ms))
@@ -235,7 +238,7 @@ describe('with its answer', () => {
     expect(textOf('.chat-update')).toContain(words)
     expect(textOf('.chat-prelim')).toBeUndefined()
     await press('Compare with preliminary ›')
-    expect(textOf('.chat-prelim')).toContain(run.version.initial.A?.summary?.lead)
+    expect(textOf('.chat-prelim')).toContain(openingOf(run, 'A'))
   })
 
   it('says in the box whether the answer uses the correction', async () => {
@@ -278,8 +281,8 @@ describe('with its answer', () => {
     await run.start()
     const { textOf } = cardOf(run.view())
     for (const text of [textOf('.answer-page'), pageCopy(i18n.t, run.view(), run.version).plain]) {
-      expect(text).toContain(run.version.initial.A?.summary?.lead)
-      expect(text).toContain(run.version.initial.B?.summary?.lead)
+      expect(text).toContain(openingOf(run, 'A'))
+      expect(text).toContain(openingOf(run, 'B'))
     }
     expect(textOf('.chat-update')).toBeUndefined()
   })

@@ -6,6 +6,7 @@ import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
 import type { QuestionView } from '../../../shared/question/view'
 import type { QuestionTier } from '../../../shared/question/vocabulary'
 import { DEFAULT_CHAT_SEATS } from '../../../shared/seats/chat-seats'
+import { useKeptOpen } from '../../state/kept-open'
 import { ChatRoomContext } from '../../state/question/refusals'
 import { ChatStream } from './chat-stream'
 
@@ -118,8 +119,12 @@ test.each([
     const changes = [
       { slot: 'A', claimId: claim.claimId, newClaimId: null, reason: 'Because of u1.' },
     ] as const
+    useKeptOpen.setState({ answerDetail: true })
     show({ ...view, versions: [first, { ...second, changes }] })
-    expect(fates()).toEqual(['Included this round · conclusions changed: 1 See changes'])
+    expect(fates()).toEqual([])
+    expect(textOf('.answer-page__detail').at(-1)).toContain(
+      'Included this round · conclusions changed: 1 See changes',
+    )
     await click('See changes')
     expect(textOf('.chat-changes dd')).toEqual([
       claim.text,

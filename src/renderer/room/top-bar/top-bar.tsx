@@ -25,7 +25,8 @@ type TopbarProps = {
   readonly narrow: boolean
   readonly onTier: (tier: QuestionTier) => void
   readonly onWeb: (on: boolean) => void
-  /** Null while there is no basis to show. */
+  readonly basisShown: boolean
+  /** Shows the basis panel or closes it. Null while there is no basis to show. */
   readonly onBasis: (() => void) | null
 }
 
@@ -33,6 +34,16 @@ export function ChatTopbar(props: TopbarProps) {
   const { title, tier, tierLocked, running, seats, narrow, onBasis } = props
   const { t } = useTranslation()
   const hint = running && tierLocked ? t('chat.tier.locked', { tier: tierName(t, tier) }) : null
+  const basis = (
+    <Button
+      look="quiet"
+      aria-expanded={props.basisShown}
+      disabled={onBasis === null}
+      onClick={() => onBasis?.()}
+    >
+      {t('chat.panel.open')}
+    </Button>
+  )
   return (
     <header className={classNames('chat-topbar', narrow && 'chat-topbar--two', running && 'is-running')}>
       <div className="chat-topbar__heading">
@@ -45,11 +56,7 @@ export function ChatTopbar(props: TopbarProps) {
           </p>
         )}
       </div>
-      {narrow && (
-        <Button look="quiet" disabled={onBasis === null} onClick={() => onBasis?.()}>
-          {t('chat.panel.open')}
-        </Button>
-      )}
+      {narrow && basis}
       <div className="chat-topbar__controls">
         <Segments
           label={t('chat.tier.label')}
@@ -70,6 +77,7 @@ export function ChatTopbar(props: TopbarProps) {
           <span className="chat-topbar__web-label">{t('sources.setting.label')}</span>
         </Switch>
       </div>
+      {!narrow && basis}
     </header>
   )
 }

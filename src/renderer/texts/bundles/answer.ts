@@ -262,7 +262,6 @@ export const TEMPLATE_TEXTS = {
   'chat.tpl.unreviewed': ['this version still needs checking', '这一版仍待核对'],
   'chat.tpl.proposed': ['Proposed by {{seat}}', '{{seat}} 提出'],
   'chat.tpl.bothProposed': ['Proposed independently by both', '两家各自独立提出'],
-  'chat.tpl.both': ['Both say this · {{seats}}', '两家都这么说 · {{seats}}'],
   'chat.tpl.only': ['Only {{seat}} says this', '只有 {{seat}} 这么说'],
   'chat.tpl.unjudged': ['the other AI took no position on the conclusion', '另一家 AI 对结论没有表态'],
   'chat.tpl.rivals': [

@@ -131,6 +131,8 @@ export const DETAIL_TEXTS = {
     },
     quick: {
       both: ['Both say so', '两家都这么说'],
+      corrected: ['Corrected by {{reviewer}}', '{{reviewer}} 已更正'],
+      confirmed: ['{{seat}}, confirmed by {{reviewer}}', '{{seat}} 说的，{{reviewer}} 已确认'],
       only: ['Only {{seat}} says so', '只有 {{seat}} 这么说'],
     },
     pending: {

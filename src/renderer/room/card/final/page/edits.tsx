@@ -3,6 +3,7 @@ import type { VersionState } from '../../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../../shared/question/view'
 import { otherSlot } from '../../../../../shared/question/vocabulary'
 import type { ShownEdit } from '../../../../../shared/rules/edits'
+import { locatePassage } from '../../../../../shared/rules/passages'
 import { seatProduct } from '../../../../answer/model/seats'
 import { verdictsOf } from '../../../../answer/model/verdict'
 import { inline } from '../../../../answer/prose/inline'
@@ -29,10 +30,21 @@ export function Edits({ view, version }: Props) {
     ))
 }
 
-function Edit({ passage, text, reason }: ShownEdit) {
+function Edit({ kind, passage, text, reason }: ShownEdit) {
+  const [repeated] = kind === 'added' ? locatePassage(text, passage) : []
   return (
     <li dir="auto">
-      <del className="chat-rv-del">{inline(passage)}</del> <ins className="chat-rv-ins">{inline(text)}</ins>
+      {repeated ? (
+        <>
+          {inline(text.slice(0, repeated.end))}
+          <ins className="chat-rv-ins">{inline(text.slice(repeated.end))}</ins>
+        </>
+      ) : (
+        <>
+          <del className="chat-rv-del">{inline(passage)}</del>{' '}
+          <ins className="chat-rv-ins">{inline(text)}</ins>
+        </>
+      )}
       {reason !== '' && <p className="note">{inline(reason)}</p>}
     </li>
   )

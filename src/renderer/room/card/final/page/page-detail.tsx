@@ -7,7 +7,9 @@ import { ChatDecision } from '../../../../answer/conclusion/decision'
 import type { DetailState } from '../../../../answer/detail/detail-state'
 import { layoutOf } from '../../../../answer/detail/layout'
 import { verdictsOf } from '../../../../answer/model/verdict'
+import { newMessagesOf } from '../../../../selectors/follow-ups'
 import { useTranslation } from '../../../../texts/i18n'
+import { Outcome } from '../../../stream/interjection'
 import { timeText } from '../../head-time'
 import { AnswerBody } from '../answer-body'
 import { byLine } from '../by-line'
@@ -29,7 +31,9 @@ export function PageDetail({ view, version, answer, detail, onCite }: Props) {
   const [comparing, setComparing] = useState(false)
   const of = { view, version }
   const [verdict, rival] = verdictsOf(view, version)
-  const time = timeText(t, view, view.versions.indexOf(version), 'final', Date.now(), false)
+  const index = view.versions.indexOf(version)
+  const time = timeText(t, view, index, 'final', Date.now(), false)
+  const message = index > 0 ? newMessagesOf(view, index).at(-1) : undefined
   return (
     <div className="answer-page__detail">
       <div className="stack">
@@ -38,6 +42,7 @@ export function PageDetail({ view, version, answer, detail, onCite }: Props) {
           <time>{time}</time>
         </div>
         {answer.tier === 'quick' && verdict && !rival && <VerdictNotes {...of} verdict={verdict} />}
+        {message && <Outcome {...of} index={index} message={message} />}
         <UpdateBox {...of} comparing={comparing} onCompare={setComparing} />
         {comparing && <PrelimBeforeCheck {...of} />}
       </div>

@@ -1,0 +1,163 @@
+import { randomUUID } from 'node:crypto'
+import { fireEvent, render } from '@testing-library/react'
+import { beforeEach, expect, it } from 'vitest'
+import { citedAnswer, withAnswer } from '../../../../../../test/support/questions/cited-answers'
+import { QuestionRun, type RunSetup, sampleView } from '../../../../../../test/support/questions/question-run'
+import { bridgeUnderTest } from '../../../../../../test/support/window/page-bridge'
+import type { DeepAnswer } from '../../../../../shared/question/answer/deep-synthesis'
+import type { AnswerEdit } from '../../../../../shared/question/checks'
+import type { QuestionView } from '../../../../../shared/question/view'
+import type { SeatSlot } from '../../../../../shared/question/vocabulary'
+import { pageCopy } from '../../../../answer/copy/page-copy'
+import { useKeptOpen } from '../../../../state/kept-open'
+import { i18n } from '../../../../texts/i18n'
+import { ChatAnswer } from '../../answer-card'
+
+const main = bridgeUnderTest()
+beforeEach(() => useKeptOpen.setState({ answerDetail: false }))
+
+const LEAD = 'Take the **330 m** route. It opens in May.'
+
+type Check = {
+  readonly edits?: readonly AnswerEdit[]
+  readonly better?: string
+  readonly wrong?: readonly string[]
+}
+
+/** Seat A answers with the lead above, and each check says what it is given. */
+async function quickView(
+  checks: Partial<Record<SeatSlot, Check>>,
+  setup: RunSetup = {},
+): Promise<QuestionView> {
+  const run = new QuestionRun({ questionId: randomUUID(), ...setup })
+  run.script.rewrite({ slot: 'A', phase: 'initial' }, (reply) => ({
+    ...reply,
+    summary: { lead: LEAD, points: [] },
+  }))
+  for (const slot of ['A', 'B'] as const) {
+    const { wrong = [], ...check } = checks[slot] ?? {}
+    run.script.rewrite({ slot, phase: 'cross_check' }, (reply) => ({
+      ...reply,
+      verdicts: (reply['verdicts'] as { targetClaimId: string }[]).map((verdict) =>
+        wrong.includes(verdict.targetClaimId)
+          ? { ...verdict, verdict: 'incorrect', reason: 'Measured.' }
+          : verdict,
+      ),
+      ...check,
+    }))
+  }
+  await run.start()
+  return run.view()
+}
+
+function show(view: QuestionView) {
+  const card = <ChatAnswer view={view} index={0} stopCause={null} onCite={() => {}} onContinue={() => {}} />
+  const { container } = render(card)
+  const text = (part: string) => container.querySelector(`.answer-page${part}`)?.textContent
+  const line = () => container.querySelector<HTMLElement>('.answer-page__line') ?? document.body
+  return { container, text, line }
+}
+
+const edit = (passage: string, text: string) => ({ passage, text, reason: 'I know it so.' })
+
+it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string]>([
+  [
+    'nothing held against it',
+    {},
+    'Take the 330 m route. It opens in May.',
+    'By Claude, checked by GPT ›',
+    '',
+  ],
+  [
+    'an addition in its place',
+    { B: { edits: [edit('It opens in May.', 'It opens in May. Book a guide.')] } },
+    'It opens in May. Book a guide.',
+    'By Claude, checked and edited by GPT ›',
+    '',
+  ],
+  [
+    'a figure that is one word against another',
+    { B: { edits: [edit('330 m', '324 m')] } },
+    'Take the 330 m (GPT says 324 m) route.',
+    'By Claude; GPT says otherwise on 1 point ›',
+    '',
+  ],
+  [
+    'a change that finds no place',
+    { B: { edits: [edit('It shuts in June.', 'It shuts in July.')] } },
+    'Take the 330 m route. It opens in May.',
+    'By Claude, checked by GPT ›',
+    'GPT: I know it so.',
+  ],
+  [
+    'a claim found wrong that the text does not correct',
+    { A: { better: 'own' }, B: { better: 'other', wrong: ['A.c1.v1'] } },
+    'Take the 330 m route. It opens in May.',
+    'By Claude, checked by GPT ›',
+    '“Cooler radiators raise efficiency by about a quarter.” GPT says this is wrong: Measured.',
+  ],
+  [
+    'another answer in the place of the one that was read',
+    { B: { wrong: ['A.conclusion.v1'] } },
+    'Replace it, provided that the house stays warm',
+    "By GPT, checked by Claude · replaces Claude's answer, which you saw first ›",
+    '',
+  ],
+])('shows a quick reply first, with %s', async (_, checks, reply, line, doubts) => {
+  const view = await quickView(checks)
+  const { text } = show(view)
+  expect(text('')).toContain(reply)
+  expect([text('__line'), text('__doubts'), text('__detail')]).toEqual([line, doubts, undefined])
+  const copied = pageCopy(i18n.t, view, view.versions[0] as never).plain
+  expect(copied).toContain(reply)
+  expect(copied).toContain(doubts)
+})
+
+it('shows a deep reply as one text, with what the seats disagree about and what the re-check left open', async () => {
+  const deep = await citedAnswer('deep', { disagreement: true })
+  const { structure } = deep.answer
+  const changes: Partial<DeepAnswer> = { review: 'open_items', reservations: ['new_fact: A grant exists.'] }
+  const { view } = withAnswer(deep, changes)
+  const { container, text } = show(view)
+  const titles = [...container.querySelectorAll('.answer-page h4')].map((title) => title.textContent)
+  expect(text('')).toContain(structure?.thesis)
+  expect(titles).toEqual(structure?.insights.map(({ title }) => title))
+  expect(text('__line')).toMatch(/^By .+; \w+ has 1 reservation/)
+  for (const doubt of [
+    'A new fact: A grant exists.',
+    `The two disagree: ${structure?.disagreements[0]?.question} ›`,
+  ])
+    expect(text('__doubts')).toContain(doubt)
+  expect(container.querySelectorAll('.origin, .tag, .proposal')).toHaveLength(0)
+
+  fireEvent.click(container.querySelector('.answer-page__disagreement') ?? container)
+  expect(document.activeElement?.className).toBe('disagreement')
+})
+
+it('tells of a single reply that nobody checked it, and that its facts were not looked up', async () => {
+  const { text } = show(await sampleView({ tier: 'single', web: 'off' }))
+  expect(text('__line')).toMatch(/^By Claude alone, not checked by another AI/)
+  expect(text('__doubts')).toContain('Web access was off for this answer')
+})
+
+it('opens new answers with their detail once the user has opened it, until it is folded again', async () => {
+  const view = await quickView({})
+  const first = show(view)
+  fireEvent.click(first.line())
+  expect(first.text('__detail')).toContain('Both originals')
+  const next = show(view)
+  expect(next.text('__detail')).toBeDefined()
+  fireEvent.click(next.line())
+  expect([next.text('__detail'), show(view).text('__detail')]).toEqual([undefined, undefined])
+  expect(main.sent('settings.patch')).toEqual(
+    [true, false].map((answerDetail) => ({ key: 'appearance', patch: { answerDetail } })),
+  )
+})
+
+it('draws an answer from before there were such replies as it always was, with nothing folded', async () => {
+  const { view } = withAnswer(await citedAnswer('quick'), { page: undefined })
+  const { container } = show(view)
+  expect(container.querySelector('.answer-page')).toBeNull()
+  expect(container.querySelector('header')?.className).not.toContain('spoken')
+  expect(container.textContent).toMatch(/Answer.+Quick · .+Conclusion.+Detailed answer.+Both originals/)
+})
