@@ -83,7 +83,7 @@ function deepMakers(
 
 /** For whoever was reading the other seat's answer while this one was checked. */
 function replacedText(t: Translate, view: QuestionView, version: VersionState): string | null {
-  if (version.snapshot.tier !== 'quick' || version.snapshot.outputScope.kind === 'choice') return null
+  if (version.answer?.tier === 'deep' || version.snapshot.outputScope.kind === 'choice') return null
   const verdicts = verdictsOf(view, version)
   const first = prelimOf(view, version)?.slot
   if (first === undefined || verdicts.some(({ slot }) => slot === first)) return null
