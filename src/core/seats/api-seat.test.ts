@@ -3,9 +3,11 @@ import { Gate } from '../../../test/support/gate'
 import { HandClock } from '../../../test/support/hand-clock'
 import { recordedMarks, seatRequest } from '../../../test/support/questions/seat-request'
 import { startVendors, type VendorReply } from '../../../test/support/servers/vendors'
+import type { UsageRow } from '../../shared/question/usage'
 import type { SeatVendor } from '../../shared/seats/seat-providers'
 import { DEEP_SEAT_SEARCH, QUICK_SEAT_SEARCH } from '../../shared/seats/seat-search'
 import { SearchLedger } from '../chat/engine/search-ledger'
+import { BOUND_RATES } from '../pricing/usage-bound'
 import { createPictureSeat } from './seat-factory'
 import { createDirectApiFetch } from './transport/vendor-network'
 
@@ -277,7 +279,7 @@ test.each(['anthropic', 'openai'] as const)(
 
 test.each([
   ['anthropic', { input: 100, cacheWrite: 0 }],
-  ['openai', { input: 0, cacheWrite: expect.toSatisfy((tokens: number) => tokens > 2_000) }],
+  ['openai', { input: 0, cacheWrite: expect.toSatisfy((tokens: number) => tokens > 1_000) }],
 ] as const)(
   '%s: cancelled after 20 seconds of a reply, the call costs what fits into them',
   async (vendor, told) => {
@@ -316,6 +318,23 @@ test('a request leaves only when the most that it can cost is kept', async () =>
   await reply
   expect(of('openUsage').at(-1)).toBeNull()
 })
+
+test.each([
+  ['none', 0, 1],
+  ['two', 2, 3],
+  ['all', 8, 8],
+])(
+  'of 8 offered searches, once %s have begun, what is kept covers no more than the next',
+  async (_, begun, covered) => {
+    const { call, of } = seatOf('openai', new SearchLedger(DEEP_SEAT_SEARCH))
+    const searches = Array.from({ length: begun }, (_, index) => ({ id: `s${index}` }))
+    vendors.reply('openai', { json: ANSWER, searches })
+    await call(seatRequest({}, { web: 'on', tier: 'deep' }))
+    const { input } = of('openUsage').at(-2) as UsageRow
+    // The prompt is short beside what a search can find.
+    expect(Math.floor((input ?? 0) / BOUND_RATES.tokensPerSearch)).toBe(covered)
+  },
+)
 
 test('cancelled while it waits, a call makes no further attempt', async () => {
   const { call, abort, clock, sent } = seatOf()

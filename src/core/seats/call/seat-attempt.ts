@@ -117,6 +117,7 @@ export async function runAttempt(
     })
     for await (const piece of response.body) {
       reader.push(piece)
+      bill.follow(turn)
       watch.allowSilence('idle', reader.hasText ? timeouts.idleMs : timeouts.thinkingMs)
     }
     reader.end()
