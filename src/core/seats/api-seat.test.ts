@@ -8,6 +8,7 @@ import type { SeatVendor } from '../../shared/seats/seat-providers'
 import { DEEP_SEAT_SEARCH, QUICK_SEAT_SEARCH } from '../../shared/seats/seat-search'
 import { SearchLedger } from '../chat/engine/search-ledger'
 import { BOUND_RATES } from '../pricing/usage-bound'
+import { DEFAULT_TIMEOUTS } from './call/seat-attempt'
 import { createPictureSeat } from './seat-factory'
 import { createDirectApiFetch } from './transport/vendor-network'
 
@@ -172,6 +173,46 @@ test.each(['anthropic', 'openai'] as const)(
   },
 )
 
+test.each([
+  ['anthropic', 'reset'],
+  ['openai', 'reset'],
+  ['anthropic', 'never'],
+  ['openai', 'never'],
+] as const)('%s: the last event ends a reply whose connection ends by "%s"', async (vendor, ending) => {
+  const { call, clock, of, sent } = seatOf(vendor)
+  vendors.reply(vendor, { json: ANSWER, pieces: 3, ending })
+  const reply = call()
+  if (ending === 'never') {
+    await clock.armed(DEFAULT_TIMEOUTS.endingMs)
+    clock.advance(DEFAULT_TIMEOUTS.endingMs)
+  }
+  expect(await reply).toEqual(ANSWER)
+  expect(sent()).toHaveLength(1)
+  expect(of('usage')).toEqual([expect.not.objectContaining({ bound: true })])
+})
+
+test('a model that declines is not asked again when its connection stays open', async () => {
+  const { call, clock, sent } = seatOf()
+  vendors.reply('anthropic', { text: 'I cannot.', stopReason: 'refusal', ending: 'never' })
+  const reply = call()
+  await clock.armed(DEFAULT_TIMEOUTS.endingMs)
+  clock.advance(DEFAULT_TIMEOUTS.endingMs)
+  await expect(reply).rejects.toThrow('(model_declined) cause=refused')
+  expect(sent()).toHaveLength(1)
+})
+
+test('what arrived while the machine slept is read before a deadline is judged', async () => {
+  const { call, clock, sent, until } = seatOf()
+  const gate = new Gate()
+  vendors.reply('anthropic', { json: ANSWER, pieces: 5, pause: { after: 1, gate } })
+  const reply = call()
+  await until('firstToken')
+  clock.sleep(3_600_000)
+  gate.open()
+  expect(await reply).toEqual(ANSWER)
+  expect(sent()).toHaveLength(1)
+})
+
 test('an error in the stream before any text costs nothing and is tried again', async () => {
   const { call, clock, of } = seatOf()
   vendors.reply('anthropic', { events: [overloaded] }, { json: ANSWER })
@@ -214,12 +255,12 @@ test('a model may think for minutes before its first word, but not for ever', as
   )
   const reply = call()
   await never.reached
-  await clock.armed(300_000)
+  await clock.armed(299_000)
   clock.advance(300_000)
   await clock.armed(1_000)
   clock.advance(1_000)
   await thought.reached
-  await clock.armed(300_000)
+  await clock.armed(299_000)
   clock.advance(299_000)
   thought.open()
   expect(await reply).toEqual(ANSWER)
@@ -326,9 +367,9 @@ test.each([
 ])(
   'of 8 offered searches, once %s have begun, what is kept covers no more than the next',
   async (_, begun, covered) => {
-    const { call, of } = seatOf('openai', new SearchLedger(DEEP_SEAT_SEARCH))
+    const { call, of } = seatOf('anthropic', new SearchLedger(DEEP_SEAT_SEARCH))
     const searches = Array.from({ length: begun }, (_, index) => ({ id: `s${index}` }))
-    vendors.reply('openai', { json: ANSWER, searches })
+    vendors.reply('anthropic', { json: ANSWER, searches })
     await call(seatRequest({}, { web: 'on', tier: 'deep' }))
     const { input } = of('openUsage').at(-2) as UsageRow
     // The prompt is short beside what a search can find.
