@@ -108,6 +108,15 @@ describe('while a version runs', () => {
     ])
   })
 
+  it('shows a single answer whole while its pages are still loading', async () => {
+    const run = newRun({ tier: 'single', staging: { pages: true } })
+    run.sources.hold()
+    await run.start()
+    const { textOf } = cardOf(run.view())
+    expect(run.version.answer).toBeNull()
+    expect(textOf('.chat-answer__body')).toContain('What to do first')
+  })
+
   it('says that it takes longer by the time of the version, and counts the time of the window', async () => {
     const run = newRun()
     run.script.hold({ phase: 'cross_check' })

@@ -5,6 +5,7 @@ import { ChatVerdict } from '../../../answer/conclusion/chat-verdict'
 import { ChatRawAnswers } from '../../../answer/conclusion/raw-answers'
 import { detailRunning } from '../../../answer/detail/layout'
 import { ChatStreamText } from '../../../answer/draft/stream-text'
+import { ChatProse } from '../../../answer/prose/chat-prose'
 import { seatRows } from '../../../selectors/seat-rows'
 import { webStatus } from '../../../selectors/sources/reading'
 import type { AnswerStage } from '../../../selectors/stages'
@@ -46,6 +47,7 @@ export function Running({ view, version, stage, now }: Props) {
     return (
       <>
         {conclusion}
+        <SingleText version={version} />
         <div className="stack">
           {delays}
           {seats}
@@ -73,6 +75,18 @@ export function Running({ view, version, stage, now }: Props) {
       </div>
       {!forming && <ChatRawAnswers {...of} />}
     </>
+  )
+}
+
+/** A single answer is whole as soon as it is written: nobody checks it, and only its pages are still loading. */
+function SingleText({ version: { initial } }: Pick<Props, 'version'>) {
+  const { t } = useTranslation()
+  if (!initial.A?.analysis) return null
+  return (
+    <section className="chat-answer__body">
+      <h3 className="label">{t('chat.tpl.details')}</h3>
+      <ChatProse text={initial.A.analysis} />
+    </section>
   )
 }
 
