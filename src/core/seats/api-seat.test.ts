@@ -8,6 +8,7 @@ import type { SeatVendor } from '../../shared/seats/seat-providers'
 import { DEEP_SEAT_SEARCH, QUICK_SEAT_SEARCH } from '../../shared/seats/seat-search'
 import { SearchLedger } from '../chat/engine/search-ledger'
 import { BOUND_RATES } from '../pricing/usage-bound'
+import { NO_SEARCH_TTL_MS } from './call/search-refusal'
 import { DEFAULT_TIMEOUTS } from './call/seat-attempt'
 import { createPictureSeat } from './seat-factory'
 import { createDirectApiFetch } from './transport/vendor-network'
@@ -562,7 +563,7 @@ test.each(['anthropic', 'openai'] as const)(
   },
 )
 
-test('an organisation without web search is asked once more without it, and not offered it again', async () => {
+test('an organisation without web search is asked once more without it, and not offered it again for a while', async () => {
   const searching = () =>
     seatOf('anthropic', new SearchLedger(QUICK_SEAT_SEARCH), KEY, 'model-without-search')
   const message = 'Web search is not enabled for this organization.'
@@ -581,4 +582,11 @@ test('an organisation without web search is asked once more without it, and not 
   expect(await next.call(request)).toEqual(ANSWER)
   expect(next.sent().map(({ body }) => 'tools' in body)).toEqual([false])
   expect(next.seat.lacksSearch()).toBe(true)
+
+  // The organisation has allowed it by now.
+  next.clock.advance(NO_SEARCH_TTL_MS)
+  vendors.reply('anthropic', { json: ANSWER })
+  expect(await next.call(request)).toEqual(ANSWER)
+  expect(next.sent().map(({ body }) => 'tools' in body)).toEqual([false, true])
+  expect(next.seat.lacksSearch()).toBe(false)
 })
