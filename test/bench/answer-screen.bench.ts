@@ -29,6 +29,7 @@ const SETTLE_MS = 500
 const QUIET_MS = 2_000
 const FRAME_MS = 16.7
 const PAINT_MS = 100
+const LONG_WORDS = 3_000
 
 export async function run(): Promise<Row[]> {
   const profile = mkdtempSync(join(tmpdir(), 'bench-'))
@@ -132,18 +133,19 @@ async function streamingRows(page: Page, script: Script): Promise<Row[]> {
   // Looking a control up by its role would itself hold the page, so none is looked up while it is measured.
   await room.field.focus()
   const streaming = await during(async () => {
-    await page.keyboard.type('And the walls are of solid brick, without a cavity.', { delay: 40 })
-    await Promise.all(halfWritten.map((gate) => gate.reached))
+    let writing = true
+    const written = Promise.all(halfWritten.map((gate) => gate.reached)).then(() => {
+      writing = false
+    })
+    while (writing) await page.keyboard.type('And the walls are of solid brick. ', { delay: 40 })
+    await written
     await pause(SETTLE_MS)
   })
   if ((await frames.evaluate(({ count }) => count)) === 0) throw new Error('No draft was streamed')
 
-  // Nothing is pushed now; the typewriter works off its backlog and the clocks run.
-  const typedSoFar = () => page.locator('.chat-stream-text').getAttribute('data-shown')
-  const typedBefore = await typedSoFar()
+  // Nothing is pushed now, and all that came is on screen; the clocks run.
   const ticking = await during(() => pause(QUIET_MS))
-  if ((await typedSoFar()) === typedBefore || ticking.renders.ticking === 0)
-    throw new Error('Nothing was typed')
+  if (ticking.renders.ticking === 0) throw new Error('No clock ran')
 
   const landing = await during(async () => {
     halfWritten[0].open()
@@ -174,12 +176,14 @@ async function streamingRows(page: Page, script: Script): Promise<Row[]> {
   ]
 }
 
-/** A summary that takes the typewriter far longer than the measuring does. */
+/** A reply of some 3,000 words, with all that models set in Markdown. */
 function withLongDraft(reply: Record<string, unknown>): unknown {
-  const { summaries, pages } = storyIn('en')
-  const points = Array.from({ length: 5 }, (_, place) => ({
-    heading: `Point ${place + 1}`,
-    text: pages[0].text,
-  }))
-  return { ...reply, answer: { ...Object(reply['answer']), summary: { lead: summaries.A.lead, points } } }
+  const { summaries, pages, table } = storyIn('en')
+  const passages = summaries.A.points.map(({ heading, text }) => `**${heading}** ${text}`)
+  const list = passages.map((passage) => `- ${passage}`).join('\n')
+  const part = [`## ${pages[0].title}`, pages[0].text, table, list, ...passages].join('\n\n')
+  const lead = Array(Math.ceil(LONG_WORDS / part.split(/\s+/).length))
+    .fill(part)
+    .join('\n\n')
+  return { ...reply, answer: { ...Object(reply['answer']), summary: { lead, points: [] } } }
 }

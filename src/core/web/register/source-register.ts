@@ -21,6 +21,8 @@ const REGISTER_FULL_DETAIL = 'register full'
 export class SourceRegister {
   /** Attempts that were admitted and are not registered yet. */
   pending = 0
+  /** The fetches that are under way, by page. */
+  readonly running = new Map<string, Promise<SourceRecord>>()
 
   readonly #directory: string
   readonly #now: () => number

@@ -2,8 +2,7 @@
 import type { DeepAnswer } from '../../../shared/question/answer/deep-synthesis'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
-import type { ShownEdit } from '../../../shared/rules/edits'
+import { otherSlot } from '../../../shared/question/vocabulary'
 import { prelimOf } from '../../selectors/preliminary'
 import type { Translate } from '../../texts/i18n'
 import { dotted } from '../../texts/labels/dotted'
@@ -55,15 +54,10 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
     return { text: t('chat.reply.unchecked', { owner, reviewer }), warn: true }
   const n = edits.filter(({ kind }) => kind === 'open').length
   if (n > 0) return { text: t('chat.reply.differs', { owner, reviewer, n }), warn: true }
-  return { text: t(`chat.reply.${workOf(version, slot, edits)}`, { owner, reviewer }), warn: false }
-}
-
-function workOf({ checked }: VersionState, slot: SeatSlot, edits: readonly ShownEdit[]) {
-  if (edits.some(({ kind }) => kind !== 'unplaced')) return 'edited'
-  const isPartly = checked?.some(({ owner, mark, claim }) => {
-    return owner === slot && claim.essential && mark === 'one_sided'
+  const isPartly = version.checked?.some(({ owner: by, mark, claim }) => {
+    return by === slot && claim.essential && mark === 'one_sided'
   })
-  return isPartly ? 'partly' : 'checked'
+  return { text: t(`chat.reply.${isPartly ? 'partly' : 'checked'}`, { owner, reviewer }), warn: false }
 }
 
 function deepMakers(
@@ -83,7 +77,7 @@ function deepMakers(
 
 /** For whoever was reading the other seat's answer while this one was checked. */
 function replacedText(t: Translate, view: QuestionView, version: VersionState): string | null {
-  if (version.snapshot.tier !== 'quick' || version.snapshot.outputScope.kind === 'choice') return null
+  if (version.answer?.tier === 'deep' || version.snapshot.outputScope.kind === 'choice') return null
   const verdicts = verdictsOf(view, version)
   const first = prelimOf(view, version)?.slot
   if (first === undefined || verdicts.some(({ slot }) => slot === first)) return null

@@ -7,7 +7,6 @@ import type { Summary } from '../../../shared/question/answer/first-answer'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { summaryOf } from '../../../shared/rules/summaries'
-import { VerdictNotes } from '../../answer/conclusion/chat-verdict'
 import { ChatStreamText } from '../../answer/draft/stream-text'
 import { shownVerdict } from '../../answer/model/verdict'
 import { ChatProse } from '../../answer/prose/chat-prose'
@@ -44,10 +43,7 @@ export function ReplySoFar({ view, version, live }: Props) {
         <ChatStreamText {...of} live={live} {...(chosen && { chosen })} />
       )}
       {snapshot.tier === 'single' && initial.A?.analysis && <ChatProse text={initial.A.analysis} />}
-      {snapshot.tier === 'quick' && checked !== null && <CheckedNote {...of} />}
-      {snapshot.tier === 'deep' && checked !== null && shown && !shown.rival && (
-        <VerdictNotes {...of} verdict={shown.verdict} />
-      )}
+      {checked !== null && <CheckedNote {...of} />}
     </>
   )
 }

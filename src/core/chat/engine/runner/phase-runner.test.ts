@@ -55,7 +55,8 @@ function runnerWith(deps: Partial<PhaseRunnerDeps> = {}, seat: Partial<ChatSeat>
     return setImmediate()
   }
   const rows = () => timing.report().phases
-  return { runner, state: newVersionState(snapshot, 'A'), call, gate, pass, read, rows, timing, seats, marks }
+  const state = newVersionState(snapshot, 'A')
+  return { runner, state, call, gate, clock, pass, read, rows, timing, seats, marks }
 }
 
 test('a cut group is waited for 200 ms, and what comes after the cut is never read', async () => {
@@ -72,6 +73,19 @@ test('a cut group is waited for 200 ms, and what comes after the cut is never re
   await pass(0)
   expect(read).toEqual(['late'])
   expect(rows()).toMatchObject([{ outcome: 'aborted', consumedAfterAbortMs: 200 }])
+})
+
+test('an answer that arrived while the machine slept past the cap is read', async () => {
+  const { runner, state, call, gate, clock, read } = runnerWith()
+  const result = runner.run(state, [call])
+  clock.sleep(CAP + 3_600_000)
+  await setImmediate()
+  gate.open()
+  expect(await result).toEqual({ results: { A: 1 }, interrupted: false })
+  expect(read).toEqual(['parsed'])
+  // There is no time for another call.
+  await runner.run(state, [call])
+  expect(state.stoppedBy).toBe('boundary')
 })
 
 const softCut = { code: 'own_deadline', slot: null, detail: '' }

@@ -14,6 +14,11 @@ import { settledWithin } from './waiting'
 /** How long a cut group is given to end its rows. */
 const ABORT_GRACE_MS = 200
 
+/** A deadline that is noticed so late has passed while the machine slept. */
+const SLEPT_MS = 5_000
+/** What arrived meanwhile is read before the calls are cut. */
+const WAKING_MS = 1_000
+
 const CONFIRMATION_CUT: Diagnostic = Object.freeze({
   code: 'source_confirm_soft_deadline',
   slot: null,
@@ -238,7 +243,9 @@ export class PhaseRunner {
   ): Promise<boolean> {
     const { sleep, timing } = this.#deps
     const over = Promise.race([work, group.whenDetached])
-    const end = await settledWithin(over, this.#timeLeft(terms), group.signal, sleep)
+    let end = await settledWithin(over, this.#timeLeft(terms), group.signal, sleep)
+    if (end === 'deadline' && this.#timeLeft(terms) < -SLEPT_MS)
+      end = await settledWithin(over, WAKING_MS, group.signal, sleep)
 
     if (!group.signal.aborted && group.isDetached) {
       this.#detached.add(group)

@@ -18,8 +18,8 @@ type Props = { readonly view: QuestionView; readonly version: VersionState }
 export function Progress({ view, version, stage }: Props & { readonly stage: AnswerStage }) {
   const { t } = useTranslation()
   const { current, total } = progressOf(stage, version.snapshot.tier, view.run.phase)
-  // A quick answer already has the corrections in it, and says there what is open.
-  const isDisputed = !isSettled(version) && keyClaimRelation(version) === 'differ'
+  // Once both checks are in, the reply itself says what is open in it.
+  const isDisputed = version.checked === null && keyClaimRelation(version) === 'differ'
   return (
     <>
       <div className="chat-steps" aria-hidden>
@@ -35,17 +35,14 @@ export function Progress({ view, version, stage }: Props & { readonly stage: Ans
   )
 }
 
-function isSettled({ checked, snapshot }: VersionState): boolean {
-  return checked !== null && snapshot.tier !== 'deep'
-}
-
 /** What the text above is worth by now, and what is being done about it. */
 function standingText(t: Translate, view: QuestionView, version: VersionState, stage: AnswerStage): string {
+  const { checked, snapshot } = version
+  if (checked !== null && snapshot.tier === 'quick') return t('chat.run.arranging')
+  if (stage === 'organizing')
+    return t(view.run.phase === 'incremental_review' ? 'chat.run.reviewing' : 'chat.run.merging')
   if (stage === 'checking') return t('chat.stream.draft')
-  if (stage !== 'organizing')
-    return t(writersInOrder(version).length > 0 ? 'chat.stream.draftUnchecked' : 'chat.answer.backToBack')
-  if (isSettled(version)) return t('chat.run.arranging')
-  return t(view.run.phase === 'incremental_review' ? 'chat.run.reviewing' : 'chat.run.merging')
+  return t(writersInOrder(version).length > 0 ? 'chat.stream.draftUnchecked' : 'chat.answer.backToBack')
 }
 
 /** Appears by the time of the whole version, but counts the time of this window: that is what the limit is for. */
