@@ -17,6 +17,7 @@ import { FormedToggle } from '../foot'
 import { PrelimBeforeCheck } from '../formed'
 import { UpdateBox } from '../update-box'
 import { Edits } from './edits'
+import { RevisedThesis } from './revised-thesis'
 
 type Props = {
   readonly view: QuestionView
@@ -46,6 +47,7 @@ export function PageDetail({ view, version, answer, detail, onCite }: Props) {
         <UpdateBox {...of} comparing={comparing} onCompare={setComparing} />
         {comparing && <PrelimBeforeCheck {...of} />}
       </div>
+      <RevisedThesis {...of} />
       <Edits {...of} />
       {layoutOf(version) === 'quick_marks' && <ChatDecision {...of} answer={answer} />}
       <AnswerBody {...of} answer={answer} detail={detail} onCite={onCite} />
