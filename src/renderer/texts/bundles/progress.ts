@@ -25,6 +25,7 @@ export const PROGRESS_TEXTS = {
       finalVersion: ['Answer · version {{n}}', '答案 · 第 {{n}} 版'],
       stopped: ['Cross-check not finished', '交叉检查尚未完成'],
       organizeUnfinished: ['Not yet organised into one answer', '整理尚未完成'],
+      detailsUnfinished: ['Details not arranged yet', '细节尚未整理'],
       oneSeat: ['Only one AI answered; no cross-check', '只有一家作答，没有交叉检查'],
       oneSeatChecked: ['Only one AI answered; the other checked it', '只有一家作答，另一家检查了这份回答'],
       noAnswer: ['No answer this time', '这次没有得到答案'],
