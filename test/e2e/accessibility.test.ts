@@ -74,6 +74,8 @@ test('a deep question while it is checked, and its answer', async () => {
   check.open()
   await room.answered()
   await expectAccessible('deep answer')
+  await room.openDetail()
+  await room.openPanel()
   await unfoldAll()
   await expectAccessible('deep answer, unfolded')
 })

@@ -106,12 +106,13 @@ test('a turn that its vendor pauses while it searches goes on to its answer', as
   expect([first?.usage.length, first?.webSearches?.length]).toEqual([2, 1])
 })
 
-// The application remembers it as long as it runs, so this test stands last.
+// The application remembers it for a while, so this test stands last.
 test('a seat whose organisation has no web search answers without it, and the basis says so', async () => {
   script.reset({ withoutSearch: 'anthropic' })
   const room = roomOf(run.page)
   await room.ask('Is a heat pump worth it?')
   await room.answered()
+  await room.openPanel()
   await room.panel.getByText('Usage and request parameters').click()
   const search = room.panel.getByRole('row', { name: /^Search/ }).getByRole('cell')
   expect(await search.allTextContents()).toEqual([

@@ -1,5 +1,5 @@
 /** Files that other programs wrote go through the real window, and their words and pictures reach the vendors. */
-import { writeFileSync } from 'node:fs'
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import sharp from 'sharp'
@@ -7,6 +7,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { CHAT_READ_LIMITS } from '../../src/core/materials/read-limits'
 import { askingApplication } from '../support/app/asking'
 import { roomOf } from '../support/app/room'
+import { workbookPackage } from '../support/materials/packages'
 import { pdfOf } from '../support/materials/pdf-maker'
 import { SAMPLE_WORDS, sampleBytes, sampleFile } from '../support/materials/sample-files'
 import { PATIENCE_MS } from '../support/patience'
@@ -77,7 +78,7 @@ test('dropped documents of every kind are read', async () => {
   expect([picturesSentTo('anthropic').length, picturesSentTo('openai').length]).toEqual([1, 1])
 })
 
-test('picked scans and pictures are read, and so is a picture inside a page that a later message adds', async () => {
+test('picked scans and pictures are read, and so is the picture that a browser saved with a page', async () => {
   const names = ['scanned.pdf', 'lease.png', 'lease.jpg', 'lease.svg']
   await room.button('Material').click()
   await run.driver.chooseFiles(names.map(sampleFile))
@@ -85,11 +86,14 @@ test('picked scans and pictures are read, and so is a picture inside a page that
   for (const name of names) expectWords(name)
   expect([picturesSentTo('anthropic').length, picturesSentTo('openai').length]).toEqual([4, 4])
 
-  fileOf('shot.png', sampleBytes('lease.png'))
-  await room.drop(fileOf('saved.html', '<p>A saved page</p><img src="shot.png">'))
+  mkdirSync(join(application.folder, 'saved_files'))
+  for (const name of ['saved_files/shot.png', 'passport.png']) fileOf(name, sampleBytes('lease.png'))
+  const markup = '<p>A saved page</p><img src="passport.png"><img src="saved_files/shot.png">'
+  await room.drop(fileOf('saved.html', markup))
   await sendWhenRead(1, 'And this one?')
   const added = script.calls.at(-1)?.prompt.replace(/\s/g, '')
   expect(added).toMatch(/MATERIALM5BEGIN.*Asavedpage.*shot\.png.*OCR\].*250amonth.*MATERIALM5END/)
+  expect(added).not.toContain('passport.png')
 })
 
 test('a photo arrives upright, inside its limit and without its metadata, in both dialects', async () => {
@@ -143,6 +147,16 @@ test('an SVG that points at local files shows nothing of them', async () => {
     const [reds, greens] = (await sharp(sent).toColourspace('srgb').stats()).channels
     expect(greens?.mean).toBeCloseTo(reds?.mean ?? 0, 0)
   }
+})
+
+test('a workbook made to freeze the application is read like any other', async () => {
+  const trap = `<numFmts><numFmt numFmtId="164" formatCode="${'['.repeat(3_500_000)}"/></numFmts>`
+  const styles = `<styleSheet>${trap}<cellXfs><xf numFmtId="164"/></cellXfs></styleSheet>`
+  const workbook = workbookPackage(['<c s="0"><v>250</v></c>'], { 'xl/styles.xml': styles })
+  expect(workbook.length).toBeLessThan(20_000)
+  await room.drop(fileOf('offer.xlsx', workbook))
+  await sendWhenRead(1)
+  expect(shown('offer.xlsx').join()).toContain('[S1!A1]250')
 })
 
 test('a cited web page that is a PDF is read', async () => {

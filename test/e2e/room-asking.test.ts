@@ -62,14 +62,14 @@ test.each(['Quick', 'Single', 'Deep'] as const)(
     firstAnswer.open()
     await room.answered()
     await room.card.locator('.chat-stream-text').waitFor({ state: 'detached' })
+    await room.openDetail()
 
     const fold = room.card.locator('details').last()
     const closed = await fold.innerText()
     await fold.locator('summary').first().press('Enter')
     await expect.poll(async () => (await fold.innerText()).length).toBeGreaterThan(closed.length + 50)
 
-    if (tier === 'Deep') await room.button('Hide revision marks').click()
-    const lead = words(await room.card.locator('.chat-verdict__lead').first().innerText())
+    const lead = words(await room.card.locator('.answer-page p').first().innerText())
     expect(lead).toContain('45 °C')
     expect(words(await copied())).toContain(lead)
   },

@@ -15,6 +15,7 @@ test("a source's title opens its page outside the application, however it is act
   const room = roomOf(page)
   await room.ask(story.question)
   await room.answered()
+  await room.openPanel()
   const [windowAddress, windows] = [page.url(), page.context().pages().length]
 
   const [{ title, url }] = story.pages

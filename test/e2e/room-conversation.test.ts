@@ -17,7 +17,7 @@ test('opens at the latest message, and a jump lands on its target though cards a
     await expect.poll(async () => (await finished(questionId)).versions.length).toBe(n + 1)
   }
 
-  const { stream, answered } = roomOf(page)
+  const { stream, answered, openDetail } = roomOf(page)
   const cards = stream.locator('.chat-answer')
   /** From the top edge of the stream. */
   const heightOf = (selector: string) =>
@@ -25,6 +25,9 @@ test('opens at the latest message, and a jump lands on its target though cards a
       const target = [...element.querySelectorAll(wanted)].at(-1)
       return Math.round((target?.getBoundingClientRect().top ?? 0) - element.getBoundingClientRect().top)
     }, selector)
+  // The detail that was opened once is open in all of it from the next start on.
+  await page.reload()
+  await openDetail()
   await page.reload()
   await answered()
   await expect.poll(() => heightOf('.said')).toBe(24)
@@ -49,5 +52,5 @@ test('a message can name a proposal by the number on screen, and both seats know
   await card.getByText('version 2').waitFor()
   await answered()
   // The conclusion may still be being typed.
-  await card.locator('.chat-thesis', { hasText: 'Get two surveyed quotes - A survey settles' }).waitFor()
+  await card.locator('.answer-page', { hasText: 'Get two surveyed quotes - A survey settles' }).waitFor()
 })

@@ -151,7 +151,8 @@ test.each(['Quick', 'Deep', 'Single'] as const)(
 
     firstAnswers.open()
     await room.answered()
-    await room.button('Copy').waitFor()
+    await room.openDetail()
+    await room.openPanel()
     await openEverything()
     await expectNoHarm()
     await expectMarksDrawn()

@@ -59,6 +59,7 @@ test('a message during a run waits for the step, and is then answered in a secon
 
   firstAnswers.open()
   await answerIsFinal()
+  await room.openDetail()
   await room.button('See changes').click()
   await shows(room.stream, 'Included', 'Both AIs have answered this addition.')
   expect(script.calls.at(-1)?.prompt).toContain(MESSAGE)

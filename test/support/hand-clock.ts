@@ -32,6 +32,12 @@ export class HandClock {
     return armed.given
   }
 
+  /** The machine sleeps for that long: what becomes due meanwhile runs as it wakes. */
+  sleep(ms: number): void {
+    this.time += ms
+    this.advance(0)
+  }
+
   /** Moves on by that much, and runs on its way what has become due, in order. */
   advance(ms: number): void {
     const end = this.time + ms
@@ -39,7 +45,7 @@ export class HandClock {
       const due = this.timers.filter((timer) => timer.at <= end).sort((a, b) => a.at - b.at)[0]
       if (due === undefined) break
       this.timers = this.timers.filter((timer) => timer !== due)
-      this.time = due.at
+      this.time = Math.max(this.time, due.at)
       due.action()
     }
     this.time = end

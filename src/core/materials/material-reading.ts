@@ -17,7 +17,7 @@ export type MaterialReading = {
   readonly image?: Uint8Array
   /** In the document's order. */
   readonly pictures?: readonly DocumentPicture[]
-  /** Code points before the text was cut; only on a text that was. */
+  /** Code points before the text was cut; only on one that was, of a file that was read to its end. */
   readonly sourceChars?: number
 }
 

@@ -1,6 +1,7 @@
 /** What the seats of one question can read of its materials. */
 import type { MaterialView } from '../../shared/question/materials'
 import type { SeatSlot } from '../../shared/question/vocabulary'
+import type { PictureCandidate } from './picture-plan-types'
 import type { ShownText } from './seat-text'
 
 export interface MaterialSource {
@@ -16,4 +17,6 @@ export interface MaterialSource {
   /** The pictures inside a document, in order. */
   pictures?(id: string): readonly { readonly label: string; readonly path: string }[]
   pictureBudgetTokens?(slot: SeatSlot): number
+  /** Told when the seat's vendor did not take these pictures, and the seat has answered without them. */
+  picturesRefused?(slot: SeatSlot, pictures: readonly Pick<PictureCandidate, 'id' | 'label'>[]): void
 }

@@ -2,12 +2,15 @@ import { expect, test } from 'vitest'
 import type { SeatIdentity } from '../../shared/question/identity'
 import type { PhaseRow, TimingReport } from '../../shared/question/timing'
 import type { SeatSlot } from '../../shared/question/vocabulary'
+import type { SeatVendor } from '../../shared/seats/seat-providers'
 import { QUICK_BUDGET } from '../chat/engine/budget'
 import { SECOND_WINDOW, savedTiming } from './fixtures/saved-timing'
 import { identityOf, seatMeteringOf } from './seat-metering'
 import { type SpendReading, spendLimitHit } from './spend-limit'
+import { raisesReaching } from './spend-line'
 import { withStoredBounds } from './stored-usage'
 
+const NO_LINES = { anthropic: 0, openai: 0, moonshot: 0, deepseek: 0, minimax: 0 }
 const lineOf = (usd: number): SpendReading => ({ usdLineFor: () => usd })
 
 function seatAt(report: TimingReport, slot: SeatSlot): SeatIdentity {
@@ -47,6 +50,18 @@ test('a version is held once a seat reaches its line, and a raise lets it go on'
   })
   expect(spendLimitHit(savedTiming, QUICK_BUDGET, 1, 1, lineOf(1.5))).toBeNull()
   expect(spendLimitHit(savedTiming, QUICK_BUDGET, 1, 0, { ...lineOf(1.5), waiveUsd: true })).toBeNull()
+})
+
+test.each([
+  ['the same line', { anthropic: 0.5, openai: 0.5 }, 2],
+  ['a lower line for the second', { anthropic: 0.5, openai: 0.2 }, 4],
+  ['a higher line for the second', { anthropic: 0.5, openai: 1.5 }, 1],
+])('with both seats over %s, one raise of the first covers the second too', (_, lines, next) => {
+  const reading = { usdLineFor: (vendor: SeatVendor) => ({ ...NO_LINES, ...lines })[vendor] }
+  const limit = spendLimitHit(savedTiming, QUICK_BUDGET, 1, 0, reading)
+  expect(limit).toMatchObject({ slot: 'A', spent: expect.closeTo(0.67, 10), next })
+  const raises = raisesReaching(0.5, next)
+  expect(spendLimitHit(savedTiming, QUICK_BUDGET, 1, raises, reading)).toBeNull()
 })
 
 test('with a line of 0 not even the first call starts', () => {

@@ -4,7 +4,14 @@ import type { TimingReport } from '../../shared/question/timing'
 import { SEAT_SLOTS, type SeatSlot } from '../../shared/question/vocabulary'
 import { SEAT_OUTPUT_TOKEN_CAP } from '../chat/engine/budget'
 import { billedPerToken, identityOf, seatMeteringOf } from './seat-metering'
-import { nextLineAbove, raisedLineUsd, type UserLines, userLineBase } from './spend-line'
+import {
+  DEFAULT_SPEND_LINE_USD,
+  nextLineAbove,
+  raisedLineUsd,
+  raisesReaching,
+  type UserLines,
+  userLineBase,
+} from './spend-line'
 
 export type SpendLimit =
   | {
@@ -42,10 +49,16 @@ export function spendLimitHit(
   reading: SpendReading = {},
 ): SpendLimit | null {
   if (reading.waiveUsd !== true) {
-    for (const slot of SEAT_SLOTS) {
-      const limit = dollarLimit(report, questionVersion, slot, raises, reading)
-      if (limit !== null) return limit
+    const [first, second] = SEAT_SLOTS.flatMap(
+      (slot) => dollarLimit(report, questionVersion, slot, raises, reading) ?? [],
+    )
+    if (first !== undefined && second !== undefined && first.metering === undefined) {
+      // The user is asked once: the raises that the second seat needs count for both.
+      const needed = raisesReaching(lineBase(report, second.slot, reading), second.next)
+      const line = raisedLineUsd(lineBase(report, first.slot, reading), needed)
+      return { ...first, next: Math.max(first.next, line) }
     }
+    if (first !== undefined) return first
   }
 
   const cap = budget.seatOutputTokenCap ?? SEAT_OUTPUT_TOKEN_CAP
@@ -56,16 +69,21 @@ export function spendLimitHit(
   return null
 }
 
+function lineBase(report: TimingReport, slot: SeatSlot, lines: UserLines): number {
+  const vendor = identityOf(report, slot)?.vendor
+  return vendor === undefined ? DEFAULT_SPEND_LINE_USD : userLineBase(lines, vendor)
+}
+
 function dollarLimit(
   report: TimingReport,
   questionVersion: number,
   slot: SeatSlot,
   raises: number,
   lines: UserLines,
-): SpendLimit | null {
+): Extract<SpendLimit, { kind: 'usd' }> | null {
   const identity = identityOf(report, slot)
   if (identity === null || !billedPerToken(identity)) return null
-  const base = userLineBase(lines, identity.vendor)
+  const base = lineBase(report, slot, lines)
   const cap = raisedLineUsd(base, raises)
   const { usd, unmetered, pricedUsd } = seatMeteringOf(report, questionVersion, slot)
 

@@ -5,8 +5,9 @@
  */
 
 export const BOUND_RATES = Object.freeze({
-  /** Models read a text in words and parts of words. */
-  tokensPerCharacter: 1,
+  /** Models read prose in words and parts of words, and tables almost character by character. */
+  tokensPerLetter: 0.5,
+  tokensPerOtherCharacter: 1,
   /** The largest picture that a model looks at in full. */
   tokensPerPicture: 5_000,
   /** The results of one web search; about twice what the vendors' own examples show. */
@@ -18,7 +19,24 @@ export const BOUND_RATES = Object.freeze({
 })
 
 export function promptTokensAtMost(prompt: string, pictures: number): number {
-  return prompt.length * BOUND_RATES.tokensPerCharacter + pictures * BOUND_RATES.tokensPerPicture
+  const letters = lettersAndBlanksIn(prompt)
+  return (
+    Math.ceil(letters * BOUND_RATES.tokensPerLetter) +
+    (prompt.length - letters) * BOUND_RATES.tokensPerOtherCharacter +
+    pictures * BOUND_RATES.tokensPerPicture
+  )
+}
+
+/** Of the letters those of ASCII only: other scripts take more tokens. */
+function lettersAndBlanksIn(text: string): number {
+  let count = 0
+  for (let index = 0; index < text.length; index += 1) {
+    const code = text.charCodeAt(index)
+    // The two cases of a letter differ in this one bit.
+    const letter = code | 0x20
+    if (code === 0x20 || (letter >= 0x61 && letter <= 0x7a)) count += 1
+  }
+  return count
 }
 
 /** After each search the model reads its prompt again, together with what was found. */

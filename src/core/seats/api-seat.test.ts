@@ -3,9 +3,13 @@ import { Gate } from '../../../test/support/gate'
 import { HandClock } from '../../../test/support/hand-clock'
 import { recordedMarks, seatRequest } from '../../../test/support/questions/seat-request'
 import { startVendors, type VendorReply } from '../../../test/support/servers/vendors'
+import type { UsageRow } from '../../shared/question/usage'
 import type { SeatVendor } from '../../shared/seats/seat-providers'
 import { DEEP_SEAT_SEARCH, QUICK_SEAT_SEARCH } from '../../shared/seats/seat-search'
 import { SearchLedger } from '../chat/engine/search-ledger'
+import { BOUND_RATES } from '../pricing/usage-bound'
+import { NO_SEARCH_TTL_MS } from './call/search-refusal'
+import { DEFAULT_TIMEOUTS } from './call/seat-attempt'
 import { createPictureSeat } from './seat-factory'
 import { createDirectApiFetch } from './transport/vendor-network'
 
@@ -170,6 +174,46 @@ test.each(['anthropic', 'openai'] as const)(
   },
 )
 
+test.each([
+  ['anthropic', 'reset'],
+  ['openai', 'reset'],
+  ['anthropic', 'never'],
+  ['openai', 'never'],
+] as const)('%s: the last event ends a reply whose connection ends by "%s"', async (vendor, ending) => {
+  const { call, clock, of, sent } = seatOf(vendor)
+  vendors.reply(vendor, { json: ANSWER, pieces: 3, ending })
+  const reply = call()
+  if (ending === 'never') {
+    await clock.armed(DEFAULT_TIMEOUTS.endingMs)
+    clock.advance(DEFAULT_TIMEOUTS.endingMs)
+  }
+  expect(await reply).toEqual(ANSWER)
+  expect(sent()).toHaveLength(1)
+  expect(of('usage')).toEqual([expect.not.objectContaining({ bound: true })])
+})
+
+test('a model that declines is not asked again when its connection stays open', async () => {
+  const { call, clock, sent } = seatOf()
+  vendors.reply('anthropic', { text: 'I cannot.', stopReason: 'refusal', ending: 'never' })
+  const reply = call()
+  await clock.armed(DEFAULT_TIMEOUTS.endingMs)
+  clock.advance(DEFAULT_TIMEOUTS.endingMs)
+  await expect(reply).rejects.toThrow('(model_declined) cause=refused')
+  expect(sent()).toHaveLength(1)
+})
+
+test('what arrived while the machine slept is read before a deadline is judged', async () => {
+  const { call, clock, sent, until } = seatOf()
+  const gate = new Gate()
+  vendors.reply('anthropic', { json: ANSWER, pieces: 5, pause: { after: 1, gate } })
+  const reply = call()
+  await until('firstToken')
+  clock.sleep(3_600_000)
+  gate.open()
+  expect(await reply).toEqual(ANSWER)
+  expect(sent()).toHaveLength(1)
+})
+
 test('an error in the stream before any text costs nothing and is tried again', async () => {
   const { call, clock, of } = seatOf()
   vendors.reply('anthropic', { events: [overloaded] }, { json: ANSWER })
@@ -212,12 +256,12 @@ test('a model may think for minutes before its first word, but not for ever', as
   )
   const reply = call()
   await never.reached
-  await clock.armed(300_000)
+  await clock.armed(299_000)
   clock.advance(300_000)
   await clock.armed(1_000)
   clock.advance(1_000)
   await thought.reached
-  await clock.armed(300_000)
+  await clock.armed(299_000)
   clock.advance(299_000)
   thought.open()
   expect(await reply).toEqual(ANSWER)
@@ -277,7 +321,7 @@ test.each(['anthropic', 'openai'] as const)(
 
 test.each([
   ['anthropic', { input: 100, cacheWrite: 0 }],
-  ['openai', { input: 0, cacheWrite: expect.toSatisfy((tokens: number) => tokens > 2_000) }],
+  ['openai', { input: 0, cacheWrite: expect.toSatisfy((tokens: number) => tokens > 1_000) }],
 ] as const)(
   '%s: cancelled after 20 seconds of a reply, the call costs what fits into them',
   async (vendor, told) => {
@@ -316,6 +360,23 @@ test('a request leaves only when the most that it can cost is kept', async () =>
   await reply
   expect(of('openUsage').at(-1)).toBeNull()
 })
+
+test.each([
+  ['none', 0, 1],
+  ['two', 2, 3],
+  ['all', 8, 8],
+])(
+  'of 8 offered searches, once %s have begun, what is kept covers no more than the next',
+  async (_, begun, covered) => {
+    const { call, of } = seatOf('anthropic', new SearchLedger(DEEP_SEAT_SEARCH))
+    const searches = Array.from({ length: begun }, (_, index) => ({ id: `s${index}` }))
+    vendors.reply('anthropic', { json: ANSWER, searches })
+    await call(seatRequest({}, { web: 'on', tier: 'deep' }))
+    const { input } = of('openUsage').at(-2) as UsageRow
+    // The prompt is short beside what a search can find.
+    expect(Math.floor((input ?? 0) / BOUND_RATES.tokensPerSearch)).toBe(covered)
+  },
+)
 
 test('cancelled while it waits, a call makes no further attempt', async () => {
   const { call, abort, clock, sent } = seatOf()
@@ -502,7 +563,7 @@ test.each(['anthropic', 'openai'] as const)(
   },
 )
 
-test('an organisation without web search is asked once more without it, and not offered it again', async () => {
+test('an organisation without web search is asked once more without it, and not offered it again for a while', async () => {
   const searching = () =>
     seatOf('anthropic', new SearchLedger(QUICK_SEAT_SEARCH), KEY, 'model-without-search')
   const message = 'Web search is not enabled for this organization.'
@@ -521,4 +582,11 @@ test('an organisation without web search is asked once more without it, and not 
   expect(await next.call(request)).toEqual(ANSWER)
   expect(next.sent().map(({ body }) => 'tools' in body)).toEqual([false])
   expect(next.seat.lacksSearch()).toBe(true)
+
+  // The organisation has allowed it by now.
+  next.clock.advance(NO_SEARCH_TTL_MS)
+  vendors.reply('anthropic', { json: ANSWER })
+  expect(await next.call(request)).toEqual(ANSWER)
+  expect(next.sent().map(({ body }) => 'tools' in body)).toEqual([false, true])
+  expect(next.seat.lacksSearch()).toBe(false)
 })

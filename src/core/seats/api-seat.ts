@@ -80,6 +80,8 @@ export class ApiSeat implements ChatSeat {
   private readonly failures = new WeakMap<SeatRequest, ReplyFailure>()
   private readonly searched = new WeakMap<SeatRequest, ReadonlySet<string>>()
   private readonly ledger = new VendorSearchLedger()
+  /** Whether the newest call had to do without the web search that the question allows. */
+  private wentWithoutSearch = false
   protected readonly setup: AttemptSetup
 
   constructor(protected readonly config: ApiSeatConfig) {
@@ -128,14 +130,13 @@ export class ApiSeat implements ChatSeat {
   }
 
   lacksSearch(): boolean {
-    const { search, vendor, model } = this.config
-    return search !== undefined && noSearchRemembered(vendor, model)
+    return this.wentWithoutSearch
   }
 
   /** The searches that a call of that phase may be offered. */
   usesFor(phase: SeatPhase): number {
     const { search } = this.config
-    if (search === undefined || this.lacksSearch()) return 0
+    if (search === undefined || this.wentWithoutSearch) return 0
     const share = phaseSearchShare(search, phase)
     return Math.min(share, this.config.questionSearch?.allowance(phase) ?? share)
   }
@@ -168,13 +169,17 @@ export class ApiSeat implements ChatSeat {
   }
 
   private async answer(request: SeatRequest, marks: SeatCallMarks, signal: AbortSignal): Promise<unknown> {
+    const { search, vendor, model } = this.config
+    const { now } = this.setup
+    this.wentWithoutSearch = search !== undefined && noSearchRemembered(vendor, model, now())
     const searches = this.usesFor(request.phase)
     try {
       return await this.ask(request, searches, marks, signal)
     } catch (error) {
       const isRefused = error instanceof SeatFailure && error.message.includes(SEARCH_REFUSED_DETAIL)
       if (searches === 0 || !isRefused) throw error
-      rememberNoSearch(this.config.vendor, this.config.model)
+      rememberNoSearch(vendor, model, now())
+      this.wentWithoutSearch = true
       return await this.ask(request, 0, marks, signal)
     }
   }
@@ -212,7 +217,7 @@ export class ApiSeat implements ChatSeat {
 
   private withSearchNote(request: SeatRequest, searches: number): SeatRequest {
     if (request.snapshot.web === 'off') return request
-    const hasTool = this.config.search !== undefined && !this.lacksSearch()
+    const hasTool = this.config.search !== undefined && !this.wentWithoutSearch
     const note = searchNote(request.phase, searches, hasTool)
     return { ...request, instructions: [...request.instructions, note] }
   }

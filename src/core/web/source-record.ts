@@ -72,4 +72,6 @@ export interface SourcePort {
    * later call for the folder fails with "source_question_removed".
    */
   invalidateQuestion(directory: string): Promise<void>
+  /** Lets a question that was not removed after all go on from its files. */
+  reopenQuestion(directory: string): Promise<void>
 }

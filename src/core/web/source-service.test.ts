@@ -16,6 +16,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { Gate } from '../../../test/support/gate'
 import { sourceRecord } from '../../../test/support/questions/stand-in-sources'
 import { articlePage, redirectTo, type StandInSites, startSites } from '../../../test/support/servers/sites'
+import { waybackLookupUrl } from './alternates/archive'
 import { pdfSourceReader } from './pdf-source-reader'
 import type { SourcePort, SourceQuestionRef } from './source-record'
 import { createWebSources } from './source-service'
@@ -137,6 +138,26 @@ test('other addresses of a page become its aliases, eight at most, and each cost
     { aliasUrls: { length: 8 } },
     { status: 'fetched' },
     { status: 'source_limit' },
+  ])
+})
+
+test('a copy on another site does not pass for the page, and one in an archive does', async () => {
+  const [copy, gone] = ['https://news.example.net/Oslo', `${SITE}/gone`]
+  const served = articlePage({ title: 'Oslo', paragraphs: [textOf('Oslo')] })
+  const archived = `web.archive.org/web/20240306080000id_/${gone}`
+  const closest = { available: true, timestamp: '20240306080000' }
+  sites.serve(copy, served)
+  sites.serve(gone, { status: 502 })
+  sites.serve(waybackLookupUrl(gone), { body: JSON.stringify({ archived_snapshots: { closest } }) })
+  sites.serve(`https://${archived}`, served)
+
+  const ids: string[] = []
+  for (const address of [copy, page('Oslo'), gone, copy]) ids.push((await fetchSource(address)).sourceId)
+  expect(ids).toEqual(['S1', 'S2', 'S2', 'S1'])
+  expect(onDisk().records).toMatchObject([
+    { aliasUrls: [] },
+    { finalUrl: `${SITE}/Oslo` },
+    { status: 'http_error' },
   ])
 })
 

@@ -55,8 +55,6 @@ class SourceService implements SourcePort {
   readonly #folded: FoldedPages
   /** By question folder. A closed register stays, so that its folder is never written to again. */
   readonly #registers = new Map<string, SourceRegister>()
-  /** By question folder and page. */
-  readonly #running = new Map<string, Promise<SourceRecord>>()
   /** The fetches that hold a second attempt for an alternate. Most of them hand it back unused when they end. */
   readonly #holds = new Set<Hold>()
 
@@ -76,10 +74,10 @@ class SourceService implements SourcePort {
       return register.run(() => register.byRequestUrl(page) ?? register.register(skipped, question))
     }
 
-    const key = `${question.directory}\0${page}`
+    const { running } = this.#registerOf(question.directory)
     const fetch =
-      this.#running.get(key) ?? this.#fetch(address, page, question).finally(() => this.#running.delete(key))
-    this.#running.set(key, fetch)
+      running.get(page) ?? this.#fetch(address, page, question).finally(() => running.delete(page))
+    running.set(page, fetch)
     return structuredClone(await fetch)
   }
 
@@ -130,6 +128,11 @@ class SourceService implements SourcePort {
 
   invalidateQuestion(directory: string): Promise<void> {
     return this.#registerOf(directory).close()
+  }
+
+  async reopenQuestion(directory: string): Promise<void> {
+    await this.invalidateQuestion(directory)
+    this.#registers.delete(directory)
   }
 
   #registerOf(directory: string): SourceRegister {

@@ -27,6 +27,7 @@ export function makeWebSources(): SourcePort {
     recordSupport: async (...call) => (await port()).recordSupport(...call),
     sourceText: async (...call) => (await port()).sourceText(...call),
     invalidateQuestion: async (...call) => (await port()).invalidateQuestion(...call),
+    reopenQuestion: async (...call) => (await port()).reopenQuestion(...call),
   }
 }
 

@@ -10,9 +10,14 @@ const COPIED_MS = 2000
 /** A text that has more than words also goes there as rich text, for whoever can take it. */
 type Copied = string | { readonly plain: string; readonly html: string }
 
-type CopyButtonProps = { readonly label: string; readonly text: () => Copied; readonly className?: string }
+type CopyButtonProps = {
+  readonly label: string
+  readonly text: () => Copied
+  /** Shows the sign alone. */
+  readonly bare?: boolean
+}
 
-export function CopyButton({ label, text, className }: CopyButtonProps) {
+export function CopyButton({ label, text, bare = false }: CopyButtonProps) {
   const { t } = useTranslation()
   // A count, so that each further copy starts the time anew.
   const [recentCopies, setRecentCopies] = useState(0)
@@ -28,10 +33,11 @@ export function CopyButton({ label, text, className }: CopyButtonProps) {
       () => setRecentCopies(0),
     )
   const copied = recentCopies > 0
+  const words = copied ? t('chat.foot.copied') : label
   return (
-    <Button look="quiet" small className={className} aria-live="polite" onClick={copy}>
+    <Button look="quiet" small title={bare ? label : undefined} aria-live="polite" onClick={copy}>
       <Icon of={copied ? Check : Copy} />
-      {copied ? t('chat.foot.copied') : label}
+      {bare ? <span className="spoken">{words}</span> : words}
     </Button>
   )
 }

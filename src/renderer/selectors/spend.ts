@@ -38,6 +38,15 @@ export function seatSearches(view: QuestionView, version: VersionState, slot: Se
   return phasesOf(view, version).flatMap((row) => (row.slot === slot && row.webSearches) || []).length
 }
 
+/** Whom the slot's calls were paid to, the first one first. `atMost` says that a vendor has not told all that it billed. */
+export function slotSpend(view: QuestionView, version: VersionState, slot: SeatSlot) {
+  const paid = phasesOf(view, version).filter((row) => row.slot === slot && row.usage.length > 0)
+  return {
+    payees: paid.flatMap(({ identity }) => identity ?? []),
+    atMost: paid.some(({ usage }) => usage.some((row) => row.bound)),
+  }
+}
+
 export function autoLineOf(view: QuestionView, version: VersionState): AutoLine | null {
   const auto = activeAuto(view, version)
   if (auto === undefined || auto.n < 1) return null

@@ -92,6 +92,11 @@ export function isUnchecked(version: VersionState): boolean {
   return isUnorganised(version) && version.checked === null
 }
 
+/** Whether the seat's own text was too long to keep whole. */
+export function isAnalysisClipped({ diagnostics }: VersionState, slot: SeatSlot): boolean {
+  return diagnostics.some((noted) => noted.code === 'analysis_clipped' && noted.slot === slot)
+}
+
 export function claimById(version: VersionState, claimId: string): AnswerClaim | undefined {
   const isWanted = (claim: AnswerClaim) => claim.claimId === claimId
   return (

@@ -14,6 +14,17 @@ test('addresses end where a sentence goes on', () => {
 })
 
 test.each([
+  ['https://www.h\u0430rbor.example/a', 'https://www.xn--hrbor-4ve.example/a'],
+  ['https://www.bücher.example', 'https://www.xn--bcher-kva.example/'],
+  ['https://www.中文.example', 'https://www.xn--fiq228c.example/'],
+  ['https://a.example这篇', 'https://a.example/'],
+  ['https://a.example和b.example', 'https://a.example/'],
+  ['https://a.exampleé. B', 'https://a.example/'],
+])('of the letters beyond ASCII in %s those of the host are taken', (text, read) => {
+  expect(userUrlsOf([text]).read).toEqual([read])
+})
+
+test.each([
   [' HTTPS://A.example:443#part ', 'https://a.example/'],
   ['http://a.example/b?c#d', 'http://a.example/b?c'],
   ['ftp://a.example/', null],
@@ -34,7 +45,7 @@ test('the first few addresses that the user wrote are read, each once', () => {
 })
 
 test('hostile text takes no more than its length', () => {
-  const text = ['http://', 'http:/', '!', 'http://!']
+  const text = ['http://', 'http:/', '!', 'http://!', 'é', 'é.', '中.']
     .map((unit) => `http://a${unit.repeat(300_000)}`)
     .join('a ')
   expect(extractUrls(text).length).toBeGreaterThan(0)

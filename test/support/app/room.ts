@@ -1,5 +1,5 @@
 /** The chat room of the running application, worked by mouse and keyboard. The window must be in English. */
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 
 export function roomOf(page: Page) {
   const button = (name: string) => page.getByRole('main').getByRole('button', { name, exact: true })
@@ -25,6 +25,12 @@ export function roomOf(page: Page) {
     await page.locator('.empty-room').waitFor()
   }
 
+  /** Also where the user had it open before, and it still is. */
+  async function open(control: Locator): Promise<void> {
+    await control.waitFor()
+    if ((await control.getAttribute('aria-expanded')) === 'false') await control.click()
+  }
+
   return {
     button,
     field,
@@ -33,6 +39,9 @@ export function roomOf(page: Page) {
     /** The card of the current version. */
     card,
     panel: page.locator('.chat-panel'),
+    openPanel: () => open(button('Basis ›')),
+    /** All that stands behind the current reply. */
+    openDetail: () => open(card.locator('.answer-page__line')),
     refusal: composer.getByRole('alert'),
     submit,
     send,

@@ -8,7 +8,7 @@
  * - ImageMagick: lease.heic and .bmp, of that screenshot; and photo.jpg, a cup of coffee without any words (CC0)
  * - LibreOffice, with other words: hyphens.doc, which has a non-breaking and an optional hyphen, and table.doc, with
  *   letters spread out, a raised digit, a merged cell and a cell of two paragraphs; and signs.doc, with a "μ" of the
- *   font "Symbol"
+ *   font "Symbol"; and invoice.doc, of two sections with a header and a footer
  * - by hand: lease.txt, .html, .svg
  */
 import { readFileSync } from 'node:fs'

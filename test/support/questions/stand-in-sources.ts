@@ -114,6 +114,8 @@ export class StandInSources implements SourcePort {
     this.invalidated.push(directory)
   }
 
+  async reopenQuestion(): Promise<void> {}
+
   #store(record: SourceRecord): SourceRecord {
     this.#records.set(record.sourceId, record)
     return record

@@ -103,7 +103,7 @@ export class HonestVendor {
   private newJob(body: Record<string, unknown>): Job {
     const [message] = Array.isArray(body['messages']) ? body['messages'] : []
     const [tool] = Array.isArray(body['tools']) ? body['tools'] : []
-    const characters = String(body['input'] ?? message.content).length
+    const prompt = String(body['input'] ?? message.content)
     const offered = Number(body['max_tool_calls'] ?? tool?.max_uses ?? 0)
     const thinking = Math.floor(this.random() ** 2 * 30_000)
     const limit = Number(body['max_tokens'] ?? body['max_output_tokens'])
@@ -112,7 +112,7 @@ export class HonestVendor {
     const searches = Math.floor(this.random() * (offered + 1))
     const startedAt = this.clock.now() + this.random() * SEARCH_MS
     return {
-      prompt: Math.floor(characters / (1 + 4 * this.random())),
+      prompt: tokensOf(prompt, this.random()),
       searches,
       results: Math.floor(this.random() * 7_000),
       thinking,
@@ -214,6 +214,15 @@ export class HonestVendor {
       { type: 'message_stop' },
     )
   }
+}
+
+/**
+ * `coarseness` is between 0 and 1. Words are read in parts of two letters and more, figures and signs one by one or
+ * in small groups: prose comes to between 2 and 5 characters a token, and a table to 1.6 at its finest.
+ */
+function tokensOf(text: string, coarseness: number): number {
+  const words = text.replace(/[^a-z ]+/gi, '').length
+  return Math.floor(words / (2 + 3 * coarseness) + (text.length - words) / (1 + 2 * coarseness))
 }
 
 function data(...events: readonly object[]): string {

@@ -29,6 +29,8 @@ type StreamedReply = Answer & {
   readonly endAfter?: number
   /** Breaks the connection after that many pieces. */
   readonly breakAfter?: number
+  /** What becomes of the connection behind the last event, in place of its end. */
+  readonly ending?: 'reset' | 'never'
 }
 
 /** Exactly these events, each as one event of the stream, and the end. */
@@ -208,7 +210,8 @@ async function sendStream(
       return
     }
   }
-  outgoing.end()
+  if (reply.ending === 'reset') outgoing.socket?.resetAndDestroy()
+  else if (reply.ending !== 'never') outgoing.end()
 }
 
 /** Resolves once the event has left, so that a connection which is broken after it takes nothing back. */

@@ -63,7 +63,7 @@ export class ChatEngine {
     })
   }
 
-  /** Gives a stopped or failed version a new window. A pair keeps what it has; the single tier starts over. */
+  /** Gives a stopped or failed version a new window. It keeps what it has; a single answer not yet whole starts over. */
   continueCheck(): Promise<EngineOutcome> {
     const question = this.#question
     return this.#loop.start(() => {
@@ -71,7 +71,8 @@ export class ChatEngine {
       if (stopped === null) return
       // Read before the single tier's record is replaced: what was spent still counts for the new one.
       const raises = stopped.stoppedBy === 'spend' ? this.raisesAfter(stopped) : stopped.spendRaises
-      const startsOver = !this.checksApply() && !question.restoredWindowPending && stopped.closedAs !== null
+      const isUnwritten = !this.checksApply() && stopped.initial.A === undefined
+      const startsOver = isUnwritten && !question.restoredWindowPending && stopped.closedAs !== null
       if (startsOver) question.singleRestartVersion = stopped.snapshot.questionVersion
       const state = startsOver ? question.newVersion(stopped.organizer) : stopped
       if (raises !== undefined) state.spendRaises = raises

@@ -144,12 +144,11 @@ describe('a stop', () => {
     expect(outcomesOf(run, 1)).toEqual(calls.map(() => 'aborted'))
   })
 
-  test('makes the single tier start over, with the pages that it has fetched', async () => {
+  test('leaves a single answer that only waits for its pages as it is', async () => {
     const run = new QuestionRun({ tier: 'single', staging: { pages: true } })
     const pages = run.sources.hold()
     await run.start()
     run.engine.stop()
-    pages.open()
     await run.pass(0)
     expect(run.version).toMatchObject({
       stoppedIn: 'initial',
@@ -157,11 +156,23 @@ describe('a stop', () => {
       notices: ['not_auto_upgraded'],
     })
 
+    pages.open()
     await run.engine.continueCheck()
-    expect(run.script.calls.map((call) => call.pages.map(({ url }) => url))).toEqual([
-      [],
-      [storyIn('en').pages[0].url],
-    ])
+    expect(run.calls).toEqual(['A initial'])
+    expect(run.version.answer).toMatchObject({ tier: 'single', claims: run.version.initial.A?.claims })
+    expect(closes(run)).toEqual(['1 committed'])
+  })
+
+  test('makes a single answer that was being written start over, with the pages of its question', async () => {
+    const [page] = storyIn('en').pages
+    const run = new QuestionRun({ tier: 'single', question: `What does ${page.url} say?` })
+    run.script.hold({ times: 1 })
+    await run.start()
+    run.engine.stop()
+    await run.pass(0)
+    await run.engine.continueCheck()
+    const shown = run.script.calls.map((call) => call.pages.map(({ url }) => url))
+    expect(shown).toEqual([[page.url], [page.url]])
     expect(closes(run)).toEqual(['1 committed'])
   })
 })

@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { Gate } from '../../../../test/support/gate'
 import { library } from '../../../../test/support/questions/chat-service'
+import { storyIn } from '../../../../test/support/scripted/story'
 import { articlePage, pngPicture, startSites } from '../../../../test/support/servers/sites'
 import { settle } from '../../../../test/support/shell/frame'
 import type { SeatFactory } from '../../seats/chat-seat'
@@ -216,6 +217,46 @@ test('a failed write ends the run, and the windows are told once', async () => {
   expect(chat.listPage({ limit: 1 })).toMatchObject({ items: [{ status: 'interrupted' }] })
   expect(logged).toEqual(expect.arrayContaining(['chat question write failed', 'chat outcome']))
   expect(() => chat.continueCheck(questionId)).toThrow('CHAT_QUESTION_NOT_RESUMABLE: storage_unavailable')
+})
+
+const ENDED = ['committed', 'stopped_at_boundary'] as const
+test.each(ENDED)('a %s question outlives a disk that was full for a moment', async (status) => {
+  const { open, onDisk, userData, script } = library()
+  const path = join(userData, 'note.txt')
+  writeFileSync(path, 'The flat has a balcony.')
+  const sites = await startSites()
+  onTestFinished(() => sites.close())
+  const { url: address, title, text } = storyIn('en').pages[0]
+  sites.serve(address, articlePage({ title, paragraphs: text.split('\n') }))
+  const disk = { isFull: false }
+  const rename = (from: string, to: string) => {
+    if (disk.isFull) throw Object.assign(new Error('disk full'), { code: 'ENOSPC' })
+    renameSync(from, to)
+  }
+  const { chat, ask, finished } = open({ files: { rename }, sourcePort: createWebSources(sites.deps) })
+  if (status !== 'committed') script.hold({})
+  const questionId = await ask()
+  if (status !== 'committed') chat.stop(questionId)
+  await finished(questionId)
+  await settle()
+  const { versions } = onDisk(questionId)
+  const send = () => chat.interject(questionId, `And with ${address} ?`, 'soft', [{ path }])
+
+  disk.isFull = true
+  await expect(send()).rejects.toThrow('CHAT_QUESTION_NOT_SAVED: storage_unavailable')
+  expect(chat.get(questionId)).toMatchObject({ versions, run: { status, resumable: true } })
+  await expect(send()).rejects.toThrow('CHAT_QUESTION_NOT_SAVED: storage_unavailable')
+
+  disk.isFull = false
+  script.reset()
+  expect(await send()).toEqual({ messageId: 'u1', questionVersion: 2 })
+  await finished(questionId)
+  expect(onDisk(questionId)).toMatchObject({
+    run: { status: 'committed', questionVersion: 2 },
+    snapshot: { additions: [{ id: 'u1' }], materials: [{ id: 'M1' }] },
+    sources: [{ record: { requestUrl: address, status: 'fetched' } }],
+  })
+  expect(script.calls[0]?.pages.map(({ url }) => url)).toEqual([address])
 })
 
 test('the page of a message that could not be saved does not cost the answer before it', async () => {

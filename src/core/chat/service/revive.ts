@@ -12,19 +12,33 @@ import type { ChatServiceDeps } from './deps'
 import { asInterrupted } from './interruption'
 import { type LiveQuestion, type Seating, seatingOf } from './live/live-question'
 import { openQuestion } from './live/open-question'
+import { letGo, retire } from './live/run'
+import { isOnlyMessageUnsaved } from './live/write'
 import { webAccessFrom } from './question-settings'
 import type { ServiceCore } from './service-core'
 
 /** The live question. All who ask while it is being revived share the one revive. */
 export function revive(service: ServiceCore, questionId: string): Promise<LiveQuestion> {
   service.assertAvailable(questionId)
-  const known = service.live.get(questionId) ?? service.reviving.get(questionId)
+  const live = service.live.get(questionId)
+  const unsaved = live !== undefined && isOnlyMessageUnsaved(live) ? live : null
+  const known = service.reviving.get(questionId) ?? (unsaved === null ? live : undefined)
   if (known !== undefined) return Promise.resolve(known)
   const reviving = Promise.resolve()
+    .then(() => unsaved && giveBack(service, unsaved))
     .then(() => buildRevived(questionId, service))
     .finally(() => service.reviving.delete(questionId))
   service.reviving.set(questionId, reviving)
   return reviving
+}
+
+/** Leaves a question to its file, as the end of the application does. */
+async function giveBack(service: ServiceCore, live: LiveQuestion): Promise<void> {
+  retire(live)
+  await letGo(service, live)
+  service.assertAvailable(live.questionId)
+  await service.deps.sourcePort?.reopenQuestion(live.directory)
+  service.live.delete(live.questionId)
 }
 
 /** The stored question, if it has the form of one; throws otherwise. */

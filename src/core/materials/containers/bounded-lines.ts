@@ -16,6 +16,10 @@ export class BoundedLines {
 
   constructor(private readonly separator = '\n') {}
 
+  hasRoomFor(characters: number): boolean {
+    return this.builder.length + characters <= READER_OUTPUT_BYTES
+  }
+
   add(line: string): void {
     assertWithinOutput(this.builder.length + line.length)
     this.builder.add(this.count++ === 0 ? line : this.separator + line)

@@ -16,6 +16,7 @@ export function cellReference({ column, row }: CellPlace): string {
 export function placeOf(reference: string): CellPlace | undefined {
   const [, letters, digits] = /^\$?([A-Z]{1,3})\$?(\d{1,7})$/i.exec(reference) ?? []
   if (!letters || !digits) return undefined
-  const column = [...letters.toUpperCase()].reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0)
+  let column = 0
+  for (const letter of letters.toUpperCase()) column = column * 26 + letter.charCodeAt(0) - 64
   return { column: column - 1, row: Number(digits) }
 }

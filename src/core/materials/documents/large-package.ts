@@ -1,7 +1,7 @@
 /**
- * Office and OpenDocument files with a part of many megabytes, or with whole documents in them. The reader child takes
- * them: to make one text of such a part holds the event loop. The cells and strings of a workbook do not count, which are
- * read piece by piece.
+ * Office and OpenDocument files in the reader child. Those with a part of many megabytes, or with whole documents in them,
+ * are always read there: to make one text of such a part holds the event loop. The cells and strings of a workbook do not
+ * count, which are read piece by piece.
  */
 import { openZip } from '../containers/zip'
 import { MIB, type ZipEntry } from '../containers/zip-format'

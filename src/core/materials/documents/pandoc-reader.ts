@@ -8,15 +8,19 @@ import { withChatFile } from '../tools/extraction-file'
 import type { ReaderTools } from '../tools/reader-tools'
 import { assertExecutable, runTool } from '../tools/runners/run-tool'
 import { assertMagic } from './magic'
+import { frameOf } from './office/headers'
 import { BUILDING_BLOCKS, wordGlossaryText } from './office/word-text'
+import { withinFrame } from './page-frame'
 
 type Pandoc = Pick<ReaderTools, 'pandoc' | 'runner'>
 type ContainerCheck = (bytes: Buffer, format: string, deadline: number) => Promise<ZipArchive>
 
 const OOXML_NOTES = Object.freeze({
-  docx: 'Read with the bundled pandoc: body text, headings, lists and tables; comments, text boxes, headers, footers and images are not interpreted.',
+  docx: 'Read with the bundled pandoc: body text, headings, lists and tables, with each header and footer once; comments, text boxes and images are not interpreted.',
   pptx: 'Read with the bundled pandoc: slide text and tables in slide order; speaker notes, images, charts, SmartArt and animations are not interpreted.',
 })
+
+const MAIN_PART = 'word/document.xml'
 
 export async function readWithPandoc(
   bytes: Buffer,
@@ -33,7 +37,8 @@ export async function readWithPandoc(
   assertExecutable(tools.pandoc)
   const archive = await checkContainer(bytes, format, deadline)
 
-  const body = (await withChatFile(bytes, family, (path) => pandocText(tools, path, family, deadline))).trim()
+  const text = (await withChatFile(bytes, family, (path) => pandocText(tools, path, family, deadline))).trim()
+  const body = family === 'docx' ? withinFrame(text, await frameOf(archive, MAIN_PART, deadline)) : text
   const isWordTemplate = family === 'docx' && variant.template
   const blocks = isWordTemplate ? await wordGlossaryText(archive, deadline) : ''
   if (body === '' && blocks === '') throw new ExtractionError('ATTACHMENT_NO_TEXT')

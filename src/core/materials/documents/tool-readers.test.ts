@@ -38,6 +38,15 @@ test('pandoc gets a variant as its family, in its sandbox; a template adds its b
   ])
 })
 
+test('what pandoc leaves out of a letter stands around its body', async () => {
+  const letter = zipOf({
+    'word/document.xml': '<w:sectPr><w:headerReference r:id="h"/></w:sectPr>',
+    'word/_rels/document.xml.rels': '<Relationship Id="h" Type="x/header" Target="h.xml"/>',
+    'word/h.xml': '<w:p><w:r><w:t>Muster GmbH</w:t></w:r></w:p>',
+  })
+  expect(bodyOf(await readWith('echo The rent', letter, 'docx'))).toBe('[header]\nMuster GmbH\nThe rent')
+})
+
 test.each([
   ['without pandoc', null, TEMPLATE, 'UNAVAILABLE'],
   ['without text', 'echo', TEMPLATE, 'NO_TEXT'],

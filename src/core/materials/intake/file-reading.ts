@@ -1,6 +1,5 @@
 /** How the bytes of an attached file become its reading, and the key under which that reading is remembered. */
 import { createHash } from 'node:crypto'
-import { dirname } from 'node:path'
 import type { ChatMaterialKind } from '../../../shared/material-limits'
 import { ownTurn, runInSlices, type Steps } from '../../tasks/steps'
 import type { MaterialReading } from '../material-reading'
@@ -10,6 +9,7 @@ import { extractChatBinary } from '../readers/dispatch'
 import { readHtmlPage } from '../readers/html-page'
 import { htmlPicturesKey, readHtmlPictures } from '../readers/html-pictures'
 import { htmlReading } from '../readers/html-reading'
+import { isNotebook, readNotebook } from '../readers/notebook-reading'
 import { chatReaderTools } from '../tools'
 import type { MaterialInspectOptions } from './reading'
 import { capped, plainTextReading } from './snapshot-cut'
@@ -17,6 +17,7 @@ import { capped, plainTextReading } from './snapshot-cut'
 const BYTES_PER_STEP = 512 * 1024
 
 export type AttachedFile = {
+  /** It ends as what the file is, whatever the ending that it was given. */
   readonly name: string
   readonly kind: ChatMaterialKind
   /** Its path with every link resolved. */
@@ -41,7 +42,15 @@ export async function planReading(
   await ownTurn()
   const key = await runInSlices(contentKey(file))
   const tools = (await options.tools?.()) ?? chatReaderTools()
-  if (file.kind === 'text') return { key, read: () => plainTextReading(file.bytes, tools.guessEncoding) }
+  if (file.kind === 'text') {
+    return {
+      key,
+      read: async (deadline) => {
+        const notebook = isNotebook(file.name) ? await readNotebook(file.bytes, deadline, tools) : null
+        return notebook ? await capped(notebook) : await plainTextReading(file.bytes, tools.guessEncoding)
+      },
+    }
+  }
 
   const extract = (bytes: Buffer, name: string, deadline: number) =>
     extractChatBinary(bytes, name, deadline, options.extract, tools)
@@ -55,13 +64,12 @@ export async function planReading(
     }
   }
 
-  const folder = dirname(file.canonical)
-  const page = await readHtmlPage(file.bytes, folder, Date.now() + CHAT_READ_LIMITS.fileMs, tools)
+  const page = await readHtmlPage(file.bytes, file.canonical, Date.now() + CHAT_READ_LIMITS.fileMs, tools)
   if (page === null) return null
   return {
     key: `${key}\n${await htmlPicturesKey(page.found.refs)}`,
     read: async (deadline) => {
-      const pictures = await readHtmlPictures(page.found, folder, (bytes, name) =>
+      const pictures = await readHtmlPictures(page.found, file.canonical, (bytes, name) =>
         extract(bytes, name, deadline),
       )
       return await finished(htmlReading(await page.text(), pictures, page.notes), deadline)

@@ -9,6 +9,7 @@ import {
   chatMaterialKind,
 } from '../../../shared/material-limits'
 import { runInSlices } from '../../tasks/steps'
+import { nameByContent } from '../documents/magic'
 import { hasText, type MaterialReading, textPieces } from '../material-reading'
 import { ChatReadRefusal, type ExtractionCode, ExtractionError } from '../read-errors'
 import { CHAT_READ_LIMITS } from '../read-limits'
@@ -75,7 +76,7 @@ export async function inspectMaterial(
 
   const size = file.bytes.length
   const reading = await usableReading(file, batchDeadline, options).catch(
-    (error: unknown): Refused => ({ reason: reasonOf(error, facts.extension) }),
+    (error: unknown): Refused => ({ reason: reasonOf(error, extension(file.name)) }),
   )
   if ('reason' in reading) return rejected({ ...reading, size })
   const chars = await runInSlices(codePointSteps(textPieces(reading)))
@@ -84,16 +85,16 @@ export async function inspectMaterial(
 
 async function openFile(path: string, kind: ChatMaterialKind): Promise<AttachedFile | Refused> {
   const { maxFileBytes } = CHAT_MATERIAL_LIMITS
-  const name = basename(path)
   const status = await lstat(path)
-  if (status.isDirectory() && CHAT_MATERIAL_PACKAGE_EXTENSIONS.includes(extension(name))) {
+  if (status.isDirectory() && CHAT_MATERIAL_PACKAGE_EXTENSIONS.includes(extension(path))) {
     return { reason: 'resave_needed' }
   }
   if (!status.isFile()) return { reason: 'path_invalid' }
   if (status.size > maxFileBytes) return { reason: 'too_large', size: status.size }
   const canonical = await realpath(path)
   const bytes = await readAuthorizedAttachment(path, canonical, status, maxFileBytes)
-  return { name, kind, canonical, modifiedAt: status.mtimeMs, bytes }
+  const name = await nameByContent(basename(path), bytes)
+  return { name, kind: chatMaterialKind(name) ?? kind, canonical, modifiedAt: status.mtimeMs, bytes }
 }
 
 async function usableReading(

@@ -2,9 +2,12 @@ import { mkdirSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
+import { workbookPackage } from '../../../../test/support/materials/packages'
+import { zipOf } from '../../../../test/support/materials/zip'
 import { scratchFolder } from '../../../../test/support/scratch-folder'
 import { pngPicture } from '../../../../test/support/servers/sites'
-import { type DocumentReader, textPieces } from '../material-reading'
+import { bodyOf, type DocumentReader, textPieces } from '../material-reading'
+import { CFB } from '../office-variants'
 import { ChatReadRefusal, ExtractionError } from '../read-errors'
 import { inspectMaterials } from './inspect-materials'
 import { MaterialCache } from './material-cache'
@@ -64,7 +67,7 @@ test.each([
   ['a.docx', new ExtractionError('ATTACHMENT_EXTRACTION_TIMEOUT'), 'extraction_timeout'],
 ])('%s whose reader throws %s is refused as %s', async (name, error, reason) => {
   const extract = () => Promise.reject(error)
-  expect(await inspect([fileOf(name)], { extract })).toMatchObject([{ view: { reason, bytes: 1 } }])
+  expect(await inspect([fileOf(name, CFB)], { extract })).toMatchObject([{ view: { reason, bytes: 8 } }])
 })
 
 test('a long text is decoded across its pieces, and cut once however often it is read', async () => {
@@ -80,6 +83,46 @@ test('a long text is decoded across its pieces, and cut once however often it is
       textPieces(file.reading).join('') === `😀${'字'.repeat(3_999_998)}\n\nEXTRACTION LIMITATIONS\n${line}`,
     ).toBe(true)
   }
+})
+
+const MAIL = `Subject: Exported\r\nMIME-Version: 1.0\r\nContent-Type: multipart/related; boundary="x"\r\n
+--x\r\nContent-Type: text/html; charset=UTF-8\r\nContent-Transfer-Encoding: quoted-printable\r\n\r
+<p>Rent: 250 =E2=82=AC</p>\r\n--x\r\nContent-Type: image/png\r\n\r\nAAAA\r\n--x--`
+
+test.each([
+  ['a page', 'a.xls', '<table><tr><td>Rent</td><td>250</td></tr></table>', '| Rent | 250'],
+  ['a page in a mail', 'a.doc', MAIL, 'Rent: 250 €'],
+  ['a table of plain text', 'a.XLS', Buffer.from('\ufeffRent\t250 <a>', 'utf16le'), 'Rent\t250 <a>'],
+  ['RTF', 'a.doc', '{\\rtf1 Rent 250\\par}', 'Rent 250'],
+  ['a newer workbook', 'a.xls', workbookPackage(['<c><v>250</v></c>']), '[sheet] S1\n[S1!A1] 250'],
+])('%s under the ending of an old Office file is read as what it is', async (_, name, content, body) => {
+  const files = [fileOf(name, content), fileOf('a.zip', zipOf({ [name]: content }))]
+  const [file, zip] = await inspect(files)
+  if (file?.status !== 'read' || zip?.status !== 'read') throw new Error('refused')
+  expect(bodyOf({ text: textPieces(file.reading).join('') })).toBe(body)
+  expect(textPieces(zip.reading).join('')).toContain('250')
+  expect([file.fileName, file.extension]).toEqual([name, name.slice(2).toLowerCase()])
+})
+
+test('a notebook is read without the letters of its pictures, and as a text when it is none', async () => {
+  const outputs = [{ output_type: 'display_data', data: { 'image/png': 'A'.repeat(200_000) } }]
+  const notebook = JSON.stringify({ cells: [{ cell_type: 'code', source: 'plot()', outputs }] })
+  const read = await inspect([fileOf('a.ipynb', notebook), fileOf('b.ipynb', 'plain')])
+  const texts = read.map((file) => file.status === 'read' && textPieces(file.reading).join(''))
+  expect(texts).toEqual([
+    expect.stringMatching(
+      /^\[code\]\nplot\(\)\n\n\[result\]\n\[picture 1: not read\]\n\nEXTRACTION LIMITATIONS\n/,
+    ),
+    'plain',
+  ])
+})
+
+test('the length of a file that was read in part only is not known', async () => {
+  const extract = async () => ({ text: 'x'.repeat(4_000_001), tool: 'own', partial: true })
+  const [file] = await inspect([fileOf('huge.ods')], { extract })
+  if (file?.status !== 'read') throw new Error('refused')
+  expect(file.reading).toMatchObject({ partial: true })
+  expect(file.reading).not.toHaveProperty('sourceChars')
 })
 
 test('a remembered reading is judged again, and a changed file is read again', async () => {
@@ -101,7 +144,7 @@ test('three files are read at a time, and the results keep their order', async (
     new Promise((resolve) => release.push(() => resolve({ text: String(bytes), tool: 'own' })))
   const texts = ['a', 'b', 'c', 'd']
   const batch = inspect(
-    texts.map((text) => fileOf('a.doc', text)),
+    texts.map((text) => fileOf('a.odt', text)),
     { extract },
   )
   await expect.poll(() => release.length).toBe(3)

@@ -23,7 +23,7 @@ type StoredMaterial = { readonly id: string; readonly view: MaterialView; readon
 type QuestionMaterials = {
   readonly nonce: string
   readonly directory: string
-  readonly materials: readonly MaterialView[]
+  materials: readonly MaterialView[]
   readonly providers: Providers
 }
 
@@ -50,7 +50,32 @@ export function liveMaterialSource(question: QuestionMaterials): Required<Materi
     },
     budgetTokens: (slot) => seatMaterialBudgetTokens(question.providers[slot].model),
     pictureBudgetTokens: (slot) => seatPictureBudgetTokens(question.providers[slot].model),
+    picturesRefused: (slot, pictures) => {
+      question.materials = question.materials.map((material) => {
+        const refused = pictures.filter(({ id }) => id === material.id)
+        return refused.length === 0 ? material : withoutPictures(material, slot, refused)
+      })
+    },
   }
+}
+
+/** The material as it is for a seat that got none of those pictures. */
+function withoutPictures(
+  material: MaterialView,
+  slot: SeatSlot,
+  refused: readonly Pick<PictureCandidate, 'label'>[],
+): MaterialView {
+  const isPicture = refused.some(({ label }) => label === null)
+  const hasPictures = refused.some(({ label }) => label !== null)
+  return {
+    ...material,
+    ...(isPicture && { imageSeats: { ...material.imageSeats, [slot]: withoutPicture(material) } }),
+    ...(hasPictures && { pictureSeats: { ...material.pictureSeats, [slot]: 'text' } }),
+  }
+}
+
+function withoutPicture({ chars }: MaterialView): 'text' | 'none' {
+  return chars > 0 ? 'text' : 'none'
 }
 
 /** The views with what each seat receives of them. One whose text cannot be read stays as it is. */
@@ -70,13 +95,12 @@ export async function annotateMaterials(
   const annotated = new Map<MaterialView, MaterialView>()
   for (const [index, { id, view, text }] of materials.entries()) {
     const seatChars = coverage[index] ?? {}
-    const withoutPicture = view.chars > 0 ? 'text' : 'none'
     annotated.set(view, {
       ...view,
       seatChars,
       truncated: Object.values(seatChars).some((shown) => shown < text.length),
       ...(existsSync(materialImagePath(directory, id)) && {
-        imageSeats: perSlot((provider) => (sendsPictures(provider) ? 'image' : withoutPicture)),
+        imageSeats: perSlot((provider) => (sendsPictures(provider) ? 'image' : withoutPicture(view))),
       }),
       ...(view.pictures !== undefined && {
         pictureSeats: perSlot(

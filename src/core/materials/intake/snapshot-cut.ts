@@ -53,7 +53,8 @@ function cut(reading: MaterialReading, sourceUnits: number, sourceChars: number)
     room -= piece.length
   }
   const [text = '', ...further] = [...kept, withLimitations('', limitations)]
-  return { ...reading, text, further, limitations, partial: true, sourceChars }
+  // Of a file that its reader left before the end, nobody knows the length.
+  return { ...reading, text, further, limitations, partial: true, ...(!reading.partial && { sourceChars }) }
 }
 
 export function* codePointSteps(pieces: readonly string[]): Steps<number> {

@@ -15,6 +15,15 @@ const CREDENTIAL_NAMES: ReadonlySet<string> = new Set([
   'known_hosts',
 ])
 
+/** Folders that tools fill, with far more files than the project around them has. */
+const FILLED_BY_TOOLS = ['node_modules', '__pycache__']
+
+/** As they stand in the archive, but for those that must not take the room of the others. */
+export function inReadingOrder(members: readonly ZipEntry[]): readonly ZipEntry[] {
+  const isLast = ({ name }: ZipEntry) => name.split('/').some((part) => FILLED_BY_TOOLS.includes(part))
+  return [...members.filter((member) => !isLast(member)), ...members.filter(isLast)]
+}
+
 /** What the members read so far come to. */
 export type Taken = { members: number; bytes: number; chars: number }
 

@@ -13,7 +13,7 @@ const read = (zip: Buffer, member: MaterialReading | Error = new Error('not a do
     zip,
     farDeadline(),
     () => (member instanceof Error ? Promise.reject(member) : Promise.resolve(member)),
-    chatReaderTools().guessEncoding,
+    chatReaderTools(),
   )
 
 test.each([
@@ -32,6 +32,17 @@ test.each([
   expect(reading).toMatchObject({ limitations: [note], partial: true })
   expect(textPieces(reading).join('')).toBe(
     `ARCHIVE MEMBER "src/Makefile"\nall:\n\nEXTRACTION LIMITATIONS\n${note}`,
+  )
+})
+
+test('what tools have put into a project takes no room from the project itself', async () => {
+  const modules = Array.from({ length: 100 }, (_, at) => [`app/node_modules/m${at}/index.js`, 'module'])
+  const { limitations, ...reading } = await read(
+    zipOf({ 'app/__pycache__/a.json': 'cache', ...Object.fromEntries(modules), 'app/src/main.js': 'main' }),
+  )
+  expect(textPieces(reading).join('')).toMatch(/^ARCHIVE MEMBER "app\/src\/main.js"\nmain\n/)
+  expect(limitations).toEqual(
+    [98, 99].map((at) => expect.stringContaining(`m${at}/index.js": only 100 members`)),
   )
 })
 
@@ -86,7 +97,10 @@ test('a slow member leaves time for those after it', async () => {
     return { text: 'x', tool: '' }
   }
   const zip = zipOf({ 'a.pdf': 'x', 'b.pdf': 'x', 'c.exe': 'x' })
-  await archiveText(zip, Date.now() + 60_000, readMember, async () => null)
+  await archiveText(zip, Date.now() + 60_000, readMember, {
+    ...chatReaderTools(),
+    guessEncoding: async () => null,
+  })
   expect(left).toEqual([26, 52])
 })
 

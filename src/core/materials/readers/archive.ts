@@ -4,6 +4,7 @@ import { containerError } from '../containers/container-error'
 import { openZip, type ZipArchive } from '../containers/zip'
 import type { ZipEntry } from '../containers/zip-format'
 import { timeLeft } from '../deadline'
+import { nameByContent } from '../documents/magic'
 import {
   type DocumentPicture,
   hasText,
@@ -14,7 +15,9 @@ import {
 import { type ExtractionCode, ExtractionError, failedWith } from '../read-errors'
 import { decodeAttachedText } from '../texts/attached-text'
 import type { EncodingGuess } from '../texts/text-encoding'
-import { isTextMember, type Taken, whyNeverRead, whySkipped } from './archive-choice'
+import type { ReaderTools } from '../tools/reader-tools'
+import { inReadingOrder, isTextMember, type Taken, whyNeverRead, whySkipped } from './archive-choice'
+import { isNotebook, readNotebook } from './notebook-reading'
 
 const KEPT = Object.freeze({
   pictures: 20,
@@ -43,7 +46,7 @@ export async function archiveText(
   bytes: Buffer,
   deadline: number,
   readMember: MemberReader,
-  guess: EncodingGuess,
+  tools: Pick<ReaderTools, 'guessEncoding' | 'runner'>,
 ): Promise<MaterialReading> {
   // The sizes are judged member by member, so that a large one does not cost the others.
   const archive = await openZip(bytes, { maxTotalUncompressed: Number.POSITIVE_INFINITY }).catch(
@@ -55,8 +58,9 @@ export async function archiveText(
   const pictures: DocumentPicture[] = []
   const shares: Share[] = []
   const taken: Taken = { members: 0, bytes: 0, chars: 0 }
-  const readable = archive.entries.filter(({ name }) => whyNeverRead(name) === null)
-  for (const entry of archive.entries) {
+  const members = inReadingOrder(archive.entries)
+  const readable = members.filter(({ name }) => whyNeverRead(name) === null)
+  for (const entry of members) {
     const quoted = JSON.stringify(entry.name)
     const never = whyNeverRead(entry.name)
     const skipped = never ?? whySkipped(entry, taken)
@@ -69,9 +73,12 @@ export async function archiveText(
     // A slow member leaves as much time again for those after it.
     const left = timeLeft(deadline - FITTING_MS)
     const until = Date.now() + (entry === readable.at(-1) ? left : left / 2)
-    const share = await shareOf(archive, entry, (data) =>
-      isTextMember(entry.name) ? textReading(data, guess) : readMember(data, entry.name, until),
-    )
+    const share = await shareOf(archive, entry, async (data) => {
+      const name = await nameByContent(entry.name, data)
+      if (!isTextMember(name)) return await readMember(data, name, until)
+      const notebook = isNotebook(name) ? await readNotebook(data, until, tools) : null
+      return notebook ?? (await textReading(data, tools.guessEncoding))
+    })
     shares.push(share)
     if (share.picture !== undefined) {
       pictures.push({ label: `picture ${pictures.length + 1} ${quoted}`, png: share.picture })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { odfPackage, officePackage } from '../../../../test/support/materials/packages'
+import { odfPackage, officePackage, workbookPackage } from '../../../../test/support/materials/packages'
 import { SAMPLE_WORDS, sampleBytes } from '../../../../test/support/materials/sample-files'
 import { farDeadline } from '../../../../test/support/patience'
 import { type ExtractionCode, ExtractionError } from '../read-errors'
@@ -40,6 +40,28 @@ test('no reader runs after the deadline', async () => {
 })
 
 test.each([
+  ['xlsx', workbookPackage(['<c t="str"><v>250 €</v></c>']), 'bundled-ooxml'],
+  ['docx', officePackage('docx', '<w:p><w:t>250 €</w:t></w:p>'), 'bundled-ooxml'],
+  [
+    'ods',
+    odfPackage(
+      'spreadsheet',
+      '<table:table><table:table-row><table:table-cell><text:p>250 €</text:p></table:table-cell></table:table-row></table:table>',
+    ),
+    'bundled-odf',
+  ],
+])('a %s of its own is read by the child, and one in an archive is not', async (format, bytes, tool) => {
+  const name = `a.${format}`
+  const alone = await extractChatBinary(bytes, name, farDeadline())
+  expect(alone).toMatchObject({ tool, further: [] })
+  expect(alone.text).toMatch(/250 €\n\nEXTRACTION LIMITATIONS/)
+  const member = await extractChatBinary(bytes, name, farDeadline(), undefined, undefined, {
+    pictures: false,
+  })
+  expect(member).toEqual({ ...alone, further: undefined })
+})
+
+test.each([
   ['docx', officePackage('docx', `${PADDING}<w:p><w:t>250 €</w:t></w:p>`), 'bundled-ooxml'],
   [
     'odp',
@@ -48,9 +70,12 @@ test.each([
   ],
   ['docx', officePackage('docx', '<w:altChunk r:id="a"/>', INSERTED_PAGE), 'bundled-ooxml'],
 ])(
-  'a %s with a part of many megabytes, or with a whole page in it, is read by the child',
+  'a %s with a part of many megabytes, or with a whole page in it, is read by the child in an archive too',
   async (format, bytes, tool) => {
-    const reading = await extractChatBinary(bytes, `a.${format}`, farDeadline())
+    const name = `a.${format}`
+    const reading = await extractChatBinary(bytes, name, farDeadline(), undefined, undefined, {
+      pictures: false,
+    })
     expect(reading).toMatchObject({ tool, further: [] })
     expect(reading.text).toMatch(/250 €\n\nEXTRACTION LIMITATIONS/)
   },

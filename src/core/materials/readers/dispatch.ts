@@ -35,18 +35,25 @@ type Reader = (
   options: ReaderOptions,
 ) => Promise<MaterialReading>
 
-/** Leaves a package with a part of many megabytes to the reader child. */
-const unlessLarge =
+/**
+ * Leaves a package to the reader child, so that one made to hang or to eat memory costs that file and not the program.
+ * Small ones inside an archive are read here: a process for each would take too long.
+ */
+const inChild =
   (read: Reader): Reader =>
   async (bytes, format, deadline, tools, options) =>
-    (await hasLargePart(bytes, format))
+    options.pictures !== false || (await hasLargePart(bytes, format))
       ? await readLargePackage(bytes, format, deadline, tools)
       : await read(bytes, format, deadline, tools, options)
 
-const readWordOrSlides: Reader = (bytes, format, deadline, tools) =>
-  readWithPandoc(bytes, format, deadline, tools, checkOfficeContainer)
+const readOffice = inChild(officeText)
+const readSheetsOrSlides = inChild(readOdf)
 
-const readSheetsOrSlides = unlessLarge(readOdf)
+/** With pandoc where it is there; `extractChatBinary` turns to our own reader where it is not. */
+const readWordOrSlides: Reader = async (bytes, format, deadline, tools) =>
+  (await hasLargePart(bytes, format))
+    ? await readLargePackage(bytes, format, deadline, tools)
+    : await readWithPandoc(bytes, format, deadline, tools, checkOfficeContainer)
 
 /** Whatever can be attached must have a reader here, or this does not compile. */
 const DOCUMENT_READERS: Readonly<Record<DocumentExtension, Reader>> = {
@@ -54,7 +61,7 @@ const DOCUMENT_READERS: Readonly<Record<DocumentExtension, Reader>> = {
   rtf: (bytes, _, deadline, tools) => readWithTextutil(bytes, 'rtf', deadline, tools),
   odt: (bytes, _, deadline, tools) => readWithTextutil(bytes, 'odt', deadline, tools),
   ...tableOf(keysOf(OOXML_VARIANTS), (format) =>
-    unlessLarge(OOXML_VARIANTS[format].family === 'xlsx' ? officeText : readWordOrSlides),
+    OOXML_VARIANTS[format].family === 'xlsx' ? readOffice : readWordOrSlides,
   ),
   ods: readSheetsOrSlides,
   ots: readSheetsOrSlides,
@@ -97,7 +104,7 @@ export async function extractChatBinary(
   if (readArchive !== undefined) {
     const readMember = (member: Buffer, path: string, until: number) =>
       extractChatBinary(member, path, until, extract, tools, { pictures: false })
-    return await readArchive(bytes, deadline, readMember, tools.guessEncoding)
+    return await readArchive(bytes, deadline, readMember, tools)
   }
   if (kind !== 'document') throw new ExtractionError('ATTACHMENT_EXTRACTION_FAILED')
 
@@ -106,7 +113,7 @@ export async function extractChatBinary(
   } catch (error) {
     if (!failedWith(error, 'ATTACHMENT_EXTRACTOR_UNAVAILABLE')) throw error
     if (format === 'pdf' && extract !== undefined) return await readPdf(bytes, deadline, tools, options)
-    if (ooxmlVariant(format) !== null) return await officeText(bytes, format, deadline)
+    if (ooxmlVariant(format) !== null) return await readOffice(bytes, format, deadline, tools, options)
     throw error
   }
 }

@@ -5,10 +5,10 @@ import { chatReaderTools } from '../tools'
 import { readHtmlPage } from './html-page'
 
 const PAGE =
-  '<title>租约</title><img src="data:image/png;base64,aGk="><img src="b.png"><p>押金为两个月租金。</p>'
+  '<title>租约</title><img src="data:image/png;base64,aGk="><img src="a_files/b.png"><p>押金为两个月租金。</p>'
 
 async function read(bytes: Buffer) {
-  const page = await readHtmlPage(bytes, '/page', farDeadline(), chatReaderTools())
+  const page = await readHtmlPage(bytes, '/page/a.html', farDeadline(), chatReaderTools())
   return page && { found: page.found, notes: page.notes, text: (await page.text()).join('') }
 }
 
@@ -18,7 +18,7 @@ test('a large page is read like a small one', async () => {
     text: '租约\n\n押金为两个月租金。',
     notes: [expect.stringContaining('GB18030')],
   })
-  expect(small?.found.refs).toMatchObject([{ bytes: Buffer.from('hi') }, { path: '/page/b.png' }])
+  expect(small?.found.refs).toMatchObject([{ bytes: Buffer.from('hi') }, { path: '/page/a_files/b.png' }])
   const padding = `<!--${'x'.repeat(2_000_000)}-->`
   expect(await read(iconv.encode(PAGE + padding, 'gbk'))).toEqual(small)
   expect(await read(Buffer.concat([Buffer.from(PAGE + padding), Buffer.of(1)]))).toBeNull()

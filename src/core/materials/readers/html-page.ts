@@ -2,6 +2,7 @@
 import { readFile } from 'node:fs/promises'
 import { wholePageTextSteps } from '../../html/whole-page-text'
 import { runInSlices } from '../../tasks/steps'
+import { isMail } from '../documents/magic'
 import { attachedText } from '../texts/attached-text'
 import { textPiecesOf, withChatFile } from '../tools/extraction-file'
 import { askChild } from '../tools/portable/ask-child'
@@ -19,18 +20,19 @@ export type HtmlPage = {
 /** A page that was saved with its pictures in it is read by the child: one join of so much text holds the event loop. */
 const CHILD_ABOVE_BYTES = 2_000_000
 
-/** `folder` is the real path of the folder that the file lies in. Null for a file that is no text. */
+/** `place` is the real path of the file. Null for a file that is no text. */
 export async function readHtmlPage(
   bytes: Buffer,
-  folder: string,
+  place: string,
   deadline: number,
   tools: Pick<ReaderTools, 'guessEncoding' | 'runner'>,
 ): Promise<HtmlPage | null> {
-  if (bytes.length > CHILD_ABOVE_BYTES) return await readInChild(bytes, folder, deadline, tools)
+  if (bytes.length > CHILD_ABOVE_BYTES || isMail(bytes))
+    return await readInChild(bytes, place, deadline, tools)
   const html = await attachedText(bytes, tools.guessEncoding)
   return (
     html && {
-      found: await htmlPictureRefs(html.text, folder),
+      found: await htmlPictureRefs(html.text, place),
       notes: html.notes,
       text: async () => [(await runInSlices(wholePageTextSteps(html.text))).trim()],
     }
@@ -39,17 +41,17 @@ export async function readHtmlPage(
 
 function readInChild(
   bytes: Buffer,
-  folder: string,
+  place: string,
   deadline: number,
   { runner }: Pick<ReaderTools, 'runner'>,
 ): Promise<HtmlPage | null> {
   return withChatFile(bytes, 'html', async (path) => {
-    const page = await askChild(runner, 'readPage', { path, folder }, deadline)
+    const page = await askChild(runner, 'readPage', { path, place }, deadline)
     if (page === null) return null
     const refs: HtmlPictureRef[] = []
     for (const ref of page.refs) {
-      const { kind, name, path: place } = ref
-      refs.push(kind === 'local' ? ref : { kind, name, bytes: await readFile(place) })
+      const { kind, name, path: copy } = ref
+      refs.push(kind === 'local' ? ref : { kind, name, bytes: await readFile(copy) })
     }
     const text = await textPiecesOf(page.textPath)
     return { found: { ...page.counts, refs }, notes: page.notes, text: async () => text }

@@ -1,5 +1,8 @@
-/** Finds the pictures of an attached HTML file that may be read: inline ones, and files in its own folder. */
-import { basename, isAbsolute, relative, resolve } from 'node:path'
+/**
+ * Finds the pictures of an attached HTML file that may be read: inline ones, and those that a browser saved with it. Any
+ * other file beside it may be the user's own, which a stranger's page must not bring along.
+ */
+import { basename, dirname, extname, isAbsolute, relative, resolve, sep } from 'node:path'
 import { ownValue } from '../../../shared/basics/own-value'
 import { chatMaterialKind } from '../../../shared/material-limits'
 import { decodeEntitySteps } from '../../html/entities'
@@ -16,6 +19,8 @@ const DATA_TYPES: Readonly<Record<string, string>> = Object.freeze({
   heif: 'heif', avif: 'avif', 'svg+xml': 'svg',
 })
 
+/** What browsers add to a page's name, in their several languages, for the folder of its pictures. */
+const FOLDER_ENDINGS = ['_files', '-Dateien', '_fichiers', '_archivos', '_file', '.files']
 const INLINE_HEAD = /^data:image\/([a-z+]{1,12});base64,/i
 const ELSEWHERE = /^(?:[a-z][a-z0-9+.-]*:|\/\/)/i
 const TOKENS_PER_STEP = 512
@@ -29,18 +34,18 @@ export type HtmlPictureRefs = {
   readonly refs: readonly HtmlPictureRef[]
   /** Pictures on the web. */
   readonly remote: number
-  /** Addresses that lead out of the folder or to no picture, and inline pictures that cannot be used. */
+  /** Addresses that lead out of the folder of its pictures or to no picture, and inline pictures that cannot be used. */
   readonly outside: number
   /** Picture tags met when the references were full. */
   readonly over: number
 }
 
-/** `folder` is the real path of the folder that the file lies in. */
-export function htmlPictureRefs(html: string, folder: string): Promise<HtmlPictureRefs> {
-  return runInSlices(gather(html, folder))
+/** `page` is the real path of the file. */
+export function htmlPictureRefs(html: string, page: string): Promise<HtmlPictureRefs> {
+  return runInSlices(gather(html, page))
 }
 
-function* gather(html: string, folder: string): Steps<HtmlPictureRefs> {
+function* gather(html: string, page: string): Steps<HtmlPictureRefs> {
   const refs: HtmlPictureRef[] = []
   const counts = { remote: 0, outside: 0, over: 0 }
   const seen = new Set([''])
@@ -57,16 +62,16 @@ function* gather(html: string, folder: string): Steps<HtmlPictureRefs> {
     const address = (yield* decodeEntitySteps(token.attributes.get('src') ?? '')).trim()
     if (seen.has(address)) continue
     seen.add(address)
-    const ref = refOf(address, refs.length + 1, folder)
+    const ref = refOf(address, refs.length + 1, page)
     if (typeof ref === 'string') counts[ref] += 1
     else refs.push(ref)
   }
   return { refs, ...counts }
 }
 
-function refOf(address: string, position: number, folder: string): HtmlPictureRef | 'remote' | 'outside' {
+function refOf(address: string, position: number, page: string): HtmlPictureRef | 'remote' | 'outside' {
   if (/^data:/i.test(address)) return dataPicture(address, position) ?? 'outside'
-  return ELSEWHERE.test(address) ? 'remote' : (localPicture(address, folder) ?? 'outside')
+  return ELSEWHERE.test(address) ? 'remote' : (localPicture(address, page) ?? 'outside')
 }
 
 export function dataPicture(address: string, position: number): HtmlPictureRef | null {
@@ -78,12 +83,12 @@ export function dataPicture(address: string, position: number): HtmlPictureRef |
   return { kind: 'data', bytes, name: `inline-${position}.${ending}` }
 }
 
-function localPicture(address: string, folder: string): HtmlPictureRef | null {
+function localPicture(address: string, page: string): HtmlPictureRef | null {
   const written = percentDecoded(address.split(/[?#]/, 1).join(''))
   if (written === null || isAbsolute(written)) return null
-  const path = resolve(folder, written)
+  const path = resolve(dirname(page), written)
   const name = basename(path)
-  return liesInside(folder, path) && chatMaterialKind(name) === 'image' ? { kind: 'local', path, name } : null
+  return wasSavedWith(page, path) && chatMaterialKind(name) === 'image' ? { kind: 'local', path, name } : null
 }
 
 function percentDecoded(text: string): string | null {
@@ -94,7 +99,9 @@ function percentDecoded(text: string): string | null {
   }
 }
 
-export function liesInside(folder: string, path: string): boolean {
-  const way = relative(folder, path)
-  return way !== '' && !way.startsWith('..') && !isAbsolute(way)
+/** Whether the file lies in the folder that a browser makes for the pictures of the page. Both paths are without links. */
+export function wasSavedWith(page: string, path: string): boolean {
+  const [folder, ...inside] = relative(dirname(page), path).normalize().split(sep)
+  const name = basename(page, extname(page)).normalize()
+  return inside.length > 0 && FOLDER_ENDINGS.some((ending) => folder === name + ending)
 }

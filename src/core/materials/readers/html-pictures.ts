@@ -8,8 +8,8 @@ import {
   HTML_PICTURES,
   type HtmlPictureRef,
   type HtmlPictureRefs,
-  liesInside,
   PICTURE_BYTES,
+  wasSavedWith,
 } from './html-picture-refs'
 
 export type HtmlPictureReading = {
@@ -35,14 +35,14 @@ export async function htmlPicturesKey(refs: readonly HtmlPictureRef[]): Promise<
 /** Fails only when the time is up. */
 export async function readHtmlPictures(
   found: HtmlPictureRefs,
-  folder: string,
+  page: string,
   readPicture: PictureReader,
 ): Promise<HtmlPictureReading> {
   const sections: string[] = []
   const pictures: DocumentPicture[] = []
   let unread = 0
   for (const [index, ref] of found.refs.entries()) {
-    const reading = await readingOf(ref, folder, readPicture)
+    const reading = await readingOf(ref, page, readPicture)
     if (reading === null) {
       unread += 1
       continue
@@ -67,13 +67,13 @@ export async function readHtmlPictures(
   return { sections, pictures, notes }
 }
 
-/** Null unless the path is a plain file that really lies in the folder, whatever links lead to it. */
-export async function localBytes(path: string, folder: string): Promise<Buffer | null> {
+/** Null unless the path is a plain file that really lies with the page's pictures, whatever links lead to it. */
+export async function localBytes(path: string, page: string): Promise<Buffer | null> {
   try {
     const status = await lstat(path)
     if (!status.isFile() || status.size > PICTURE_BYTES) return null
     const canonical = await realpath(path)
-    if (!liesInside(await realpath(folder), canonical)) return null
+    if (!wasSavedWith(await realpath(page), canonical)) return null
     return await readAuthorizedAttachment(path, canonical, status, PICTURE_BYTES)
   } catch {
     return null
@@ -82,10 +82,10 @@ export async function localBytes(path: string, folder: string): Promise<Buffer |
 
 async function readingOf(
   ref: HtmlPictureRef,
-  folder: string,
+  page: string,
   readPicture: PictureReader,
 ): Promise<MaterialReading | null> {
-  const bytes = ref.kind === 'data' ? ref.bytes : await localBytes(ref.path, folder)
+  const bytes = ref.kind === 'data' ? ref.bytes : await localBytes(ref.path, page)
   if (bytes === null) return null
   try {
     return await readPicture(

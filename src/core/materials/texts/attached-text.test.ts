@@ -23,6 +23,8 @@ test.each([
   ['Chinese far down', `${LONG_HEAD}1,扳手和螺丝刀`, 'gb18030', 'GB18030'],
   ['German', GERMAN, 'windows-1252', 'Windows-1252'],
   ['one German name, whose bytes are valid GBK', 'Müller;250', 'windows-1252', 'Windows-1252'],
+  ['a price in pounds', 'Café £7,351', 'windows-1252', 'Windows-1252'],
+  ['prices in pounds and yen', 'Müller;£ 7,351;¥900', 'windows-1252', 'Windows-1252'],
   ['Italian', 'Città;Quantità\r\nForlì;250', 'windows-1252', 'Windows-1252'],
   ['traditional Chinese', '品名,數量,單價\r\n扳手,3,25.00\r\n備註：三天內交貨', 'big5', 'BIG5'],
   ['Russian', 'Товар;Цена\r\nГаечный ключ;250', 'windows-1251', 'Windows-1251'],

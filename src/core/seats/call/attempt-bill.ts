@@ -1,11 +1,20 @@
 /**
  * What one attempt costs. The most that it can cost is on disk before the request leaves, and gives way to what the
  * vendor tells. A reply that ended without its counts gets a bound of its own, closer than the first one.
+ *
+ * Each search has the model read everything once more, so the searches that were offered and are never made would cost
+ * the most of all. What is on disk covers those that have begun and the next one.
  */
 import type { SeatCallMarks } from '../../chat/engine/call-marks'
 import { outputTokensAtMost } from '../../pricing/usage-bound'
 import { SeatFailure } from '../seat-failure'
-import { NOTHING_TOLD, reportedModelOf, type StreamTurn, usageOf } from '../stream/stream-turn'
+import {
+  NOTHING_TOLD,
+  reportedModelOf,
+  type StreamTurn,
+  type TurnUsage,
+  usageOf,
+} from '../stream/stream-turn'
 import { CONSENT_SEAT_TOKENS } from '../transport/consent-gate'
 import { SeatBridgeError } from '../transport/seat-transport'
 import { neverReached } from '../transport/vendor-network'
@@ -30,15 +39,21 @@ type Asked = {
 
 export class AttemptBill {
   private leftAt = 0
+  private searchesCovered = 0
 
   constructor(private readonly asked: Asked) {}
 
   /** Resolves when the request may leave. */
   async open(): Promise<void> {
-    const { model, promptTokens, cachesPrompt, searches, maxOutputTokens, marks, now } = this.asked
-    const most = { promptTokens, cachesPrompt, searches, outputTokens: maxOutputTokens }
-    await marks.openUsage(usageOf(NOTHING_TOLD, model, now(), most))
-    this.leftAt = now()
+    await this.cover(0, NOTHING_TOLD)
+    this.leftAt = this.asked.now()
+  }
+
+  /** To be called with all that arrives. The reply does not wait for the disk. */
+  follow({ askedSearchIds, usage }: Pick<StreamTurn, 'askedSearchIds' | 'usage'>): void {
+    const { searchesCovered: covered, asked } = this
+    if (askedSearchIds.size >= covered && covered < asked.searches)
+      void this.cover(askedSearchIds.size, usage)
   }
 
   /** `begun` says whether the vendor had begun to answer. */
@@ -47,6 +62,18 @@ export class AttemptBill {
     const row = this.isFree(turn, end) ? null : this.rowOf(turn, end, begun)
     if (row !== null) marks.usage(row)
     void marks.openUsage(null)
+  }
+
+  private async cover(searchesBegun: number, told: Readonly<TurnUsage>): Promise<void> {
+    const { model, promptTokens, cachesPrompt, maxOutputTokens, marks, now } = this.asked
+    this.searchesCovered = Math.min(searchesBegun + 1, this.asked.searches)
+    const most = {
+      promptTokens,
+      cachesPrompt,
+      searches: this.searchesCovered,
+      outputTokens: maxOutputTokens,
+    }
+    await marks.openUsage(usageOf(told, model, now(), most))
   }
 
   private isFree({ usageFinal, refused, written, text }: StreamTurn, end: AttemptEnd): boolean {

@@ -3,6 +3,9 @@ import type { After } from '../../tasks/after'
 
 type DeadlineName = 'first_byte' | 'idle' | 'total'
 
+/** The last part of a deadline, with a timer of its own. */
+const LAST_PART_MS = 1_000
+
 export class AttemptWatch {
   /** The deadline that ended the attempt, if one did. */
   expired: DeadlineName | null = null
@@ -31,6 +34,13 @@ export class AttemptWatch {
     this.cancelSilence = this.arm(name, ms)
   }
 
+  /** The reply is over. Its connection gets that long to end too, and no deadline counts any more. */
+  endWithin(ms: number): void {
+    this.cancelSilence()
+    this.cancelTotal()
+    this.cancelSilence = this.after(ms, this.abort)
+  }
+
   readonly abort = (): void => {
     this.controller.abort()
   }
@@ -41,10 +51,16 @@ export class AttemptWatch {
     this.callSignal.removeEventListener('abort', this.abort)
   }
 
+  /** When the machine has slept, the last part begins as it wakes, and what has arrived meanwhile is read in it. */
   private arm(name: DeadlineName, ms: number): () => void {
-    return this.after(ms, () => {
+    const expire = () => {
       this.expired ??= name
       this.abort()
+    }
+    if (ms <= LAST_PART_MS) return this.after(ms, expire)
+    let cancel = this.after(ms - LAST_PART_MS, () => {
+      cancel = this.after(LAST_PART_MS, expire)
     })
+    return () => cancel()
   }
 }

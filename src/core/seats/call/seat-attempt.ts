@@ -24,6 +24,8 @@ export const DEFAULT_TIMEOUTS = Object.freeze({
   thinkingMs: 300_000,
   /** The same once text has arrived. */
   idleMs: 90_000,
+  /** For the connection to end once the reply has. */
+  endingMs: 500,
   totalMs: 900_000,
   /** For reading the text of a refusal. */
   refusalBodyMs: 5_000,
@@ -96,6 +98,8 @@ export async function runAttempt(
   let responded = false
   let refusal: SeatFailure | null = null
   let end: AttemptEnd = 'heard'
+  /** Whether the vendor may not have noticed that nobody listens any more. */
+  const mayGoOn = (error: unknown) => watch.expired !== null || isNetworkChanged(error)
   try {
     watch.allowSilence('first_byte', timeouts.firstByteMs)
     const response = await setup.transport(
@@ -115,16 +119,27 @@ export async function runAttempt(
       questionSearch: setup.questionSearch,
       earlierText: paused.text,
     })
-    for await (const piece of response.body) {
+    let loss: unknown = null
+    const pieces = untilLost(response.body, (error) => {
+      loss = error
+    })
+    for await (const piece of pieces) {
+      // The vendor's last event ends the reply. A connection that ends too can serve the next request.
+      if (turn.terminal) continue
       reader.push(piece)
-      watch.allowSilence('idle', reader.hasText ? timeouts.idleMs : timeouts.thinkingMs)
+      bill.follow(turn)
+      if (turn.terminal) watch.endWithin(timeouts.endingMs)
+      else watch.allowSilence('idle', reader.hasText ? timeouts.idleMs : timeouts.thinkingMs)
     }
-    reader.end()
+    reader.end(loss !== null)
     // The marks run the caller's code, which may have cancelled the call.
-    if (watch.signal.aborted) throw abortError()
-    // A whole answer is not bought again because only the end of its stream was lost.
-    if (!turn.terminal && !isRecord(parseJson(paused.text + turn.text))) {
-      throw new SeatFailure('unreachable', 'stream_cut', { retryable: true })
+    if (signal.aborted) throw abortError()
+    if (!turn.terminal) {
+      // A whole answer is not bought again because only the end of its stream was lost.
+      if (!isRecord(parseJson(paused.text + turn.text))) {
+        throw loss ?? new SeatFailure('unreachable', 'stream_cut', { retryable: true })
+      }
+      if (mayGoOn(loss)) end = 'unheard'
     }
     // Whatever it has written by then: asked again, it would decline again.
     if (turn.stopReason === 'refusal') {
@@ -135,7 +150,7 @@ export async function runAttempt(
     // Of a request that nobody answers for so long the vendor knows nothing, or it has given it up.
     const isUnanswered = !responded && (watch.expired !== null || neverArrived(error))
     if (refusal !== null || isUnanswered) end = 'unanswered'
-    else if (watch.expired !== null || isNetworkChanged(error)) end = 'unheard'
+    else if (mayGoOn(error)) end = 'unheard'
     if (signal.aborted) throw abortError()
     if (refusal !== null) throw refusal
     if (watch.expired !== null) {
@@ -145,6 +160,19 @@ export async function runAttempt(
   } finally {
     watch.end()
     bill.close(turn, end, responded)
+  }
+}
+
+/** What arrives. What breaks the connection ends it as well; a `SeatFailure` says that nothing of it may be used. */
+async function* untilLost(
+  body: AsyncIterable<string>,
+  lost: (error: unknown) => void,
+): AsyncGenerator<string, void> {
+  try {
+    yield* body
+  } catch (error) {
+    if (error instanceof SeatFailure) throw error
+    lost(error)
   }
 }
 

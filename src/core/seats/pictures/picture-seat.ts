@@ -38,10 +38,13 @@ export class PictureApiSeat extends ApiSeat {
 
   protected override async senderFor(request: SeatRequest): Promise<SeatSender> {
     const state = await this.stateFor(request)
-    const { vendor, model, transport, now, after } = this.config
+    const { vendor, model, transport, materials, now, after } = this.config
     const { dialect } = this.setup.endpoint
     const { refusalBodyMs } = this.setup.timeouts
-    const { onFallback } = this.options
+    const onFallback = (fallback: PictureFallback) => {
+      if (fallback.recovered) materials?.picturesRefused?.(request.slot, state.plan.chosen)
+      this.options.onFallback?.(fallback)
+    }
     const sender = { dialect, vendor, model, refusalBodyMs, onFallback, now, after }
     return { transport: picturesTransport(transport, sender, state), pictures: state.plan.chosen.length }
   }

@@ -50,3 +50,12 @@ test('what is read of a stream that fails at its end does not depend on how it a
   })
   for (const size of [100, 1000, stream.length]) expect(read(size)).toEqual(pieceByPiece)
 })
+
+test('an event in the middle of which the connection was lost is left out', () => {
+  const turn = newTurn()
+  const terms = { dialect: 'anthropic-messages', searches: 0, questionSearch: null } as const
+  const reader = new ReplyReader(turn, recordedMarks().marks, { started: false }, terms)
+  reader.push('data: {"type":"message_stop"}\n\ndata: {"type":')
+  expect(() => reader.end(true)).not.toThrow()
+  expect(turn.terminal).toBe(true)
+})

@@ -69,8 +69,9 @@ export class ReplyReader {
     }
   }
 
-  end(): void {
-    this.lines.end()
+  /** What follows the last whole event is one too, unless the connection was lost in the middle of it. */
+  end(isLost = false): void {
+    if (!isLost) this.lines.end()
     this.takeText()
     this.append(this.splitter.flush())
   }

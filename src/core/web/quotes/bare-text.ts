@@ -1,7 +1,7 @@
 /**
  * The last way to compare a page with a quote: both without hyphens and footnote signs. A sign that points at a note,
  * or a hyphen that divides a word at a line's end, belongs to the setting of the page, and a quote may leave it out.
- * Every other hyphen must stand in both.
+ * Every other hyphen must stand in both. A dash must too, but between letters the spaces around it make no difference.
  */
 import type { Steps } from '../../tasks/steps'
 import type { LineBreak } from './edges'
@@ -15,16 +15,17 @@ export type BareText = {
 }
 
 /**
- * "[12]", "[3, 4]", the "[^iv]" of office files, "[note 1]", "[a]" and "[citation needed]". A page may list numbers
- * without end, but no sign does.
+ * "[12]", "[3, 4]", the "[^iv]" of office files, "[note 1]", "[a]", "[citation needed]" and "[update]". A
+ * page may list numbers without end, but no sign does.
  */
 const SIGN = [
   String.raw`\[ ?\d{1,3}(?:[,;-] ?\d{1,3}){0,30} ?\]`,
   String.raw`\[\^[\w*]{1,9}\]`,
-  String.raw`(?<=[^ ])\[(?:[a-z]|(?:note|nb|n|anm\.|nota|注|注釈|註) ?\d{1,3}|[a-z ]{3,24} needed)\](?!\p{L})`,
+  String.raw`(?<=[^ ])\[(?:[a-z]|(?:note|nb|n|anm\.|nota|注|注釈|註) ?\d{1,3}|[a-z ]{3,24} needed|update)\](?!\p{L})`,
 ].join('|')
-/** Read only where a hyphen or a sign begins. */
-const SETTING = new RegExp(`- ?| ?(?:${SIGN})(?:,? ?(?:${SIGN})){0,30}`, 'uy')
+/** Read only where a hyphen or a sign begins, or a space before one. */
+const SETTING = new RegExp(` ?- ?| ?(?:${SIGN})(?:,? ?(?:${SIGN})){0,30}`, 'uy')
+const BETWEEN_LETTERS = /^\p{L}{2}$/u
 const SIGNS = /(?:, ?)?\[[^\]]*\]/g
 const SLICE_UNITS = 8192
 /** More than this between two characters of a sentence is none of its setting. */
@@ -64,20 +65,22 @@ export function* bareTextSteps(folded: string): Steps<BareText> {
 
 function settingAt(folded: string, at: number): number {
   const first = folded.charAt(at)
-  if (first !== '-' && first !== '[' && (first !== ' ' || folded.charAt(at + 1) !== '[')) return 0
+  const sign = first === ' ' ? folded.charAt(at + 1) : first
+  if (sign !== '-' && sign !== '[') return 0
   SETTING.lastIndex = at
   return SETTING.exec(folded)?.[0].length ?? 0
 }
 
 /**
- * Whether the quote, which stands at `found` in the bare page, has the hyphens and signs that it must.
- * `lineBreakAt` tells how a hyphen ends the line before a place of the folded page.
+ * Whether the quote, which stands at `found` in the bare page, has the hyphens and signs that it must. For a place of
+ * the folded page, `lineBreakAt` tells how a hyphen ends the line before it, and `partsWords` whether a hyphen is a dash.
  */
 export function settingAgrees(
   page: BareText,
   found: number,
   quote: BareText,
   lineBreakAt: (place: number) => LineBreak | null,
+  partsWords: (place: number) => boolean,
 ): boolean {
   const { text, map } = quote.bare
   const last = text.length - 1
@@ -90,6 +93,9 @@ export function settingAgrees(
     if (inQuote === inPage) continue
     const hyphen = inPage.replace(SIGNS, '')
     if (inQuote === hyphen) continue
+    const isSpacedOtherwise =
+      inQuote.trim() === '-' && hyphen.trim() === '-' && BETWEEN_LETTERS.test(text.slice(at - 1, at + 1))
+    if (isSpacedOtherwise && partsWords(page.folded.indexOf('-', page.bare.map[found + at - 1]))) continue
     const lineBreak = hyphen === '- ' ? lineBreakAt(page.bare.map[found + at] ?? 0) : null
     if (lineBreak === null || !(inQuote === '-' || (inQuote === '' && lineBreak === 'in_word'))) return false
   }

@@ -31,6 +31,8 @@ const SEPARATORS = /[.,]/
 const NUMBER_MARKS = /[-.,:/]/
 const THAI_OR_KHMER = /[\p{Script=Thai}\p{Script=Khmer}]/u
 const SIGNS = /[-+±]/
+/** What parts two words, unlike a hyphen, although the folded page shows it as one. */
+export const DASH = /[—―]/
 /** Or the power that it is raised to. */
 const PER_UNIT = /[%‰‱^]/
 const COMPARATORS = /[<>~≤≥≦≧⩽⩾∼≃≅≈≲≳]/
@@ -41,6 +43,8 @@ type Edge = {
   readonly own: string
   readonly beside: string
   readonly beyond: string
+  /** The one beside is a hyphen only in the folded page. */
+  readonly besideDash: boolean
 }
 
 /** For the occurrence from `found` to before `end` in the folded page. */
@@ -56,12 +60,14 @@ export function edgesHold(snapshot: string, page: MatchText, found: number, end:
     own: characterAt(text, found),
     beside: before,
     beyond: codePointBefore(text, found - before.length),
+    besideDash: isDashAt(snapshot, page, found - 1),
   }
   const finish = {
     within: text.charAt(end - 2),
     own: codePointBefore(text, end),
     beside: characterAt(text, end),
     beyond: characterAt(text, end + 1),
+    besideDash: isDashAt(snapshot, page, end),
   }
   if (cutsFinish(finish)) return false
 
@@ -69,7 +75,8 @@ export function edgesHold(snapshot: string, page: MatchText, found: number, end:
   const leadFrom = Math.max(0, startsAt - LEAD_CHARS)
   const lead = (leadFrom === 0 ? '\n' : '') + snapshot.slice(leadFrom, startsAt)
   if (SET_APART.test(lead)) return true
-  const foldedLead = text.slice(Math.max(0, found - NEGATION_CHARS), found)
+  // "It will not—and cannot—lower the rents" denies it across the dash.
+  const foldedLead = text.slice(Math.max(0, found - NEGATION_CHARS), found).replace(/-$/, ' ')
   // "No 10" is a house.
   const isNegated =
     !isNumber(start.own) && (isUnspaced(start.own) ? NEGATION : NEGATION_WORD).test(foldedLead)
@@ -100,13 +107,19 @@ function cutsFinish(edge: Edge): boolean {
   return isMultiplied || PER_UNIT.test(beside) || (SEPARATORS.test(beside) && isNumber(beyond))
 }
 
-function cutsWord({ own, beside, beyond }: Edge): boolean {
-  return (isWordPart(own) && isWordPart(beside)) || (isLetter(own) && beside === '-' && isLetter(beyond))
+function cutsWord({ own, beside, beyond, besideDash }: Edge): boolean {
+  const isHyphen = beside === '-' && !besideDash
+  return (isWordPart(own) && isWordPart(beside)) || (isLetter(own) && isHyphen && isLetter(beyond))
 }
 
 /** As "–10 minutes" is cut out of "5–10 minutes", and ".5 percent" out of "2.5 percent". */
 function cutsAtMark({ within, own, beside }: Edge): boolean {
   return NUMBER_MARKS.test(own) && isNumber(within) && isNumber(beside)
+}
+
+/** Whether the character at a place of the folded page is a dash, and no hyphen. */
+export function isDashAt(snapshot: string, { map }: MatchText, place: number): boolean {
+  return DASH.test(snapshot.charAt(map[place] ?? -1))
 }
 
 export type LineBreak = 'in_word' | 'between_words'

@@ -89,6 +89,15 @@ test.each([
   ],
   ['Rents rose in ward7 fast.[3] Then they fell.[4]', 'Rents rose in ward7 fast.3 Then they fell.4'],
   ['Rents[12] rose again-\nst wages', 'Rents [12] rose against wages'],
+  ['As of 2020,[update] rents rose', 'As of 2020, rents rose'],
+  ...['the trio—neon', 'the trio — neon', 'the trio –\u00a0neon', 'the trio - neon'].map((page) => [
+    page,
+    'the trio—neon',
+  ]),
+  ...['the trio — neon', 'the trio - neon', 'the trio– neon', 'the trio-neon'].map((quote) => [
+    'the trio—neon',
+    quote,
+  ]),
 ])('what sets a page is no part of its words: %j says %j', (page, quote) =>
   expect(locateInText(page, quote)).toMatchObject({ status: 'verbatim', start: 0 }),
 )
@@ -116,6 +125,10 @@ test.each([
   ['A medida não reduz os aluguéis', 'reduz os aluguéis'],
   ['Это не снизит аренду', 'снизит аренду'],
   ['where a||b is true', 'where a b is true'],
+  ['he saw a man - eating shark', 'a man-eating shark'],
+  ['some re-signed the contract', 'some re - signed the contract'],
+  ['from May 5—10 people', 'from May 5 — 10 people'],
+  ['it will not—and cannot—lower the rents', 'lower the rents'],
 ])('%j does not say %j', (page, quote) => expect(locateInText(page, quote).status).toBe('not_found'))
 
 test.each([
@@ -123,6 +136,10 @@ test.each([
   ['The piano lowers the rents', 'lowers the rents'],
   ['The piano lowers the rents', '… lowers the […]'],
   ['Choose Print….', 'Choose Print….'],
+  ...['He sold the trio', 'neon, argon and xenon', 'to a friend'].map((part) => [
+    'He sold the trio—neon, argon and xenon—to a friend',
+    part,
+  ]),
 ])('%j says %j', (page, quote) => expect(locateInText(page, quote).status).toBe('verbatim'))
 
 test('no sentence has hundreds of footnote signs in a row, and no sign hundreds of numbers', () => {

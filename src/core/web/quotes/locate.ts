@@ -4,7 +4,7 @@ import type { TextRange } from '../../html/tag-scanner'
 import { runSteps, type Steps } from '../../tasks/steps'
 import { type BareText, bareTextSteps, settingAgrees, withSigns } from './bare-text'
 import { clusterEnd } from './characters'
-import { edgesHold, lineBreakBefore } from './edges'
+import { DASH, edgesHold, isDashAt, lineBreakBefore } from './edges'
 import { foldCase, type MatchText, normalizeForMatch, normalizeSteps } from './match-text'
 
 export type QuoteLocation = Omit<QuoteMatch, 'sourceId' | 'snapshotSha256'>
@@ -69,7 +69,7 @@ function* locateBare(
 ): Steps<QuoteLocation | null> {
   const caseless = foldCase(needle)
   if (caseless === null) return null
-  const place = yield* barePlace(snapshot, haystack, page, yield* bareTextSteps(caseless))
+  const place = yield* barePlace(snapshot, haystack, page, yield* bareTextSteps(caseless), DASH.test(quote))
   if (place === null) return null
   const { from, to } = place
   const matched = yield* bareTextSteps(haystack.text.slice(from, to))
@@ -84,16 +84,18 @@ function* barePlace(
   haystack: MatchText,
   page: BareText,
   quote: BareText,
+  quotesDash: boolean,
 ): Steps<TextRange | null> {
   const { text } = quote.bare
   const lineBreakAt = (place: number) => lineBreakBefore(snapshot, haystack, place)
+  const partsWords = (place: number) => quotesDash || isDashAt(snapshot, haystack, place)
   const placeAt = (found: number) => ({
     from: page.bare.map[found] ?? 0,
     to: (page.bare.map[found + text.length - 1] ?? 0) + 1,
   })
   const found = yield* standingIndex(page.bare.text, text, (at) => {
     const { from, to } = placeAt(at)
-    return edgesHold(snapshot, haystack, from, to) && settingAgrees(page, at, quote, lineBreakAt)
+    return edgesHold(snapshot, haystack, from, to) && settingAgrees(page, at, quote, lineBreakAt, partsWords)
   })
   return found === null ? null : placeAt(found)
 }

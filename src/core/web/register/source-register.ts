@@ -3,11 +3,12 @@
  * written through. Whatever is handed out is a copy.
  */
 import { join } from 'node:path'
+import { parseUrl } from '../../../shared/basics/parse-url'
 import { TaskSlots } from '../../../shared/basics/task-slots'
 import type { SourceFetchStatus, SourceRecord, SupportJudgement } from '../../../shared/question/sources'
 import { bareOutcome, type SourceFetchOutcome } from '../fetch/outcome'
 import { SOURCE_LIMITS, type SourceQuestionRef, snapshotPathOf } from '../source-record'
-import { canonicalSourceUrl } from '../source-url'
+import { canonicalSourceUrl, sameSite } from '../source-url'
 import { REGISTER_PATH, readRecords, readSnapshot, registerText, writeAtomic } from './register-files'
 
 /** Statuses that can be decided without the network. */
@@ -20,6 +21,8 @@ const REGISTER_FULL_DETAIL = 'register full'
 export class SourceRegister {
   /** Attempts that were admitted and are not registered yet. */
   pending = 0
+  /** The fetches that are under way, by page. */
+  readonly running = new Map<string, Promise<SourceRecord>>()
 
   readonly #directory: string
   readonly #now: () => number
@@ -181,7 +184,14 @@ function samePage(one: string | null | undefined, other: string | null | undefin
 
 function isTwin(record: SourceRecord, outcome: SourceFetchOutcome): boolean {
   if (record.status !== 'fetched' || outcome.status !== 'fetched') return false
-  if (outcome.snapshotSha256 !== null && record.snapshotSha256 === outcome.snapshotSha256) return true
+  // Elsewhere it is a copy, which must not pass for the page that it was copied from.
+  const isEqualText = outcome.snapshotSha256 !== null && record.snapshotSha256 === outcome.snapshotSha256
+  if (isEqualText && sameSite(siteOf(record), siteOf(outcome))) return true
   // All the articles of a site that were read from its feed end at the feed's address.
   return record.via !== 'rss' && outcome.via !== 'rss' && samePage(record.finalUrl, outcome.finalUrl)
+}
+
+/** The host that the text is from; for an alternate, that of the page in whose place it was read. */
+function siteOf({ originalUrl, finalUrl, requestUrl }: SourceFetchOutcome | SourceRecord): string {
+  return parseUrl(originalUrl ?? finalUrl ?? requestUrl)?.hostname ?? ''
 }

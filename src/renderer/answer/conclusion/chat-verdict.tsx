@@ -7,7 +7,6 @@ import { pointText, summaryOf } from '../../../shared/rules/summaries'
 import { classNames } from '../../controls/class-names'
 import { Notice } from '../../controls/notice'
 import { isWarnMark } from '../../selectors/marks'
-import { hasPage } from '../../selectors/version'
 import { useTranslation } from '../../texts/i18n'
 import { markLabel } from '../../texts/labels/checks'
 import { NoteLines } from '../bodies/note-lines'
@@ -18,7 +17,6 @@ import { type ChosenVerdict, replacedConclusion, shownVerdict, type VerdictLead 
 import { hasOneLine } from '../prose/blocks'
 import { ConclusionText } from '../prose/conclusion-text'
 import { inline } from '../prose/inline'
-import { SummaryText } from '../prose/summary-text'
 import { ChatDecision } from './decision'
 import '../marks/voices.css'
 
@@ -63,7 +61,7 @@ function Chosen({ view, version, verdict, lead, detail }: ChosenProps) {
   const checked = pair && mark === 'agreed'
   return (
     <>
-      {lead ? lead({ slot, summary, checked }) : <SummaryText summary={summary} checked={checked} />}
+      {lead ? lead({ slot, summary, checked }) : <ConclusionText summary={summary} checked={checked} />}
       {pair && detail !== 'deep' && <ByLine view={view} version={version} verdict={verdict} />}
       {pair && !deep && <Objections view={view} version={version} slot={slot} />}
     </>
@@ -92,7 +90,6 @@ function Objections({ slot, ...of }: SeatProps) {
 /** Both conclusions, the better founded first, each with what the other seat made of it. */
 function Rivals({ view, version, verdicts }: VersionProps & { readonly verdicts: readonly ChosenVerdict[] }) {
   const { t } = useTranslation()
-  const Text = version.answer === null || hasPage(version) ? SummaryText : ConclusionText
   return (
     <>
       <p className="note">{t('chat.tpl.rivals')}</p>
@@ -103,7 +100,7 @@ function Rivals({ view, version, verdicts }: VersionProps & { readonly verdicts:
             className="voice voice--conclusion"
             data-seat={seatKeyOf(view, version, verdict.slot)}
           >
-            <Text summary={verdict.summary} />
+            <ConclusionText summary={verdict.summary} />
             <ByLine view={view} version={version} verdict={verdict} />
             <Objection view={view} version={version} slot={verdict.slot} />
           </div>

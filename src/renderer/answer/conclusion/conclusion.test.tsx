@@ -4,7 +4,6 @@ import { afterEach, expect, it } from 'vitest'
 import { sampleView } from '../../../../test/support/questions/question-run'
 import type { DecisionThreshold } from '../../../shared/question/answer/decision-conditions'
 import type { FirstAnswer } from '../../../shared/question/answer/first-answer'
-import type { QuickAnswer } from '../../../shared/question/answer/quick-answer'
 import type { CheckFinding, ClaimMark } from '../../../shared/question/checks'
 import type { ConclusionCheck, VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
@@ -50,8 +49,7 @@ it('shows both conclusions when neither was agreed to, the refuted one last, wit
     A: check('A', 'disputed', 'Too dear.'),
     B: check('B', 'unsupported', 'No data.'),
   }
-  const older = { ...(versionOf(quick).answer as QuickAnswer), page: false }
-  const { texts } = show(quick, { conclusionChecks, answer: older }, { detail: 'quick' })
+  const { texts } = show(quick, { conclusionChecks }, { detail: 'quick' })
   expect(texts('.chat-verdict__lead p:first-child')).toEqual(
     (['B', 'A'] as const).map((slot) => versionOf(quick).initial[slot]?.summary?.lead.split('\n', 1)[0]),
   )

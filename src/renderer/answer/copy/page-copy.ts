@@ -5,7 +5,7 @@
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { pointText } from '../../../shared/rules/summaries'
-import { linkResolver, sourceNumber } from '../../selectors/sources/links'
+import { citeText, linkResolver } from '../../selectors/sources/links'
 import { sourcePageUrl } from '../../selectors/sources/source-addresses'
 import type { Translate } from '../../texts/i18n'
 import { reservationText } from '../../texts/labels/checks'
@@ -19,7 +19,8 @@ import { type CopiedText, copiedText } from './copied-text'
 import { blocks } from './lines'
 
 export function pageCopy(t: Translate, view: QuestionView, version: VersionState): CopiedText {
-  const text = blocks([replyText(view, version), ...doubtLines(t, view, version), addresses(view, version)])
+  const reply = replyText(view, version)
+  const text = blocks([reply, ...doubtLines(t, view, version), addresses(view, version, reply)])
   return copiedText(readMarkdown(text), linkResolver(view))
 }
 
@@ -58,15 +59,18 @@ function doubtLines(t: Translate, view: QuestionView, version: VersionState): st
     ...doubtsOf(t, view, version).map(({ text }) => text),
     ...(answer?.tier === 'deep' ? answer.reservations.map((each) => reservationText(t, each)) : []),
     ...disagreements.map(({ question }) => t('chat.reply.disagree', { text: question })),
-    line.warn ? line.text : '',
+    line.warn ? line.makers : '',
   ]
 }
 
-function addresses(view: QuestionView, version: VersionState): string {
+/** With their numbers where the reply cites them. */
+function addresses(view: QuestionView, version: VersionState, reply: string): string {
   return supportingPages(view, version)
     .flatMap((record) => {
+      const { sourceId } = record
       const url = sourcePageUrl(record)
-      return url === null ? [] : `[${sourceNumber(record.sourceId)}] <${url}>`
+      if (url === null) return []
+      return reply.includes(`[${sourceId}]`) ? `${citeText(sourceId)} <${url}>` : `<${url}>`
     })
     .join('\n')
 }

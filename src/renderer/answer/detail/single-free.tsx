@@ -1,5 +1,7 @@
 /** A single-seat answer in its own words, with its checkable points folded away beside the sources. */
 import type { SingleAnswer } from '../../../shared/question/answer/single-answer'
+import { Notice } from '../../controls/notice'
+import { isAnalysisClipped } from '../../selectors/version'
 import { useTranslation } from '../../texts/i18n'
 import { NoteLines } from '../bodies/note-lines'
 import { quoteNotes } from '../bodies/row-notes'
@@ -14,9 +16,12 @@ import './detail.css'
 type SingleFreeProps = DetailProps & { readonly answer: SingleAnswer }
 
 export function SingleFree(props: SingleFreeProps) {
+  const { t } = useTranslation()
+  const { version, answer } = props
   return (
     <div className="chat-detail">
-      {citedOf(props).prose(props.answer.analysis ?? '')}
+      {citedOf(props).prose(answer.analysis ?? '')}
+      {isAnalysisClipped(version, answer.organizer) && <Notice>{t('chat.detail.single.clipped')}</Notice>}
       <SingleBasis {...props} />
     </div>
   )

@@ -5,7 +5,7 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, SEAT_SLOTS } from '../../../shared/question/vocabulary'
 import { isWarnMark } from '../../selectors/marks'
-import { checkedById, settledClaims, standingClaims } from '../../selectors/version'
+import { checkedById, isAnalysisClipped, settledClaims, standingClaims } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { noWebText } from '../../texts/labels/sources'
 import { textClaimIds } from '../bodies/paragraph-claims'
@@ -23,9 +23,11 @@ export function doubtsOf(t: Translate, view: QuestionView, version: VersionState
   const verdicts = verdictsOf(view, version)
   const claims = answer?.tier === 'deep' ? doubtedClaims(version, answer) : quickDoubts(version, verdicts)
   const web = needsWeb(version) ? noWebText(t, view, version) : null
+  const isClipped = answer?.tier === 'single' && isAnalysisClipped(version, answer.organizer)
   return [
     ...verdicts.flatMap((verdict) => changesWithoutPlace(t, view, version, verdict)),
     ...claims.map((entry) => warning(claimDoubt(t, view, version, entry))),
+    ...(isClipped ? [{ text: t('chat.detail.single.clipped'), warn: false }] : []),
     ...(web === null ? [] : [{ text: web, warn: false }]),
     ...(notices.includes('source_text_trimmed') ? [{ text: t('chat.reply.trimmed'), warn: false }] : []),
   ]

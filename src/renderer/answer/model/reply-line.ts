@@ -2,8 +2,7 @@
 import type { DeepAnswer } from '../../../shared/question/answer/deep-synthesis'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
-import type { ShownEdit } from '../../../shared/rules/edits'
+import { otherSlot } from '../../../shared/question/vocabulary'
 import { prelimOf } from '../../selectors/preliminary'
 import type { Translate } from '../../texts/i18n'
 import { dotted } from '../../texts/labels/dotted'
@@ -11,8 +10,16 @@ import { supportingSites } from './reply-pages'
 import { seatProduct } from './seats'
 import { verdictsOf } from './verdict'
 
-/** `warn`: something in the answer is unsettled. */
-export type ReplyLine = { readonly text: string; readonly warn: boolean }
+type Makers = {
+  readonly text: string
+  /** Something in the answer is unsettled. */
+  readonly warn: boolean
+}
+
+export type ReplyLine = Makers & {
+  /** The beginning of the text: who wrote the reply, and what the other seat did. */
+  readonly makers: string
+}
 
 const SITES_NAMED = 2
 
@@ -27,11 +34,12 @@ export function replyLine(t: Translate, view: QuestionView, version: VersionStat
       sites.slice(0, SITES_NAMED).join(t('chat.joiner')),
       more > 0 && t('chat.media.more', { n: more }),
     ]),
+    makers: text,
     warn,
   }
 }
 
-function makersOf(t: Translate, view: QuestionView, version: VersionState): ReplyLine {
+function makersOf(t: Translate, view: QuestionView, version: VersionState): Makers {
   const { answer } = version
   if (answer?.tier === 'deep') return deepMakers(t, view, version, answer)
   const [verdict, rival] = verdictsOf(view, version)
@@ -46,15 +54,10 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Repl
     return { text: t('chat.reply.unchecked', { owner, reviewer }), warn: true }
   const n = edits.filter(({ kind }) => kind === 'open').length
   if (n > 0) return { text: t('chat.reply.differs', { owner, reviewer, n }), warn: true }
-  return { text: t(`chat.reply.${workOf(version, slot, edits)}`, { owner, reviewer }), warn: false }
-}
-
-function workOf({ checked }: VersionState, slot: SeatSlot, edits: readonly ShownEdit[]) {
-  if (edits.some(({ kind }) => kind !== 'unplaced')) return 'edited'
-  const isPartly = checked?.some(({ owner, mark, claim }) => {
-    return owner === slot && claim.essential && mark === 'one_sided'
+  const isPartly = version.checked?.some(({ owner: by, mark, claim }) => {
+    return by === slot && claim.essential && mark === 'one_sided'
   })
-  return isPartly ? 'partly' : 'checked'
+  return { text: t(`chat.reply.${isPartly ? 'partly' : 'checked'}`, { owner, reviewer }), warn: false }
 }
 
 function deepMakers(
@@ -62,7 +65,7 @@ function deepMakers(
   view: QuestionView,
   version: VersionState,
   { organizer, reviewer: reviewing, review, reservations }: DeepAnswer,
-): ReplyLine {
+): Makers {
   const owner = seatProduct(view, version, organizer, 'organize')
   const reviewer = seatProduct(view, version, reviewing, 'review')
   if (review === 'approved') return { text: t('chat.reply.joint', { owner, reviewer }), warn: false }

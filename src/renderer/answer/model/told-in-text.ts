@@ -1,13 +1,31 @@
-/** Whether an answer's text already tells what the other seat holds against one of its claims. */
+/** Whether the reply that is read already tells what the other seat holds against a claim, or has it put right. */
+import type { VersionState } from '../../../shared/question/version-state'
+import type { QuestionView } from '../../../shared/question/view'
+import type { SeatSlot } from '../../../shared/question/vocabulary'
 import type { ShownEdit } from '../../../shared/rules/edits'
 import { locatePassage } from '../../../shared/rules/passages'
 import { figuresIn } from '../../../shared/rules/quantities'
+import { verdictsOf } from './verdict'
 
 /** A claim says in words of its own what the changed passage says, so the two share this much of the shorter one. */
 const SHARED_WORDS = 0.5
 
+/** An addition leaves what it goes on from as it was. */
 export function isToldInText(claim: string, edits: readonly ShownEdit[]): boolean {
-  return edits.some(({ kind, passage }) => kind !== 'unplaced' && isAboutTheSame(claim, passage))
+  return edits.some(
+    ({ kind, passage }) => (kind === 'corrected' || kind === 'open') && isAboutTheSame(claim, passage),
+  )
+}
+
+/** The reply has the other seat's correction in the place of what the claim says. */
+export function isCorrectedInReply(
+  view: QuestionView,
+  version: VersionState,
+  { owner, text }: { readonly owner: SeatSlot; readonly text: string },
+): boolean {
+  const read = verdictsOf(view, version).find(({ slot }) => slot === owner)
+  const corrections = read?.edits.filter(({ kind }) => kind === 'corrected') ?? []
+  return isToldInText(text, corrections)
 }
 
 function isAboutTheSame(claim: string, passage: string): boolean {

@@ -14,11 +14,9 @@ import { tableAt } from './pipe-table'
 afterEach(cleanup)
 
 /** Without attributes. Every target leads to a page, so whatever is taken for a link shows as one. */
+const pageOf = (target: string) => (target.startsWith('https:') ? target : 'https://page.example/')
 const shapeOf = (node: ReactNode) =>
-  renderToStaticMarkup(<LinkScope value={() => 'https://page.example/'}>{node}</LinkScope>).replace(
-    /<(\w+) [^>]*>/g,
-    '<$1>',
-  )
+  renderToStaticMarkup(<LinkScope value={pageOf}>{node}</LinkScope>).replace(/<(\w+) [^>]*>/g, '<$1>')
 
 describe('a line', () => {
   it.each([

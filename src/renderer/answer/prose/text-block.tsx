@@ -16,7 +16,7 @@ export function TableBlock({ copied, children }: TextBlockProps) {
     // biome-ignore lint/a11y/noStaticElementInteractions: the table and the button take the pointer and the focus.
     <div className="table-block" onPointerEnter={meet} onFocus={meet}>
       {children}
-      {met && <CopyButton label={t('chat.foot.copyTable')} text={copied} />}
+      {met && <CopyButton label={t('chat.foot.copyTable')} text={copied} bare />}
     </div>
   )
 }

@@ -4,6 +4,7 @@ import { sampleView } from '../../../../test/support/questions/question-run'
 import { storyIn } from '../../../../test/support/scripted/story'
 import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
 import { ChatLinkScope } from '../../state/question/link-scope'
+import { ChatProse } from '../prose/chat-prose'
 import { ChatLink, ChatProseLink } from './chat-link'
 
 const main = bridgeUnderTest()
@@ -38,4 +39,17 @@ it("links a model's words only to a page that the question fetched", async () =>
   )
   expect(container.textContent).toBe('0123')
   expect(screen.getAllByRole('link').map((link) => link.getAttribute('href'))).toEqual([trial.url])
+})
+
+it('tells the host that a link opens where its text names another one, and holds no second link', async () => {
+  const [{ url }, other] = storyIn('en').pages
+  const view = await sampleView({ staging: { pages: true } })
+  const text = `See [**${other.url}** and more](${url}), [the trial](${url})\n\nor ${url}.`
+  const { container } = render(
+    <ChatLinkScope view={view}>
+      <ChatProse text={text} />
+    </ChatLinkScope>,
+  )
+  expect(container.textContent).toBe(`See ${other.url} and more (${new URL(url).host}), the trialor ${url}.`)
+  expect(screen.getAllByRole('link').map((link) => link.getAttribute('href'))).toEqual([url, url, url])
 })

@@ -1,5 +1,6 @@
 /** The only way from an answer to a web page: the main process opens it in the system's browser. */
-import { type MouseEvent, type ReactNode, use } from 'react'
+import { Children, isValidElement, type MouseEvent, type ReactNode, use } from 'react'
+import { noLinks, otherHost } from '../../selectors/sources/links'
 import { httpUrl } from '../../selectors/sources/source-addresses'
 import { invoke } from '../../state/bridge'
 import { LinkScope } from '../../state/question/link-scope'
@@ -41,12 +42,30 @@ export function ChatLink({ url, className = 'chat-link', title, children }: Link
 
 type ProseLinkProps = { readonly label: ReactNode; readonly target: string; readonly entity: boolean }
 
-/** A link that a model wrote. It leads somewhere only when it names a page that the question fetched. */
+/**
+ * A link that a model wrote. It leads somewhere only when it names a page that the question fetched. Where its text names
+ * another host than it opens, that one stands behind it.
+ */
 export function ChatProseLink({ label, target, entity }: ProseLinkProps) {
-  const resolve = use(LinkScope)
+  const url = use(LinkScope)(target)
+  const host = url === null ? null : otherHost(textOf(label), url)
   return (
-    <ChatLink url={resolve(target)} className={entity ? 'chat-entity' : 'chat-link'}>
-      {label}
-    </ChatLink>
+    <>
+      <ChatLink url={url} className={entity ? 'chat-entity' : 'chat-link'}>
+        {/* An address in the text must not be a link of its own inside this one. */}
+        {url === null ? label : <LinkScope value={noLinks}>{label}</LinkScope>}
+      </ChatLink>
+      {host !== null && <bdi> ({host})</bdi>}
+    </>
   )
+}
+
+/** What is written in a label, its marks left out. */
+function textOf(label: ReactNode): string {
+  return Children.toArray(label)
+    .map((part) => {
+      if (!isValidElement<Partial<ProseLinkProps & LinkProps>>(part)) return String(part)
+      return textOf(part.props.label ?? part.props.children)
+    })
+    .join('')
 }

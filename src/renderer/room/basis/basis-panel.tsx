@@ -49,7 +49,7 @@ export function ChatBasisPanel({ view: saved, focusSource, drawer = false, onClo
 
 function PanelSections({ view, version, focus }: VersionProps & { readonly focus: string | null }) {
   const { t } = useTranslation()
-  const { open, toggle } = useOpenSections(hasDisagreements(version), focus)
+  const { open, toggle } = useOpenSections(hasDisagreements(view, version), focus)
   const bodies: Record<SectionName, ReactNode> = {
     summary: <Summary view={view} version={version} />,
     disputes: <Disputes view={view} version={version} />,

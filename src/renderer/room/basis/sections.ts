@@ -3,6 +3,7 @@ import type { StructureDisagreement } from '../../../shared/question/answer/deep
 import type { CheckedClaim } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
+import { isCorrectedInReply } from '../../answer/model/told-in-text'
 import { openClaims } from '../../selectors/marks'
 import { fetchTone } from '../../selectors/sources/source-tones'
 import { versionTimeMs, wasCutByRestart } from '../../selectors/timing'
@@ -25,10 +26,12 @@ function singleSections(view: QuestionView): SectionName[] {
   return view.versions.length > 1 ? ['sources', 'changes', 'usage'] : ['sources', 'usage']
 }
 
-/** The claims that the checks left in doubt and no source statement replaced: the disputed, then the unsupported. */
-export function claimsInDoubt(version: VersionState): CheckedClaim[] {
+/** The claims that the checks left in doubt and nothing has put right since: the disputed, then the unsupported. */
+export function claimsInDoubt(view: QuestionView, version: VersionState): CheckedClaim[] {
   const { disputed, unsupported } = openClaims(version)
-  return [...disputed, ...unsupported]
+  return [...disputed, ...unsupported].filter(
+    ({ owner, claim }) => !isCorrectedInReply(view, version, { owner, text: claim.text }),
+  )
 }
 
 /** The disagreements that the answer itself sets out. */
@@ -36,8 +39,8 @@ export function statedDisagreements({ answer }: VersionState): readonly Structur
   return answer?.tier === 'deep' ? (answer.structure?.disagreements ?? []) : []
 }
 
-export function hasDisagreements(version: VersionState): boolean {
-  return statedDisagreements(version).length > 0 || claimsInDoubt(version).length > 0
+export function hasDisagreements(view: QuestionView, version: VersionState): boolean {
+  return statedDisagreements(version).length > 0 || claimsInDoubt(view, version).length > 0
 }
 
 export function fetchCounts({ sources }: QuestionView): {
@@ -59,7 +62,7 @@ export function sectionStatus(
     case 'summary':
       return { text: durationText(t, view, version) }
     case 'disputes':
-      return disputesStatus(t, version)
+      return disputesStatus(t, view, version)
     case 'sources':
       return {
         text:
@@ -84,11 +87,11 @@ function durationText(t: Translate, view: QuestionView, version: VersionState): 
 }
 
 /** Empty before both checks are in: then nobody can know. */
-function disputesStatus(t: Translate, version: VersionState): SectionStatus {
-  if (!hasDisagreements(version)) return { text: version.checked === null ? '' : t('chat.panel.none') }
-  const claims = openClaims(version)
-  const disputed = statedDisagreements(version).length + claims.disputed.length
-  const unsupported = claims.unsupported.length
+function disputesStatus(t: Translate, view: QuestionView, version: VersionState): SectionStatus {
+  if (!hasDisagreements(view, version)) return { text: version.checked === null ? '' : t('chat.panel.none') }
+  const claims = claimsInDoubt(view, version)
+  const unsupported = claims.filter(({ mark }) => mark === 'unsupported').length
+  const disputed = statedDisagreements(version).length + claims.length - unsupported
   const text = dotted(t, [
     disputed > 0 && t('chat.panel.count', { n: disputed }),
     unsupported > 0 && t('chat.panel.countUnsupported', { n: unsupported }),

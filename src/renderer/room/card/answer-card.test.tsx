@@ -115,6 +115,24 @@ describe('while a version runs', () => {
     expect(textOf()).toContain('By Claude, checked by GPT')
   })
 
+  it('says under a single answer that its end was too much to keep', async () => {
+    const run = newRun({ tier: 'single' })
+    const paragraph = `${'So it went on. '.repeat(60)}\n\n`
+    run.script.rewrite({}, (reply) => ({ ...reply, analysis: paragraph.repeat(30) }))
+    await run.start()
+    const { textOf } = cardOf(run.view())
+    expect(textOf('.chat-answer__body')).toContain('So it went on.The answer was too long to be kept whole')
+  })
+
+  it('shows a single answer whole while its pages are still loading', async () => {
+    const run = newRun({ tier: 'single', staging: { pages: true } })
+    run.sources.hold()
+    await run.start()
+    const { textOf } = cardOf(run.view())
+    expect(run.version.answer).toBeNull()
+    expect(textOf('.chat-answer__body')).toContain('What to do first')
+  })
+
   it('says that it takes longer by the time of the version, and counts the time of the window', async () => {
     const run = newRun()
     run.script.hold({ phase: 'cross_check' })

@@ -1,6 +1,6 @@
 /** A version held at the user's dollar line: what was spent, and the choice between going on and wrapping up. */
 import { useState } from 'react'
-import type { SpendHold } from '../../../shared/question/version-state'
+import type { SpendHold, VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { useFocusKept } from '../../controls/behaviour/use-focus-kept'
 import { Button } from '../../controls/button'
@@ -8,30 +8,33 @@ import { Notice } from '../../controls/notice'
 import { invoke } from '../../state/bridge'
 import { useTranslation } from '../../texts/i18n'
 import { seatName } from '../../texts/labels/seat-names'
-import { refusedText } from './stop-texts'
+import { refusedText, spendHoldText } from './stop-texts'
 
 type SpendHoldProps = {
   readonly view: QuestionView
+  readonly version: VersionState
   readonly hold: SpendHold
   readonly canContinue: boolean
   readonly canWrapUp: boolean
   readonly onContinue: () => void
 }
 
-export function ChatSpendHold({ view, hold, canContinue, canWrapUp, onContinue }: SpendHoldProps) {
+export function ChatSpendHold({ view, version, hold, canContinue, canWrapUp, onContinue }: SpendHoldProps) {
   const { t } = useTranslation()
   const { busy, refusal, wrapUp } = useWrapUp(view.questionId)
   const unpriced = hold.metering === 'unavailable'
   // A higher line means nothing while the spend cannot be measured against it.
   const canRaise = canContinue && !unpriced
-  const line = { seat: seatName(view, hold.slot), cap: hold.capUsd.toFixed(2) }
 
   return (
     <div className="chat-stop__well stack">
       <p className="chat-stop__reason">
         {unpriced
-          ? t('chat.stream.spendHoldUnavailable', line)
-          : t('chat.stream.spendHold', { ...line, spent: hold.spentUsd.toFixed(2) })}
+          ? t('chat.stream.spendHoldUnavailable', {
+              seat: seatName(view, hold.slot),
+              cap: hold.capUsd.toFixed(2),
+            })
+          : spendHoldText(t, view, version, hold)}
       </p>
       {canRaise && <p>{t('chat.stream.spendHoldAsk', { next: hold.nextUsd.toFixed(2) })}</p>}
       {canWrapUp && <p>{t('chat.stream.spendHoldWrapUpAsk')}</p>}

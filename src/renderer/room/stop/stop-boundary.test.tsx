@@ -143,6 +143,32 @@ describe('the dollar line', () => {
     expect(actions()).toEqual(expected)
   })
 
+  test('a sum of which a vendor has not told all is given as the most that it can be', async () => {
+    const view = await held(['continue_check'])
+    const bounded = view.timing.phases.map((row) => ({
+      ...row,
+      usage: row.usage.map((usage) => ({ ...usage, bound: true as const })),
+    }))
+    const { text } = await show({ ...view, timing: { ...view.timing, phases: bounded } })
+    expect(text()).toContain('GPT-6.1 Sol has used at most $2.04 on this question')
+  })
+
+  test('a seat is not said to have spent what the one before it did', async () => {
+    const run = await failedAt(
+      { slot: 'B', phase: 'cross_check' },
+      {
+        staging: { usage: { input: 0, output: 120_000 } },
+        options: { spendCapUsdFor: (vendor) => (vendor === 'deepseek' ? 1 : 100) },
+      },
+    )
+    run.switchSeat('B', { vendor: 'deepseek', access: 'api', engine: 'direct', model: 'deepseek-v4-pro' })
+    await run.engine.continueCheck()
+    const { text } = await show(run.view())
+    expect(text()).toContain(
+      'GPT-6.1 Sol, whose place DeepSeek V4 Pro has taken, has used about $1.20 on this question',
+    )
+  })
+
   test('a wrap-up that did not happen says why and can be tried again; one that did stays off', async () => {
     const requests = main.hold('chat.wrapUp')
     await show(await held(['wrap_up']))

@@ -34,7 +34,9 @@ export function StopDecision(stopped: StoppedVersion) {
   const hold = stop === 'spend' ? version.spendHold : undefined
   if (hold) {
     const canWrapUp = resumable && offers.includes('wrap_up')
-    return <ChatSpendHold key={view.questionId} {...{ view, hold, canContinue, canWrapUp, onContinue }} />
+    return (
+      <ChatSpendHold key={view.questionId} {...{ view, version, hold, canContinue, canWrapUp, onContinue }} />
+    )
   }
 
   const [reason, ...details] = explanation(t, stopped)

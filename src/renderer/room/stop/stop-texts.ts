@@ -1,17 +1,20 @@
 /** The words for a version that ended without an answer: how far it came, why it stopped, what going on would do. */
 import { ownValue } from '../../../shared/basics/own-value'
-import type { VersionState } from '../../../shared/question/version-state'
+import type { SpendHold, VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { seatProduct, templateSeatName } from '../../answer/model/seats'
 import type { StopItem } from '../../selectors/findings'
-import { spentOf } from '../../selectors/spend'
+import { slotSpend, spentOf } from '../../selectors/spend'
 import type { StopKind } from '../../selectors/stages'
 import { hardCapOfView } from '../../selectors/version'
+import { modelDisplayName } from '../../state/catalog/model-names'
 import type { Translate } from '../../texts/i18n'
+import { dotted } from '../../texts/labels/dotted'
 import { failureCauseText, failureText } from '../../texts/labels/failures'
 import { grouped } from '../../texts/labels/figures'
 import { limitText } from '../../texts/labels/limits'
 import { tierName } from '../../texts/labels/progress'
+import { seatName } from '../../texts/labels/seat-names'
 import { spentText } from '../../texts/labels/usage'
 
 const NOTE_KEYS = Object.freeze({
@@ -68,6 +71,34 @@ export function noteText(t: Translate, view: QuestionView, stop: StopKind): stri
 export function spendUsedText(t: Translate, view: QuestionView, version: VersionState): string {
   const { usd, output } = spentOf(view, version)
   return t('chat.stream.spendUsed', { spent: spentText(t, usd), tokens: grouped(output) })
+}
+
+/** What a seat has spent of its line. The line is that of its place, so a seat that it replaced counts too. */
+export function spendHoldText(
+  t: Translate,
+  view: QuestionView,
+  version: VersionState,
+  { slot, spentUsd, capUsd }: SpendHold,
+): string {
+  const { payees, atMost } = slotSpend(view, version, slot)
+  const seat = seatName(view, slot)
+  const names = new Set(payees.map((payee) => modelDisplayName({ id: payee.requestedModelId })))
+  const earlier = dotted(
+    t,
+    [...names].filter((name) => name !== seat),
+  )
+  const spender =
+    earlier === ''
+      ? seat
+      : t(names.has(seat) ? 'chat.stream.spendHoldTogether' : 'chat.stream.spendHoldReplaced', {
+          seat,
+          earlier,
+        })
+  return t(atMost ? 'chat.stream.spendHoldAtMost' : 'chat.stream.spendHold', {
+    seat: spender,
+    spent: spentUsd.toFixed(2),
+    cap: capUsd.toFixed(2),
+  })
 }
 
 /** Why a wrap-up did not happen. */

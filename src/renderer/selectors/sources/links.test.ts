@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { bareView } from '../../../../test/support/questions/question-view'
 import type { SourceRecord } from '../../../shared/question/sources'
 import type { SourceView } from '../../../shared/question/view'
-import { BARE_URL, citesAsText, linkResolver, linksAsText, splitCites, trimBareUrl } from './links'
+import { BARE_URL, citesAsText, linkResolver, linksAsText, otherHost, splitCites, trimBareUrl } from './links'
 import { isAddressOf, matches } from './source-addresses'
 
 function source(sourceId: string, requestUrl: string, more: Partial<SourceRecord> = {}): SourceView {
@@ -96,4 +96,25 @@ it("compares a source's addresses as text or in normal form", () => {
     false,
     true,
   ])
+})
+
+it.each([
+  ['https://www.bank.example/login', 'https://evil.example/'],
+  ['www.bank.example…', 'https://evil.example/'],
+  ['Log in at BANK.EXAMPLE', 'https://evil.example/'],
+  ['https://bank.example@evil.example/', 'https://evil.example/'],
+  ['https://b\u0430nk.example', 'https://b\u0430nk.example/'],
+  ['b\u0430nk.example', 'https://b\u0430nk.example/'],
+])('the text %s does not tell that it opens %s', (text, url) => {
+  expect(otherHost(text, url)).toBe(new URL(url).host)
+})
+
+it.each([
+  'https://www.docs.example/a.b/c.html',
+  'Docs.example/guide.php',
+  'Node.js 20.19, as of v1.2',
+  'The end.Next',
+  '文档',
+])('the text %s names no other host', (text) => {
+  expect(otherHost(text, 'https://docs.example/')).toBeNull()
 })

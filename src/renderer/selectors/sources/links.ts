@@ -2,7 +2,7 @@
 import { SOURCE_ID_PATTERN } from '../../../shared/question/sources'
 import type { QuestionView } from '../../../shared/question/view'
 import { withoutClosingMarks } from '../../../shared/web-addresses'
-import { addressesOf, comparable, sourcePageUrl } from './source-addresses'
+import { addressesOf, comparable, hostOf, sourcePageUrl } from './source-addresses'
 
 type CitePart = { readonly text: string } | { readonly cite: string }
 
@@ -79,4 +79,26 @@ export function linksAsText(
     const url = resolve(target)
     return url === null ? name : written(name, url)
   })
+}
+
+/** A host's name without "https://", with its path. Words that only miss a blank, as in "end.Next", are none. Bounded, like a name. */
+const BARE_HOST =
+  /((?:[\w\-\p{Script=Latin}\p{Script=Cyrillic}\p{Script=Greek}]{1,63}\.){1,9}(?:\p{Ll}{2,}|\p{Lu}{2,}))(?:\/\S*)?/gu
+/** Endings of files that no host has. */
+const FILE = /\.(?:css|csv|docx?|html?|js|json|pdf|pptx?|tsx?|txt|xlsx?|xml|ya?ml)$/i
+
+/**
+ * The host that a link opens, when its text names another one; else null. Names are compared as they are written: one with
+ * a look-alike letter is another one in the address.
+ */
+export function otherHost(text: string, url: string): string | null {
+  const host = hostOf(url)
+  const inAddresses = (text.match(BARE_URL) ?? []).map((address) => address.split(/[/?#]/)[2] ?? '')
+  const bare = [...text.replace(BARE_URL, ' ').matchAll(BARE_HOST)].map(([, name = '']) => name)
+  const named = [...inAddresses, ...bare.filter((name) => !FILE.test(name))]
+  return named.some((name) => withoutWww(name) !== withoutWww(host)) ? host : null
+}
+
+function withoutWww(host: string): string {
+  return host.toLowerCase().replace(/^www\./, '')
 }

@@ -158,6 +158,10 @@ export const DETAIL_TEXTS = {
     },
     single: {
       claims: ['Checkable points', '可核对的要点'],
+      clipped: [
+        'The answer was too long to be kept whole: its last part is missing here.',
+        '回答太长，没能完整保留：最后一部分没有显示。',
+      ],
     },
     copy: {
       tagged: ['{{title}} ({{view}})', '{{title}}（{{view}}）'],

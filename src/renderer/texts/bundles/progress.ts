@@ -209,6 +209,15 @@ export const PROGRESS_TEXTS = {
       'You have reached the spend line you set, and this question is paused: {{seat}} has used about ${{spent}} on this question, estimated at list price; the line is ${{cap}}.',
       '已到你设置的花费线，本题已暂停：{{seat}} 在本题上按公开价目估算约花了 ${{spent}}，线是 ${{cap}}。',
     ],
+    spendHoldAtMost: [
+      'You have reached the spend line you set, and this question is paused: {{seat}} has used at most ${{spent}} on this question, estimated at list price; the line is ${{cap}}.',
+      '已到你设置的花费线，本题已暂停：{{seat}} 在本题上按公开价目估算最多花了 ${{spent}}，线是 ${{cap}}。',
+    ],
+    spendHoldReplaced: ['{{earlier}}, whose place {{seat}} has taken,', '{{earlier}}（现已换成 {{seat}}）'],
+    spendHoldTogether: [
+      '{{seat}}, together with {{earlier}} before it,',
+      '{{seat}}（连同之前的 {{earlier}}）',
+    ],
     spendHoldAsk: [
       'Press Continue to allow it up to ${{next}} and go on; otherwise it stays here and everything done so far is kept.',
       '点「继续」会接着做，并允许它最多花到 ${{next}}；否则就停在这里，已完成的内容都会保留。',

@@ -141,6 +141,10 @@ describe('a material', () => {
       { ...cut, chars: 4_000_001, seatChars: { A: 34_567 } },
       ' (too long: Claude saw about the first 35,000 characters; GPT saw the first 0%)',
     ],
+    [
+      { ...cut, partial: true, seatChars: { A: 75, B: 50 } },
+      ' (partly readable) (too long: Claude saw about the first 75 characters; GPT saw about the first 50 characters)',
+    ],
     [cut, ' (partly readable)'],
     [{ extractionLimitations: ['2 pages were NOT read'] }, ' (partly readable)'],
     [{ extractionLimitations: ['unread'], seatChars: { A: 100 } }, ''],

@@ -162,9 +162,10 @@ function shareOf(material: MaterialView, slot: SeatSlot): Share {
   return pct < 1 ? { form: 'Tiny', chars } : { pct }
 }
 
-/** The length of the whole text; null when it was cut for keeping and its length was not noted. */
-function shareBase({ sourceChars, chars, bytes, extraction }: MaterialView): number | null {
+/** The length of the whole text; null when the file was read in part only, or its length was not noted. */
+function shareBase({ sourceChars, chars, bytes, extraction, partial }: MaterialView): number | null {
   if (sourceChars !== undefined) return Math.max(sourceChars, chars)
+  if (partial) return null
   if (chars <= CHAT_MATERIAL_LIMITS.maxSnapshotChars) return chars
   return extraction === null && bytes >= chars ? bytes : null
 }

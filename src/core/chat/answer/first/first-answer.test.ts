@@ -108,15 +108,30 @@ test.each([
     'x'.repeat(19_999),
     ['analysis_clipped: 20001 characters; kept the first 20000'],
   ],
-])('the analysis of a %s answer is clipped between characters', (tier, analysis, kept, expected) => {
-  const { answer, notes } = read(tier, {
-    conclusion: 'c',
-    analysis,
-    claims: [claim({}), claim({}), claim({})],
-  })
-  expect(answer?.analysis).toBe(kept)
-  expect(notes).toEqual(expected)
-})
+  [
+    'single',
+    `${'x'.repeat(17_000)}\n\n${'y'.repeat(2_000)}\n${'z'.repeat(2_000)}`,
+    'x'.repeat(17_000),
+    ['analysis_clipped: 21003 characters; kept the first 20000'],
+  ],
+  [
+    'single',
+    `x\n\n${'y'.repeat(18_000)}\n${'z'.repeat(2_000)}`,
+    `x\n\n${'y'.repeat(18_000)}`,
+    ['analysis_clipped: 20004 characters; kept the first 20000'],
+  ],
+])(
+  'the analysis of a %s answer is clipped at a paragraph, a line or a character',
+  (tier, analysis, kept, expected) => {
+    const { answer, notes } = read(tier, {
+      conclusion: 'c',
+      analysis,
+      claims: [claim({}), claim({}), claim({})],
+    })
+    expect(answer?.analysis).toBe(kept)
+    expect(notes).toEqual(expected)
+  },
+)
 
 test('a reply that does not fit gives no answer and says why', () => {
   expect(read('quick', { claims: [] })).toEqual({

@@ -152,7 +152,16 @@ export function analysisOf(
     slot,
     detail: `${text.length} characters; kept the first ${max}`,
   })
-  return text.slice(0, endsInsideCharacter(text, max) ? max - 1 : max)
+  return clipped(text, max)
+}
+
+/** How much of the room may stay empty for a text to end with a paragraph, or at least with a line. */
+const CLIP_SLACK = 0.25
+
+function clipped(text: string, max: number): string {
+  const earliest = max * (1 - CLIP_SLACK)
+  const end = ['\n\n', '\n'].map((gap) => text.lastIndexOf(gap, max)).find((at) => at >= earliest)
+  return text.slice(0, end ?? (endsInsideCharacter(text, max) ? max - 1 : max)).trimEnd()
 }
 
 function endsInsideCharacter(text: string, end: number): boolean {

@@ -55,7 +55,8 @@ function runnerWith(deps: Partial<PhaseRunnerDeps> = {}, seat: Partial<ChatSeat>
     return setImmediate()
   }
   const rows = () => timing.report().phases
-  return { runner, state: newVersionState(snapshot, 'A'), call, gate, pass, read, rows, timing, seats, marks }
+  const state = newVersionState(snapshot, 'A')
+  return { runner, state, call, gate, clock, pass, read, rows, timing, seats, marks }
 }
 
 test('a cut group is waited for 200 ms, and what comes after the cut is never read', async () => {
@@ -72,6 +73,19 @@ test('a cut group is waited for 200 ms, and what comes after the cut is never re
   await pass(0)
   expect(read).toEqual(['late'])
   expect(rows()).toMatchObject([{ outcome: 'aborted', consumedAfterAbortMs: 200 }])
+})
+
+test('an answer that arrived while the machine slept past the cap is read', async () => {
+  const { runner, state, call, gate, clock, read } = runnerWith()
+  const result = runner.run(state, [call])
+  clock.sleep(CAP + 3_600_000)
+  await setImmediate()
+  gate.open()
+  expect(await result).toEqual({ results: { A: 1 }, interrupted: false })
+  expect(read).toEqual(['parsed'])
+  // There is no time for another call.
+  await runner.run(state, [call])
+  expect(state.stoppedBy).toBe('boundary')
 })
 
 const softCut = { code: 'own_deadline', slot: null, detail: '' }
@@ -163,4 +177,28 @@ test('a seat that was replaced tells the user nothing more, and does not speak f
   expect(state.summaryStreams).toBeUndefined()
   expect(rows()).toMatchObject([{ outcome: 'completed', identity: { vendor: 'anthropic' } }])
   expect(timing.report().identities).toEqual([])
+})
+
+test('a seat that can search has read the web once it has answered, whatever it reported, and after a restart too', async () => {
+  const timing = new TimingRecorder(Date.now)
+  const access = {
+    writesFiles: false,
+    runsCommands: false,
+    web: 'read_only_search',
+    workspace: null,
+  } as const
+  const captureIdentity: PhaseRunnerDeps['captureIdentity'] = (_slot, seat) => () => ({
+    ...seat.identity(),
+    access,
+  })
+  const { runner, state, call, gate } = runnerWith({ timing, captureIdentity })
+  const result = runner.run(state, [call])
+  expect(runner.hasReadWeb()).toBe(false)
+  gate.open()
+  await result
+  expect(runner.hasReadWeb()).toBe(true)
+
+  const restored = TimingRecorder.fromReport(timing.report(), Date.now, Date.now())
+  expect(runnerWith({ timing: restored }).runner.hasReadWeb()).toBe(true)
+  expect(runnerWith().runner.hasReadWeb()).toBe(false)
 })

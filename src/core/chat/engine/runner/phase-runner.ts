@@ -14,6 +14,11 @@ import { settledWithin } from './waiting'
 /** How long a cut group is given to end its rows. */
 const ABORT_GRACE_MS = 200
 
+/** A deadline that is noticed so late has passed while the machine slept. */
+const SLEPT_MS = 5_000
+/** What arrived meanwhile is read before the calls are cut. */
+const WAKING_MS = 1_000
+
 const CONFIRMATION_CUT: Diagnostic = Object.freeze({
   code: 'source_confirm_soft_deadline',
   slot: null,
@@ -66,9 +71,12 @@ export class PhaseRunner {
     return this.#windowStartedAt + hardCapOf(this.#deps.budget) - this.#deps.now()
   }
 
-  /** Whether any seat has searched the web for the question. */
-  hasSearched(): boolean {
-    return this.#deps.timing.report().phases.some(({ webSearches = [] }) => webSearches.length > 0)
+  /** Whether a seat that can search the web has answered. The pages that it opened there are reported as no search. */
+  hasReadWeb(): boolean {
+    const { phases } = this.#deps.timing.report()
+    return phases.some(
+      ({ outcome, identity }) => outcome === 'completed' && identity?.access?.web === 'read_only_search',
+    )
   }
 
   deadlineAfter(ms: number): number {
@@ -235,7 +243,9 @@ export class PhaseRunner {
   ): Promise<boolean> {
     const { sleep, timing } = this.#deps
     const over = Promise.race([work, group.whenDetached])
-    const end = await settledWithin(over, this.#timeLeft(terms), group.signal, sleep)
+    let end = await settledWithin(over, this.#timeLeft(terms), group.signal, sleep)
+    if (end === 'deadline' && this.#timeLeft(terms) < -SLEPT_MS)
+      end = await settledWithin(over, WAKING_MS, group.signal, sleep)
 
     if (!group.signal.aborted && group.isDetached) {
       this.#detached.add(group)

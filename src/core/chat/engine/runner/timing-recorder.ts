@@ -52,8 +52,7 @@ export class TimingRecorder {
   static fromReport(report: TimingReport, now: () => number, interruptedAt: number): TimingRecorder {
     const { phases, windows, identities } = structuredClone(withStoredBounds(report))
     const recorder = new TimingRecorder(now)
-    for (const row of phases)
-      recorder.#rows.push(row.outcome === 'running' ? cutByRestart(row, interruptedAt) : row)
+    for (const row of phases) recorder.#rows.push(endedByRestart(row, interruptedAt))
     for (const window of windows) recorder.#windows.push(window)
     for (const identity of identities) recorder.recordIdentity(identity)
     return recorder
@@ -216,7 +215,9 @@ function withSearch(kept: readonly WebSearchRow[], search: WebSearchRow): readon
   return kept.length < WEB_SEARCHES_PER_CALL_KEPT ? [...kept, { id, query }] : kept
 }
 
-function cutByRestart(row: PhaseRow, interruptedAt: number): PhaseRow {
+/** No call outlives the application. Nobody knows when it ended, so the row says how. */
+export function endedByRestart(row: PhaseRow, interruptedAt: number): PhaseRow {
+  if (row.outcome !== 'running') return row
   return {
     ...row,
     outcome: 'aborted',

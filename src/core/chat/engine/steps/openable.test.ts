@@ -6,22 +6,28 @@ import { openable } from './openable'
 
 const CARRIER = 'https://rates.example.com/next?d=84000'
 const FOUND = 'https://found.example.com/'
-const files = [{ id: 'M1', title: 'contract.pdf' }]
+const contract = { id: 'M1', title: 'contract.pdf' }
+const files = [contract]
+const PASTED = 'x'.repeat(2_001)
 const page = { sourceId: 'S1', status: 'fetched', seatText: 'The page.' } as const
 const question = 'Does it fit https://terms.example.com/a?x=1&utm_source=mail ?'
 
 type Case = {
   readonly materials?: typeof files
+  readonly facts?: readonly string[]
   readonly request?: Partial<SeatRequest>
   readonly searched?: ReadonlySet<string>
-  /** Whether another reply has searched before. */
-  readonly hasSearched?: boolean
+  /** Whether a seat that can search has answered before. */
+  readonly hasReadWeb?: boolean
 }
 
-function open({ materials = files, request, searched, hasSearched = false }: Case, addresses: string[]) {
+function open(
+  { materials = files, facts = [], request, searched, hasReadWeb = false }: Case,
+  addresses: string[],
+) {
   const diagnostics: Diagnostic[] = []
-  const earlier = { registry: { fetched: () => [] }, runner: { hasSearched: () => hasSearched } }
-  const asked = seatRequest(request, { question, materials })
+  const earlier = { registry: { fetched: () => [] }, runner: { hasReadWeb: () => hasReadWeb } }
+  const asked = seatRequest(request, { question, materials, userFacts: facts })
   const opened = openable(earlier, { diagnostics }, asked, searched ?? null, addresses)
   return { opened, refused: diagnostics.map(({ detail }) => detail) }
 }
@@ -30,6 +36,7 @@ test.each<[string, Case]>([
   ['no file is attached', { materials: [], request: { sources: [page] } }],
   ['the seat read no text from outside', {}],
   ['only its own text went before', { request: { phase: 'respond' } }],
+  ['a long message was typed', { materials: [], facts: [PASTED.slice(1)], request: { sources: [page] } }],
 ])('an address is free where %s', (_name, setting) => {
   expect(open(setting, [CARRIER])).toEqual({ opened: [CARRIER], refused: [] })
 })
@@ -37,7 +44,11 @@ test.each<[string, Case]>([
 test.each<[string, Case]>([
   ['a page', { request: { sources: [page] } }],
   ['results of its own search', { searched: new Set() }],
-  ['an earlier reply that had searched', { request: { phase: 'evidence' }, hasSearched: true }],
+  ['an earlier reply that may have searched', { request: { phase: 'evidence' }, hasReadWeb: true }],
+  ['another file', { materials: [contract, { id: 'M2', title: 'offer.docx' }] }],
+  ['whatever else is in the archive', { materials: [{ id: 'M1', title: 'Papers.ZIP' }] }],
+  ['a pasted one', { facts: [PASTED] }],
+  ['a page, the files being pasted', { materials: [], facts: [PASTED], request: { sources: [page] } }],
 ])('a seat that read the files and %s cannot make up an address', (_name, setting) => {
   expect(open(setting, [CARRIER, 'no address'])).toEqual({ opened: [], refused: [CARRIER] })
 })

@@ -78,7 +78,7 @@ function replyLines({ tier }: QuestionSnapshot, legacy: boolean): string[] {
 
 function claimsLine(budget: ChatBudget): string {
   return [
-    `claims are ${budget.tier === 'single' ? 'what the user can look up' : 'what the other seat checks'}: at most ${budget.claims.max} facts, figures${budget.tier === 'quick' ? '' : ' and recommendations'} on which the answer stands or falls, each in one short sentence that is understood by itself. A text that the user asked for has none.`,
+    `claims are ${budget.tier === 'single' ? 'what the user can look up' : 'what the other seat checks'}: at most ${budget.claims.max} ${budget.tier === 'quick' ? 'facts and figures' : 'facts, figures and recommendations'} on which the answer stands or falls, each in one short sentence that is understood by itself. A text that the user asked for has none.`,
     'evidenceIds names the material or source of a claim, and quotes its words there, character for character. scope and uncertainty are "" where the sentence says enough.',
     ...when(budget.tier === 'deep', 'decisionConditions is null.'),
   ].join(' ')

@@ -3,7 +3,7 @@ import { isChatQuestionId } from '../../store/question-id'
 import type { ChatService } from '../chat-operations'
 import { type LiveQuestion, setRunState } from '../live/live-question'
 import { startRun } from '../live/run'
-import { refreshLive } from '../live/write'
+import { isOnlyMessageUnsaved, refreshLive } from '../live/write'
 import { assertPolicyBound, readValid, revive } from '../revive'
 import { NOT_SAVED, type ServiceCore } from '../service-core'
 
@@ -79,7 +79,7 @@ function inTurn<Answer>(
   act: (live: LiveQuestion) => Answer | Promise<Answer>,
 ): Answer | Promise<Answer> {
   const live = service.live.get(questionId)
-  if (live !== undefined && !service.actions.has(questionId)) return act(live)
+  if (live !== undefined && !isOnlyMessageUnsaved(live) && !service.actions.has(questionId)) return act(live)
   return service.action(questionId, async () => await act(await revive(service, questionId)))
 }
 

@@ -3,9 +3,9 @@ import type { EngineOutcome } from '../../engine/engine-options'
 import { waitingOffers } from '../../organise/fallback'
 import { APP_RESTARTED } from '../../store/view/failure'
 import type { ServiceCore } from '../service-core'
-import { authorizeSearch } from './authorize'
+import { authorizeSearch, disposeBroker } from './authorize'
 import { type LiveQuestion, type RunState, setRunState } from './live-question'
-import { seatsIdle } from './seats'
+import { closeSeats, seatsIdle } from './seats'
 import { refreshLive } from './write'
 
 const FAILURE_DETAIL_MAX_CHARS = 200
@@ -53,6 +53,11 @@ export function retire(live: LiveQuestion): void {
   live.engine.retireSources()
   live.drafts.close()
   live.engine.stop('host')
+}
+
+/** Resolves when a retired question has ended and holds nothing any more. */
+export function letGo(service: ServiceCore, live: LiveQuestion): Promise<unknown> {
+  return Promise.all([service.closeSources(live), disposeBroker(live), closeSeats(live), live.running])
 }
 
 function endOf(live: LiveQuestion, outcome: EngineOutcome | null): RunState {

@@ -84,7 +84,14 @@ export function releaseHeldEvent(service: ServiceCore, live: LiveQuestion): void
 /** What the windows are shown of a question whose write failed; null when it never reached the disk. */
 export function unsavedView(service: ServiceCore, live: LiveQuestion): QuestionView | null {
   const view = live.view ?? service.store.read(live.questionId)
-  return view === null ? null : asUnsaved(service.shown(view))
+  if (view === null) return null
+  return isOnlyMessageUnsaved(live) ? service.shown(view) : asUnsaved(service.shown(view))
+}
+
+/** Whether all but the user's newest message is on disk, so that the question can go on from there with another send. */
+export function isOnlyMessageUnsaved({ persistenceError, view, engine }: LiveQuestion): boolean {
+  if (!persistenceError || view === null || view.run.status === 'running') return false
+  return engine.state.snapshot.questionVersion > view.snapshot.questionVersion
 }
 
 export function writeFailureCause(error: unknown): Readonly<Record<string, unknown>> {

@@ -1,9 +1,7 @@
 /** The end of the service: every running question is stopped and written as interrupted, within one deadline. */
 import { resultWithin } from '../../../tasks/after'
-import { disposeBroker } from '../live/authorize'
 import { type LiveQuestion, setRunState } from '../live/live-question'
-import { CUT_BY_SHUTDOWN, retire } from '../live/run'
-import { closeSeats } from '../live/seats'
+import { CUT_BY_SHUTDOWN, letGo, retire } from '../live/run'
 import { refreshLive } from '../live/write'
 import type { ServiceCore } from '../service-core'
 import { settled } from '../settled'
@@ -44,8 +42,4 @@ export async function disposeService(service: ServiceCore, autoRevive: AutoReviv
 function writeInterrupted(service: ServiceCore, live: LiveQuestion): Promise<void> {
   setRunState(live, CUT_BY_SHUTDOWN)
   return settled(() => refreshLive(service, live, false))
-}
-
-function letGo(service: ServiceCore, live: LiveQuestion): Promise<unknown> {
-  return Promise.all([service.closeSources(live), disposeBroker(live), closeSeats(live), live.running])
 }

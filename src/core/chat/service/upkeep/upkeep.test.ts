@@ -150,7 +150,10 @@ test('a crashed question that the index lacks is recovered when it is opened', a
   const before = shelf.onDisk(questionId)
   const { chat } = shelf.open({}, indexOf(shelf))
   expect(shelf.onDisk(questionId)).toEqual(before)
-  expect(chat.get(questionId)?.run).toMatchObject({ status: 'interrupted', resumable: true })
+  const shown = chat.get(questionId)
+  expect(shown?.run).toMatchObject({ status: 'interrupted', resumable: true })
+  expect(before.timing.phases.map(({ outcome }) => outcome)).toContain('running')
+  expect(shown?.timing.phases.map(({ outcome }) => outcome)).not.toContain('running')
   expect(shelf.onDisk(questionId)).toEqual({
     ...before,
     run: { ...before.run, status: 'interrupted', phase: null, resumable: false },

@@ -1,5 +1,6 @@
 /** What the user may do with a question that is read from disk: take it up again, or only look at it. */
 import type { QuestionView, RestoreRefusalReason } from '../../../../shared/question/view'
+import { endedByRestart } from '../../engine/runner/timing-recorder'
 import { waitingOffers } from '../../organise/fallback'
 import { refusalDetail } from '../validation/refusal'
 import { validateCommonSaved } from '../validation/saved-question'
@@ -55,11 +56,16 @@ function refusalOf(view: QuestionView, host: StoredAssessHost): RestoreRefusalRe
 /** How a stored question is shown that has passed every check. */
 export function asResumable(saved: QuestionView): QuestionView {
   const stored = asPriced(saved)
+  const phases = stored.timing.phases.map((row) => endedByRestart(row, stored.updatedAt))
   const { notResumableReason: _, ...run } = stored.run
   // A revive forgets what stopped a run that was cut, so its hold can neither be wrapped up nor bar the way on.
   const wasCut = run.status === 'running' || run.status === 'interrupted'
   const offers = run.status === 'committed' ? [] : waitingOffers(wasCut ? null : stored.versions.at(-1))
-  return { ...withoutDegraded(stored), run: { ...run, offers, resumable: true } }
+  return {
+    ...withoutDegraded(stored),
+    timing: { ...stored.timing, phases },
+    run: { ...run, offers, resumable: true },
+  }
 }
 
 /** The window trusts `degraded`, so it is made here and never taken from the file. */

@@ -1,4 +1,4 @@
-/** A web page that a Word file holds whole, as programs write it that leave the rest to Word: by itself, or as a mail. */
+/** A web page as programs write it that leave the rest to Word: by itself, or in a mail. A Word file may hold one whole. */
 import { decodeTextSteps, detectCharset } from '../../../html/charset'
 import { wholePageTextSteps } from '../../../html/whole-page-text'
 import type { Steps } from '../../../tasks/steps'
@@ -14,7 +14,7 @@ export function* insertedPageText(bytes: Buffer): Steps<string> {
   return (yield* wholePageTextSteps(html)).trim()
 }
 
-function partWithPage(bytes: Buffer): { readonly contentType: string | null; readonly page: Buffer } {
+export function partWithPage(bytes: Buffer): { readonly contentType: string | null; readonly page: Buffer } {
   const mail = bytes.toString('latin1')
   const start = MARKUP.test(mail) ? -1 : mail.search(PAGE_HEAD)
   if (start === -1) return { contentType: null, page: bytes }

@@ -1,5 +1,4 @@
 /** Our own reader of Word, Excel and PowerPoint files: the text straight out of the checked container. */
-import type { Steps } from '../../../tasks/steps'
 import { BoundedLines } from '../../containers/bounded-lines'
 import { parseUntil } from '../../containers/parse-until'
 import { assertBefore } from '../../deadline'
@@ -7,17 +6,17 @@ import { type MaterialReading, withLimitations } from '../../material-reading'
 import { MACRO_NOTE } from '../../office-variants'
 import { ExtractionError } from '../../read-errors'
 import { EXTRACTION_LIMITS } from '../../read-limits'
-import { cellLine, sheetLine } from '../sheet-lines'
+import { MAX_CELLS, sheetsText } from '../sheets-text'
 import { checkedPartText, type OfficePackage, officeError, openOfficePackage } from './office-container'
 import { storyLines } from './story'
 import { BUILDING_BLOCKS, wordBody, wordGlossaryText } from './word-text'
-import { readXlsxWorkbook, type XlsxSheet } from './workbook'
+import { readXlsxWorkbook } from './workbook'
 
-/** `body` is empty when the file holds no text; `truncation` is the line that tells of a cut. */
-type Content = { readonly body: string; readonly notes: readonly string[]; readonly truncation?: string }
+/** `body` is empty when the file holds no text. */
+type Content = { readonly body: string; readonly notes: readonly string[]; readonly truncated?: boolean }
 
 const NOTES = Object.freeze({
-  docx: 'Partial: body paragraph and table text only; images, comments, headers and footers are not interpreted.',
+  docx: 'Partial: paragraph and table text only, with each header and footer once; images and comments are not interpreted.',
   xlsx: 'Partial: stored cell values and formulas only; formulas are never calculated and charts/images are not interpreted.',
   pptx: 'Partial: slide text only; speaker notes, images, charts, SmartArt and animations are not interpreted.',
 })
@@ -29,21 +28,21 @@ export async function officeText(
   deadline: number,
 ): Promise<MaterialReading> {
   const file = await openOfficePackage(bytes, format, deadline)
-  const { body, notes, truncation } = await readContent(file, deadline).catch((error: unknown) => {
+  const {
+    body,
+    notes,
+    truncated = false,
+  } = await readContent(file, deadline).catch((error: unknown) => {
     throw officeError(error)
   })
   assertBefore(deadline)
   if (!body) throw new ExtractionError('ATTACHMENT_NO_TEXT')
-  const limitations = [
-    ...notes,
-    ...(truncation ? [truncation] : []),
-    ...(file.variant.macros ? [MACRO_NOTE] : []),
-  ]
+  const limitations = file.variant.macros ? [...notes, MACRO_NOTE] : notes
   return {
     text: withLimitations(body, limitations),
     tool: 'bundled-ooxml',
     limitations,
-    partial: truncation !== undefined,
+    partial: truncated,
   }
 }
 
@@ -70,26 +69,9 @@ async function wordContent(
 }
 
 async function workbookContent({ archive, mainPart }: OfficePackage, deadline: number): Promise<Content> {
-  const maxCells = EXTRACTION_LIMITS.cells
-  const { sheets, truncated } = await readXlsxWorkbook(archive, { maxCells, deadline, mainPart })
-  return {
-    body: await parseUntil(deadline, sheetsText(sheets)),
-    notes: [NOTES.xlsx],
-    truncation: truncated ? `Truncated: remaining cells unread after ${maxCells} scanned cells.` : undefined,
-  }
-}
-
-/** The names of the sheets alone are no text. */
-function* sheetsText(sheets: readonly XlsxSheet[]): Steps<string> {
-  const lines = new BoundedLines()
-  for (const { name, cells } of sheets) {
-    lines.add(sheetLine(name))
-    for (const cell of cells) {
-      if (cell.value || cell.formula !== undefined) lines.add(cellLine(name, cell))
-    }
-    yield
-  }
-  return lines.count > sheets.length ? lines.text() : ''
+  const workbook = await readXlsxWorkbook(archive, { maxCells: MAX_CELLS, deadline, mainPart })
+  const { body, notes, truncated } = await parseUntil(deadline, sheetsText(workbook, 'scanned cells'))
+  return { body, notes: [NOTES.xlsx, ...notes], truncated }
 }
 
 async function slidesContent({ archive }: OfficePackage, deadline: number): Promise<Content> {
@@ -102,7 +84,9 @@ async function slidesContent({ archive }: OfficePackage, deadline: number): Prom
     const text = await parseUntil(deadline, storyLines(await checkedPartText(archive, slide, deadline)))
     if (text) blocks.add(`[slide ${index + 1}]\n${text}`)
   }
-  const truncation =
-    slides.length > most ? `Truncated: slides ${most + 1}-${slides.length} unread.` : undefined
-  return { body: blocks.text(), notes: [NOTES.pptx], truncation }
+  const truncated = slides.length > most
+  const notes = truncated
+    ? [NOTES.pptx, `Truncated: slides ${most + 1}-${slides.length} unread.`]
+    : [NOTES.pptx]
+  return { body: blocks.text(), notes, truncated }
 }

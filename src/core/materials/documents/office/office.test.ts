@@ -126,11 +126,21 @@ describe('the text of an Office file', () => {
     expect([sheets.map((sheet) => sheet.cells.length), truncated]).toEqual([counts, cut])
   })
 
-  it('says where a workbook was cut', async () => {
-    const reading = await read(workbookPackage([numbers(5_001)]), 'xlsx')
-    expect(bodyOf(reading).split('\n')).toHaveLength(5_001)
-    expect(reading.limitations?.[1]).toBe('Truncated: remaining cells unread after 5000 scanned cells.')
-    expect(reading.partial).toBe(true)
+  it('reads all of a year of bank statements, and says where a larger workbook was cut', async () => {
+    const rows = (count: number) =>
+      Array.from(
+        { length: count },
+        (_, row) => `<row r="${row + 1}">${'<c><v>1</v></c>'.repeat(9)}</row>`,
+      ).join('')
+    const year = await read(workbookPackage([rows(1_500)]), 'xlsx')
+    expect(bodyOf(year).split('\n').at(-1)).toBe(`[S1!A1500:I1500] 1${'\t1'.repeat(8)}`)
+    expect(year.partial).toBe(false)
+    const cut = await read(workbookPackage([rows(6_000), numbers(1)]), 'xlsx')
+    expect(cut.limitations?.slice(2)).toEqual([
+      'Truncated: remaining cells unread after 50000 scanned cells.',
+      'Unread sheets: "S2".',
+    ])
+    expect(cut.partial).toBe(true)
   })
 
   const document = (namespace: string) => `<document xmlns="${namespace}">${paragraph('a')}</document>`

@@ -1,4 +1,4 @@
-/** The text of a Word file: its body with the numbers and notes that Word keeps elsewhere, and a template's blocks. */
+/** The text of a Word file: its body with what Word keeps elsewhere, and a template's blocks. */
 import { sumOf } from '../../../../shared/basics/sum-of'
 import type { Steps } from '../../../tasks/steps'
 import { BoundedLines } from '../../containers/bounded-lines'
@@ -7,6 +7,8 @@ import { ElementScan, firstInner } from '../../containers/xml-elements'
 import { partText } from '../../containers/xml-text'
 import type { ZipArchive } from '../../containers/zip'
 import { MIB } from '../../containers/zip-format'
+import { withinFrame } from '../page-frame'
+import { pageFrame } from './headers'
 import { insertedPageText } from './inserted-page'
 import { checkedPartText, openOfficePackage } from './office-container'
 import { type RelatedParts, relatedParts } from './related-parts'
@@ -46,8 +48,12 @@ export async function wordBody(
   )
   const notes = new Notes({ footnote: await notesOf('footnote'), endnote: await notesOf('endnote') })
   const inserted = isInserted ? undefined : await insertedTexts(archive, related, deadline)
-  const body = await checkedPartText(archive, mainPart, deadline)
-  return parseUntil(deadline, storyLines(body, { numbering, notes, ...(inserted && { inserted }) }))
+  const xml = await checkedPartText(archive, mainPart, deadline)
+  const body = await parseUntil(
+    deadline,
+    storyLines(xml, { numbering, notes, ...(inserted && { inserted }) }),
+  )
+  return isInserted ? body : withinFrame(body, await pageFrame(archive, related, xml, deadline))
 }
 
 /** By the id of their relationship. Word itself puts them in their places when it opens the file. */

@@ -101,6 +101,45 @@ it('gives a note behind the paragraph or the row that refers to it', async () =>
   ])
 })
 
+it.each([
+  ['', '', ['[header]', 'Muster GmbH', 'Rent 250', '[footer]', 'IBAN DE02']],
+  [
+    '<w:titlePg/>',
+    '',
+    ['[header]', 'Invoice 7', '[header]', 'Muster GmbH', 'Rent 250', '[footer]', 'IBAN DE02'],
+  ],
+  [
+    '<w:titlePg w:val="0"/>',
+    '<w:evenAndOddHeaders/>',
+    ['[header]', 'Muster GmbH', 'Rent 250', '[footer]', 'IBAN DE02', '[footer]', 'Even'],
+  ],
+])('gives each header and footer that is shown once, around the body: %s%s', async (first, even, lines) => {
+  const files = {
+    h1: 'Invoice 7',
+    h2: 'Muster GmbH',
+    h3: 'Muster GmbH',
+    f1: 'IBAN DE02',
+    f2: 'Even',
+    f3: '– 2 –',
+  }
+  const refer = (kind: string, type: string, id: string) =>
+    `<w:${kind}Reference w:type="${type}" r:id="${id}"/>`
+  const section = (inner: string) => `<w:sectPr>${inner}${first}</w:sectPr>`
+  const one =
+    refer('header', 'first', 'h1') + refer('header', 'default', 'h2') + refer('footer', 'default', 'f1')
+  const two =
+    refer('header', 'default', 'h3') + refer('footer', 'even', 'f2') + refer('footer', 'default', 'f3')
+  const related = Object.keys(files).map((id) => `<Relationship Id="${id}" Type="x/any" Target="${id}.xml"/>`)
+  const parts = Object.entries(files).map(([id, words]) => [`word/${id}.xml`, `<w:p>${text(words)}</w:p>`])
+  const body = [`<w:p><w:pPr>${section(one)}</w:pPr>${text('Rent 250')}</w:p>`, section(two)]
+  const read = await linesOf(body, {
+    ...Object.fromEntries(parts),
+    'word/_rels/document.xml.rels': `<Relationships>${related.join('')}</Relationships>`,
+    'word/settings.xml': `<w:settings>${even}</w:settings>`,
+  })
+  expect(read).toEqual(lines)
+})
+
 it('reads the pages and documents that Word is to put into the text', async () => {
   const mail = [
     ...['MIME-Version: 1.0', 'Content-Type: multipart/related; boundary="x"', '', '--x'],

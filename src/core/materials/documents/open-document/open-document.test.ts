@@ -52,14 +52,16 @@ describe('an OpenDocument spreadsheet', () => {
     expect(bodyOf(await read(sheet(rows)))).toBe(`[sheet] S\n${lines}`)
   })
 
-  it('is cut at the 5,001st cell and no sooner', async () => {
-    const full = row(cell(text('x'), across(16_384)), 5)
+  it('is cut at the 50,001st cell and no sooner', async () => {
+    const full = row(cell(text('x'), across(16_384)), 50)
     expect((await read(sheet(full + row(cell(''))))).partial).toBe(false)
-    const cut = await read(sheet(full + row(cell(text('y')))))
-    expect(bodyOf(cut).split('\n')).toHaveLength(5_001)
-    expect([cut.partial, cut.limitations?.[1]]).toEqual([
+    const next = '</table:table><table:table table:name="Next">'
+    const cut = await read(sheet(full + row(cell(text('y'))) + next + row(cell(text('z')))))
+    expect(bodyOf(cut).split('\n')).toHaveLength(51)
+    expect([cut.partial, ...(cut.limitations?.slice(2) ?? [])]).toEqual([
       true,
-      'Truncated: remaining cells unread after 5000 cells.',
+      'Truncated: remaining cells unread after 50000 cells.',
+      'Unread sheets: "Next".',
     ])
   })
 

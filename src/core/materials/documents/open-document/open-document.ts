@@ -1,7 +1,6 @@
 /** Reads OpenDocument spreadsheets and presentations, and their templates, in this process. */
 import { type MaterialReading, withLimitations } from '../../material-reading'
 import { ExtractionError } from '../../read-errors'
-import { EXTRACTION_LIMITS } from '../../read-limits'
 import { ODF_KINDS, odfArchive } from './odf-archive'
 import { presentation } from './presentation'
 import { spreadsheet } from './spreadsheet'
@@ -9,7 +8,6 @@ import { spreadsheet } from './spreadsheet'
 const NOTES = Object.freeze({
   spreadsheet:
     'Read from the OpenDocument content: stored cell values and formulas only; formulas are never calculated and charts/images are not interpreted.',
-  truncated: `Truncated: remaining cells unread after ${EXTRACTION_LIMITS.cells} cells.`,
   presentation:
     'Read from the OpenDocument content: slide text and speaker notes in slide order; images, charts and animations are not interpreted.',
 })
@@ -17,10 +15,9 @@ const NOTES = Object.freeze({
 export async function readOdf(bytes: Uint8Array, format: string, deadline: number): Promise<MaterialReading> {
   const { content } = await odfArchive(bytes, format)
   if (ODF_KINDS.get(format) === 'spreadsheet') {
-    const { lines, cells, truncated } = await spreadsheet(content, deadline)
-    if (cells === 0) throw new ExtractionError('ATTACHMENT_NO_TEXT')
-    const limitations = truncated ? [NOTES.spreadsheet, NOTES.truncated] : [NOTES.spreadsheet]
-    return { ...readingOf(lines.text(), limitations), partial: truncated }
+    const { body, notes, truncated } = await spreadsheet(content, deadline)
+    if (!body) throw new ExtractionError('ATTACHMENT_NO_TEXT')
+    return { ...readingOf(body, [NOTES.spreadsheet, ...notes]), partial: truncated }
   }
   const { lines, hasText } = await presentation(content, deadline)
   if (!hasText) throw new ExtractionError('ATTACHMENT_NO_TEXT')

@@ -15,11 +15,14 @@ import type { JobAnswer, JobInput, JobName, JobResult } from './child/jobs'
 
 /** The child answers in a file; on its streams there is only what its libraries chatter. */
 const CHATTER_BYTES = 1_048_576
-/**
- * Now and then Node hangs at its exit, when another of its threads is still compiling a function. The child's work would
- * be done, and yet be waited for until its deadline.
- */
-const NODE_OPTIONS = ['--no-concurrent-recompilation']
+const NODE_OPTIONS = [
+  // Now and then Node hangs at its exit, when another of its threads is still compiling a function. The child's work
+  // would be done, and yet be waited for until its deadline.
+  '--no-concurrent-recompilation',
+  // 512 MiB each for its own objects and for a library such as PDFium.
+  '--max-old-space-size=512',
+  '--wasm-max-mem-pages=8192',
+]
 
 export async function askChild<Name extends JobName>(
   runner: BoundedRunner,

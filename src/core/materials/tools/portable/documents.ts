@@ -16,7 +16,7 @@ export function portableDocumentTools(runner: BoundedRunner): DocumentTools {
     documentTextWords: {
       tool: 'bundled-text',
       limitation:
-        'Read with the bundled text reader: the document text; images, comments, tracked changes, headers, footers and page layout are not interpreted.',
+        'Read with the bundled text reader: the document text, with each header and footer once; images, comments, tracked changes and page layout are not interpreted.',
     },
   }
 }

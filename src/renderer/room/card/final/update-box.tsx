@@ -7,6 +7,7 @@ import { NoteLines } from '../../../answer/bodies/note-lines'
 import { correctionNotes } from '../../../answer/bodies/row-notes'
 import { correctedClaimIds } from '../../../answer/model/claim-notes'
 import { templateSeatName } from '../../../answer/model/seats'
+import { isCorrectedInReply } from '../../../answer/model/told-in-text'
 import { replacedConclusion, verdictsOf } from '../../../answer/model/verdict'
 import { inline } from '../../../answer/prose/inline'
 import { LinkButton } from '../../../controls/button'
@@ -36,7 +37,7 @@ export function UpdateBox({ view, version, comparing, onCompare }: Props) {
     return <ConclusionUpdate view={view} version={version} check={replaced} toggle={toggle} />
 
   const correction = correctionOf(view, version)
-  if (correction === null) return null
+  if (correction === null || isCorrectedInReply(view, version, correctedClaim(correction))) return null
   return (
     <p className="chat-update" data-update="claim">
       <b>{t('chat.update.title')}</b> {inline(correctionText(t, view, version, correction))} {toggle}
@@ -65,6 +66,10 @@ function ConclusionUpdate({ view, version, check: { slot, mark, finding }, toggl
       <NoteLines lines={correctionNotes(t, finding?.proposedCorrection ?? null)} />
     </div>
   )
+}
+
+function correctedClaim({ claim, reviewer }: PrelimCorrection) {
+  return { owner: otherSlot(reviewer), text: claim.text }
 }
 
 function correctionText(

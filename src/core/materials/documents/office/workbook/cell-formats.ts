@@ -42,6 +42,8 @@ const SCALED = /[#0?.],+(?![#0?.,])/
 const CURRENCY =
   /^(?:(?:US|HK|NT|NZ|AU|CA|MX|CN|JP|[ACRS])?\p{Sc}|kr\.?|zł|Kč|Ft|lei|S?Fr\.|руб\.?|元|円|원)$/u
 const CURRENCY_CODES: ReadonlySet<string> = new Set(Intl.supportedValuesOf('currency'))
+/** Excel takes no longer one. The patterns above need time that grows with the square of a format's length. */
+const FORMAT_MAX_CHARS = 255
 
 /** The kinds by the number of a cell's style. */
 export function* cellFormats(styles: string): Steps<NumberKind[]> {
@@ -65,6 +67,7 @@ function builtInKind(id: number): NumberKind {
 
 /** By the first of its sections, which is the one for positive numbers. */
 function kindOfFormat(code: string): NumberKind {
+  if (code.length > FORMAT_MAX_CHARS) return PLAIN
   const [section = ''] = code.match(/^(?:"[^"]*"|\\.|[^;])*/su) ?? []
   const signs = section.replace(LITERAL, ' ')
   if (ELAPSED.test(signs)) return DURATION

@@ -2,7 +2,7 @@
 import type { Steps } from '../../../../tasks/steps'
 import { ElementScan, firstInner } from '../../../containers/xml-elements'
 import { decodeXml } from '../../../containers/xml-text'
-import type { StoredCell } from '../../sheet-lines'
+import type { StoredCell } from '../../sheets-text'
 import { type NumberKind, PLAIN } from './cell-formats'
 import { CellPlaces } from './cell-places'
 import { type Calendar, numberText } from './number-text'

@@ -9,7 +9,7 @@ import { PartPieces } from './part-pieces'
 import { neededStrings } from './strings'
 import { calendarOf, type ListedSheet, listedSheets } from './workbook-parts'
 
-export type XlsxSheet = ListedSheet & { readonly cells: readonly XlsxCell[] }
+type XlsxSheet = ListedSheet & { readonly cells: readonly XlsxCell[] }
 export type XlsxWorkbook = {
   readonly sheets: readonly XlsxSheet[]
   /** Cells were left when the budget ran out. */

@@ -54,6 +54,8 @@ it.each([
   ['250', '[$€-2]0.0"m"', '250'],
   ['25000000', '0.0,,[$M€]', '25000000'],
   ['25000000', '"$"0.0,,', '25000000 $'],
+  ['45352', 'd'.repeat(255), '2024-03-01'],
+  ['45352', 'd'.repeat(256), '45352'],
 ])('reads the number %s with the format %s as %s', async (stored, format, read) => {
   expect(await cellsOf(formatted(stored, format))).toEqual([`A1 ${read}`])
 })

@@ -9,6 +9,7 @@ export const JOBS = Object.freeze({
   documentText: async () => (await import('./documents/document-text')).documentText,
   readPackage: async () => (await import('./documents/package-text')).readPackage,
   readPage: async () => (await import('./texts/read-page')).readPage,
+  readNotebook: async () => (await import('./texts/notebook')).readNotebook,
   guessEncoding: async () => (await import('./texts/guess-encoding')).guessEncoding,
   pictureSize: async () => (await import('./pictures/convert')).pictureSize,
   convertPictures: async () => (await import('./pictures/convert')).convertPictures,

@@ -35,7 +35,7 @@ export function PageDetail({ view, version, answer, detail, onCite }: Props) {
   const time = timeText(t, view, index, 'final', Date.now(), false)
   const message = index > 0 ? newMessagesOf(view, index).at(-1) : undefined
   return (
-    <div className="answer-page__detail">
+    <section className="answer-page__detail" aria-label={t('chat.tpl.details')}>
       <div className="stack">
         <div className="answer-page__made note">
           <p>{byLine(t, view, version)}</p>
@@ -50,6 +50,6 @@ export function PageDetail({ view, version, answer, detail, onCite }: Props) {
       {layoutOf(version) === 'quick_marks' && <ChatDecision {...of} answer={answer} />}
       <AnswerBody {...of} answer={answer} detail={detail} onCite={onCite} />
       <FormedToggle {...of} />
-    </div>
+    </section>
   )
 }

@@ -72,7 +72,7 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string]>([
     'an addition in its place',
     { B: { edits: [edit('It opens in May.', 'It opens in May. Book a guide.')] } },
     'It opens in May. Book a guide.',
-    'By Claude, checked and edited by GPT ›',
+    'By Claude, checked by GPT ›',
     '',
   ],
   [
@@ -100,7 +100,7 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string]>([
     'another answer in the place of the one that was read',
     { B: { wrong: ['A.conclusion.v1'] } },
     'Replace it, provided that the house stays warm',
-    "By GPT, checked by Claude · replaces Claude's answer, which you saw first ›",
+    "By GPT, checked by Claude · in place of Claude's draft ›",
     '',
   ],
 ])('shows a quick reply first, with %s', async (_, checks, reply, line, doubts) => {

@@ -55,6 +55,11 @@ test.each([
   ['a link by its words', String.raw`{\field{\*\fldinst HYPERLINK "x"}{\fldrslt here}}`, 'here'],
   ['no deleted text and no comment', String.raw`pay {\deleted 100}250{\*\annotation why}`, 'pay 250'],
   ['no picture, whatever its bytes', String.raw`a{\pict\bin3 }}{}b`, 'ab'],
+  [
+    'headers and footers around the body in which they stand, each once and without the number of a page',
+    String.raw`due {\header\pard Muster GmbH\par}{\headerf Muster GmbH}{\footer IBAN\cell DE02\cell\row}{\footerl 2}250`,
+    '[header]\nMuster GmbH\ndue 250\n[footer]\nIBAN\tDE02',
+  ],
   ['a text box once', String.raw`{\shp{\*\shpinst{\sp{\sn x}}{\shptxt box}}{\shprslt box}}`, 'box'],
 ])('RTF: %s', (_, body, text) => {
   expect(rtf(body)).toBe(text)
@@ -85,6 +90,13 @@ test('an old Word file keeps what was typed in the font for symbols, or inserted
   expect((await oldWordText(Buffer.from(inserted, 'latin1'))).trim()).toBe('5 ±g at rest')
 })
 
+test('an old Word file has its headers and footers around it, each once', async () => {
+  expect((await oldWordText(sampleBytes('invoice.doc'))).split('\n')).toEqual([
+    ...['[header]', 'Muster GmbH, Invoice 2024-17', 'The rent is 250 a month.', 'Thank you.'],
+    ...['[footer]', 'IBAN DE02 1203 0000'],
+  ])
+})
+
 test('an old Word file may name its streams in lower case', async () => {
   const file = sampleBytes('lease.doc').toString('latin1')
   const names = ['WordDocument', '1Table'].map((name) => Buffer.from(name, 'utf16le').toString('latin1'))
@@ -100,6 +112,16 @@ test('OpenDocument text keeps lines, cells and footnotes, and leaves out what wa
     <text:p>250<text:note><text:note-citation>1</text:note-citation><text:p>note</text:p></text:note> due<office:annotation><text:p>why</text:p></office:annotation></text:p>
     </office:text>`
   expect(await odtText(odtOf(content))).toBe('A  &\tB\n250[^1] due\n[^1]: note')
+})
+
+test('OpenDocument text has its headers and footers around it, once and if they are shown', async () => {
+  const part = (name: string, text: string, look = '') =>
+    `<style:${name} ${look}><text:p>${text}</text:p></style:${name}>`
+  const page = `${part('header', 'Muster GmbH')}${part('header-left', 'old', 'style:display="false"')}${part('footer', 'IBAN DE02')}`
+  const styles = `<style:master-page>${page}</style:master-page><style:master-page>${page}<style:footer-first/></style:master-page>`
+  expect(await odtText(odtOf('<text:p>250</text:p>', { 'styles.xml': styles }))).toBe(
+    '[header]\nMuster GmbH\n250\n[footer]\nIBAN DE02',
+  )
 })
 
 test('OpenDocument text keeps the columns of a table, behind empty and merged cells too', async () => {
@@ -151,6 +173,6 @@ test('OpenDocument text has the numbers of its clauses and headings', async () =
   ])
 })
 
-function odtOf(content: string): Buffer {
-  return zipOf({ mimetype: 'application/vnd.oasis.opendocument.text', 'content.xml': content })
+function odtOf(content: string, parts = {}): Buffer {
+  return zipOf({ mimetype: 'application/vnd.oasis.opendocument.text', 'content.xml': content, ...parts })
 }

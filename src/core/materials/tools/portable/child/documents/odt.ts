@@ -5,6 +5,7 @@ import { ListNumbers } from '../../../../documents/open-document/list-numbers'
 import { odfArchive } from '../../../../documents/open-document/odf-archive'
 import { RaisedSpans } from '../../../../documents/open-document/raised-spans'
 import { countIn } from '../../../../documents/open-document/text-collector'
+import { type PageFrame, withinFrame } from '../../../../documents/page-frame'
 import { TextFlow } from '../../../../documents/text-flow'
 
 /** Comments, deleted text, and what describes or is a picture. */
@@ -16,21 +17,27 @@ const LEFT_OUT = new Set([
   'svg:desc',
 ])
 const STYLES = 'styles.xml'
+const HEADER_OR_FOOTER = /^style:(header|footer)(?:-left|-first)?$/
 const MAX_BLANKS = 100
 /** The most columns that one element may stand for. */
 const MAX_COLUMNS = 1_000
 
 export async function odtText(bytes: Buffer): Promise<string> {
   const { archive, content } = await odfArchive(bytes, 'odt')
+  const styles = archive.has(STYLES) ? await partText(archive, STYLES) : ''
   const numbers = new ListNumbers()
-  if (archive.has(STYLES)) for (const token of xmlTokens(await partText(archive, STYLES))) numbers.meet(token)
+  for (const token of xmlTokens(styles)) numbers.meet(token)
+  return withinFrame(textOf(xmlTokens(content), numbers), pageFrame(styles))
+}
+
+function textOf(tokens: Iterable<XmlToken>, numbers: ListNumbers): string {
   const raised = new RaisedSpans()
   const notes = new OpenNotes()
   const body = new TextFlow()
   /** What is written to: the body, or a note in it. */
   let flow = body
   let leftOut = 0
-  for (const token of xmlTokens(content)) {
+  for (const token of tokens) {
     if (LEFT_OUT.has(token.name)) leftOut += token.self ? 0 : token.close ? -1 : 1
     if (leftOut > 0) continue
     raised.meet(token)
@@ -40,6 +47,21 @@ export async function odtText(bytes: Buffer): Promise<string> {
     if (token.close || token.self) close(token.name, flow)
   }
   return [...body.end()].join('\n')
+}
+
+/** Headers and footers stand among the styles of the pages. */
+function pageFrame(styles: string): PageFrame {
+  const frame = { header: new Set<string>(), footer: new Set<string>() }
+  let tokens: XmlToken[] | null = null
+  for (const token of xmlTokens(styles)) {
+    const [, kind] = HEADER_OR_FOOTER.exec(token.name) ?? []
+    if (kind && !token.close && !token.self) tokens = token.attrs.get('style:display') === 'false' ? null : []
+    else if (kind && tokens) {
+      frame[kind === 'header' ? 'header' : 'footer'].add(textOf(tokens, new ListNumbers()).trim())
+      tokens = null
+    } else tokens?.push(token)
+  }
+  return frame
 }
 
 /** A note stands in the middle of the sentence that refers to it. There it gets a sign, and its text follows the paragraph. */

@@ -1,6 +1,7 @@
 /** The text of an RTF file. Its letters are bytes in the code page of their font, or numbers of Unicode. */
 import iconv from 'iconv-lite'
 import { raisedDigits } from '../../../../../../shared/basics/raised-digits'
+import { type PageFrame, withinFrame } from '../../../../documents/page-frame'
 import { symbolSign, typedSigns } from '../../../../documents/symbol-font'
 import { MarkedText } from './marked-text'
 
@@ -8,6 +9,8 @@ import { MarkedText } from './marked-text'
 type Group = {
   kind: 'text' | 'font-table' | 'field-code' | 'skipped'
   deleted: boolean
+  /** The text of a header or footer is kept apart from the body in which it stands. */
+  part: 'body' | keyof PageFrame
   /** A footnote and a text box stand in the middle of a paragraph, whatever ends inside them. */
   inset: boolean
   inTable: boolean
@@ -26,11 +29,13 @@ type Row = { left: number; readonly cells: number[] }
 /** Groups that hold no text of the document, although no "\*" says so. */
 const SKIPPED = new Set([
   ...['colortbl', 'stylesheet', 'info', 'listtable', 'revtbl', 'pict', 'objdata', 'sp', 'shprslt'],
-  ...['header', 'headerl', 'headerr', 'headerf', 'footer', 'footerl', 'footerr', 'footerf', 'annotation'],
-  ...['xe', 'tc', 'nonesttables'],
+  ...['annotation', 'xe', 'tc', 'nonesttables'],
 ])
 /** Groups that "\*" marks as optional, but that hold text: a text box, a footnote, the end of a row in a cell. */
 const OPTIONAL_TEXT = new Set(['shpinst', 'footnote', 'nesttableprops'])
+
+/** Of all pages, the left, the right and the first. */
+const HEADER_OR_FOOTER = /^(header|footer)[lrf]?$/
 
 /** What ends a paragraph, a cell or a row. */
 const ENDS: ReadonlyMap<string, 'paragraph' | 'cell' | 'row'> = new Map([
@@ -81,12 +86,16 @@ export function rtfText(bytes: Buffer): string {
 class RtfReader {
   readonly #outer: Group[] = []
   readonly #fontPages = new Map<number | null, number | undefined>()
-  readonly #marked = new MarkedText()
+  readonly #frame = { header: new Set<string>(), footer: new Set<string>() }
+  #marked = new MarkedText()
   /** The paragraph that is being written. */
   #pieces: string[] = []
+  /** Those two of the body, while a header or footer is written. */
+  #body = { marked: this.#marked, pieces: this.#pieces }
   #group: Group = {
     kind: 'text',
     deleted: false,
+    part: 'body',
     inset: false,
     inTable: false,
     depth: 0,
@@ -120,6 +129,7 @@ class RtfReader {
     const outer = this.#outer.pop() ?? this.#group
     // An inset must not run into the words after it.
     if (this.#group.inset && !outer.inset) this.#write(' ')
+    if (this.#group.part !== outer.part) this.#endPart(this.#group.part)
     const endsCode = this.#group.kind === 'field-code' && outer.kind === 'text'
     this.#group = outer
     if (endsCode) this.#writeSign()
@@ -155,6 +165,8 @@ class RtfReader {
     } else if (unknown || SKIPPED.has(word) || (word === 'fldrslt' && this.#hasSign))
       this.#group.kind = 'skipped'
     if (this.#group.kind === 'skipped') return
+    const [, part] = HEADER_OR_FOOTER.exec(word) ?? []
+    if (part && this.#group.part === 'body') this.#startPart(part === 'header' ? 'header' : 'footer')
     const ends = ENDS.get(word)
     const character = CHARACTERS.get(word)
     if (ends !== undefined) this.#end(ends, word.startsWith('nest'))
@@ -165,7 +177,22 @@ class RtfReader {
   text(): string {
     this.#marked.endParagraph(this.#paragraph(), 0)
     // Word writes the bullet of a list as a letter of the Symbol font.
-    return this.#marked.text().replaceAll('\uf0b7', '•')
+    return withinFrame(this.#marked.text(), this.#frame).replaceAll('\uf0b7', '•')
+  }
+
+  #startPart(part: keyof PageFrame): void {
+    this.#flush()
+    this.#body = { marked: this.#marked, pieces: this.#pieces }
+    this.#marked = new MarkedText()
+    this.#pieces = []
+    Object.assign(this.#group, { part, inTable: false, depth: 0 })
+  }
+
+  #endPart(part: Group['part']): void {
+    this.#marked.endParagraph(this.#paragraph(), 0)
+    if (part !== 'body') this.#frame[part].add(this.#marked.text().trim())
+    this.#marked = this.#body.marked
+    this.#pieces = this.#body.pieces
   }
 
   #paragraph(): string {

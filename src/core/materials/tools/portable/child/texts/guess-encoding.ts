@@ -39,6 +39,8 @@ const ODD = new RegExp(
     `${LATIN}(?=${OTHER})|${OTHER}(?=${LATIN})|(?<!${IN_WORD})${OTHER}(?!${IN_WORD})`,
     // A capital inside a word.
     `\\p{Ll}(?=${LARGE})|\\p{L}(?=${LARGE}\\p{Ll})`,
+    // A pound or yen sign, which the encodings of Central Europe make a letter.
+    '[ŁĄĽ](?= ?\\d)',
     // Signs in a row, which are halves of Chinese characters.
     '[\\u00a1-\\u00bf](?=[\\u00a1-\\u00bf])',
   ].join('|'),

@@ -1,21 +1,25 @@
-/** The child's job that reads a large HTML file. What it finds goes into files, so that nobody has to parse it. */
+/** The child's job that reads an HTML file that is large, or stands in a mail. What it finds goes into files, so that nobody has to parse it. */
 import { readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { wholePageText } from '../../../../../html/whole-page-text'
+import { isMail } from '../../../../documents/magic'
+import { partWithPage } from '../../../../documents/office/inserted-page'
 import { htmlPictureRefs } from '../../../../readers/html-picture-refs'
 import { attachedText } from '../../../../texts/attached-text'
 import { likeliestEncoding } from './guess-encoding'
 
-/** The files are put beside the page. Null for a file that is no text. */
-export async function readPage({ path, folder }: { readonly path: string; readonly folder: string }) {
-  const html = await attachedText(readFileSync(path), async (sample) => likeliestEncoding(sample))
+/** `place` is where the page really lies; `path` is a copy, and the files are put beside it. Null for a file that is no text. */
+export async function readPage({ path, place }: { readonly path: string; readonly place: string }) {
+  const bytes = readFileSync(path)
+  const page = isMail(bytes) ? partWithPage(bytes).page : bytes
+  const html = await attachedText(page, async (sample) => likeliestEncoding(sample))
   if (html === null) return null
   const put = (name: string, content: string | Uint8Array) => {
     const target = join(dirname(path), name)
     writeFileSync(target, content, { mode: 0o600 })
     return target
   }
-  const { refs, ...counts } = await htmlPictureRefs(html.text, folder)
+  const { refs, ...counts } = await htmlPictureRefs(html.text, place)
   return {
     notes: html.notes,
     textPath: put('text', wholePageText(html.text).trim()),

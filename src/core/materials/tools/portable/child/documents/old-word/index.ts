@@ -1,4 +1,5 @@
 /** The text of a Word file in the binary format: its body, then what Word keeps apart from it. */
+import { withinFrame } from '../../../../../documents/page-frame'
 import { MarkedText } from '../marked-text'
 import { firstEndingAfter, type ParagraphFormat, paragraphFormats, type Stretch } from './formats'
 import { CELL_END, type Piece, piecesOf } from './pieces'
@@ -13,6 +14,12 @@ const SECOND_TABLE = 0x0200
 const PARTS = ['body', 'footnotes', 'headers', 'macros', 'comments', 'endnotes', 'boxes'] as const
 const LENGTHS = 0x4c
 const SHOWN = ['body', 'boxes', 'footnotes', 'endnotes'] as const
+
+/** Where the main stream tells the place and the length of the list of headers and footers. */
+const HEADERS = 0xf2
+const NOTE_SEPARATORS = 6
+/** Of the even pages, the odd ones and the first. */
+const HEADER_KINDS = ['header', 'header', 'footer', 'footer', 'header', 'footer'] as const
 
 /** Text, the end of a paragraph, or one of the signs around a field. */
 type Item = string | ParagraphFormat
@@ -36,10 +43,30 @@ export async function oldWordText(bytes: Buffer): Promise<string> {
   const paragraphs = paragraphFormats(main, table, await streams('Data'))
   const ends: number[] = []
   for (const at of PARTS.keys()) ends.push((ends.at(-1) ?? 0) + main.readUInt32LE(LENGTHS + 4 * at))
-  return SHOWN.map((part) => PARTS.indexOf(part))
-    .map((at) => partText(itemsOf(pieces, paragraphs, ends[at - 1] ?? 0, ends[at] ?? 0)))
+  const textBetween = (from: number, to: number) => partText(itemsOf(pieces, paragraphs, from, to))
+  const body = SHOWN.map((part) => PARTS.indexOf(part))
+    .map((at) => textBetween(ends[at - 1] ?? 0, ends[at] ?? 0))
     .filter((text) => text !== '')
     .join('\n')
+  const frame = { header: new Set<string>(), footer: new Set<string>() }
+  const headersFrom = ends[PARTS.indexOf('headers') - 1] ?? 0
+  for (const { kind, from, to } of storiesAroundPages(main, table)) {
+    frame[kind].add(textBetween(headersFrom + from, headersFrom + to).trim())
+  }
+  return withinFrame(body, frame)
+}
+
+/**
+ * Their places count from the start of their part. The separators of notes come first, then six stories for each section,
+ * of which most are empty. The last place means nothing.
+ */
+function* storiesAroundPages(main: Buffer, table: Buffer) {
+  const start = main.readUInt32LE(HEADERS)
+  const list = table.subarray(start, start + main.readUInt32LE(HEADERS + 4))
+  for (let at = NOTE_SEPARATORS; 4 * at + 8 < list.length; at++) {
+    const kind = HEADER_KINDS[at % HEADER_KINDS.length] ?? 'header'
+    yield { kind, from: list.readUInt32LE(4 * at), to: list.readUInt32LE(4 * at + 4) }
+  }
 }
 
 function* itemsOf(

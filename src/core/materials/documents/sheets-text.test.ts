@@ -1,0 +1,78 @@
+import { expect, it } from 'vitest'
+import { runSteps } from '../../tasks/steps'
+import { sheetsText } from './sheets-text'
+
+const cell = (ref: string, value?: string, formula?: string) => ({ ref, value, formula })
+/** Makes a spreadsheet large. */
+const MANY = { name: 'Many', cells: Array.from({ length: 5_001 }, (_, row) => cell(`A${row + 1}`, '1')) }
+
+function linesOf(cells: readonly ReturnType<typeof cell>[], others = [MANY]): readonly string[] {
+  const stored = { sheets: [{ name: 'S', cells }, ...others], truncated: false }
+  const [, ...lines] = runSteps(sheetsText(stored, 'cells')).body.split('\n')
+  return others.length > 0 ? lines.slice(0, lines.indexOf('[sheet] Many')) : lines
+}
+
+const ENTRY = [cell('A1', '2024-01-05'), cell('B1', 'Rent'), cell('D1', '250')]
+
+it('gives a small spreadsheet cell by cell', () => {
+  expect(linesOf(ENTRY, [])).toEqual(['[S!A1] 2024-01-05', '[S!B1] Rent', '[S!D1] 250'])
+})
+
+it.each([
+  ['an empty cell keeps its tab', ENTRY, ['[S!A1:D1] 2024-01-05\tRent\t\t250']],
+  [
+    'rows begin in one column, so that their tabs line up',
+    [...ENTRY, cell('B2', 'Food'), cell('C2', '12'), cell('D2', '238')],
+    ['[S!A1:D1] 2024-01-05\tRent\t\t250', '[S!A2:D2] \tFood\t12\t238'],
+  ],
+  [
+    'a row far from that column begins at its own',
+    [cell('A1', 'Title'), cell('M2', 'a'), cell('N2', 'b')],
+    ['[S!A1] Title', '[S!M2:N2] a\tb'],
+  ],
+  [
+    'a row that is mostly empty stays as it is in a small one',
+    [cell('A1', 'Sum'), cell('I1', '7', 'SUM(I2:I9)')],
+    ['[S!A1] Sum', '[S!I1] formula=SUM(I2:I9); cached=7'],
+  ],
+  [
+    'a formula stands only for a value that is missing',
+    [cell('A1', '7', 'B2*2'), cell('B1', undefined, 'B2*3'), cell('C1', '', '""'), cell('D1', '9')],
+    ['[S!A1:D1] 7\tformula=B2*3; cached=UNCALCULATED\t\t9'],
+  ],
+  [
+    'what would part cells or rows is a blank',
+    [cell('A1', 'a\tb\r\nc'), cell('B1', 'd')],
+    ['[S!A1:B1] a b c\td'],
+  ],
+  [
+    'cells out of order are in no row together',
+    [cell('B1', 'b'), cell('A1', 'a'), cell('?', 'x')],
+    ['[S!A1:B1] \tb', '[S!A1] a', '[S!?] x'],
+  ],
+])('gives a large spreadsheet row by row: %s', (_, cells, lines) => expect(linesOf(cells)).toEqual(lines))
+
+it('names the sheets that were not reached', () => {
+  const empty = { name: 'Empty', cells: [] }
+  const read = (truncated: boolean) =>
+    runSteps(sheetsText({ sheets: [empty, MANY, empty], truncated }, 'cells'))
+  expect(read(true).notes.slice(1)).toEqual([
+    'Truncated: remaining cells unread after 5001 cells.',
+    'Unread sheets: "Empty".',
+  ])
+  expect(read(true).body.match(/^\[sheet\] .*/gm)).toEqual(['[sheet] Empty', '[sheet] Many'])
+  expect(read(false).notes).toHaveLength(1)
+})
+
+it('ends a spreadsheet of long texts at the last row that has room', () => {
+  const long = Array.from({ length: 5_001 }, (_, row) => cell(`A${row + 1}`, 'x'.repeat(32_000)))
+  const { body, notes, truncated } = runSteps(
+    sheetsText({ sheets: [{ name: 'Long', cells: long }, MANY], truncated: false }, 'cells'),
+  )
+  expect(body.length).toBeGreaterThan(15_900_000)
+  expect([truncated, ...notes.slice(1)]).toEqual([
+    true,
+    expect.stringMatching(/^Truncated: remaining cells unread after 49\d cells\.$/),
+    'Unread sheets: "Many".',
+  ])
+})

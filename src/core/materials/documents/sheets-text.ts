@@ -1,0 +1,148 @@
+/**
+ * How a spreadsheet is written out, whatever its format. Nothing is ever calculated. A small one gets a line for each
+ * cell, with its formula. A large one gets a line for each row, so that more of it fits into what a seat is shown.
+ */
+import { sumOf } from '../../../shared/basics/sum-of'
+import type { Steps } from '../../tasks/steps'
+import { BoundedLines } from '../containers/bounded-lines'
+import { EXTRACTION_LIMITS } from '../read-limits'
+import { type CellPlace, cellReference, placeOf } from './cell-reference'
+
+export type StoredCell = { readonly ref: string; readonly formula?: string; readonly value?: string }
+type StoredSheet = { readonly name: string; readonly cells: readonly StoredCell[] }
+export type StoredSheets = {
+  readonly sheets: readonly StoredSheet[]
+  /** Cells were left when the reader stopped. It did not reach the sheets behind the last cell. */
+  readonly truncated: boolean
+}
+
+type SheetsText = {
+  /** Empty when no cell holds anything: the names of the sheets alone are no text. */
+  readonly body: string
+  readonly notes: readonly string[]
+  readonly truncated: boolean
+}
+
+type PlacedCell = { readonly cell: StoredCell; readonly place: CellPlace }
+/** Cells of one row from left to right. */
+type Row = readonly PlacedCell[]
+
+/** The most cells that are read of a spreadsheet. */
+export const MAX_CELLS = 50_000
+
+const ROWS_NOTE =
+  'Large spreadsheet: written row by row, with tabs between the cells; a formula only where no value is stored.'
+const UNREAD_NAMES = Object.freeze({ most: 20, chars: 100 })
+/** More than a line has beside the name of its sheet and what the cell holds. */
+const FRAME_CHARS = 60
+/** Of a cell whose place cannot be told. It stands in no row with another. */
+const NOWHERE: CellPlace = Object.freeze({ column: Number.POSITIVE_INFINITY, row: Number.NaN })
+
+/** `counted` is the word for what the limit counts. */
+export function* sheetsText({ sheets, truncated }: StoredSheets, counted: string): Steps<SheetsText> {
+  const filled = sheets.map((sheet) => ({ ...sheet, cells: sheet.cells.filter(holdsSomething) }))
+  const isLarge = sumOf(filled, ({ cells }) => cells.length) > EXTRACTION_LIMITS.cells
+  const reached = truncated ? filled.findLastIndex(({ cells }) => cells.length > 0) + 1 : filled.length
+  const unread: string[] = []
+  const lines = new BoundedLines()
+  let written = 0
+  let met = 0
+  for (const [index, sheet] of filled.entries()) {
+    // Also where there was no room for all of the sheet before it.
+    if (index >= reached || written < met) {
+      unread.push(sheet.name)
+      continue
+    }
+    lines.add(`[sheet] ${sheet.name}`)
+    written += yield* isLarge ? addRows(lines, sheet) : addCells(lines, sheet)
+    met += sheet.cells.length
+  }
+  const isCut = truncated || written < met
+  const notes = [
+    ...(isLarge ? [ROWS_NOTE] : []),
+    ...(isCut ? [`Truncated: remaining cells unread after ${written} ${counted}.`] : []),
+    ...(unread.length > 0 ? [unreadNote(unread)] : []),
+  ]
+  return { body: written > 0 ? lines.text() : '', notes, truncated: isCut }
+}
+
+/** Gives the number of cells that were added, as `addRows` does. */
+function* addCells(lines: BoundedLines, { name, cells }: StoredSheet): Steps<number> {
+  for (const cell of cells) {
+    lines.add(cellLine(name, cell))
+    yield
+  }
+  return cells.length
+}
+
+/** Ends before the first row for which there is no room. */
+function* addRows(lines: BoundedLines, { name, cells }: StoredSheet): Steps<number> {
+  const rows = yield* rowsOf(cells)
+  let left = Number.POSITIVE_INFINITY
+  for (const [first] of rows) left = Math.min(left, first?.place.column ?? left)
+  let added = 0
+  for (const row of rows) {
+    const most = sumOf(row, ({ cell }) => name.length + FRAME_CHARS + contentOf(cell).length)
+    if (!lines.hasRoomFor(most)) break
+    for (const line of linesOfRow(name, row, left)) lines.add(line)
+    added += row.length
+    yield
+  }
+  return added
+}
+
+function* rowsOf(cells: readonly StoredCell[]): Steps<readonly Row[]> {
+  const rows: PlacedCell[][] = []
+  let open: PlacedCell[] = []
+  let last = NOWHERE
+  for (const cell of cells) {
+    const place = placeOf(cell.ref) ?? NOWHERE
+    if (last.row !== place.row || last.column >= place.column) {
+      open = []
+      rows.push(open)
+    }
+    open.push({ cell, place })
+    last = place
+    yield
+  }
+  return rows
+}
+
+/**
+ * One line, which begins at the first column of the sheet, so that the tabs of all rows line up. A row that would be
+ * mostly tabs begins at its own first cell, and one that is mostly empty even then has a line for each cell.
+ */
+function linesOfRow(sheet: string, row: Row, left: number): readonly string[] {
+  const first = row[0]?.place
+  const last = row.at(-1)?.place
+  if (!first || !last) return []
+  const start = [left, first.column].find((column) => last.column - column < 2 * row.length)
+  if (start === undefined) return row.map(({ cell }) => cellLine(sheet, cell))
+  const from = start === last.column ? '' : `${cellReference({ ...last, column: start })}:`
+  let column = start
+  const values = row.map(({ cell, place }) => {
+    const tabs = '\t'.repeat(place.column - column)
+    column = place.column
+    return tabs + (cell.value ?? contentOf(cell)).replace(/[\t\r\n]+/g, ' ')
+  })
+  return [`[${sheet}!${from}${cellReference(last)}] ${values.join('')}`]
+}
+
+function cellLine(sheet: string, cell: StoredCell): string {
+  return `[${sheet}!${cell.ref}] ${contentOf(cell)}`
+}
+
+function contentOf({ formula, value }: StoredCell): string {
+  return formula === undefined ? (value ?? '') : `formula=${formula}; cached=${value ?? 'UNCALCULATED'}`
+}
+
+function holdsSomething({ formula, value }: StoredCell): boolean {
+  return Boolean(value) || formula !== undefined
+}
+
+function unreadNote(names: readonly string[]): string {
+  const { most, chars } = UNREAD_NAMES
+  const listed = names.slice(0, most).map((name) => JSON.stringify(name.slice(0, chars)))
+  const more = names.length - listed.length
+  return `Unread sheets: ${listed.join(', ')}${more > 0 ? ` and ${more} more` : ''}.`
+}
