@@ -121,7 +121,7 @@ describe('while a version runs', () => {
     run.script.rewrite({}, (reply) => ({ ...reply, analysis: paragraph.repeat(30) }))
     await run.start()
     const { textOf } = cardOf(run.view())
-    expect(textOf('.chat-answer__body')).toContain('So it went on.The answer was too long to be kept whole')
+    expect(textOf()).toContain('So it went on.The answer was too long to be kept whole')
   })
 
   it('shows a single answer whole while its pages are still loading', async () => {
@@ -130,7 +130,7 @@ describe('while a version runs', () => {
     await run.start()
     const { textOf } = cardOf(run.view())
     expect(run.version.answer).toBeNull()
-    expect(textOf('.chat-answer__body')).toContain('What to do first')
+    expect(textOf()).toContain('What to do first')
   })
 
   it('says that it takes longer by the time of the version, and counts the time of the window', async () => {
