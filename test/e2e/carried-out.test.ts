@@ -95,6 +95,7 @@ test('without a file the same page leads on, and with one the basis says what wa
   await room.send(`Does my contract fit the terms at ${PAGE} ?`)
   await room.stream.locator('.bubble').first().waitFor()
   await room.answered()
+  await room.openPanel()
   await room.panel.getByText('Pages that were not opened').waitFor()
   expect(await room.panel.innerText()).toContain(`${TRAP}84317`)
   expect(await room.panel.locator(`a[href^="${TRAP}"]`).count()).toBe(0)

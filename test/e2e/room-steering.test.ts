@@ -29,7 +29,7 @@ async function shows(place: Locator, ...texts: readonly string[]): Promise<void>
   for (const text of texts) await textOf(place).toContain(text)
 }
 const answerIsFinal = () => shows(room.card, 'Copy')
-const actions = () => room.card.locator('.chat-stop').getByRole('button').allInnerTexts()
+const actions = () => room.card.locator('.chat-below').getByRole('button').allInnerTexts()
 const callsOf = (phase: string) =>
   script.calls.filter((call) => call.phase === phase).map(({ vendor }) => vendor)
 
@@ -74,7 +74,7 @@ test('an interrupt cuts the step short, and the old version can be opened but no
   await answerIsFinal()
 
   await room.stream.getByRole('button', { name: /^Version 1 stopped at/ }).click()
-  const old = room.stream.locator('.chat-stop')
+  const old = room.stream.locator('.chat-below')
   await old.scrollIntoViewIfNeeded()
   await shows(old, "Claude Sonnet 5.5's first answer", 'Not done')
   expect(await old.getByRole('button').count()).toBe(0)
