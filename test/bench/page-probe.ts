@@ -62,10 +62,10 @@ export function installProbe(): void {
   let onCommit = () => {}
   let clickToAnswer = Promise.resolve(Number.NaN)
   const timeAnswer = ({ timeStamp }: Event) => {
-    const shownBefore = document.querySelector('.chat-answer__foot, .page-foot')
+    const shownBefore = document.querySelector('.chat-answer__foot, .answer-page__foot')
     clickToAnswer = new Promise((resolve) => {
       onCommit = () => {
-        const shown = document.querySelector('.chat-answer__foot, .page-foot')
+        const shown = document.querySelector('.chat-answer__foot, .answer-page__foot')
         if (shown === null || shown === shownBefore) return
         onCommit = () => {}
         afterFrame(() => resolve(performance.now() - timeStamp))

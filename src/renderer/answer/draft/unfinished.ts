@@ -52,7 +52,7 @@ export function typedText(text: string, shown = text.length): string {
 
   if (line.search(FENCE) === 0) return above
   if (isInCode(above)) return above + (/^[ \t]*[`~]+$/.test(line) ? '' : line.slice(0, typed))
-  const [rows = ''] = PIPED_LINES.exec(above) ?? []
+  const [rows = ''] = PIPED_LINES.exec(above.slice(above.lastIndexOf('\n\n') + 1)) ?? []
   if (PIPED.test(line) || (line === '' && rows !== '')) {
     const start = lineStart - rows.length
     return text.slice(0, start) + typedTable(text.slice(start), shown - start)

@@ -121,8 +121,7 @@ describe('while a version runs', () => {
     run.script.rewrite({}, (reply) => ({ ...reply, analysis: paragraph.repeat(30) }))
     await run.start()
     const { textOf } = cardOf(run.view())
-    expect(textOf('.answer-page')).toMatch(/So it went on\.$/)
-    expect(textOf('.answer-page__doubts')).toContain('The answer was too long to be kept whole')
+    expect(textOf()).toContain('So it went on.The answer was too long to be kept whole')
   })
 
   it('shows a single answer whole while its pages are still loading', async () => {

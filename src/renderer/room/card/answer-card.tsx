@@ -84,7 +84,7 @@ function Card({ view, index, now, stopCause, onCite, onContinue }: Props) {
     stage === 'oneSeat'
       ? SEAT_SLOTS.some((slot) => checkOf(version, slot) !== undefined)
       : version.checked !== null
-  const title = stageTitle(t, stage, n, checked, stop, tier === 'single')
+  const title = stageTitle(t, stage, n, checked, stop, tier)
 
   return (
     <article

@@ -30,7 +30,7 @@ export function ChatStopBoundary({ current, ...stopped }: StopBoundaryProps) {
   return (
     <>
       <ReplySoFar view={view} version={version} live={false} />
-      <div className="chat-below">
+      <div className="chat-below chat-stop">
         {landed.length === 0 && writersInOrder(version).length > 0 && (
           <p className="note is-warn">{t('chat.stop.brokenOff')}</p>
         )}

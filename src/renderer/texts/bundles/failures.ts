@@ -67,8 +67,8 @@ export const FAILURE_TEXTS = {
     brokenOff: ['The reply breaks off here.', '回答写到这里就中断了。'],
     originals: ['Original answers ›', '两家原答 ›'],
     leadDetails: [
-      'The answer is checked; only its details are not arranged yet.',
-      '答案已检查过，只是细节还没整理。',
+      'The answer stands as it was checked; only the details behind it are missing.',
+      '答案已检查过，只缺背后的细节。',
     ],
     lead: [
       'Here is the analysis so far, but the cross-check is not finished.',

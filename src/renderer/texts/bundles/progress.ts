@@ -25,6 +25,7 @@ export const PROGRESS_TEXTS = {
       finalVersion: ['Answer · version {{n}}', '答案 · 第 {{n}} 版'],
       stopped: ['Cross-check not finished', '交叉检查尚未完成'],
       organizeUnfinished: ['Not yet organised into one answer', '整理尚未完成'],
+      detailsUnfinished: ['Details not arranged yet', '细节尚未整理'],
       oneSeat: ['Only one AI answered; no cross-check', '只有一家作答，没有交叉检查'],
       oneSeatChecked: ['Only one AI answered; the other checked it', '只有一家作答，另一家检查了这份回答'],
       noAnswer: ['No answer this time', '这次没有得到答案'],
@@ -166,12 +167,6 @@ export const PROGRESS_TEXTS = {
     added: ['added by {{seat}}', '{{seat}} 新增'],
     removed: ['removed by {{seat}}', '{{seat}} 删除'],
     unverified: ['Not checked', '未检查'],
-    result: ['What was obtained', '已得到的内容'],
-    resultFull: ['Full text ›', '全文 ›'],
-    resultNote: [
-      'Not everything below was checked; it is marked "Not checked".',
-      '下面的内容没有全部检查过，已标为「未检查」。',
-    ],
     cap: [
       'Reached the {{tier}} limit of {{limit}} and stopped consuming; nothing was upgraded to Deep. Continue checking opens one more {{tier}} window of at most {{limit}}.',
       '已到{{tier}}的时限 {{limit}}，现已停止，不再消耗额度，也没有升级为深答。「继续检查」会再开一个{{tier}}时段，最长 {{limit}}。',

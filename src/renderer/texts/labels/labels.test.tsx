@@ -20,9 +20,10 @@ const view = bareView()
 it('titles a card by stage, version and stop', () => {
   expect(stageTitle(t, 'final', 1, true, null)).toBe('Answer')
   expect(stageTitle(t, 'final', 2, true, null)).toBe('Answer · version 2')
-  expect(stageTitle(t, 'stopped', 1, true, 'interrupted', true)).toMatch(/when the app closed/)
-  expect(stageTitle(t, 'stopped', 1, true, 'user', true)).toBe('Single answer not finished')
-  expect(stageTitle(t, 'stopped', 1, true, 'user')).toBe('Not yet organised into one answer')
+  expect(stageTitle(t, 'stopped', 1, true, 'interrupted', 'single')).toMatch(/when the app closed/)
+  expect(stageTitle(t, 'stopped', 1, true, 'user', 'single')).toBe('Single answer not finished')
+  expect(stageTitle(t, 'stopped', 1, true, 'user', 'quick')).toBe('Details not arranged yet')
+  expect(stageTitle(t, 'stopped', 1, true, 'user', 'deep')).toBe('Not yet organised into one answer')
   expect(stageTitle(t, 'stopped', 1, false, 'user')).toBe('Cross-check not finished')
 })
 

@@ -36,13 +36,14 @@ export function stageTitle(
   n: number,
   checked: boolean,
   stop: StopKind | null,
-  single = false,
+  tier?: QuestionTier,
 ): string {
   if (stage === 'final' && n > 1) return t('chat.answer.title.finalVersion', { n })
   if (stage === 'oneSeat' && checked) return t('chat.answer.title.oneSeatChecked')
   if (stage !== 'stopped') return t(`chat.answer.title.${stage}`)
   if (stop === 'interrupted') return t('chat.answer.title.interrupted')
-  if (single) return t('chat.answer.title.singleStopped')
+  if (tier === 'single') return t('chat.answer.title.singleStopped')
+  if (checked && tier === 'quick') return t('chat.answer.title.detailsUnfinished')
   return t(checked ? 'chat.answer.title.organizeUnfinished' : 'chat.answer.title.stopped')
 }
 
