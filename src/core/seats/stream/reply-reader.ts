@@ -135,15 +135,16 @@ function searchLimit(detail: string): SeatFailure {
 /** Reports the summary while it is written; null when nobody listens. */
 function summaryStream(marks: SeatCallMarks, leak: LeakGuard): SummaryStream | null {
   if (marks.summary === undefined) return null
-  return new SummaryStream(
-    (summary) => marks.summary?.(scrubSummary(leak, summary, false)),
-    marks.draft === undefined
-      ? undefined
-      : (summary) => {
-          const draft = scrubSummary(leak, summary, true)
-          if (draft.lead !== '') marks.draft?.(draft)
-        },
-  )
+  return new SummaryStream({
+    landed: (summary) => marks.summary?.(scrubSummary(leak, summary, false)),
+    draft:
+      marks.draft &&
+      ((summary) => {
+        const draft = scrubSummary(leak, summary, true)
+        if (draft.lead !== '') marks.draft?.(draft)
+      }),
+    withAnalysis: marks.draftsAnalysis,
+  })
 }
 
 /** The summary as the finished reply will be read, without the key; `open` says that its texts may go on. */

@@ -3,13 +3,14 @@ import type { Summary } from '../../../shared/question/answer/first-answer'
 import { SummaryStream } from './streamed-summary'
 
 /** What is reported while the pieces come in. */
-function follow(pieces: Iterable<string>) {
+function follow(pieces: Iterable<string>, withAnalysis = false) {
   const landed: Summary[] = []
   const drafts: Summary[] = []
-  const stream = new SummaryStream(
-    (summary) => landed.push(summary),
-    (summary) => drafts.push(summary),
-  )
+  const stream = new SummaryStream({
+    landed: (summary) => landed.push(summary),
+    draft: (summary) => drafts.push(summary),
+    withAnalysis,
+  })
   for (const piece of pieces) stream.push(piece)
   return { landed, drafts }
 }
@@ -60,6 +61,19 @@ test('a draft shows what is being written, up to its last complete character', (
     { lead: 'a\né 😀', points: [{ heading: 'H', text: 'T' }] },
   ])
 })
+
+test.each([
+  ['no points', [], { lead: 'Yes.\n\nBecause', points: [] }],
+  ['points', summary.points, { lead: 'Yes.', points: [...summary.points, { heading: '', text: 'Because' }] }],
+])(
+  'the draft of a reply with %s goes on with its analysis where both are read as one',
+  (_name, points, read) => {
+    const text = JSON.stringify({ summary: { lead: 'Yes.', points }, analysis: 'Because', claims: [] })
+    const pieces = text.match(/.{1,4}/gsu) ?? []
+    expect(follow(pieces, true).drafts.at(-1)).toEqual(read)
+    expect(follow(pieces).drafts.at(-1)).toEqual({ lead: 'Yes.', points })
+  },
+)
 
 const point = { heading: 'h', text: 't' }
 

@@ -5,6 +5,7 @@
 import { isRecord } from '../../../shared/basics/is-record'
 import { parseJson } from '../../../shared/basics/parse-json'
 import type { Summary } from '../../../shared/question/answer/first-answer'
+import { carriedOn } from '../../../shared/rules/summaries'
 import { OpenString } from './open-string'
 
 /**
@@ -24,7 +25,7 @@ type Container = {
 }
 
 /** What a string will be once it has closed; null where it does not concern the summary. */
-type StringRole = 'key' | 'lead' | 'heading' | 'text' | null
+type StringRole = 'key' | 'lead' | 'heading' | 'text' | 'analysis' | null
 
 type OpenPoint = {
   /** The object's text from earlier pieces; the current piece's part begins at `from`. */
@@ -37,10 +38,20 @@ type OpenPoint = {
 
 type SummaryListener = (summary: Summary) => void
 
+type Listeners = {
+  /** Hears of the lead once it is complete, and from then on of every point that completes. */
+  readonly landed: SummaryListener
+  /** Hears, after every piece that changed it, of the summary with what is still being written. */
+  readonly draft?: SummaryListener | undefined
+  /** The draft goes on with the analysis, since both are read as one text. */
+  readonly withAnalysis?: boolean | undefined
+}
+
 /** Reads one reply. A summary that was handed out never changes afterwards. */
 export class SummaryStream {
   private landed: Summary = { lead: '', points: [] }
   private leadLanded = false
+  private analysis = ''
   private landedLength = 0
   private draftLength = 0
   private completed = false
@@ -49,16 +60,9 @@ export class SummaryStream {
   private string: { readonly content: OpenString; readonly role: StringRole } | null = null
   private point: OpenPoint | null = null
 
-  /**
-   * `emit` hears of the lead once it is complete, and from then on of every point that completes. `draft`
-   * hears, after every piece that changed it, of the summary with what is still being written.
-   */
-  constructor(
-    private readonly emit: SummaryListener,
-    private readonly draft?: SummaryListener,
-  ) {}
+  constructor(private readonly listeners: Listeners) {}
 
-  /** Takes the next piece of the reply. Pieces that come after the summary, or the whole reply, has closed are ignored. */
+  /** Takes the next piece of the reply. Pieces that come after all that is followed has closed are ignored. */
   push(piece: string): void {
     if (this.completed) return
     for (let index = 0; index < piece.length; index += 1) {
@@ -105,6 +109,7 @@ export class SummaryStream {
     if (container === undefined || container.kind === 'list') return null
     const { place, key } = container
     if (key === null) return 'key'
+    if (key === 'analysis' && (place === 'root' || place === 'answer')) return key
     if (place === 'summary' && key === 'lead' && !this.leadLanded) return 'lead'
     return place === 'point' && (key === 'heading' || key === 'text') ? key : null
   }
@@ -124,6 +129,9 @@ export class SummaryStream {
         this.leadLanded = true
         this.land({ ...this.landed, lead: value }, value.length)
         break
+      case 'analysis':
+        this.analysis = value
+        break
       case 'heading':
       case 'text':
         if (this.point !== null) this.point[role] = value
@@ -142,7 +150,8 @@ export class SummaryStream {
   private close(piece: string, index: number): void {
     const container = this.containers.pop()
     if (container === undefined) return
-    if (this.containers.length === 0 || container.place === 'summary') this.completed = true
+    const isLast = container.place === 'summary' && !this.listeners.withAnalysis
+    if (this.containers.length === 0 || isLast) this.completed = true
     if (this.point === null || container.kind === 'list' || container.place !== 'point') return
 
     const point = parseJson(this.point.source + piece.slice(this.point.from, index + 1))
@@ -157,11 +166,12 @@ export class SummaryStream {
   private land(summary: Summary, added: number): void {
     this.landed = summary
     this.landedLength += added
-    if (this.leadLanded) this.emit(summary)
+    if (this.leadLanded) this.listeners.landed(summary)
   }
 
   private reportDraft(): void {
-    if (this.draft === undefined) return
+    const { draft, withAnalysis } = this.listeners
+    if (draft === undefined) return
     const open = (role: StringRole) => (this.string?.role === role ? this.string.content.soFar() : null)
     const openLead = open('lead') ?? ''
     const lead = this.landed.lead || openLead
@@ -169,12 +179,14 @@ export class SummaryStream {
 
     const heading = open('heading') ?? this.point?.heading ?? ''
     const text = open('text') ?? this.point?.text ?? ''
+    const analysis = withAnalysis ? (open('analysis') ?? this.analysis) : ''
     // A draft only grows, so its length tells whether it has changed.
-    const length = this.landedLength + openLead.length + heading.length + text.length
+    const length = this.landedLength + openLead.length + heading.length + text.length + analysis.length
     if (length === this.draftLength || length > FOLLOWED.draftLength) return
     this.draftLength = length
-    const { points } = this.landed
-    this.draft({ lead, points: heading === '' && text === '' ? points : [...points, { heading, text }] })
+    const landed = this.landed.points
+    const points = heading === '' && text === '' ? landed : [...landed, { heading, text }]
+    draft(carriedOn({ lead, points }, analysis))
   }
 }
 

@@ -44,11 +44,7 @@ function replyText(view: QuestionView, version: VersionState): string {
     ]),
   )
   const passages = answer?.tier === 'deep' ? (answer.structure?.insights ?? []) : []
-  return blocks([
-    ...replies,
-    ...passages.map(({ title, text }) => blocks([title && `**${title}**`, text])),
-    (answer?.tier === 'single' && answer.analysis) || '',
-  ])
+  return blocks([...replies, ...passages.map(({ title, text }) => blocks([title && `**${title}**`, text]))])
 }
 
 function doubtLines(t: Translate, view: QuestionView, version: VersionState): string[] {

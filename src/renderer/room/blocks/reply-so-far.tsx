@@ -9,7 +9,6 @@ import type { QuestionView } from '../../../shared/question/view'
 import { summaryOf } from '../../../shared/rules/summaries'
 import { ChatStreamText } from '../../answer/draft/stream-text'
 import { shownVerdict } from '../../answer/model/verdict'
-import { ChatProse } from '../../answer/prose/chat-prose'
 import { SummaryText } from '../../answer/prose/summary-text'
 import { useTranslation } from '../../texts/i18n'
 import { BothReplies } from '../card/final/page/reply'
@@ -24,7 +23,7 @@ type Props = {
 
 export function ReplySoFar({ view, version, live }: Props) {
   const { t } = useTranslation()
-  const { synthesis, initial, snapshot, checked } = version
+  const { synthesis, snapshot, checked } = version
   const of = { view, version }
   if (!live && synthesis !== null) return <SummaryText summary={pageOf(synthesis)} />
 
@@ -42,7 +41,6 @@ export function ReplySoFar({ view, version, live }: Props) {
       ) : (
         <ChatStreamText {...of} live={live} {...(chosen && { chosen })} />
       )}
-      {snapshot.tier === 'single' && initial.A?.analysis && <ChatProse text={initial.A.analysis} />}
       {checked !== null && <CheckedNote {...of} />}
     </>
   )

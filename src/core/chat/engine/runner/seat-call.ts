@@ -163,7 +163,7 @@ export class SeatCall<Value> {
     return this.standing.isWatched() && this.#isSeated()
   }
 
-  #answerMarks(): Pick<SeatCallMarks, 'summary' | 'draft'> {
+  #answerMarks(): Pick<SeatCallMarks, 'summary' | 'draft' | 'draftsAnalysis'> {
     const { deps, state } = this
     const { slot, phase, questionVersion } = this.row
     if (!isAnswerPhase(phase)) return {}
@@ -183,6 +183,7 @@ export class SeatCall<Value> {
         keep(summary)
         deps.draft?.({ slot, questionVersion, phase, call: this.standing.number, summary, at: deps.now() })
       }),
+      draftsAnalysis: state.snapshot.tier === 'single',
     }
   }
 

@@ -7,7 +7,6 @@ import { Passages } from '../../../../answer/detail/deep/passages'
 import type { DetailState } from '../../../../answer/detail/detail-state'
 import { seatKeyOf, seatProduct } from '../../../../answer/model/seats'
 import { type ChosenVerdict, verdictsOf } from '../../../../answer/model/verdict'
-import { ChatProse } from '../../../../answer/prose/chat-prose'
 import type { RenderCite } from '../../../../answer/prose/inline'
 import { ReplyLead, SummaryText } from '../../../../answer/prose/summary-text'
 import { useTranslation } from '../../../../texts/i18n'
@@ -41,14 +40,7 @@ export function Reply({ answer, marked, ...of }: ReplyProps) {
       </>
     )
   }
-  return (
-    <>
-      <SummaryText summary={summary} checked={checked} renderCite={renderCite} />
-      {answer.tier === 'single' && answer.analysis && (
-        <ChatProse text={answer.analysis} renderCite={renderCite} />
-      )}
-    </>
-  )
+  return <SummaryText summary={summary} checked={checked} renderCite={renderCite} />
 }
 
 type BothProps = Omit<VersionProps, 'detail'> & {
