@@ -64,6 +64,17 @@ describe('first answers', () => {
     expect(run.sources.asked.filter((address) => address === trials.url)).toHaveLength(1)
   })
 
+  test('in the quick tier are both checked with the pages of either', async () => {
+    const run = new QuestionRun({ staging: { pages: true } })
+    run.script.rewrite({ slot: 'A', phase: 'initial' }, (reply) => ({ ...reply, candidateUrls: [] }))
+    run.script.rewrite({ slot: 'B', phase: 'initial' }, (reply) => ({ ...reply, candidateUrls: [trials.url] }))
+    const page = run.sources.hold()
+    await run.start()
+    page.open()
+    await run.pass(0)
+    expect(shownTo(run, 'cross_check')).toEqual([[trials.url], [trials.url]])
+  })
+
   test('that agree get brief checks', async () => {
     const run = new QuestionRun()
     const answering = (lead: string) => (reply: object) => ({ ...reply, summary: { lead, points: [] } })
