@@ -172,6 +172,20 @@ it.each<[what: string, says: string, edits: Seat['edits'], ...expected: string[]
     'corrected',
   ],
   ['changes no part of a word', 'Start with art.', [['art', 'craft']], 'Start with craft.', 'corrected'],
+  [
+    'puts no second version into a text that will be sent',
+    'Write him:\n\n> I sleep till seven.',
+    [['till seven', 'till six']],
+    'Write him:\n\n> I sleep till seven.',
+    'unplaced',
+  ],
+  [
+    'puts none into code either',
+    '```\nwait(30)\n```',
+    [['wait(30)', 'wait(60)']],
+    '```\nwait(30)\n```',
+    'unplaced',
+  ],
   ['is kept without a place', 'Yes.', [['Certainly.', 'No.']], 'Yes.', 'unplaced'],
   [
     'does not guess which of several letters is meant',

@@ -129,7 +129,8 @@ function keptClaims(
     diagnostics.push({ code: 'claim_count_clipped', slot, detail: `${found} keeps the first ${max}` })
     return claims.slice(0, max)
   }
-  if (claims.length < min) {
+  // A quick answer may be a text that was asked for, which claims nothing.
+  if (claims.length < min && budget.tier !== 'quick') {
     diagnostics.push({ code: 'claim_count_below_min', slot, detail: `${found} expects at least ${min}` })
   }
   return claims

@@ -67,7 +67,10 @@ describe('first answers', () => {
   test('in the quick tier are both checked with the pages of either', async () => {
     const run = new QuestionRun({ staging: { pages: true } })
     run.script.rewrite({ slot: 'A', phase: 'initial' }, (reply) => ({ ...reply, candidateUrls: [] }))
-    run.script.rewrite({ slot: 'B', phase: 'initial' }, (reply) => ({ ...reply, candidateUrls: [trials.url] }))
+    run.script.rewrite({ slot: 'B', phase: 'initial' }, (reply) => ({
+      ...reply,
+      candidateUrls: [trials.url],
+    }))
     const page = run.sources.hold()
     await run.start()
     page.open()
