@@ -55,5 +55,5 @@ export const LINES = Object.freeze({
     'Revise the synthesis to resolve only the listed review items and change nothing else. The revised text is reviewed again.',
   revisePatch,
   decisionSection:
-    'decisionConditions is for the user who wants to see what the decision hangs on: the facts with their basis, the assumptions with their origin, the recommendation in a few words with its goal, when it would change, and what is still to confirm. A precise threshold needs a sum.',
+    'decisionConditions is for the user who wants to see what the decision hangs on: the facts with their basis, the assumptions with their origin, the recommendation in a few words with its goal, when it would change, and what is still to confirm. whenToChange has a figure only where the user or both answers gave it, or a source or material that calculationEvidenceIds names; else put it in words.',
 })

@@ -15,16 +15,29 @@ export function citeWarn(
   claimIds?: readonly string[],
   paragraph?: CitingParagraph,
 ): boolean {
-  if (view.sources.find(({ record }) => record.sourceId === sourceId)?.record.status !== 'fetched')
-    return true
   if (paragraph !== undefined && altersStatement(version, paragraph, sourceId)) return true
+  const support = ownLayerOf(version, sourceId)?.support ?? []
+  return (
+    support.some((row) => row.judgement !== 'supports' && (claimIds?.includes(row.claimId) ?? true)) ||
+    citeWarnInReply(view, version, sourceId, claimIds)
+  )
+}
 
-  const layer = ownLayerOf(version, sourceId)
-  if (layer === undefined) return false
-  const counts = ({ claimId }: { readonly claimId: string }) => claimIds?.includes(claimId) ?? true
-  if (layer.support.filter(counts).some((row) => row.judgement !== 'supports')) return true
-  const quotes = layer.quotes.filter(counts)
-  return quotes.length > 0 && !quotes.some((row) => row.status === 'verbatim')
+/**
+ * A reply that stands alone says in words what a page speaks against. It may cite that very page for what it has put
+ * right, so only a page that was not read, or that lacks the quoted words, is in doubt there.
+ */
+export function citeWarnInReply(
+  view: QuestionView,
+  version: VersionState,
+  sourceId: string,
+  claimIds?: readonly string[],
+): boolean {
+  const source = view.sources.find(({ record }) => record.sourceId === sourceId)
+  if (source?.record.status !== 'fetched') return true
+  const quotes = ownLayerOf(version, sourceId)?.quotes ?? []
+  const counted = quotes.filter(({ claimId }) => claimIds?.includes(claimId) ?? true)
+  return counted.length > 0 && !counted.some((row) => row.status === 'verbatim')
 }
 
 /** A source statement was confirmed in its exact words and with all its pages; a paraphrase of it was not. */

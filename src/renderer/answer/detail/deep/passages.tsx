@@ -3,7 +3,7 @@ import { useTranslation } from '../../../texts/i18n'
 import { useOneOpen } from '../../bodies/use-one-open'
 import { Origin, ViewTag } from '../../marks/origin'
 import { originOf } from '../../marks/origin-mark'
-import { citedOf } from '../cited'
+import { citedInReply } from '../cited'
 import type { DeepProps } from './deep-props'
 import { OriginPop } from './origin-pop'
 import './passages.css'
@@ -14,7 +14,7 @@ export function Passages({ marked, ...props }: DeepProps & { readonly marked: bo
   const popUpOf = useOneOpen<string>()
   return structure.insights.map((item) => {
     const { open, onToggle } = popUpOf(item.id)
-    const { inline, prose } = citedOf(props, item.claimIds)
+    const { inline, prose } = citedInReply(props, item.claimIds)
     return (
       <section key={item.id} className="passage">
         {item.title !== '' && <h4 dir="auto">{inline(item.title)}</h4>}

@@ -2,7 +2,7 @@
 import type { VersionAnswer, VersionState } from '../../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../../shared/question/view'
 import { Objection } from '../../../../answer/conclusion/chat-verdict'
-import { citedOf } from '../../../../answer/detail/cited'
+import { citedInReply } from '../../../../answer/detail/cited'
 import { Passages } from '../../../../answer/detail/deep/passages'
 import type { DetailState } from '../../../../answer/detail/detail-state'
 import { seatKeyOf, seatProduct } from '../../../../answer/model/seats'
@@ -25,7 +25,7 @@ type ReplyProps = VersionProps & {
 }
 
 export function Reply({ answer, marked, ...of }: ReplyProps) {
-  const { renderCite } = citedOf(of)
+  const { renderCite } = citedInReply(of)
   const verdicts = verdictsOf(of.view, of.version)
   const [verdict] = verdicts
   if (verdict === undefined) return null
