@@ -5,6 +5,7 @@ import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { hostOf } from '../../selectors/sources/source-addresses'
 import { answerSourceIds } from '../../selectors/sources/source-items'
+import { isToldInText } from './told-in-text'
 import { verdictsOf } from './verdict'
 
 export function supportingPages(view: QuestionView, version: VersionState): SourceRecord[] {
@@ -21,15 +22,27 @@ export function supportingSites(view: QuestionView, version: VersionState): stri
   return [...new Set(hosts.map((host) => host.replace(/^www\./, '')))]
 }
 
-/** Of a quick answer's claims, only the leading seats' are what is read at the top. */
+/**
+ * Of a quick answer's claims, only the leading seats' are what is read at the top. A page that speaks against one of them
+ * bears the reply out where that claim stands corrected.
+ */
 function quickSourceIds(view: QuestionView, version: VersionState): Set<string> {
   return new Set(
-    verdictsOf(view, version).flatMap(({ slot, summary }) => [
-      ...writtenIn([summary.lead, ...summary.points.map(({ text }) => text)].join('\n')),
-      ...(version.crossChecks[otherSlot(slot)]?.sourceSupport ?? [])
-        .filter(({ judgement }) => judgement === 'supports')
-        .map(({ sourceId }) => sourceId),
-    ]),
+    verdictsOf(view, version).flatMap(({ slot, summary, edits }) => {
+      const corrections = edits.filter(({ kind }) => kind === 'corrected')
+      const claims = version.initial[slot]?.claims ?? []
+      const isCorrected = (id: string) =>
+        claims.some(({ claimId, text }) => claimId === id && isToldInText(text, corrections))
+      return [
+        ...writtenIn([summary.lead, ...summary.points.map(({ text }) => text)].join('\n')),
+        ...(version.crossChecks[otherSlot(slot)]?.sourceSupport ?? [])
+          .filter(
+            ({ judgement, claimId }) =>
+              judgement === 'supports' || (judgement === 'contradicts' && isCorrected(claimId)),
+          )
+          .map(({ sourceId }) => sourceId),
+      ]
+    }),
   )
 }
 
