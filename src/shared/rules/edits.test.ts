@@ -211,6 +211,12 @@ it.each<[what: string, says: string, edits: Seat['edits'], ...expected: string[]
   expect(asRead({ says }, { says: 'Other.', edits })).toEqual(expected)
 })
 
+it('in a letter takes a figure over that the user gave', () => {
+  const version = checked({ says: '> I wake at seven.' }, { says: 'Hi!', edits: [['at seven', 'at six']] })
+  const asked = { ...version, snapshot: { ...version.snapshot, question: 'Write him: it barks at 6.' } }
+  expect(editedReply(asked, 'A', () => 'GPT').summary.lead).toBe('> I wake at six.')
+})
+
 it('changes nothing before both checks are in', () => {
   const version = {
     ...checked({ says: TOWER }, { says: '324 m', edits: [['330 m', '324 m']] }),

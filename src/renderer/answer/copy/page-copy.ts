@@ -24,12 +24,12 @@ export function pageCopy(t: Translate, view: QuestionView, version: VersionState
   return copiedText(readMarkdown(text), linkResolver(view))
 }
 
-/** A letter, a table or code and nothing else, which has a button of its own. */
-export function standsAlone(view: QuestionView, version: VersionState): boolean {
-  const blocks = readMarkdown(replyText(view, version))
-  return (
-    blocks.length === 1 && ['blockquote_open', 'fence', 'table_open'].includes(blocks[0]?.token.type ?? '')
-  )
+/** What has a button of its own in the reply: all of it, which needs no other, or a letter in it. */
+export function copiedInPlace(view: QuestionView, version: VersionState): 'all' | 'letter' | null {
+  const types = readMarkdown(replyText(view, version)).map(({ token }) => token.type)
+  const [only = ''] = types
+  if (types.length === 1 && ['blockquote_open', 'fence', 'table_open'].includes(only)) return 'all'
+  return types.includes('blockquote_open') ? 'letter' : null
 }
 
 /** The reply in Markdown. Where both seats' stand on the page, each below the name of its own. */

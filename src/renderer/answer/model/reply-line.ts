@@ -6,6 +6,7 @@ import { otherSlot } from '../../../shared/question/vocabulary'
 import { prelimOf } from '../../selectors/preliminary'
 import type { Translate } from '../../texts/i18n'
 import { dotted } from '../../texts/labels/dotted'
+import { revealKey, revealOf } from '../draft/frame-store'
 import { supportingSites } from './reply-pages'
 import { seatProduct } from './seats'
 import { verdictsOf } from './verdict'
@@ -75,9 +76,11 @@ function deepMakers(
   return { text: t('chat.reply.reservations', { owner, reviewer, n }), warn: true }
 }
 
-/** For whoever was reading the other seat's answer while this one was checked. */
+/** For whoever was reading the other seat's answer while this one was checked. Later it would tell nobody anything. */
 function replacedText(t: Translate, view: QuestionView, version: VersionState): string | null {
-  if (version.answer?.tier === 'deep' || version.snapshot.outputScope.kind === 'choice') return null
+  const { questionVersion, outputScope } = version.snapshot
+  const wasRead = revealOf(revealKey(view.questionId, questionVersion))?.live ?? false
+  if (!wasRead || version.answer?.tier === 'deep' || outputScope.kind === 'choice') return null
   const verdicts = verdictsOf(view, version)
   const first = prelimOf(view, version)?.slot
   if (first === undefined || verdicts.some(({ slot }) => slot === first)) return null

@@ -141,6 +141,7 @@ export const ANSWER_TEXTS = {
     formed: ['How it was reached ›', '形成过程 ›'],
     formedHide: ['Hide how it was reached', '收起形成过程'],
     copy: ['Copy', '复制'],
+    copyAll: ['Copy all', '复制全部'],
     copyCode: ['Copy code', '复制代码'],
     copyTable: ['Copy table', '复制表格'],
     copied: ['Copied', '已复制'],

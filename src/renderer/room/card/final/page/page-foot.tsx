@@ -3,7 +3,7 @@ import { useRef } from 'react'
 import type { VersionAnswer, VersionState } from '../../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../../shared/question/view'
 import { Reservations } from '../../../../answer/bodies/reservations'
-import { pageCopy, standsAlone } from '../../../../answer/copy/page-copy'
+import { copiedInPlace, pageCopy } from '../../../../answer/copy/page-copy'
 import { JumpLink } from '../../../../answer/detail/deep/jump-link'
 import { type DetailState, disputeKey, FOLDED_DETAIL } from '../../../../answer/detail/detail-state'
 import { showBelow } from '../../../../answer/detail/stream-scroll'
@@ -31,6 +31,7 @@ export function PageFoot({ view, version, answer, detail, open }: Props) {
   const { t } = useTranslation()
   const foot = useRef<HTMLElement>(null)
   const line = replyLine(t, view, version)
+  const copied = copiedInPlace(view, version)
   const toggle = () => {
     detail.setOpen(FOLDED_DETAIL, !open)
     keepOpen('answerDetail', !open)
@@ -51,8 +52,11 @@ export function PageFoot({ view, version, answer, detail, open }: Props) {
             {line.text} <i aria-hidden>›</i>
           </span>
         </Button>
-        {!standsAlone(view, version) && (
-          <CopyButton label={t('chat.foot.copy')} text={() => pageCopy(t, view, version)} />
+        {copied !== 'all' && (
+          <CopyButton
+            label={t(copied === 'letter' ? 'chat.foot.copyAll' : 'chat.foot.copy')}
+            text={() => pageCopy(t, view, version)}
+          />
         )}
       </footer>
     </>

@@ -9,6 +9,7 @@ import type { AnswerEdit } from '../../../../../shared/question/checks'
 import type { QuestionView } from '../../../../../shared/question/view'
 import type { SeatSlot } from '../../../../../shared/question/vocabulary'
 import { pageCopy } from '../../../../answer/copy/page-copy'
+import { revealKey, setReveal } from '../../../../answer/draft/frame-store'
 import { useKeptOpen } from '../../../../state/kept-open'
 import { i18n } from '../../../../texts/i18n'
 import { ChatAnswer } from '../../answer-card'
@@ -100,7 +101,7 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string]>([
     'another answer in the place of the one that was read',
     { B: { wrong: ['A.conclusion.v1'] } },
     'Replace it, provided that the house stays warm',
-    "By GPT, checked by Claude · in place of Claude's draft ›",
+    'By GPT, checked by Claude ›',
     '',
   ],
 ])('shows a quick reply first, with %s', async (_, checks, reply, line, doubts) => {
@@ -111,6 +112,13 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string]>([
   const copied = pageCopy(i18n.t, view, view.versions[0] as never).plain
   expect(copied).toContain(reply)
   expect(copied).toContain(doubts)
+})
+
+it('tells whoever was reading the other answer that this one has taken its place', async () => {
+  const view = await quickView({ B: { wrong: ['A.conclusion.v1'] } })
+  const reveal = { shown: 1, text: 'T', arrivals: [], firstCharMs: null, live: true }
+  setReveal(revealKey(view.questionId, 1), reveal)
+  expect(show(view).text('__line')).toBe("By GPT, checked by Claude · in place of Claude's draft ›")
 })
 
 it('shows a deep reply as one text, with what the seats disagree about and what the re-check left open', async () => {
