@@ -212,9 +212,12 @@ it.each<[what: string, says: string, edits: Seat['edits'], ...expected: string[]
 })
 
 it('in a letter takes a figure over that the user gave', () => {
-  const version = checked({ says: '> I wake at seven.' }, { says: 'Hi!', edits: [['at seven', 'at six']] })
+  const version = checked(
+    { says: '> I wake at seven now.' },
+    { says: 'Hi!', edits: [['at seven now', 'at six now']] },
+  )
   const asked = { ...version, snapshot: { ...version.snapshot, question: 'Write him: it barks at 6.' } }
-  expect(editedReply(asked, 'A', () => 'GPT').summary.lead).toBe('> I wake at six.')
+  expect(editedReply(asked, 'A', () => 'GPT').summary.lead).toBe('> I wake at six now.')
 })
 
 it('changes nothing before both checks are in', () => {

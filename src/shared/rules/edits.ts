@@ -89,11 +89,12 @@ function isOneWordAgainstAnother(version: VersionState, slot: SeatSlot, edit: An
 
 /** In a letter of theirs, what the user said counts. */
 function isUsersOwn({ snapshot }: VersionState, summary: Summary, { passage, text }: AnswerEdit): boolean {
-  const given = [passage, ...userWrittenTexts(snapshot)].flatMap(figuresIn)
+  const numbersIn = (written: string) => figuresIn(written).map(Number.parseFloat)
+  const given = [passage, ...userWrittenTexts(snapshot)].flatMap(numbersIn)
   const isInLetter = textsOf(summary).every((whole) =>
     locatePassage(whole, passage).every(({ start }) => isSetOff(whole, start)),
   )
-  return isInLetter && figuresIn(text).every((figure) => given.includes(figure))
+  return isInLetter && numbersIn(text).every((number) => given.includes(number))
 }
 
 /** What the seat in the slot found wrong in the other's answer, in that answer's own words. */
