@@ -236,7 +236,7 @@ test.each(ENDED)('a %s question outlives a disk that was full for a moment', asy
   const { chat, ask, finished } = open({ files: { rename }, sourcePort: createWebSources(sites.deps) })
   if (status !== 'committed') script.hold({})
   const questionId = await ask()
-  if (status !== 'committed') chat.stop(questionId)
+  if (status !== 'committed') await chat.stop(questionId)
   await finished(questionId)
   await settle()
   const { versions } = onDisk(questionId)

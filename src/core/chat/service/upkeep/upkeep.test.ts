@@ -393,7 +393,7 @@ test('a sweep whose slices keep failing ends by itself', async () => {
     throw new Error('database is full')
   }
   const { chat, logged } = shelf.open({}, index)
-  chat.list()
+  void chat.list()
   await expect.poll(() => logged).toContain('chat index sweep stopped')
   expect(logged.filter((line) => line === 'chat list index sweep slice failed')).toHaveLength(3)
 })
