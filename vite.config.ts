@@ -5,6 +5,9 @@
  */
 import { defineConfig, type Plugin } from 'vite'
 
+// A test or a shell may have set another one. The page would get React's development version, which is slow.
+process.env.NODE_ENV = 'production'
+
 const PAGE_SCRIPT = 'page.js'
 
 /** What the page's scripts share: a script finds the others' exports here, and loads one that has not run yet. */

@@ -13,7 +13,7 @@ ensurePackages()
 if (!unitAlone) {
   ensureBrowser()
   say('Checking types and style …')
-  run(process.execPath, ['node_modules/typescript/bin/tsc', '-b'])
+  run(process.execPath, ['node_modules/typescript/bin/tsc', '-b', '--stopBuildOnErrors'])
   run(process.execPath, ['node_modules/@biomejs/biome/bin/biome', 'check', '--error-on-warnings', '.'])
   ensureBuild()
 }

@@ -5,6 +5,8 @@ import type { QuestionTier, RunStatus, WebAccess } from './question/vocabulary'
 export type ChatListItem = {
   readonly questionId: string
   readonly title: string
+  /** The question's first 200 characters, on one line: the title is too short to search. */
+  readonly excerpt: string
   readonly tier: QuestionTier
   readonly web: WebAccess
   readonly status: RunStatus

@@ -10,6 +10,7 @@ import type { Page } from 'playwright-core'
 import { createFolderService } from '../../src/main/data/folders/folder-service'
 import { launchProcess, REPOSITORY, withWindow } from '../support/app/launch'
 import { storeQuestions } from '../support/app/stored-library'
+import { bareView } from '../support/questions/question-view'
 import { measured } from './measured'
 import type { Row } from './rows'
 
@@ -20,6 +21,8 @@ const LOAD_MS = 60_000
 const FRAME_MS = 16
 const KEY_PAUSE_MS = 120
 const ROW_PX = { question: 46, folder: 38 }
+/** With them a question is longer than what the search reads of it. */
+const DETAILS = 'The house is from 1930, has two floors, and we want to stay for twenty years. '.repeat(3)
 const SUBJECTS = ['a heat pump', 'the mortgage', 'night trains', '老房子换热泵', 'lime mortar']
 
 export async function run(): Promise<Row[]> {
@@ -33,10 +36,12 @@ export async function run(): Promise<Row[]> {
 
 /** Every question is filed and every folder open, so the window loads the whole library. */
 async function fill(profile: string): Promise<Row[]> {
-  const questions = Array.from({ length: QUESTIONS }, (_, index) => ({
-    title: `What should I know about ${SUBJECTS[index % SUBJECTS.length]} in case ${index}?`,
-    updatedAt: Date.now() - index * 3_600_000,
-  }))
+  const questions = Array.from({ length: QUESTIONS }, (_, index) => {
+    const title = `What should I know about ${SUBJECTS[index % SUBJECTS.length]} in case ${index}?`
+    const question = `${title} ${DETAILS}`
+    const updatedAt = Date.now() - index * 3_600_000
+    return { title, updatedAt, snapshot: { ...bareView().snapshot, question } }
+  })
   const ids = storeQuestions(profile, questions)
   const root = join(profile, 'chat')
   const folders = createFolderService(root)

@@ -6,10 +6,12 @@ import { applicationUnderTest, type Run } from '../support/app/application'
 import { invokerOf } from '../support/app/launch'
 import { storeQuestions } from '../support/app/stored-library'
 import { eventually } from '../support/eventually'
+import { bareView } from '../support/questions/question-view'
 
 const NEWEST = ['Boiler', 'Battery', 'Mortgage', 'Mortar', 'Trains']
 const OLDER = Array.from({ length: 250 }, (_, index) => `Old ${index}`)
 const TITLES = [...NEWEST, ...OLDER]
+const WHOLE_QUESTION = 'Which trains run through the night, and is there one to Lisbon?'
 
 const application = applicationUnderTest()
 const chatFolder = join(application.profile, 'chat')
@@ -19,6 +21,7 @@ beforeAll(async () => {
   const questions = TITLES.map((title, index) => ({
     title,
     updatedAt: Date.UTC(2020, 0, 1) - index * 60_000,
+    ...(title === 'Trains' && { snapshot: { ...bareView().snapshot, question: WHOLE_QUESTION } }),
   }))
   ids = storeQuestions(application.profile, questions)
   run = await application.start()
@@ -132,12 +135,15 @@ test('the keyboard alone walks past headings, selects, moves by menu and folds',
   await outline(4).toBe('Folders, House (1), Money (1), - Mortgage')
 })
 
-test('the search finds titles in any case and names their folder', async () => {
+test('the search finds titles and questions in any case, and names their folder', async () => {
   await press('ControlOrMeta+k')
   await run.page.keyboard.type('MORT')
   await outline(9).toBe('Mortgage, Mortar')
   expect(await row('Mortgage').innerText()).toContain('Money')
-  await run.page.getByLabel('Search questions').fill('old 249')
+  const search = run.page.getByLabel('Search questions')
+  await search.fill('lisbon')
+  await outline(9).toBe('Trains')
+  await search.fill('old 249')
   await outline(9).toBe('Old 249')
   await press('Escape')
   await outline(1).toBe('Folders')

@@ -72,7 +72,7 @@ async function costsOf(cuts: readonly Cut[], fileCharacters: number) {
       run = open()
     }
     if (cut === 'stop') {
-      run.chat.stop(id)
+      await run.chat.stop(id)
       await run.finished(id)
     }
     gate.open()

@@ -12,6 +12,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
+import Database from 'better-sqlite3'
 import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import type { SweepOptions } from '../../src/core/chat/store/index-sweep'
 import { ChatQuestionStore } from '../../src/core/chat/store/question-store'
@@ -210,6 +211,29 @@ describe('the sweep', () => {
     ])
     expect([numbersOf(index.all()), store.indexing, existsSync(fileOf(3))]).toEqual([[5, 2, 1], false, true])
     expect(await store.reconcileStep({ restart: true })).toEqual({ done: true, remaining: 0, rebuilt: 0 })
+  })
+
+  it('reads a question once more whose row is older than excerpts', async () => {
+    const { store, userData, close } = library()
+    const { snapshot } = bareView()
+    const text = `How long can I keep\ncooked rice in the fridge? ${'Really? '.repeat(40)}`
+    store.write(question(1, { snapshot: { ...snapshot, question: text } }))
+    close()
+    const database = new Database(join(userData, 'index'))
+    database.exec('ALTER TABLE chat_question_index DROP COLUMN excerpt')
+    database.close()
+
+    const updated = connect(join(userData, 'index'), { fileMustExist: true })
+    onTestFinished(updated.close)
+    const reopened = new ChatQuestionStore(userData, updated.index)
+    expect(numbersOf(reopened.listPage({ limit: 1 }).items)).toEqual([1])
+    const onRebuilt = vi.fn()
+    for (const _ of ['after the update', 'later']) await reopened.reconcileStep({ restart: true, onRebuilt })
+
+    const [item] = reopened.list()
+    expect(item?.excerpt).toBe(text.replace('\n', ' ').slice(0, 200))
+    // The windows are told of such rows all at once.
+    expect(onRebuilt).toHaveBeenCalledExactlyOnceWith([item], new Set(), new Set([id(1)]))
   })
 
   it('shares a slice, and keeps the row of a question written while it lists', async () => {

@@ -4,7 +4,7 @@
  */
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, afterEach, expect, test } from 'vitest'
 import type { MaterialSource } from '../../src/core/materials/material-source'
 import { listedPrice } from '../../src/core/pricing/listed-price'
 import { chatSeatFactoryFor } from '../../src/core/seats/seat-factory'
@@ -32,6 +32,7 @@ const ANSWER = {
 }
 
 const vendors = await startVendors()
+afterEach(() => vendors.forgetReplies())
 afterAll(() => vendors.close())
 
 const keyOf = (vendor: SeatVendor) => `key-of-${vendor}-0123456789`

@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, afterEach, expect, test } from 'vitest'
 import { Gate } from '../../../test/support/gate'
 import { HandClock } from '../../../test/support/hand-clock'
 import { recordedMarks, seatRequest } from '../../../test/support/questions/seat-request'
@@ -21,6 +21,7 @@ const ANSWER = {
 }
 
 const vendors = await startVendors()
+afterEach(() => vendors.forgetReplies())
 afterAll(() => vendors.close())
 
 function seatOf(vendor: SeatVendor = 'anthropic', ledger?: SearchLedger, key = KEY, model = 'model-x') {

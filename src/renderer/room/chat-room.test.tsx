@@ -24,6 +24,7 @@ const PICKED = {
 }
 const LISTED = {
   title: '',
+  excerpt: '',
   tier: 'quick',
   web: 'on',
   status: 'committed',

@@ -17,6 +17,7 @@ const requests = () => main.sent('chat.listPage').length
 function item(n: number): ChatListItem {
   const same = {
     title: 'A question',
+    excerpt: '',
     tier: 'deep',
     web: 'on',
     status: 'committed',

@@ -12,6 +12,7 @@ export default async function buildReader(project: TestProject): Promise<() => v
   process.env['KESTRANE_E2E_READER_BUILD'] = outDir
 
   const build = async () => {
+    const { NODE_ENV } = process.env
     const builder = await createBuilder({
       logLevel: 'error',
       environments: { reader: { build: { outDir } } },
@@ -19,6 +20,8 @@ export default async function buildReader(project: TestProject): Promise<() => v
     const { reader } = builder.environments
     // Without the child its own tests fail, and all the others can still run.
     if (reader) await builder.build(reader).catch((error) => project.vitest.logger.error(String(error)))
+    // The build has set its own, which the tests would inherit.
+    process.env.NODE_ENV = NODE_ENV
   }
   await build()
   project.onTestsRerun(build)

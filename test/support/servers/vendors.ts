@@ -71,6 +71,8 @@ export type StandInVendors = VendorNetwork & {
   readonly requests: readonly ReceivedRequest[]
   /** Answers the vendor's next requests, one reply each. */
   reply(vendor: SeatVendor, ...replies: readonly VendorReply[]): void
+  /** After each test: the replies that a failed one has left would answer the next. */
+  forgetReplies(): void
   /** Answers the vendor's requests for which no reply waits. */
   on(vendor: SeatVendor, responder: Responder): void
   close(): Promise<void>
@@ -116,6 +118,7 @@ export async function startVendors(): Promise<StandInVendors> {
     reply: (vendor, ...replies) => {
       waiting.set(vendor, [...(waiting.get(vendor) ?? []), ...replies])
     },
+    forgetReplies: () => waiting.clear(),
     on: (vendor, responder) => {
       responders.set(vendor, responder)
     },

@@ -105,6 +105,20 @@ test('a refused file leaves no question, and an existing one as it was', async (
   expect(onDisk(questionId)).toEqual(before)
 })
 
+test('a later message moves its question to the top of the list', async () => {
+  const { open, clock } = library()
+  const { chat, ask, finished } = open()
+  const older = await ask()
+  await finished(older)
+  clock.advance(1_000)
+  const newer = await ask()
+  await finished(newer)
+  clock.advance(1_000)
+  await chat.interject(older, 'And with a dog?', 'soft', [])
+  await finished(older)
+  expect((await chat.list()).map((item) => item.questionId)).toEqual([older, newer])
+})
+
 test('the files of later messages stand beside the earlier ones, after a restart too', async () => {
   const { open, userData } = library()
   const file = (name: string) => {
@@ -236,7 +250,7 @@ test.each(ENDED)('a %s question outlives a disk that was full for a moment', asy
   const { chat, ask, finished } = open({ files: { rename }, sourcePort: createWebSources(sites.deps) })
   if (status !== 'committed') script.hold({})
   const questionId = await ask()
-  if (status !== 'committed') chat.stop(questionId)
+  if (status !== 'committed') await chat.stop(questionId)
   await finished(questionId)
   await settle()
   const { versions } = onDisk(questionId)

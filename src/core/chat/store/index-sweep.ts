@@ -193,7 +193,9 @@ export class IndexSweep {
     }
     const indexed = this.index.statOf(questionId)
     if (sameStat(file.stat, indexed) && !this.dirty.has(questionId)) return { questionId, row: 'current' }
-    const touched = file.stat.size === indexed?.size && isDeepStrictEqual(item, this.index.itemOf(questionId))
+    // An older row may lack its excerpt. That is no reason for a push of its own either.
+    const row = { ...this.index.itemOf(questionId), excerpt: item.excerpt }
+    const touched = file.stat.size === indexed?.size && isDeepStrictEqual(item, row)
     this.index.upsert(item, file.stat)
     if (indexed === null) return { questionId, row: 'created', item }
     return { questionId, row: touched ? 'touched' : 'updated', item }

@@ -2,11 +2,15 @@
 import type { ChatListCursor, ChatListItem } from '../../../shared/library'
 import type { QuestionView } from '../../../shared/question/view'
 import type { ItemPage, ListPageRequest } from './list-index'
+import { oneLine } from './view/titles'
+
+const EXCERPT_MAX_CHARS = 200
 
 export function listItem(view: QuestionView): ChatListItem {
   return {
     questionId: view.questionId,
     title: view.title,
+    excerpt: excerptOf(view.snapshot.question),
     tier: view.tier,
     web: view.web,
     status: view.run.status,
@@ -14,6 +18,11 @@ export function listItem(view: QuestionView): ChatListItem {
     updatedAt: view.updatedAt,
     versionCount: view.versions.length,
   }
+}
+
+/** A file counts as a question without the text of one. */
+function excerptOf(question: unknown): string {
+  return typeof question === 'string' ? oneLine(question, EXCERPT_MAX_CHARS) : ''
 }
 
 /** A file counts as a question with less than a row needs. Such a one can be neither sorted nor indexed. */

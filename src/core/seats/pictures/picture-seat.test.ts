@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, afterEach, expect, test } from 'vitest'
 import { HandClock } from '../../../../test/support/hand-clock'
 import { recordedMarks, seatRequest } from '../../../../test/support/questions/seat-request'
 import { startVendors } from '../../../../test/support/servers/vendors'
@@ -25,6 +25,7 @@ const PICTURES_REFUSED = {
 }
 
 const vendors = await startVendors()
+afterEach(() => vendors.forgetReplies())
 afterAll(() => vendors.close())
 
 const materials: MaterialSource = {

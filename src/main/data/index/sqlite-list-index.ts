@@ -24,21 +24,27 @@ const CHAT_INDEX_SQL = `
   CREATE INDEX IF NOT EXISTS chat_question_index_running
     ON chat_question_index (question_id) WHERE status = 'running';`
 
+// The column is younger than the table: a row that was written before it has no excerpt.
+const HAS_EXCERPTS = "SELECT 1 FROM pragma_table_info('chat_question_index') WHERE name = 'excerpt'"
+const ADD_EXCERPTS = 'ALTER TABLE chat_question_index ADD COLUMN excerpt TEXT'
+
 const ITEMS = `
-  SELECT question_id AS questionId, title, tier, web, status, created_at AS createdAt,
-    updated_at AS updatedAt, version_count AS versionCount
+  SELECT question_id AS questionId, title, ifnull(excerpt, '') AS excerpt, tier, web, status,
+    created_at AS createdAt, updated_at AS updatedAt, version_count AS versionCount
   FROM chat_question_index`
 const NEWEST_FIRST = 'ORDER BY updated_at DESC, question_id'
-const STAT = 'file_mtime_ms AS mtimeMs, file_size AS size'
+// No file has the time -1, so the sweep reads the file of a row without an excerpt again.
+const STAT = 'iif(excerpt IS NULL, -1, file_mtime_ms) AS mtimeMs, file_size AS size'
 
 /** Creates the schema when it is missing. Throws when the table that is there does not fit the queries. */
 export function openChatListIndex(db: Database): ChatListIndex {
   db.exec(CHAT_INDEX_SQL)
+  if (db.prepare(HAS_EXCERPTS).get() === undefined) db.exec(ADD_EXCERPTS)
   const upsert = db.prepare<ChatListItem & QuestionFileStat>(`
     INSERT OR REPLACE INTO chat_question_index (
-      question_id, title, tier, web, status, created_at, updated_at, version_count, file_mtime_ms, file_size
+      question_id, title, tier, web, status, created_at, updated_at, version_count, file_mtime_ms, file_size, excerpt
     ) VALUES (
-      @questionId, @title, @tier, @web, @status, @createdAt, @updatedAt, @versionCount, @mtimeMs, @size
+      @questionId, @title, @tier, @web, @status, @createdAt, @updatedAt, @versionCount, @mtimeMs, @size, @excerpt
     )`)
   const remove = db.prepare<[string]>('DELETE FROM chat_question_index WHERE question_id = ?')
   const first = db.prepare<[number], ChatListItem>(`${ITEMS} ${NEWEST_FIRST} LIMIT ?`)

@@ -13,6 +13,7 @@ const main = bridgeUnderTest()
 const item = (title: string): ChatListItem => ({
   questionId: title,
   title,
+  excerpt: '',
   tier: 'quick',
   web: 'on',
   status: 'committed',

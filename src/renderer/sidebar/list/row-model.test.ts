@@ -3,7 +3,12 @@ import { buildSidebarRows, type SidebarRow, searchWithFolders } from './row-mode
 
 afterEach(() => vi.unstubAllEnvs())
 
-const question = (title: string, updatedAt = 0) => ({ questionId: title, title, updatedAt })
+const question = (title: string, updatedAt = 0, excerpt = '') => ({
+  questionId: title,
+  title,
+  excerpt,
+  updatedAt,
+})
 
 function line(row: SidebarRow): string {
   if (row.kind === 'folder') return `${row.name} (${row.count})`
@@ -12,7 +17,12 @@ function line(row: SidebarRow): string {
 }
 
 const library = {
-  questions: [question('old Tax', 1), question('new tax', 2), question('hidden'), question('__proto__')],
+  questions: [
+    question('old Tax', 1),
+    question('new tax', 2),
+    question('hidden', 0, 'How is my Tax worked out?'),
+    question('__proto__'),
+  ],
   folders: [
     { id: 'z', name: 'Zoo', sortOrder: 1 },
     { id: 'a', name: 'apple tax', sortOrder: 1 },
@@ -28,10 +38,11 @@ test('questions stand under their live folder, and a collapsed one only counts t
   )
 })
 
-test('the search reads titles only, in any case, newest first', () => {
+test('the search reads titles and what a title leaves out, in any case, newest first', () => {
   expect(searchWithFolders(library, 'TAX').map(({ title, folderName }) => [title, folderName])).toEqual([
     ['new tax', null],
     ['old Tax', 'Zoo'],
+    ['hidden', 'apple tax'],
   ])
 })
 

@@ -3,7 +3,9 @@ import { ownValue } from '../../../shared/basics/own-value'
 import type { ChatListItem } from '../../../shared/library'
 import { type Assignments, type Folder, type FolderState, filingOf } from '../folders/folder-state'
 
-type Question = Pick<ChatListItem, 'questionId' | 'title' | 'updatedAt'> & { readonly starred?: boolean }
+type Question = Pick<ChatListItem, 'questionId' | 'title' | 'excerpt' | 'updatedAt'> & {
+  readonly starred?: boolean
+}
 
 type Library = {
   readonly questions: readonly Question[]
@@ -66,12 +68,14 @@ export function buildSidebarRows(input: RowsInput): SidebarRow[] {
   ]
 }
 
-/** The questions whose title holds the query, in any case. Folder names are not searched. */
+/** The questions whose title or first words hold the query, in any case. Folder names are not searched. */
 export function searchWithFolders({ questions, folders, assignments }: Library, query: string): SearchHit[] {
   if (query === '') return []
   const needle = query.toLocaleLowerCase()
   const live = liveFolders(folders)
-  const found = questions.filter(({ title }) => title.toLocaleLowerCase().includes(needle))
+  const holds = (text: string) => text.toLocaleLowerCase().includes(needle)
+  // A title may have been typed, and then says something else than the question.
+  const found = questions.filter(({ title, excerpt }) => holds(excerpt) || holds(title))
   return newestFirst(found).map(({ questionId, title }) => {
     const folderId = filingOf(assignments, questionId)
     return { questionId, title, folderName: folderId === null ? null : (live.get(folderId)?.name ?? null) }

@@ -163,7 +163,7 @@ function spawnBrowser(launch: BrowserLaunch, env: Environment): Child {
       resolve(null)
     })
   })
-  exited.then(() => process.off('exit', endWithUs))
+  void exited.then(() => process.off('exit', endWithUs))
 
   return {
     process: child,

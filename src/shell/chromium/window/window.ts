@@ -222,7 +222,7 @@ export function createWindow(
     windowEvents.raise('closed')
     ports.closed(window)
   }
-  browser.ended.then(finish)
+  void browser.ended.then(finish)
 
   const load = async (url: string): Promise<void> => {
     const { page } = await reached

@@ -255,14 +255,16 @@ test('a shutdown writes a running question as interrupted, tells nobody, and hap
   expect(logged).not.toContain('chat dispose stopped waiting for a run')
 })
 
-test('a shutdown keeps an answer whose write was still waiting for its turn', async () => {
+test('a shutdown keeps an answer whose write is still waiting for its turn as the deadline passes', async () => {
   const shelf = library()
   const answered = new Signal()
   const { chat, ask } = shelf.open({ log: (message) => message === 'chat outcome' && answered.give() })
   const questionId = await ask()
   await answered.given
   expect(shelf.onDisk(questionId).run.status).toBe('running')
-  await chat.dispose()
+  const disposed = chat.dispose()
+  shelf.clock.advance(CHAT_DISPOSE_WAIT_MS)
+  await disposed
   expect(shelf.onDisk(questionId).run.status).toBe('committed')
 })
 
@@ -393,7 +395,7 @@ test('a sweep whose slices keep failing ends by itself', async () => {
     throw new Error('database is full')
   }
   const { chat, logged } = shelf.open({}, index)
-  chat.list()
+  void chat.list()
   await expect.poll(() => logged).toContain('chat index sweep stopped')
   expect(logged.filter((line) => line === 'chat list index sweep slice failed')).toHaveLength(3)
 })

@@ -72,7 +72,7 @@ function firstOf(closed: Promise<Ending>, timeoutMs: number, signal?: AbortSigna
       resolve(event)
     }
     signal?.addEventListener('abort', cancel)
-    closed.then(settle)
+    void closed.then(settle)
   })
 }
 
