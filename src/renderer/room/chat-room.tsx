@@ -49,6 +49,7 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
 
   const readable = view !== null && unreadableReason(view) === null ? view : null
   const shownTier = readable?.tier ?? tier
+  const seats = readable ? questionSeats(readable) : configuredSeats(seatMenu, tier)
   const resumable = view === null || (view.run.resumable !== false && !actions.closedIds.has(view.questionId))
   const context = useMemo(() => ({ resumable, refuse: actions.refuse }), [resumable, actions.refuse])
 
@@ -85,7 +86,7 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
             tier={shownTier}
             tierLocked={view !== null}
             running={view?.run.status === 'running'}
-            seats={readable ? questionSeats(readable) : configuredSeats(seatMenu, tier)}
+            seats={seats}
             seatMenu={seatMenu}
             web={web.enabled}
             narrow={narrow}
@@ -107,6 +108,7 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
             <ChatComposer
               state={composerState(view, resumable)}
               single={shownTier === 'single'}
+              seats={seats}
               busy={sending || (Boolean(chosen) && view === null)}
               text={draft.text}
               forNewQuestion={!chosen}
