@@ -339,6 +339,47 @@ test.each([
   expect(isShown()).toBe(false)
 })
 
+test('the basis tells of the answer whose source is followed, else of the newest', async () => {
+  vi.spyOn(HTMLElement.prototype, 'clientWidth', 'get').mockReturnValue(1200)
+  const run = new QuestionRun({ staging: { pages: true } })
+  await run.engine.run()
+  await showQuestion(run.view())
+  const addMessage = async () => {
+    run.script.hold({ phase: 'cross_check' })
+    run.engine.interject('We move in two years.')
+    await run.start()
+    await main.push('chat.updated', { questionId: run.view().questionId, view: run.view() })
+  }
+  const clickIn = (selector: string) =>
+    userEvent.click(document.querySelector(`article ${selector}`) as Element)
+  const shown = () => {
+    const [told, status] = document.querySelectorAll('.chat-panel span')
+    return told && [told.textContent, status?.textContent]
+  }
+  const [older, newest] = [
+    ['Answer · version 1', '0.0 s · Quick'],
+    ['How this answer was reached', 'In progress'],
+  ]
+
+  await addMessage()
+  await clickIn('.answer-page__line')
+  await clickIn('.chat-cite')
+  expect(shown()).toBeUndefined()
+  await click('Basis ›')
+  expect(shown()).toEqual(newest)
+  await clickIn('.chat-cite')
+  expect(shown()).toEqual(older)
+  await addMessage()
+  expect(shown()).toEqual(newest)
+
+  await click('Basis ›')
+  await clickIn('.source button')
+  expect(shown()).toEqual(older)
+  await click('Basis ›')
+  await click('Basis ›')
+  expect(shown()).toEqual(newest)
+})
+
 test('a damaged question shows its plain texts and can be asked again, whatever else it holds', async () => {
   const damaged = {
     questionId: 'q1',

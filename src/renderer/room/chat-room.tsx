@@ -28,6 +28,7 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
   const question = useChatQuestion(chosen)
   const parts = useParts()
   const { view } = question
+  const readable = view !== null && unreadableReason(view) === null ? view : null
   const seatMenu = useChatSeats()
   const web = useChatWebSources()
   const draft = drafts.of(chosen)
@@ -35,7 +36,7 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
 
   const element = useRef<HTMLDivElement>(null)
   const narrow = useNarrow(element)
-  const panels = useChatPanels(narrow)
+  const panels = useChatPanels(narrow, readable?.versions.length)
   const actions = useChatRoomActions(view)
   const attached = useChatMaterials(draft.attachments)
   const { sending, send } = useSend({ questionId: view?.questionId, drafts, draft, actions })
@@ -47,7 +48,6 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
     draft.attachments.dismissNote()
   })
 
-  const readable = view !== null && unreadableReason(view) === null ? view : null
   const shownTier = readable?.tier ?? tier
   const seats = readable ? questionSeats(readable) : configuredSeats(seatMenu, tier)
   const resumable = view === null || (view.run.resumable !== false && !actions.closedIds.has(view.questionId))
@@ -61,14 +61,14 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
     openQuestion(null)
   }
 
-  const closeBasis = () => panels.setShown(false)
   const basis = readable && parts && panels.shown && (
     <Contained view={readable}>
       <parts.ChatBasisPanel
         view={readable}
         focusSource={panels.focusSource}
+        questionVersion={panels.shownVersion}
         drawer={narrow}
-        onClose={closeBasis}
+        onClose={panels.close}
       />
     </Contained>
   )
@@ -93,7 +93,7 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
             onTier={(chosenTier) => drafts.tier.setState(chosenTier)}
             onWeb={web.set}
             basisShown={panels.shown}
-            onBasis={readable && (() => panels.setShown(!panels.shown))}
+            onBasis={readable && panels.toggle}
           />
           <div className="sheet">
             <StreamArea
@@ -123,7 +123,7 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
             />
           </div>
         </div>
-        {narrow && basis ? <Drawer onClose={closeBasis}>{basis}</Drawer> : basis}
+        {narrow && basis ? <Drawer onClose={panels.close}>{basis}</Drawer> : basis}
       </div>
     </ChatRoomContext>
   )
