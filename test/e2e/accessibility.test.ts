@@ -1,4 +1,4 @@
-/** axe-core, with all its rules, over the main screens in both themes. Each test goes on where the last one ended. */
+/** axe-core, with nearly all rules, over the main screens in both themes. Each test goes on where the last one ended. */
 import type Axe from 'axe-core'
 import axeCore from 'axe-core'
 import { expect, test } from 'vitest'
@@ -24,13 +24,20 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 await page.emulateMedia({ reducedMotion: 'reduce' })
 await page.evaluate(axeCore.source)
 
-/** One line for each element with a serious or critical finding. */
+/** One line for each element with a finding. */
 function findings(): Promise<string[]> {
   return page.evaluate(async () => {
-    const { violations } = await axe.run({ resultTypes: ['violations'] })
-    return violations
-      .filter(({ impact }) => impact === 'serious' || impact === 'critical')
-      .flatMap(({ id, nodes }) => nodes.map((node) => `${id} at ${node.target}: ${node.failureSummary}`))
+    const { violations } = await axe.run({
+      resultTypes: ['violations'],
+      rules: {
+        'label-content-name-mismatch': { enabled: true },
+        // A menu hangs from its control, outside the regions of the page.
+        region: { enabled: false },
+      },
+    })
+    return violations.flatMap(({ id, nodes }) =>
+      nodes.map((node) => `${id} at ${node.target}: ${node.failureSummary}`),
+    )
   })
 }
 
@@ -80,6 +87,15 @@ test('a deep question while it is checked, and its answer', async () => {
   await expectAccessible('deep answer, unfolded')
 })
 
+test('a second answer, as unfolded as the first', async () => {
+  await room.send('We move in two years.')
+  await room.stream.locator('.chat-answer').nth(1).waitFor()
+  await room.answered()
+  await room.openDetail()
+  await unfoldAll()
+  await expectAccessible('two answers')
+})
+
 test.each(['Quick', 'Single'] as const)('an answer of the tier %s', async (tier) => {
   await room.ask(question, tier)
   await room.answered()
@@ -105,6 +121,14 @@ test("the sidebar's folders, menu and dialogs", async () => {
   await page.getByRole('menuitem', { name: 'Move to' }).click()
   await expectAccessible('move picker')
   await button('Cancel').click()
+})
+
+test('the window in Chinese', async () => {
+  await button('Switch language').click()
+  await button('新问题').waitFor()
+  await expectAccessible('Chinese')
+  await button('切换语言：EN').click()
+  await button('New question').waitFor()
 })
 
 test('every section of the settings, and the consent dialog', async () => {

@@ -1,10 +1,12 @@
 /** What settings are laid out in: a titled group, and its rows of a name, a description and a control. */
-import { type ReactNode, useId } from 'react'
+import { createContext, type ReactNode, useContext, useId } from 'react'
 import { classNames } from './class-names'
 import { Switch } from './switch'
 import './setting-row.css'
 
 type Described = { readonly title: string; readonly description?: ReactNode }
+
+const InGroup = createContext(false)
 
 export function SettingGroup({ title, description, children }: Described & { readonly children: ReactNode }) {
   const titleId = useId()
@@ -14,7 +16,7 @@ export function SettingGroup({ title, description, children }: Described & { rea
         <h3 id={titleId}>{title}</h3>
         <p className="note">{description}</p>
       </header>
-      {children}
+      <InGroup value>{children}</InGroup>
     </section>
   )
 }
@@ -29,10 +31,11 @@ type SettingRowProps = Described & {
 }
 
 export function SettingRow({ title, description, children, card = true, className, busy }: SettingRowProps) {
+  const Title = useContext(InGroup) ? 'h4' : 'h3'
   const row = (
     <div className={classNames('setting', className)} aria-busy={busy}>
       <div className="setting__words">
-        <h4>{title}</h4>
+        <Title>{title}</Title>
         {description !== undefined && <p className="note">{description}</p>}
       </div>
       {children}

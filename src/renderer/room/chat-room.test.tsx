@@ -340,6 +340,47 @@ test.each([
   expect(isShown()).toBe(false)
 })
 
+test('the basis tells of the answer whose source is followed, else of the newest', async () => {
+  vi.spyOn(HTMLElement.prototype, 'clientWidth', 'get').mockReturnValue(1200)
+  const run = new QuestionRun({ staging: { pages: true } })
+  await run.engine.run()
+  await showQuestion(run.view())
+  const addMessage = async () => {
+    run.script.hold({ phase: 'cross_check' })
+    run.engine.interject('We move in two years.')
+    await run.start()
+    await main.push('chat.updated', { questionId: run.view().questionId, view: run.view() })
+  }
+  const clickIn = (selector: string) =>
+    userEvent.click(document.querySelector(`article ${selector}`) as Element)
+  const shown = () => {
+    const [told, status] = document.querySelectorAll('.chat-panel span')
+    return told && [told.textContent, status?.textContent]
+  }
+  const [older, newest] = [
+    ['Answer · version 1', '0.0 s · Quick'],
+    ['How this answer was reached', 'In progress'],
+  ]
+
+  await addMessage()
+  await clickIn('.answer-page__line')
+  await clickIn('.chat-cite')
+  expect(shown()).toBeUndefined()
+  await click('Basis ›')
+  expect(shown()).toEqual(newest)
+  await clickIn('.chat-cite')
+  expect(shown()).toEqual(older)
+  await addMessage()
+  expect(shown()).toEqual(newest)
+
+  await click('Basis ›')
+  await clickIn('.source button')
+  expect(shown()).toEqual(older)
+  await click('Basis ›')
+  await click('Basis ›')
+  expect(shown()).toEqual(newest)
+})
+
 test('a damaged question shows its plain texts and can be asked again, whatever else it holds', async () => {
   const damaged = {
     questionId: 'q1',
@@ -366,16 +407,38 @@ test('a question that cannot be drawn leaves the room working', async () => {
   expect(stream()).toContain('Ask a question')
 })
 
-const NO_KEY_AT_ALL = tableOf(SEAT_VENDORS, () => false)
+const hint = () => screen.queryByText('Settings › API keys')?.parentElement?.textContent
 
 test.each([
-  [NO_KEY_AT_ALL, true],
-  [{ ...NO_KEY_AT_ALL, minimax: true }, false],
-  [{ ...NO_KEY_AT_ALL, minimax: undefined }, false],
-])('with the further keys %j the hint to add one shows: %s', async (keys, shown) => {
+  [{}, ' for Anthropic and one for OpenAI'],
+  [{ openai: true }, ' for Anthropic'],
+  [{ anthropic: true, moonshot: true }, ' for OpenAI'],
+  [{ anthropic: true, openai: true }, null],
+])('with the keys %j the hint to add one ends: %s', async (keys, vendors) => {
   main.answer('credentials.status', () => ({ ...NO_KEYS, ...keys }))
   await show()
-  expect(screen.queryByText('Settings › API keys') !== null).toBe(shown)
+  expect(hint()).toBe(vendors === null ? undefined : `Go to Settings › API keys and add a Key${vendors}`)
+})
+
+test('while nobody knows who is to answer, the hint shows only without any key', async () => {
+  const noKeyAtAll = { ...NO_KEYS, ...tableOf(SEAT_VENDORS, () => false) }
+  main.fail('chat.seats')
+  main.answer('credentials.status', () => noKeyAtAll)
+  const { unmount } = await show()
+  expect(hint()).toBe('Go to Settings › API keys and add a Key')
+  unmount()
+  main.answer('credentials.status', () => ({ ...noKeyAtAll, moonshot: true }))
+  await show()
+  expect(hint()).toBeUndefined()
+})
+
+test('a key is missed only for whoever is to answer', async () => {
+  main.answer('credentials.status', () => ({ ...NO_KEYS, anthropic: true }))
+  await show()
+  await click('Single')
+  expect(hint()).toBeUndefined()
+  await click('Deep')
+  expect(hint()).toContain('OpenAI')
 })
 
 test('the note on a pasted picture counts from the last one, and goes at a paste with text', async () => {

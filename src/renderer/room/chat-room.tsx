@@ -28,6 +28,7 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
   const question = useChatQuestion(chosen)
   const parts = useParts()
   const { view } = question
+  const readable = view !== null && unreadableReason(view) === null ? view : null
   const seatMenu = useChatSeats()
   const web = useChatWebSources()
   const draft = drafts.of(chosen)
@@ -35,7 +36,7 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
 
   const element = useRef<HTMLDivElement>(null)
   const narrow = useNarrow(element)
-  const panels = useChatPanels(narrow)
+  const panels = useChatPanels(narrow, readable?.versions.length)
   const actions = useChatRoomActions(view)
   const attached = useChatMaterials(draft.attachments)
   const { sending, send } = useSend({ questionId: view?.questionId, drafts, draft, actions })
@@ -47,8 +48,8 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
     draft.attachments.dismissNote()
   })
 
-  const readable = view !== null && unreadableReason(view) === null ? view : null
   const shownTier = readable?.tier ?? tier
+  const seats = readable ? questionSeats(readable) : configuredSeats(seatMenu, tier)
   const resumable = view === null || (view.run.resumable !== false && !actions.closedIds.has(view.questionId))
   const context = useMemo(() => ({ resumable, refuse: actions.refuse }), [resumable, actions.refuse])
 
@@ -60,14 +61,14 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
     openQuestion(null)
   }
 
-  const closeBasis = () => panels.setShown(false)
   const basis = readable && parts && panels.shown && (
     <Contained view={readable}>
       <parts.ChatBasisPanel
         view={readable}
         focusSource={panels.focusSource}
+        questionVersion={panels.shownVersion}
         drawer={narrow}
-        onClose={closeBasis}
+        onClose={panels.close}
       />
     </Contained>
   )
@@ -85,14 +86,14 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
             tier={shownTier}
             tierLocked={view !== null}
             running={view?.run.status === 'running'}
-            seats={readable ? questionSeats(readable) : configuredSeats(seatMenu, tier)}
+            seats={seats}
             seatMenu={seatMenu}
             web={web.enabled}
             narrow={narrow}
             onTier={(chosenTier) => drafts.tier.setState(chosenTier)}
             onWeb={web.set}
             basisShown={panels.shown}
-            onBasis={readable && (() => panels.setShown(!panels.shown))}
+            onBasis={readable && panels.toggle}
           />
           <div className="sheet">
             <StreamArea
@@ -107,6 +108,7 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
             <ChatComposer
               state={composerState(view, resumable)}
               single={shownTier === 'single'}
+              seats={seats}
               busy={sending || (Boolean(chosen) && view === null)}
               text={draft.text}
               forNewQuestion={!chosen}
@@ -121,7 +123,7 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
             />
           </div>
         </div>
-        {narrow && basis ? <Drawer onClose={closeBasis}>{basis}</Drawer> : basis}
+        {narrow && basis ? <Drawer onClose={panels.close}>{basis}</Drawer> : basis}
       </div>
     </ChatRoomContext>
   )

@@ -1,5 +1,5 @@
 /** Where the basis panel stands: beside the centre when there is room for both, else in a drawer. */
-import { type RefObject, useCallback, useLayoutEffect, useState } from 'react'
+import { type RefObject, useLayoutEffect, useState } from 'react'
 import { keepOpen, useKeptOpen } from '../state/kept-open'
 
 /** The least width of the centre column beside the basis panel, in pixels. */
@@ -28,28 +28,46 @@ function isNarrow(room: HTMLElement): boolean {
   return room.clientWidth - pixels('--rightpanel-w') - pixels('--gutter') < CENTRE_MIN
 }
 
-/** Beside the answer the panel stays open, in later questions too, until the user closes it. A drawer closes with its question. */
-export function useChatPanels(narrow: boolean) {
+/** A source that the user followed from an answer. */
+type Followed = {
+  readonly sourceId: string
+  readonly questionVersion: number
+  /** The question's versions at that time. */
+  readonly versions: number | undefined
+}
+
+/**
+ * Beside the answer the panel stays open, in later questions too, until the user closes it. A drawer closes with its
+ * question. Either tells of the newest answer, or of an older one from which a source was followed, until the next begins.
+ */
+export function useChatPanels(narrow: boolean, versions: number | undefined) {
   const [drawer, setDrawer] = useState(false)
   const beside = useKeptOpen(({ basisPanel }) => basisPanel)
-  const [focusSource, setFocusSource] = useState<string | null>(null)
+  const [followed, setFollowed] = useState<Followed | null>(null)
+  const focus = followed?.versions === versions ? followed : null
+  const shown = narrow ? drawer : beside
 
-  const setShown = useCallback(
-    (open: boolean) => (narrow ? setDrawer(open) : keepOpen('basisPanel', open)),
-    [narrow],
-  )
-  const onCite = useCallback(
-    (sourceId: string) => {
-      setFocusSource(sourceId)
-      setShown(true)
-    },
-    [setShown],
-  )
-
-  function reset(): void {
-    setDrawer(false)
-    setFocusSource(null)
+  function setShown(open: boolean): void {
+    if (narrow) setDrawer(open)
+    else keepOpen('basisPanel', open)
   }
 
-  return { shown: narrow ? drawer : beside, setShown, focusSource, onCite, reset }
+  return {
+    shown,
+    focusSource: focus?.sourceId ?? null,
+    shownVersion: focus?.questionVersion,
+    close: () => setShown(false),
+    toggle: () => {
+      setFollowed(null)
+      setShown(!shown)
+    },
+    onCite: (sourceId: string, questionVersion: number, open: boolean) => {
+      setFollowed({ sourceId, questionVersion, versions })
+      if (open) setShown(true)
+    },
+    reset: () => {
+      setDrawer(false)
+      setFollowed(null)
+    },
+  }
 }

@@ -85,13 +85,11 @@ test('a send mode that is not stored is not shown as chosen', async () => {
   expect(alert()).toContain('default send behaviour')
 })
 
-test('a saved key whose status cannot be read again is told as saved', async () => {
+test('Enter saves a key, and one whose status cannot be read again is told as saved', async () => {
   await open('apiKeys')
   main.answer('credentials.set', () => ({ saved: true }) as const)
   main.fail('credentials.status')
   await userEvent.type(screen.getByLabelText('OpenAI API key'), ' "0123456789"  {Enter}')
-  expect(main.sent('credentials.set')).toEqual([])
-  await userEvent.keyboard('{Tab}{Enter}')
   expect(main.sent('credentials.set')).toEqual([{ provider: 'openai', value: '0123456789' }])
   expect(alert()).toContain('The key was saved, but')
 })

@@ -1,22 +1,17 @@
 /** The window's theme, language and size: how the stored record reads, and how it is put on the page. */
 import { isRecord } from '../../shared/basics/is-record'
 import { ownValue } from '../../shared/basics/own-value'
-import type { Language } from '../../shared/question/vocabulary'
+import type { IpcInputs } from '../../shared/ipc/inputs'
 import { APPEARANCE_SETTING_KEY, notificationLanguage } from '../../shared/settings'
-import { persistedRendererTheme, RENDERER_THEME_QUERY_KEY, type Theme } from '../../shared/theme'
+import { persistedRendererTheme, RENDERER_THEME_QUERY_KEY } from '../../shared/theme'
 import { i18n } from '../texts/i18n'
 import { invoke } from './bridge'
 
+type AppearancePatch = Extract<IpcInputs['settings.patch'], { readonly key: 'appearance' }>['patch']
+
+/** Every field that can be stored, so that a new one begins in the schema of the request. */
 export type AppearanceSettings = {
-  readonly theme: Theme
-  readonly language: Language
-  /** The root font size in px. Every size of type and space follows it. */
-  readonly fontSize: number
-  readonly showPrompts: boolean
-  /** Answers open with their detail. */
-  readonly answerDetail: boolean
-  /** The basis panel stands beside the answer, where there is room for it. */
-  readonly basisPanel: boolean
+  readonly [Field in keyof AppearancePatch]-?: Exclude<AppearancePatch[Field], LegacySize | undefined>
 }
 
 export const MIN_ROOT_PX = 11
@@ -25,7 +20,8 @@ export const ROOT_PX_STEP = 0.5
 export const DEFAULT_ROOT_PX = 12.5
 
 /** The sizes that older versions stored as words. */
-const LEGACY_ROOT_PX: Readonly<Record<string, number>> = Object.freeze({ s: 11.5, m: 12.5, l: 14 })
+type LegacySize = 's' | 'm' | 'l'
+const LEGACY_ROOT_PX: Readonly<Record<LegacySize, number>> = Object.freeze({ s: 11.5, m: 12.5, l: 14 })
 
 /** Sent on the window with each appearance that is applied. */
 export const APPEARANCE_EVENT = 'kestrane:appearance'

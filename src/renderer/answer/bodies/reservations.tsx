@@ -13,7 +13,7 @@ export function Reservations({ answer }: { readonly answer: DeepAnswer }) {
   if (answer.reservations.length === 0) return null
   return (
     <div className="reservations stack">
-      <h5 className="label">{t('chat.deep.reservations')}</h5>
+      <h4 className="label">{t('chat.deep.reservations')}</h4>
       <ul className="stack">
         {inOrder(answer.reservations, (reservation) => (
           <li>

@@ -9,6 +9,9 @@ import { scrollWithinStream } from './stream-scroll'
 /** A key that is absent counts as closed. */
 type OpenState = Readonly<Record<string, boolean>>
 
+/** Shows a source in the room's basis panel, which stays closed where `open` is false. */
+export type ShowSource = (sourceId: string, open?: boolean) => void
+
 export type DetailState = {
   /** The page id of this card's element with the key. */
   readonly idOf: (key: string) => string
@@ -19,10 +22,9 @@ export type DetailState = {
   readonly jump: (key: string) => void
   /** The source that was cited last. */
   readonly focusedSource: string | null
-  /** Opens the basis fold and jumps to the source's row. */
+  /** Opens the basis fold and jumps to the source's row. A basis panel that is open shows it too. */
   readonly cite: (sourceId: string) => void
-  /** Shows a source in the room's basis panel. */
-  readonly panel?: (sourceId: string) => void
+  readonly panel?: ShowSource
 }
 
 /** What every part of a detail layout is given. */
@@ -45,11 +47,7 @@ export function defaultOpen(structure?: DeepStructure | null): OpenState {
 }
 
 /** Only the first `defaults` count: folds stay as the user left them while the view updates. */
-export function useDetailState(
-  defaults: OpenState,
-  basisKey: string,
-  panel?: DetailState['panel'],
-): DetailState {
+export function useDetailState(defaults: OpenState, basisKey: string, panel?: ShowSource): DetailState {
   const prefix = useId()
   const [open, setOpenState] = useState(defaults)
   const [focusedSource, setFocusedSource] = useState<string | null>(null)
@@ -82,6 +80,7 @@ export function useDetailState(
     cite: (sourceId) => {
       setFocusedSource(sourceId)
       openAndJump(basisKey, sourceKey(sourceId))
+      panel?.(sourceId, false)
     },
     ...(panel && { panel }),
   }

@@ -209,7 +209,7 @@ it('keeps the claims of a single answer at the top of its basis, with no record 
   render(<Card>{(detail) => <SingleFree {...single} detail={detail} />}</Card>)
   click('Basis and sources')
   expect(textsOf('summary')).toEqual(['Basis and sources 1 source'])
-  expect(textsOf('h5')).toEqual(['Checkable points', 'Sources'])
+  expect(textsOf('h4')).toEqual(['Checkable points', 'Sources'])
 })
 
 it.each([

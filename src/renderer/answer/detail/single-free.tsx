@@ -40,7 +40,7 @@ function CheckablePoints({ view, version, answer, detail }: SingleFreeProps) {
   const { t } = useTranslation()
   return (
     <div className="stack">
-      <h5 className="label">{t('chat.detail.single.claims')}</h5>
+      <h4 className="label">{t('chat.detail.single.claims')}</h4>
       <ul className="point-list">
         {answer.claims.map((claim) => (
           <li key={claim.claimId} dir="auto">

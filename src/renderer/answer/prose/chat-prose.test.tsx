@@ -132,6 +132,12 @@ describe('a table', () => {
     )
   })
 
+  it('has no header above a column that is not named', () => {
+    expect(shapeOf(<ChatProse text={'| | a |\n|-|-|\n| x | 1 |'} />)).toContain(
+      '<tr><td></td><th>a</th></tr>',
+    )
+  })
+
   it('never has more cells than its text has characters', () => {
     const text = `${'a|'.repeat(1000)}\n${'-|'.repeat(1000)}\n${'|\n'.repeat(1000)}`
     const [{ children: rows } = { children: [] }, ...rest] = readMarkdown(text)

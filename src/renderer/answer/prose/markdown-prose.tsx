@@ -101,7 +101,11 @@ function draw(node: MarkdownNode, drawing: Drawing): ReactNode {
     case 'table_open': {
       const [head = [], ...rows] = children.map((row) => row.children)
       const align = head.map(({ token: { info } }) => info || undefined)
-      const drawCell = (cell: MarkdownNode) => drawAll(cell.children, drawing)
+      const drawCell = (cell: MarkdownNode) =>
+        drawAll(
+          cell.children.flatMap((line) => line.children),
+          drawing,
+        )
       return (
         <TableBlock copied={() => copied([node])}>
           <Table head={head} rows={rows} align={align} drawCell={drawCell} />

@@ -1,5 +1,5 @@
 /** A table in an answer. One wider than the column scrolls inside it. */
-import type { ReactNode } from 'react'
+import { Children, type ReactNode } from 'react'
 import { inOrder } from '../../controls/in-order'
 import './prose-table.css'
 
@@ -8,6 +8,7 @@ type TableProps<Cell> = {
   readonly rows: readonly (readonly Cell[])[]
   /** Of each column: "center", "left" or "right". */
   readonly align?: readonly (string | undefined)[]
+  /** An empty list for a cell without text. */
   readonly drawCell: (cell: Cell) => ReactNode
 }
 
@@ -18,11 +19,16 @@ export function Table<Cell>({ head, rows, align = [], drawCell }: TableProps<Cel
       <table dir="auto">
         <thead>
           <tr>
-            {inOrder(head, (cell, column) => (
-              <th scope="col" data-align={align[column]}>
-                {drawCell(cell)}
-              </th>
-            ))}
+            {inOrder(head, (cell, column) => {
+              const drawn = drawCell(cell)
+              // The corner above the names of the rows is often empty, and then heads nothing.
+              if (Children.count(drawn) === 0) return <td />
+              return (
+                <th scope="col" data-align={align[column]}>
+                  {drawn}
+                </th>
+              )
+            })}
           </tr>
         </thead>
         <tbody>

@@ -1,4 +1,4 @@
-/** The panel beside the answer that tells how the current version was reached. In a narrow room it is a drawer. */
+/** The panel beside the answers that tells how one of them was reached. In a narrow room it is a drawer. */
 import { ChevronRight } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { QuestionView } from '../../../shared/question/view'
@@ -21,27 +21,40 @@ import './basis-panel.css'
 type Props = {
   readonly view: QuestionView
   readonly focusSource: string | null
+  /** Whose answer to tell of, in place of the newest. */
+  readonly questionVersion?: number | undefined
   readonly drawer?: boolean
   readonly onClose?: () => void
 }
 
-export function ChatBasisPanel({ view: saved, focusSource, drawer = false, onClose }: Props) {
+export function ChatBasisPanel({
+  view: saved,
+  focusSource,
+  questionVersion,
+  drawer = false,
+  onClose,
+}: Props) {
   const { t } = useTranslation()
   const view = withPlainReferences(saved)
-  const version = currentVersion(view)
+  const newest = currentVersion(view)
+  const version = view.versions.find(({ snapshot }) => snapshot.questionVersion === questionVersion) ?? newest
   if (version === undefined) return null
   return (
     <aside className={classNames('chat-panel', drawer && 'chat-drawer')} aria-label={t('chat.panel.title')}>
       <header className="chat-panel__head">
         <h2>{t('chat.panel.title')}</h2>
-        <span className="is-muted">{t('chat.panel.sub')}</span>
+        <span className="is-muted">
+          {version === newest
+            ? t('chat.panel.sub')
+            : t('chat.answer.title.finalVersion', { n: version.snapshot.questionVersion })}
+        </span>
         {drawer && (
           <Button look="quiet" small onClick={onClose}>
             {t('chat.panel.close')}
           </Button>
         )}
       </header>
-      {/* Another question starts with the usual sections open; another version keeps the user's choice. */}
+      {/* Another question starts with the usual sections open; another answer keeps the user's choice. */}
       <PanelSections key={view.questionId} view={view} version={version} focus={focusSource} />
     </aside>
   )
@@ -49,11 +62,13 @@ export function ChatBasisPanel({ view: saved, focusSource, drawer = false, onClo
 
 function PanelSections({ view, version, focus }: VersionProps & { readonly focus: string | null }) {
   const { t } = useTranslation()
-  const { open, toggle } = useOpenSections(hasDisagreements(view, version), focus)
+  const { questionVersion: n } = version.snapshot
+  const { open, toggle } = useOpenSections(hasDisagreements(view, version), focus && `${n}.${focus}`)
   const bodies: Record<SectionName, ReactNode> = {
     summary: <Summary view={view} version={version} />,
     disputes: <Disputes view={view} version={version} />,
-    sources: <ChatSources view={view} version={version} focus={focus} />,
+    // The key brings a source into view again when another answer's number leads to it.
+    sources: <ChatSources key={n} view={view} version={version} focus={focus} />,
     changes: <Changes view={view} />,
     usage: <ChatBasisUsage view={view} version={version} />,
   }

@@ -7,6 +7,7 @@ import { isCorrectedInReply } from '../../answer/model/told-in-text'
 import { openClaims } from '../../selectors/marks'
 import { fetchTone } from '../../selectors/sources/source-tones'
 import { versionTimeMs, wasCutByRestart } from '../../selectors/timing'
+import { isRunningVersion } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { dotted } from '../../texts/labels/dotted'
 import { seconds } from '../../texts/labels/figures'
@@ -51,7 +52,6 @@ export function fetchCounts({ sources }: QuestionView): {
   return { fetched, failed: sources.length - fetched }
 }
 
-/** `version` is the question's current one. */
 export function sectionStatus(
   t: Translate,
   name: SectionName,
@@ -79,8 +79,9 @@ export function sectionStatus(
 }
 
 function durationText(t: Translate, view: QuestionView, version: VersionState): string {
-  if (view.run.status === 'running') return t('chat.summary.inProgress')
-  const ms = versionTimeMs(view, view.versions.indexOf(version), Date.now())
+  const index = view.versions.indexOf(version)
+  if (isRunningVersion(view, index)) return t('chat.summary.inProgress')
+  const ms = versionTimeMs(view, index, Date.now())
   if (ms !== null)
     return t('chat.answer.elapsedTier', { s: seconds(ms), tier: tierName(t, version.snapshot.tier) })
   return wasCutByRestart(view, version) ? t('chat.restart.consumptionUnknown') : ''

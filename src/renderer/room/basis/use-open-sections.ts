@@ -4,20 +4,20 @@ import type { SectionName } from './sections'
 
 const OPEN_BY_DEFAULT: readonly SectionName[] = ['summary', 'disputes', 'sources']
 
-/** The disagreements open once, when the first appears; the sources open whenever another one is focused. */
-export function useOpenSections(hasDisputes: boolean, focusSource: string | null) {
+/** The disagreements open once, when the first appears; the sources open whenever another number is followed. */
+export function useOpenSections(hasDisputes: boolean, followed: string | null) {
   const [open, setOpen] = useState(OPEN_BY_DEFAULT)
   const [disputesShown, setDisputesShown] = useState(hasDisputes)
-  const [lastFocus, setLastFocus] = useState(focusSource)
+  const [lastFollowed, setLastFollowed] = useState(followed)
   const show = (name: SectionName) => setOpen((names) => (names.includes(name) ? names : [...names, name]))
 
   if (hasDisputes && !disputesShown) {
     setDisputesShown(true)
     show('disputes')
   }
-  if (focusSource !== lastFocus) {
-    setLastFocus(focusSource)
-    if (focusSource !== null) show('sources')
+  if (followed !== lastFollowed) {
+    setLastFollowed(followed)
+    if (followed !== null) show('sources')
   }
 
   const toggle = (name: SectionName) =>

@@ -381,7 +381,10 @@ it('leaves an earlier version alone until a push changes what it shows', async (
   fireEvent.click(
     screen.getAllByRole('button', { name: i18n.t('chat.detail.sourcePanel') })[0] ?? document.body,
   )
-  expect(onCite).toHaveBeenCalledExactlyOnceWith('S1')
+  expect(onCite.mock.calls).toEqual([
+    ['S1', 1, false],
+    ['S1', 1, true],
+  ])
 
   show({ ...run.view(), sources: [] })
   expect(byLine).toHaveBeenCalled()

@@ -33,7 +33,7 @@ type Props = {
   /** Stands in for the clocks. */
   readonly now?: number
   readonly stopCause: StopCause | null
-  readonly onCite: (sourceId: string) => void
+  readonly onCite: (sourceId: string, questionVersion: number, open: boolean) => void
   readonly onContinue: () => void
 }
 
@@ -99,7 +99,13 @@ function Card({ view, index, now, stopCause, onCite, onContinue }: Props) {
       <RestartNotices view={view} version={version} current={current} />
       <ChatLinkScope view={view}>
         {running && <Running view={view} version={version} stage={stage} now={now} />}
-        {stage === 'final' && <Final view={view} version={version} onCite={onCite} />}
+        {stage === 'final' && (
+          <Final
+            view={view}
+            version={version}
+            onCite={(sourceId, open = true) => onCite(sourceId, n, open)}
+          />
+        )}
         {isUnanswered(stage) && (
           <ChatStopBoundary
             view={view}

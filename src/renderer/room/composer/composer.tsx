@@ -9,7 +9,7 @@ import { Notice } from '../../controls/notice'
 import { useAppMode } from '../../state/app-mode'
 import type { RoomRefusal } from '../../state/question/refusals'
 import { useTranslation } from '../../texts/i18n'
-import type { ComposerState } from '../shown-question'
+import type { ComposerState, TopbarSeats } from '../shown-question'
 import { useSelectionChange } from '../use-selection'
 import type { DropNote, MaterialPreviews } from './attachments'
 import { DropNotice, MaterialList } from './material-list'
@@ -19,6 +19,8 @@ import './composer.css'
 type ComposerProps = {
   readonly state: ComposerState
   readonly single: boolean
+  /** Who is to answer. Null while it is not known. */
+  readonly seats: TopbarSeats | null
   /** A send is under way, or the chosen question still loads. */
   readonly busy: boolean
   /** Of the shown draft. Besides the keyboard, a send that went out changes it. */
@@ -92,7 +94,7 @@ export function ChatComposer(props: ComposerProps) {
           {t(props.fromOtherDevice ? 'chat.composer.otherDeviceNote' : 'chat.composer.closedNote')}
         </Notice>
       )}
-      <NoKeyHint />
+      <NoKeyHint seats={closed ? null : props.seats} />
       <OfflineNote />
       {paste.note}
       <div className="composer__input">

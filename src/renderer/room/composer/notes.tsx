@@ -1,6 +1,7 @@
 /** Notes above the field about what stands in the way of a send: a refusal, no key, no network, a pasted picture. */
 import { type ClipboardEvent, useEffect, useState } from 'react'
 import { API_CREDENTIAL_PROVIDER_NAMES } from '../../../shared/ipc/limits'
+import { SEAT_VENDOR_LABELS, type SeatVendor } from '../../../shared/seats/seat-providers'
 import { LinkButton } from '../../controls/button'
 import { Notice } from '../../controls/notice'
 import { invoke } from '../../state/bridge'
@@ -9,10 +10,13 @@ import type { RoomRefusal } from '../../state/question/refusals'
 import { useWindowEvent } from '../../state/use-window-event'
 import { useLanguage, useTranslation } from '../../texts/i18n'
 import { refusalText } from '../../texts/labels/failures'
+import type { TopbarSeats } from '../shown-question'
 import { composerNoteCopy } from './note-copy'
 
 /** How long the note about a pasted picture stays. */
 const NOTE_MS = 8000
+
+type KeyStatus = Readonly<Partial<Record<SeatVendor, boolean>>>
 
 export function RefusalNotice({ refusal }: { readonly refusal: RoomRefusal }) {
   const text = refusalText(useTranslation().t, refusal)
@@ -23,24 +27,26 @@ export function RefusalNotice({ refusal }: { readonly refusal: RoomRefusal }) {
   )
 }
 
-/** Shows only when every key is known to be missing; one that the status does not mention may well be there. */
-export function NoKeyHint() {
+/**
+ * Names the vendors that are to answer next and have no key, and shows in any case while there is no key at all. One
+ * that the status does not mention may well be there.
+ */
+export function NoKeyHint({ seats }: { readonly seats: TopbarSeats | null }) {
   const { before, label, after } = composerNoteCopy(useLanguage()).noKey
-  const [noKey, setNoKey] = useState(false)
+  const [keys, setKeys] = useState<KeyStatus>({})
   useEffect(() => {
-    invoke('credentials.status', {}).then(
-      (status) => setNoKey(API_CREDENTIAL_PROVIDER_NAMES.every((name) => status[name] === false)),
-      () => {
-        // It is only a hint; a question that lacks a key says so itself.
-      },
-    )
+    invoke('credentials.status', {}).then(setKeys, () => {
+      // It is only a hint; a question that lacks a key says so itself.
+    })
   }, [])
-  if (!noKey) return null
+  const isMissing = (vendor: SeatVendor) => keys[vendor] === false
+  const missing = [seats?.a, seats?.b].flatMap((seat) => (seat && isMissing(seat.vendor) ? seat.vendor : []))
+  if (missing.length === 0 && !API_CREDENTIAL_PROVIDER_NAMES.every(isMissing)) return null
   return (
     <Notice>
       {before}
       <LinkButton onClick={() => requestOpenSettings('apiKeys')}>{label}</LinkButton>
-      {after}
+      {after(missing.map((vendor) => SEAT_VENDOR_LABELS[vendor].company))}
     </Notice>
   )
 }

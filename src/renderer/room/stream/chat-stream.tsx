@@ -16,7 +16,7 @@ import { Bubble, MaterialsLine } from './said'
 type CardProps = {
   readonly view: QuestionView
   readonly stopCause: StopCause | null
-  readonly onCite: (sourceId: string) => void
+  readonly onCite: (sourceId: string, questionVersion: number, open: boolean) => void
   readonly onContinue: () => void
 }
 

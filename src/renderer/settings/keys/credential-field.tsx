@@ -3,6 +3,7 @@ import { useId, useRef, useState } from 'react'
 import type { ByokCredentialStatus } from '../../../shared/ipc/answer-types'
 import { CREDENTIAL_KEY_MAX_LENGTH, CREDENTIAL_KEY_MIN_LENGTH } from '../../../shared/ipc/limits'
 import { SEAT_VENDOR_LABELS, type SeatVendor } from '../../../shared/seats/seat-providers'
+import { isImeKey } from '../../controls/behaviour/ime'
 import { useFocusKept } from '../../controls/behaviour/use-focus-kept'
 import { Button } from '../../controls/button'
 import { Field, FieldError } from '../../controls/field'
@@ -93,6 +94,7 @@ export function CredentialField({ provider, hint, present, onStatus }: Credentia
         errorId={failure && errorId}
         disabled={busy}
         onInput={() => setFailure(undefined)}
+        onKeyDown={(event) => event.key === 'Enter' && !isImeKey(event) && save()}
       />
       <Button disabled={busy} onClick={save}>
         {copy(work === 'saving' ? 'savingKey' : 'saveKey')}

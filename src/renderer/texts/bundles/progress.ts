@@ -16,6 +16,7 @@ export const PROGRESS_TEXTS = {
     ],
     snapshot: ['Both received the same question: {{parts}}', '两家收到同一个问题：{{parts}}'],
     next: ['Next: {{steps}}', '接下来：{{steps}}'],
+    partOfVersion: ['{{part}}, version {{n}}', '{{part}}，第 {{n}} 版'],
     title: {
       answering: ['Answering', '正在作答'],
       preliminary: ['Preliminary answer', '初步回答'],

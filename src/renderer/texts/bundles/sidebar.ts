@@ -36,7 +36,8 @@ export const SIDEBAR_TEXTS = {
     },
   },
   language: {
-    toggle: ['Switch language', '切换语言'],
+    // Whoever steers by voice says what stands on the button, so its name holds that.
+    toggle: ['Switch language', '切换语言：EN'],
     short: ['中', 'EN'],
     saveFailed: [
       "{{product}} couldn't switch languages because the setting wasn't saved. Try again.",

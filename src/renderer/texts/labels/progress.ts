@@ -1,4 +1,5 @@
 /** The words for how far a question has come: tiers, stages, steps, phases and what a seat is doing. */
+import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionTier, SeatPhase } from '../../../shared/question/vocabulary'
 import type { SeatStateRow } from '../../selectors/seat-rows'
 import type { AnswerStage, StopKind } from '../../selectors/stages'
@@ -45,6 +46,12 @@ export function stageTitle(
   if (tier === 'single') return t('chat.answer.title.singleStopped')
   if (checked && tier === 'quick') return t('chat.answer.title.detailsUnfinished')
   return t(checked ? 'chat.answer.title.organizeUnfinished' : 'chat.answer.title.stopped')
+}
+
+/** The name of a part that each answer has, so that a list of the page's parts tells them apart. */
+export function partName(t: Translate, part: string, { snapshot }: VersionState): string {
+  const { questionVersion: n } = snapshot
+  return n > 1 ? t('chat.answer.partOfVersion', { part, n }) : part
 }
 
 export function seatStateText(t: Translate, row: SeatStateRow, peer: string): string {

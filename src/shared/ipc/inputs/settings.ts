@@ -105,12 +105,16 @@ export function createSettingsSetSchema(profile: z.ZodType) {
   })
 }
 
+/** The window takes its fields from here. */
 const appearancePatch = z.strictObject({
   theme: z.enum(['dark', 'light']).optional(),
   language: z.enum(LANGUAGES).optional(),
+  /** The root font size in px, or a word of older versions. Every size of type and space follows it. */
   fontSize: z.union([z.enum(['s', 'm', 'l']), z.number().min(11).max(16).multipleOf(0.5)]).optional(),
   showPrompts: z.boolean().optional(),
+  /** Answers open with their detail. */
   answerDetail: z.boolean().optional(),
+  /** The basis panel stands beside the answer, where there is room for it. */
   basisPanel: z.boolean().optional(),
 })
 

@@ -58,7 +58,7 @@ function Sources({ view, version, detail }: DetailProps) {
   if (items.length === 0) return null
   return (
     <div className="stack">
-      <h5 className="label">{t('chat.detail.sources')}</h5>
+      <h4 className="label">{t('chat.detail.sources')}</h4>
       <ul>
         {items.map((item) => (
           <SourceRow key={item.sourceId} view={view} version={version} item={item} detail={detail} />

@@ -32,7 +32,7 @@ export function CheckBlock({
   const used = answer?.tier === 'deep' ? usedClaimIds(answer) : null
   return (
     <div className="fact-checks stack">
-      <h5 className="label">{t('chat.detail.checks.title')}</h5>
+      <h4 className="label">{t('chat.detail.checks.title')}</h4>
       {lines.length > 0 && (
         <ul>
           {inOrder(lines, (line) => (

@@ -27,7 +27,7 @@ export function ConditionBlock({
   ]
   return (
     <div className="stack">
-      <h5 className="label">{t('chat.detail.conditions')}</h5>
+      <h4 className="label">{t('chat.detail.conditions')}</h4>
       {conditions.whenToChange.length > 0 && <DecisionChanges conditions={conditions} />}
       <Fields
         small

@@ -2,6 +2,7 @@
 import { Fragment } from 'react'
 import { landedSlots } from '../../../selectors/version'
 import { type Translate, useTranslation } from '../../../texts/i18n'
+import { partName } from '../../../texts/labels/progress'
 import type { DeepProps } from './deep-props'
 import { JumpLink } from './jump-link'
 import { type TocEntry, tocOf } from './outline'
@@ -9,7 +10,7 @@ import { type TocEntry, tocOf } from './outline'
 export function Toc({ version, structure, detail }: DeepProps) {
   const { t } = useTranslation()
   return (
-    <nav className="toc" aria-label={t('chat.detail.tocAria')}>
+    <nav className="toc" aria-label={partName(t, t('chat.detail.tocAria'), version)}>
       <span className="label">{t('chat.tpl.details')}</span>
       {tocOf(structure, landedSlots(version).length > 0).map((entry, place) => (
         <Fragment key={entry.key}>

@@ -4,7 +4,12 @@ import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { ChatVerdict } from '../../../answer/conclusion/chat-verdict'
 import { DetailInsights } from '../../../answer/detail/deep/point-list'
-import { defaultOpen, FOLDED_DETAIL, useDetailState } from '../../../answer/detail/detail-state'
+import {
+  defaultOpen,
+  FOLDED_DETAIL,
+  type ShowSource,
+  useDetailState,
+} from '../../../answer/detail/detail-state'
 import { layoutOf } from '../../../answer/detail/layout'
 import type { VerdictLead } from '../../../answer/model/verdict'
 import { useKeptOpen } from '../../../state/kept-open'
@@ -22,7 +27,7 @@ import './final.css'
 type Props = {
   readonly view: QuestionView
   readonly version: VersionState
-  readonly onCite: (sourceId: string) => void
+  readonly onCite: ShowSource
 }
 
 export function Final({ view, version, onCite }: Props) {

@@ -9,6 +9,7 @@ import { layoutOf } from '../../../../answer/detail/layout'
 import { verdictsOf } from '../../../../answer/model/verdict'
 import { newMessagesOf } from '../../../../selectors/follow-ups'
 import { useTranslation } from '../../../../texts/i18n'
+import { partName } from '../../../../texts/labels/progress'
 import { Outcome } from '../../../stream/interjection'
 import { timeText } from '../../head-time'
 import { AnswerBody } from '../answer-body'
@@ -36,7 +37,7 @@ export function PageDetail({ view, version, answer, detail, onCite }: Props) {
   const time = timeText(t, view, index, 'final', Date.now(), false)
   const message = index > 0 ? newMessagesOf(view, index).at(-1) : undefined
   return (
-    <section className="answer-page__detail" aria-label={t('chat.tpl.details')}>
+    <section className="answer-page__detail" aria-label={partName(t, t('chat.tpl.details'), version)}>
       <div className="stack">
         <div className="answer-page__made note">
           <p>{byLine(t, view, version)}</p>
