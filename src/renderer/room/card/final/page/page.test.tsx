@@ -53,7 +53,8 @@ async function quickView(
 function show(view: QuestionView) {
   const card = <ChatAnswer view={view} index={0} stopCause={null} onCite={() => {}} onContinue={() => {}} />
   const { container } = render(card)
-  const text = (part: string) => container.querySelector(`.answer-page${part}`)?.textContent
+  const text = (part: string) =>
+    container.querySelector(`.answer-page${part}`)?.textContent?.replaceAll('\u00a0', ' ')
   const line = () => container.querySelector<HTMLElement>('.answer-page__line') ?? document.body
   return { container, text, line }
 }
@@ -111,6 +112,14 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string]>([
   const copied = pageCopy(i18n.t, view, view.versions[0] as never).plain
   expect(copied).toContain(reply)
   expect(copied).toContain(doubts)
+})
+
+it('tells the changes in a reply from those that were only asked for', async () => {
+  const edits = [edit('It opens in May.', 'It opens in May. Book a guide.'), edit('330 m', '324 m')]
+  const { text, line } = show(await quickView({ B: { edits } }))
+  fireEvent.click(line())
+  expect(text('__detail')).toMatch(/changed in the answer.+Book a guide.+would put differently330 m 324 m/)
+  expect(text('__detail')).toContain('GPT-6.1 Sol: Still disputed')
 })
 
 it('shows a deep reply as one text, with what the seats disagree about and what the re-check left open', async () => {
