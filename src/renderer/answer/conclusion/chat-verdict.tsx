@@ -120,12 +120,14 @@ function Conclusion({ children }: { readonly children: ReactNode }) {
   )
 }
 
-function ByLine({ view, version, verdict: { slot, mark } }: VerdictProps) {
+function ByLine({ view, version, verdict: { slot, mark: given, edits } }: VerdictProps) {
   const { t } = useTranslation()
   if (version.answer?.tier === 'deep')
     return <p className="note">{synthesisLine(t, view, version, version.answer)}</p>
   const owner = templateSeatName(view, version, slot)
   const reviewer = templateSeatName(view, version, otherSlot(slot), 'check')
+  // Whoever agrees to the conclusion may still name another figure in it.
+  const mark = given === 'agreed' && edits.some(({ kind }) => kind === 'open') ? 'disputed' : given
   const status = mark === 'one_sided' ? t('chat.tpl.unjudged') : markLabel(t, mark, owner)
   return (
     <p className={classNames('note', isWarnMark(mark) && 'is-warn')}>

@@ -30,10 +30,10 @@ export function ChatStopBoundary({ current, ...stopped }: StopBoundaryProps) {
   return (
     <>
       <ReplySoFar view={view} version={version} live={false} />
+      {landed.length === 0 && writersInOrder(version).length > 0 && (
+        <p className="note is-warn">{t('chat.stop.brokenOff')}</p>
+      )}
       <div className="chat-below chat-stop">
-        {landed.length === 0 && writersInOrder(version).length > 0 && (
-          <p className="note is-warn">{t('chat.stop.brokenOff')}</p>
-        )}
         {stage === 'stopped' && <Missing {...stopped} />}
         {stage === 'oneSeat' && <OneSide {...stopped} />}
         {current && <StopDecision {...stopped} />}

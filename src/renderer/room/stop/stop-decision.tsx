@@ -63,18 +63,19 @@ export function StopDecision(stopped: StoppedVersion) {
 /** The reason first, then whatever adds to it. */
 function explanation(t: Translate, { view, version, stage, stop }: StoppedVersion): string[] {
   const said = (...lines: readonly (string | null | false)[]) => lines.flatMap((line) => line || [])
-  if (stage !== 'stopped') {
+  const fuse = stage === 'stopped' && version.auto?.held === 'restart_fuse' && t('chat.auto.fuseHeld')
+  if (stage === 'stopped' && view.tier === 'single') {
+    const s = Math.round(hardCapOfView(view) / 1000)
+    return said(stop !== 'interrupted' && t('chat.stop.noteSingle', { s }), fuse)
+  }
+  if (stage !== 'stopped' || stop === 'failed') {
     const code = stage === 'noAnswer' && failureCode(view.failure?.detail)
     return said(
       failureText(t, view.failure),
       failureCauseText(t, view, view.failure),
       code && t('chat.failure.detail', { detail: code }),
+      fuse,
     )
-  }
-  const fuse = version.auto?.held === 'restart_fuse' && t('chat.auto.fuseHeld')
-  if (view.tier === 'single') {
-    const s = Math.round(hardCapOfView(view) / 1000)
-    return said(stop !== 'interrupted' && t('chat.stop.noteSingle', { s }), fuse)
   }
   return said(noteText(t, view, stop), fuse, stop === 'spend' && spendUsedText(t, view, version))
 }

@@ -10,7 +10,6 @@ import { hardCapOfView } from '../../selectors/version'
 import { modelDisplayName } from '../../state/catalog/model-names'
 import type { Translate } from '../../texts/i18n'
 import { dotted } from '../../texts/labels/dotted'
-import { failureCauseText, failureText } from '../../texts/labels/failures'
 import { grouped } from '../../texts/labels/figures'
 import { limitText } from '../../texts/labels/limits'
 import { tierName } from '../../texts/labels/progress'
@@ -56,12 +55,8 @@ export function itemText(t: Translate, view: QuestionView, version: VersionState
 }
 
 /** Null after a restart, where the lead has said it all. */
-export function noteText(t: Translate, view: QuestionView, stop: StopKind): string | null {
+export function noteText(t: Translate, view: QuestionView, stop: Exclude<StopKind, 'failed'>): string | null {
   if (stop === 'interrupted') return null
-  if (stop === 'failed') {
-    const cause = failureCauseText(t, view, view.failure)
-    return [failureText(t, view.failure), cause ?? []].flat().join(' ')
-  }
   return t(`chat.stream.${NOTE_KEYS[stop][view.tier === 'deep' ? 'deep' : 'other']}`, {
     tier: tierName(t, view.tier),
     limit: limitText(t, hardCapOfView(view)),

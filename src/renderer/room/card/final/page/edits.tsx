@@ -1,4 +1,4 @@
-/** What the other seat changed in the reply, with the old words and its reason. */
+/** What the other seat changed in the reply, and what it would change, with the old words and its reason. */
 import type { VersionState } from '../../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../../shared/question/view'
 import { otherSlot } from '../../../../../shared/question/vocabulary'
@@ -14,20 +14,27 @@ type Props = { readonly view: QuestionView; readonly version: VersionState }
 
 export function Edits({ view, version }: Props) {
   const { t } = useTranslation()
-  return verdictsOf(view, version)
-    .filter(({ edits }) => edits.length > 0)
-    .map(({ slot, edits }) => (
-      <section key={slot} className="stack">
-        <h4 className="label">
-          {t('chat.reply.edits', { reviewer: seatProduct(view, version, otherSlot(slot), 'check') })}
-        </h4>
-        <ul className="answer-page__edits">
-          {inOrder(edits, (edit) => (
-            <Edit {...edit} />
-          ))}
-        </ul>
-      </section>
-    ))
+  return verdictsOf(view, version).flatMap(({ slot, edits }) => {
+    const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
+    // The old words still stand in the reply, so a change of theirs is no more than a wish.
+    const isWish = ({ kind }: ShownEdit) => kind === 'open' || kind === 'unplaced'
+    const lists = [
+      { heading: t('chat.reply.edits', { reviewer }), listed: edits.filter((edit) => !isWish(edit)) },
+      { heading: t('chat.reply.wishes', { reviewer }), listed: edits.filter(isWish) },
+    ]
+    return lists
+      .filter(({ listed }) => listed.length > 0)
+      .map(({ heading, listed }) => (
+        <section key={slot + heading} className="stack">
+          <h4 className="label">{heading}</h4>
+          <ul className="answer-page__edits">
+            {inOrder(listed, (edit) => (
+              <Edit {...edit} />
+            ))}
+          </ul>
+        </section>
+      ))
+  })
 }
 
 function Edit({ kind, passage, text, reason }: ShownEdit) {

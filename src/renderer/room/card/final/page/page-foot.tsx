@@ -49,7 +49,7 @@ export function PageFoot({ view, version, answer, detail, open }: Props) {
           onClick={toggle}
         >
           <span>
-            {line.text} <i aria-hidden>›</i>
+            {line.text}&nbsp;<i aria-hidden>›</i>
           </span>
         </Button>
         {copied !== 'all' && (

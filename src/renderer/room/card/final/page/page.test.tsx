@@ -54,7 +54,8 @@ async function quickView(
 function show(view: QuestionView) {
   const card = <ChatAnswer view={view} index={0} stopCause={null} onCite={() => {}} onContinue={() => {}} />
   const { container } = render(card)
-  const text = (part: string) => container.querySelector(`.answer-page${part}`)?.textContent
+  const text = (part: string) =>
+    container.querySelector(`.answer-page${part}`)?.textContent?.replaceAll('\u00a0', ' ')
   const line = () => container.querySelector<HTMLElement>('.answer-page__line') ?? document.body
   return { container, text, line }
 }
@@ -119,6 +120,14 @@ it('tells whoever was reading the other answer that this one has taken its place
   const reveal = { shown: 1, text: 'T', arrivals: [], firstCharMs: null, live: true }
   setReveal(revealKey(view.questionId, 1), reveal)
   expect(show(view).text('__line')).toBe("By GPT, checked by Claude · in place of Claude's draft ›")
+})
+
+it('tells the changes in a reply from those that were only asked for', async () => {
+  const edits = [edit('It opens in May.', 'It opens in May. Book a guide.'), edit('330 m', '324 m')]
+  const { text, line } = show(await quickView({ B: { edits } }))
+  fireEvent.click(line())
+  expect(text('__detail')).toMatch(/changed in the answer.+Book a guide.+would put differently330 m 324 m/)
+  expect(text('__detail')).toContain('GPT-6.1 Sol: Still disputed')
 })
 
 it('shows a deep reply as one text, with what the seats disagree about and what the re-check left open', async () => {
