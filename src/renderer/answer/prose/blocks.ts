@@ -20,6 +20,15 @@ export function withLineFeeds(text: string): string {
   return text.replace(/\r\n?/g, '\n')
 }
 
+/**
+ * Full-width punctuation brings its own room, and a blank behind it, as models write it after bold words, would tear
+ * a gap. `before` is what stands in front of the text.
+ */
+export function closeGaps(text: string, before = ''): string {
+  const last = before.slice(-1)
+  return (last + text).replace(/([、。，；：！？）」』]\**) +/gu, '$1').slice(last.length)
+}
+
 export function hasOneLine(text: string): boolean {
   return !/[\r\n]/.test(text.trim())
 }

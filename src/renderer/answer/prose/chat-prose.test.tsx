@@ -19,6 +19,15 @@ const shapeOf = (node: ReactNode) =>
   renderToStaticMarkup(<LinkScope value={pageOf}>{node}</LinkScope>).replace(/<(\w+) [^>]*>/g, '<$1>')
 
 describe('a line', () => {
+  it('leaves no gap behind full-width punctuation, whatever follows', () => {
+    const line = '**先数。** 看 3 天。 [S2]（约 `a， b` 杯）'
+    const drawn = '<strong>先数。</strong>看 3 天。[2]（约 <code>a， b</code> 杯）'
+    expect(shapeOf(<ChatProse text={`${line}\n${line}`} />)).toBe(`<div><p>${drawn}<br/>${drawn}</p></div>`)
+    expect(shapeOf(<ChatProse text={line.replace('， ', ' ')} />)).toContain(
+      '<strong>先数。</strong>看 3 天。[2]',
+    )
+  })
+
   it.each([
     ['a **b `c`** d [S12]', 'a <strong>b <code>c</code></strong> d [12]'],
     ['*Not* **a *b* c**, VAT* and fee*', '<em>Not</em> <strong>a <em>b</em> c</strong>, VAT* and fee*'],

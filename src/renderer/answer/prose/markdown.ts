@@ -1,6 +1,6 @@
 /** Reads a model's text of several lines as Markdown: CommonMark with tables, and what models write beside it. */
 import MarkdownIt, { type StateBlock, type StateCore, type StateInline, type Token } from 'markdown-it'
-import { inlineNumbered, MULTIPLICATION, withLineFeeds } from './blocks'
+import { closeGaps, inlineNumbered, MULTIPLICATION, withLineFeeds } from './blocks'
 import { tableAt, tableShapeAt } from './pipe-table'
 
 /** An element with what it holds. The parser itself only lists where each begins and ends. */
@@ -28,6 +28,7 @@ parser.normalizeLinkText = (text) => text
 parser.block.ruler.at('table', readTable, { alt: ['paragraph'] })
 parser.block.ruler.before('list', 'items_of_line', readItemsOfLine)
 parser.core.ruler.push('tasks', drawBoxes)
+parser.core.ruler.push('gaps', closeAllGaps)
 parser.inline.ruler.before('autolink', 'line_tag', readLineTag)
 parser.inline.State = class extends parser.inline.State {
   /**
@@ -127,6 +128,16 @@ function drawBoxes({ tokens }: StateCore): void {
     if (!text || !box) continue
     item.type = 'task_open'
     text.content = (box[1] === ' ' ? '☐' : '☑') + text.content.slice(box[0].length)
+  }
+}
+
+function closeAllGaps({ tokens }: StateCore): void {
+  for (const { children } of tokens) {
+    let before = ''
+    for (const token of children ?? []) {
+      if (token.type === 'text') token.content = closeGaps(token.content, before)
+      before = token.content || before
+    }
   }
 }
 

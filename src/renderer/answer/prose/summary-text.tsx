@@ -3,7 +3,7 @@ import type { Summary } from '../../../shared/question/answer/first-answer'
 import { listedPoints } from '../../../shared/rules/summaries'
 import { classNames } from '../../controls/class-names'
 import { inOrder } from '../../controls/in-order'
-import { hasOneLine } from './blocks'
+import { closeGaps, hasOneLine } from './blocks'
 import { ChatProse } from './chat-prose'
 import { inline, type ProseProps, type RenderCite } from './inline'
 import './prose.css'
@@ -33,7 +33,8 @@ export function SummaryText({ summary: { lead, points }, checked = false, render
         <ul className="chat-verdict__points">
           {inOrder(listed, ({ heading, text }) => (
             <li dir="auto">
-              <b>{inline(heading, true, renderCite)}</b>{' '}
+              <b>{inline(heading, true, renderCite)}</b>
+              {closeGaps(' ', heading)}
               {hasOneLine(text) ? inline(text, true, renderCite) : <ChatProse text={text} {...cited} />}
             </li>
           ))}
