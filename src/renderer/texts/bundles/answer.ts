@@ -132,7 +132,7 @@ export const ANSWER_TEXTS = {
       'By {{owner}} and {{reviewer}}; {{reviewer}} did not check the final text',
       '{{owner}} 与 {{reviewer}} 作答，{{reviewer}} 没有核对最终文字',
     ],
-    replaced: ["in place of {{seat}}'s draft", '取代了 {{seat}} 的初稿'],
+    replaced: ["chosen over {{seat}}'s draft", '未采用 {{seat}} 的初稿'],
     trimmed: ['Of long web pages, only the first part was read.', '较长的网页只读了前一部分。'],
     disagree: ['The two disagree: {{text}}\u00a0›', '两家有分歧：{{text}}\u00a0›'],
     edits: ['What {{reviewer}} changed in the answer', '{{reviewer}} 在回答里改动了什么'],

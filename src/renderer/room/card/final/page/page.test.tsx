@@ -119,7 +119,7 @@ it('tells whoever was reading the other answer that this one has taken its place
   const view = await quickView({ B: { wrong: ['A.conclusion.v1'] } })
   const reveal = { shown: 1, text: 'T', arrivals: [], firstCharMs: null, live: true }
   setReveal(revealKey(view.questionId, 1), reveal)
-  expect(show(view).text('__line')).toBe("By GPT, checked by Claude · in place of Claude's draft ›")
+  expect(show(view).text('__line')).toBe("By GPT, checked by Claude · chosen over Claude's draft ›")
 })
 
 it('tells the changes in a reply from those that were only asked for', async () => {
