@@ -17,7 +17,7 @@ import { isClaimless } from '../../../selectors/version'
 import { useTranslation } from '../../../texts/i18n'
 import { AnswerNotices } from './answer-notices'
 
-type Props = {
+export type AnswerProps = {
   readonly view: QuestionView
   readonly version: VersionState
   readonly answer: VersionAnswer
@@ -25,7 +25,7 @@ type Props = {
   readonly onCite: (sourceId: string) => void
 }
 
-export function AnswerBody({ view, version, answer, detail, onCite }: Props) {
+export function AnswerBody({ view, version, answer, detail, onCite }: AnswerProps) {
   const { t } = useTranslation()
   const of = { view, version }
   const layout = layoutOf(version)

@@ -1,10 +1,7 @@
 /** All that stands behind a reply: how it came about, what the other seat made of it, the claims, and the record. */
 import { useState } from 'react'
-import type { VersionAnswer, VersionState } from '../../../../../shared/question/version-state'
-import type { QuestionView } from '../../../../../shared/question/view'
 import { VerdictNotes } from '../../../../answer/conclusion/chat-verdict'
 import { ChatDecision } from '../../../../answer/conclusion/decision'
-import type { DetailState } from '../../../../answer/detail/detail-state'
 import { layoutOf } from '../../../../answer/detail/layout'
 import { verdictsOf } from '../../../../answer/model/verdict'
 import { newMessagesOf } from '../../../../selectors/follow-ups'
@@ -12,7 +9,7 @@ import { useTranslation } from '../../../../texts/i18n'
 import { partName } from '../../../../texts/labels/progress'
 import { Outcome } from '../../../stream/interjection'
 import { timeText } from '../../head-time'
-import { AnswerBody } from '../answer-body'
+import { AnswerBody, type AnswerProps } from '../answer-body'
 import { byLine } from '../by-line'
 import { FormedToggle } from '../foot'
 import { PrelimBeforeCheck } from '../formed'
@@ -20,15 +17,7 @@ import { UpdateBox } from '../update-box'
 import { Edits } from './edits'
 import { RevisedThesis } from './revised-thesis'
 
-type Props = {
-  readonly view: QuestionView
-  readonly version: VersionState
-  readonly answer: VersionAnswer
-  readonly detail: DetailState
-  readonly onCite: (sourceId: string) => void
-}
-
-export function PageDetail({ view, version, answer, detail, onCite }: Props) {
+export function PageDetail({ view, version, answer, detail, onCite }: AnswerProps) {
   const { t } = useTranslation()
   const [comparing, setComparing] = useState(false)
   const of = { view, version }

@@ -1,23 +1,13 @@
-/** An answer whose reply stands alone: the reply, one line below it, and behind that line all the rest. */
-import type { VersionAnswer, VersionState } from '../../../../../shared/question/version-state'
-import type { QuestionView } from '../../../../../shared/question/view'
-import { type DetailState, FOLDED_DETAIL } from '../../../../answer/detail/detail-state'
+import { FOLDED_DETAIL } from '../../../../answer/detail/detail-state'
 import { useTranslation } from '../../../../texts/i18n'
+import type { AnswerProps } from '../answer-body'
 import { TypedFirst } from '../typed-first'
 import { PageDetail } from './page-detail'
 import { PageFoot } from './page-foot'
 import { Reply } from './reply'
 import './page.css'
 
-type Props = {
-  readonly view: QuestionView
-  readonly version: VersionState
-  readonly answer: VersionAnswer
-  readonly detail: DetailState
-  readonly onCite: (sourceId: string) => void
-}
-
-export function AnswerPage({ onCite, ...of }: Props) {
+export function AnswerPage({ onCite, ...of }: AnswerProps) {
   const { t } = useTranslation()
   const open = of.detail.isOpen(FOLDED_DETAIL)
   return (
