@@ -75,6 +75,7 @@ function bold(text: string): string {
 
 /** Behind a title, the list or table that a text begins with would be none. */
 function titled(title: string, text: string): string {
+  if (title === '') return text
   return `${bold(title)}${text.includes('\n') ? '\n\n' : ' '}${text}`
 }
 
