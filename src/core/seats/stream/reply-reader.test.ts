@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { recordedMarks } from '../../../../test/support/questions/seat-request'
 import { answerEvents } from '../../../../test/support/servers/vendor-streams'
 import { createLeakGuard } from '../transport/leak-guard'
-import { ReplyReader } from './reply-reader'
+import { ReplyReader, scrubSummary } from './reply-reader'
 import { newTurn } from './stream-turn'
 
 const ANSWER = {
@@ -58,4 +58,12 @@ test('an event in the middle of which the connection was lost is left out', () =
   reader.push('data: {"type":"message_stop"}\n\ndata: {"type":')
   expect(() => reader.end(true)).not.toThrow()
   expect(turn.terminal).toBe(true)
+})
+
+test('only the text that may go on is held back where it could begin the key', () => {
+  const summary = { lead: 'Two tablets', points: [{ heading: 'Rules', text: 'With water, as' }] }
+  expect(scrubSummary(createLeakGuard('sk-0123456789'), summary, true)).toEqual({
+    lead: 'Two tablets',
+    points: [{ heading: 'Rules', text: 'With water, a' }],
+  })
 })

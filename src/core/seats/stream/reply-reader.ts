@@ -147,11 +147,15 @@ function summaryStream(marks: SeatCallMarks, leak: LeakGuard): SummaryStream | n
   })
 }
 
-/** The summary as the finished reply will be read, without the key; `open` says that its texts may go on. */
+/** The summary as the finished reply will be read, without the key; `open` says that its last text may go on. */
 export function scrubSummary(leak: LeakGuard, { lead, points }: Summary, open: boolean): Summary {
-  const scrub = (text: string) => (open ? leak.scrubOpen : leak.scrub)(cleanText(text))
+  const scrub = (text: string, isLast: boolean) =>
+    (open && isLast ? leak.scrubOpen : leak.scrub)(cleanText(text))
   return {
-    lead: scrub(lead),
-    points: points.map(({ heading, text }) => ({ heading: scrub(heading), text: scrub(text) })),
+    lead: scrub(lead, points.length === 0),
+    points: points.map(({ heading, text }, place) => {
+      const isLast = place === points.length - 1
+      return { heading: scrub(heading, isLast && text === ''), text: scrub(text, isLast) }
+    }),
   }
 }
