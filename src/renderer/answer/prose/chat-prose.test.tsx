@@ -10,6 +10,7 @@ import { ConclusionText } from './conclusion-text'
 import { inline } from './inline'
 import { readMarkdown } from './markdown'
 import { tableAt } from './pipe-table'
+import { SummaryText } from './summary-text'
 
 afterEach(cleanup)
 
@@ -17,6 +18,16 @@ afterEach(cleanup)
 const pageOf = (target: string) => (target.startsWith('https:') ? target : 'https://page.example/')
 const shapeOf = (node: ReactNode) =>
   renderToStaticMarkup(<LinkScope value={pageOf}>{node}</LinkScope>).replace(/<(\w+) [^>]*>/g, '<$1>')
+
+it.each([
+  ['1) Freezing', 'Yes.', 'is-numbered', '<b>1) Freezing:</b> Yes.'],
+  ['It keeps well.', 'For a month.', '', '<b>It keeps well.</b> For a month.'],
+  ['2) 保存多久', '一个月。', 'is-numbered', '<b>2) 保存多久：</b>一个月。'],
+])('the point %j reads as one text', (heading, text, look, drawn) => {
+  const point = <SummaryText summary={{ lead: 'Yes.', points: [{ heading, text }] }} />
+  expect(shapeOf(point)).toContain(`<li>${drawn}</li>`)
+  expect(renderToStaticMarkup(point)).toContain(`"chat-verdict__points${look && ` ${look}`}"`)
+})
 
 describe('a line', () => {
   it('leaves no gap behind full-width punctuation, whatever follows', () => {

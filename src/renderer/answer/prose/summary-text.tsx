@@ -1,6 +1,6 @@
 /** A reply as it is read: its text, and below it the points that go on from a short one or answer numbered questions. */
 import type { Summary } from '../../../shared/question/answer/first-answer'
-import { listedPoints } from '../../../shared/rules/summaries'
+import { closedHeading, isNumbered, listedPoints } from '../../../shared/rules/summaries'
 import { classNames } from '../../controls/class-names'
 import { inOrder } from '../../controls/in-order'
 import { closeGaps, hasOneLine } from './blocks'
@@ -30,14 +30,19 @@ export function SummaryText({ summary: { lead, points }, checked = false, render
         <ChatProse text={lead} {...cited} />
       )}
       {listed.length > 0 && (
-        <ul className="chat-verdict__points">
-          {inOrder(listed, ({ heading, text }) => (
-            <li dir="auto">
-              <b>{inline(heading, true, renderCite)}</b>
-              {closeGaps(' ', heading)}
-              {hasOneLine(text) ? inline(text, true, renderCite) : <ChatProse text={text} {...cited} />}
-            </li>
-          ))}
+        <ul className={classNames('chat-verdict__points', listed.every(isNumbered) && 'is-numbered')}>
+          {inOrder(listed, ({ heading, text }) => {
+            const colon = /\p{Script=Han}/u.test(heading) ? '：' : ':'
+            // While it is typed, nothing tells yet how a heading ends.
+            const title = text === '' ? heading : closedHeading(heading, colon)
+            return (
+              <li dir="auto">
+                <b>{inline(title, true, renderCite)}</b>
+                {closeGaps(' ', title)}
+                {hasOneLine(text) ? inline(text, true, renderCite) : <ChatProse text={text} {...cited} />}
+              </li>
+            )
+          })}
         </ul>
       )}
       {rest && <ChatProse text={rest} {...cited} />}

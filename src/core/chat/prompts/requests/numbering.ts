@@ -13,6 +13,6 @@ export function numberedPartsLines(
   const rule =
     where === 'structure'
       ? `In structure.insights, answer every numbered part that is asked about as its own insight, in the user's order, each title beginning with the user's own number exactly as written (${example}); never fold the numbered parts into the thesis.`
-      : `In summary, answer every numbered part that is asked about as its own point, in the user's order, each heading beginning with the user's own number exactly as written (${example}); never fold the numbered parts into one sentence of the lead.`
+      : `In summary, answer every numbered part that is asked about as its own point, in the user's order, each heading beginning with the user's own number exactly as written (${example}); lead is only a short opening, and never folds them into one sentence.`
   return [`The user numbered the parts of the question (${markers.join(' ')}). ${rule}`]
 }
