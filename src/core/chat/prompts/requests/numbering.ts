@@ -9,10 +9,10 @@ export function numberedPartsLines(
 ): string[] {
   const markers = userNumbering(snapshot)
   if (markers.length === 0) return []
-  const example = `for example "${markers[0]} ..."`
+  const example = `for example "${markers[0]} Yes, for a month"`
   const rule =
     where === 'structure'
-      ? `In structure.insights, answer every numbered part that is asked about as its own insight, in the user's order, each title beginning with the user's own number exactly as written (${example}); never fold the numbered parts into the thesis.`
-      : `In summary, answer every numbered part that is asked about as its own point, in the user's order, each heading beginning with the user's own number exactly as written (${example}); lead is only a short opening, and never folds them into one sentence.`
+      ? `In structure.insights, answer every numbered part that is asked about as its own insight, in the user's order, each title being the user's own number exactly as written and then the answer in a few words (${example}); never fold the numbered parts into the thesis.`
+      : `In summary, answer every numbered part that is asked about as its own point, in the user's order, each heading being the user's own number exactly as written and then the answer in a few words (${example}); lead is only a short opening, and never folds them into one sentence.`
   return [`The user numbered the parts of the question (${markers.join(' ')}). ${rule}`]
 }
