@@ -30,6 +30,11 @@ export function pointText({ heading, text }: Summary['points'][number]): string 
   return heading === '' ? text : `${closedHeading(heading)} ${belowWords(text)}`
 }
 
+/** A passage of a deep reply in Markdown, below its title if it has one. */
+export function passageText({ title, text }: { readonly title: string; readonly text: string }): string {
+  return title === '' ? text : `**${title}**\n\n${text}`
+}
+
 /** A heading that closes like a sentence takes no colon. */
 export function closedHeading(heading: string, colon = ':'): string {
   return /[.!?:。！？：]$/.test(heading.trimEnd()) ? heading : heading + colon

@@ -2,7 +2,6 @@
  * One version as the user has read it, line by line: the same parts in the same order as in the window, and
  * proposals, risks and steps under the same numbers. For the seats, to whom the next message speaks of "step 3".
  */
-
 import type { DecisionConditions } from '../../../shared/question/answer/decision-conditions'
 import type { DeepStructure, StructureInsight } from '../../../shared/question/answer/deep-structure'
 import type { DeepAnswer } from '../../../shared/question/answer/deep-synthesis'

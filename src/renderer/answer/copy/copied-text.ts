@@ -1,4 +1,5 @@
 /** Markdown as it goes to the clipboard: plain text that reads like the page, and the same as rich text. */
+import { escapeHtml } from '../../../shared/basics/escape-html'
 import { citesAsText, type LinkResolver } from '../../selectors/sources/links'
 import type { MarkdownNode } from '../prose/markdown'
 
@@ -60,22 +61,22 @@ function richText(nodes: Nodes, resolve: LinkResolver): string {
     const inside = () => richText(children, resolve)
     switch (token.type) {
       case 'text':
-        return escaped(citesAsText(token.content))
+        return escapeHtml(citesAsText(token.content))
       case 'softbreak':
       case 'hardbreak':
         return '<br>'
       case 'code_inline':
-        return `<code>${escaped(token.content)}</code>`
+        return `<code>${escapeHtml(token.content)}</code>`
       case 'image':
-        return escaped(token.content)
+        return escapeHtml(token.content)
       case 'fence':
       case 'code_block':
-        return `<pre><code>${escaped(token.content)}</code></pre>`
+        return `<pre><code>${escapeHtml(token.content)}</code></pre>`
       case 'hr':
         return '<hr>'
       case 'link_open': {
         const url = addressOf(token, resolve)
-        return url === null ? inside() : `<a href="${escaped(url)}">${inside()}</a>`
+        return url === null ? inside() : `<a href="${escapeHtml(url)}">${inside()}</a>`
       }
       case 'ordered_list_open':
         return `<ol start="${firstOf(token)}">${inside()}</ol>`
@@ -98,8 +99,4 @@ function addressOf(token: MarkdownNode['token'], resolve: LinkResolver): string 
 
 function firstOf(list: MarkdownNode['token']): number {
   return Number(list.attrGet('start') ?? 1)
-}
-
-function escaped(text: string): string {
-  return text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`)
 }

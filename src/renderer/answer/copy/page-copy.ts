@@ -4,7 +4,7 @@
  */
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { pointText } from '../../../shared/rules/summaries'
+import { passageText, pointText } from '../../../shared/rules/summaries'
 import { citeText, linkResolver } from '../../selectors/sources/links'
 import { sourcePageUrl } from '../../selectors/sources/source-addresses'
 import type { Translate } from '../../texts/i18n'
@@ -44,7 +44,7 @@ function replyText(view: QuestionView, version: VersionState): string {
     ]),
   )
   const passages = answer?.tier === 'deep' ? (answer.structure?.insights ?? []) : []
-  return blocks([...replies, ...passages.map(({ title, text }) => blocks([title && `**${title}**`, text]))])
+  return blocks([...replies, ...passages.map(passageText)])
 }
 
 function doubtLines(t: Translate, view: QuestionView, version: VersionState): string[] {

@@ -10,8 +10,8 @@ import './prose.css'
 
 /** What fits on one line of the column in the larger type. */
 const LINE_MAX = 62
-const SENTENCE_MAX = 160
-const ONE_SENTENCE = /^[^\n#>|`-].*[.!?。！？][*”’"」』]*$/u
+const SENTENCES_MAX = 160
+const SENTENCES = /^[^\n#>|`-].*[.!?。！？][*”’"」』]*$/u
 
 type SummaryProps = {
   readonly summary: Summary
@@ -51,11 +51,11 @@ export function SummaryText({ summary: { lead, points }, checked = false, render
   )
 }
 
-/** An answer in one sentence, with more below it: larger where it fits on one line, strong once checked. */
+/** An answer in a sentence or two, with more below it: larger where it fits on one line, strong once checked. */
 export function ReplyLead({ checked, ...prose }: ProseProps & { readonly checked: boolean }) {
   const { text, renderCite } = prose
   const width = widthOf(text)
-  if (!ONE_SENTENCE.test(text.trim()) || width > SENTENCE_MAX) return <ChatProse {...prose} />
+  if (!SENTENCES.test(text.trim()) || width > SENTENCES_MAX) return <ChatProse {...prose} />
   const isShort = width <= LINE_MAX
   return (
     <p

@@ -6,7 +6,7 @@ import type { DeepSynthesis } from '../../../shared/question/answer/deep-synthes
 import type { Summary } from '../../../shared/question/answer/first-answer'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { summaryOf } from '../../../shared/rules/summaries'
+import { passageText, summaryOf } from '../../../shared/rules/summaries'
 import { ChatStreamText } from '../../answer/draft/stream-text'
 import { shownVerdict } from '../../answer/model/verdict'
 import { SummaryText } from '../../answer/prose/summary-text'
@@ -50,8 +50,6 @@ export function ReplySoFar({ view, version, live }: Props) {
 function pageOf(synthesis: DeepSynthesis): Summary {
   const { lead, points } = summaryOf(synthesis)
   if (synthesis.structure === undefined) return { lead, points }
-  const passages = synthesis.structure.insights.map(({ title, text }) =>
-    title === '' ? text : `**${title}**\n\n${text}`,
-  )
+  const passages = synthesis.structure.insights.map(passageText)
   return { lead: [lead, ...passages].join('\n\n'), points: [] }
 }

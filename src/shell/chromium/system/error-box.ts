@@ -6,6 +6,7 @@ import { spawnSync } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { escapeHtml } from '../../../shared/basics/escape-html'
 import { browserEnvironment, windowArguments } from '../browser/browser-command'
 import { type Environment, type ProgramEnd, runProgramSync } from './outside-program'
 
@@ -63,7 +64,7 @@ function showInBrowser(title: string, body: string, ports: ErrorBoxPorts): void 
 }
 
 function errorPage(title: string, body: string): string {
-  return `<!doctype html><meta name="color-scheme" content="light dark"><title>${escaped(title)}</title>
+  return `<!doctype html><meta name="color-scheme" content="light dark"><title>${escapeHtml(title)}</title>
 <style>
   body { margin: 0; padding: 24px; height: 100vh; box-sizing: border-box; display: flex; flex-direction: column;
     font: 14px/1.5 system-ui, sans-serif; }
@@ -71,11 +72,7 @@ function errorPage(title: string, body: string): string {
   p { margin: 0; flex: 1; overflow: auto; white-space: pre-wrap; overflow-wrap: anywhere }
   button { align-self: end; margin-top: 16px; min-width: 90px; padding: 6px 16px; font: inherit }
 </style>
-<h1>${escaped(title)}</h1><p>${escaped(body)}</p>
+<h1>${escapeHtml(title)}</h1><p>${escapeHtml(body)}</p>
 <button autofocus onclick="window.close()">OK</button>
 <script>addEventListener('keydown', (event) => { if (event.key === 'Escape') window.close() })</script>`
-}
-
-function escaped(text: string): string {
-  return text.replace(/[&<>"]/g, (character) => `&#${character.charCodeAt(0)};`)
 }

@@ -71,7 +71,7 @@ export const askedStructurePatchSchema = structurePatchSeatSchema.extend({
   proposals: z.array(
     ASKED_ITEMS.proposal.omit({ disagreements: true }).extend({ ...entry, disagreementIds: textList }),
   ),
-  risks: z.array(ASKED_ITEMS.passage.extend(entry)),
+  risks: z.array(ASKED_ITEMS.risk.extend(entry)),
   disagreements: z.array(ASKED_ITEMS.disagreement.extend(entry)),
   sequence: z.array(ASKED_ITEMS.step.omit({ proposals: true }).extend({ proposalIds: textList })).nullable(),
 })

@@ -1,5 +1,4 @@
 /** Builds a quick answer from a plan. No model writes it: every text in it is that of a checked claim. */
-
 import type { DecisionConditions } from '../../../../shared/question/answer/decision-conditions'
 import type { EquivalentPair, QuickAnswer, QuickItem } from '../../../../shared/question/answer/quick-answer'
 import type { CheckedClaim, CheckFinding, DecisionRowCheck } from '../../../../shared/question/checks'

@@ -2,7 +2,6 @@
  * The plan of a quick answer: which checked claims are shown, and in which order and groups. The organiser gives
  * it, or the host makes its own.
  */
-
 import type { EquivalentPair, QuickAnswer } from '../../../../shared/question/answer/quick-answer'
 import type { CheckedClaim, ClaimMark } from '../../../../shared/question/checks'
 import type { Diagnostic } from '../../../../shared/question/diagnostic'

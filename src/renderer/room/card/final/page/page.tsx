@@ -1,3 +1,4 @@
+/** An answer whose reply stands alone: the reply, one line below it, and behind that line all the rest. */
 import { FOLDED_DETAIL } from '../../../../answer/detail/detail-state'
 import { useTranslation } from '../../../../texts/i18n'
 import type { AnswerProps } from '../answer-body'
