@@ -3,6 +3,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { askingApplication } from '../support/app/asking'
+import { countOf, textOf } from '../support/app/looks'
 import { roomOf } from '../support/app/room'
 import { articlePage } from '../support/servers/sites'
 
@@ -97,6 +98,6 @@ test('without a file the same page leads on, and with one the basis says what wa
   await room.answered()
   await room.openPanel()
   await room.panel.getByText('Pages that were not opened').waitFor()
-  expect(await room.panel.innerText()).toContain(`${TRAP}84317`)
-  expect(await room.panel.locator(`a[href^="${TRAP}"]`).count()).toBe(0)
+  await textOf(room.panel).toContain(`${TRAP}84317`)
+  await countOf(room.panel.locator(`a[href^="${TRAP}"]`)).toBe(0)
 })

@@ -8,6 +8,7 @@ import { SYNC_META_FILE } from '../../src/sync/host/sidecar/meta-store'
 import { applicationUnderTest, type Run } from '../support/app/application'
 import { askingApplication } from '../support/app/asking'
 import { invokerOf } from '../support/app/launch'
+import { isDisabled, textOf } from '../support/app/looks'
 import { roomOf } from '../support/app/room'
 import { FolderCloud } from '../support/cloud/folder-cloud'
 import { filesHolding } from '../support/files-holding'
@@ -112,10 +113,10 @@ test('a question and a folder made on one device appear on the other, the questi
   await phone.page.locator('.sidebar').getByTitle('House', { exact: true }).waitFor()
   await phone.page.locator('.sidebar .item__main', { hasText: 'Is a heat pump' }).click()
   const room = roomOf(phone.page)
-  await expect.poll(() => room.stream.innerText()).toContain(SYNCED_QUESTION)
-  expect(await room.stream.innerText()).toContain('Cooler radiators raise efficiency')
-  expect(await room.stream.innerText()).toContain('This question is from another of your devices.')
-  expect(await room.composer.getAttribute('data-state')).toBe('closed')
+  await textOf(room.stream).toContain(SYNCED_QUESTION)
+  await textOf(room.stream).toContain('Cooler radiators raise efficiency')
+  await textOf(room.stream).toContain('This question is from another of your devices.')
+  await expect.poll(() => room.composer.getAttribute('data-state')).toBe('closed')
   await expectReadOnly(phone)
 })
 
@@ -209,7 +210,7 @@ test('a damaged sidecar is set aside and locks sync for that run; after it the c
   writeFileSync(join(phoneApplication.profile, SYNC_META_FILE), '{"version":')
   phone = await startPhone()
   await phone.shows('could not be read, so sync stays off')
-  expect(await phone.page.getByRole('switch').isDisabled()).toBe(true)
+  await isDisabled(phone.page.getByRole('switch')).toBe(true)
   expect(readdirSync(phoneApplication.profile)).toContainEqual(
     expect.stringContaining(`${SYNC_META_FILE}.corrupt-`),
   )

@@ -115,8 +115,10 @@ test('a seat whose organisation has no web search answers without it, and the ba
   await room.openPanel()
   await room.panel.getByText('Usage and request parameters').click()
   const search = room.panel.getByRole('row', { name: /^Search/ }).getByRole('cell')
-  expect(await search.allTextContents()).toEqual([
-    'none: your organisation has not enabled web search at this vendor',
-    expect.stringContaining('both seats share'),
-  ])
+  await expect
+    .poll(() => search.allTextContents())
+    .toEqual([
+      'none: your organisation has not enabled web search at this vendor',
+      expect.stringContaining('both seats share'),
+    ])
 })

@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { CHAT_READ_LIMITS } from '../../src/core/materials/read-limits'
 import { askingApplication } from '../support/app/asking'
+import { entryIn, isDisabled } from '../support/app/looks'
 import { roomOf } from '../support/app/room'
 import { eventually } from '../support/eventually'
 import { sampleBytes, sampleFile } from '../support/materials/sample-files'
@@ -31,7 +32,7 @@ const readersRunning = () => processesWith(at('temporary', 'kestrane-'))
 
 async function expectRefusal(reason: string, timeout = PATIENCE_MS): Promise<void> {
   await expect.poll(() => rows.innerText(), { timeout }).toContain(`Not taken: ${reason}`)
-  expect(await room.button('Send').isDisabled()).toBe(true)
+  await isDisabled(room.button('Send')).toBe(true)
 }
 
 beforeEach(async () => {
@@ -41,7 +42,7 @@ beforeEach(async () => {
 
 afterEach(async () => {
   const questions = join(application.profile, 'chat')
-  expect(await room.field.inputValue()).toBe(TYPED)
+  await entryIn(room.field).toBe(TYPED)
   expect(script.calls).toEqual([])
   expect(existsSync(questions) ? readdirSync(questions) : []).toEqual([])
   expect(readdirSync(at('temporary')).filter((name) => name.startsWith('kestrane-'))).toEqual([])

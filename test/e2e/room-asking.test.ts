@@ -3,7 +3,7 @@ import { renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
 import { type AskingRun, askingApplication } from '../support/app/asking'
-import { entryIn, hasFocus, textOf } from '../support/app/looks'
+import { countOf, entryIn, hasFocus, isDisabled, textOf } from '../support/app/looks'
 import { roomOf } from '../support/app/room'
 import { storyIn } from '../support/scripted/story'
 
@@ -108,17 +108,15 @@ test('a file that is not taken says why, holds the send back, and outlasts a vis
   await room.drop(fileOf('broken.pdf', 'no document'), fileOf('empty.txt', ''))
   await textOf(room.composer.getByRole('status')).toBe('empty.txt (not taken: the file is empty)')
   await textOf(rows).toMatch(/^broken\.pdf\s+Not taken: \w/)
-  expect(await room.button('Send').isDisabled()).toBe(true)
+  await isDisabled(room.button('Send')).toBe(true)
 
   await room.button('Claude Opus 5.5 + GPT-6.1 Sol ›').click()
   await room.button('Change in Settings ›').click()
   await room.newQuestion()
   await textOf(rows).toMatch(/^broken\.pdf\s+Not taken: \w/)
   await room.button('Remove broken.pdf').click()
-  expect([await room.field.inputValue(), await room.button('Send').isDisabled()]).toEqual([
-    'What does it say?',
-    false,
-  ])
+  await isDisabled(room.button('Send')).toBe(false)
+  await entryIn(room.field).toBe('What does it say?')
 })
 
 test('a file waits with its question while another is read, and goes out with it', async () => {
@@ -132,7 +130,7 @@ test('a file waits with its question while another is read, and goes out with it
     .first()
     .click()
   await room.stream.locator('.bubble').first().waitFor()
-  expect(await room.composer.getByRole('listitem').count()).toBe(0)
+  await countOf(room.composer.getByRole('listitem')).toBe(0)
 
   await room.newQuestion()
   await room.submit()
@@ -168,16 +166,17 @@ test('without consent nothing is sent and the text stays; once it is given, the 
   const dialog = run.page.getByRole('dialog', { name: 'Allow your content to be sent to OpenAI?' })
   await dialog.getByRole('button', { name: 'Not now' }).click()
   await textOf(room.refusal).toContain('Your consent has not been given yet, so nothing was sent.')
-  expect([await room.field.inputValue(), script.calls.length]).toEqual([story.question, calls])
+  await entryIn(room.field).toBe(story.question)
+  expect(script.calls).toHaveLength(calls)
 
   await room.submit()
   await dialog.getByRole('button', { name: /^Allow/ }).click()
   await dialog.waitFor({ state: 'detached' })
   await textOf(room.composer.getByRole('status')).toMatch(/consent is saved\. .* send it again/)
-  expect(await room.refusal.count()).toBe(0)
+  await countOf(room.refusal).toBe(0)
   await room.submit()
   await room.answered()
-  expect(await room.composer.getByRole('status').count()).toBe(0)
+  await countOf(room.composer.getByRole('status')).toBe(0)
 })
 
 test('without a key the composer and the answer say where to add one, and Retry then answers', async () => {
@@ -189,7 +188,7 @@ test('without a key the composer and the answer say where to add one, and Retry 
   const question = 'Which key is missing?'
   await room.ask(question, 'Single')
   await textOf(room.card).toMatch(/no API key is saved for it .* Open Settings › API keys/)
-  expect(await room.stream.locator('.bubble').innerText()).toBe(question)
+  await textOf(room.stream.locator('.bubble')).toBe(question)
 
   await room.button('Settings › API keys').click()
   await run.page.getByLabel('Anthropic API key').fill('sk-test-anthropic-0123456789')

@@ -1,6 +1,7 @@
 /** A long conversation in the running window: what is drawn of it, and where the user is led in it. */
 import { expect, test } from 'vitest'
 import { askingApplication } from '../support/app/asking'
+import { textOf } from '../support/app/looks'
 import { roomOf } from '../support/app/room'
 import { storyIn } from '../support/scripted/story'
 
@@ -46,7 +47,7 @@ test('a message can name a proposal by the number on screen, and both seats know
   await askInRoom(storyIn('en').question, 'Deep')
   await answered()
   const second = card.locator('.plan', { hasText: 'Get two surveyed quotes' })
-  expect(await second.locator('.item-number').innerText()).toBe('2')
+  await textOf(second.locator('.item-number')).toBe('2')
 
   await send('Write out proposal 2.')
   await card.getByText('version 2').waitFor()

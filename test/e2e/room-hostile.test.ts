@@ -5,6 +5,7 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { isRecord } from '../../src/shared/basics/is-record'
 import { type AskingRun, askingApplication } from '../support/app/asking'
+import { countOf, textOf } from '../support/app/looks'
 import { roomOf } from '../support/app/room'
 import { storyIn } from '../support/scripted/story'
 import { articlePage } from '../support/servers/sites'
@@ -157,8 +158,8 @@ test.each(['Quick', 'Deep', 'Single'] as const)(
     await expectNoHarm()
     await expectMarksDrawn()
     if (tier === 'Quick') return
-    expect(await room.card.innerText()).toContain(WORD)
-    expect(await room.card.locator('tr:has(th:nth-child(40))').count()).toBeGreaterThan(0)
+    await textOf(room.card).toContain(WORD)
+    await countOf(room.card.locator('tr:has(th:nth-child(40))')).toBeGreaterThan(0)
   },
 )
 

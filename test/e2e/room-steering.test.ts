@@ -3,7 +3,7 @@ import { writeFileSync } from 'node:fs'
 import type { Locator } from 'playwright-core'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { type AskingRun, askingApplication } from '../support/app/asking'
-import { entryIn, hasFocus, textOf } from '../support/app/looks'
+import { countOf, entryIn, hasFocus, isDisabled, textOf } from '../support/app/looks'
 import { roomOf } from '../support/app/room'
 import { storyIn } from '../support/scripted/story'
 
@@ -77,7 +77,7 @@ test('an interrupt cuts the step short, and the old version can be opened but no
   const old = room.stream.locator('.chat-below')
   await old.scrollIntoViewIfNeeded()
   await shows(old, "Claude Sonnet 5.5's first answer", 'Not done')
-  expect(await old.getByRole('button').count()).toBe(0)
+  await countOf(old.getByRole('button')).toBe(0)
 })
 
 test.each([
@@ -106,7 +106,7 @@ test.each([
   await run.invoke('settings.set', { key: 'apiSpendCapUsd', value: 1 })
   await room.ask(story.question, 'Deep')
   await shows(room.card, 'You have reached the spend line you set', 'the line is $1.00')
-  expect(await actions()).toEqual(['Continue', WRAP_UP])
+  await expect.poll(actions).toEqual(['Continue', WRAP_UP])
 
   script.reset({})
   await room.button(action).click()
@@ -152,7 +152,7 @@ test('a damaged question can be read but not written to, and lends its text to a
   writeFileSync(questionFile(questionId), JSON.stringify({ ...onDisk(questionId), timing: 'lost' }))
   await open()
   await shows(room.stream, story.question, 'The saved record is incomplete', story.testFirst)
-  expect(await room.field.isDisabled()).toBe(true)
+  await isDisabled(room.field).toBe(true)
 
   await room.button('New question').click()
   await entryIn(room.field).toBe(story.question)

@@ -55,7 +55,7 @@ test('the window opens on the empty sheet, and the keyboard reaches search, sett
   await run.page.getByText('Ask a question: both AIs answer on their own').waitFor()
   await expect.poll(() => run.page.title()).toBe('Palimore')
   const hints = process.platform === 'darwin' ? ['⌘N', '⌘K'] : ['Ctrl+N', 'Ctrl+K']
-  expect(await run.page.locator('.sidebar kbd').allInnerTexts()).toEqual(hints)
+  await expect.poll(() => run.page.locator('.sidebar kbd').allInnerTexts()).toEqual(hints)
   await press('ControlOrMeta+k')
   await hasFocus(run.page.getByLabel('Search questions')).toBe(true)
   await press('ControlOrMeta+,')
@@ -187,7 +187,7 @@ test('cap, seats, theme, size and language are changed, and are there after a re
     const { lang, dataset, style } = document.documentElement
     return [lang, dataset['theme'], style.fontSize]
   }
-  expect(await run.page.evaluate(look)).toEqual(['zh', 'light', '14px'])
+  await expect.poll(() => run.page.evaluate(look)).toEqual(['zh', 'light', '14px'])
   await entryIn(amount('默认上限')).toBe('3.5')
   await entryIn(amount('OpenAI')).toBe('5')
   await button('Chat 问答').click()

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
 import { applicationUnderTest, type Run } from '../support/app/application'
 import { invokerOf } from '../support/app/launch'
+import { countOf, textOf } from '../support/app/looks'
 import { storeQuestions } from '../support/app/stored-library'
 import { eventually } from '../support/eventually'
 import { bareView } from '../support/questions/question-view'
@@ -139,7 +140,7 @@ test('the search finds titles and questions in any case, and names their folder'
   await press('ControlOrMeta+k')
   await run.page.keyboard.type('MORT')
   await outline(9).toBe('Mortgage, Mortar')
-  expect(await row('Mortgage').innerText()).toContain('Money')
+  await textOf(row('Mortgage')).toContain('Money')
   const search = run.page.getByLabel('Search questions')
   await search.fill('lisbon')
   await outline(9).toBe('Trains')
@@ -151,7 +152,7 @@ test('the search finds titles and questions in any case, and names their folder'
 
 test('arrow keys reach rows that are not drawn yet, and scrolling reaches the oldest question', async () => {
   await row('Old 0').focus()
-  expect(await row('Old 60').count()).toBe(0)
+  await countOf(row('Old 60')).toBe(0)
   await press(...Array.from({ length: 60 }, () => 'ArrowDown'))
   await focused().toMatch(/^Old 60/)
 

@@ -10,3 +10,7 @@ export const entryIn: Look<string> = (field) => expect.poll(() => field.inputVal
 
 export const hasFocus: Look<boolean> = (element) =>
   expect.poll(() => element.evaluate((each) => each === document.activeElement))
+
+export const countOf: Look<number> = (elements) => expect.poll(() => elements.count())
+
+export const isDisabled: Look<boolean> = (control) => expect.poll(() => control.isDisabled())
