@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { sampleView } from '../../../test/support/questions/question-run'
 import type { AnswerClaim, FirstAnswer } from '../question/answer/first-answer'
-import type { AnswerEdit, CheckFinding, ClaimMark, CrossCheckRecord } from '../question/checks'
+import type { AnswerEdit, CheckedClaim, CheckFinding, ClaimMark, CrossCheckRecord } from '../question/checks'
 import type { VersionState } from '../question/version-state'
 import type { SeatSlot } from '../question/vocabulary'
 import { leadingConclusions } from './conclusions'
@@ -14,6 +14,7 @@ type Seat = {
   readonly claims?: readonly string[]
   /** The numbers of the other seat's claims that this one found wrong. */
   readonly refutes?: readonly number[]
+  readonly limits?: readonly number[]
   readonly contradictedByPage?: readonly number[]
   readonly edits?: readonly (readonly [passage: string, text: string])[]
 }
@@ -31,13 +32,24 @@ function checked(a: Seat, b: Seat): VersionState {
     }
   }
   const check = (reviewer: SeatSlot, target: SeatSlot): CrossCheckRecord => {
-    const { edits = [], refutes = [], contradictedByPage = [] } = seats[reviewer]
+    const { edits = [], refutes = [], limits = [], contradictedByPage = [] } = seats[reviewer]
     const finding = real.crossChecks.A?.findings[0] as CheckFinding
     return {
       ...(real.crossChecks[reviewer] as CrossCheckRecord),
       edits: edits.map(([passage, text]): AnswerEdit => ({ passage, text, reason: 'why' })),
       better: null,
-      findings: refutes.map((at) => ({ ...finding, targetClaimId: `${target}${at}`, verdict: 'incorrect' })),
+      findings: [
+        ...refutes.map((at) => ({
+          ...finding,
+          targetClaimId: `${target}${at}`,
+          verdict: 'incorrect' as const,
+        })),
+        ...limits.map((at) => ({
+          ...finding,
+          targetClaimId: `${target}${at}`,
+          verdict: 'conditional' as const,
+        })),
+      ],
       sourceSupport: contradictedByPage.map((at) => ({
         sourceId: 'S1',
         claimId: `${target}${at}`,
@@ -65,7 +77,7 @@ it.each<[what: string, a: Seat, b: Seat, lead: string, kind: string]>([
     'stands beside the right one when only the reviewer says so',
     { says: TOWER },
     { says: 'Very tall.', edits: [['330 m', '324 m']] },
-    'The tower is 330 m (GPT says 324 m) tall.',
+    'The tower is 330 m (GPT: 324 m) tall.',
     'open',
   ],
   [
@@ -79,15 +91,22 @@ it.each<[what: string, a: Seat, b: Seat, lead: string, kind: string]>([
     'stands beside it when the author objects to that very figure',
     { says: TOWER, edits: [['324 metres', '330 metres']] },
     { says: 'It is 324 metres.', edits: [['330 m', '324 m']] },
-    'The tower is 330 m (GPT says 324 m) tall.',
+    'The tower is 330 m (GPT: 324 m) tall.',
     'open',
   ],
   [
     'stands beside it when the author refuted the claim that holds the new figure',
     { says: TOWER, refutes: [0] },
     { says: 'It is 324 metres.', claims: ['It is 324 m tall.'], edits: [['330 m', '324 m']] },
-    'The tower is 330 m (GPT says 324 m) tall.',
+    'The tower is 330 m (GPT: 324 m) tall.',
     'open',
+  ],
+  [
+    'takes its place when the author only names a condition of it',
+    { says: TOWER, limits: [0] },
+    { says: 'It is 324 metres.', claims: ['It is 324 m tall.'], edits: [['330 m', '324 m']] },
+    'The tower is 324 m tall.',
+    'corrected',
   ],
   [
     'takes its place when a page contradicts the claim with the old figure',
@@ -100,21 +119,21 @@ it.each<[what: string, a: Seat, b: Seat, lead: string, kind: string]>([
     'is not helped by a page that contradicts another claim',
     { says: TOWER, claims: ['It opened in 1889.', 'It is 330 m tall.'] },
     { says: 'Tall.', edits: [['330 m', '324 m']], contradictedByPage: [0] },
-    'The tower is 330 m (GPT says 324 m) tall.',
+    'The tower is 330 m (GPT: 324 m) tall.',
     'open',
   ],
   [
     'is not proved by the same digit of something else',
     { says: 'Wait 6 hours.' },
     { says: 'Take 4 tablets at most.', edits: [['6 hours', '4 hours']] },
-    'Wait 6 hours (GPT says 4 hours).',
+    'Wait 6 hours (GPT: 4 hours).',
     'open',
   ],
   [
     'counts in words too',
     { says: 'Wait six hours.' },
     { says: 'Wait a while.', edits: [['six hours', 'four hours']] },
-    'Wait six hours (GPT says four hours).',
+    'Wait six hours (GPT: four hours).',
     'open',
   ],
   [
@@ -125,10 +144,17 @@ it.each<[what: string, a: Seat, b: Seat, lead: string, kind: string]>([
     'corrected',
   ],
   [
+    'takes its place wherever it stands',
+    { says: '691 € now, 691 € later' },
+    { says: 'It is 720 € each time.', edits: [['691 €', '720 €']] },
+    '720 € now, 720 € later',
+    'corrected',
+  ],
+  [
     'stands beside it in the language of the answer',
     { says: '铁塔高 330 米。' },
     { says: '很高。', edits: [['330 米', '324 米']] },
-    '铁塔高 330 米（GPT 认为是 324 米）。',
+    '铁塔高 330 米（GPT：324 米）。',
     'open',
   ],
 ])('a new figure %s', (_case, a, b, lead, kind) => {
@@ -154,7 +180,7 @@ it.each<[what: string, says: string, edits: Seat['edits'], ...expected: string[]
     'finds words across their marks and keeps those in pairs',
     'It costs **much more** today.',
     [['more today', 'less today']],
-    'It costs **much less today**.',
+    'It costs **much less** today.',
     'corrected',
   ],
   [
@@ -162,13 +188,6 @@ it.each<[what: string, says: string, edits: Seat['edits'], ...expected: string[]
     'Take the **train** there.',
     [['train', '**bus**']],
     'Take the **bus** there.',
-    'corrected',
-  ],
-  [
-    'mends what is wrong wherever it stands',
-    'Go to Nikko. Nikko is near.',
-    [['Nikko', 'Hakone']],
-    'Go to Hakone. Hakone is near.',
     'corrected',
   ],
   ['changes no part of a word', 'Start with art.', [['art', 'craft']], 'Start with craft.', 'corrected'],
@@ -211,6 +230,114 @@ it.each<[what: string, says: string, edits: Seat['edits'], ...expected: string[]
   expect(asRead({ says }, { says: 'Other.', edits })).toEqual(expected)
 })
 
+it.each<[says: string, edits: Seat['edits'], read: string, ...kinds: string[]]>([
+  ['**Yes, you can.**', [['**Yes, you can', '**No, you cannot']], '**No, you cannot.**', 'corrected'],
+  ['5 days. Return it in 5 days.', [['5 days', '14 days']], '5 days. Return it in 5 days.', 'unplaced'],
+  ['691 € now, 691 € later', [['691 €', '720 €']], '691 € (GPT: 720 €) now, 691 € later', 'open'],
+  ['Take 500 mg.', [['500 mg', '500 g']], 'Take 500 mg (GPT: 500 g).', 'open'],
+  ['Take 500 mg.', [['mg', 'ml']], 'Take 500 mg (GPT: 500 ml).', 'open'],
+  ['$5 million', [['$5 million', '$5 billion']], '$5 million (GPT: $5 billion)', 'open'],
+  ['Take two tablets.', [['two tablets', 'one tablet']], 'Take two tablets (GPT: one tablet).', 'open'],
+  ['It takes twenty days.', [['twenty', 'thirty']], 'It takes twenty days (GPT: thirty days).', 'open'],
+  ['Wait 6 hours.', [['6 hours', '4 to 6 hours']], 'Wait 6 hours (GPT: 4 to 6 hours).', 'open'],
+  [
+    'After two weeks, rest.',
+    [['After two weeks,', 'After two to four weeks,']],
+    'After two weeks (GPT: two to four weeks), rest.',
+    'open',
+  ],
+  ['Zwei Wochen, 330 m.', [['330 m', '324 m']], 'Zwei Wochen, 330 m (GPT: 324 m).', 'open'],
+  ['It is safe.', [['safe', 'not safe']], 'It is not safe.', 'corrected'],
+  ['You may swim.', [['You may', 'You may not']], 'You may not swim.', 'corrected'],
+  ['Rest now. Rest well.', [['Rest', 'Rest and drink']], 'Rest now. Rest well.', 'unplaced'],
+  ['691 € now, 691 € later', [['691 €', '691 € in cash']], '691 € now, 691 € later', 'unplaced'],
+  ['他不同意。她同意。', [['同意', '反对']], '他不同意。她同意。', 'unplaced'],
+  ['It weighs 1,265 kg.', [['265', '300']], 'It weighs 1,265 kg.', 'unplaced'],
+  [
+    'Turn left, then right.',
+    [
+      ['left', 'right'],
+      ['right', 'left'],
+    ],
+    'Turn right, then left.',
+    'corrected',
+    'corrected',
+  ],
+  [
+    'Turn left.',
+    [
+      ['left', 'right'],
+      ['Turn left', 'Go on'],
+    ],
+    'Turn right.',
+    'corrected',
+    'unplaced',
+  ],
+  [
+    '| A | 6 h |\n| B | 8 h |',
+    [['| A | 6 h |', '| A | 7 h |']],
+    '| A | 6 h (GPT: 7 h) |\n| B | 8 h |',
+    'open',
+  ],
+  ['| A | 6 h |\n| B | 8 h |', [['| A | 6 h |', '']], '| B | 8 h |', 'corrected'],
+  ['Run `x ** 2`, **now**.', [['x ** 2', 'y ** 2']], 'Run `y ** 2`, **now**.', 'corrected'],
+  ['Run `sleep 300`.', [['300', '400']], 'Run `sleep 300`.', 'unplaced'],
+  ['[691 €](https://a.example/691)', [['691', '720']], '[691 € (GPT: 720 €)](https://a.example/691)', 'open'],
+  ['[Offer](https://a.example/691)', [['691', '720']], '[Offer](https://a.example/691)', 'unplaced'],
+  ['* Rest\n* Sleep', [['* Rest', '* Walk']], '* Walk\n* Sleep', 'corrected'],
+  ['*very big* house', [['*very big', 'quite small']], '*quite small* house', 'corrected'],
+  ['**Sleep:** little', [['Sleep: little', '**Sleep:** much']], '**Sleep:** much', 'corrected'],
+  ['He said “go home”.', [['"go home"', '"stay here"']], 'He said “stay here”.', 'corrected'],
+  ['Yes.', [['', 'Ask a doctor.']], 'Yes.', 'unplaced'],
+])('of %j, changed by %j, %j is read', (says, edits = [], ...expected) => {
+  expect(asRead({ says }, { says: 'Other.', edits })).toEqual(expected)
+})
+
+it('swaps two figures as the reviewer has them in its own answer', () => {
+  const edits = [
+    ['2.1 bar', '2.4 bar'],
+    ['2.4 bar', '2.1 bar'],
+  ] as const
+  const read = asRead(
+    { says: 'Front 2.1 bar, rear 2.4 bar.' },
+    { says: 'Front 2.4 bar, rear 2.1 bar.', edits },
+  )
+  expect(read[0]).toBe('Front 2.4 bar, rear 2.1 bar.')
+})
+
+it.each<[what: string, own: Seat['edits'], read: string]>([
+  ['names the very words', [['train', 'bus']], 'Take the bus (GPT: train).'],
+  ['is a tiny one elsewhere', [['is', 'was']], 'Take the train.'],
+  ['is an empty one', [['', 'More.']], 'Take the train.'],
+])("a correction that the author's own change %s", (_case, edits, read) => {
+  const reviewer = { says: 'This is the train.', edits: [['bus', 'train']] } as const
+  expect(asRead({ says: 'Take the bus.', edits }, reviewer)[0]).toBe(read)
+})
+
+const MARKED = [
+  '**Yes, you can** swim there, *but only* from `May` on: see [the rules](https://lake.example/rules_2024).',
+  '* **Sleep:** little, and ~~never~~ rarely `x ** 2` by day\n* _Rest_ well; call `init(**kwargs)` or __main__',
+  '| Town | Costs |\n|---|---|\n| **Husum** | *much* less |\n| Kiel | far `more` |',
+  '> A quote with **bold *and nested* words** in it, don’t you think?\n\n```\na = b * c\n```',
+  '他**不同意**这个方案，我们*同意*。 “Curly quotes” and snake_case_names stay.',
+].join('\n\n')
+
+it('puts a word into any copied passage as plain replacement does', () => {
+  const pieces = MARKED.match(/[\p{L}\p{N}]+|[*_~`]+|[\s\S]/gu) ?? []
+  const passages = pieces.flatMap((_, from) =>
+    [1, 2, 5, 12, 30].map((length) => pieces.slice(from, from + length)),
+  )
+  const wrong = passages.filter((passage, place) => {
+    const words = passage.filter((piece) => /\p{L}/u.test(piece))
+    const copied = passage.join('')
+    if (words.length === 0 || MARKED.split(copied).length !== 2) return false
+    const changed = passage.with(passage.indexOf(words[place % words.length] ?? ''), 'zebra').join('')
+    const [read] = asRead({ says: MARKED }, { says: 'Other.', edits: [[copied, changed]] })
+    return read !== MARKED.replace(copied, () => changed)
+  })
+  expect(wrong).toEqual([])
+})
+
 it('in a letter takes a figure over that the user gave', () => {
   const version = checked(
     { says: '> I wake at seven now.' },
@@ -227,6 +354,8 @@ it('changes nothing before both checks are in', () => {
   }
   expect(editedReply(version, 'A', () => 'GPT')).toEqual({ summary: { lead: TOWER, points: [] }, edits: [] })
 })
+
+const refutedClaim = { ...(real.checked?.[0] as CheckedClaim), owner: 'A', mark: 'disputed' } as const
 
 it.each<[what: string, change: (version: VersionState) => VersionState, slots: readonly SeatSlot[]]>([
   ['stays with the one that is being read', (version) => version, ['A']],
@@ -251,6 +380,11 @@ it.each<[what: string, change: (version: VersionState) => VersionState, slots: r
     (version) => withMarks(version, 'conditional', 'agreed'),
     ['A'],
   ],
+  [
+    'goes to the one whose claims all stood',
+    (version) => withMarks({ ...version, checked: [refutedClaim] }, 'agreed', 'agreed'),
+    ['B'],
+  ],
   ['is shared by two refuted ones', (version) => withMarks(version, 'disputed', 'unsupported'), ['B', 'A']],
   [
     'is not shared where one was merely not judged',
@@ -261,6 +395,57 @@ it.each<[what: string, change: (version: VersionState) => VersionState, slots: r
   const both = { ...checked({ says: 'One.' }, { says: 'Other.' }), checked: [] }
   const leading = leadingConclusions(change(withMarks(both, 'agreed', 'agreed')), () => 'GPT', 'A')
   expect(leading.map(({ answer }) => answer.slot)).toEqual(slots)
+})
+
+const YES = 'Yes, it is a Monday. Go early.'
+const NO = 'No, it is a Sunday. Go early.'
+const turned = {
+  [YES]: ['Yes, it is a Monday', 'No, it is a Sunday'],
+  [NO]: ['No, it is a Sunday', 'Yes, it is a Monday'],
+} as const
+
+it.each<[what: string, a: Seat, b: Seat, marks: [ClaimMark, ClaimMark], read: readonly string[]]>([
+  [
+    'both where each corrects how the other one begins',
+    { says: YES, edits: [turned[NO]] },
+    { says: NO, edits: [turned[YES]] },
+    ['agreed', 'agreed'],
+    [YES, NO],
+  ],
+  [
+    'both where the author of the corrected one found the other wrong as a whole',
+    { says: YES },
+    { says: NO, edits: [turned[YES]] },
+    ['agreed', 'disputed'],
+    [YES, NO],
+  ],
+  [
+    'one where its author has nothing against the other',
+    { says: YES },
+    { says: NO, edits: [turned[YES]] },
+    ['agreed', 'agreed'],
+    [NO],
+  ],
+  [
+    'one where the other begins with an amount that is open',
+    { says: 'It is 330 m. Go.', edits: [['324 m', '330 m']] },
+    { says: 'It is 324 m. Go.', edits: [['330 m', '324 m']] },
+    ['agreed', 'agreed'],
+    ['It is 330 m (GPT: 324 m). Go.'],
+  ],
+  [
+    'one where each only adds to how the other begins',
+    { says: YES, edits: [['No, it is a Sunday.', 'No, it is a Sunday. Rest.']] },
+    { says: NO, edits: [['Yes, it is a Monday.', 'Yes, it is a Monday. Hurry up.']] },
+    ['agreed', 'agreed'],
+    ['Yes, it is a Monday. Hurry up. Go early.'],
+  ],
+])('at the top stands %s', (_case, a, b, [markA, markB], read) => {
+  const version = withMarks({ ...checked(a, b), checked: [] }, markA, markB)
+  const leading = leadingConclusions(version, () => 'GPT', 'A')
+  expect(leading.map(({ summary }) => summary.lead)).toEqual(read)
+  if (read.length > 1)
+    expect(leading.flatMap(({ edits }) => edits.map(({ kind }) => kind))).toContain('unplaced')
 })
 
 function withBetter(

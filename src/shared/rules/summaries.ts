@@ -10,6 +10,11 @@ export function summaryOf({ summary, conclusion, text = '' }: Summarised): Summa
   return summary ?? { lead: conclusion ?? text.split('\n\n', 1)[0] ?? '', points: [] }
 }
 
+/** The lead, then the heading and the text of each point. */
+export function textsOf({ lead, points }: Summary): string[] {
+  return [lead, ...points.flatMap(({ heading, text }) => [heading, text])]
+}
+
 /** A single answer as it is read: its analysis carries the summary on, behind any points as one without a heading. */
 export function carriedOn({ lead, points }: Summary, analysis = ''): Summary {
   if (analysis === '') return { lead, points }

@@ -50,6 +50,15 @@ test('a reply that does not fit its form gives no check', () => {
   })
 })
 
+test('a change keeps its reason when it names no passage, and costs no other change', () => {
+  const sound = { passage: '260', text: '240', reason: 'Miscounted.' }
+  const { check } = read({
+    verdicts: [],
+    edits: [{ passage: null, reason: 'Ask the landlord first.' }, sound],
+  })
+  expect(check.edits).toEqual([{ passage: '', text: '', reason: 'Ask the landlord first.' }, sound])
+})
+
 test('a verdict that finds fault takes the first issue of its target; the other issues are orphans', () => {
   const result = read({
     verdicts: [on(1, 'incorrect', { reason: 'It is 260.' }), on(2, 'supported'), on(4, 'conditional')],

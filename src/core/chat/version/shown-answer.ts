@@ -70,10 +70,15 @@ function leadingLines(version: VersionState, voices: Voices): ShownLine[] {
   const leading = leadingConclusions(version, (slot) => voices.reviewers[slot])
   const [first, rival] = leading
   return [
-    ...leading.flatMap(({ answer, summary }) => [
+    ...leading.flatMap(({ answer, summary, edits }) => [
       ...(rival ? plain(`${voices.authors[answer.slot]} says:`) : []),
       ...conclusionLines(version, { summary }),
       ...objectionLines(version, answer.slot, voices),
+      ...edits
+        .filter(({ kind }) => kind === 'unplaced')
+        .flatMap(({ text, reason }) =>
+          plain(`${voices.reviewers[otherSlot(answer.slot)]} adds: ${reason || text}`),
+        ),
     ]),
     ...(first && !rival ? refutedLines(version, otherSlot(first.answer.slot), voices) : []),
   ]

@@ -10,8 +10,8 @@ import { isWarnMark } from '../../selectors/marks'
 import { useTranslation } from '../../texts/i18n'
 import { markLabel } from '../../texts/labels/checks'
 import { NoteLines } from '../bodies/note-lines'
-import { correctionNotes } from '../bodies/row-notes'
 import { synthesisLine } from '../model/claim-notes'
+import { objectionsTo, objectionToAll } from '../model/objections'
 import { seatKeyOf, templateSeatName } from '../model/seats'
 import { type ChosenVerdict, replacedConclusion, shownVerdict, type VerdictLead } from '../model/verdict'
 import { hasOneLine } from '../prose/blocks'
@@ -102,7 +102,7 @@ function Rivals({ view, version, verdicts }: VersionProps & { readonly verdicts:
           >
             <ConclusionText summary={verdict.summary} />
             <ByLine view={view} version={version} verdict={verdict} />
-            <Objection view={view} version={version} slot={verdict.slot} />
+            <NoteLines lines={objectionsTo(t, view, version, verdict)} />
           </div>
         ))}
       </div>
@@ -137,17 +137,9 @@ function ByLine({ view, version, verdict: { slot, mark: given, edits } }: Verdic
 }
 
 /** What the other seat holds against the shown conclusion. */
-export function Objection({ view, version, slot }: SeatProps) {
+function Objection({ view, version, slot }: SeatProps) {
   const { t } = useTranslation()
-  const check = version.conclusionChecks?.[slot]
-  if (!check?.finding || check.mark === 'agreed') return null
-  const { checkableReason, proposedCorrection } = check.finding
-  const reviewer = templateSeatName(view, version, otherSlot(slot), 'check')
-  return (
-    <NoteLines
-      lines={[`${reviewer}${t('chat.colon')}${checkableReason}`, ...correctionNotes(t, proposedCorrection)]}
-    />
-  )
+  return <NoteLines lines={objectionToAll(t, view, version, slot)} />
 }
 
 /**

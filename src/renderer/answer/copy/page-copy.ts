@@ -10,16 +10,17 @@ import { sourcePageUrl } from '../../selectors/sources/source-addresses'
 import type { Translate } from '../../texts/i18n'
 import { reservationText } from '../../texts/labels/checks'
 import { doubtsOf } from '../model/doubts'
+import { objectionsTo } from '../model/objections'
 import { replyLine } from '../model/reply-line'
 import { supportingPages } from '../model/reply-pages'
 import { seatProduct } from '../model/seats'
-import { verdictsOf } from '../model/verdict'
+import { type ChosenVerdict, verdictsOf } from '../model/verdict'
 import { readMarkdown } from '../prose/markdown'
 import { type CopiedText, copiedText } from './copied-text'
 import { blocks } from './lines'
 
 export function pageCopy(t: Translate, view: QuestionView, version: VersionState): CopiedText {
-  const reply = replyText(view, version)
+  const reply = replyText(view, version, (verdict) => objectionsTo(t, view, version, verdict))
   const text = blocks([reply, ...doubtLines(t, view, version), addresses(view, version, reply)])
   return copiedText(readMarkdown(text), linkResolver(view))
 }
@@ -32,17 +33,24 @@ export function copiedInPlace(view: QuestionView, version: VersionState): 'all' 
   return types.includes('blockquote_open') ? 'letter' : null
 }
 
-/** The reply in Markdown. Where both seats' stand on the page, each below the name of its own. */
-function replyText(view: QuestionView, version: VersionState): string {
+/** The reply in Markdown. Where both seats' stand on the page, each between its seat's name and what is held against it. */
+function replyText(
+  view: QuestionView,
+  version: VersionState,
+  objectionsOf: (verdict: ChosenVerdict) => readonly string[] = () => [],
+): string {
   const { answer } = version
   const verdicts = verdictsOf(view, version)
-  const replies = verdicts.map(({ slot, summary: { lead, points } }) =>
-    blocks([
-      verdicts.length > 1 ? `**${seatProduct(view, version, slot)}**` : '',
-      lead,
-      ...(answer?.tier === 'deep' && answer.structure ? [] : points.map(pointText)),
-    ]),
-  )
+  const areRivals = verdicts.length > 1
+  const replies = verdicts.map((verdict) => {
+    const { slot, summary } = verdict
+    return blocks([
+      areRivals ? `**${seatProduct(view, version, slot)}**` : '',
+      summary.lead,
+      ...(answer?.tier === 'deep' && answer.structure ? [] : summary.points.map(pointText)),
+      ...(areRivals ? objectionsOf(verdict) : []),
+    ])
+  })
   const passages = answer?.tier === 'deep' ? (answer.structure?.insights ?? []) : []
   return blocks([...replies, ...passages.map(passageText)])
 }

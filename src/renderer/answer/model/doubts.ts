@@ -11,6 +11,7 @@ import { noWebText } from '../../texts/labels/sources'
 import { textClaimIds } from '../bodies/paragraph-claims'
 import { objection } from '../bodies/row-notes'
 import { correctedClaimIds } from './claim-notes'
+import { changesWithoutPlace } from './objections'
 import { seatProduct } from './seats'
 import { isToldInText } from './told-in-text'
 import { type ChosenVerdict, verdictsOf } from './verdict'
@@ -21,11 +22,13 @@ export type Doubt = { readonly text: string; readonly warn: boolean }
 export function doubtsOf(t: Translate, view: QuestionView, version: VersionState): Doubt[] {
   const { answer, notices } = version
   const verdicts = verdictsOf(view, version)
+  // Two replies have each its objections below them.
+  const [verdict, rival] = verdicts
   const claims = answer?.tier === 'deep' ? doubtedClaims(version, answer) : quickDoubts(version, verdicts)
   const web = needsWeb(version) ? noWebText(t, view, version) : null
   const isClipped = answer?.tier === 'single' && isAnalysisClipped(version, answer.organizer)
   return [
-    ...verdicts.flatMap((verdict) => changesWithoutPlace(t, view, version, verdict)),
+    ...(rival === undefined && verdict ? changesWithoutPlace(t, view, version, verdict).map(warning) : []),
     ...claims.map((entry) => warning(claimDoubt(t, view, version, entry))),
     ...(isClipped ? [{ text: t('chat.detail.single.clipped'), warn: false }] : []),
     ...(web === null ? [] : [{ text: web, warn: false }]),
@@ -67,18 +70,6 @@ function claimDoubt(
     proposedCorrection: null,
   })
   return `${quote} ${reason}`
-}
-
-function changesWithoutPlace(
-  t: Translate,
-  view: QuestionView,
-  version: VersionState,
-  { slot, edits }: ChosenVerdict,
-): Doubt[] {
-  const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
-  return edits
-    .filter(({ kind }) => kind === 'unplaced')
-    .map(({ text, reason }) => warning(`${reviewer}${t('chat.colon')}${reason.trim() || text}`))
 }
 
 /** A letter or a sum needs no page. */

@@ -2,9 +2,9 @@
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
+import { amountsIn, isSameAmount } from '../../../shared/rules/corrections/amounts'
+import { holdsPassage } from '../../../shared/rules/corrections/passages'
 import type { ShownEdit } from '../../../shared/rules/edits'
-import { locatePassage } from '../../../shared/rules/passages'
-import { figuresIn } from '../../../shared/rules/quantities'
 import { verdictsOf } from './verdict'
 
 /** A claim says in words of its own what the changed passage says, so the two share this much of the shorter one. */
@@ -29,9 +29,9 @@ export function isCorrectedInReply(
 }
 
 function isAboutTheSame(claim: string, passage: string): boolean {
-  if (locatePassage(claim, passage).length > 0 || locatePassage(passage, claim).length > 0) return true
-  const figures = figuresIn(passage)
-  if (figuresIn(claim).some((figure) => figures.includes(figure))) return true
+  if (holdsPassage(claim, passage) || holdsPassage(passage, claim)) return true
+  const amounts = amountsIn(passage)
+  if (amountsIn(claim).some((amount) => amounts.some((each) => isSameAmount(each, amount)))) return true
   const [one, other] = [wordsOf(claim), wordsOf(passage)]
   const shared = [...one].filter((word) => other.has(word)).length
   return shared > 0 && shared >= SHARED_WORDS * Math.min(one.size, other.size)

@@ -139,6 +139,18 @@ it('takes from a deep answer without a summary only a bold first line', () => {
   expect(leading(deep, version)).toMatchObject({ mark: 'agreed', deep: true })
 })
 
+it('reads what a single answer says behind its points as its end', async () => {
+  const single = await sampleView({ tier: 'single' })
+  const version = single.versions[0] as VersionState
+  const { answer } = version
+  if (answer?.tier !== 'single') throw new Error('No sample')
+  const written = { ...answer, page: true as const, summary: summary('Yes.', 'Why'), analysis: 'Take care.' }
+  expect(leading(single, { ...version, answer: written })?.summary.points.at(-1)).toEqual({
+    heading: '',
+    text: 'Take care.',
+  })
+})
+
 describe("the user's numbering", () => {
   it('is that of the latest message, else of the question', () => {
     const numberingAfter = (text: string) =>

@@ -96,8 +96,20 @@ export const quickCrossCheckSeatSchema = crossCheckSeatSchema.extend({
   better: betterReply,
 })
 
-/** What a quick check adds, read apart from the raw reply so that a fault in it costs no verdict. */
-export const editsReplySchema = z.object({ edits: z.array(editReplySchema).default([]) })
+const textOrNothing = z
+  .string()
+  .nullish()
+  .transform((text) => text ?? '')
+
+/**
+ * What a quick check adds, read apart from the raw reply so that a fault in it costs no verdict. A change that names no
+ * passage still has its reason.
+ */
+export const editsReplySchema = z.object({
+  edits: z
+    .array(z.object({ passage: textOrNothing, text: textOrNothing, reason: textOrNothing }))
+    .default([]),
+})
 export const betterReplySchema = z.object({ better: betterReply })
 
 const peerHighlightReplySchema = z.object({

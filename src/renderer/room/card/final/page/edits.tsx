@@ -2,8 +2,8 @@
 import type { VersionState } from '../../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../../shared/question/view'
 import { otherSlot } from '../../../../../shared/question/vocabulary'
+import { cutDown } from '../../../../../shared/rules/corrections/cut-down'
 import type { ShownEdit } from '../../../../../shared/rules/edits'
-import { locatePassage } from '../../../../../shared/rules/passages'
 import { seatProduct } from '../../../../answer/model/seats'
 import { verdictsOf } from '../../../../answer/model/verdict'
 import { inline } from '../../../../answer/prose/inline'
@@ -38,13 +38,13 @@ export function Edits({ view, version }: Props) {
 }
 
 function Edit({ kind, passage, text, reason }: ShownEdit) {
-  const [repeated] = kind === 'added' ? locatePassage(text, passage) : []
+  const { start, fresh } = cutDown(passage, text)
   return (
     <li dir="auto">
-      {repeated ? (
+      {kind === 'added' ? (
         <>
-          {inline(text.slice(0, repeated.end))}
-          <ins className="chat-rv-ins">{inline(text.slice(repeated.end))}</ins>
+          {inline(passage.slice(0, start))}
+          <ins className="chat-rv-ins">{inline(fresh)}</ins>
         </>
       ) : (
         <>

@@ -80,7 +80,7 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string]>([
   [
     'a figure that is one word against another',
     { B: { edits: [edit('330 m', '324 m')] } },
-    'Take the 330 m (GPT says 324 m) route.',
+    'Take the 330 m (GPT: 324 m) route.',
     'By Claude; GPT says otherwise on 1 point ›',
     '',
   ],
@@ -113,6 +113,23 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string]>([
   const copied = pageCopy(i18n.t, view, view.versions[0] as never).plain
   expect(copied).toContain(reply)
   expect(copied).toContain(doubts)
+})
+
+it('lets two replies stand as they were written where each seat turns the other round, with the reasons below each', async () => {
+  const turned = (passage: string, text: string, reason: string) => [{ passage, text, reason }]
+  const view = await quickView({
+    A: { edits: turned('Replace it', 'Keep it', 'It still works.') },
+    B: { edits: turned('Take the', 'Avoid the', 'It is closed.') },
+  })
+  const { text } = show(view)
+  const shown =
+    /do not agree.+ClaudeTake the 330 m route.+GPT: It is closed.+GPTReplace it.+Claude: It still works/s
+  expect(text('')).toMatch(shown)
+  expect([text('__line'), text('__doubts')]).toEqual(['By Claude and GPT, who disagree ›', ''])
+  const copied = pageCopy(i18n.t, view, view.versions[0] as never).plain
+  expect(copied).toMatch(
+    /^Claude\s+Take the 330 m route.+GPT: It is closed.+GPT\s+Replace it.+Claude: It still works/s,
+  )
 })
 
 it('tells whoever was reading the other answer that this one has taken its place', async () => {

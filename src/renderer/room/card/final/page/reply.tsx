@@ -1,10 +1,11 @@
 /** The reply that this user gets, whole and in one piece, with nothing about how it was made. */
 import type { VersionAnswer, VersionState } from '../../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../../shared/question/view'
-import { Objection } from '../../../../answer/conclusion/chat-verdict'
+import { NoteLines } from '../../../../answer/bodies/note-lines'
 import { citedInReply } from '../../../../answer/detail/cited'
 import { Passages } from '../../../../answer/detail/deep/passages'
 import type { DetailState } from '../../../../answer/detail/detail-state'
+import { objectionsTo } from '../../../../answer/model/objections'
 import { seatKeyOf, seatProduct } from '../../../../answer/model/seats'
 import { type ChosenVerdict, verdictsOf } from '../../../../answer/model/verdict'
 import type { RenderCite } from '../../../../answer/prose/inline'
@@ -48,17 +49,17 @@ type BothProps = Omit<VersionProps, 'detail'> & {
   readonly renderCite?: RenderCite
 }
 
-/** Each seat refuted the other's, so neither has a right to stand above the other. */
+/** Neither has a right to stand above the other. */
 export function BothReplies({ view, version, verdicts, renderCite }: BothProps) {
   const { t } = useTranslation()
   return (
     <>
       <p className="note">{t('chat.tpl.rivals')}</p>
-      {verdicts.map(({ slot, summary }) => (
-        <section key={slot} className="voice" data-seat={seatKeyOf(view, version, slot)}>
-          <h4>{seatProduct(view, version, slot)}</h4>
-          <SummaryText summary={summary} renderCite={renderCite} />
-          <Objection view={view} version={version} slot={slot} />
+      {verdicts.map((verdict) => (
+        <section key={verdict.slot} className="voice" data-seat={seatKeyOf(view, version, verdict.slot)}>
+          <h4>{seatProduct(view, version, verdict.slot)}</h4>
+          <SummaryText summary={verdict.summary} renderCite={renderCite} />
+          <NoteLines lines={objectionsTo(t, view, version, verdict)} />
         </section>
       ))}
     </>

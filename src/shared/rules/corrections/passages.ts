@@ -1,0 +1,52 @@
+/** Finds a passage that a model copied out of a Markdown text, whether or not it copied the marks too. */
+
+/** A text as it is searched. `at` tells where in the text a letter stands. */
+export type Reading = { readonly letters: string; readonly at: (letter: number) => number }
+
+const MARK = /[*_`~]/
+const QUOTES: Readonly<Record<string, string>> = { '“': '"', '”': '"', '„': '"', '‘': "'", '’': "'" }
+/** Scripts that part their words. "265" is none in "1,265", and "art" none in "start". */
+const WORD = /[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\p{Nd}]/u
+
+export function asWritten(text: string): Reading {
+  return { letters: text, at: (letter) => letter }
+}
+
+/** Without marks, doubled blanks and curly quotes. */
+export function inPlainLetters(text: string): Reading {
+  const places: number[] = []
+  let letters = ''
+  for (let index = 0; index < text.length; index += 1) {
+    const letter = text[index] ?? ''
+    const isBlank = /\s/.test(letter)
+    if (MARK.test(letter) || (isBlank && letters.endsWith(' '))) continue
+    letters += isBlank ? ' ' : (QUOTES[letter] ?? letter)
+    places.push(index)
+  }
+  return { letters, at: (letter) => places[letter] ?? text.length }
+}
+
+/** Where the words begin, as whole words, among the letters. */
+export function placesOf(words: string, letters: string): number[] {
+  const places: number[] = []
+  if (words === '') return places
+  for (let at = letters.indexOf(words); at !== -1; at = letters.indexOf(words, at + words.length)) {
+    if (isWhole(letters, at, at + words.length - 1)) places.push(at)
+  }
+  return places
+}
+
+export function holdsPassage(text: string, passage: string): boolean {
+  return placesOf(inPlainLetters(passage).letters.trim(), inPlainLetters(text).letters).length > 0
+}
+
+function isWhole(letters: string, first: number, last: number): boolean {
+  const joins = (inside: number, outside: number, beyond: number) => {
+    if (!WORD.test(letters[inside] ?? '')) return false
+    const next = letters[outside] ?? ''
+    const isDecimal =
+      /[.,]/.test(next) && /\d/.test(letters[inside] ?? '') && /\d/.test(letters[beyond] ?? '')
+    return WORD.test(next) || isDecimal
+  }
+  return !joins(first, first - 1, first - 2) && !joins(last, last + 1, last + 2)
+}

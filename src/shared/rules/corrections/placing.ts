@@ -1,0 +1,94 @@
+/** Finds where in an answer a change belongs, and what exactly it replaces there. */
+import type { AnswerEdit } from '../../question/checks'
+import { amountsIn, isTelling } from './amounts'
+import { cutDown } from './cut-down'
+import { fitMarks, type Replacement, withoutMarks } from './marks'
+import { asWritten, inPlainLetters, placesOf, type Reading } from './passages'
+import { liesIn, type Sheet } from './regions'
+
+export type Placed = Replacement & {
+  readonly sheet: Sheet
+  /** The passage and what it becomes, before both were cut down to what differs. */
+  readonly whole: Replacement
+  /** Nothing goes, and the passage goes on. */
+  readonly isAddition: boolean
+}
+
+type Words = Pick<AnswerEdit, 'passage' | 'text'>
+
+type Place = { readonly sheet: Sheet; readonly reading: Reading; readonly at: number }
+
+/** A figure that stands in more places than these is no longer sure to mean the same in all. */
+const PLACES_MAX = 12
+
+/** None where the passage is nowhere, or in several places without being a figure that is meant in each of them. */
+export function placesFor(sheets: readonly Sheet[], { passage, text }: Words): Placed[] {
+  const isDeletion = text.trim() === ''
+  const words = isDeletion ? { passage, text: '' } : { passage: passage.trim(), text: text.trim() }
+  // Only where there is no exact copy may marks, blanks and quotes differ.
+  const plain = { passage: inPlainLetters(passage).letters.trim(), text: withoutMarks(words.text) }
+  const copies = placesIn(sheets, asWritten, words.passage)
+  const places = copies.length > 0 ? copies : placesIn(sheets, inPlainLetters, plain.passage)
+  const figure = figureOf(words.passage)
+  const most = figure !== null && isTelling(figure) ? PLACES_MAX : 1
+  if (places.length > most) return []
+  return places.map((place) => placed(place, copies.length > 0 ? words : plain))
+}
+
+function placesIn(sheets: readonly Sheet[], read: (text: string) => Reading, passage: string): Place[] {
+  const places = sheets.flatMap((sheet) => {
+    const reading = read(sheet.text)
+    return placesOf(passage, reading.letters).map((at) => ({ sheet, reading, at }))
+  })
+  const visible = places.filter(({ sheet, reading, at }) => {
+    return !liesIn(sheet, { start: reading.at(at), end: reading.at(at + passage.length - 1) + 1 }, 'address')
+  })
+  // A figure that stands in an address only is no figure of the answer.
+  return visible.length > 0 || figureOf(passage) !== null ? visible : places
+}
+
+function placed({ sheet, reading, at }: Place, { passage, text }: Words): Placed {
+  const { letters } = reading
+  const past = at + passage.length
+  const [from, to] = withWholeAmounts(letters, at, past)
+  const old = letters.slice(from, to)
+  const fresh = letters.slice(from, at) + text + letters.slice(past, to)
+  const cut = cutDown(old, fresh)
+  /** Of letters that stand side by side, marks between them may part the places. */
+  const replacement = (start: number, end: number, words: string): Replacement => {
+    const first = start === end && start > from ? reading.at(start - 1) + 1 : reading.at(start)
+    return { start: first, end: start === end ? first : reading.at(end - 1) + 1, fresh: words }
+  }
+  const goesOn = cut.start === cut.end && /^[\s\p{P}*_`~]*$/u.test(old.slice(cut.end))
+  return {
+    sheet,
+    whole: replacement(from, to, fresh),
+    ...withLineEnd(sheet, fitMarks(sheet, replacement(from + cut.start, from + cut.end, cut.fresh))),
+    // A single word behind the others, such as "not", turns what they say.
+    isAddition: goesOn && /[\p{L}\p{N}][^\p{L}\p{N}]+[\p{L}\p{N}]|\p{Script=Han}{2}/u.test(cut.fresh),
+  }
+}
+
+/** An empty line in the place of one that goes would part a table or a list. */
+function withLineEnd({ text }: Sheet, { start, end, fresh }: Replacement): Replacement {
+  const isLine =
+    fresh === '' && start < end && (start === 0 || text[start - 1] === '\n') && text[end] === '\n'
+  return { start, end: isLine ? end + 1 : end, fresh }
+}
+
+/** "5" in "5 days" means all of it. */
+function withWholeAmounts(letters: string, start: number, end: number): [number, number] {
+  const lineStart = letters.lastIndexOf('\n', start - 1) + 1
+  const lineEnd = letters.indexOf('\n', end)
+  const line = letters.slice(lineStart, lineEnd === -1 ? letters.length : lineEnd)
+  const touched = amountsIn(line)
+    .map((amount) => ({ from: lineStart + amount.start, to: lineStart + amount.end }))
+    .filter(({ from, to }) => from < end && start < to)
+  return [Math.min(start, ...touched.map(({ from }) => from)), Math.max(end, ...touched.map(({ to }) => to))]
+}
+
+/** The amount that the words are, and nothing else. */
+function figureOf(words: string) {
+  const [amount] = amountsIn(words)
+  return amount && amount.start === 0 && amount.end === words.length ? amount : null
+}
