@@ -8,6 +8,12 @@ it.each([
   ['**Yes.** See [A](S1), [B](S9) [S2]', 'Yes. See A (https://a.example/?x=1&y=2), B [2]', null],
   ['a\nb\n\n### C', 'a\nb\n\nC', '<p>a<br>b</p><h3>C</h3>'],
   ['- a\n  - b\n- c\n\n3. d\n4. e', '- a\n  - b\n- c\n\n3. d\n4. e', null],
+  [
+    '3. a\n\n5. b\n6. c',
+    '3. a\n5. b\n6. c',
+    '<ol start="3"><li><p>a</p></li><li value="5"><p>b</p></li><li><p>c</p></li></ol>',
+  ],
+  ['1. a\n   - x\n   1. y\n1. b\n1. c', '1. a\n   - x\n   1. y\n2. b\n3. c', null],
   ['|a|b|\n|-|-|\n|1 < 2|`x`|', 'a\tb\n1 < 2\tx', null],
   ['> Hi,\n>\n> *Ann*', 'Hi,\n\nAnn', '<blockquote><p>Hi,</p><p><em>Ann</em></p></blockquote>'],
   [

@@ -32,10 +32,14 @@ function plainText(nodes: Nodes, resolve: LinkResolver, gap = '\n\n'): string {
       }
       case 'bullet_list_open':
         return children.map((item) => itemText('- ', item, resolve)).join('\n')
-      case 'ordered_list_open':
-        return children
-          .map((item, place) => itemText(`${firstOf(token) + place}. `, item, resolve))
-          .join('\n')
+      case 'ordered_list_open': {
+        let number = firstOf(token) - 1
+        const numbered = (item: MarkdownNode) => {
+          number = Number(item.token.attrGet('value') ?? number + 1)
+          return itemText(`${number}. `, item, resolve)
+        }
+        return children.map(numbered).join('\n')
+      }
       case 'table_open':
         // Spreadsheets take a tab for the next column.
         return children.map((row) => row.children.map(draw).join('\t')).join('\n')
@@ -80,6 +84,11 @@ function richText(nodes: Nodes, resolve: LinkResolver): string {
       }
       case 'ordered_list_open':
         return `<ol start="${firstOf(token)}">${inside()}</ol>`
+      case 'list_item_open':
+      case 'task_open': {
+        const number = token.attrGet('value')
+        return `<li${number === null ? '' : ` value="${number}"`}>${inside()}</li>`
+      }
       case 'table_open': {
         const [head, ...rows] = children.map((row) => row.children)
         const cells = (row: Nodes = [], tag: string) =>

@@ -78,3 +78,17 @@ it.each([
   draw(REPLY)
   expect(visible(page.container)).toBe(whole)
 })
+
+it('types names and paths as they will stand', () => {
+  const reply = String.raw`Put __init__.py into **C:\new\_lib\** or \\nas\_lib, not *here*.`
+  const page = render(null)
+  const read = (lead: string) => {
+    page.rerender(<SummaryText summary={{ lead, points: [] }} />)
+    return page.container.textContent
+  }
+  const whole = read(reply)
+  for (let length = 1; length <= reply.length; length += 1) {
+    const now = read(typedText(reply, length))
+    expect(whole.startsWith(now), now).toBe(true)
+  }
+})

@@ -3,14 +3,15 @@
  * move when the rest comes. What has arrived beyond the cut tells how a mark will end.
  */
 import type { Summary } from '../../../shared/question/answer/first-answer'
-import { MULTIPLICATION } from '../prose/blocks'
 import { cellRanges, endsWithBorder, tableShapeAt } from '../prose/pipe-table'
+import { isFactor, isWildcard } from '../prose/plain-signs'
 
 /**
  * What is drawn whole or not at all: a link or a cite, a tag, an entity, an escaped character, a run of marks. Without
  * an end it reaches to the end of its line.
  */
-const WHOLE = /\[[^\]]{0,200}(?:\](?:\([^)\s]*(?:\)|$))?|$)|<[^\s<>]* ?\/?(?:>|$)|&#?\w+;|\\.?|\*+|_+|~+|`+/g
+const WHOLE =
+  /\[[^\]]{0,200}(?:\](?:\([^)\s]*(?:\)|$))?|$)|<[^\s<>]* ?\/?(?:>|$)|&#?\w+;|\\(?!\*\*(?![*\w])).?|\*+|~+|`+/g
 const WITHOUT_END = /^(?:\[(?!.*[\])]$)|<(?!.*>$)|[~\\]$)/
 
 /** What makes a line an item, a heading, a quote or a rule, before the first word in it. */
@@ -23,8 +24,8 @@ const PIPED_LINES = /(?<=^|\n)(?:[ \t]*\|.*\n)+$/
 /** A line that opens or closes a code block, inside a list or a quote too. */
 const FENCE = /^[ \t>]*(?:(?:[-*+]|\d{1,3}[.)])[ \t]+)*(`{3,}|~{3,})([^`\n]*)$/gm
 
-const DELIMITER = /\\.|`+|\*\*|\*|__|_|~~/g
-const MULTIPLIES = new RegExp(MULTIPLICATION, 'uy')
+/** The backslash in "**C:\Users\**" escapes nothing. */
+const DELIMITER = /\\(?!\*\*(?![*\w])).|`+|\*\*|\*|~~/g
 
 /** The first `shown` characters of a summary in reading order, without the points that have not begun. */
 export function typedSummary({ lead, points }: Summary, shown: number): Summary {
@@ -104,7 +105,7 @@ function withEnds(line: string): string {
     if (begun !== -1 && /\S/.test(line.charAt(index - 1))) open.length = begun
     else if (canBegin(line, mark, index)) open.push({ mark, index })
   }
-  const empty = open.findIndex(({ index }) => /^[*_~`\s]*$/.test(line.slice(index)))
+  const empty = open.findIndex(({ index }) => /^[*~`\s]*$/.test(line.slice(index)))
   const text = empty === -1 ? line : line.slice(0, open[empty]?.index)
   const ends = open.slice(0, empty === -1 ? undefined : empty).reverse()
   return ends.length === 0 ? text : text.trimEnd() + ends.map(({ mark }) => mark).join('')
@@ -113,7 +114,5 @@ function withEnds(line: string): string {
 function canBegin(line: string, mark: string, index: number): boolean {
   if (mark.startsWith('\\')) return false
   if (mark.startsWith('`')) return true
-  MULTIPLIES.lastIndex = index
-  if (MULTIPLIES.test(line) || /\s/.test(line.charAt(index + mark.length))) return false
-  return !mark.startsWith('_') || !/\w/.test(line.charAt(index - 1))
+  return !isFactor(line, index) && !isWildcard(line, index) && !/\s/.test(line.charAt(index + mark.length))
 }

@@ -1,11 +1,5 @@
 /** The grammar of a text that has only one line: a heading, a bullet, numbered items, or plain words. */
 
-/**
- * The source of a pattern, with the flag "u", for stars that multiply, as in "P*r*(1+r)**n" or "3万*12*2年". Taken
- * for marks they would vanish, and leave other figures behind.
- */
-export const MULTIPLICATION = String.raw`(?:(?<=[\p{L}\p{N})%])\*(?=[\dA-Za-z(])|(?<=[\dA-Za-z)])\*\*(?=[\dA-Za-z(]))`
-
 export type ProseLine = {
   readonly kind: 'heading' | 'paragraph' | 'bullets' | 'numbered'
   /** Without their marks. */

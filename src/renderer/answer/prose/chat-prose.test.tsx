@@ -132,6 +132,15 @@ describe('several lines', () => {
   })
 })
 
+it('numbers a list as its author did', () => {
+  render(<ChatProse text={'3. Third\n5. Fifth\n   1. a\n   1. b\n6. Sixth\n\n2. Second'} />)
+  const [list, inner] = screen.getAllByRole<HTMLOListElement>('list')
+  const valuesOf = (of?: HTMLOListElement) =>
+    [...(of?.children ?? [])].map((item) => item.getAttribute('value'))
+  expect([list?.start, valuesOf(list)]).toEqual([3, [null, '5', null, '2']])
+  expect([inner?.start, valuesOf(inner)]).toEqual([1, [null, null]])
+})
+
 describe('a table', () => {
   it('loses no cell and fills short rows', () => {
     expect(tableAt(['| a | b | c |', '|:-|:-:|-:|', '| 1 \\| 2 |', '1|2|3|4\\|', 'end'], 0)).toEqual({
@@ -167,13 +176,26 @@ describe('a table', () => {
 })
 
 // A scan that began again at each character would take billions of steps over these, and time the test out.
-it.each(['*', '**a\n', '`', '[', '[a](', ' ', '.', '|', '-', '\\|', '1. ', '#', 'a|\n-|-|\n'])(
-  'reads 100,000 characters of %j',
-  (unit) => {
-    const text = `**[a](${unit.repeat(100_000 / unit.length)}x`
-    for (const read of [readLine, inline, readMarkdown]) expect(read(`${text}\n${text}`)).not.toEqual([])
-  },
-)
+it.each([
+  '*',
+  '**a\n',
+  '`',
+  '[',
+  '[a](',
+  ' ',
+  '.',
+  '|',
+  '-',
+  '\\|',
+  'a\\_',
+  '(**a',
+  '1. ',
+  '#',
+  'a|\n-|-|\n',
+])('reads 100,000 characters of %j', (unit) => {
+  const text = `**[a](${unit.repeat(100_000 / unit.length)}x`
+  for (const read of [readLine, inline, readMarkdown]) expect(read(`${text}\n${text}`)).not.toEqual([])
+})
 
 it('shows five points of a conclusion as written, a table as a table, and the rest on request', () => {
   const texts = ['**as** [S1]', 'a|b\n-|-', 'c', 'd', 'e', 'f', 'g']

@@ -1,6 +1,6 @@
 /** A whole text of a model. One line has a small grammar of its own; several lines are Markdown. */
 import { inOrder } from '../../controls/in-order'
-import { closeGaps, hasOneLine, type ProseLine, readLine } from './blocks'
+import { hasOneLine, type ProseLine, readLine } from './blocks'
 import { inline, type ProseProps, type RenderCite } from './inline'
 import { MarkdownProse } from './markdown-prose'
 import './prose.css'
@@ -19,7 +19,7 @@ export function ChatProse(props: ProseProps) {
 }
 
 function drawLine({ kind, lines }: ProseLine, renderCite?: RenderCite) {
-  const drawn = lines.map((line) => inline(closeGaps(line), true, renderCite))
+  const drawn = lines.map((line) => inline(line, true, renderCite))
   switch (kind) {
     case 'heading':
     case 'paragraph':

@@ -1,49 +1,22 @@
-/** The marks inside a line of a model's text: bold, emphasis, code, links and cites. All else is text, and drawn as text. */
+/** A line of a model's text: bold, emphasis, code, links and cites are drawn, and all else is text. */
 import type { ReactNode } from 'react'
 import { inOrder } from '../../controls/in-order'
-import {
-  BARE_URL,
-  citesAsText,
-  citeText,
-  ENTITY_LINK,
-  splitCites,
-  trimBareUrl,
-} from '../../selectors/sources/links'
+import { BARE_URL, citeText, splitCites, trimBareUrl } from '../../selectors/sources/links'
 import { ChatProseLink } from '../sources/chat-link'
-import { MULTIPLICATION } from './blocks'
+import { type MarkdownNode, readMarks } from './markdown'
 import './prose.css'
 
 export type RenderCite = (sourceId: string) => ReactNode
 
 export type ProseProps = { readonly text: string; readonly renderCite?: RenderCite }
 
-const BOLD = new RegExp(String.raw`(?!${MULTIPLICATION})\*\*(?!\s)([^\n]+?)\*\*`, 'u')
-const EMPHASIS = new RegExp(
-  String.raw`(?!${MULTIPLICATION})\*(?![\s\p{Po}\p{Pe}\p{Pf}])([^*\n]+)(?<!\s)(?!${MULTIPLICATION})\*`,
-  'u',
-)
-
-/**
- * Where two marks begin at one place, the earlier in this list wins. The scan stays linear: a bold or code mark
- * can search to the end in vain only when it is the last of its kind, emphasis looks no further than the next star,
- * and the links are bounded.
- */
-const MARKS = [BOLD, EMPHASIS, /`([^`]+)`/, ENTITY_LINK, BARE_URL]
-const TOKEN = anyOf(MARKS)
-const TOKEN_CITES = anyOf([...MARKS, /\[(S\d{1,4})\]/])
-
 /** Without `renderCite` a cite reads as its number in brackets, or stays as written when `cites` is off. */
 export function inline(text: string, cites = true, renderCite?: RenderCite): ReactNode[] {
-  const line = cites && !renderCite ? citesAsText(text) : text
-  return withMarks(line, renderCite ? TOKEN_CITES : TOKEN, (mark) => drawMark(mark, renderCite))
+  return drawMarks(readMarks(text), renderCite ?? (cites ? citeText : (id) => `[${id}]`))
 }
 
-/** Draws a text whose other marks have been read already: only its cites and bare addresses. */
-export function citesAndAddresses(text: string, renderCite?: RenderCite): ReactNode[] {
-  return inOrder(splitCites(text), (part) => {
-    if ('cite' in part) return renderCite ? renderCite(part.cite) : citeText(part.cite)
-    return withMarks(part.text, BARE_URL, ([address]) => drawAddress(address))
-  })
+export function drawMarks(nodes: readonly MarkdownNode[], renderCite: RenderCite = citeText): ReactNode[] {
+  return inOrder(nodes, (node) => drawMark(node, renderCite))
 }
 
 export function withBreaks(lines: readonly ReactNode[]): ReactNode {
@@ -55,53 +28,55 @@ export function withBreaks(lines: readonly ReactNode[]): ReactNode {
   ))
 }
 
-function drawMark(
-  [whole, bold, emphasis, code, label, target, cite]: RegExpExecArray,
-  renderCite?: RenderCite,
-): ReactNode {
-  if (bold) return <strong>{inline(bold, false, renderCite)}</strong>
-  if (emphasis) return <em>{inline(emphasis, false, renderCite)}</em>
-  if (code) return inlineCode(code)
-  if (label && target) return <ChatProseLink label={label} target={target} entity />
-  if (cite) return renderCite?.(cite)
-  return drawAddress(whole)
+function drawMark({ token, children }: MarkdownNode, renderCite: RenderCite): ReactNode {
+  const inside = () => drawMarks(children, renderCite)
+  switch (token.type) {
+    case 'text':
+      return citesAndAddresses(token.content, renderCite)
+    case 'softbreak':
+    case 'hardbreak':
+      return <br />
+    case 'strong_open':
+      return <strong>{inside()}</strong>
+    case 'em_open':
+      return <em>{inside()}</em>
+    case 's_open':
+      return <s>{inside()}</s>
+    case 'code_inline':
+      // Code keeps its direction inside Arabic or Hebrew words.
+      return (
+        <code className="chat-prose__code" dir="ltr">
+          {token.content}
+        </code>
+      )
+    case 'link_open':
+      return (
+        <ChatProseLink label={inside()} target={attribute(token, 'href')} entity={token.info !== 'auto'} />
+      )
+    case 'image':
+      return <ChatProseLink label={token.content} target={attribute(token, 'src')} entity />
+    default:
+      return inside()
+  }
 }
 
-/** Code keeps its direction inside Arabic or Hebrew words. */
-export function inlineCode(code: string): ReactNode {
-  return (
-    <code className="chat-prose__code" dir="ltr">
-      {code}
-    </code>
+function citesAndAddresses(text: string, renderCite: RenderCite): ReactNode[] {
+  return inOrder(splitCites(text), (part) =>
+    'cite' in part ? renderCite(part.cite) : withAddresses(part.text),
   )
 }
 
-function drawAddress(written: string): ReactNode {
-  const { url, rest } = trimBareUrl(written)
-  return (
-    <>
-      <ChatProseLink label={url} target={url} entity={false} />
-      {rest}
-    </>
-  )
-}
-
-function withMarks(
-  text: string,
-  pattern: RegExp,
-  drawMatch: (match: RegExpExecArray) => ReactNode,
-): ReactNode[] {
+function withAddresses(text: string): ReactNode {
   const pieces: ReactNode[] = []
   let done = 0
-  for (const match of text.matchAll(pattern)) {
-    if (done < match.index) pieces.push(text.slice(done, match.index))
-    pieces.push(drawMatch(match))
-    done = match.index + match[0].length
+  for (const { 0: written, index } of text.matchAll(BARE_URL)) {
+    const { url } = trimBareUrl(written)
+    pieces.push(text.slice(done, index), <ChatProseLink label={url} target={url} entity={false} />)
+    done = index + url.length
   }
-  if (done < text.length) pieces.push(text.slice(done))
-  return inOrder(pieces, (piece) => piece)
+  return done === 0 ? text : inOrder([...pieces, text.slice(done)], (piece) => piece)
 }
 
-function anyOf(patterns: readonly RegExp[]): RegExp {
-  return new RegExp(patterns.map(({ source }) => source).join('|'), 'gu')
+function attribute(token: MarkdownNode['token'], name: string): string {
+  return String(token.attrGet(name) ?? '')
 }

@@ -3,10 +3,9 @@ import { memo, type ReactNode, use, useMemo, useState } from 'react'
 import { inOrder } from '../../controls/in-order'
 import { LinkScope } from '../../state/question/link-scope'
 import { type CopiedText, copiedText } from '../copy/copied-text'
-import { ChatProseLink } from '../sources/chat-link'
 import { CodeBlock } from './code-block'
 import { GrowingMarkdown } from './growing-markdown'
-import { citesAndAddresses, inlineCode, type ProseProps, type RenderCite } from './inline'
+import { drawMarks, type ProseProps, type RenderCite } from './inline'
 import type { MarkdownNode } from './markdown'
 import { Table } from './prose-table'
 import { TableBlock, TextBlock } from './text-block'
@@ -41,26 +40,6 @@ function draw(node: MarkdownNode, drawing: Drawing): ReactNode {
   // What stands in a list or a quote reads in the direction of the whole.
   const dir = token.level === 0 ? 'auto' : undefined
   switch (token.type) {
-    case 'text':
-      return citesAndAddresses(token.content, renderCite)
-    case 'softbreak':
-    case 'hardbreak':
-      return <br />
-    case 'strong_open':
-      return <strong>{inside()}</strong>
-    case 'em_open':
-      return <em>{inside()}</em>
-    case 's_open':
-      return <s>{inside()}</s>
-    case 'code_inline':
-      return inlineCode(token.content)
-    case 'link_open':
-      return (
-        <ChatProseLink label={inside()} target={attribute(token, 'href')} entity={token.info !== 'auto'} />
-      )
-    case 'image':
-      return <ChatProseLink label={token.content} target={attribute(token, 'src')} entity />
-
     case 'paragraph_open':
       return <p dir={dir}>{inside()}</p>
     case 'heading_open':
@@ -83,9 +62,15 @@ function draw(node: MarkdownNode, drawing: Drawing): ReactNode {
       )
     case 'list_item_open':
     case 'li_open':
-      return <li>{inside()}</li>
     case 'task_open':
-      return <li className="chat-prose__task">{inside()}</li>
+      return (
+        <li
+          className={token.type === 'task_open' ? 'chat-prose__task' : undefined}
+          value={token.attrGet('value') ?? undefined}
+        >
+          {inside()}
+        </li>
+      )
     case 'blockquote_open':
       if (token.level === 0) return <TextBlock copied={() => copied(children)}>{inside()}</TextBlock>
       return (
@@ -102,9 +87,9 @@ function draw(node: MarkdownNode, drawing: Drawing): ReactNode {
       const [head = [], ...rows] = children.map((row) => row.children)
       const align = head.map(({ token: { info } }) => info || undefined)
       const drawCell = (cell: MarkdownNode) =>
-        drawAll(
+        drawMarks(
           cell.children.flatMap((line) => line.children),
-          drawing,
+          renderCite,
         )
       return (
         <TableBlock copied={() => copied([node])}>
@@ -112,11 +97,9 @@ function draw(node: MarkdownNode, drawing: Drawing): ReactNode {
         </TableBlock>
       )
     }
+    case 'inline':
+      return drawMarks(children, renderCite)
     default:
       return inside()
   }
-}
-
-function attribute(token: MarkdownNode['token'], name: string): string {
-  return String(token.attrGet(name) ?? '')
 }

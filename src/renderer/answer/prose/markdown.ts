@@ -1,16 +1,13 @@
 /** Reads a model's text of several lines as Markdown: CommonMark with tables, and what models write beside it. */
-import MarkdownIt, { type StateBlock, type StateCore, type StateInline, type Token } from 'markdown-it'
-import { closeGaps, inlineNumbered, MULTIPLICATION, withLineFeeds } from './blocks'
+import type { StateBlock, StateCore, Token } from 'markdown-it'
+import { inlineNumbered, withLineFeeds } from './blocks'
+import { lineParser, markParser } from './marks'
 import { tableAt, tableShapeAt } from './pipe-table'
 
 /** An element with what it holds. The parser itself only lists where each begins and ends. */
 export type MarkdownNode = { readonly token: Token; readonly children: readonly MarkdownNode[] }
 
-const MULTIPLIES = new RegExp(MULTIPLICATION, 'uy')
-
 const NUMBERED = /^\s*\d{1,2}[.)、]/
-
-const LINE_TAG = /<br ?\/?>/iy
 
 /** The box of an item to tick off, as in "- [ ] Call". */
 const BOX = /^\[([ xX])\](?=\s)/
@@ -19,41 +16,24 @@ const BOX = /^\[([ xX])\](?=\s)/
 const FENCE_OR_BULLET =
   /^[ \t]*(`{3,}|~{3,})[\s\S]*?(?:\n[ \t]*\1[`~]*[ \t]*$|(?![\s\S]))|^([ \t]*)[•–](?=[ \t])/gm
 
-// Markup stays off, and is text like any other. So are link definitions, whose words would vanish.
-const parser = new MarkdownIt({ html: false, breaks: true }).disable('reference')
-// Where a link may lead is decided when it is drawn.
-parser.validateLink = () => true
-parser.normalizeLink = (url) => url
-parser.normalizeLinkText = (text) => text
+// The words of link definitions would vanish.
+const parser = markParser().disable('reference')
 parser.block.ruler.at('table', readTable, { alt: ['paragraph'] })
 parser.block.ruler.before('list', 'items_of_line', readItemsOfLine)
-parser.core.ruler.push('tasks', drawBoxes)
-parser.core.ruler.push('gaps', closeAllGaps)
-parser.inline.ruler.before('autolink', 'line_tag', readLineTag)
-parser.inline.State = class extends parser.inline.State {
-  /**
-   * By the standard, a bold mark between punctuation and a letter is none. Chinese has no blanks there, as in
-   * "**注意：**请", so for "**" only blanks count. "**S**tart" may end where a factor could follow.
-   */
-  override scanDelims(start: number, canSplitWord: boolean) {
-    const scanned = super.scanDelims(start, canSplitWord)
-    if (this.src[start] !== '*' || scanned.length > 2) return scanned
-    MULTIPLIES.lastIndex = start
-    const multiplies = MULTIPLIES.test(this.src)
-    if (scanned.length === 1) return multiplies ? { ...scanned, can_open: false, can_close: false } : scanned
-    return {
-      ...scanned,
-      can_open: !multiplies && /\S/.test(this.src.charAt(start + 2)),
-      can_close: /\S/.test(this.src.charAt(start - 1)),
-    }
-  }
-}
+parser.core.ruler.before('gaps', 'tasks', drawBoxes)
+parser.core.ruler.push('numbers', keepNumbers)
+const marksOnly = lineParser()
 
 export function readMarkdown(text: string): readonly MarkdownNode[] {
   const source = withLineFeeds(text).replace(FENCE_OR_BULLET, (whole, _fence, indent?: string) =>
     indent === undefined ? whole : `${indent}-`,
   )
   return treeOf(parser.parse(source, {}))
+}
+
+/** Reads only the marks inside a text, as in a title, a sentence or a cell. */
+export function readMarks(text: string): readonly MarkdownNode[] {
+  return treeOf(marksOnly.parseInline(text, {})).flatMap(({ children }) => children)
 }
 
 function treeOf(tokens: readonly Token[]): readonly MarkdownNode[] {
@@ -111,16 +91,6 @@ function readItemsOfLine(state: StateBlock, start: number, end: number, onlyLook
   return true
 }
 
-/** The one tag that models write as a mark: the cell of a table has no other way to a second line. */
-function readLineTag(state: StateInline, onlyLook: boolean): boolean {
-  LINE_TAG.lastIndex = state.pos
-  const tag = LINE_TAG.exec(state.src)
-  if (tag === null) return false
-  if (!onlyLook) state.push('hardbreak', 'br', 0)
-  state.pos += tag[0].length
-  return true
-}
-
 function drawBoxes({ tokens }: StateCore): void {
   for (const [place, item] of tokens.entries()) {
     const text = item.type === 'list_item_open' ? tokens[place + 2]?.children?.[0] : undefined
@@ -131,12 +101,22 @@ function drawBoxes({ tokens }: StateCore): void {
   }
 }
 
-function closeAllGaps({ tokens }: StateCore): void {
-  for (const { children } of tokens) {
-    let before = ''
-    for (const token of children ?? []) {
-      if (token.type === 'text') token.content = closeGaps(token.content, before)
-      before = token.content || before
+/**
+ * Markdown only counts on from a list's first number. An item that its author numbered otherwise, as in "3. 5.", keeps
+ * its own as "value"; one that repeats the number above it, as in "1. 1.", means the next.
+ */
+function keepNumbers({ tokens }: StateCore): void {
+  const lists: { next: number; above: string }[] = []
+  for (const token of tokens) {
+    const list = lists.at(-1)
+    if (token.type === 'ordered_list_open') {
+      lists.push({ next: Number(token.attrGet('start') ?? 1), above: '' })
+    } else if (token.type === 'ordered_list_close') {
+      lists.pop()
+    } else if (list && token.nesting > 0 && token.tag === 'li' && token.info !== '') {
+      const number = token.info === list.above ? list.next : Number(token.info)
+      if (number !== list.next) token.attrSet('value', String(number))
+      Object.assign(list, { next: number + 1, above: token.info })
     }
   }
 }

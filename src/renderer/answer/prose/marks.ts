@@ -1,0 +1,97 @@
+/** The marks inside a line, one grammar for screen and copy: CommonMark's, without those that would spoil names and sums. */
+import MarkdownIt, { type StateCore, type StateInline } from 'markdown-it'
+import { ENTITY_LINK } from '../../selectors/sources/links'
+import { closeGaps } from './blocks'
+import { isFactor, isInPath, isWildcard } from './plain-signs'
+
+const LINE_TAG = /<br ?\/?>/iy
+
+/** With the star behind it, which stands for any name there, unless that ends bold text. */
+const PATH_BACKSLASH = /\\(?:\*(?!\*))?/y
+
+const LINK = new RegExp(ENTITY_LINK.source, 'y')
+
+/** Markup stays off, and is text like any other. */
+export function markParser() {
+  const parser = new MarkdownIt({ html: false, breaks: true })
+  // Where a link may lead is decided when it is drawn.
+  parser.validateLink = () => true
+  parser.normalizeLink = (url) => url
+  parser.normalizeLinkText = (text) => text
+  parser.core.ruler.push('gaps', closeAllGaps)
+  parser.inline.ruler.before('escape', 'path', readPathBackslash)
+  parser.inline.ruler.before('autolink', 'line_tag', readLineTag)
+  parser.inline.State = class extends parser.inline.State {
+    /**
+     * Underscores are no marks, since "__init__" is a name. By the standard, a bold mark between punctuation and a letter
+     * is none. Chinese has no blanks there, as in "**注意：**请", so for "**" only blanks count, and the bracket before
+     * "(**options)". "**S**tart" may end where a factor could follow.
+     */
+    override scanDelims(start: number, canSplitWord: boolean) {
+      const scanned = super.scanDelims(start, canSplitWord)
+      const multiplies = isFactor(this.src, start)
+      if (this.src[start] === '_' || isWildcard(this.src, start) || (multiplies && scanned.length === 1)) {
+        return { ...scanned, can_open: false, can_close: false }
+      }
+      if (this.src[start] !== '*' || scanned.length !== 2) return scanned
+      return {
+        ...scanned,
+        can_open: !multiplies && /\S/.test(this.src.charAt(start + 2)),
+        can_close: /[^\s\p{Ps}]/u.test(this.src.charAt(start - 1)),
+      }
+    }
+  }
+  return parser
+}
+
+/** For a text of one line, which has links to sources and web pages only: "handlers[0](event)" is none. */
+export function lineParser() {
+  const parser = markParser().disable(['link', 'image', 'autolink'])
+  parser.inline.ruler.before('link', 'entity_link', readEntityLink)
+  return parser
+}
+
+function readPathBackslash(state: StateInline, onlyLook: boolean): boolean {
+  const sign = matchAt(PATH_BACKSLASH, state)?.[0]
+  if (sign === undefined || !isInPath(state.src, state.pos)) return false
+  if (!onlyLook) state.pending += sign
+  state.pos += sign.length
+  return true
+}
+
+/** The one tag that models write as a mark: the cell of a table has no other way to a second line. */
+function readLineTag(state: StateInline, onlyLook: boolean): boolean {
+  const tag = matchAt(LINE_TAG, state)
+  if (tag === null) return false
+  if (!onlyLook) state.push('hardbreak', 'br', 0)
+  state.pos += tag[0].length
+  return true
+}
+
+function readEntityLink(state: StateInline, onlyLook: boolean): boolean {
+  const link = matchAt(LINK, state)
+  if (link === null) return false
+  const [whole, label = '', target = ''] = link
+  if (!onlyLook) {
+    state.push('link_open', 'a', 1).attrSet('href', target)
+    state.push('text', '', 0).content = label
+    state.push('link_close', 'a', -1)
+  }
+  state.pos += whole.length
+  return true
+}
+
+function matchAt(pattern: RegExp, { src, pos }: StateInline): RegExpExecArray | null {
+  pattern.lastIndex = pos
+  return pattern.exec(src)
+}
+
+function closeAllGaps({ tokens }: StateCore): void {
+  for (const { children } of tokens) {
+    let before = ''
+    for (const token of children ?? []) {
+      if (token.type === 'text') token.content = closeGaps(token.content, before)
+      before = token.content || before
+    }
+  }
+}
