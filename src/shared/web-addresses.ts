@@ -1,4 +1,5 @@
 /** Web addresses in text, and the one form in which two of them are compared. */
+import { addressEnd } from './address-end'
 import { parseUrl } from './basics/parse-url'
 
 /** More than any server takes. The time to parse a host name grows with the square of its length. */
@@ -10,21 +11,37 @@ const ADDRESS_MAX_CHARS = 16_384
  */
 const HOST_PART = String.raw`(?:[\w\-\p{M}\p{Script=Latin}\p{Script=Cyrillic}\p{Script=Greek}]+|[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}ー]+)\.`
 /** Letters beyond ASCII are of the host only before a dot and more ASCII; cut at one, the address would be another's. */
-const ADDRESS = new RegExp(
-  String.raw`https?:\/\/(?:(?:${HOST_PART})+(?=[A-Za-z0-9]))?[A-Za-z0-9\-._~:\/?#!$&*+,;=%@]+`,
+const UP_TO_HOST = new RegExp(
+  String.raw`https?:\/\/(?:(?:${HOST_PART})+(?=[A-Za-z0-9]))?(?:[A-Za-z0-9\-._~:!$&*+,;=%@]+|(?=[\/?#]))`,
   'gu',
 )
 
+type AddressPart = { readonly text: string } | { readonly address: string }
+
 /** The web addresses written in a text, in order, repeats included. */
 export function extractUrls(text: string): string[] {
-  return (text.match(ADDRESS) ?? []).map(withoutClosingMarks)
+  return [...splitAddresses(text)].flatMap((part) => ('address' in part ? part.address : []))
 }
 
-/** A sentence's own punctuation after an address. A regular expression would take quadratic time here. */
-export function withoutClosingMarks(address: string): string {
-  let end = address.length
-  while (end > 0 && '.,;:!?'.includes(address.charAt(end - 1))) end -= 1
-  return address.slice(0, end)
+/** The addresses in a text and what stands between them, one by one. */
+export function* splitAddresses(text: string): Generator<AddressPart> {
+  let end = 0
+  for (const { 0: upToHost, index } of text.matchAll(UP_TO_HOST)) {
+    // An address may hold another one.
+    if (index < end) continue
+    if (index > end) yield { text: text.slice(end, index) }
+    end = addressEnd(text, index + upToHost.length)
+    yield { address: text.slice(index, end) }
+  }
+  if (end < text.length) yield { text: text.slice(end) }
+}
+
+/**
+ * The source of a pattern for a character of a Markdown link's target, or for brackets in it with all they hold. Of a text that
+ * is still being written, `end` can match the end too.
+ */
+export function inLinkTarget(end = String.raw`\)`): string {
+  return String.raw`(?:[^\s()]|\((?:[^\s()]|\([^\s()]*${end})*${end})`
 }
 
 /** The address without its fragment, as the URL standard writes it; null for anything but http and https. */

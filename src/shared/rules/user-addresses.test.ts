@@ -8,9 +8,29 @@ test('addresses end where a sentence goes on', () => {
   expect(extractUrls(text)).toEqual([
     'https://a.example/x?y=1,2',
     'http://b.example/z',
-    'https://d.example/',
+    'https://d.example/é',
     'http://e.example/',
   ])
+})
+
+test.each([
+  ['https://a.example/wiki/Mercury_(planet)', ' and'],
+  ['https://a.example/wiki/Mercury_(planet)', ').'],
+  ['https://a.example/a(b(c)){d}', '(e'],
+  ['https://a.example/?f[0]=a&f[1][b]=c', '[1][S2].'],
+  ['https://a.example/wiki/Münster', '**'],
+  ["https://a.example/wiki/Кіт’s_O'Neill", "'"],
+  ['https://a.example/wiki/القاهرة', '، ثم'],
+  ['https://a.example/wiki/آتش\u200cنشانی', '؟'],
+  ['https://a.example/wiki/北京', '。好'],
+  ['https://a.example/?q=北京2008年&l=ja', '怎么样'],
+  ['https://a.example/wiki/水星_(行星)/レオナルド・ダ', '」'],
+  ['https://a.example/x.html', '怎么样'],
+  ['https://a.example/x', '(需登录)'],
+  ['https://a.example/', '这个网站'],
+  ['https://a.example/x', '를'],
+])('the address %s ends before %j', (address, rest) => {
+  expect(extractUrls(`见${address}${rest}`)).toEqual([address])
 })
 
 test.each([
@@ -45,8 +65,21 @@ test('the first few addresses that the user wrote are read, each once', () => {
 })
 
 test('hostile text takes no more than its length', () => {
-  const text = ['http://', 'http:/', '!', 'http://!', 'é', 'é.', '中.']
-    .map((unit) => `http://a${unit.repeat(300_000)}`)
+  const text = [
+    'http://',
+    'http:/',
+    '!',
+    'http://!',
+    'é',
+    'é.',
+    '中.',
+    '/(',
+    '/()',
+    '/[1]',
+    '/http://a/(',
+    '/http://a/(](',
+  ]
+    .map((unit) => `http://a${unit.repeat(300_000 / unit.length)}`)
     .join('a ')
   expect(extractUrls(text).length).toBeGreaterThan(0)
 })

@@ -4,7 +4,7 @@ import '../../texts/i18n'
 import { SummaryText } from '../prose/summary-text'
 import { typedText } from './unfinished'
 
-const REPLY = `Take the **night train**. It's *cheaper* than flying, see [the timetable](https://rail.example/night) [S1].
+const REPLY = `Take the **night train**. It's *cheaper* than flying, see [the timetable](https://rail.example/night_(fast)) [S1].
 
 ## What it costs & where
 

@@ -3,16 +3,23 @@
  * move when the rest comes. What has arrived beyond the cut tells how a mark will end.
  */
 import type { Summary } from '../../../shared/question/answer/first-answer'
+import { inLinkTarget } from '../../../shared/web-addresses'
 import { cellRanges, endsWithBorder, tableShapeAt } from '../prose/pipe-table'
 import { isFactor, isWildcard } from '../prose/plain-signs'
+
+const BRACKET_OR_END = String.raw`(?:\)|$)`
+const LINK = String.raw`\[[^\]]{0,200}(?:\](?:\(${inLinkTarget(BRACKET_OR_END)}*${BRACKET_OR_END})?|$)`
+const ENDED_LINK = String.raw`\[[^\]]*\](?:\(${inLinkTarget()}*\))?$`
 
 /**
  * What is drawn whole or not at all: a link or a cite, a tag, an entity, an escaped character, a run of marks. Without
  * an end it reaches to the end of its line.
  */
-const WHOLE =
-  /\[[^\]]{0,200}(?:\](?:\([^)\s]*(?:\)|$))?|$)|<[^\s<>]* ?\/?(?:>|$)|&#?\w+;|\\(?!\*\*(?![*\w])).?|\*+|~+|`+/g
-const WITHOUT_END = /^(?:\[(?!.*[\])]$)|<(?!.*>$)|[~\\]$)/
+const WHOLE = new RegExp(
+  `${LINK}|${/<[^\s<>]* ?\/?(?:>|$)|&#?\w+;|\\(?!\*\*(?![*\w])).?|\*+|~+|`+/.source}`,
+  'g',
+)
+const WITHOUT_END = new RegExp(`^(?!${ENDED_LINK})${/(?:\[|<(?!.*>$)|[~\\]$)/.source}`)
 
 /** What makes a line an item, a heading, a quote or a rule, before the first word in it. */
 const LINE_MARKS =

@@ -69,10 +69,15 @@ function citesAndAddresses(text: string, renderCite: RenderCite): ReactNode[] {
 function withAddresses(text: string): ReactNode {
   const pieces: ReactNode[] = []
   let done = 0
-  for (const { 0: written, index } of text.matchAll(BARE_URL)) {
-    const { url } = trimBareUrl(written)
-    pieces.push(text.slice(done, index), <ChatProseLink label={url} target={url} entity={false} />)
-    done = index + url.length
+  // The words behind an address, which its pattern takes in, may hold another one.
+  const next = () => {
+    BARE_URL.lastIndex = done
+    return BARE_URL.exec(text)
+  }
+  for (let match = next(); match !== null; match = next()) {
+    const { url } = trimBareUrl(match[0])
+    pieces.push(text.slice(done, match.index), <ChatProseLink label={url} target={url} entity={false} />)
+    done = match.index + url.length
   }
   return done === 0 ? text : inOrder([...pieces, text.slice(done)], (piece) => piece)
 }

@@ -83,10 +83,10 @@ it('writes entity links out, and leaves what is none', () => {
 })
 
 it('ends a bare address where the sentence goes on', () => {
-  const found = 'See https://a.example/x?! 或 https://a.example/中文，再看'.match(BARE_URL)
+  const found = 'See https://a.example/x?! 或 https://a.example/x_(y)/中文，再看'.match(BARE_URL)
   expect(found?.map(trimBareUrl)).toEqual([
     { url: 'https://a.example/x', rest: '?!' },
-    { url: 'https://a.example/中文', rest: '' },
+    { url: 'https://a.example/x_(y)/中文', rest: '' },
   ])
 })
 
@@ -102,6 +102,12 @@ it.each([
   ['https://www.bank.example/login', 'https://evil.example/'],
   ['www.bank.example…', 'https://evil.example/'],
   ['Log in at BANK.EXAMPLE', 'https://evil.example/'],
+  ['Bank.Example', 'https://evil.example/'],
+  ['bank.Com', 'https://evil.example/'],
+  ['bank。example', 'https://evil.example/'],
+  ['https://bank．example', 'https://evil.example/'],
+  ['bank\u200b.example', 'https://evil.example/'],
+  ['bank.e\u00adxample', 'https://evil.example/'],
   ['https://bank.example@evil.example/', 'https://evil.example/'],
   ['https://b\u0430nk.example', 'https://b\u0430nk.example/'],
   ['b\u0430nk.example', 'https://b\u0430nk.example/'],
@@ -112,9 +118,10 @@ it.each([
 it.each([
   'https://www.docs.example/a.b/c.html',
   'Docs.example/guide.php',
+  'Docs\u200b．Example',
   'Node.js 20.19, as of v1.2',
   'The end.Next',
-  '文档',
+  '文档。Python。完整指南',
 ])('the text %s names no other host', (text) => {
   expect(otherHost(text, 'https://docs.example/')).toBeNull()
 })

@@ -1,7 +1,7 @@
 /** How a model's text names sources (cite marks, entity links, bare addresses), and where such a link leads. */
 import { SOURCE_ID_PATTERN } from '../../../shared/question/sources'
 import type { QuestionView } from '../../../shared/question/view'
-import { withoutClosingMarks } from '../../../shared/web-addresses'
+import { inLinkTarget, splitAddresses } from '../../../shared/web-addresses'
 import { addressesOf, comparable, hostOf, sourcePageUrl } from './source-addresses'
 
 type CitePart = { readonly text: string } | { readonly cite: string }
@@ -13,9 +13,13 @@ export type LinkResolver = (target: string) => string | null
 const CITE = /\[(S\d{1,4})\]/
 
 /** Captures the name and the target. Global, like `BARE_URL`: for `matchAll` and `replace`, not for `test`. */
-export const ENTITY_LINK = /\[([^[\]\n]{1,200})\]\(\s*(S[1-9]\d{0,3}|https?:\/\/[^\s()]{1,2048})\s*\)/g
+export const ENTITY_LINK = new RegExp(
+  String.raw`\[([^[\]\n]{1,200})\]\(\s*(S[1-9]\d{0,3}|https?:\/\/${inLinkTarget()}{1,2048})\s*\)`,
+  'g',
+)
 
-export const BARE_URL = /https?:\/\/[^\s<>()[\]"'，。；、！？）】」]{1,2048}/g
+/** A bare address, maybe with the words behind it: `trimBareUrl` parts the two. */
+export const BARE_URL = /https?:\/\/[^\s<>"，。；、！？）】」]{1,2048}/g
 
 export function splitCites(text: string): CitePart[] {
   // Splitting at a pattern with one group alternates between the text and that group.
@@ -45,9 +49,10 @@ export function isSourceId(id: string): boolean {
   return sourceNumber(id) !== null
 }
 
-/** Splits the sentence's own punctuation off a bare address. */
+/** Splits off what the sentence goes on with behind a bare address. */
 export function trimBareUrl(match: string): { readonly url: string; readonly rest: string } {
-  const url = withoutClosingMarks(match)
+  const [first] = splitAddresses(match)
+  const url = first !== undefined && 'address' in first ? first.address : match
   return { url, rest: match.slice(url.length) }
 }
 
@@ -81,9 +86,11 @@ export function linksAsText(
   })
 }
 
-/** A host's name without "https://", with its path. Words that only miss a blank, as in "end.Next", are none. Bounded, like a name. */
+/** A host's name without "https://", with its path. Bounded, like a name. */
 const BARE_HOST =
-  /((?:[\w\-\p{Script=Latin}\p{Script=Cyrillic}\p{Script=Greek}]{1,63}\.){1,9}(?:\p{Ll}{2,}|\p{Lu}{2,}))(?:\/\S*)?/gu
+  /((?:[\w\-\p{Script=Latin}\p{Script=Cyrillic}\p{Script=Greek}]{1,63}\.){1,9}[\p{Ll}\p{Lu}]{2,})(?:\/\S*)?/gu
+/** Two sentences that only miss a blank, as in "end.Next". A shorter word may end a host, as in "bank.Com". */
+const MISSED_BLANK = /^[\p{Ll}\d]+\.\p{Lu}\p{Ll}{3,}$/u
 /** Endings of files that no host has. */
 const FILE = /\.(?:css|csv|docx?|html?|js|json|pdf|pptx?|tsx?|txt|xlsx?|xml|ya?ml)$/i
 
@@ -93,10 +100,20 @@ const FILE = /\.(?:css|csv|docx?|html?|js|json|pdf|pptx?|tsx?|txt|xlsx?|xml|ya?m
  */
 export function otherHost(text: string, url: string): string | null {
   const host = hostOf(url)
-  const inAddresses = (text.match(BARE_URL) ?? []).map((address) => address.split(/[/?#]/)[2] ?? '')
-  const bare = [...text.replace(BARE_URL, ' ').matchAll(BARE_HOST)].map(([, name = '']) => name)
-  const named = [...inAddresses, ...bare.filter((name) => !FILE.test(name))]
+  const named = [...splitAddresses(asRead(text))].flatMap((part) => {
+    if ('address' in part) return part.address.split(/[/?#]/)[2] ?? ''
+    const names = [...part.text.matchAll(BARE_HOST)].map(([, name = '']) => name)
+    return names.filter((name) => !FILE.test(name) && !MISSED_BLANK.test(name))
+  })
   return named.some((name) => withoutWww(name) !== withoutWww(host)) ? host : null
+}
+
+/** Without what nobody sees, and with the full stops that a browser takes for a dot. */
+function asRead(text: string): string {
+  return text
+    .replace(/[\p{Default_Ignorable_Code_Point}\p{Cf}\p{Cc}]/gu, '')
+    .normalize('NFKC')
+    .replaceAll('。', '.')
 }
 
 function withoutWww(host: string): string {

@@ -199,8 +199,8 @@ export const CITATION_TEXTS = {
     linkIn: ["in {{seat}}'s first answer", '见 {{seat}} 的初答'],
     notOpened: ['Pages that were not opened', '没有打开的网页'],
     notOpenedWhy: [
-      'The AI had read a file of yours together with another one or with text from the web, so an address of its own making could have carried text of your files out. Only addresses in your own text and in its own search results are opened then. A zip counts as two files, and a message of more than 2,000 characters as one.',
-      '这个 AI 同时读过你的一个文件和另一个文件或网上的内容，它自己给出的网址有可能把文件里的文字带出去。这时只打开你自己写的网址和它搜索到的网址。一个 zip 算两个文件，超过 2,000 个字符的消息算一个文件。',
+      'The AI had read a file of yours together with another one or with text from the web, so an address of its own making could have carried text of your files out. Only addresses in your own text and in its own search results are opened then. A zip counts as two files, and a message of more than 2,000 characters as one, beside an attached file one of more than 300.',
+      '这个 AI 同时读过你的一个文件和另一个文件或网上的内容，它自己给出的网址有可能把文件里的文字带出去。这时只打开你自己写的网址和它搜索到的网址。一个 zip 算两个文件，超过 2,000 个字符的消息算一个文件，附有文件时超过 300 个字符就算。',
     ],
     linkInAnswer: ['in the answer', '见答案'],
     none: ['No source registered', '没有登记的来源'],

@@ -56,7 +56,7 @@ function fact(basis: DecisionFact['basis'], text: string, ...evidenceIds: string
   return { text, basis, evidenceIds }
 }
 
-const link = 'https://ovens.example/2024'
+const link = 'https://ovens.example/oven_(2024)'
 
 test.each<[string, Partial<DecisionThreshold>, string | null]>([
   ['numbers of the user only', { condition: `Under 1200 loaves, see ${link}` }, null],

@@ -1,6 +1,7 @@
 /** Whether the words that a reply puts in the seats' mouths stand in what the seats wrote. */
 import { foldSpace } from '../../../../shared/basics/fold-space'
 import { SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
+import { inLinkTarget } from '../../../../shared/web-addresses'
 import { quotesWithin } from '../text/quote-search'
 import { HAN } from '../text/user-text'
 import type { SeatTexts } from './synthesis-context'
@@ -8,7 +9,7 @@ import type { SeatTexts } from './synthesis-context'
 export type SeatQuote = { readonly slot: SeatSlot; readonly quote: string }
 
 /** Marks of Markdown and cites, which a seat that copies a passage often leaves out. No run is searched twice. */
-const MARKS = /[*_`~#>|]+| ?\[[SM]\d+\]|\]\([^()\s]*\)|\[/g
+const MARKS = new RegExp(String.raw`[*_\`~#>|]+| ?\[[SM]\d+\]|\]\(${inLinkTarget()}*\)|\[`, 'g')
 
 /**
  * Looks for all the quotes at once, white space and marks of Markdown aside. What it gives back answers for each of

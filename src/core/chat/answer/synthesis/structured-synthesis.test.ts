@@ -65,6 +65,7 @@ test.each([
   ['A', 'ted deck', false, true],
   ['A', 'ted dec', false, false],
   ['A', '**ented**  deck o', true, true],
+  ['A', 'ented [deck](https://ovens.example/deck_(oven)) o', true, true],
   ['A', '************', false, false],
   ['A', '先租一年再', true, true],
   ['A', '先租一年', false, true],

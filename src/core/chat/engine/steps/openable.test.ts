@@ -35,6 +35,7 @@ function open(
 test.each<[string, Case]>([
   ['no file is attached', { materials: [], request: { sources: [page] } }],
   ['the seat read no text from outside', {}],
+  ['a short message was typed beside the file', { facts: ['x'.repeat(300)] }],
   ['only its own text went before', { request: { phase: 'respond' } }],
   ['a long message was typed', { materials: [], facts: [PASTED.slice(1)], request: { sources: [page] } }],
 ])('an address is free where %s', (_name, setting) => {
@@ -47,7 +48,7 @@ test.each<[string, Case]>([
   ['an earlier reply that may have searched', { request: { phase: 'evidence' }, hasReadWeb: true }],
   ['another file', { materials: [contract, { id: 'M2', title: 'offer.docx' }] }],
   ['whatever else is in the archive', { materials: [{ id: 'M1', title: 'Papers.ZIP' }] }],
-  ['a pasted one', { facts: [PASTED] }],
+  ['a pasted mail', { facts: ['x'.repeat(301)] }],
   ['a page, the files being pasted', { materials: [], facts: [PASTED], request: { sources: [page] } }],
 ])('a seat that read the files and %s cannot make up an address', (_name, setting) => {
   expect(open(setting, [CARRIER, 'no address'])).toEqual({ opened: [], refused: [CARRIER] })

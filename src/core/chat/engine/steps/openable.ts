@@ -16,8 +16,11 @@ import { httpsSourceUrl } from '../../../seats/stream/found-sources'
 import type { SeatRequest } from '../../seat-request'
 import type { Stage } from './stage'
 
-/** In UTF-16 units. A longer message may well be a file that was pasted. */
-const TYPED_CHARS = 2_000
+/**
+ * In UTF-16 units. A longer message may well be a file that was pasted. Beside an attached file even a stranger's mail counts
+ * as one; alone, a question of some length keeps the pages that the models name.
+ */
+const TYPED_CHARS = { alone: 2_000, besideFile: 300 }
 /** What is kept of the others, for the user to see. */
 const SHOWN_ADDRESSES = 20
 const SHOWN_CHARS = 2_048
@@ -55,7 +58,8 @@ export function openable(
 /** An archive counts as two, since it may hold a stranger's file beside the user's own. */
 function filesIn(snapshot: QuestionSnapshot): number {
   const attached = sumOf(snapshot.materials, ({ title }) => (chatMaterialKind(title) === 'archive' ? 2 : 1))
-  return attached + userWrittenTexts(snapshot).filter((text) => text.length > TYPED_CHARS).length
+  const typed = attached === 0 ? TYPED_CHARS.alone : TYPED_CHARS.besideFile
+  return attached + userWrittenTexts(snapshot).filter((text) => text.length > typed).length
 }
 
 /** What earlier replies read from outside can have come into this request with them. */
