@@ -397,6 +397,24 @@ it.each<[what: string, change: (version: VersionState) => VersionState, slots: r
   expect(leading.map(({ answer }) => answer.slot)).toEqual(slots)
 })
 
+it.each<[a: ClaimMark, b: ClaimMark, older: readonly SeatSlot[], newer: readonly SeatSlot[]]>([
+  ['conditional', 'agreed', ['B'], ['A']],
+  ['conditional', 'one_sided', ['A', 'B'], ['A']],
+  ['unsupported', 'conditional', ['B', 'A'], ['B']],
+  ['agreed', 'agreed', ['A'], ['A']],
+])(
+  'of a %s and a %s answer, one from before checks could change it opens as it was read',
+  (a, b, older, newer) => {
+    const version = withMarks({ ...checked({ says: 'One.' }, { says: 'Other.' }), checked: [] }, a, b)
+    const { A, B } = version.crossChecks as Record<SeatSlot, CrossCheckRecord>
+    const unedited = ({ edits: _, ...check }: CrossCheckRecord) => check
+    const slotsOf = (of: VersionState) =>
+      leadingConclusions(of, () => 'GPT', 'A').map(({ answer }) => answer.slot)
+    expect(slotsOf({ ...version, crossChecks: { A: unedited(A), B: unedited(B) } })).toEqual(older)
+    expect(slotsOf({ ...version, crossChecks: { A, B: unedited(B) } })).toEqual(newer)
+  },
+)
+
 const YES = 'Yes, it is a Monday. Go early.'
 const NO = 'No, it is a Sunday. Go early.'
 const turned = {

@@ -54,7 +54,7 @@ it('shows both conclusions when neither was agreed to, the refuted one last, wit
     (['B', 'A'] as const).map((slot) => versionOf(quick).initial[slot]?.summary?.lead.split('\n', 1)[0]),
   )
   expect(texts('.note')).toEqual([
-    'The two AIs do not agree. This is what each of them says:',
+    'The two AIs answer differently. This is what each of them says:',
     `${nameOf('B')} says · ${nameOf('A')}: Not enough evidence`,
     `${nameOf('A')}: No data.`,
     'Proposed correction: Wait.',
@@ -71,7 +71,7 @@ it('shows two conclusions side by side that both lack a basis, and draws the mar
     return { ...real, mark: 'unsupported', finding }
   }
   const { texts } = show(quick, { conclusionChecks: { A: check('A'), B: check('B') } }, { detail: 'quick' })
-  expect(texts('.note')[0]).toBe('The two AIs do not agree. This is what each of them says:')
+  expect(texts('.note')[0]).toBe('The two AIs answer differently. This is what each of them says:')
   expect(texts('.note code')).toEqual(['npm', 'npm'])
 })
 

@@ -266,8 +266,8 @@ export const TEMPLATE_TEXTS = {
   'chat.tpl.only': ['Only {{seat}} says this', '只有 {{seat}} 这么说'],
   'chat.tpl.unjudged': ['the other AI took no position on the conclusion', '另一家 AI 对结论没有表态'],
   'chat.tpl.rivals': [
-    'The two AIs do not agree. This is what each of them says:',
-    '两家说法不同。下面是两家各自的回答：',
+    'The two AIs answer differently. This is what each of them says:',
+    '两家的回答不一样。下面是两家各自的说法：',
   ],
   'chat.tpl.preliminary': ['From {{seat}}, the first to answer.', '来自最先答完的 {{seat}}。'],
   'chat.tpl.choicePending': [

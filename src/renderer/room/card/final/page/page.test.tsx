@@ -123,7 +123,7 @@ it('lets two replies stand as they were written where each seat turns the other 
   })
   const { text } = show(view)
   const shown =
-    /do not agree.+ClaudeTake the 330 m route.+GPT: It is closed.+GPTReplace it.+Claude: It still works/s
+    /answer differently.+ClaudeTake the 330 m route.+GPT: It is closed.+GPTReplace it.+Claude: It still works/s
   expect(text('')).toMatch(shown)
   expect([text('__line'), text('__doubts')]).toEqual(['By Claude and GPT, who disagree ›', ''])
   const copied = pageCopy(i18n.t, view, view.versions[0] as never).plain
