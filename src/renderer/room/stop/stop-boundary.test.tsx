@@ -206,6 +206,13 @@ describe('a failed seat', () => {
     expect(text()).not.toContain('not checked')
   })
 
+  test('beside the other names the key of each', async () => {
+    const { text } = await show((await failedAt({})).view())
+    expect(text()).toMatch(
+      /GPT-6.1 Sol could not answer: its API key.+Claude Sonnet 5.5 could not answer: its API key/,
+    )
+  })
+
   test("keeps the other seat's analysis", async () => {
     const { text } = await show((await failedAt({ slot: 'A' }, { tier: 'deep' })).view())
     fireEvent.click(screen.getByText('Full first answer ›'))

@@ -8,7 +8,7 @@ import type { AnswerStage, StopKind } from '../../selectors/stages'
 import { hardCapOfView, landedSlots } from '../../selectors/version'
 import { ChatRoomContext } from '../../state/question/refusals'
 import { type Translate, useTranslation } from '../../texts/i18n'
-import { failureCauseText, failureCode, failureText } from '../../texts/labels/failures'
+import { failureCauseText, failureCode, failuresBySeat, failureText } from '../../texts/labels/failures'
 import { ChatSeatSwitch } from './seat-switch'
 import { ChatSpendHold } from './spend-hold'
 import { noteText, spendUsedText } from './stop-texts'
@@ -69,11 +69,12 @@ function explanation(t: Translate, { view, version, stage, stop }: StoppedVersio
     return said(stop !== 'interrupted' && t('chat.stop.noteSingle', { s }), fuse)
   }
   if (stage !== 'stopped' || stop === 'failed') {
-    const code = stage === 'noAnswer' && failureCode(view.failure?.detail)
+    const failures = failuresBySeat(version, view.failure)
+    const codes = new Set(failures.flatMap(({ detail }) => failureCode(detail) ?? []))
     return said(
       failureText(t, view.failure),
-      failureCauseText(t, view, view.failure),
-      code && t('chat.failure.detail', { detail: code }),
+      ...failures.map((failure) => failureCauseText(t, view, failure)),
+      stage === 'noAnswer' && codes.size > 0 && t('chat.failure.detail', { detail: [...codes].join(', ') }),
       fuse,
     )
   }

@@ -1,6 +1,8 @@
 /** The words for a question that failed, for why its seat did, and for an action that was refused. */
 import { ownValue } from '../../../shared/basics/own-value'
+import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionFailure, QuestionView } from '../../../shared/question/view'
+import { failureDetail, failuresOfPresentSeats } from '../../../shared/rules/seat-failures'
 import { chatSeatFailureCause, type SeatFailureCause } from '../../../shared/seats/seat-failure-detail'
 import type { RoomRefusal } from '../../state/question/refusals'
 import type { Translate } from '../i18n'
@@ -66,6 +68,20 @@ export function failureText(t: Translate, failure: QuestionFailure | null | unde
     failure?.reason === 'seat_failed' &&
     ownValue(FINISHED_CALL_KEYS, chatSeatFailureCause(failure.detail)?.cause ?? '')
   return t(`chat.failure.${finished || (ownValue(REASON_KEYS, failure?.reason ?? '') ?? 'internal')}`)
+}
+
+/** The failure of a version, then those of the other seats that failed in it. */
+export function failuresBySeat(
+  version: Pick<VersionState, 'diagnostics' | 'seatDiagnosticStarts'>,
+  failure: QuestionFailure | null,
+): QuestionFailure[] {
+  if (failure === null) return []
+  const noted = failuresOfPresentSeats(version)
+  const others = failure.slots.slice(1).flatMap((slot): QuestionFailure[] => {
+    const own = noted.findLast((entry) => entry.slot === slot)
+    return own ? [{ reason: failure.reason, slots: [slot], detail: failureDetail(own) }] : []
+  })
+  return [failure, ...others]
 }
 
 /** Why the seat that failed last did, and what to do about it; null when no seat is to blame. */

@@ -1,10 +1,10 @@
 /** Puts another seat in the place of one that failed, and runs what that one left undone. */
 import { otherSlot, type SeatSlot } from '../../../../shared/question/vocabulary'
+import { latestFailure } from '../../../../shared/rules/seat-failures'
 import type { SeatProvider } from '../../../../shared/seats/seat-providers'
 import { annotateMaterials } from '../../../materials/intake/seat-materials'
 import type { ChatSeat } from '../../../seats/chat-seat'
 import { assertRunnable, assertSwitchable, namedSeat, type ResolvedSeat } from '../../../seats/seat-choices'
-import { latestFailure } from '../../store/view/failure'
 import { type LiveQuestion, type RunState, type Seating, seatingOf } from '../live/live-question'
 import { startRun } from '../live/run'
 import { makeSeat } from '../live/seats'

@@ -1,0 +1,36 @@
+/** Which seats failed in a version and with what, read back from its diagnostics. */
+import type { Diagnostic } from '../question/diagnostic'
+import type { VersionState } from '../question/version-state'
+import type { SeatSlot } from '../question/vocabulary'
+import { INVALID_REPLY_DETAIL } from '../seats/seat-failure-detail'
+
+const SEAT_FAILURE_CODES = ['seat_call_failed', 'reply_invalid', 'reply_empty', 'reply_non_json', 'reply_cut']
+
+function isSeatFailure(diagnostic: Diagnostic): boolean {
+  return SEAT_FAILURE_CODES.includes(diagnostic.code)
+}
+
+/** The newest failure of the slot's seat among the diagnostics from `start` on. */
+export function latestFailure(
+  diagnostics: readonly Diagnostic[],
+  slot: SeatSlot,
+  start = 0,
+): Diagnostic | undefined {
+  return diagnostics.slice(start).findLast((entry) => entry.slot === slot && isSeatFailure(entry))
+}
+
+/** What a replaced seat failed with no longer counts. */
+export function failuresOfPresentSeats({
+  diagnostics,
+  seatDiagnosticStarts,
+}: Pick<VersionState, 'diagnostics' | 'seatDiagnosticStarts'>): Diagnostic[] {
+  return diagnostics.filter(
+    (entry, index) =>
+      isSeatFailure(entry) && (entry.slot === null || index >= (seatDiagnosticStarts?.[entry.slot] ?? 0)),
+  )
+}
+
+/** Without what the model wrote. */
+export function failureDetail({ code, detail }: Diagnostic): string {
+  return code === 'reply_invalid' ? INVALID_REPLY_DETAIL : detail
+}
