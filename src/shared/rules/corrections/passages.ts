@@ -26,11 +26,15 @@ export function inPlainLetters(text: string): Reading {
   return { letters, at: (letter) => places[letter] ?? text.length }
 }
 
+/** Words that stand in more places than these are meant in none of them. */
+const PLACES_MAX = 50
+
 /** Where the words begin, as whole words, among the letters. */
 export function placesOf(words: string, letters: string): number[] {
   const places: number[] = []
   if (words === '') return places
-  for (let at = letters.indexOf(words); at !== -1; at = letters.indexOf(words, at + words.length)) {
+  let at = letters.indexOf(words)
+  for (; at !== -1 && places.length < PLACES_MAX; at = letters.indexOf(words, at + words.length)) {
     if (isWhole(letters, at, at + words.length - 1)) places.push(at)
   }
   return places
