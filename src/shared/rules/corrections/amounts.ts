@@ -1,5 +1,9 @@
-/** The amounts of a text, each whole: number or range, with its scale and its unit, as "$5 million" or "4 to 6 hours". */
-import { NUMBER_OF, ONE_WORDS, SCALE_OF, UNIT_OF } from './units'
+/**
+ * The amounts of a text, each whole: number or range, with its scale and its unit, as "$5 million", "4 to 6 hours" or
+ * "31 July".
+ */
+import { hanNumber, plainNumber } from './numbers'
+import { MEASURE_OF, MONTH_OF, NUMBER_OF, ONE_WORDS, SCALE_OF, TIMES_OF, UNIT_OF } from './units'
 
 export type Amount = {
   readonly start: number
@@ -16,7 +20,7 @@ export type Amount = {
 const anyOf = (words: Iterable<string>) =>
   [...words]
     .sort((one, other) => other.length - one.length)
-    .map((word) => word.replace('$', String.raw`\$`))
+    .map((word) => word.replace(/[$.]/g, String.raw`\$&`))
     .join('|')
 
 const BLANK = String.raw`[ \u00a0\u202f]`
@@ -25,56 +29,75 @@ const BEGINS = String.raw`(?<![\p{Script=Latin}\d_])`
 const ENDS = String.raw`(?!\p{Script=Latin})`
 const SCALE = `(?:${anyOf(SCALE_OF.keys())})${ENDS}`
 const UNIT = `(?:${anyOf(UNIT_OF.keys())})${ENDS}`
-const DECIMAL = String.raw`\d+(?:[.,'’\u00a0\u202f]\d+)*`
+/** As in "km/h", "mg/dl" and "kWh/100 km". */
+const PER = String.raw`(?:\d+${BLANK}?)?(?:${UNIT}|\p{Script=Latin}{1,9}${ENDS})`
+const MONTH = `(?:${anyOf(MONTH_OF.keys())})`
+const DECIMAL = String.raw`(?:\d+(?:[.,'’\u00a0\u202f]\d+)*(?:${BLANK}?[½¼¾⅓⅔⅛])?|[½¼¾⅓⅔⅛])`
 /** A date, a time, a fraction and "4-6" are one number each. */
 const DIGITS = `${DECIMAL}(?:[-:/]${DECIMAL})*`
-const NUMBER_WORD = `(?:${anyOf([...NUMBER_OF.keys(), ...ONE_WORDS])})${ENDS}`
-const HAN_DIGITS = '一二两三四五六七八九十'
+/** As in "am 3. Werktag" and "31. Juli". Elsewhere the point ends a sentence. */
+const GERMAN_ORDINAL = String.raw`\d{1,2}\.(?=${BLANK}${MONTH})|(?<=^|\b(?:de[rmns]|die|das|zu[mr]|[ai]m|vom|bis|ab) )\d{1,2}\.(?=${BLANK}\p{Lu})`
+const NUMBER_WORD = `(?:${anyOf([...NUMBER_OF.keys(), ...TIMES_OF.keys(), ...ONE_WORDS])})${ENDS}`
+const HAN_DIGIT = '[零〇一二两三四五六七八九十百千万亿]'
 /** "一" and its like are numbers only before what they count. */
-const HAN_NUMBER = `(?<![${HAN_DIGITS}])[${HAN_DIGITS}]+(?=${BLANK}?(?:${SCALE}|${UNIT}))`
+const HAN_NUMBER = `(?<!${HAN_DIGIT})${HAN_DIGIT}+(?=${BLANK}?${UNIT})`
 const number = (name: string) =>
-  `(?<${name}>${BEGINS}(?:${DIGITS}|${NUMBER_WORD})|${HAN_NUMBER})(?:${BLANK}?(?<${name}Scale>${SCALE}))?`
+  `(?<${name}>${BEGINS}(?:${GERMAN_ORDINAL}|${DIGITS}|${NUMBER_WORD})|${HAN_NUMBER})(?:${BLANK}?(?<${name}Scale>${SCALE}))?`
 const TO = `(?:${BLANK}?[-–—~～至到]${BLANK}?|${BLANK}(?:to|or|bis|oder|à|ou|a|o)${BLANK})`
 const AMOUNT = new RegExp(
-  `(?<sign>[$€£¥]${BLANK}?)?${number('low')}(?:${TO}${number('high')})?(?:(?:${BLANK}|-)?(?<unit>${UNIT}))?`,
+  `(?:${BEGINS}(?<sign>[A-Z]{0,3}[$€£¥])${BLANK}?|${BEGINS}(?<month>${MONTH})${BLANK})?${number('low')}(?:${TO}${number('high')})?` +
+    `(?:(?:${BLANK}|-)?(?<unit>${UNIT})(?<per>/${PER})?|[+])?`,
   'giu',
 )
 const NEXT_WORD = /^[\s*_]*([\p{L}]+)/u
+const NEXT_WORD_MAX = 40
 
 /** Three digits are rarely the same by chance. Fewer say little without what they count. */
 const TELLING_DIGITS = 3
 
 export function amountsIn(text: string): Amount[] {
   return [...text.matchAll(AMOUNT)].map(({ 0: written, index: start, groups = {} }) => {
-    const { sign, low = '', high } = groups
+    const { low = '', high, unit: unitWord = '' } = groups
     const end = start + written.length
-    const unit = sign ? sign.charAt(0) : (UNIT_OF.get(groups['unit']?.toLowerCase() ?? '') ?? null)
+    const values = [scaled(low, groups['lowScale']), ...(high ? [scaled(high, groups['highScale'])] : [])]
+    const unit = unitOf(groups)
+    const isOne = high === undefined && ONE_WORDS.has(low.toLowerCase())
     return {
       start,
       end,
-      value: [scaled(low, groups['lowScale']), ...(high ? [scaled(high, groups['highScale'])] : [])].join(
-        '-',
-      ),
+      value: values.join('-'),
       unit,
-      counted: unit === null ? (NEXT_WORD.exec(text.slice(end, end + 40))?.[1]?.toLowerCase() ?? '') : '',
-      isArticle: high === undefined && ONE_WORDS.has(low.toLowerCase()) && (groups['unit'] ?? '').length < 2,
+      counted: unit === null ? wordAt(text, end) : '',
+      isArticle: isOne && unitWord.length < 2,
     }
   })
 }
 
-/** The amounts of a text that the other one has not. */
-export function amountsBeyond(text: string, known: string): Amount[] {
-  const others = amountsIn(known)
-  return amountsIn(text).filter((amount) => !others.some((other) => isSameAmount(amount, other)))
-}
-
+/** The amounts are the same, as far as they say what they count. */
 export function isSameAmount(one: Amount, other: Amount): boolean {
+  if (one.unit !== null && other.unit !== null) return measureOf(one) === measureOf(other)
   if (one.value !== other.value) return false
-  if (one.unit !== null && other.unit !== null) return one.unit === other.unit
   if (isTelling(one)) return true
   if (one.unit !== other.unit) return false
   // "Tablet" and "tablets" are the same.
-  return one.counted === other.counted || (one.counted !== '' && isBegunBy(one.counted, other.counted))
+  return one.counted === other.counted || isBegunBy(one.counted, other.counted)
+}
+
+/** Two measures or sums of money that differ by less than a hundredth, as rounding makes them. */
+export function isNearlySame(one: Amount, other: Amount): boolean {
+  if (one.unit === null || one.unit !== other.unit || MONTH_UNITS.has(one.unit)) return false
+  const [value, given] = [Number(one.value), Number(other.value)]
+  return Math.abs(value - given) < ROUNDING * Math.abs(value)
+}
+
+const ROUNDING = 0.01
+/** "31 July" is a day, and no measure. */
+const MONTH_UNITS: ReadonlySet<string> = new Set(MONTH_OF.values())
+
+function measureOf({ value, unit }: Amount): string {
+  const [base, factor] = MEASURE_OF[unit ?? ''] ?? [unit, 1]
+  const measure = Number(value) * factor
+  return `${Number.isNaN(measure) ? value : Number(measure.toPrecision(12))} ${base}`
 }
 
 export function isTelling({ value }: Pick<Amount, 'value'>): boolean {
@@ -82,30 +105,32 @@ export function isTelling({ value }: Pick<Amount, 'value'>): boolean {
 }
 
 function isBegunBy(one: string, other: string): boolean {
-  return other !== '' && (one.startsWith(other) || other.startsWith(one))
+  return one !== '' && other !== '' && (one.startsWith(other) || other.startsWith(one))
 }
 
+function unitOf({ sign, month, low = '', unit = '', per }: Partial<Record<string, string>>): string | null {
+  const named = (word = '') => UNIT_OF.get(word.toLowerCase())
+  const own = sign?.toLowerCase() ?? named(month) ?? (TIMES_OF.has(low.toLowerCase()) ? 'times' : named(unit))
+  return own === undefined ? null : own + (per === undefined ? '' : `/${named(per.slice(1)) ?? per.slice(1)}`)
+}
+
+function wordAt(text: string, end: number): string {
+  return NEXT_WORD.exec(text.slice(end, end + NEXT_WORD_MAX))?.[1]?.toLowerCase() ?? ''
+}
+
+const EACH_DECIMAL = new RegExp(DECIMAL, 'g')
+
 function scaled(written: string, scale = ''): string {
-  const number = written.toLowerCase().replace(EACH_DECIMAL, plainNumber)
-  const count = NUMBER_OF.get(number) ?? (ONE_WORDS.has(number) ? 1 : (hanNumber(number) ?? number))
-  const value = Number(count) * Number(SCALE_OF.get(scale.toLowerCase()) ?? 1)
+  const word = written.toLowerCase()
+  const number =
+    NUMBER_OF.get(word) ??
+    TIMES_OF.get(word) ??
+    (ONE_WORDS.has(word) ? '1' : (hanNumber(word) ?? digitsOf(word)))
+  const value = Number(number) * Number(SCALE_OF.get(scale.toLowerCase()) ?? 1)
   // What has several numbers, such as a date, is compared as it stands.
   return Number.isNaN(value) ? number : String(Number(value.toPrecision(12)))
 }
 
-const EACH_DECIMAL = new RegExp(DECIMAL, 'g')
-const THOUSANDS = /[.,'’\u00a0\u202f](?<=[1-9]\d*.)(?=\d{3}(?!\d))/g
-
-function plainNumber(written: string): string {
-  return written.replace(THOUSANDS, '').replace(/[,'’]/g, '.')
-}
-
-/** Up to 99, such as "二十五". */
-function hanNumber(written: string): number | null {
-  const digitOf = (letter = '') => (letter === '两' ? 2 : HAN_DIGITS.replace('两', '').indexOf(letter) + 1)
-  const [tens, ones] = written.split('十')
-  if (![...written].every((letter) => HAN_DIGITS.includes(letter))) return null
-  return ones === undefined
-    ? digitOf(tens)
-    : (tens === '' ? 1 : digitOf(tens)) * 10 + (ones === '' ? 0 : digitOf(ones))
+function digitsOf(word: string): string {
+  return word.replace(/\.$/, '').replace(EACH_DECIMAL, plainNumber)
 }

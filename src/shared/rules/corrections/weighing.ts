@@ -5,8 +5,9 @@ import { otherSlot, type SeatSlot } from '../../question/vocabulary'
 import { ISSUE_VERDICTS } from '../check-verdicts'
 import { summaryOf, textsOf } from '../summaries'
 import { userWrittenTexts } from '../user-addresses'
-import { type Amount, amountsIn, isSameAmount } from './amounts'
+import { type Amount, amountsIn, isNearlySame, isSameAmount, isTelling } from './amounts'
 import { cutDown } from './cut-down'
+import { sharesWords, wordsBesideAmounts } from './matter'
 import { holdsPassage } from './passages'
 import type { Placed } from './placing'
 import { liesIn } from './regions'
@@ -42,11 +43,30 @@ function swapped(old: readonly Amount[], given: readonly Amount[]): Stake {
 
 /**
  * A new amount counts for more than the old one only when the reviewer had written it in its own answer too, or when a
- * page contradicts the old one.
+ * page contradicts the old one. Where they differ by their rounding only, two versions would help nobody.
  */
-export function isBorneOut(version: VersionState, slot: SeatSlot, { gone, come }: Stake): boolean {
-  const own = amountsOf(version.initial[otherSlot(slot)])
-  return come.every((amount) => holds(own, amount)) || isContradicted(version, slot, gone)
+export function isBorneOut(
+  version: VersionState,
+  slot: SeatSlot,
+  place: Placed,
+  { gone, come }: Stake,
+): boolean {
+  const own = textsIn(version.initial[otherSlot(slot)])
+  const isWritten = (amount: Amount) => own.some((text) => saysTheSame(text, amount, lineOf(place)))
+  const isRounded = come.every((amount) => gone.some((old) => isNearlySame(old, amount)))
+  return isRounded || come.every(isWritten) || isContradicted(version, slot, gone)
+}
+
+/** A small number may be the same by chance, so what is said with it must be the same too. */
+function saysTheSame(text: string, sought: Amount, line: string): boolean {
+  if (!holds(amountsIn(text), sought)) return false
+  const [words, others] = [wordsBesideAmounts(text), wordsBesideAmounts(line)]
+  return isTelling(sought) || words.size === 0 || [...words].some((word) => others.has(word))
+}
+
+function lineOf({ sheet: { text }, start, end }: Placed): string {
+  const after = text.indexOf('\n', end)
+  return text.slice(text.lastIndexOf('\n', start - 1) + 1, after === -1 ? text.length : after)
 }
 
 /** Whether the reviewer found a fetched page to contradict a claim that holds one of the amounts. */
@@ -68,25 +88,44 @@ export function isUsersOwn({ snapshot }: VersionState, place: Placed, { come }: 
   )
 }
 
+type Objection = {
+  /** What the author of the answer finds wrong in the reviewer's own. */
+  readonly words: string
+  /** What it wrote in their place; null for a claim, which it only found wrong. */
+  readonly better: string | null
+}
+
 /** Whether the author, for its part, objects to what the change says. */
 export function isDisputed(version: VersionState, slot: SeatSlot, place: Placed): boolean {
   const old = place.sheet.text.slice(place.start, place.end).trim()
   const fresh = place.fresh.trim()
   const come = amountsAtStake(place)?.come ?? []
-  const check = version.crossChecks[slot]
-  const objections = [
-    ...(check?.edits ?? []).map(({ passage, text }) => {
-      const cut = cutDown(passage, text)
-      return { words: passage.slice(cut.start, cut.end).trim(), better: cut.fresh.trim() }
-    }),
-    ...refutedClaims(version, slot).map((words) => ({ words, better: null })),
-  ]
-  return objections.some(
+  return objectionsOf(version, slot).some(
     ({ words, better }) =>
       (words === fresh && better === old) ||
       (isClear(words) && holdsPassage(fresh, words)) ||
-      amountsIn(words).some((amount) => holds(come, amount)),
+      amountsIn(words).some((amount) => holds(come, amount)) ||
+      sharesWords(fresh, words, SHARED_LEAST),
   )
+}
+
+/** Whether the author objects to the whole sentence that the change makes. */
+export function isSentenceDisputed(version: VersionState, slot: SeatSlot, sentence: string): boolean {
+  return objectionsOf(version, slot).some(({ words }) => sharesWords(sentence, words, SHARED_LEAST))
+}
+
+/** One word is shared by much that says something else. */
+const SHARED_LEAST = 2
+
+function objectionsOf(version: VersionState, slot: SeatSlot): Objection[] {
+  const corrections = version.crossChecks[slot]?.edits ?? []
+  return [
+    ...corrections.map(({ passage, text }) => {
+      const { start, end, fresh } = cutDown(passage, text)
+      return { words: passage.slice(start, end).trim(), better: fresh.trim() }
+    }),
+    ...refutedClaims(version, slot).map((words) => ({ words, better: null })),
+  ]
 }
 
 /** What the seat in the slot found wrong among the other's claims. */
@@ -107,9 +146,11 @@ function isClear(words: string): boolean {
   return words.length >= CLEAR_LENGTH || /\p{Script=Han}{2}/u.test(words)
 }
 
-function amountsOf(answer: FirstAnswer | undefined): Amount[] {
+/** Sentence by sentence. */
+function textsIn(answer: FirstAnswer | undefined): string[] {
   if (answer === undefined) return []
-  return [...textsOf(summaryOf(answer)), ...answer.claims.map(({ text }) => text)].flatMap(amountsIn)
+  const texts = [...textsOf(summaryOf(answer)), ...answer.claims.map(({ text }) => text)]
+  return texts.flatMap((text) => text.split(/(?<=[.!?])\s|[。！？\n]/))
 }
 
 function holds(amounts: readonly Amount[], sought: Amount): boolean {

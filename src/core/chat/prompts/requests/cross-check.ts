@@ -19,7 +19,7 @@ const REVIEW_LINE =
 /** The user reads one of the two quick answers, with what the other seat changed in it. */
 const EDITS = [
   'edits change the answer itself: text takes the place of passage. passage is copied character for character from peerAnswer.summary: the fewest words that stand there only once. text fits in there in form and tone, so that what follows still follows, with no word about the change; reason tells the user why, in one short sentence.',
-  'Correct what is wrong. Where you are not certain, and neither a page nor a sum settles it, text gives both versions in plain words.',
+  'Correct what is wrong and would mislead this user; a figure that is near enough for what they do stays as it is. Where you are not certain, and neither a page nor a sum settles it, text gives both versions in plain words.',
   'Add what is missing only where it would change what this user does, at most two things: a caution, or a better way with its reason. passage is then the words that it belongs behind, and text repeats them and goes on.',
   'If you would decide the whole matter otherwise, leave their advice as it is, and add at most one sentence that says when yours is the better choice. Most answers need no edit.',
 ].join(' ')

@@ -38,13 +38,14 @@ export function Edits({ view, version }: Props) {
 }
 
 function Edit({ kind, passage, text, reason }: ShownEdit) {
-  const { start, fresh } = cutDown(passage, text)
+  const { start, end, fresh } = cutDown(passage, text)
   return (
     <li dir="auto">
       {kind === 'added' ? (
         <>
           {inline(passage.slice(0, start))}
           <ins className="chat-rv-ins">{inline(fresh)}</ins>
+          {inline(passage.slice(end))}
         </>
       ) : (
         <>
