@@ -2,9 +2,11 @@
 import { expect, test } from 'vitest'
 import { TimingRecorder } from '../../src/core/chat/engine/runner/timing-recorder'
 import { SearchLedger } from '../../src/core/chat/engine/search-ledger'
+import type { MaterialSource } from '../../src/core/materials/material-source'
 import { seatMeteringOf } from '../../src/core/pricing/seat-metering'
 import { ApiSeat } from '../../src/core/seats/api-seat'
 import type { After } from '../../src/core/tasks/after'
+import type { MaterialView } from '../../src/shared/question/materials'
 import { SEAT_SLOTS, type SeatSlot } from '../../src/shared/question/vocabulary'
 import type { SeatVendor } from '../../src/shared/seats/seat-providers'
 import { DEEP_SEAT_SEARCH } from '../../src/shared/seats/seat-search'
@@ -22,6 +24,12 @@ const MODELS: Readonly<Record<string, SeatVendor>> = {
   'gpt-5.5': 'openai',
 }
 
+const FILE: MaterialSource = {
+  nonce: '0123456789ab',
+  text: async () => 'The pump runs at night. '.repeat(700),
+  view: () => ({ id: 'M1', title: 'a.txt', fileName: 'a.txt', extraction: null }) as MaterialView,
+}
+
 /** No call is under way while a seat waits to try again, so the clock moves on by itself. */
 function hastening(clock: HandClock): After {
   return (ms, action) => {
@@ -35,6 +43,7 @@ async function history(random: Random) {
   const clock = new HandClock()
   const after = hastening(clock)
   const chance = (share: number) => random() < share
+  const hasFile = chance(0.1)
   const bills: Record<SeatSlot, HonestVendor[]> = { A: [], B: [] }
   let timing = new TimingRecorder(clock.now)
   timing.openWindow(1)
@@ -52,6 +61,7 @@ async function history(random: Random) {
     const { transport } = bill
     const seat = new ApiSeat({
       ...{ slot, vendor, model, displayName: model, transport, search: DEEP_SEAT_SEARCH, questionSearch },
+      materials: FILE,
       now: clock.now,
       after,
     })
@@ -69,7 +79,14 @@ async function history(random: Random) {
     const isKilled = chance(0.15)
     const cancelEnd =
       isKilled || chance(0.3) ? clock.after(random() * 100_000, () => control.abort()) : () => {}
-    const request = seatRequest({ slot }, { web: chance(0.5) ? 'on' : 'off' })
+    const request = seatRequest(
+      { slot },
+      {
+        tier: 'deep',
+        web: chance(0.5) ? 'on' : 'off',
+        materials: hasFile ? [{ id: 'M1', title: 'a.txt' }] : [],
+      },
+    )
     const openUsage = async (most: Parameters<typeof marks.openUsage>[0]) => {
       marks.openUsage(most)
       if (most !== null) save()

@@ -19,11 +19,11 @@ test.each([
     'anthropic',
     'claude-haiku-5-5',
     { input: 90_000, cached: 30_000, output: 1_000, cacheWrite: 20_000 },
-    0.054,
+    0.0465,
   ],
   ['anthropic', 'claude-haiku-5-5', { input: 100_000, output: 0, cacheWrite: 0 }, 0.01],
   // Only where writing costs more than reading does it matter that the vendor did not tell.
-  ['anthropic', 'claude-haiku-5-5', { input: 10_000 }, 0.003],
+  ['anthropic', 'claude-haiku-5-5', { input: 10_000 }, 0.00225],
   ['moonshot', 'kimi-k3', { input: 1_000_000 }, 3],
   // Writing costs nothing extra where no price for it is listed.
   ['openai', 'gpt-5.5', { input: 10_000, cacheWrite: 10_000 }, 0.1],

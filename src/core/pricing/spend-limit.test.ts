@@ -28,7 +28,7 @@ function withCall(change: Partial<PhaseRow>): TimingReport {
 test('a seat pays for all its calls of a version, each at the price of the model that made it', () => {
   const a = seatMeteringOf(savedTiming, 1, 'A')
   expect(a).toMatchObject({ outputTokens: 14_000, unmetered: false })
-  expect(a.usd).toBeCloseTo(0.67, 10)
+  expect(a.usd).toBeCloseTo(0.655, 10)
   expect(seatMeteringOf(savedTiming, 1, 'B').usd).toBeCloseTo(1.56, 10)
   expect(seatMeteringOf(savedTiming, 1, 'B', SECOND_WINDOW).usd).toBeCloseTo(1.35, 10)
   expect(seatMeteringOf(savedTiming, 2, 'A')).toEqual({
@@ -59,7 +59,7 @@ test.each([
 ])('with both seats over %s, one raise of the first covers the second too', (_, lines, next) => {
   const reading = { usdLineFor: (vendor: SeatVendor) => ({ ...NO_LINES, ...lines })[vendor] }
   const limit = spendLimitHit(savedTiming, QUICK_BUDGET, 1, 0, reading)
-  expect(limit).toMatchObject({ slot: 'A', spent: expect.closeTo(0.67, 10), next })
+  expect(limit).toMatchObject({ slot: 'A', spent: expect.closeTo(0.655, 10), next })
   const raises = raisesReaching(0.5, next)
   expect(spendLimitHit(savedTiming, QUICK_BUDGET, 1, raises, reading)).toBeNull()
 })
@@ -83,7 +83,7 @@ test('a model without a price holds the version, far below its line', () => {
   expect(spendLimitHit(report, QUICK_BUDGET, 1)).toEqual({
     slot: 'A',
     kind: 'usd',
-    spent: expect.closeTo(0.67, 10),
+    spent: expect.closeTo(0.655, 10),
     cap: 2,
     next: 2,
     metering: 'unavailable',
@@ -93,10 +93,10 @@ test('a model without a price holds the version, far below its line', () => {
 test.each([
   // The call was asked of the model that costs 10 and 50 dollars.
   ['a name without a price', { model: 'fable-latest', input: 10_000, output: 1_000, cacheWrite: 0 }, 0.15],
-  ['cache writes that were not told', { model: 'claude-sonnet-5-5', input: 10_000, output: 1_000 }, 0.07],
+  ['cache writes that were not told', { model: 'claude-sonnet-5-5', input: 10_000, output: 1_000 }, 0.055],
 ] as const)('%s is no reason to hold a version', (_, usage, usd) => {
   const report = withCall({ usage: [{ type: 'usage', ts: 0, ...usage }] })
-  expect(seatMeteringOf(report, 1, 'A').usd).toBeCloseTo(0.67 + usd, 10)
+  expect(seatMeteringOf(report, 1, 'A').usd).toBeCloseTo(0.655 + usd, 10)
 })
 
 test('a stored reply of unknown cost has a bound, and so has a call that a crash cut', () => {
@@ -144,7 +144,7 @@ test('a call is billed as the seat that made it, not as the one that holds the s
   if (identity === null) throw new Error('the first call has no identity')
   const usage = [{ type: 'usage', ts: 0, model: 'MiniMax-M3', output: 1_000_000, cacheWrite: 0 }] as const
   const subscription = withCall({ usage, identity: { ...identity, billing: 'subscription' } })
-  expect(seatMeteringOf(subscription, 1, 'A').usd).toBeCloseTo(0.67, 10)
+  expect(seatMeteringOf(subscription, 1, 'A').usd).toBeCloseTo(0.655, 10)
   const otherVendor = withCall({ usage, identity: { ...identity, vendor: 'minimax' } })
-  expect(seatMeteringOf(otherVendor, 1, 'A').usd).toBeCloseTo(1.87, 10)
+  expect(seatMeteringOf(otherVendor, 1, 'A').usd).toBeCloseTo(1.855, 10)
 })

@@ -26,6 +26,7 @@ import {
 import { VendorSearchLedger, type VersionSearches } from './call/vendor-search-ledger'
 import { wait } from './call/wait'
 import type { ChatSeat, ReplyFailure, SearchedAddresses } from './chat-seat'
+import { markedPart } from './prompt/cache-mark'
 import { renderRequest } from './prompt/render-request'
 import { engineReplySchemaFor, replySchemaFor } from './prompt/reply-schema-for'
 import { searchNote } from './prompt/search-notes'
@@ -35,6 +36,7 @@ import { isCutAtLength, reportedModelOf, type StreamTurn, searchedAddressesOf } 
 import { scrubDeep } from './transport/leak-guard'
 import type { SeatTransport } from './transport/seat-transport'
 import type { VendorEndpoint } from './vendors/vendor-api'
+import { modelRecordsOf } from './vendors/vendor-apis'
 import { DEFAULT_ENDPOINTS } from './vendors/vendor-catalogue'
 
 export type ApiSeatConfig = {
@@ -95,6 +97,9 @@ export class ApiSeat implements ChatSeat {
       endpoint,
       provider,
       model: config.model,
+      takesCacheMark: modelRecordsOf(config.vendor).some(
+        ([id, { takesCacheMark }]) => id === config.model && takesCacheMark,
+      ),
       maxOutputTokens: config.maxOutputTokens ?? MAX_OUTPUT_TOKENS,
       timeouts: { ...DEFAULT_TIMEOUTS, ...config.timeouts },
       questionSearch: config.questionSearch ?? null,
@@ -197,7 +202,9 @@ export class ApiSeat implements ChatSeat {
       replySchemaFor(request),
     )
     const version = request.questionVersion
-    const first = await this.turn(setup, { prompt, marks, signal, searches }, version)
+    const { tier } = request.snapshot
+    const marked = markedPart(setup, { prompt, tier, searches })
+    const first = await this.turn(setup, { prompt, marked, marks, signal, searches }, version)
     // A repair makes no search, and works on a reply that has read what this turn found.
     const searched = searchedAddressesOf(first)
     if (searched !== null) this.searched.set(request, searched)
@@ -206,9 +213,13 @@ export class ApiSeat implements ChatSeat {
     // A reply that was cut at its length would be cut again.
     if (problem === null || isCutAtLength(first)) return reply
 
+    const repair = {
+      prompt: { ...prompt, text: repairPrompt(prompt.text, first.text, problem) },
+      marked: markedPart(setup, { prompt, tier, searches: 0 }),
+    }
     const second = await this.turn(
       setup,
-      { prompt: repairPrompt(prompt, first.text, problem), marks: quietMarks(marks), signal, searches: 0 },
+      { ...repair, marks: quietMarks(marks), signal, searches: 0 },
       version,
     )
     // Not checked again: the engine judges what of it holds.

@@ -17,11 +17,11 @@ import { replySchemaFor } from '../../../src/core/seats/prompt/reply-schema-for'
 import { SeatFailure } from '../../../src/core/seats/seat-failure'
 import { completeIdentity } from '../../../src/core/seats/seat-identity'
 import { VENDOR_APIS } from '../../../src/core/seats/vendors/vendor-apis'
-import { isRecord } from '../../../src/shared/basics/is-record'
 import type { SeatPhase, SeatSlot } from '../../../src/shared/question/vocabulary'
 import { DEFAULT_CHAT_SEATS } from '../../../src/shared/seats/chat-seats'
 import { SEAT_VENDORS, type SeatProvider, type SeatVendor } from '../../../src/shared/seats/seat-providers'
 import { Gate } from '../gate'
+import { sentPrompt } from '../servers/sent-content'
 import type { Answer } from '../servers/vendor-streams'
 import type { ReceivedRequest, StandInVendors, VendorReply } from '../servers/vendors'
 import { type Asked, readPrompt } from './asked'
@@ -130,7 +130,8 @@ export class Script {
       identity: () => completeIdentity({ slot, vendor, ...names, cliVersion: 'direct', billing: 'api' }),
       capabilities: () => ({ writesFiles: false, runsCommands: false, web: 'none', workspace: null }),
       call: async (request: SeatRequest, marks: SeatCallMarks, signal: AbortSignal) => {
-        const asked = readPrompt(await renderRequest(request, materials, replySchemaFor(request)))
+        const prompt = await renderRequest(request, materials, replySchemaFor(request))
+        const asked = readPrompt(prompt.materials + prompt.text)
         const { reply, gate, refusal } = this.#take({ ...asked, slot, vendor })
         if (refusal === undefined) {
           marks.firstToken()
@@ -157,7 +158,7 @@ export class Script {
       return { status: 400, body: { error: { message: 'Web search is not enabled for this organization.' } } }
     }
     const slot = vendor === 'anthropic' ? 'A' : 'B'
-    const { reply, gate, refusal, cut } = this.#take({ ...readPrompt(promptIn(body)), slot, vendor })
+    const { reply, gate, refusal, cut } = this.#take({ ...readPrompt(sentPrompt(body)), slot, vendor })
     if (cut === 'overloaded') return { events: [OVERLOADED[VENDOR_APIS[vendor].dialect]] }
     if (refusal !== undefined) return { status: REFUSALS[refusal], ...(gate && { gate }) }
     return {
@@ -208,11 +209,4 @@ function aborted(signal: AbortSignal): Promise<unknown> {
     if (signal.aborted) resolve(undefined)
     else signal.addEventListener('abort', resolve, { once: true })
   })
-}
-
-/** The prompt in a request body of either dialect, with or without pictures beside it. */
-function promptIn(value: unknown): string {
-  if (typeof value === 'string') return value.startsWith('PROTOCOL\n') ? value : ''
-  const parts = Array.isArray(value) ? value : isRecord(value) ? Object.values(value) : []
-  return parts.map(promptIn).join('')
 }

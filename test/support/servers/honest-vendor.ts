@@ -13,6 +13,7 @@ import {
 import type { SeatVendor } from '../../../src/shared/seats/seat-providers'
 import type { HandClock } from '../hand-clock'
 import { pick, type Random } from '../mangle'
+import { type BilledInput, InputBill } from './input-bill'
 
 const FATES = [
   ...(['whole', 'whole', 'whole'] as const),
@@ -26,10 +27,9 @@ const SEARCH_MS = 3_000
 
 /** What a request is going to make the vendor do. Counts are tokens, times milliseconds since the epoch. */
 type Job = {
-  readonly prompt: number
+  /** By the searches made. */
+  readonly inputAfter: (searches: number) => BilledInput
   readonly searches: number
-  /** Found by one search. */
-  readonly results: number
   /** Written first, and never shown. */
   readonly thinking: number
   readonly output: number
@@ -44,13 +44,16 @@ type Timed = { readonly at: number; readonly event: string }
 export class HonestVendor {
   /** In US dollars, at list price. */
   billed = 0
+  private readonly inputs: InputBill
 
   constructor(
     private readonly vendor: SeatVendor,
     private readonly model: string,
     private readonly clock: HandClock,
     private readonly random: Random,
-  ) {}
+  ) {
+    this.inputs = new InputBill(vendor)
+  }
 
   readonly transport: SeatTransport = async ({ body }, { signal }) => {
     const fate = pick(FATES, this.random)
@@ -101,10 +104,11 @@ export class HonestVendor {
   }
 
   private newJob(body: Record<string, unknown>): Job {
-    const [message] = Array.isArray(body['messages']) ? body['messages'] : []
     const [tool] = Array.isArray(body['tools']) ? body['tools'] : []
-    const prompt = String(body['input'] ?? message.content)
     const offered = Number(body['max_tool_calls'] ?? tool?.max_uses ?? 0)
+    if (this.random() < 0.5) this.inputs.forget()
+    const inputAfter = this.inputs.open(body, this.random())
+    const found = Math.floor(this.random() * 7_000)
     const thinking = Math.floor(this.random() ** 2 * 30_000)
     const limit = Number(body['max_tokens'] ?? body['max_output_tokens'])
     const output = Math.min(limit, thinking + 1 + Math.floor(this.random() * 8_000))
@@ -112,9 +116,8 @@ export class HonestVendor {
     const searches = Math.floor(this.random() * (offered + 1))
     const startedAt = this.clock.now() + this.random() * SEARCH_MS
     return {
-      prompt: tokensOf(prompt, this.random()),
+      inputAfter: (made) => inputAfter(made, found),
       searches,
-      results: Math.floor(this.random() * 7_000),
       thinking,
       output,
       perMs,
@@ -129,17 +132,11 @@ export class HonestVendor {
     this.billed += entryCostUsd(this.vendor, this.model, usage) ?? Number.NaN
   }
 
-  /** After a search the model reads all that was there before out of its cache, and writes the results to it. */
-  private usageOf({ prompt, results, ...job }: Job, until: number) {
+  private usageOf({ inputAfter, ...job }: Job, until: number) {
     const ranMs = Math.max(0, until - job.startedAt)
     const searches = Math.min(job.searches, Math.floor(ranMs / SEARCH_MS))
-    const cached = searches * prompt + (results * searches * (searches - 1)) / 2
-    const found = searches * results
     return {
-      ...(this.isOpenAi
-        ? { input: cached, cacheWrite: found + prompt }
-        : { input: cached + prompt, cacheWrite: found }),
-      cached,
+      ...inputAfter(searches),
       output: Math.min(job.output, Math.floor((ranMs - searches * SEARCH_MS) * job.perMs)),
     }
   }
@@ -169,14 +166,14 @@ export class HonestVendor {
       : { type: 'error', error: { type: 'overloaded_error' } }
   }
 
-  private opening({ prompt }: Job): string {
+  private opening({ inputAfter }: Job): string {
     return this.isOpenAi
       ? data(
           { type: 'response.created', response: { model: this.model } },
           { type: 'response.output_item.added', item: { type: 'reasoning' } },
         )
       : data(
-          { type: 'message_start', message: { model: this.model, usage: { input_tokens: prompt } } },
+          { type: 'message_start', message: { model: this.model, usage: anthropicInput(inputAfter(0)) } },
           { type: 'content_block_start', content_block: { type: 'thinking' } },
         )
   }
@@ -197,18 +194,14 @@ export class HonestVendor {
   }
 
   private ending(job: Job): string {
-    const { input, cached, cacheWrite, output: output_tokens } = this.usageOf(job, job.endedAt)
+    const { output: output_tokens, ...billed } = this.usageOf(job, job.endedAt)
     if (this.isOpenAi) {
+      const { input, cached, cacheWrite } = billed
       const input_tokens_details = { cached_tokens: cached, cache_write_tokens: cacheWrite }
       const usage = { input_tokens: input + cacheWrite, input_tokens_details, output_tokens }
       return data({ type: 'response.completed', response: { usage } })
     }
-    const usage = {
-      input_tokens: input - cached,
-      cache_read_input_tokens: cached,
-      cache_creation_input_tokens: cacheWrite,
-      output_tokens,
-    }
+    const usage = { ...anthropicInput(billed), output_tokens }
     return data(
       { type: 'message_delta', delta: { stop_reason: 'max_tokens' }, usage },
       { type: 'message_stop' },
@@ -216,13 +209,12 @@ export class HonestVendor {
   }
 }
 
-/**
- * `coarseness` is between 0 and 1. Words are read in parts of two letters and more, figures and signs one by one or
- * in small groups: prose comes to between 2 and 5 characters a token, and a table to 1.6 at its finest.
- */
-function tokensOf(text: string, coarseness: number): number {
-  const words = text.replace(/[^a-z ]+/gi, '').length
-  return Math.floor(words / (2 + 3 * coarseness) + (text.length - words) / (1 + 2 * coarseness))
+function anthropicInput({ input, cached, cacheWrite }: BilledInput) {
+  return {
+    input_tokens: input - cached,
+    cache_read_input_tokens: cached,
+    cache_creation_input_tokens: cacheWrite,
+  }
 }
 
 function data(...events: readonly object[]): string {

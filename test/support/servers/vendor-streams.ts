@@ -129,7 +129,7 @@ const INCOMPLETE_REASONS: ReadonlyMap<string | undefined, string> = new Map([
 ])
 
 function openAiEvents(answer: Answer, text: string, pieces: readonly string[]): readonly AnswerEvent[] {
-  const { input = 100, cached = 0, output = OUTPUT } = answer.usage ?? {}
+  const { input = 100, cached = 0, cacheWrite = 0, output = OUTPUT } = answer.usage ?? {}
   const model = answer.model ?? 'gpt-stand-in'
   const reason = INCOMPLETE_REASONS.get(answer.stopReason)
   const searches = (answer.searches ?? []).map(({ id, refused, results = [] }) => {
@@ -162,8 +162,8 @@ function openAiEvents(answer: Answer, text: string, pieces: readonly string[]): 
         incomplete_details: reason === undefined ? null : { reason },
         output: [...searches, message],
         usage: {
-          input_tokens: input,
-          input_tokens_details: { cached_tokens: cached },
+          input_tokens: input + cacheWrite,
+          input_tokens_details: { cached_tokens: cached, cache_write_tokens: cacheWrite },
           output_tokens: output,
         },
       },

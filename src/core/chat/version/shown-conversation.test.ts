@@ -138,29 +138,39 @@ test('what a seat asked back belongs to what was read', async () => {
   expect(textOf(run.view())).toMatch(/\nClaude asked the user: How old is the child\?$/)
 })
 
-test('the last answer stays whole and the first list is still there, however long the conversation', async () => {
+/** Versions of a deep question whose proposals say as many words as `wordsAt` gives, each its version's own. */
+async function longConversation(answers: number, wordsAt: (place: number) => number) {
   const view = await sampleView({ tier: 'deep' })
   const [first] = view.versions
-  const filler = (at: number, length = 2_000): VersionState => {
+  const versions = Array.from({ length: answers }, (_, place): VersionState => {
     if (first?.answer?.tier !== 'deep' || !first.answer.structure) throw new Error('No structure')
-    const how = `${at} `.repeat(length)
+    const how = wordsOf(place, wordsAt(place))
     const proposals = first.answer.structure.proposals.map((each) => ({ ...each, how }))
     return { ...first, answer: { ...first.answer, structure: { ...first.answer.structure, proposals } } }
-  }
-  const short = textOf({ ...view, versions: [filler(1, 300), filler(2)] })
-  expect(short).toContain('1 '.repeat(300).trimEnd())
+  })
+  return textOf({ ...view, versions })
+}
+const wordsOf = (place: number, words: number) => `${place} `.repeat(words).trimEnd()
 
-  const versions = Array.from({ length: 50 }, (_, at) => filler(at))
-  const few = textOf({ ...view, versions: versions.slice(0, 3) })
+test('the last answer stays whole and the first list is still there, however long the conversation', async () => {
+  expect(await longConversation(2, (place) => [300, 2_000][place] ?? 0)).toContain(wordsOf(0, 300))
+
+  const few = await longConversation(3, () => 2_000)
   expect(few.match(/Proposal 2: Get two surveyed quotes/g)).toHaveLength(3)
-  expect(few).toContain('2 '.repeat(2_000).trimEnd())
-  expect(few).toContain('  How: 1 1 1')
-  expect(few).not.toContain('1 '.repeat(200))
+  expect(few).toContain(wordsOf(2, 2_000))
+  expect(few).toContain('  How: 0 0 0')
+  expect(few).not.toContain(wordsOf(0, 200))
 
-  const many = textOf({ ...view, versions })
+  const many = await longConversation(50, () => 2_000)
   expect(many.match(/^Conclusion: /gm)).toHaveLength(50)
-  expect(many.match(/^ {2}How: /gm)).toHaveLength(2)
+  expect(many).not.toContain('  How: 0 0 0')
   expect(many.length).toBeLessThan(SHOWN_LIMITS.lastMaxChars + 5 * SHOWN_LIMITS.earlierMaxTokens)
+})
+
+test('at the tenth follow-up the answer before the last is whole, and the first one not forgotten', async () => {
+  const text = await longConversation(10, () => 1_000)
+  expect(text).toContain(wordsOf(8, 1_000))
+  expect(text.match(/^Conclusion: .*radiators/gm)).toHaveLength(10)
 })
 
 test('the requests of a later version carry it where an answer is written, checked or reviewed', async () => {

@@ -1,6 +1,7 @@
 /**
  * Everything that the user has read of a question so far, within a bound that no conversation outgrows. The last answer
- * is told whole. Of earlier ones the ends of long lines go first, such as the last rows of a table, and then the details.
+ * is told whole, and of the earlier ones the newest, as long as there is room. Of the others the ends of long lines go
+ * first, such as the last rows of a table, and then the details.
  */
 import { sumOf } from '../../../shared/basics/sum-of'
 import type { PhaseRow } from '../../../shared/question/timing'
@@ -33,18 +34,35 @@ export function shownConversation(
   const last = answers.pop()
   if (last === undefined) return []
 
-  const earlierAs = (tell: (lines: readonly ShownLine[]) => readonly string[]) =>
-    answers.map(({ head, lines }) => [head, ...tell(lines)])
-  const outlines = earlierAs((lines) => shortened(lines.filter((line) => !line.isDetail)))
-  const earlier =
-    [earlierAs(whole), earlierAs(shortened)].find(
-      (told) => sumOf(told, tokensOf) <= SHOWN_LIMITS.earlierMaxTokens,
-    ) ?? outlines
-  const shares = allocateMaterialChars(earlier.map(joined), SHOWN_LIMITS.earlierMaxTokens)
   return [
-    ...earlier.flatMap((lines, place) => within(lines, shares[place] ?? 0)),
+    ...earlierAnswers(answers).flat(),
     ...within([last.head, ...whole(last.lines)], SHOWN_LIMITS.lastMaxChars),
   ]
+}
+
+type ToldAnswer = { readonly head: string; readonly lines: readonly ShownLine[] }
+
+/** Half of the room is for all of them in equal parts, and what is left then for the newest first. */
+function earlierAnswers(answers: readonly ToldAnswer[]): readonly (readonly string[])[] {
+  const room = SHOWN_LIMITS.earlierMaxTokens
+  const outlines = answers.map(({ head, lines }) => [
+    head,
+    ...shortened(lines.filter(({ isDetail }) => !isDetail)),
+  ])
+  const shares = allocateMaterialChars(outlines.map(joined), room / 2)
+  const told = outlines.map((outline, place) => within(outline, shares[place] ?? 0))
+  let left = Math.max(0, room - sumOf(told, tokensOf))
+  for (const [place, { head, lines }] of [...answers.entries()].reverse()) {
+    const share = left + tokensOf(told[place] ?? [])
+    const forms = [
+      [head, ...whole(lines)],
+      [head, ...shortened(lines)],
+    ]
+    const form = forms.find((each) => tokensOf(each) <= share) ?? withinTokens(outlines[place] ?? [], share)
+    told[place] = form
+    left = Math.max(0, share - tokensOf(form))
+  }
+  return told
 }
 
 function headOf({ snapshot }: VersionState): string {
@@ -78,6 +96,11 @@ function within(lines: readonly string[], chars: number): string[] {
     left -= line.length + 1
   }
   return kept
+}
+
+function withinTokens(lines: readonly string[], tokens: number): string[] {
+  const [chars = 0] = allocateMaterialChars([joined(lines)], tokens)
+  return within(lines, chars)
 }
 
 /** The models whose words the version holds. A seat may have been switched since, even between its answer and its check. */

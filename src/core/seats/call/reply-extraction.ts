@@ -81,7 +81,7 @@ export function replyProblem(reply: unknown, schema: z.ZodType): string | null {
     .join('; ')
 }
 
-/** Asks for the same reply in a form that can be used. `prompt` is the whole prompt of the first turn. */
+/** Asks for the same reply in a form that can be used. `prompt` is the text of the first turn's prompt. */
 export function repairPrompt(prompt: string, reply: string, problem: string): string {
   return [
     prompt,

@@ -5,6 +5,8 @@ import type { SeatCallMarks } from '../../chat/engine/call-marks'
 import type { SearchLedger } from '../../chat/engine/search-ledger'
 import { promptTokensAtMost } from '../../pricing/usage-bound'
 import type { After } from '../../tasks/after'
+import type { MarkedPart } from '../prompt/cache-mark'
+import type { SeatPrompt } from '../prompt/render-request'
 import { requestBody } from '../prompt/request-body'
 import { isNetworkChanged, SeatFailure, toFailure } from '../seat-failure'
 import { type Progress, ReplyReader } from '../stream/reply-reader'
@@ -41,6 +43,7 @@ export type AttemptSetup = {
   /** The name under which the transport finds the endpoint and the key. */
   readonly provider: string
   readonly model: string
+  readonly takesCacheMark: boolean
   readonly maxOutputTokens: number
   readonly timeouts: SeatTimeouts
   readonly questionSearch: SearchLedger | null
@@ -50,7 +53,8 @@ export type AttemptSetup = {
 }
 
 export type AttemptAsk = {
-  readonly prompt: string
+  readonly prompt: SeatPrompt
+  readonly marked: MarkedPart | null
   readonly marks: SeatCallMarks
   readonly signal: AbortSignal
   /** The web searches that the call may make. */
@@ -75,16 +79,19 @@ export async function runAttempt(
   const left = Math.min(ask.searches, setup.questionSearch?.remaining() ?? ask.searches)
   // What the model has searched stands in a paused turn, and the vendor refuses that without the tool.
   const searches = ask.paused === undefined ? left : Math.max(1, left)
-  const { prompt, paused = { text: '', content: [] } } = ask
-  const facts = { ...setup, prompt, searches, written: paused.content }
+  const { prompt, marked, paused = { text: '', content: [] } } = ask
+  const facts = { ...setup, prompt, marked, searches, written: paused.content }
   const body = JSON.stringify(requestBody(endpoint.dialect, facts))
 
   const turn = newTurn()
   const bill = new AttemptBill({
     ...setup,
-    promptTokens: promptTokensAtMost(prompt + JSON.stringify(paused.content), setup.pictures),
-    // We never ask for it; the one vendor does it by itself.
-    cachesPrompt: endpoint.dialect === 'openai-responses',
+    promptTokens: promptTokensAtMost(
+      prompt.materials + prompt.text + JSON.stringify(paused.content),
+      setup.pictures,
+    ),
+    // The one vendor does it by itself.
+    cachesPrompt: marked !== null || endpoint.dialect === 'openai-responses',
     searches,
     marks: ask.marks,
   })

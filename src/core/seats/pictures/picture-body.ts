@@ -17,7 +17,7 @@ export function withPicturesInBody(
   const changed = JSON.stringify({
     ...request,
     ...(dialect === 'openai-responses'
-      ? { input: openAiInput(promptOf(request['input']), chosen) }
+      ? { input: openAiInput(promptIn(request['input']), chosen) }
       : { messages: withPicturesInMessage(request['messages'], chosen) }),
   })
   if (Buffer.byteLength(changed) > DIRECT_MAX_BODY_BYTES) throw new SeatBridgeError('body_too_large')
@@ -27,17 +27,25 @@ export function withPicturesInBody(
 function withPicturesInMessage(messages: unknown, chosen: readonly OutgoingPicture[]): readonly unknown[] {
   const [first, ...others] = Array.isArray(messages) ? messages : []
   if (!isRecord(first) || first['role'] !== 'user') throw new SeatBridgeError('bridge_request_invalid')
-  return [{ ...first, content: anthropicContent(promptOf(first['content']), chosen) }, ...others]
+  return [{ ...first, content: anthropicContent(blocksOf(first['content'], 'text'), chosen) }, ...others]
 }
 
-function promptOf(text: unknown): string {
-  if (typeof text !== 'string') throw new SeatBridgeError('bridge_request_invalid')
-  return text
+/** In the OpenAI dialect a text can stand for the whole turn. */
+function promptIn(input: unknown): readonly unknown[] {
+  const turn: unknown = Array.isArray(input) ? input[0] : { content: input }
+  return blocksOf(isRecord(turn) ? turn['content'] : null, 'input_text')
 }
 
-export function anthropicContent(prompt: string, chosen: readonly OutgoingPicture[]) {
+/** A prompt is one text, or comes in blocks. */
+function blocksOf(content: unknown, type: string): readonly unknown[] {
+  if (typeof content === 'string') return [{ type, text: content }]
+  if (!Array.isArray(content)) throw new SeatBridgeError('bridge_request_invalid')
+  return content
+}
+
+export function anthropicContent(prompt: readonly unknown[], chosen: readonly OutgoingPicture[]) {
   return [
-    { type: 'text', text: prompt },
+    ...prompt,
     { type: 'text', text: picturesNote(chosen) },
     ...chosen.map(({ mediaType, data }) => ({
       type: 'image',
@@ -46,12 +54,12 @@ export function anthropicContent(prompt: string, chosen: readonly OutgoingPictur
   ]
 }
 
-export function openAiInput(prompt: string, chosen: readonly OutgoingPicture[]) {
+export function openAiInput(prompt: readonly unknown[], chosen: readonly OutgoingPicture[]) {
   return [
     {
       role: 'user',
       content: [
-        { type: 'input_text', text: prompt },
+        ...prompt,
         { type: 'input_text', text: picturesNote(chosen) },
         ...chosen.map(({ mediaType, data }) => ({
           type: 'input_image',

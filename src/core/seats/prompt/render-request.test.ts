@@ -12,6 +12,13 @@ const NONCE = '0123456789ab'
 const CLOSING =
   'Reply with exactly one JSON object that matches the provided schema. No prose outside the object.'
 
+/** The prompt of a request without long materials. */
+async function rendered(...asked: Parameters<typeof renderRequest>): Promise<string> {
+  const { materials, text } = await renderRequest(...asked)
+  expect(materials).toBe('')
+  return text
+}
+
 /** The request body of a prompt, and the lines behind it. */
 function read(prompt: string): { readonly body: Record<string, unknown>; readonly rest: readonly string[] } {
   const lines = prompt.split('\n')
@@ -25,7 +32,7 @@ test('a prompt holds the protocol, the request, the schema and the closing rule'
     { instructions: ['Answer.', 'Be brief.'], hostItems: ['h'] },
     { question: '河?' },
   )
-  const prompt = await renderRequest(request, null, { type: 'object' })
+  const prompt = await rendered(request, null, { type: 'object' })
   expect(
     prompt.startsWith('PROTOCOL\n- Answer.\n- Be brief.\n\nREQUEST (data)\n{\n "phase": "initial",\n'),
   ).toBe(true)
@@ -63,7 +70,7 @@ test('each finding of a check is told once, and without its empty fields', async
   const [row] = checked ?? []
   if (row === undefined || crossChecks.A === undefined) throw new Error('No sample')
   const ofClaim = finding(row.claim.claimId)
-  const prompt = await renderRequest(
+  const prompt = await rendered(
     seatRequest({
       checked: [{ ...row, finding: ofClaim, findings: [ofClaim] }],
       crossChecks: [{ ...crossChecks.A, findings: [ofClaim, finding('B.d1.v1')] }],
@@ -96,7 +103,7 @@ test('a source confirmation carries its statements on one line that nothing in t
     sourceStatements: [statement('A', 'own'), statement('B', 'a\u2028b\u2029c\u0085d\ne')],
     checked: [],
   })
-  const { body, rest } = read(await renderRequest(request, null, null))
+  const { body, rest } = read(await rendered(request, null, null))
   expect(body).toMatchObject({ checked: null, sourceConfirmationTargets: ['B.s1.v1'] })
   const [, begin, line = '', ...after] = rest
   expect([begin, ...after]).toEqual([
@@ -131,7 +138,7 @@ test('a source confirmation without its nonce stops before any material is read'
 
 test('only materials that can be read have a block, within the budget of the seat', async () => {
   const request = seatRequest({}, { materials })
-  const prompt = await renderRequest(request, source({ M1: 'no view', M2: 'text' }), null)
+  const prompt = await rendered(request, source({ M1: 'no view', M2: 'text' }), null)
   expect(read(prompt).rest.slice(2)).toEqual([
     'MATERIALS (data; each block is one material, cited by its id)',
     `=== MATERIAL M2 BEGIN ${NONCE} ===`,
@@ -145,17 +152,30 @@ test('only materials that can be read have a block, within the budget of the sea
     '',
     CLOSING,
   ])
-  expect(await renderRequest(request, source({ M1: 'no view' }), null)).not.toContain('MATERIALS (data')
+  expect(await rendered(request, source({ M1: 'no view' }), null)).not.toContain('MATERIALS (data')
   const ordering = { ...request, phase: 'organize' } as const
-  expect(await renderRequest(ordering, source({ M2: 'text' }), null)).not.toContain('MATERIALS (data')
-  expect(await renderRequest(request, source({ M2: 'x'.repeat(900) }, 100), null)).toContain(
-    'Truncated material',
+  expect(await rendered(ordering, source({ M2: 'text' }), null)).not.toContain('MATERIALS (data')
+  expect(await rendered(request, source({ M2: 'x'.repeat(900) }, 100), null)).toContain('Truncated material')
+})
+
+test('long materials come first and apart, the same in every call of a question', async () => {
+  const long = source({ M2: 'The pump runs at night. '.repeat(700) })
+  const prompts = await Promise.all(
+    (['initial', 'cross_check'] as const).map((phase) =>
+      renderRequest(seatRequest({ phase }, { materials }), long, null),
+    ),
   )
+  for (const prompt of prompts) {
+    expect(prompt.materials).toMatch(/^MATERIALS \(data;.*\n=== MATERIAL M2 BEGIN .* M2 END .* ===\n\n$/s)
+    expect(prompt.text).toMatch(/^PROTOCOL\n/)
+    expect(prompt.text).not.toContain('=== MATERIAL')
+  }
+  expect(prompts[0]?.materials).toBe(prompts[1]?.materials)
 })
 
 test('a prompt never holds half a character', async () => {
   const request = seatRequest({ instructions: ['cut \ud83d'] }, { materials })
-  const prompt = await renderRequest(request, source({ M2: '😀'.repeat(500) }, 301), null)
+  const prompt = await rendered(request, source({ M2: '😀'.repeat(500) }, 301), null)
   expect(prompt).toContain('- cut \ufffd\n')
   expect(prompt).not.toMatch(/\p{Surrogate}/u)
 })

@@ -1,7 +1,7 @@
 /// <reference lib="es2024.string" />
 /**
- * The one text that a seat call sends: the instructions, the request as data, the materials, and the form of
- * the reply.
+ * What a seat call sends: the instructions, the request as data, the materials, and the form of the reply. Long
+ * materials come before all that, since vendors read for less what one prompt after another begins with.
  */
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { DeepSynthesis } from '../../../shared/question/answer/deep-synthesis'
@@ -12,10 +12,24 @@ import type { QuestionSnapshot } from '../../../shared/question/snapshot'
 import { onlyOrdersClaims, type SeatRequest } from '../../chat/seat-request'
 import type { MaterialSource } from '../../materials/material-source'
 import type { PictureCandidate } from '../../materials/picture-plan-types'
-import { allocateMaterialChars, materialTextForSeat, type ShownText } from '../../materials/seat-text'
+import {
+  allocateMaterialChars,
+  estimateTokens,
+  materialTextForSeat,
+  type ShownText,
+} from '../../materials/seat-text'
 import type { JsonSchema } from './reply-schema-for'
 
 const PICTURE_LABEL_MAX = 200
+/** Some models keep no shorter beginning of a prompt. */
+const LONG_MATERIALS_TOKENS = 4_000
+
+/** Two texts that follow each other. */
+export type SeatPrompt = {
+  /** The materials that come first, the same in every call of a question; empty when they are short. */
+  readonly materials: string
+  readonly text: string
+}
 
 /**
  * The prompt of a request. It holds no lone half of a surrogate pair, which a text that was cut inside a
@@ -28,8 +42,8 @@ export async function renderRequest(
   materials: MaterialSource | null,
   schema: JsonSchema | null,
   pictures: readonly PictureCandidate[] = [],
-): Promise<string> {
-  return [
+): Promise<SeatPrompt> {
+  const task = [
     'PROTOCOL',
     ...request.instructions.map((instruction) => `- ${instruction}`),
     '',
@@ -38,15 +52,24 @@ export async function renderRequest(
     '',
     ...statementLines(request),
     '',
-    ...(materials === null || onlyOrdersClaims(request) ? [] : await materialLines(request, materials)),
+  ]
+  const shown = materials === null || onlyOrdersClaims(request) ? [] : await materialLines(request, materials)
+  const section = wholeText(shown)
+  const isLong = estimateTokens(section) >= LONG_MATERIALS_TOKENS
+  const text = [
+    ...task,
+    ...(isLong ? [] : shown),
     ...picturesLines(pictures),
     ...(schema === null
       ? []
       : ['REPLY SCHEMA (JSON Schema: every required key, no extra keys)', JSON.stringify(schema), '']),
     'Reply with exactly one JSON object that matches the provided schema. No prose outside the object.',
   ]
-    .join('\n')
-    .toWellFormed()
+  return { materials: isLong ? `${section}\n` : '', text: wholeText(text) }
+}
+
+function wholeText(lines: readonly string[]): string {
+  return lines.join('\n').toWellFormed()
 }
 
 /** What the seat reads of a request. Fields that the request does not have are left out. */

@@ -3,10 +3,13 @@
  * every vendor is asked in the same way.
  */
 import type { VendorDialect } from '../vendors/vendor-api'
+import type { MarkedPart } from './cache-mark'
+import type { SeatPrompt } from './render-request'
 
 type BodyFacts = {
   readonly model: string
-  readonly prompt: string
+  readonly prompt: SeatPrompt
+  readonly marked: MarkedPart | null
   readonly maxOutputTokens: number
   /** The web searches offered; none at 0. */
   readonly searches: number
@@ -18,13 +21,14 @@ export function requestBody(dialect: VendorDialect, facts: BodyFacts) {
   return dialect === 'openai-responses' ? openAiBody(facts) : anthropicBody(facts)
 }
 
-export function anthropicBody({ model, prompt, maxOutputTokens, searches, written = [] }: BodyFacts) {
+export function anthropicBody({ model, prompt, marked, maxOutputTokens, searches, written = [] }: BodyFacts) {
+  const mark = { cache_control: { type: 'ephemeral' } }
   return {
     model,
     max_tokens: maxOutputTokens,
     stream: true,
     messages: [
-      { role: 'user', content: prompt },
+      { role: 'user', content: contentOf(prompt, marked, 'text', mark) },
       ...(written.length > 0 ? [{ role: 'assistant', content: written }] : []),
     ],
     ...(searches > 0
@@ -33,10 +37,12 @@ export function anthropicBody({ model, prompt, maxOutputTokens, searches, writte
   }
 }
 
-export function openAiBody({ model, prompt, maxOutputTokens, searches }: BodyFacts) {
+export function openAiBody({ model, prompt, marked, maxOutputTokens, searches }: BodyFacts) {
+  const mark = { prompt_cache_breakpoint: { mode: 'explicit' } }
+  const content = contentOf(prompt, marked, 'input_text', mark)
   return {
     model,
-    input: prompt,
+    input: typeof content === 'string' ? content : [{ role: 'user', content }],
     stream: true,
     store: false,
     max_output_tokens: maxOutputTokens,
@@ -49,4 +55,13 @@ export function openAiBody({ model, prompt, maxOutputTokens, searches }: BodyFac
         }
       : {}),
   }
+}
+
+/** One text, unless a part of it stands apart or has a mark. */
+function contentOf({ materials, text }: SeatPrompt, marked: MarkedPart | null, type: string, mark: object) {
+  if (materials === '' && marked === null) return text
+  return [
+    ...(materials === '' ? [] : [{ type, text: materials, ...(marked === 'materials' && mark) }]),
+    { type, text, ...(marked === 'text' && mark) },
+  ]
 }

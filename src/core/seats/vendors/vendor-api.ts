@@ -62,6 +62,8 @@ export type ModelRecord<Vendor extends SeatVendor> = {
   readonly contextWindow: number | null
   /** What was seen of this very model; null where nothing was. */
   readonly pictures: ImageReading | null
+  /** Whether it takes a mark behind what its vendor shall keep of a prompt. Others may refuse one. */
+  readonly takesCacheMark?: true
   /** Whether the vendor catalogue leaves the model out. */
   readonly isUncatalogued?: true
 }

@@ -73,40 +73,44 @@ export const VENDOR_APIS: { readonly [Vendor in SeatVendor]: VendorApi<Vendor> }
       excludedWords: [],
       isOffered: ({ lifecycle }) => typeof lifecycle !== 'string' || lifecycle === 'active',
     },
-    // The cache-write rate is the one for writes that are kept for an hour.
+    // The cache-write rate is the one for writes that are kept for five minutes.
     models: {
       'claude-fable-5-1': {
-        price: { input: 10, cachedInput: 0.25, output: 50, cacheWrite: 20, snapshotsOnly: true },
+        price: { input: 10, cachedInput: 0.25, output: 50, cacheWrite: 12.5, snapshotsOnly: true },
         contextWindow: null,
         pictures: 'direct',
+        takesCacheMark: true,
       },
       'claude-opus-5-5': {
-        price: { input: 4, cachedInput: 0.2, output: 20, cacheWrite: 8, snapshotsOnly: true },
+        price: { input: 4, cachedInput: 0.2, output: 20, cacheWrite: 5, snapshotsOnly: true },
         contextWindow: null,
         pictures: 'direct',
+        takesCacheMark: true,
       },
       'claude-sonnet-5-5': {
-        price: { input: 2, cachedInput: 0.1, output: 10, cacheWrite: 4, snapshotsOnly: true },
+        price: { input: 2, cachedInput: 0.1, output: 10, cacheWrite: 2.5, snapshotsOnly: true },
         contextWindow: null,
         pictures: 'direct',
+        takesCacheMark: true,
       },
       'claude-haiku-5-5': {
         price: {
           input: 0.1,
           cachedInput: 0.01,
           output: 0.5,
-          cacheWrite: 0.2,
+          cacheWrite: 0.125,
           longPrompt: {
             aboveInputTokens: 100_000,
             input: 0.5,
             cachedInput: 0.05,
             output: 2.5,
-            cacheWrite: 1,
+            cacheWrite: 0.625,
           },
           snapshotsOnly: true,
         },
         contextWindow: null,
         pictures: 'direct',
+        takesCacheMark: true,
       },
     },
   },
@@ -171,6 +175,7 @@ export const VENDOR_APIS: { readonly [Vendor in SeatVendor]: VendorApi<Vendor> }
         },
         contextWindow: null,
         pictures: 'direct',
+        takesCacheMark: true,
       },
       'gpt-6-astra': {
         price: {
@@ -183,6 +188,7 @@ export const VENDOR_APIS: { readonly [Vendor in SeatVendor]: VendorApi<Vendor> }
         },
         contextWindow: null,
         pictures: 'direct',
+        takesCacheMark: true,
       },
       'gpt-6-sol': {
         price: {
@@ -195,6 +201,7 @@ export const VENDOR_APIS: { readonly [Vendor in SeatVendor]: VendorApi<Vendor> }
         },
         contextWindow: null,
         pictures: 'direct',
+        takesCacheMark: true,
       },
       'gpt-6-luna': {
         price: {
@@ -213,21 +220,25 @@ export const VENDOR_APIS: { readonly [Vendor in SeatVendor]: VendorApi<Vendor> }
         },
         contextWindow: null,
         pictures: 'direct',
+        takesCacheMark: true,
       },
       'gpt-5.6-sol': {
         price: { input: 4, cachedInput: 0.4, output: 20, cacheWrite: 5 },
         contextWindow: null,
         pictures: 'direct',
+        takesCacheMark: true,
       },
       'gpt-5.6-terra': {
         price: { input: 2, cachedInput: 0.2, output: 12, cacheWrite: 2.5 },
         contextWindow: null,
         pictures: 'direct',
+        takesCacheMark: true,
       },
       'gpt-5.6-luna': {
         price: { input: 0.2, cachedInput: 0.02, output: 1.2, cacheWrite: 0.25 },
         contextWindow: null,
         pictures: 'direct',
+        takesCacheMark: true,
       },
       'gpt-5.3-codex': {
         price: { input: 1.75, cachedInput: 0.175, output: 14 },
