@@ -1,11 +1,10 @@
 /** The answer whose conclusion was there to read first, while the rest was under way, and what later corrected it. */
 import type { AnswerClaim, FirstAnswer } from '../../shared/question/answer/first-answer'
 import type { CheckFinding } from '../../shared/question/checks'
-import type { PhaseRow } from '../../shared/question/timing'
 import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import { isAnswerPhase, otherSlot, type SeatSlot } from '../../shared/question/vocabulary'
-import { writersInOrder } from '../../shared/rules/conclusions'
+import { firstToWrite } from '../../shared/rules/first-writer'
 import { checkedById, landedSlots, phasesOf, settledClaims } from './version'
 
 const MAX_POINTS = 3
@@ -25,7 +24,7 @@ export type PrelimCorrection = {
 }
 
 export function prelimOf(view: QuestionView, version: VersionState): PrelimAnswer | null {
-  const writing = firstToWrite(view, version)
+  const writing = firstToWrite(version, view.timing.phases)
   const slot = writing && version.initial[writing] ? writing : firstToLand(view, version)
   const answer = slot && version.initial[slot]
   if (slot === undefined || answer === undefined) return null
@@ -35,26 +34,6 @@ export function prelimOf(view: QuestionView, version: VersionState): PrelimAnswe
     ({ essential, kind }) => essential && !(holdsBackAdvice && kind === 'recommendation'),
   )
   return { slot, answer, points: points.slice(0, MAX_POINTS) }
-}
-
-/**
- * The seat that began its conclusion first. Its text is what the user reads, so it stays the first one even when the
- * other seat is done earlier.
- */
-export function firstToWrite(view: QuestionView, version: VersionState): SeatSlot | undefined {
-  return writersInOrder(version).find((slot) => !callEndedUnlanded(view, version, slot))
-}
-
-/** The seat's last answering call ended without an answer. */
-export function callEndedUnlanded(view: QuestionView, version: VersionState, slot: SeatSlot): boolean {
-  if (version.initial[slot] !== undefined) return false
-  const outcome = answerCall(view, version, slot)?.outcome
-  return outcome === 'failed' || outcome === 'aborted'
-}
-
-/** The seat's last call that answers the user. */
-export function answerCall(view: QuestionView, version: VersionState, slot: SeatSlot): PhaseRow | undefined {
-  return phasesOf(view, version).findLast((row) => row.slot === slot && isAnswerPhase(row.phase))
 }
 
 export function firstToLand(view: QuestionView, version: VersionState): SeatSlot | undefined {

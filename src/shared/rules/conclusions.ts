@@ -54,13 +54,19 @@ function isOlder({ snapshot, crossChecks }: VersionState): boolean {
   return snapshot.tier === 'quick' && checks.length > 0 && checks.every(({ edits }) => edits === undefined)
 }
 
-/** Without a difference `first` stays where it is: nobody wants what was read taken away for another that is no better. */
+/**
+ * Without a difference `first` stays where it is: nobody wants what was read taken away for another that is no better.
+ * Until both checks are in nothing moves: what one of them says, the other can take back.
+ */
 function conclusionsInOrder(version: VersionState, first: SeatSlot): Judged[] {
   const faults = isOlder(version) ? olderFaultsOf(version) : faultsOf(version)
-  return [first, otherSlot(first)]
+  const asRead = [first, otherSlot(first)]
     .flatMap((slot) => version.initial[slot] ?? [])
     .map((answer) => ({ answer, mark: markOf(version, answer.slot) }))
-    .sort((one, other) => faults.map((fault) => Number(fault(one)) - Number(fault(other))).find(Boolean) ?? 0)
+  if (version.checked === null) return asRead
+  return asRead.sort(
+    (one, other) => faults.map((fault) => Number(fault(one)) - Number(fault(other))).find(Boolean) ?? 0,
+  )
 }
 
 /**

@@ -7,10 +7,13 @@ import type { DeepStructure, StructureInsight } from '../../../shared/question/a
 import type { DeepAnswer } from '../../../shared/question/answer/deep-synthesis'
 import type { QuickAnswer } from '../../../shared/question/answer/quick-answer'
 import type { SingleAnswer } from '../../../shared/question/answer/single-answer'
+import type { PhaseRow } from '../../../shared/question/timing'
 import type { VersionState } from '../../../shared/question/version-state'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
 import { isContested } from '../../../shared/rules/check-verdicts'
-import { leadingConclusions, writersInOrder } from '../../../shared/rules/conclusions'
+import { leadingConclusions } from '../../../shared/rules/conclusions'
+import { unfinishedAnswer } from '../../../shared/rules/deep-answer'
+import { unfinishedWriter } from '../../../shared/rules/first-writer'
 import { contentGroups, type MarkGroupItem, quickGroups } from '../../../shared/rules/quick-groups'
 import {
   pointText,
@@ -26,10 +29,10 @@ export type ShownLine = { readonly text: string; readonly isDetail?: true }
 /** By slot, the models that answered and that checked there, under the names that the window gives them. */
 export type Voices = Readonly<Record<'authors' | 'reviewers', Readonly<Record<SeatSlot, string>>>>
 
-export function shownAnswer(version: VersionState, voices: Voices): ShownLine[] {
+export function shownAnswer(version: VersionState, voices: Voices, phases: readonly PhaseRow[]): ShownLine[] {
   const { answer, responses } = version
   return [
-    ...(answer === null ? unfinishedLines(version, voices) : answerLines(version, answer, voices)),
+    ...(answer === null ? unfinishedLines(version, voices, phases) : answerLines(version, answer, voices)),
     ...responses.flatMap(({ slot, unresolved }) =>
       unresolved?.trim() ? plain(`${voices.authors[slot]} asked the user: ${unresolved}`) : [],
     ),
@@ -52,17 +55,25 @@ function answerLines(
 }
 
 /** What a version without an answer showed while it ran, and still shows. */
-function unfinishedLines(version: VersionState, voices: Voices): ShownLine[] {
+function unfinishedLines(version: VersionState, voices: Voices, phases: readonly PhaseRow[]): ShownLine[] {
+  const organised = unfinishedAnswer(version)
+  if (organised !== null) {
+    const shown = { ...version, answer: organised }
+    return [...plain('Stopped before its last check was finished.'), ...deepLines(shown, organised, voices)]
+  }
+  const writer = unfinishedWriter(version, phases)
+  const cut = writer && version.summaryStreams?.[writer]
+  if (cut) {
+    return [
+      ...plain('Stopped before it was finished.'),
+      ...conclusionLines(version, { summary: cut }),
+      ...plain('The reply breaks off here.'),
+    ]
+  }
   const [first, rival] = leadingConclusions(version, (slot) => voices.reviewers[slot])
-  const [writer] = writersInOrder(version)
-  const streamed = writer && version.summaryStreams?.[writer]
-  if (first === undefined && !streamed) return plain('Stopped before there was an answer.')
-  const author = first && !rival ? `; preliminary answer by ${voices.authors[first.answer.slot]}` : ''
-  return [
-    ...plain(`Stopped before it was finished${author}.`),
-    ...leadingLines(version, voices),
-    ...(first === undefined && streamed ? conclusionLines(version, { summary: streamed }) : []),
-  ]
+  if (first === undefined) return plain('Stopped before there was an answer.')
+  const author = rival ? '' : `; preliminary answer by ${voices.authors[first.answer.slot]}`
+  return [...plain(`Stopped before it was finished${author}.`), ...leadingLines(version, voices)]
 }
 
 /** The conclusion at the top, or both where neither model agreed with the other's. */

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import { QuestionRun, sampleView } from '../../../../test/support/questions/question-run'
+import { QuestionRun, type RunSetup, sampleView } from '../../../../test/support/questions/question-run'
+import type { Cue } from '../../../../test/support/scripted/seats'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { SavedQuestion } from '../../../shared/question/view'
 import { DEFAULT_CHAT_SEATS } from '../../../shared/seats/chat-seats'
@@ -93,15 +94,32 @@ describe('each kind of answer is told as the window shows it', () => {
     expect(textOf(await sampleView({ question }))).toContain('\n- 1) Flow temperature matters most.')
   })
 
-  test('a stopped one with the preliminary answer that it left', async () => {
-    const run = new QuestionRun()
-    run.script.hold({ slot: 'B', phase: 'initial' })
+  test.each<[string, Cue, RunSetup, RegExp]>([
+    [
+      'with the preliminary answer that it left',
+      { slot: 'B', phase: 'initial' },
+      {},
+      /Stopped before it was finished; preliminary answer by Claude\.\nConclusion: Yes, but/,
+    ],
+    [
+      'with the reply that was being read, though the other one was finished',
+      { slot: 'A', phase: 'initial' },
+      {},
+      /Stopped before it was finished\.\nConclusion: Yes, but.+\nThe reply breaks off here\.$/s,
+    ],
+    [
+      'with all that was organised',
+      { phase: 'incremental_review' },
+      { tier: 'deep' },
+      /Stopped before its last check was finished\.\nConclusion: Yes, but.+\nProposal 2: Get two.+\nStep 2, In spring/s,
+    ],
+  ])('a stopped one %s', async (_, cue, setup, told) => {
+    const run = new QuestionRun(setup)
+    run.script.hold(cue)
     await run.start()
     run.engine.stop()
     await run.pass(0)
-    expect(textOf(run.view())).toContain(
-      'Stopped before it was finished; preliminary answer by Claude.\nConclusion: Yes, but',
-    )
+    expect(textOf(run.view())).toMatch(told)
   })
 })
 

@@ -29,7 +29,7 @@ export function shownConversation(
 ): readonly string[] {
   const answers = versions.map((version) => ({
     head: headOf(version),
-    lines: shownAnswer(version, voicesOf(version, phases)),
+    lines: shownAnswer(version, voicesOf(version, phases), phases),
   }))
   const last = answers.pop()
   if (last === undefined) return []

@@ -1,8 +1,8 @@
 /** Where a version's deep synthesis stands: whether it has its review, and its retirement. */
 import type { DeepSynthesis, SynthesisReview } from '../../../shared/question/answer/deep-synthesis'
 import type { VersionState } from '../../../shared/question/version-state'
+import { reviewIsClean } from '../../../shared/rules/deep-answer'
 import { synthesisHash, textHash } from '../answer/synthesis/synthesis-hash'
-import { reviewIsClean } from '../answer/synthesis/synthesis-review'
 
 const HASH_PATTERN = /^[0-9a-f]{64}$/
 

@@ -4,7 +4,7 @@ import type { DraftFrame } from '../../../shared/question/events'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { SEAT_SLOTS, type SeatSlot } from '../../../shared/question/vocabulary'
-import { answerCall, callEndedUnlanded } from '../../selectors/preliminary'
+import { answerCall, hasFailedToAnswer } from '../../../shared/rules/first-writer'
 import type { VerdictLead } from '../model/verdict'
 import type { DraftFrameEntry } from './frame-store'
 import { targetText } from './reveal'
@@ -24,13 +24,14 @@ export function draftTarget(
   chosen: VerdictLead | undefined,
 ): StreamTarget | undefined {
   if (chosen !== undefined) return chosenTarget(version, live, chosen)
+  const { phases } = view.timing
   const began = (slot: SeatSlot) => live?.firstAt[slot] ?? Number.MAX_SAFE_INTEGER
   // The frame of a call that was cut stays in the store until the seat's next call has written something.
   const isOfLatestCall = ({ slot, at }: DraftFrame) =>
-    at >= (answerCall(view, version, slot)?.startedAt ?? at)
+    at >= (answerCall(version, phases, slot)?.startedAt ?? at)
   const [first] = SEAT_SLOTS.flatMap((slot) => live?.bySlot[slot] ?? [])
     .filter(isOfLatestCall)
-    .filter(({ slot, summary }) => summary.lead !== '' && !callEndedUnlanded(view, version, slot))
+    .filter(({ slot, summary }) => summary.lead !== '' && !hasFailedToAnswer(version, phases, slot))
     .sort((a, b) => began(a.slot) - began(b.slot))
   return first && { slot: first.slot, summary: first.summary, landed: false }
 }

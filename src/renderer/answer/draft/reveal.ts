@@ -27,6 +27,7 @@ export type DraftReveal = {
   readonly arrivals: readonly Arrival[]
   /** From the opening of the version's time window to the first character on screen. */
   readonly firstCharMs: number | null
+  /** Somebody has watched the version run. */
   readonly live: boolean
 }
 

@@ -23,7 +23,9 @@ export function useReveal({ view, version, target, live, finishing, onDone }: Ty
   const key = revealKey(view.questionId, questionVersion)
   const stored = revealOf(key)
   const reveal =
-    stored === undefined ? openingReveal(version, target, live) : retargeted(stored, target, live)
+    stored === undefined
+      ? openingReveal(version, target, live)
+      : retargeted(live && !stored.live ? { ...stored, live } : stored, target, live)
   // Stored while rendering, so that no paint shows an old count over a new text. A second render changes nothing.
   if (reveal !== stored) setReveal(key, reveal)
 

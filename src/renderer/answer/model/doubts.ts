@@ -11,7 +11,7 @@ import { noWebText } from '../../texts/labels/sources'
 import { textClaimIds } from '../bodies/paragraph-claims'
 import { objection } from '../bodies/row-notes'
 import { correctedClaimIds } from './claim-notes'
-import { changesWithoutPlace } from './objections'
+import { changesWithoutPlace, objectionToAll } from './objections'
 import { seatProduct } from './seats'
 import { isToldInText } from './told-in-text'
 import { type ChosenVerdict, verdictsOf } from './verdict'
@@ -28,12 +28,24 @@ export function doubtsOf(t: Translate, view: QuestionView, version: VersionState
   const web = needsWeb(version) ? noWebText(t, view, version) : null
   const isClipped = answer?.tier === 'single' && isAnalysisClipped(version, answer.organizer)
   return [
-    ...(rival === undefined && verdict ? changesWithoutPlace(t, view, version, verdict).map(warning) : []),
+    ...(rival === undefined && verdict ? heldAgainst(t, view, version, verdict).map(warning) : []),
     ...claims.map((entry) => warning(claimDoubt(t, view, version, entry))),
     ...(isClipped ? [{ text: t('chat.detail.single.clipped'), warn: false }] : []),
     ...(web === null ? [] : [{ text: web, warn: false }]),
     ...(notices.includes('source_text_trimmed') ? [{ text: t('chat.reply.trimmed'), warn: false }] : []),
   ]
+}
+
+/** What the other seat holds against the reply, as far as the reply does not tell it. A deep check changes no text. */
+function heldAgainst(
+  t: Translate,
+  view: QuestionView,
+  version: VersionState,
+  verdict: ChosenVerdict,
+): string[] {
+  const isDraft = version.answer === null && version.crossChecks[otherSlot(verdict.slot)]?.edits === undefined
+  const objections = isDraft ? objectionToAll(t, view, version, verdict.slot) : []
+  return [...objections, ...changesWithoutPlace(t, view, version, verdict)]
 }
 
 /** The claims in a deep answer's text that the other seat objects to, and that the text neither corrects nor settles. */

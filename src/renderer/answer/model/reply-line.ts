@@ -4,6 +4,8 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { prelimOf } from '../../selectors/preliminary'
+import { stageOf } from '../../selectors/stages'
+import { isRunningVersion } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { dotted } from '../../texts/labels/dotted'
 import { revealKey, revealOf } from '../draft/frame-store'
@@ -51,6 +53,7 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
 
   const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
   if (rival) return { text: t('chat.reply.rivals', { owner, reviewer }), warn: true }
+  if (isBeingChecked(view, version)) return { text: t('chat.reply.draft', { owner }), warn: false }
   if (version.crossChecks[otherSlot(slot)] === undefined)
     return { text: t('chat.reply.unchecked', { owner, reviewer }), warn: true }
   const n = edits.filter(({ kind }) => kind === 'open').length
@@ -61,6 +64,16 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
   return { text: t(`chat.reply.${isPartly ? 'partly' : 'checked'}`, { owner, reviewer }), warn: false }
 }
 
+/** In the deep tier the checks go on: with the pages that they ask for. */
+function isBeingChecked(view: QuestionView, version: VersionState): boolean {
+  const isDeep = version.snapshot.tier === 'deep'
+  return isDeep && isRunning(view, version) && stageOf(view, version) === 'checking'
+}
+
+function isRunning(view: QuestionView, version: VersionState): boolean {
+  return isRunningVersion(view, view.versions.indexOf(version))
+}
+
 function deepMakers(
   t: Translate,
   view: QuestionView,
@@ -69,6 +82,8 @@ function deepMakers(
 ): Makers {
   const owner = seatProduct(view, version, organizer, 'organize')
   const reviewer = seatProduct(view, version, reviewing, 'review')
+  if (review === 'missing' && isRunning(view, version))
+    return { text: t('chat.reply.bothDraft', { owner, reviewer }), warn: false }
   if (review === 'approved') return { text: t('chat.reply.joint', { owner, reviewer }), warn: false }
   const n = reservations.length
   if (review === 'missing' || n === 0)

@@ -1,44 +1,175 @@
-import { cleanup, render } from '@testing-library/react'
-import { afterEach, expect, it } from 'vitest'
+import { randomUUID } from 'node:crypto'
+import { cleanup, render, screen } from '@testing-library/react'
+import { afterEach, describe, expect, it } from 'vitest'
 import { QuestionRun, type RunSetup } from '../../../../test/support/questions/question-run'
 import type { Cue } from '../../../../test/support/scripted/seats'
+import { storyIn } from '../../../../test/support/scripted/story'
 import type { VersionState } from '../../../shared/question/version-state'
 import '../../texts/i18n'
 import { ReplySoFar } from './reply-so-far'
 
 afterEach(cleanup)
 
-async function textAt(
-  cue: Cue,
-  live: boolean,
-  setup: RunSetup = {},
-  change: (version: VersionState) => Partial<VersionState> = () => ({}),
-): Promise<string | null> {
-  const run = new QuestionRun(setup)
-  run.script.hold(cue)
+const { summaries, points } = storyIn('en')
+
+/** The reply of a run, as it is read at each call. */
+function replyOf(run: QuestionRun) {
+  const { container, rerender } = render(null)
+  return (live: boolean, change: Partial<VersionState> = {}) => {
+    const view = run.view()
+    const version = { ...view.versions.at(-1), ...change } as VersionState
+    const shown = { ...view, versions: [...view.versions.slice(0, -1), version] }
+    rerender(<ReplySoFar view={shown} version={version} live={live} onCite={() => {}} />)
+    return container.textContent?.replaceAll('\u00a0', ' ') ?? ''
+  }
+}
+
+async function heldAt(cue: Cue, setup: RunSetup = {}) {
+  const run = new QuestionRun({ questionId: randomUUID(), ...setup })
+  const gate = run.script.hold(cue)
   await run.start()
-  if (!live) run.engine.stop()
+  return { run, gate, reply: replyOf(run) }
+}
+
+async function stop(run: QuestionRun): Promise<void> {
+  run.engine.stop()
   await run.pass(0)
-  const version = { ...run.version, ...change(run.version) }
-  return render(<ReplySoFar view={run.view()} version={version} live={live} />).container.textContent
 }
 
 it('says nothing of a choice before it was checked', async () => {
-  const asChoice = ({ snapshot }: VersionState) => ({
-    snapshot: { ...snapshot, outputScope: { ...snapshot.outputScope, kind: 'choice' as const } },
-  })
   const pending = 'A choice; the recommendation comes after cross-checking'
-  expect(await textAt({ phase: 'initial' }, true, {}, asChoice)).toBe(pending)
-  expect(await textAt({ phase: 'cross_check' }, false, {}, asChoice)).toBe(pending)
+  for (const phase of ['initial', 'cross_check'] as const) {
+    const { run, reply } = await heldAt({ phase }, { kind: 'choice' })
+    expect(reply(true)).toBe(pending)
+    await stop(run)
+    expect(reply(false)).toBe(pending)
+  }
 })
 
-it('ends the marks of a reply that was cut', async () => {
-  const cut = { summaryStreams: { A: { lead: 'First.\n\n- **Then** and *now, `', points: [] } } }
-  expect(await textAt({ phase: 'initial' }, false, {}, () => cut)).toBe('First.Then and now,')
+describe('a reply that was cut', () => {
+  const BROKEN_OFF = 'The reply breaks off here.'
+
+  it('ends its marks', async () => {
+    const { run, reply } = await heldAt({ phase: 'initial' })
+    await stop(run)
+    const summaryStreams = { A: { lead: 'First.\n\n- **Then** and *now, `', points: [] } }
+    expect(reply(false, { summaryStreams })).toBe(`First.Then and now,${BROKEN_OFF}`)
+  })
+
+  it.each(['stop', 'restart'] as const)(
+    'stays after a %s where the other seat was done, until it is written anew',
+    async (end) => {
+      const { run, reply } = await heldAt({ slot: 'A', phase: 'initial' })
+      expect(reply(true)).toContain(summaries.A.lead)
+      if (end === 'stop') await stop(run)
+      else run.restart()
+      expect(run.version.initial.B).toBeDefined()
+      expect(reply(false)).toContain(summaries.A.lead)
+      expect(reply(false)).toContain(BROKEN_OFF)
+
+      run.script.reset()
+      await run.engine.continueCheck()
+      expect(reply(false)).not.toContain(BROKEN_OFF)
+    },
+  )
+
+  it('gives way to the finished one where its seat has failed', async () => {
+    const run = new QuestionRun()
+    run.script.fail({ slot: 'A', phase: 'initial' })
+    await run.start()
+    const summaryStreams = { A: { lead: 'Half a', points: [] } }
+    const text = replyOf(run)(false, { summaryStreams })
+    expect(text).toContain(summaries.B.lead)
+    expect(text).not.toContain(BROKEN_OFF)
+  })
 })
 
-it('gives the page of a deep answer whose last check was cut', async () => {
-  const text = await textAt({ phase: 'incremental_review' }, false, { tier: 'deep' })
-  expect(text).toMatch(/^Yes, but see to the radiators first.+Flow temperature matters most/)
-  expect(text).not.toContain('*')
+describe('a deep answer whose last check was cut', () => {
+  const UNCHECKED = 'By Claude and GPT; GPT did not check the final text'
+
+  it('is read whole, and stays while the check is made up for', async () => {
+    const { run, reply } = await heldAt({ phase: 'incremental_review' }, { tier: 'deep' })
+    expect(reply(true)).toContain('By Claude, checked by GPT')
+    await stop(run)
+    expect(reply(false)).toMatch(
+      /^ConclusionYes, but see to the radiators first.+Flow temperature matters most/,
+    )
+    expect(reply(false)).toContain(UNCHECKED)
+    screen.getByRole('button', { name: /did not check the final text/ }).click()
+    for (const part of ['Get two surveyed quotes', 'The pipes may be too narrow.', 'In spring'])
+      expect(reply(false)).toContain(part)
+
+    await run.pass(1_000)
+    void run.engine.continueCheck()
+    await run.pass(0)
+    expect(reply(true)).toContain(points.flow.heading)
+    expect(reply(true)).toContain('By Claude and GPT')
+    expect(reply(true)).not.toContain(UNCHECKED)
+  })
+
+  it('is read in all its paragraphs where it has no other parts', async () => {
+    const { run, reply } = await heldAt({ phase: 'incremental_review' }, { tier: 'deep' })
+    await stop(run)
+    const { structure: _, ...synthesis } = run.version.synthesis ?? expect.fail('No synthesis')
+    expect(reply(false, { synthesis })).toContain('Get two surveyed quotes')
+  })
+
+  it('tells what the check before the cut revision has objected to', async () => {
+    const { run, reply } = await heldAt({ phase: 'revise' }, { tier: 'deep', staging: { revision: true } })
+    await stop(run)
+    expect(reply(false)).toMatch(/By Claude and GPT; GPT has \d reservation/)
+  })
+})
+
+it('tells what a deep check holds against the conclusion, and calls it checked only once that is over', async () => {
+  const run = new QuestionRun({ questionId: randomUUID(), tier: 'deep', staging: { disagreement: true } })
+  run.script.rewrite({ slot: 'B', phase: 'cross_check' }, (reply) => ({
+    ...reply,
+    verdicts: (reply['verdicts'] as { targetClaimId: string }[]).map((verdict) =>
+      verdict.targetClaimId.includes('conclusion')
+        ? { ...verdict, verdict: 'conditional', reason: 'Not in a listed house.' }
+        : verdict,
+    ),
+  }))
+  run.script.hold({ phase: 'evidence' })
+  await run.start()
+  const reply = replyOf(run)
+  expect(reply(true)).toMatch(/GPT-6.1 Sol: Not in a listed house\.By Claude$/)
+  await stop(run)
+  expect(reply(false)).toMatch(/GPT-6.1 Sol: Not in a listed house\.By Claude, checked by GPT/)
+})
+
+const REPLACED = "By GPT, checked by Claude · chosen over Claude's draft"
+
+it.each([
+  ['another answer takes its place', 'own', false, summaries.B.lead, REPLACED],
+  ['another answer takes its place, also after a retry', 'own', true, summaries.B.lead, REPLACED],
+  [
+    'it stays, since each seat prefers the other one',
+    'other',
+    false,
+    summaries.A.lead,
+    'By Claude, checked by GPT',
+  ],
+])('only when both checks are in, %s', async (_, better, isRetried, lead, line) => {
+  const run = new QuestionRun({ questionId: randomUUID() })
+  const reply = replyOf(run)
+  if (isRetried) {
+    run.script.fail({ phase: 'initial' })
+    await run.start()
+    reply(false)
+    run.script.reset()
+  }
+  run.script.rewrite({ slot: 'A', phase: 'cross_check' }, (given) => ({ ...given, better: 'other' }))
+  run.script.rewrite({ slot: 'B', phase: 'cross_check' }, (given) => ({ ...given, better }))
+  const check = run.script.hold({ slot: 'B', phase: 'cross_check' })
+  run.script.hold({ phase: 'organize' })
+  await run.start()
+  expect(run.version.crossChecks.A).toBeDefined()
+  await expect.poll(() => reply(true)).toContain(summaries.A.lead)
+
+  check.open()
+  await run.pass(0)
+  expect(reply(true)).toContain(lead)
+  expect(reply(true)).toContain(line)
 })

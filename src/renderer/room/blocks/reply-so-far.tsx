@@ -2,15 +2,16 @@
  * The reply of a version without an answer, as far as it has come: as it is being written, as the checks left it, or
  * where it was cut.
  */
-import type { DeepSynthesis } from '../../../shared/question/answer/deep-synthesis'
-import type { Summary } from '../../../shared/question/answer/first-answer'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { passageText, summaryOf } from '../../../shared/rules/summaries'
+import { unfinishedWriter } from '../../../shared/rules/first-writer'
+import { lastVersionWindow, windowRows } from '../../../shared/rules/timing-windows'
+import type { ShowSource } from '../../answer/detail/detail-state'
 import { ChatStreamText } from '../../answer/draft/stream-text'
+import { asAnswered } from '../../answer/model/as-answered'
 import { shownVerdict } from '../../answer/model/verdict'
-import { SummaryText } from '../../answer/prose/summary-text'
 import { useTranslation } from '../../texts/i18n'
+import { Final } from '../card/final/final'
 import { BothReplies } from '../card/final/page/reply'
 import { CheckedNote } from './checked-note'
 
@@ -19,13 +20,16 @@ type Props = {
   readonly version: VersionState
   /** Without it nothing is written any more. */
   readonly live: boolean
+  readonly onCite: ShowSource
 }
 
-export function ReplySoFar({ view, version, live }: Props) {
+export function ReplySoFar({ view, version, live, onCite }: Props) {
   const { t } = useTranslation()
-  const { synthesis, snapshot, checked } = version
+  const { snapshot, checked } = version
   const of = { view, version }
-  if (!live && synthesis !== null) return <SummaryText summary={pageOf(synthesis)} />
+  const organised = asAnswered(view, version)
+  if (organised && (!live || wasOrganisedBefore(view, version)))
+    return <Final {...organised} onCite={onCite} />
 
   const shown = shownVerdict(view, version)
   // What to choose is not said before it was checked, not even in a draft.
@@ -33,6 +37,7 @@ export function ReplySoFar({ view, version, live }: Props) {
   if (isHeldBack || shown?.kind === 'choicePending') {
     return <p className="note">{t('chat.tpl.choicePending')}</p>
   }
+  const isCut = !live && unfinishedWriter(version, view.timing.phases) !== undefined
   const chosen = shown && { ...shown.verdict, checked: shown.verdict.mark === 'agreed' }
   return (
     <>
@@ -41,15 +46,14 @@ export function ReplySoFar({ view, version, live }: Props) {
       ) : (
         <ChatStreamText {...of} live={live} {...(chosen && { chosen })} />
       )}
+      {isCut && <p className="note is-warn">{t('chat.stop.brokenOff')}</p>}
       {checked !== null && <CheckedNote {...of} />}
     </>
   )
 }
 
-/** A synthesis reads as the answer would have: its conclusion, and the passages that carry it. */
-function pageOf(synthesis: DeepSynthesis): Summary {
-  const { lead, points } = summaryOf(synthesis)
-  if (synthesis.structure === undefined) return { lead, points }
-  const passages = synthesis.structure.insights.map(passageText)
-  return { lead: [lead, ...passages].join('\n\n'), points: [] }
+/** The user has read it after a stop, and goes on reading it while the last check is made up for. */
+function wasOrganisedBefore({ timing }: QuestionView, { snapshot }: VersionState): boolean {
+  const window = lastVersionWindow(timing, snapshot.questionVersion)
+  return window !== undefined && windowRows(timing, window).every(({ phase }) => phase !== 'organize')
 }

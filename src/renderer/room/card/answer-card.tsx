@@ -3,6 +3,7 @@ import { memo, useCallback, useLayoutEffect, useRef } from 'react'
 import type { NoticeCode, VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { SEAT_SLOTS } from '../../../shared/question/vocabulary'
+import type { ShowSource } from '../../answer/detail/detail-state'
 import { type AnswerLayout, detailRunning, layoutOf } from '../../answer/detail/layout'
 import { classNames } from '../../controls/class-names'
 import { Notice } from '../../controls/notice'
@@ -85,6 +86,7 @@ function Card({ view, index, now, stopCause, onCite, onContinue }: Props) {
       ? SEAT_SLOTS.some((slot) => checkOf(version, slot) !== undefined)
       : version.checked !== null
   const title = stageTitle(t, stage, n, checked, stop, tier)
+  const showSource: ShowSource = (sourceId, open = true) => onCite(sourceId, n, open)
 
   return (
     <article
@@ -98,14 +100,8 @@ function Card({ view, index, now, stopCause, onCite, onContinue }: Props) {
       </header>
       <RestartNotices view={view} version={version} current={current} />
       <ChatLinkScope view={view}>
-        {running && <Running view={view} version={version} stage={stage} now={now} />}
-        {stage === 'final' && (
-          <Final
-            view={view}
-            version={version}
-            onCite={(sourceId, open = true) => onCite(sourceId, n, open)}
-          />
-        )}
+        {running && <Running view={view} version={version} stage={stage} now={now} onCite={showSource} />}
+        {stage === 'final' && <Final view={view} version={version} onCite={showSource} />}
         {isUnanswered(stage) && (
           <ChatStopBoundary
             view={view}
@@ -113,6 +109,7 @@ function Card({ view, index, now, stopCause, onCite, onContinue }: Props) {
             stage={stage}
             stop={stop}
             current={current}
+            onCite={showSource}
             onContinue={onContinue}
           />
         )}

@@ -36,7 +36,14 @@ async function show(view: QuestionView, { index = 0, resumable = true } = {}) {
   const version = view.versions[index]
   if (version === undefined) throw new Error('No such version')
   const [onContinue, refuse] = [vi.fn(), vi.fn()]
-  const shown = { view, version, stage: versionStage(view, index), stop: stopKindOf(view, null), onContinue }
+  const shown = {
+    view,
+    version,
+    stage: versionStage(view, index),
+    stop: stopKindOf(view, null),
+    onContinue,
+    onCite: () => {},
+  }
   const { container } = await act(async () =>
     render(
       <ChatRoomContext value={{ resumable, refuse }}>
@@ -50,6 +57,7 @@ async function show(view: QuestionView, { index = 0, resumable = true } = {}) {
 const actions = () =>
   screen
     .queryAllByRole('button')
+    .filter((button) => button.closest('.chat-stop'))
     .map((button) => button.textContent)
     .filter((label) => !label.startsWith('Copy'))
 const button = (name: string | RegExp) => screen.getByRole<HTMLButtonElement>('button', { name })

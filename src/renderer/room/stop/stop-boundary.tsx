@@ -1,7 +1,7 @@
 /** A version that has no answer and no longer runs: what there is of the reply, what is missing, and how to go on. */
 import { otherSlot } from '../../../shared/question/vocabulary'
-import { writersInOrder } from '../../../shared/rules/conclusions'
 import { ChatRawAnswers } from '../../answer/conclusion/raw-answers'
+import type { ShowSource } from '../../answer/detail/detail-state'
 import { seatProduct, templateSeatName } from '../../answer/model/seats'
 import { ChatProse } from '../../answer/prose/chat-prose'
 import { inline } from '../../answer/prose/inline'
@@ -21,23 +21,22 @@ import './stop-boundary.css'
 type StopBoundaryProps = StoppedVersion & {
   /** The version is the question's last one. */
   readonly current: boolean
+  readonly onCite: ShowSource
 }
 
-export function ChatStopBoundary({ current, ...stopped }: StopBoundaryProps) {
+export function ChatStopBoundary({ current, onCite, ...stopped }: StopBoundaryProps) {
   const { t } = useTranslation()
   const { view, version, stage } = stopped
-  const landed = landedSlots(version)
+  // An organised answer has them in its detail.
+  const hasOriginals = stage === 'stopped' && version.synthesis === null && landedSlots(version).length > 0
   return (
     <>
-      <ReplySoFar view={view} version={version} live={false} />
-      {landed.length === 0 && writersInOrder(version).length > 0 && (
-        <p className="note is-warn">{t('chat.stop.brokenOff')}</p>
-      )}
+      <ReplySoFar view={view} version={version} live={false} onCite={onCite} />
       <div className="chat-below chat-stop">
         {stage === 'stopped' && <Missing {...stopped} />}
         {stage === 'oneSeat' && <OneSide {...stopped} />}
         {current && <StopDecision {...stopped} />}
-        {stage === 'stopped' && landed.length > 0 && (
+        {hasOriginals && (
           <Disclosure label={t('chat.stop.originals')}>
             <ChatRawAnswers view={view} version={version} />
           </Disclosure>

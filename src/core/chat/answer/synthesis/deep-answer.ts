@@ -5,8 +5,8 @@ import type {
   SynthesisReview,
 } from '../../../../shared/question/answer/deep-synthesis'
 import type { SeatSlot } from '../../../../shared/question/vocabulary'
+import { answerOf } from '../../../../shared/rules/deep-answer'
 import { synthesisHash } from './synthesis-hash'
-import { openItems, reviewIsClean } from './synthesis-review'
 
 /** Only a review of exactly this synthesis counts; the answer shares no record with the synthesis. */
 export function deepAnswer(
@@ -18,31 +18,5 @@ export function deepAnswer(
 ): DeepAnswer {
   const textHash = synthesisHash(synthesis)
   const review = lastReview?.textHash === textHash ? lastReview : null
-  const state = reviewState(review)
-  const { summary, paragraphs, equivalentClaims, structure, ...rest } = structuredClone(synthesis)
-  return {
-    tier: 'deep',
-    questionVersion: rest.questionVersion,
-    organizer,
-    reviewer,
-    text: rest.text,
-    ...(summary && { summary }),
-    textHash,
-    usedClaimIds: rest.usedClaimIds,
-    citedSourceIds: rest.citeSourceIds,
-    modelProvidedLinks: rest.modelProvidedLinks,
-    decisionConditions: rest.decisionConditions,
-    approval: state === 'approved' ? { reviewer, textHash } : null,
-    reservations: review === null ? [] : openItems(review),
-    review: state,
-    revisions,
-    ...(paragraphs && { paragraphs }),
-    ...(equivalentClaims && { equivalentClaims }),
-    ...(structure && { structure, page: true }),
-  }
-}
-
-function reviewState(review: SynthesisReview | null): DeepAnswer['review'] {
-  if (review === null) return 'missing'
-  return reviewIsClean(review) ? 'approved' : 'open_items'
+  return answerOf(structuredClone(synthesis), review, { organizer, reviewer, textHash, revisions })
 }

@@ -34,17 +34,3 @@ export function parseIncrementalReview(
   }
   return { review, diagnostics: [] }
 }
-
-export function reviewIsClean(review: SynthesisReview): boolean {
-  return openItems(review).length === 0
-}
-
-/** What the reviewer found amiss, each item behind the word for its kind. */
-export function openItems(review: SynthesisReview): string[] {
-  return [
-    ...review.newFacts.map((text) => `new_fact: ${text}`),
-    ...review.changedConditions.map((text) => `changed_condition: ${text}`),
-    ...review.disagreementAsConsensus.map((text) => `disagreement_as_consensus: ${text}`),
-    ...(review.depthLost ?? []).map((text) => `depth_lost: ${text}`),
-  ]
-}

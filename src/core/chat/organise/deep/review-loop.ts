@@ -5,8 +5,9 @@
  */
 import type { DeepSynthesis, SynthesisReview } from '../../../../shared/question/answer/deep-synthesis'
 import { otherSlot } from '../../../../shared/question/vocabulary'
+import { reviewIsClean } from '../../../../shared/rules/deep-answer'
 import { synthesisHash } from '../../answer/synthesis/synthesis-hash'
-import { parseIncrementalReview, reviewIsClean } from '../../answer/synthesis/synthesis-review'
+import { parseIncrementalReview } from '../../answer/synthesis/synthesis-review'
 import { type RevisionMode, reviseRequest, revisionModeFor } from '../../prompts/requests/organize'
 import { incrementalReviewRequest } from '../../prompts/requests/review'
 import { boundReview } from '../../version/synthesis-state'

@@ -1,0 +1,41 @@
+/** Whose text the user began to read while it was written. For the window, and for what the seats are told of it. */
+import type { PhaseRow } from '../question/timing'
+import type { VersionState } from '../question/version-state'
+import { isAnswerPhase, type SeatSlot } from '../question/vocabulary'
+import { writersInOrder } from './conclusions'
+
+/**
+ * The seat that began its conclusion first. Its text is what the user reads, so it stays the first one when the other
+ * seat is done earlier, and also where a stop has cut it. Only a seat that failed gives its place away.
+ */
+export function firstToWrite(version: VersionState, phases: readonly PhaseRow[]): SeatSlot | undefined {
+  return writersInOrder(version).find((slot) => !hasFailedToAnswer(version, phases, slot))
+}
+
+/** The seat whose text stands at the top as far as it was written; undefined where a finished answer does. */
+export function unfinishedWriter(version: VersionState, phases: readonly PhaseRow[]): SeatSlot | undefined {
+  const { A, B } = version.initial
+  // Where both have failed, something to read is better than nothing.
+  const writer = firstToWrite(version, phases) ?? (A ?? B)?.slot ?? writersInOrder(version)[0]
+  return writer !== undefined && version.initial[writer] === undefined ? writer : undefined
+}
+
+export function hasFailedToAnswer(
+  version: VersionState,
+  phases: readonly PhaseRow[],
+  slot: SeatSlot,
+): boolean {
+  return version.initial[slot] === undefined && answerCall(version, phases, slot)?.outcome === 'failed'
+}
+
+/** The seat's last call that answers the user. */
+export function answerCall(
+  { snapshot }: VersionState,
+  phases: readonly PhaseRow[],
+  slot: SeatSlot,
+): PhaseRow | undefined {
+  return phases.findLast(
+    (row) =>
+      row.questionVersion === snapshot.questionVersion && row.slot === slot && isAnswerPhase(row.phase),
+  )
+}
