@@ -203,3 +203,52 @@ test('an attached page has a line for each row of its tables, whatever stands in
   expect(written(`<table>${row('1', '<pre>a\nb</pre>')}</table>`)).toEqual(['| 1 |', 'a', 'b'])
   expect(written(row('x').repeat(20_000)).every((line) => line === '| x')).toBe(true)
 })
+
+const row = (...cells: string[]) =>
+  `<tr>${cells.map((cell) => (cell.startsWith('<') ? cell : `<td>${cell}`)).join('')}`
+const spanning = (attributes: string, text: string) => `<td ${attributes}>${text}</td>`
+
+test.each([
+  [
+    'rows below a cell',
+    [
+      row('Region', 'Shop', 'Costs'),
+      row(spanning('rowspan="2"', 'North'), 'Husum', '200'),
+      row('Kiel', '300'),
+    ],
+    ['| Region | Shop | Costs', '| North | Husum | 200', '| | Kiel | 300'],
+  ],
+  [
+    'columns beside a cell, and none at the end of a row',
+    [row(spanning('colspan=2', 'Shop'), spanning('colspan=2', 'Costs')), row('1', '2', '3', '4')],
+    ['| Shop | | Costs', '| 1 | 2 | 3 | 4'],
+  ],
+  [
+    'a cell that reaches over both, between others',
+    [row('a', spanning('rowspan=2 colspan=2', 'b'), 'c'), row('d', 'e'), row('f', 'g')],
+    ['| a | b | | c', '| d | | | e', '| f | g'],
+  ],
+  [
+    'no other group of rows, and no other table',
+    [
+      `<thead>${row(spanning('rowspan=0', 'a'), 'b')}${row('c')}</thead>`,
+      row(spanning('rowspan=9', 'd'), `<td><table>${row('e')}</table>`),
+      row('f'),
+    ],
+    ['| a | b', '| | c', '| d |', '| e', '| | f'],
+  ],
+  [
+    'no more columns than a table has, and no count that is none',
+    [row(spanning('colspan=999999', 'a'), spanning('colspan=-3 rowspan=x', 'b'), 'c')],
+    [`| a${' |'.repeat(62)} | b | c`],
+  ],
+])('merged cells leave empty ones: %s', (_, rows, lines) => {
+  const table = `<table>${rows.join('')}</table>`
+  expect(wholePageText(table).split(/\n+/)).toEqual(lines)
+  expect(extractHtml(table).text.split(/\n+/)).toEqual(lines)
+})
+
+test('a page of merged cells does not grow without bounds', () => {
+  const table = row(spanning('rowspan=0 colspan=63', 'a')) + row('b').repeat(50_000)
+  expect(wholePageText(table).length).toBeLessThan((5 * table.length) / 4)
+})

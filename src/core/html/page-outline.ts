@@ -1,4 +1,5 @@
 /** The text of a page as the scan meets it, and which part of that text the page is about. */
+import { MergedCells } from './merged-cells'
 import { Divisions, Elements } from './page-elements'
 import { PageLines } from './page-lines'
 import type { ScannedTag, TextRange } from './tag-scanner'
@@ -31,6 +32,7 @@ export class PageOutline {
   /** How many elements of each dropped kind are open; a kind with none has no entry. */
   readonly #dropped = new Map<string, number>()
   readonly #lines = new PageLines()
+  readonly #merged = new MergedCells()
   readonly #articles = new Elements()
   readonly #mains = new Elements()
   readonly #divisions = new Divisions(CORE.shareOfProse)
@@ -62,7 +64,7 @@ export class PageOutline {
 
   addTag(tag: ScannedTag): void {
     this.#followDropped(tag)
-    const separator = separatorOf(tag)
+    const separator = this.#merged.meet(tag) + separatorOf(tag)
     if (separator === '\n') this.#endLine()
     this.#followPlace(tag)
     if (separator !== '' && !this.dropping) this.#append(separator)

@@ -1,6 +1,7 @@
 /** All the visible text of a document, with no choice of what matters: for files that the user attaches. */
 import { runSteps, type Steps } from '../tasks/steps'
 import { decodeEntitySteps } from './entities'
+import { MergedCells } from './merged-cells'
 import { Notation } from './notation'
 import { markupTokens, type ScannedTag } from './tag-scanner'
 import { BLOCK_TAGS, separatorOf, tidyTextSteps } from './tidy-text'
@@ -40,6 +41,7 @@ class PageWriter {
   /** They are handed over on the way, so that no single join has millions to do. */
   private readonly pieces: string[] = []
   private readonly notation = new Notation()
+  private readonly merged = new MergedCells()
   private inRow = false
   /** Where the open cell begins. */
   private cell: number | null = null
@@ -58,6 +60,8 @@ class PageWriter {
     if (isCell || name === 'tr') this.endCell()
     else if (name === 'table' || name === 'pre') this.cell = null
     if (name === 'tr' || name === 'table') this.inRow = name === 'tr' && !closing
+    const merged = this.merged.meet(tag)
+    if (merged !== '') this.pieces.push(merged)
     if (isCell && !closing) this.cell = this.pieces.length
     this.pieces.push(separatorOf(tag, LINE_TAGS))
   }

@@ -1,7 +1,7 @@
 /**
- * Office and OpenDocument files in the reader child. Those with a part of many megabytes, or with whole documents in them,
- * are always read there: to make one text of such a part holds the event loop. The cells and strings of a workbook do not
- * count, which are read piece by piece.
+ * Office and OpenDocument files in the reader child, and workbooks that are one text. Those with a part of many megabytes,
+ * or with whole documents in them, are always read there: to make one text of such a part holds the event loop. The cells
+ * and strings of a workbook do not count, which are read piece by piece.
  */
 import { openZip } from '../containers/zip'
 import { MIB, type ZipEntry } from '../containers/zip-format'
@@ -17,13 +17,13 @@ const READ_WHOLE = Object.freeze({ any: /\.(?:xml|rels)$/i, workbook: /(?:^|\/)(
 /** What a Word file may have inserted, unlike a document that it only shows as an object. */
 const INSERTED = /^word\/(?!embeddings\/).*\.(?:x?html?|mht(?:ml)?|docx)$/i
 
-/** False for a damaged package, of which its reader says what is wrong. */
+/** A file that is no package is one part. If it should be one, its reader says what is wrong. */
 export async function hasLargePart(bytes: Buffer, format: string): Promise<boolean> {
   const archive = await openZip(bytes, { maxTotalUncompressed: Number.POSITIVE_INFINITY }).catch(() => null)
   const readWhole = ooxmlVariant(format)?.family === 'xlsx' ? READ_WHOLE.workbook : READ_WHOLE.any
   const isLarge = ({ name, size }: ZipEntry) =>
     (size > CHILD_ABOVE_BYTES && readWhole.test(name)) || INSERTED.test(name)
-  return archive?.entries.some(isLarge) ?? false
+  return archive?.entries.some(isLarge) ?? bytes.length > CHILD_ABOVE_BYTES
 }
 
 export function readLargePackage(

@@ -13,6 +13,7 @@ const PACKAGES = Object.entries({ 'xl/': 'xlsx', 'word/': 'docx', 'ppt/': 'pptx'
 
 const SAMPLE_BYTES = 4_096
 const TABLE = /^\s*<table\b/i
+const XML_WORKBOOK = /^\s*<[\s\S]*?\bWorkbook\s[^>]*urn:schemas-microsoft-com:office:spreadsheet/
 /** The head of a mail, in which Word and others save a page with its pictures. */
 const MAIL = /^(?:[\w-]+: [\s\S]*\n)?MIME-Version: /i
 // biome-ignore lint/suspicious/noControlCharactersInRegex: no text holds these
@@ -42,6 +43,11 @@ export function isMail(bytes: Buffer): boolean {
   return MAIL.test(bytes.toString('latin1', 0, SAMPLE_BYTES))
 }
 
+/** In the XML of Excel 2003. */
+export function isXmlWorkbook(bytes: Buffer): boolean {
+  return XML_WORKBOOK.test(startOf(bytes))
+}
+
 async function packageFormat(bytes: Buffer): Promise<string | null> {
   // Of a damaged one nothing can be told.
   const archive = await openZip(bytes, { maxTotalUncompressed: Number.POSITIVE_INFINITY }).catch(() => null)
@@ -51,10 +57,15 @@ async function packageFormat(bytes: Buffer): Promise<string | null> {
 
 function textFormat(bytes: Buffer): string | null {
   if (startsWith(bytes, RTF)) return 'rtf'
-  const start = decodeText(bytes.subarray(0, SAMPLE_BYTES), markedCharset(bytes) ?? 'windows-1252')
+  const start = startOf(bytes)
   if (BINARY.test(start)) return null
+  if (isXmlWorkbook(bytes)) return 'xls'
   const isPage = /^\s*</.test(start) && (looksLikeHtml(start) || TABLE.test(start))
   return isPage || isMail(bytes) ? 'html' : 'txt'
+}
+
+function startOf(bytes: Buffer): string {
+  return decodeText(bytes.subarray(0, SAMPLE_BYTES), markedCharset(bytes) ?? 'windows-1252')
 }
 
 function startsWith(bytes: Buffer, signature: Uint8Array): boolean {

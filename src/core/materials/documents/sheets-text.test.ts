@@ -64,6 +64,18 @@ it('names the sheets that were not reached', () => {
   expect(read(false).notes).toHaveLength(1)
 })
 
+it('names the sheets that hold something, for a seat that is shown only the first', () => {
+  const sheets = ['Jan', 'Feb'].map((name) => ({ name, cells: ENTRY }))
+  const notesOn = (names: number) =>
+    runSteps(
+      sheetsText(
+        { sheets: [...sheets.slice(0, names), { name: 'Empty', cells: [] }], truncated: false },
+        'cells',
+      ),
+    ).notes
+  expect([notesOn(2), notesOn(1)]).toEqual([['Sheets: "Jan", "Feb".'], []])
+})
+
 it('ends a spreadsheet of long texts at the last row that has room', () => {
   const long = Array.from({ length: 5_001 }, (_, row) => cell(`A${row + 1}`, 'x'.repeat(32_000)))
   const { body, notes, truncated } = runSteps(

@@ -7,6 +7,7 @@ import type { Steps } from '../../tasks/steps'
 import { BoundedLines } from '../containers/bounded-lines'
 import { EXTRACTION_LIMITS } from '../read-limits'
 import { type CellPlace, cellReference, placeOf } from './cell-reference'
+import { listedNames, sheetsNote } from './sheet-names'
 
 export type StoredCell = { readonly ref: string; readonly formula?: string; readonly value?: string }
 type StoredSheet = { readonly name: string; readonly cells: readonly StoredCell[] }
@@ -32,7 +33,6 @@ export const MAX_CELLS = 50_000
 
 const ROWS_NOTE =
   'Large spreadsheet: written row by row, with tabs between the cells; a formula only where no value is stored.'
-const UNREAD_NAMES = Object.freeze({ most: 20, chars: 100 })
 /** More than a line has beside the name of its sheet and what the cell holds. */
 const FRAME_CHARS = 60
 /** Of a cell whose place cannot be told. It stands in no row with another. */
@@ -43,6 +43,7 @@ export function* sheetsText({ sheets, truncated }: StoredSheets, counted: string
   const filled = sheets.map((sheet) => ({ ...sheet, cells: sheet.cells.filter(holdsSomething) }))
   const isLarge = sumOf(filled, ({ cells }) => cells.length) > EXTRACTION_LIMITS.cells
   const reached = truncated ? filled.findLastIndex(({ cells }) => cells.length > 0) + 1 : filled.length
+  const read: string[] = []
   const unread: string[] = []
   const lines = new BoundedLines()
   let written = 0
@@ -54,6 +55,7 @@ export function* sheetsText({ sheets, truncated }: StoredSheets, counted: string
       continue
     }
     lines.add(`[sheet] ${sheet.name}`)
+    if (sheet.cells.length > 0) read.push(sheet.name)
     written += yield* isLarge ? addRows(lines, sheet) : addCells(lines, sheet)
     met += sheet.cells.length
   }
@@ -61,7 +63,8 @@ export function* sheetsText({ sheets, truncated }: StoredSheets, counted: string
   const notes = [
     ...(isLarge ? [ROWS_NOTE] : []),
     ...(isCut ? [`Truncated: remaining cells unread after ${written} ${counted}.`] : []),
-    ...(unread.length > 0 ? [unreadNote(unread)] : []),
+    ...sheetsNote(read),
+    ...(unread.length > 0 ? [`Unread sheets: ${listedNames(unread)}.`] : []),
   ]
   return { body: written > 0 ? lines.text() : '', notes, truncated: isCut }
 }
@@ -138,11 +141,4 @@ function contentOf({ formula, value }: StoredCell): string {
 
 function holdsSomething({ formula, value }: StoredCell): boolean {
   return Boolean(value) || formula !== undefined
-}
-
-function unreadNote(names: readonly string[]): string {
-  const { most, chars } = UNREAD_NAMES
-  const listed = names.slice(0, most).map((name) => JSON.stringify(name.slice(0, chars)))
-  const more = names.length - listed.length
-  return `Unread sheets: ${listed.join(', ')}${more > 0 ? ` and ${more} more` : ''}.`
 }

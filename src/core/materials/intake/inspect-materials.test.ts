@@ -85,13 +85,37 @@ test('a long text is decoded across its pieces, and cut once however often it is
   }
 })
 
-const MAIL = `Subject: Exported\r\nMIME-Version: 1.0\r\nContent-Type: multipart/related; boundary="x"\r\n
---x\r\nContent-Type: text/html; charset=UTF-8\r\nContent-Transfer-Encoding: quoted-printable\r\n\r
-<p>Rent: 250 =E2=82=AC</p>\r\n--x\r\nContent-Type: image/png\r\n\r\nAAAA\r\n--x--`
+/** As Office writes it: the address and the packing of each part stand above its type. */
+const mailOf = (parts: Readonly<Record<string, string>>) =>
+  [
+    'Subject: Exported\r\nMIME-Version: 1.0\r\nContent-Type: multipart/related;\r\n\tboundary="x"\r\n\r\nA web archive.',
+    ...Object.entries(parts).map(
+      ([name, page]) =>
+        `--x\r\nContent-Location: file:///C:/a_files/${name}\r\nContent-Transfer-Encoding: quoted-printable\r\nContent-Type: text/html; charset="windows-1252"\r\n\r\n${page}`,
+    ),
+    '--x\r\nContent-Type: image/png\r\n\r\nAAAA\r\n--x--',
+  ].join('\r\n')
+
+const listedSheet = (name: string, file: string) =>
+  `<x:ExcelWorksheet><x:Name>${name}</x:Name><x:WorksheetSource HRef=3D"a_files/${file}"/></x:ExcelWorksheet>`
+const MAIL = mailOf({ 'a.htm': '<p class=3Da>Rent: 1=\r\n.250 =80</p>' })
+const SHEETS_MAIL = mailOf({
+  'a.htm': `<xml>${listedSheet('R&amp;D', 'sheet001.htm')}${listedSheet('Empty', 'sheet002.htm')}${listedSheet('Food', 'sheet003.htm')}</xml><frameset>`,
+  'tabstrip.htm': '<td>R&amp;D',
+  'sheet001.htm': '<table><tr><td>Rent<td>250',
+  'sheet002.htm': '<table>',
+  'sheet003.htm': '<table><tr><td>Milk<td>2',
+})
+const XML_SHEETS = `<?xml version="1.0"?><?mso-application progid="Excel.Sheet"?>
+<Workbook xmlns="urn:schemas-microsoft-com:office:spreadsheet" xmlns:ss="urn:schemas-microsoft-com:office:spreadsheet">
+<DocumentProperties><Title>Rent</Title></DocumentProperties>
+<Worksheet ss:Name="S1"><Table><Row><Cell><Data ss:Type="Number">250</Data></Cell></Row></Table></Worksheet></Workbook>`
 
 test.each([
   ['a page', 'a.xls', '<table><tr><td>Rent</td><td>250</td></tr></table>', '| Rent | 250'],
-  ['a page in a mail', 'a.doc', MAIL, 'Rent: 250 €'],
+  ['a page in a mail', 'a.doc', MAIL, 'Rent: 1.250 €'],
+  ['a workbook in a mail', 'a.xls', SHEETS_MAIL, '[sheet] R&D\n| Rent | 250\n\n[sheet] Food\n| Milk | 2'],
+  ['a workbook in XML', 'a.xls', XML_SHEETS, '[sheet] S1\n[S1!A1] 250'],
   ['a table of plain text', 'a.XLS', Buffer.from('\ufeffRent\t250 <a>', 'utf16le'), 'Rent\t250 <a>'],
   ['RTF', 'a.doc', '{\\rtf1 Rent 250\\par}', 'Rent 250'],
   ['a newer workbook', 'a.xls', workbookPackage(['<c><v>250</v></c>']), '[sheet] S1\n[S1!A1] 250'],
@@ -100,7 +124,7 @@ test.each([
   const [file, zip] = await inspect(files)
   if (file?.status !== 'read' || zip?.status !== 'read') throw new Error('refused')
   expect(bodyOf({ text: textPieces(file.reading).join('') })).toBe(body)
-  expect(textPieces(zip.reading).join('')).toContain('250')
+  expect(textPieces(zip.reading).join('')).toContain(`ARCHIVE MEMBER "${name}"\n${body}`)
   expect([file.fileName, file.extension]).toEqual([name, name.slice(2).toLowerCase()])
 })
 

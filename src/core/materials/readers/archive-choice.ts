@@ -56,6 +56,10 @@ export function isTextMember(name: string): boolean {
   return kind === 'text' || kind === 'html'
 }
 
+export function isHtmlMember(name: string): boolean {
+  return kindOf(name) === 'html'
+}
+
 function kindOf(name: string) {
   return chatMaterialKind(posix.basename(name))
 }

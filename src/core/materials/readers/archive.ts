@@ -16,7 +16,16 @@ import { type ExtractionCode, ExtractionError, failedWith } from '../read-errors
 import { decodeAttachedText } from '../texts/attached-text'
 import type { EncodingGuess } from '../texts/text-encoding'
 import type { ReaderTools } from '../tools/reader-tools'
-import { inReadingOrder, isTextMember, type Taken, whyNeverRead, whySkipped } from './archive-choice'
+import {
+  inReadingOrder,
+  isHtmlMember,
+  isTextMember,
+  type Taken,
+  whyNeverRead,
+  whySkipped,
+} from './archive-choice'
+import { readHtmlPage } from './html-page'
+import { htmlReading } from './html-reading'
 import { isNotebook, readNotebook } from './notebook-reading'
 
 const KEPT = Object.freeze({
@@ -76,6 +85,7 @@ export async function archiveText(
     const share = await shareOf(archive, entry, async (data) => {
       const name = await nameByContent(entry.name, data)
       if (!isTextMember(name)) return await readMember(data, name, until)
+      if (name !== entry.name && isHtmlMember(name)) return await exportedPage(data, name, until, tools)
       const notebook = isNotebook(name) ? await readNotebook(data, until, tools) : null
       return notebook ?? (await textReading(data, tools.guessEncoding))
     })
@@ -136,6 +146,18 @@ async function shareOf(
     const code = failedWith(error, 'ATTACHMENT_EXTRACTION_LIMIT') ? error.code : undefined
     return leftOut(`Could not read member ${quoted}; no content from it was used.`, code)
   }
+}
+
+/** What was exported as an old Office file is the document of some program. Of a page in a project the markup counts. */
+async function exportedPage(
+  bytes: Buffer,
+  name: string,
+  deadline: number,
+  tools: Pick<ReaderTools, 'guessEncoding' | 'runner'>,
+): Promise<MaterialReading> {
+  const page = await readHtmlPage(bytes, name, deadline, tools)
+  if (page === null) throw new ExtractionError('ATTACHMENT_EXTRACTION_FAILED')
+  return htmlReading(await page.text(), { sections: [], pictures: [], notes: [] }, page.notes)
 }
 
 async function textReading(bytes: Buffer, guess: EncodingGuess): Promise<MaterialReading> {

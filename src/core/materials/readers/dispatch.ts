@@ -11,6 +11,7 @@ import { assertBefore } from '../deadline'
 import { readIwork } from '../documents/iwork/read-iwork'
 import { hasLargePart, readLargePackage } from '../documents/large-package'
 import { readLegacyOffice } from '../documents/legacy/read-legacy-office'
+import { isXmlWorkbook } from '../documents/magic'
 import { checkOfficeContainer } from '../documents/office/office-container'
 import { officeText } from '../documents/office/office-text'
 import { readOdf } from '../documents/open-document/open-document'
@@ -18,6 +19,7 @@ import { readWithPandoc } from '../documents/pandoc-reader'
 import { readPdf } from '../documents/pdf/read-pdf'
 import { readSvg } from '../documents/svg/read-svg'
 import { readWithTextutil } from '../documents/text-document-reader'
+import { readXmlWorkbook } from '../documents/xml-workbook'
 import type { DocumentReader, MaterialReading, ReaderOptions } from '../material-reading'
 import { OOXML_VARIANTS, ooxmlVariant } from '../office-variants'
 import { readChatImage } from '../pictures/read-image'
@@ -49,6 +51,12 @@ const inChild =
 const readOffice = inChild(officeText)
 const readSheetsOrSlides = inChild(readOdf)
 
+const readXmlSheets = inChild(readXmlWorkbook)
+const readXls: Reader = (bytes, format, deadline, tools, options) =>
+  isXmlWorkbook(bytes)
+    ? readXmlSheets(bytes, format, deadline, tools, options)
+    : readLegacyOffice(bytes, format, deadline, tools)
+
 /** With pandoc where it is there; `extractChatBinary` turns to our own reader where it is not. */
 const readWordOrSlides: Reader = async (bytes, format, deadline, tools) =>
   (await hasLargePart(bytes, format))
@@ -69,7 +77,7 @@ const DOCUMENT_READERS: Readonly<Record<DocumentExtension, Reader>> = {
   otp: readSheetsOrSlides,
   doc: readLegacyOffice,
   dot: readLegacyOffice,
-  xls: readLegacyOffice,
+  xls: readXls,
   xlt: readLegacyOffice,
   xlsb: readLegacyOffice,
   ppt: readLegacyOffice,

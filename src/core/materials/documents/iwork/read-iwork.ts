@@ -16,9 +16,10 @@ import { withChatFile } from '../../tools/extraction-file'
 import type { SystemPreviews } from '../../tools/picture-tools'
 import type { ReaderTools } from '../../tools/reader-tools'
 import { Attempts } from '../legacy/attempts'
-import { quickLookPdf, quickLookSections, underSheetName } from '../legacy/quick-look'
+import { quickLookPdf, quickLookSections } from '../legacy/quick-look'
 import { PDF_PICTURE_PAGES } from '../pdf/page-pictures'
 import { readPdf } from '../pdf/read-pdf'
+import { underSheetName } from '../sheet-names'
 import { iworkArchive, storedPreview } from './iwork-archive'
 
 const APP: Readonly<Record<string, string>> = Object.freeze({

@@ -6,6 +6,7 @@ import { wholePageTextSteps } from '../../../html/whole-page-text'
 import { parseUntil } from '../../containers/parse-until'
 import { assertBefore } from '../../deadline'
 import type { SystemPreviews } from '../../tools/picture-tools'
+import { joinedSheets } from '../sheet-names'
 
 const PREVIEW_PAGE = 'Preview.html'
 const ATTACHMENT = /^Attachment\d{1,4}\.(?:html|pdf)$/
@@ -47,19 +48,14 @@ export async function quickLookSections(
   return { directory, sections: sheets.length > 0 ? sheets : [whole] }
 }
 
-export async function quickLookText(sections: readonly PreviewSection[], deadline: number): Promise<string> {
-  const texts: string[] = []
+export async function quickLookText(sections: readonly PreviewSection[], deadline: number) {
+  const sheets: { name: string | null; text: string }[] = []
   for (const { name, html } of sections) {
     // The title is the preview's own, and no part of the document.
     const untitled = html.replace(/<title>[^<]{0,300}<\/title>/gi, '')
-    const text = (await parseUntil(deadline, wholePageTextSteps(untitled))).trim()
-    if (text !== '') texts.push(underSheetName(name, text))
+    sheets.push({ name, text: (await parseUntil(deadline, wholePageTextSteps(untitled))).trim() })
   }
-  return texts.join('\n\n')
-}
-
-export function underSheetName(name: string | null, text: string): string {
-  return name === null ? text : `[sheet] ${name}\n${text}`
+  return joinedSheets(sheets)
 }
 
 export async function quickLookPdf(directory: string, name: string): Promise<Buffer | null> {

@@ -17,8 +17,9 @@ const SPOTLIGHT_NOTE =
 
 type WayOfReading = ToolWords & {
   readonly partial?: true
-  text(path: string, deadline: number): Promise<string>
+  read(path: string, deadline: number): Promise<Found>
 }
+type Found = { readonly body: string; readonly notes?: readonly string[] }
 
 export async function readLegacyOffice(
   bytes: Buffer,
@@ -29,9 +30,10 @@ export async function readLegacyOffice(
   assertMagic(bytes, format)
   return await withChatFile(bytes, format, async (path) => {
     const attempts = new Attempts()
-    for (const { text: read, limitation, ...reading } of waysOfReading(format, tools)) {
-      const text = (await attempts.run(() => read(path, deadline)))?.trim()
-      if (text) return { ...reading, text: withLimitations(text, [limitation]), limitations: [limitation] }
+    for (const { read, limitation, ...reading } of waysOfReading(format, tools)) {
+      const { body, notes = [] } = (await attempts.run(() => read(path, deadline))) ?? { body: '' }
+      const limitations = [limitation, ...notes]
+      if (body.trim()) return { ...reading, text: withLimitations(body.trim(), limitations), limitations }
     }
     throw attempts.allMissing ? new ExtractionError('ATTACHMENT_EXTRACTOR_UNAVAILABLE') : unreadable(format)
   })
@@ -50,7 +52,9 @@ function waysOfReading(format: string, tools: ReaderTools): readonly WayOfReadin
 function asWordText(tools: ReaderTools): WayOfReading {
   return {
     ...tools.documentTextWords,
-    text: (path, deadline) => tools.documentText(path, 'doc', deadline, READER_OUTPUT_BYTES),
+    read: async (path, deadline) => ({
+      body: await tools.documentText(path, 'doc', deadline, READER_OUTPUT_BYTES),
+    }),
   }
 }
 
@@ -58,7 +62,7 @@ function byQuickLook(previews: SystemPreviews): WayOfReading {
   return {
     tool: 'macos-quicklook',
     limitation: QUICKLOOK_NOTE,
-    async text(path, deadline) {
+    async read(path, deadline) {
       const preview = await quickLookSections(previews, path, deadline)
       return await quickLookText(preview?.sections ?? [], deadline)
     },
@@ -70,7 +74,9 @@ function bySpotlight(previews: SystemPreviews): WayOfReading {
     tool: 'macos-spotlight-importer',
     limitation: SPOTLIGHT_NOTE,
     partial: true,
-    text: (path, deadline) => previews.spotlightText(path, deadline, READER_OUTPUT_BYTES),
+    read: async (path, deadline) => ({
+      body: await previews.spotlightText(path, deadline, READER_OUTPUT_BYTES),
+    }),
   }
 }
 

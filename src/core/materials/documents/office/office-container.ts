@@ -1,4 +1,5 @@
 /** The check that every Word, Excel and PowerPoint file passes before any reader, ours or pandoc, sees it. */
+import { sumOf } from '../../../../shared/basics/sum-of'
 import { containerError } from '../../containers/container-error'
 import { parseUntil } from '../../containers/parse-until'
 import { assertNoDoctype } from '../../containers/xml-text'
@@ -18,21 +19,21 @@ import { precheckOfficeBuffer } from './precheck'
 
 export { containerError as officeError }
 
+/** The pictures in a file may be of any size, since they are not unpacked. */
 const OFFICE_LIMITS: ZipLimits = Object.freeze({
   maxEntries: 1_000,
-  maxTotalUncompressed: 64 * MIB,
+  maxTotalUncompressed: Number.POSITIVE_INFINITY,
   maxEntryBytes: 16 * MIB,
 })
-/** A workbook may be of any size, since its large parts are read piece by piece and no further than needed. */
-const WORKBOOK_LIMITS: ZipLimits = Object.freeze({
-  ...OFFICE_LIMITS,
-  maxTotalUncompressed: Number.POSITIVE_INFINITY,
-})
+/** What all parts that are read may come to. */
+const MAX_READ_BYTES = 64 * MIB
 /** Parts may lie elsewhere than usual; a file without any is one without text. */
 const UNUSUAL = ['no_worksheets', 'no_slides']
 
 export type OfficePackage = {
   readonly archive: ZipArchive
+  /** What its parts come to, without the pictures. */
+  readonly readBytes: number
   readonly mainPart: string
   /** By what the package declares, whatever the file's ending. */
   readonly variant: OoxmlVariant
@@ -56,13 +57,14 @@ export async function openOfficePackage(
   if (!family) throw new ExtractionError('ATTACHMENT_EXTRACTION_FAILED')
   if (isEncryptedOoxml(bytes)) throw new ChatReadRefusal('encrypted')
   try {
-    const limits = family === 'xlsx' ? WORKBOOK_LIMITS : OFFICE_LIMITS
-    const archive = await openZip(bytes, limits)
-    const declared = await declaredPackage(bytes, family, limits)
-    // The parts of a workbook are checked as they are read, and most of them are not.
+    const archive = await openZip(bytes, OFFICE_LIMITS)
+    const declared = await declaredPackage(bytes, family)
+    // The parts of a workbook are checked as they are read: piece by piece, no further than needed, and most are not.
     const parts = family === 'xlsx' ? [] : archive.entries.filter(({ name }) => /\.(?:xml|rels)$/i.test(name))
+    const readBytes = sumOf(parts, ({ size }) => size)
+    if (readBytes > MAX_READ_BYTES) throw new ExtractionError('ATTACHMENT_EXTRACTION_LIMIT')
     for (const part of parts) await checkedPartText(archive, part, deadline)
-    return { archive, ...declared }
+    return { archive, readBytes, ...declared }
   } catch (error) {
     throw containerError(error)
   }
@@ -83,11 +85,10 @@ export async function checkedPartText(
 async function declaredPackage(
   bytes: Uint8Array,
   family: OoxmlFamily,
-  limits: ZipLimits,
 ): Promise<Pick<OfficePackage, 'mainPart' | 'variant'>> {
   const variants = variantsOf(family)
   const mainContentType = variants.map((each) => each.contentType)
-  const check = await precheckOfficeBuffer(bytes, family, { mainContentType, limits })
+  const check = await precheckOfficeBuffer(bytes, family, { mainContentType, limits: OFFICE_LIMITS })
   const { flags, reasons, mainPart } = check
   const variant = variants.find((each) => each.contentType === check.mainContentType)
   const isSound = reasons.every(({ code }) => UNUSUAL.includes(code))

@@ -170,6 +170,7 @@ describe('the text of an Office file', () => {
       1,
     ],
     ['backslashes in names', backslashes(word()), 1],
+    ['pictures that unpack to a lot', word({ 'word/media/a.bmp': Buffer.alloc(70_000_000) }), 1],
   ])('is read from a file with %s', async (_, bytes, notes) => {
     const reading = await read(bytes, 'docx')
     expect([bodyOf(reading), reading.limitations?.length]).toEqual(['a', notes])
@@ -187,6 +188,9 @@ describe('the text of an Office file', () => {
   })
 
   const manyParts = Object.fromEntries(Array.from({ length: 999 }, (_, index) => [`${index}.bin`, '']))
+  const largeParts = Object.fromEntries(
+    Array.from({ length: 5 }, (_, index) => [`${index}.xml`, Buffer.alloc(14_000_000, ' ')]),
+  )
   const longString = { 'xl/sharedStrings.xml': `<si><t>${'x'.repeat(1_000_000)}</t></si>` }
   it.each([
     ['a password', Buffer.concat([CFB, Buffer.from('EncryptedPackage', 'utf16le')]), 'docx', 'encrypted'],
@@ -196,6 +200,7 @@ describe('the text of an Office file', () => {
     ['an entity in any part', word({ 'x.RELS': '<!ENTITY a "b">' }), 'docx', 'EXTRACTION_FAILED'],
     ['a control character in any part', word({ 'x.xml': '\x01' }), 'docx', 'EXTRACTION_FAILED'],
     ['too many members', word(manyParts), 'docx', 'EXTRACTION_LIMIT'],
+    ['too much to read', word(largeParts), 'docx', 'EXTRACTION_LIMIT'],
     [
       'one long string in every cell',
       workbookPackage(['<c r="A1" t="s"><v>0</v></c>'.repeat(5_000)], longString),

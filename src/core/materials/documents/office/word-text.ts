@@ -1,5 +1,4 @@
 /** The text of a Word file: its body with what Word keeps elsewhere, and a template's blocks. */
-import { sumOf } from '../../../../shared/basics/sum-of'
 import type { Steps } from '../../../tasks/steps'
 import { BoundedLines } from '../../containers/bounded-lines'
 import { parseUntil } from '../../containers/parse-until'
@@ -78,13 +77,12 @@ async function insertedTexts(
   return texts
 }
 
-/** `bytes`: what all its parts come to. */
+/** `bytes`: what is read of it. */
 async function openInserted(content: Buffer, part: string, deadline: number) {
   if (!/\.docx$/i.test(part)) {
     return { bytes: content.length, text: () => parseUntil(deadline, insertedPageText(content)) }
   }
-  const { archive, mainPart } = await openOfficePackage(content, 'docx', deadline)
-  const bytes = sumOf(archive.entries, ({ size }) => size)
+  const { archive, mainPart, readBytes: bytes } = await openOfficePackage(content, 'docx', deadline)
   return { bytes, text: () => wordBody(archive, mainPart, deadline, true) }
 }
 

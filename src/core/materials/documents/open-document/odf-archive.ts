@@ -8,9 +8,10 @@ import { openZip, type ZipArchive } from '../../containers/zip'
 import { MIB, type ZipLimits } from '../../containers/zip-format'
 import { ChatReadRefusal, ExtractionError } from '../../read-errors'
 
+/** Only a few parts are read. The pictures may be of any size, since they are not unpacked. */
 const LIMITS: ZipLimits = Object.freeze({
   maxEntries: 2_000,
-  maxTotalUncompressed: 64 * MIB,
+  maxTotalUncompressed: Number.POSITIVE_INFINITY,
   maxEntryBytes: 32 * MIB,
 })
 const MAX_MIMETYPE_BYTES = 256

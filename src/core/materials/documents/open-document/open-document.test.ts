@@ -78,6 +78,11 @@ describe('an OpenDocument spreadsheet', () => {
   })
 
   const one = row(cell(text('x')))
+  it('is read whatever its pictures unpack to', async () => {
+    const bytes = sheet(one, { 'Pictures/a.bmp': Buffer.alloc(70_000_000) })
+    expect(bodyOf(await read(bytes))).toContain('A1] x')
+  })
+
   it.each([
     ['a password', sheet(one, { 'META-INF/manifest.xml': '<manifest:encryption-data a="b">' }), 'encrypted'],
     ['another kind', odfPackage('presentation', one), 'EXTRACTION_FAILED'],

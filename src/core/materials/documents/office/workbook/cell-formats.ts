@@ -66,7 +66,7 @@ function builtInKind(id: number): NumberKind {
 }
 
 /** By the first of its sections, which is the one for positive numbers. */
-function kindOfFormat(code: string): NumberKind {
+export function kindOfFormat(code: string): NumberKind {
   if (code.length > FORMAT_MAX_CHARS) return PLAIN
   const [section = ''] = code.match(/^(?:"[^"]*"|\\.|[^;])*/su) ?? []
   const signs = section.replace(LITERAL, ' ')

@@ -58,6 +58,13 @@ function momentText(value: number, calendar: Calendar): string {
   return time === '00:00:00' ? day : text
 }
 
+/** The other way round: what an older workbook stores for a date, a time of day or a span of time. */
+export function dayCount(moment: string): string {
+  const days = (Date.parse(`${moment.trim()}Z`) - EPOCHS[1900]) / DAY_MS
+  if (Number.isNaN(days)) return moment
+  return String(days < PHANTOM_DAY + 1 ? days - 1 : days)
+}
+
 /** Hours go on past 24, as in "[h]:mm:ss". */
 function durationText(value: number): string {
   const ms = Math.round(Math.abs(value) * DAY_MS)

@@ -1,13 +1,14 @@
-/** The child's job that reads an Office or OpenDocument package with large parts. */
+/** The child's job that reads an Office or OpenDocument file, whatever its size. */
 import { readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { officeText } from '../../../../documents/office/office-text'
 import { readOdf } from '../../../../documents/open-document/open-document'
+import { readXmlWorkbook } from '../../../../documents/xml-workbook'
 import { ooxmlVariant } from '../../../../office-variants'
 
 /** The text is put beside the file, so that nobody has to parse it. The asking side watches the time. */
 export async function readPackage({ path, format }: { readonly path: string; readonly format: string }) {
-  const read = ooxmlVariant(format) === null ? readOdf : officeText
+  const read = format === 'xls' ? readXmlWorkbook : ooxmlVariant(format) === null ? readOdf : officeText
   const { text, tool, limitations, partial } = await read(
     readFileSync(path),
     format,
