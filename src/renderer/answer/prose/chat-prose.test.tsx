@@ -127,7 +127,7 @@ describe('several lines', () => {
     [
       'the lines of a cell',
       'a|b\n-|-\n1<br>2<BR />3|`<br>`',
-      '<div><div><table><thead><tr><th>a</th><th>b</th></tr></thead>' +
+      '<div><div><table><thead><tr><th><span>a</span></th><th><span>b</span></th></tr></thead>' +
         '<tbody><tr><td>1<br/>2<br/>3</td><td><code>&lt;br&gt;</code></td></tr></tbody></table></div></div>',
     ],
     ['no picture', '![plan](https://a.example/x.png)\nb', '<p><a>plan</a><br/>b</p>'],
@@ -160,14 +160,14 @@ describe('a table', () => {
 
   it('stands between the lines around it', () => {
     expect(shapeOf(<ChatProse text={'x\ny\na|b\n-|-\n**1**|[S2]\nz'} />)).toBe(
-      '<div><p>x<br/>y</p><div><div><table><thead><tr><th>a</th><th>b</th></tr></thead>' +
+      '<div><p>x<br/>y</p><div><div><table><thead><tr><th><span>a</span></th><th><span>b</span></th></tr></thead>' +
         '<tbody><tr><td><strong>1</strong></td><td>[2]</td></tr></tbody></table></div></div><p>z</p></div>',
     )
   })
 
   it('has no header above a column that is not named', () => {
     expect(shapeOf(<ChatProse text={'| | a |\n|-|-|\n| x | 1 |'} />)).toContain(
-      '<tr><td></td><th>a</th></tr>',
+      '<tr><td></td><th><span>a</span></th></tr>',
     )
   })
 

@@ -25,7 +25,7 @@ export function Table<Cell>({ head, rows, align = [], drawCell }: TableProps<Cel
               if (Children.count(drawn) === 0) return <td />
               return (
                 <th scope="col" data-align={align[column]}>
-                  <span className="chat-prose__heading">{drawn}</span>
+                  <span className="chat-prose__column">{drawn}</span>
                 </th>
               )
             })}
