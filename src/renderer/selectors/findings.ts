@@ -26,12 +26,15 @@ export type StopItem =
       readonly found: number | null
     }
 
-/** The findings that object to a claim whose place no source statement has taken since. */
+/** The findings that nothing has settled since, such as a source statement in the place of the claim. */
 export function openFindings(version: VersionState, check: CrossCheckRecord): CheckFinding[] {
   const checked = checkedById(version)
+  const settled = settledClaims(version)
   return allFindings(check).filter(
     ({ verdict, targetClaimId }) =>
-      ISSUE_VERDICTS.has(verdict) && checked.get(targetClaimId)?.replacedBy === undefined,
+      ISSUE_VERDICTS.has(verdict) &&
+      settled.get(targetClaimId) !== 'dropped' &&
+      checked.get(targetClaimId)?.replacedBy === undefined,
   )
 }
 
@@ -102,7 +105,11 @@ function refutesKeyClaim(version: VersionState, check: CrossCheckRecord): boolea
 }
 
 export function wrongConclusions(version: VersionState): SeatSlot[] {
-  return SEAT_SLOTS.filter((slot) => isWarnMark(version.conclusionChecks?.[slot]?.mark))
+  const settled = settledClaims(version)
+  return SEAT_SLOTS.filter((slot) => {
+    const check = version.conclusionChecks?.[slot]
+    return isWarnMark(check?.mark) && !settled.has(check?.finding?.targetClaimId ?? '')
+  })
 }
 
 /** Both seats came to the same conclusion word for word, so their checks are only brief. */

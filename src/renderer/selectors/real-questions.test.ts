@@ -53,22 +53,27 @@ it('follows a question from its check to a stop by the user', async () => {
 })
 
 it('shows a disagreement, and nothing of the kind without one', async () => {
-  const told = async (disagreement: boolean) => {
+  const told = async (disagreement: boolean | 'in_reply') => {
     const { view, version } = shown(await sampleView({ staging: { disagreement } }))
     return [
       keyClaimRelation(version),
       findingRows(view, version).some((row) => row.finding?.verdict === 'incorrect'),
     ]
   }
-  expect([await told(true), await told(false)]).toEqual([
+  expect([await told('in_reply'), await told(true), await told(false)]).toEqual([
     ['differ', true],
+    // Whoever was corrected has nothing against the answer that is read.
+    [null, false],
     ['agree', false],
   ])
 })
 
 /** A question in which seat B answers first, and a page then corrects one of its claims. */
 async function corrected(tier: 'quick' | 'deep') {
-  const saved = await sampleView({ tier, staging: { pages: true, disagreement: true, statement: true } })
+  const saved = await sampleView({
+    tier,
+    staging: { pages: true, disagreement: 'in_reply', statement: true },
+  })
   return shown({
     ...saved,
     timing: { ...saved.timing, phases: saved.timing.phases.filter((row) => row.slot === 'B') },

@@ -12,7 +12,7 @@ const PHASE_STATES = Object.freeze({
   respond: { running: 'answering', completed: 'answered' },
   cross_check: { running: 'checking', completed: 'checked' },
   evidence: { running: 'checking', completed: 'checked' },
-  source_confirm: { running: 'checking', completed: 'checked' },
+  source_confirm: { running: 'confirming', completed: 'checked' },
   organize: { running: 'organizing', completed: 'organized' },
   incremental_review: { running: 'reviewing', completed: 'reviewed' },
   revise: { running: 'organizing', completed: 'organized' },

@@ -5,6 +5,8 @@ import type { PhaseRow } from '../../shared/question/timing'
 import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import { SEAT_SLOTS, type SeatPhase, type SeatSlot } from '../../shared/question/vocabulary'
+import type { SettledTargets } from '../../shared/rules/check-verdicts'
+import { settledTargets } from '../../shared/rules/settled'
 
 export function currentVersion(view: QuestionView): VersionState | undefined {
   return view.versions.at(-1)
@@ -49,18 +51,12 @@ export function standingClaims(version: VersionState): CheckedClaim[] {
   return version.checked?.filter((entry) => entry.replacedBy === undefined) ?? []
 }
 
-/**
- * The claims that a deep answer stands on or gives corrected, where it names no disagreement about them and the seat
- * that did not write it has approved that very text. Whatever a check held against them before, it is settled.
- */
-export function settledClaims({ answer }: VersionState): ReadonlyMap<string, 'kept' | 'corrected'> {
-  if (answer?.tier !== 'deep' || answer.review !== 'approved' || !answer.structure) return new Map()
-  const { insights, proposals, risks, disagreements } = answer.structure
-  const items = [...insights, ...proposals, ...risks]
-  const settled = new Map<string, 'kept' | 'corrected'>()
-  for (const id of items.flatMap(({ claimIds }) => claimIds)) settled.set(id, 'kept')
-  for (const id of items.flatMap(({ correctionOf }) => correctionOf)) settled.set(id, 'corrected')
-  for (const id of disagreements.flatMap(({ claimIds }) => claimIds)) settled.delete(id)
+const settledByVersion = new WeakMap<VersionState, SettledTargets>()
+
+/** Worked out once, since most parts of a card ask for it. */
+export function settledClaims(version: VersionState): SettledTargets {
+  const settled = settledByVersion.get(version) ?? settledTargets(version)
+  settledByVersion.set(version, settled)
   return settled
 }
 

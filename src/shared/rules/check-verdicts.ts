@@ -15,6 +15,17 @@ export const GRAVITY: Readonly<Record<CheckVerdict, number>> = Object.freeze({
   not_checked: 0,
 })
 
+/**
+ * What became of something that a check held against an answer, where nobody upholds it any more:
+ * - `kept`: the claim stands in the answer after all.
+ * - `corrected`: it stands there as the other seat corrected it.
+ * - `dropped`: it is not in the answer, whose writer had corrected it.
+ */
+export type Settlement = 'kept' | 'corrected' | 'dropped'
+
+/** By the ids of the targets, conclusions included. */
+export type SettledTargets = ReadonlyMap<string, Settlement>
+
 const WEAKEST_FIRST: readonly ClaimMark[] = ['disputed', 'unsupported', 'conditional', 'one_sided', 'agreed']
 
 export function weakestMark(marks: readonly ClaimMark[]): ClaimMark | null {
@@ -36,12 +47,21 @@ export function allFindings(check: CrossCheckRecord): CheckFinding[] {
   return [...check.findings, ...(check.conclusionFindings ?? [])]
 }
 
+/** Whether the check came to anything: a verdict, or a change of the answer. */
+export function hasJudged(check: CrossCheckRecord): boolean {
+  return (check.edits ?? []).length > 0 || allFindings(check).some(({ verdict }) => verdict !== 'not_checked')
+}
+
 export function substantiveFindings(check: CrossCheckRecord): number {
   return allFindings(check).filter(({ verdict }) => ISSUE_VERDICTS.has(verdict)).length
 }
 
+export function finds(check: CrossCheckRecord, ...verdicts: readonly CheckVerdict[]): boolean {
+  return allFindings(check).some(({ verdict }) => verdicts.includes(verdict))
+}
+
 export function hasNoSupportVerdict(check: CrossCheckRecord): boolean {
-  return allFindings(check).some(({ verdict }) => verdict === 'unsupported')
+  return finds(check, 'unsupported')
 }
 
 /** A reviewer that was shown no page cannot know that nothing supports a claim: that stays to be checked. */

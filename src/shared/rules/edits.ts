@@ -26,7 +26,11 @@ import { summaryOf, textsOf } from './summaries'
  */
 export type EditKind = 'corrected' | 'added' | 'open' | 'unplaced'
 
-export type ShownEdit = AnswerEdit & { readonly kind: EditKind }
+export type ShownEdit = AnswerEdit & {
+  readonly kind: EditKind
+  /** The words before and behind the passage in its sentence; absent where it has no place. */
+  readonly around?: readonly [before: string, behind: string]
+}
 
 /** An answer as the user reads it, and what the check did to it. */
 export type EditedReply = { readonly summary: Summary; readonly edits: readonly ShownEdit[] }
@@ -128,10 +132,26 @@ function placedEdits(version: VersionState, slot: SeatSlot, sheets: readonly She
     const isTooMuch =
       kind === 'added' && placed.filter((other) => other.kind === 'added').length === ADDED_MAX
     const fits = places.length > 0 && !isTaken && !isTooMuch
-    placed.push(fits ? { ...edit, kind, places } : { ...edit, kind: 'unplaced', places: [] })
+    const [first] = places
+    placed.push(
+      fits && first
+        ? { ...edit, kind, places, around: wordsAround(first) }
+        : { ...edit, kind: 'unplaced', places: [] },
+    )
   }
   return placed
 }
+
+function wordsAround({ sheet: { text }, whole }: Placed): readonly [string, string] {
+  const before = text.slice(0, whole.start).split(SENTENCE_END).at(-1) ?? ''
+  const [behind = ''] = text.slice(whole.end).split(SENTENCE_END, 1)
+  // Half of a pair may stand on the other side.
+  return [before.replace(PAIRED, ''), behind.replace(PAIRED, '')]
+}
+
+const PAIRED = /\*\*|~~|`/g
+
+const SENTENCE_END = /(?<=[.!?])\s+|(?<=[。！？])|\n/
 
 /** Only what was wrong is wrong wherever it stands. */
 function placesOfKind(kind: EditKind, found: readonly Placed[]): readonly Placed[] {
@@ -148,20 +168,36 @@ function kindOf(version: VersionState, slot: SeatSlot, place: Placed): EditKind 
 }
 
 /** A remark would be one too many in what the user takes over, such as a letter or code, and would break a table's row. */
-function hasRoom({ sheet, ...place }: Placed): boolean {
+function hasRoom(place: Placed): boolean {
+  const { sheet } = place
   const { start, end, fresh } = disputedPart(place)
   const isTouched = sheet.regions.some((region) => region.start < end && start < region.end)
   return !isTouched && fresh.trim() !== '' && !/[\n|]/.test(sheet.text.slice(start, end) + fresh)
 }
 
-/** Where one of the versions has no words of its own, or half a bracket, the passage around them says what is meant. */
-function disputedPart({ whole, ...part }: Omit<Placed, 'sheet'>): Replacement {
+/** Longer words beside the old ones would say the rest of them twice. */
+const REMARK_CHARS = 40
+
+/**
+ * Of a long change the amount alone, where there is one in dispute. Where one of the versions has no words of its own, or
+ * half a bracket, the passage around them says what is meant.
+ */
+function disputedPart(place: Placed): Replacement {
+  const { whole, ...part } = place
+  const { gone = [], come = [] } = amountsAtStake(place) ?? {}
+  const [old, given] = [gone[0], come[0]]
+  const isLong = Math.max(part.end - part.start, part.fresh.length) > REMARK_CHARS
+  if (isLong && old && given && gone.length + come.length === 2) {
+    const [start, end] = [part.start + old.start, Math.min(part.start + old.end, part.end)]
+    return { start, end, fresh: part.fresh.slice(given.start, given.end) }
+  }
   const isHalf = /[()]/.test(part.fresh.replace(/\([^()]*\)/g, ''))
   return part.start === part.end || part.fresh.trim() === '' || isHalf ? whole : part
 }
 
 /** In no language but that of the answer, which need not be the window's. */
-function bothVersions({ sheet, ...place }: Placed, reviewer: string): Change {
+function bothVersions(place: Placed, reviewer: string): Change {
+  const { sheet } = place
   const { end, fresh } = disputedPart(place)
   const version = withoutMarks(fresh).trim()
   const isHan = /\p{Script=Han}/u.test(sheet.text)

@@ -45,8 +45,29 @@ it('lets the row met first stand for both, with the evidence of both', () => {
   expect(Object.fromEntries(canonical)).toEqual({ B1: 'B1', A1: 'B1', A2: 'A2' })
 })
 
+it('merges a claim with its like that holds on a condition, which then holds for both', () => {
+  const version = laidOut({ A1: 'agreed', B1: 'conditional', A2: 'conditional', B2: 'conditional' }, [
+    ['A1', 'B1'],
+    ['A2', 'B2'],
+  ])
+  expect(rowsOf(version)).toEqual([['B1+A1', 'A2', 'B2']])
+})
+
+it('puts last what the writer of the reply has corrected, and the other seat no longer upholds', () => {
+  const version = laidOut({ A1: 'disputed', A2: 'agreed', B1: 'disputed' })
+  const settled = new Map([['A1', 'dropped' as const]])
+  expect(quickGroups(version, settled).map(({ isDropped, items }) => [isDropped, items.length])).toEqual([
+    [false, 1],
+    [false, 1],
+    [true, 1],
+  ])
+  const answer = { ...version.answer, groups: [{ title: 'All', claimIds: ['A1', 'A2', 'B1'] }] }
+  const [group] = contentGroups(version, answer, settled)
+  expect(group?.rows.map(({ entry }) => entry.claimId)).toEqual(['A2', 'B1', 'A1'])
+})
+
 it('merges only agreed claims of two seats, each once', () => {
-  const version = laidOut({ A1: 'agreed', A2: 'agreed', B1: 'agreed', B2: 'agreed', B3: 'conditional' }, [
+  const version = laidOut({ A1: 'agreed', A2: 'agreed', B1: 'agreed', B2: 'agreed', B3: 'disputed' }, [
     ['A1', 'A2'],
     ['A1', 'B3'],
     ['A1', 'B1'],

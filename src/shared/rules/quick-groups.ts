@@ -3,6 +3,7 @@ import type { QuickAnswer, QuickItem } from '../question/answer/quick-answer'
 import type { CheckedClaim, ClaimMark } from '../question/checks'
 import type { VersionState } from '../question/version-state'
 import type { SeatSlot } from '../question/vocabulary'
+import { isContested, type SettledTargets } from './check-verdicts'
 
 export type QuickProjection = {
   readonly answer: QuickAnswer
@@ -17,6 +18,8 @@ export type MarkGroup = {
   readonly mark: ClaimMark
   /** Of a one-sided group only. */
   readonly owner: SeatSlot | null
+  /** Its claims are not in the answer, whose writer corrected them. */
+  readonly isDropped: boolean
   readonly items: readonly MarkGroupItem[]
 }
 
@@ -30,14 +33,16 @@ const GROUP_RANK: Readonly<Record<ClaimMark, number>> = Object.freeze({
   disputed: 3,
   unsupported: 3,
 })
+const DROPPED_RANK = 4
 
-/** Of two equivalent claims the one met first stands for both, with the evidence of both. */
+/** Of two equivalent claims the one with a condition, else the one met first, stands for both, with the evidence of both. */
 export function quickAnswerProjection(version: VersionState, answer: QuickAnswer): QuickProjection {
   const partners = partnersOf(version, answer)
   const canonical = new Map<string, string>()
   const place = (item: QuickItem): QuickItem[] => {
-    if (canonical.has(item.claimId)) return []
-    const partner = partners.get(item.claimId)?.claim
+    const peer = partners.get(item.claimId)
+    if (canonical.has(item.claimId) || peer?.mark === 'conditional') return []
+    const partner = peer?.claim
     canonical.set(item.claimId, item.claimId)
     if (partner) canonical.set(partner.claimId, item.claimId)
     return [{ ...item, evidenceIds: [...new Set([...item.evidenceIds, ...(partner?.evidenceIds ?? [])])] }]
@@ -48,7 +53,7 @@ export function quickAnswerProjection(version: VersionState, answer: QuickAnswer
   return { answer: { ...answer, sections, disagreements, omitted }, canonical }
 }
 
-export function quickGroups(version: VersionState): MarkGroup[] {
+export function quickGroups(version: VersionState, settled: SettledTargets = new Map()): MarkGroup[] {
   if (version.answer?.tier !== 'quick') return []
   const partners = partnersOf(version, version.answer)
   const advice = adviceIds(version)
@@ -58,18 +63,33 @@ export function quickGroups(version: VersionState): MarkGroup[] {
     if (advice.has(entry.claimId)) continue
     const item = { entry, paired: partners.get(entry.claimId)?.claim.claimId ?? null }
     const owner = entry.mark === 'one_sided' ? entry.owner : null
-    const group = groups.find((each) => each.mark === entry.mark && each.owner === owner)
+    const isDropped = isDroppedRow(item, settled)
+    const group = groups.find(
+      (each) => each.mark === entry.mark && each.owner === owner && each.isDropped === isDropped,
+    )
     if (group) group.items.push(item)
-    else groups.push({ mark: entry.mark, owner, items: [item] })
+    else groups.push({ mark: entry.mark, owner, isDropped, items: [item] })
   }
-  return groups.sort((one, other) => GROUP_RANK[one.mark] - GROUP_RANK[other.mark])
+  const rankOf = ({ mark, isDropped }: MarkGroup) => (isDropped ? DROPPED_RANK : GROUP_RANK[mark])
+  return groups.sort((one, other) => rankOf(one) - rankOf(other))
+}
+
+export function isDroppedRow(
+  { entry }: { readonly entry: Pick<QuickItem, 'claimId' | 'mark'> },
+  settled: SettledTargets,
+): boolean {
+  return isContested(entry.mark) && settled.get(entry.claimId) === 'dropped'
 }
 
 /**
- * The rows in the groups that the organiser sorted them into. A row belongs to the first group that names it or its
- * partner. Groups left without rows are dropped.
+ * The rows in the groups that the organiser sorted them into, those that are not in the answer last. A row belongs to
+ * the first group that names it or its partner. Groups left without rows are dropped.
  */
-export function contentGroups(version: VersionState, answer: QuickAnswer): ContentGroup[] {
+export function contentGroups(
+  version: VersionState,
+  answer: QuickAnswer,
+  settled: SettledTargets = new Map(),
+): ContentGroup[] {
   const { answer: projected, canonical } = quickAnswerProjection(version, answer)
   const entries = [
     ...projected.sections.flatMap(({ items }) => items),
@@ -88,7 +108,12 @@ export function contentGroups(version: VersionState, answer: QuickAnswer): Conte
     return [{ entry, paired: partners.get(entry.claimId) ?? null }]
   }
   return (answer.groups ?? [])
-    .map(({ title, claimIds }) => ({ title, rows: claimIds.flatMap(take) }))
+    .map(({ title, claimIds }) => ({
+      title,
+      rows: claimIds
+        .flatMap(take)
+        .sort((one, other) => Number(isDroppedRow(one, settled)) - Number(isDroppedRow(other, settled))),
+    }))
     .filter(({ rows }) => rows.length > 0)
 }
 
@@ -97,18 +122,24 @@ export function advisingSlot({ answer }: Pick<VersionState, 'answer'>): SeatSlot
   return answer?.tier === 'quick' && answer.decisionConditions ? answer.decisionConditionsFrom : null
 }
 
-/** Only what both seats said by themselves, and each found right, is merged; a claim at most once. */
+/**
+ * Only what both seats said by themselves, and each found right, is merged; a claim at most once. One of the two may hold
+ * on a condition, which then holds for both.
+ */
 function partnersOf(version: VersionState, answer: QuickAnswer): Map<string, CheckedClaim> {
   const checked = new Map(version.checked?.map((entry) => [entry.claim.claimId, entry]))
   const partners = new Map<string, CheckedClaim>()
   const mergeable = (claimId: string) => {
     const entry = checked.get(claimId)
-    return entry?.mark === 'agreed' && entry.source === undefined && !partners.has(claimId) ? entry : null
+    const isSound = entry?.mark === 'agreed' || entry?.mark === 'conditional'
+    return isSound && entry.source === undefined && !partners.has(claimId) ? entry : null
   }
   for (const [oneId, otherId] of answer.equivalentClaims ?? []) {
     const one = mergeable(oneId)
     const other = mergeable(otherId)
-    if (one && other && one.owner !== other.owner) partners.set(oneId, other).set(otherId, one)
+    const isMerged = one && other && one.owner !== other.owner
+    if (isMerged && [one, other].some(({ mark }) => mark === 'agreed'))
+      partners.set(oneId, other).set(otherId, one)
   }
   return partners
 }

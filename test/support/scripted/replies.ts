@@ -8,8 +8,11 @@ import { revision, synthesis } from './syntheses'
 export type Plot = {
   /** The addresses that first answers name: the story's own pages with true, none when absent. */
   readonly pages?: boolean | readonly string[]
-  /** Seat B's second claim is judged incorrect. */
-  readonly disagreement?: boolean
+  /**
+   * Seat B's second claim is judged incorrect. Of a quick answer that settles it, since B has nothing against A's, which is
+   * then read; `in_reply` has A prefer B's all the same, so that the claim stands in the reply.
+   */
+  readonly disagreement?: boolean | 'in_reply'
   /** Whoever checks B states a fact from a fetched page; with `disagreement` it replaces the incorrect claim. */
   readonly statement?: boolean
   /** The first review of a deep synthesis objects, and the organiser revises. */
@@ -145,7 +148,7 @@ function crossCheck(asked: Asked, plot: Plot, story: Story) {
       evidenceIds: prices === null ? [] : [prices.sourceId],
     })),
     edits: [],
-    better: null,
+    better: plot.disagreement === 'in_reply' && peer.slot === 'B' ? 'other' : null,
     premiseIssue: null,
     sourceSupport: peer.claims.flatMap(({ claimId }, index) => {
       const page = backing(asked, story, story.claims[peer.slot][index]?.page)

@@ -14,7 +14,7 @@ const textsOf = (selector: string) =>
 describe('the quick body', () => {
   it('groups by mark, tells a row in its order, and keeps one pop-up open', async () => {
     const onCite = vi.fn()
-    render(<QuickBody {...(await citedAnswer('quick', { disagreement: true }))} onCite={onCite} />)
+    render(<QuickBody {...(await citedAnswer('quick', { disagreement: 'in_reply' }))} onCite={onCite} />)
     expect(textsOf('h4')).toEqual(['Both agree', 'Still disputed'])
     expect(textsOf('section:last-child .claim > *')).toEqual([
       'GPT-6.1 Sol: Electricity costs several times as much as gas.[2]',
@@ -47,8 +47,8 @@ describe('the quick body', () => {
   })
 
   it('says why a correction from a source was not adopted', async () => {
-    const { view, version } = await citedAnswer('quick', { disagreement: true })
-    const adopted = await citedAnswer('quick', { disagreement: true, statement: true })
+    const { view, version } = await citedAnswer('quick', { disagreement: 'in_reply' })
+    const adopted = await citedAnswer('quick', { disagreement: 'in_reply', statement: true })
     const sourceDecisions = (adopted.version.sourceDecisions ?? []).map((decision) => ({
       ...decision,
       reason: 'conflict' as const,

@@ -4,6 +4,7 @@ import type { QuestionView } from '../../../shared/question/view'
 import { type MarkGroup, type MarkGroupItem, quickGroups } from '../../../shared/rules/quick-groups'
 import { classNames } from '../../controls/class-names'
 import { isWarnMark } from '../../selectors/marks'
+import { settledClaims } from '../../selectors/version'
 import { type Translate, useTranslation } from '../../texts/i18n'
 import { markLabel } from '../../texts/labels/checks'
 import { Cites } from '../marks/cites'
@@ -22,9 +23,9 @@ export function QuickBody({ view, version, onCite }: BodyProps) {
   const popUpOf = useOneOpen<string>()
   return (
     <div className="claim-groups">
-      {quickGroups(version).map((group) => (
-        <section key={`${group.mark}-${group.owner}`} className="claims">
-          <h4 className={classNames(isWarnMark(group.mark) && 'is-warn')}>
+      {quickGroups(version, settledClaims(version)).map((group) => (
+        <section key={group.items[0]?.entry.claimId} className="claims">
+          <h4 className={classNames(isWarnMark(group.mark) && !group.isDropped && 'is-warn')}>
             {groupHeading(t, view, version, group)}
           </h4>
           <ul>
@@ -42,7 +43,9 @@ export function QuickBody({ view, version, onCite }: BodyProps) {
   )
 }
 
-function groupHeading(t: Translate, view: QuestionView, version: VersionState, { mark, owner }: MarkGroup) {
+function groupHeading(t: Translate, view: QuestionView, version: VersionState, group: MarkGroup) {
+  const { mark, owner, isDropped } = group
+  if (isDropped) return t('chat.detail.quick.droppedGroup')
   if (owner !== null) return t('chat.tpl.only', { seat: templateSeatName(view, version, owner) })
   return markLabel(t, mark, '')
 }

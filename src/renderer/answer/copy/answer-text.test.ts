@@ -5,7 +5,7 @@ import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { i18n } from '../../texts/i18n'
 import { answerCopyText } from './answer-text'
 
-const quick = await citedAnswer('quick', { disagreement: true })
+const quick = await citedAnswer('quick', { disagreement: 'in_reply' })
 const deep = await citedAnswer('deep', { disagreement: true })
 const single = await citedAnswer('single')
 
@@ -19,7 +19,7 @@ describe('a quick answer', () => {
   it('gives the by-line, the titled groups with marks and objections, and the sources', () => {
     expect(copyOf(quick)).toContain(
       lines(
-        'Claude Sonnet 5.5 says · GPT-6.1 Sol: Both agree',
+        'GPT-6.1 Sol says · Claude Sonnet 5.5: Both agree',
         '',
         'Running cost',
         '- Cooler radiators raise efficiency by about a quarter. (Both agree) [1]',
@@ -40,7 +40,7 @@ describe('a quick answer', () => {
   })
 
   it('groups by mark without titles, and tells where an adopted statement came from', async () => {
-    const adopted = await citedAnswer('quick', { disagreement: true, statement: true })
+    const adopted = await citedAnswer('quick', { disagreement: 'in_reply', statement: true })
     expect(copyOf(withAnswer(adopted, { groups: undefined }))).toContain(
       lines(
         'Both agree',
@@ -52,14 +52,14 @@ describe('a quick answer', () => {
   })
 
   it('sets the colons of the language between names and their words', async () => {
-    const { view, version } = await citedAnswer('quick', { disagreement: true, statement: true })
+    const { view, version } = await citedAnswer('quick', { disagreement: 'in_reply', statement: true })
     const open = (slot: SeatSlot) => ({
       ...(version.conclusionChecks?.[slot] as ConclusionCheck),
       mark: 'conditional' as const,
     })
     const conclusionChecks = { A: open('A'), B: open('B') }
     const copy = copyOf({ view, version: { ...version, conclusionChecks } }, 'zh')
-    expect(copy).toMatch(/^GPT-6\.1 Sol：/m)
+    expect(copy).toMatch(/^Claude Sonnet 5\.5：/m)
     expect(copy).toContain('来源确认：GPT-6.1 Sol：')
   })
 

@@ -7,13 +7,15 @@ import {
   type MarkGroupItem,
   quickGroups,
 } from '../../../shared/rules/quick-groups'
+import { settledClaims } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { markLabel } from '../../texts/labels/checks'
 import { authorName, checkNotes, quoteNotes, rowClaims } from '../bodies/row-notes'
 import { answerLayout } from '../detail/layout'
+import { standingOf } from '../marks/standing'
 import { claimExtras } from '../model/claim-notes'
 import { templateSeatName } from '../model/seats'
-import { bullet, citeSuffixes, indent, markSuffix, originLines } from './lines'
+import { bullet, citeSuffixes, indent, originLines } from './lines'
 
 export function quickText(t: Translate, view: QuestionView, version: VersionState): string {
   return groupsOf(t, view, version)
@@ -26,10 +28,13 @@ export function quickText(t: Translate, view: QuestionView, version: VersionStat
 
 function groupsOf(t: Translate, view: QuestionView, version: VersionState): ContentGroup[] {
   const { answer } = version
+  const settled = settledClaims(version)
   if (answer?.tier === 'quick' && answerLayout(answer) === 'quick_groups')
-    return contentGroups(version, answer)
-  return quickGroups(version).map(({ mark, owner, items }) => ({
-    title: markLabel(t, mark, owner === null ? '' : templateSeatName(view, version, owner)),
+    return contentGroups(version, answer, settled)
+  return quickGroups(version, settled).map(({ mark, owner, isDropped, items }) => ({
+    title: isDropped
+      ? t('chat.detail.quick.droppedGroup')
+      : markLabel(t, mark, owner === null ? '' : templateSeatName(view, version, owner)),
     rows: items,
   }))
 }
@@ -48,8 +53,9 @@ function rowLines(t: Translate, view: QuestionView, version: VersionState, row: 
     ...checkNotes(t, view, version, entry),
     ...(paired === null ? [] : [t('chat.tpl.bothProposed')]),
   ]
+  const { label } = standingOf(t, view, version, entry, templateSeatName(view, version, entry.owner))
   return [
-    bullet(`${entry.text}${markSuffix(t, view, version, [entry])}${citeSuffixes(entry.evidenceIds)}`),
+    bullet(`${entry.text}${t('chat.copy.mark', { mark: label })}${citeSuffixes(entry.evidenceIds)}`),
     ...notes.map(indent),
   ]
 }

@@ -165,7 +165,7 @@ describe('a structured deep answer', () => {
 })
 
 it('shows a quick answer by its groups', async () => {
-  const quick = await citedAnswer('quick', { disagreement: true })
+  const quick = await citedAnswer('quick', { disagreement: 'in_reply' })
   render(<Card>{(detail) => <QuickGroups {...quick} detail={detail} />}</Card>)
   expect(screen.getByText(/^2 groups, 7 items/)).toBeDefined()
   expect(textsOf('h4')).toEqual(['Running cost', 'What to do'])

@@ -1,6 +1,7 @@
 /** A quick answer laid out by content: titled groups of claims, each with who said it at the end of its line. */
 import type { QuickAnswer } from '../../../shared/question/answer/quick-answer'
 import { contentGroups, type MarkGroupItem } from '../../../shared/rules/quick-groups'
+import { settledClaims } from '../../selectors/version'
 import { useTranslation } from '../../texts/i18n'
 import { NoteLines } from '../bodies/note-lines'
 import { checkNotes, originNotes, quoteNotes, rowClaims, rowExtras } from '../bodies/row-notes'
@@ -21,7 +22,7 @@ export function QuickGroups({ answer, ...props }: DetailProps & { readonly answe
   const { view, version } = props
   const { t } = useTranslation()
   const popUpOf = useOneOpen<string>()
-  const groups = contentGroups(version, answer)
+  const groups = contentGroups(version, answer, settledClaims(version))
   const figures = {
     g: groups.length,
     n: groups.flatMap(({ rows }) => rows).length,

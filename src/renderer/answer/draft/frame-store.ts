@@ -4,6 +4,8 @@
  */
 import { useSyncExternalStore } from 'react'
 import type { DraftFrame } from '../../../shared/question/events'
+import type { VersionState } from '../../../shared/question/version-state'
+import type { QuestionView } from '../../../shared/question/view'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { onPush } from '../../state/bridge'
 import type { DraftReveal } from './reveal'
@@ -74,6 +76,11 @@ export function revealOf(key: string): DraftReveal | undefined {
   const reveal = questions.get(questionId)?.reveals.get(key)
   if (reveal !== undefined) touch(questionId)
   return reveal
+}
+
+/** Whether the user was there while the version was written, and may have read its draft. */
+export function wasReadLive({ questionId }: QuestionView, { snapshot }: VersionState): boolean {
+  return revealOf(revealKey(questionId, snapshot.questionVersion))?.live ?? false
 }
 
 export function setReveal(key: string, reveal: DraftReveal): void {

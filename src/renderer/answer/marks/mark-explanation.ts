@@ -6,10 +6,11 @@ import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, SEAT_SLOTS } from '../../../shared/question/vocabulary'
 import { citeText, isSourceId } from '../../selectors/sources/links'
 import type { Translate } from '../../texts/i18n'
-import { markLabel, verdictText } from '../../texts/labels/checks'
+import { verdictText } from '../../texts/labels/checks'
 import { clauses } from '../../texts/labels/dotted'
 import { sourceSeatName } from '../../texts/labels/seat-names'
 import { templateSeatName } from '../model/seats'
+import { standingOf } from './standing'
 
 type Explanation = {
   readonly title: string
@@ -36,9 +37,10 @@ function explainClaim(t: Translate, { view, version, entry, pairedWith }: Explai
   // A finding that declines to judge decides no mark, but its reason is worth reading.
   const finding = entry.finding ?? entry.findings[0]
   const reviewer = templateSeatName(view, version, otherSlot(entry.owner), 'check')
+  const judged = { claimId: entry.claim.claimId, mark: entry.mark, owner: entry.owner }
   const verdict = verdictText(t, finding?.verdict, reviewer)
   return {
-    title: entry.mark === 'agreed' ? agreed : markLabel(t, entry.mark, ownerOf(entry)),
+    title: entry.mark === 'agreed' ? agreed : standingOf(t, view, version, judged, ownerOf(entry)).label,
     rows: [
       [t('chat.pop.initial'), entries.map((each) => said(t, ownerOf(each), each.claim.text))],
       [t('chat.pop.check'), [finding ? said(t, verdict, finding.checkableReason) : verdict]],

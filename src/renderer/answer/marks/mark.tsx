@@ -3,10 +3,9 @@ import type { CheckedClaim } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { classNames } from '../../controls/class-names'
-import { isWarnMark } from '../../selectors/marks'
 import { useTranslation } from '../../texts/i18n'
-import { markLabel } from '../../texts/labels/checks'
 import { templateSeatName } from '../model/seats'
+import { standingOf } from './standing'
 import './marks.css'
 
 type MarkProps = {
@@ -19,17 +18,22 @@ type MarkProps = {
 
 export function Mark({ view, version, entry, open, onToggle }: MarkProps) {
   const { t } = useTranslation()
-  const label = entry.source
-    ? t('chat.cq.agreedSource')
-    : markLabel(t, entry.mark, templateSeatName(view, version, entry.owner))
+  const { claim, mark, owner, source } = entry
+  const standing = standingOf(
+    t,
+    view,
+    version,
+    { claimId: claim.claimId, mark, owner },
+    templateSeatName(view, version, owner),
+  )
   return (
     <button
       type="button"
-      className={classNames('mark', isWarnMark(entry.mark) && 'is-warn')}
+      className={classNames('mark', standing.warn && 'is-warn')}
       aria-expanded={open}
       onClick={onToggle}
     >
-      {`${label} ›`}
+      {`${source ? t('chat.cq.agreedSource') : standing.label} ›`}
     </button>
   )
 }

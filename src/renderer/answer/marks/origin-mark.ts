@@ -9,9 +9,9 @@ import type { SeatKey } from '../../controls/signs'
 import { isWarnMark } from '../../selectors/marks'
 import { checkedById } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
-import { markLabel } from '../../texts/labels/checks'
+import { isCorrectedInReply } from '../model/corrected-in-reply'
 import { seatKeyOf, seatProduct } from '../model/seats'
-import { isCorrectedInReply } from '../model/told-in-text'
+import { standingOf } from './standing'
 
 export type OriginMark = {
   readonly kind: 'text' | 'both' | 'seat' | 'merge'
@@ -49,7 +49,10 @@ export function quickMark(
   }
   if (isWarnMark(mark) && isCorrectedInReply(view, version, entry))
     return wordsOnly(t('chat.detail.quick.corrected', { reviewer }))
-  if (mark !== 'one_sided') return { ...wordsOnly(markLabel(t, mark, seat)), warn: isWarnMark(mark) }
+  if (mark !== 'one_sided') {
+    const { label, warn } = standingOf(t, view, version, entry, seat)
+    return { ...wordsOnly(label), warn }
+  }
   if (checkedById(version).get(claimId)?.findings.some(isHeldFinding))
     return wordsOnly(t('chat.mark.pending'))
   return {

@@ -3,12 +3,13 @@ import type { DeepAnswer } from '../../../shared/question/answer/deep-synthesis'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
+import { hasJudged } from '../../../shared/rules/check-verdicts'
 import { prelimOf } from '../../selectors/preliminary'
 import { stageOf } from '../../selectors/stages'
 import { isRunningVersion } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { dotted } from '../../texts/labels/dotted'
-import { revealKey, revealOf } from '../draft/frame-store'
+import { wasReadLive } from '../draft/frame-store'
 import { supportingSites } from './reply-pages'
 import { seatProduct } from './seats'
 import { verdictsOf } from './verdict'
@@ -54,14 +55,17 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
   const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
   if (rival) return { text: t('chat.reply.rivals', { owner, reviewer }), warn: true }
   if (isBeingChecked(view, version)) return { text: t('chat.reply.draft', { owner }), warn: false }
-  if (version.crossChecks[otherSlot(slot)] === undefined)
+  const check = version.crossChecks[otherSlot(slot)]
+  if (check === undefined || !hasJudged(check))
     return { text: t('chat.reply.unchecked', { owner, reviewer }), warn: true }
   const n = edits.filter(({ kind }) => kind === 'open').length
   if (n > 0) return { text: t('chat.reply.differs', { owner, reviewer, n }), warn: true }
   const isPartly = version.checked?.some(({ owner: by, mark, claim }) => {
     return by === slot && claim.essential && mark === 'one_sided'
   })
-  return { text: t(`chat.reply.${isPartly ? 'partly' : 'checked'}`, { owner, reviewer }), warn: false }
+  const isCorrected = edits.some(({ kind }) => kind === 'corrected')
+  const key = isCorrected ? 'corrected' : isPartly ? 'partly' : 'checked'
+  return { text: t(`chat.reply.${key}`, { owner, reviewer }), warn: false }
 }
 
 /** In the deep tier the checks go on: with the pages that they ask for. */
@@ -93,9 +97,8 @@ function deepMakers(
 
 /** For whoever was reading the other seat's answer while this one was checked. Later it would tell nobody anything. */
 function replacedText(t: Translate, view: QuestionView, version: VersionState): string | null {
-  const { questionVersion, outputScope } = version.snapshot
-  const wasRead = revealOf(revealKey(view.questionId, questionVersion))?.live ?? false
-  if (!wasRead || version.answer?.tier === 'deep' || outputScope.kind === 'choice') return null
+  const isChoice = version.snapshot.outputScope.kind === 'choice'
+  if (!wasReadLive(view, version) || version.answer?.tier === 'deep' || isChoice) return null
   const verdicts = verdictsOf(view, version)
   const first = prelimOf(view, version)?.slot
   if (first === undefined || verdicts.some(({ slot }) => slot === first)) return null

@@ -3,9 +3,9 @@ import type { SourceRecord } from '../../../shared/question/sources'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
+import { isPutRight } from '../../../shared/rules/told-in-text'
 import { hostOf } from '../../selectors/sources/source-addresses'
 import { answerSourceIds } from '../../selectors/sources/source-items'
-import { isToldInText } from './told-in-text'
 import { verdictsOf } from './verdict'
 
 export function supportingPages(view: QuestionView, version: VersionState): SourceRecord[] {
@@ -29,10 +29,9 @@ export function supportingSites(view: QuestionView, version: VersionState): stri
 function quickSourceIds(view: QuestionView, version: VersionState): Set<string> {
   return new Set(
     verdictsOf(view, version).flatMap(({ slot, summary, edits }) => {
-      const corrections = edits.filter(({ kind }) => kind === 'corrected')
       const claims = version.initial[slot]?.claims ?? []
       const isCorrected = (id: string) =>
-        claims.some(({ claimId, text }) => claimId === id && isToldInText(text, corrections))
+        claims.some(({ claimId, text }) => claimId === id && isPutRight(text, edits))
       return [
         ...writtenIn([summary.lead, ...summary.points.map(({ text }) => text)].join('\n')),
         ...(version.crossChecks[otherSlot(slot)]?.sourceSupport ?? [])

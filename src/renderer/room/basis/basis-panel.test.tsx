@@ -51,7 +51,10 @@ describe('the sections', () => {
   })
 
   it('open the disagreements once, survive a new version, and start afresh for another question', async () => {
-    const [agreed, disputed] = [await sampleView(), await sampleView({ staging: { disagreement: true } })]
+    const [agreed, disputed] = [
+      await sampleView(),
+      await sampleView({ staging: { disagreement: 'in_reply' } }),
+    ]
     const panel = panelOf(agreed)
     panel.toggle('disputes')
     panel.toggle('usage')

@@ -3,7 +3,7 @@ import type { StructureDisagreement } from '../../../shared/question/answer/deep
 import type { CheckedClaim } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { isCorrectedInReply } from '../../answer/model/told-in-text'
+import { isCorrectedInReply } from '../../answer/model/corrected-in-reply'
 import { openClaims } from '../../selectors/marks'
 import { fetchTone } from '../../selectors/sources/source-tones'
 import { versionTimeMs, wasCutByRestart } from '../../selectors/timing'

@@ -7,6 +7,7 @@ import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
 import type { QuestionView } from '../../../shared/question/view'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { pageCopy } from '../../answer/copy/page-copy'
+import { revealKey, setReveal } from '../../answer/draft/frame-store'
 import { draftOf } from '../../answer/model/verdict'
 import type { AutoWait } from '../../selectors/spend'
 import { useKeptOpen } from '../../state/kept-open'
@@ -48,6 +49,15 @@ function cardOf(first: QuestionView, firstProps: Props = {}) {
 }
 
 const newRun = (setup: RunSetup = {}) => new QuestionRun({ questionId: randomUUID(), ...setup })
+/** As whoever watches a question has it in the window. */
+const readLive = (run: QuestionRun) =>
+  setReveal(revealKey(run.view().questionId, 1), {
+    shown: 1,
+    text: 'T',
+    arrivals: [],
+    firstCharMs: null,
+    live: true,
+  })
 const openingOf = (run: QuestionRun, slot: SeatSlot) =>
   run.version.initial[slot]?.summary?.lead.split('\n', 1)[0]
 const press = (name: string | RegExp) =>
@@ -251,6 +261,7 @@ describe('with its answer', () => {
       ),
     }))
     await run.start()
+    readLive(run)
     const { textOf } = cardOf(run.view())
     expect(document.querySelectorAll('.chat-update, .notice')).toHaveLength(1)
     expect(textOf('.chat-update')).toContain(words)
@@ -285,6 +296,7 @@ describe('with its answer', () => {
       return { ...reply, structure: { ...structure, insights } }
     })
     await run.start()
+    readLive(run)
     expect(cardOf(run.view()).textOf('.chat-update')).toContain(
       "the answer uses GPT-6.1 Sol's correction: By a fifth.",
     )

@@ -132,6 +132,11 @@ export const DETAIL_TEXTS = {
     quick: {
       both: ['Both say so', '两家都这么说'],
       corrected: ['Corrected by {{reviewer}}', '{{reviewer}} 已更正'],
+      droppedGroup: ['Not in the answer', '未写进回答'],
+      dropped: [
+        'Not in the answer: {{reviewer}} corrected {{seat}}',
+        '未写进回答：{{reviewer}} 更正了 {{seat}}',
+      ],
       confirmed: ['{{seat}}, confirmed by {{reviewer}}', '{{seat}} 说的，{{reviewer}} 已确认'],
       only: ['Only {{seat}} says so', '只有 {{seat}} 这么说'],
     },

@@ -101,6 +101,7 @@ export const PROGRESS_TEXTS = {
       answering: ['Answering independently', '独立作答中'],
       answered: ['First answer given', '已给出初答'],
       checking: ["Checking {{peer}}'s claims ({{n}})", '正在检查 {{peer}} 的 {{n}} 条主张'],
+      confirming: ['Comparing a correction with its page', '正在对照网页核对一处更正'],
       checked: [
         "Checked {{peer}}'s claims ({{n}}): to verify {{k}}",
         '查完 {{peer}} 的 {{n}} 条主张：{{k}} 处需要核对',

@@ -362,7 +362,7 @@ describe('evidence', () => {
 })
 
 describe('a source statement', () => {
-  const staging = { pages: true, disagreement: true, statement: true }
+  const staging = { pages: true, disagreement: 'in_reply', statement: true } as const
   const reasons = (run: QuestionRun) => run.view().versions[0]?.sourceDecisions?.map(({ reason }) => reason)
 
   test.each(['quick', 'deep'] as const)('that is confirmed takes the place of a %s claim', async (tier) => {
@@ -390,6 +390,13 @@ describe('a source statement', () => {
     const run = new QuestionRun({ tier: budget.tier, staging, options: { budget } })
     expect((await run.engine.run()).status).toBe('committed')
     expect(reasons(run)).toEqual([reason])
+  })
+
+  test('about a claim that is not in the reply is not confirmed, since the reply would wait for it', async () => {
+    const run = new QuestionRun({ staging: { ...staging, disagreement: true } })
+    await run.engine.run()
+    expect(run.version.sourceStatements).toHaveLength(1)
+    expect([run.calls.includes('B source_confirm'), run.version.sourceDecisions]).toEqual([false, undefined])
   })
 
   test('stays out when its confirmation misses the deadline, which never cuts the version', async () => {

@@ -14,7 +14,7 @@ type Edits = Readonly<Record<string, unknown>>
 const files = new Map<QuestionTier, string>()
 
 beforeAll(async () => {
-  const staging = { pages: true, disagreement: true, statement: true, revision: true }
+  const staging = { pages: true, disagreement: 'in_reply', statement: true, revision: true } as const
   for (const tier of QUESTION_TIERS) {
     files.set(tier, JSON.stringify(await sampleView({ tier, staging }, ['We also have solar panels.'])))
   }

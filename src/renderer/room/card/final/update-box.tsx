@@ -5,9 +5,10 @@ import type { QuestionView } from '../../../../shared/question/view'
 import { otherSlot } from '../../../../shared/question/vocabulary'
 import { NoteLines } from '../../../answer/bodies/note-lines'
 import { correctionNotes } from '../../../answer/bodies/row-notes'
+import { wasReadLive } from '../../../answer/draft/frame-store'
 import { correctedClaimIds } from '../../../answer/model/claim-notes'
+import { isCorrectedInReply } from '../../../answer/model/corrected-in-reply'
 import { templateSeatName } from '../../../answer/model/seats'
-import { isCorrectedInReply } from '../../../answer/model/told-in-text'
 import { replacedConclusion, verdictsOf } from '../../../answer/model/verdict'
 import { inline } from '../../../answer/prose/inline'
 import { LinkButton } from '../../../controls/button'
@@ -36,7 +37,8 @@ export function UpdateBox({ view, version, comparing, onCompare }: Props) {
   if (replaced !== null)
     return <ConclusionUpdate view={view} version={version} check={replaced} toggle={toggle} />
 
-  const correction = correctionOf(view, version)
+  // Nobody else knows of a point in a draft.
+  const correction = wasReadLive(view, version) ? correctionOf(view, version) : null
   if (correction === null || isCorrectedInReply(view, version, correctedClaim(correction))) return null
   return (
     <p className="chat-update" data-update="claim">

@@ -24,6 +24,7 @@ import { pendingPages } from '../pages'
 import type { Stage } from '../stage'
 import { bindSourceConfirmReply } from './bind-reply'
 import { applyDecisions, awaitsConfirmation, decideStatements, undecided } from './decide'
+import { neededStatements } from './needed'
 
 /** Milliseconds: what the window must have left for a start, and how long the work may then take. */
 const TIMES = Object.freeze({
@@ -44,7 +45,7 @@ type Round = {
 
 export async function confirmSourceStatements(stage: Stage, state: VersionState): Promise<void> {
   const { runner, questionId } = stage
-  const statements = state.sourceStatements ?? []
+  const statements = neededStatements(state)
   const window = runner.windowSignal
   const active = () => stage.isCurrent(state) && !state.committed && !runner.halted() && !window.aborted
   if (state.sourceConfirmationDone === true || state.snapshot.web === 'off' || questionId === null) return
@@ -53,7 +54,8 @@ export async function confirmSourceStatements(stage: Stage, state: VersionState)
   state.sourceBaseChecked ??= state.checked ?? []
   await runner.settleOptional(state, pendingPages(stage, state), PAGES_WAIT_MS)
   const { leastLeft, longest } = TIMES[state.snapshot.tier === 'quick' ? 'quick' : 'deep']
-  if (!active() || runner.remainingMs() < leastLeft) return giveUp(state, 'insufficient optional window')
+  if (!active() || runner.remainingMs() < leastLeft)
+    return giveUp(state, statements, 'insufficient optional window')
 
   const round: Round = {
     stage,
@@ -74,7 +76,7 @@ export async function confirmSourceStatements(stage: Stage, state: VersionState)
   const eligible = (tested ?? []).filter(awaitsConfirmation)
   const pages = await quotedPages(round, eligible)
   if (tested === null || pages === null || !holds(round))
-    return giveUp(state, 'source preflight soft deadline')
+    return giveUp(state, statements, 'source preflight soft deadline')
 
   const confirmations = await askConfirmers(round, eligible, pages)
   if (!active()) return
@@ -87,9 +89,9 @@ function holds({ stage, context, deadline }: Round): boolean {
   return context.active() && stage.now() <= deadline
 }
 
-function giveUp(state: VersionState, detail: string): void {
+function giveUp(state: VersionState, statements: readonly SourceStatement[], detail: string): void {
   // The checked claims rest on what an earlier window decided, so those decisions stay.
-  state.sourceDecisions ??= (state.sourceStatements ?? []).map(undecided)
+  state.sourceDecisions ??= statements.map(undecided)
   state.diagnostics.push({ code: 'source_confirm_missing', slot: null, detail })
 }
 

@@ -37,10 +37,11 @@ export function Edits({ view, version }: Props) {
   })
 }
 
-function Edit({ kind, passage, text, reason }: ShownEdit) {
+function Edit({ kind, passage, text, reason, around: [before, behind] = ['', ''] }: ShownEdit) {
   const { start, end, fresh } = cutDown(passage, text)
   return (
     <li dir="auto">
+      {inline(before)}
       {kind === 'added' ? (
         <>
           {inline(passage.slice(0, start))}
@@ -53,6 +54,7 @@ function Edit({ kind, passage, text, reason }: ShownEdit) {
           <ins className="chat-rv-ins">{inline(text)}</ins>
         </>
       )}
+      {inline(behind)}
       {reason !== '' && <p className="note">{inline(reason)}</p>}
     </li>
   )

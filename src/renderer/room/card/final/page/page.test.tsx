@@ -23,6 +23,7 @@ type Check = {
   readonly edits?: readonly AnswerEdit[]
   readonly better?: string
   readonly wrong?: readonly string[]
+  readonly judgesNothing?: true
 }
 
 /** Seat A answers with the lead above, and each check says what it is given. */
@@ -36,13 +37,13 @@ async function quickView(
     summary: { lead: LEAD, points: [] },
   }))
   for (const slot of ['A', 'B'] as const) {
-    const { wrong = [], ...check } = checks[slot] ?? {}
+    const { wrong = [], judgesNothing, ...check } = checks[slot] ?? {}
     run.script.rewrite({ slot, phase: 'cross_check' }, (reply) => ({
       ...reply,
       verdicts: (reply['verdicts'] as { targetClaimId: string }[]).map((verdict) =>
         wrong.includes(verdict.targetClaimId)
           ? { ...verdict, verdict: 'incorrect', reason: 'Measured.' }
-          : verdict,
+          : { ...verdict, ...(judgesNothing && { verdict: 'not_checked' }) },
       ),
       ...check,
     }))
@@ -71,10 +72,24 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string]>([
     '',
   ],
   [
+    'a check that came to nothing',
+    { B: { judgesNothing: true } },
+    'Take the 330 m route. It opens in May.',
+    'By Claude, not checked by GPT ›',
+    '',
+  ],
+  [
     'an addition in its place',
     { B: { edits: [edit('It opens in May.', 'It opens in May. Book a guide.')] } },
     'It opens in May. Book a guide.',
     'By Claude, checked by GPT ›',
+    '',
+  ],
+  [
+    'a wrong word put right',
+    { B: { edits: [edit('in May', 'in June')] } },
+    'Take the 330 m route. It opens in June.',
+    'By Claude, corrected by GPT ›',
     '',
   ],
   [
@@ -143,7 +158,9 @@ it('tells the changes in a reply from those that were only asked for', async () 
   const edits = [edit('It opens in May.', 'It opens in May. Book a guide.'), edit('330 m', '324 m')]
   const { text, line } = show(await quickView({ B: { edits } }))
   fireEvent.click(line())
-  expect(text('__detail')).toMatch(/changed in the answer.+Book a guide.+would put differently330 m 324 m/)
+  expect(text('__detail')).toMatch(
+    /changed in the answer.+Book a guide.+would put differentlyTake the 330 m 324 m route\./,
+  )
   expect(text('__detail')).toContain('GPT-6.1 Sol: Still disputed')
 })
 

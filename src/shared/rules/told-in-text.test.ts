@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { EditKind } from '../../../shared/rules/edits'
+import type { EditKind } from './edits'
 import { isToldInText } from './told-in-text'
 
 it.each<[string, string, EditKind, boolean]>([
