@@ -75,30 +75,38 @@ test.each(['Quick', 'Single', 'Deep'] as const)(
   },
 )
 
-test('a cite leads to its source in the answer, and from there to the panel or, in a narrow window, the drawer', async () => {
-  const cite = (n: number) => room.card.getByRole('button', { name: `Open source ${n}` }).first()
-  const inAnswer = room.card.locator('.source.is-focused')
-  const toPanel = inAnswer.getByRole('button', { name: 'View in the panel ›' })
-  const inPanel = room.panel.locator('.source.is-focused')
+test('a cite of the reply shows its source beside it, in a narrow window in the drawer, and the text stays', async () => {
+  const reply = room.card.locator('.answer-page')
+  const cite = (n: number) => reply.getByRole('button', { name: `Open source ${n}` }).first()
+  const shown = room.panel.locator('.source.is-focused')
+  const height = async () => (await reply.boundingBox())?.y
+  const before = await height()
   await cite(1).click()
-  await textOf(inAnswer).toMatch(/^\[1\]/)
+  await textOf(shown).toMatch(/^\[1\]/)
+  expect(await height()).toBe(before)
   // The user's pages are fetched side by side, and numbered as they arrive.
-  const inOrder = (await inAnswer.innerText()).includes(story.pages[0].title)
+  const inOrder = (await shown.innerText()).includes(story.pages[0].title)
   const [first, second] = inOrder ? [story.pages[0], story.pages[1]] : [story.pages[1], story.pages[0]]
-  await textOf(inAnswer).toContain(first.title)
-  await toPanel.click()
-  await textOf(inPanel).toContain(first.title)
+  await textOf(shown).toContain(first.title)
 
   await run.page.setViewportSize({ width: 1180, height: 760 })
   await room.panel.waitFor({ state: 'detached' })
   await cite(2).press('Enter')
-  await hasFocus(inAnswer).toBe(true)
-  await toPanel.press('Enter')
-  await textOf(inPanel).toContain(second.title)
+  await textOf(shown).toContain(second.title)
   await run.page.keyboard.press('Escape')
   await room.panel.waitFor({ state: 'detached' })
-  await hasFocus(toPanel).toBe(true)
+  await hasFocus(cite(2)).toBe(true)
   await run.page.setViewportSize({ width: 1440, height: 900 })
+})
+
+test('a cite of the detail leads to its source there, and from there to the panel', async () => {
+  const detail = room.card.locator('.answer-page__detail')
+  const row = detail.locator('.source.is-focused')
+  await detail.getByRole('button', { name: 'Open source 1' }).first().press('Enter')
+  await textOf(row).toMatch(/^\[1\]/)
+  await hasFocus(row).toBe(true)
+  await row.getByRole('button', { name: 'View in the panel ›' }).press('Enter')
+  await textOf(room.panel.locator('.source.is-focused')).toMatch(/^\[1\]/)
 })
 
 test('a file that is not taken says why, holds the send back, and outlasts a visit to the settings', async () => {

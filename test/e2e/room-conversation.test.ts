@@ -7,8 +7,34 @@ import { storyIn } from '../support/scripted/story'
 
 const FOLLOW_UPS = 4
 
-const { start } = await askingApplication({ pages: true })
+const { script, start } = await askingApplication({ pages: true })
 const { page, ask, finished, invoke } = await start()
+const room = roomOf(page)
+const { stream, card } = room
+
+/** How far below the top edge of the stream the last such element begins. */
+const heightOf = (selector: string) =>
+  stream.evaluate((element, wanted) => {
+    const target = [...element.querySelectorAll(wanted)].at(-1)
+    return Math.round((target?.getBoundingClientRect().top ?? 0) - element.getBoundingClientRect().top)
+  }, selector)
+
+async function scroll(distance: number): Promise<void> {
+  await stream.hover()
+  await page.mouse.wheel(0, distance)
+}
+
+/** Both seats answer with that many paragraphs from now on. */
+function writeParagraphs(count: number): void {
+  const lead = Array.from({ length: count }, (_, place) => `Reason ${place + 1} of ${count}.`).join('\n\n')
+  const summary = { lead, points: [] }
+  script.reset()
+  script.rewrite({ phase: 'initial' }, (reply) => ({ ...reply, summary }))
+  script.rewrite({ phase: 'respond' }, ({ answer, ...reply }) => ({
+    ...reply,
+    answer: { ...Object(answer), summary },
+  }))
+}
 
 test('opens at the latest message, and a jump lands on its target though cards are drawn on the way', async () => {
   const questionId = await ask({ tier: 'deep' })
@@ -18,14 +44,8 @@ test('opens at the latest message, and a jump lands on its target though cards a
     await expect.poll(async () => (await finished(questionId)).versions.length).toBe(n + 1)
   }
 
-  const { stream, answered, openDetail } = roomOf(page)
+  const { answered, openDetail } = room
   const cards = stream.locator('.chat-answer')
-  /** From the top edge of the stream. */
-  const heightOf = (selector: string) =>
-    stream.evaluate((element, wanted) => {
-      const target = [...element.querySelectorAll(wanted)].at(-1)
-      return Math.round((target?.getBoundingClientRect().top ?? 0) - element.getBoundingClientRect().top)
-    }, selector)
   // The detail that was opened once is open in all of it from the next start on.
   await page.reload()
   await openDetail()
@@ -42,8 +62,72 @@ test('opens at the latest message, and a jump lands on its target though cards a
   await expect.poll(() => heightOf(`[id="${target?.slice(1)}"]`)).toBe(12)
 })
 
+test('an answer is written in sight below its message, and stays in place when it is finished', async () => {
+  writeParagraphs(40)
+  await room.ask(storyIn('en').question)
+  await room.answered()
+  for (const count of [1, 40]) {
+    writeParagraphs(count)
+    const checks = script.hold({ phase: 'cross_check' })
+    await room.send(`Give me ${count}.`)
+    await card.getByText(`Reason ${count} of ${count}.`).waitFor()
+    await expect.poll(() => heightOf('.bubble')).toBe(24)
+    expect(await heightOf('.chat-summary p:first-child')).toBeLessThan(100)
+
+    // Whoever reads at the end of a long text stays there too.
+    await scroll(10_000)
+    const end = '.chat-summary p:last-child'
+    const viewHeight = await stream.evaluate((element) => element.clientHeight)
+    await expect.poll(() => heightOf(end)).toBeLessThan(viewHeight)
+    const before = await heightOf(end)
+    checks.open()
+    await room.answered()
+    await card.getByRole('button', { name: 'Copy', exact: true }).waitFor()
+    expect(await heightOf(end)).toBe(before)
+  }
+})
+
+test('after a stop the way on comes into view, also when the answer before was read to its end', async () => {
+  writeParagraphs(40)
+  const checks = script.hold({ phase: 'cross_check' })
+  await room.send('Once more.')
+  await checks.reached
+  await room.button('Stop').click()
+  const wayOn = room.button('Continue checking')
+  await wayOn.waitFor()
+  const box = async () => (await wayOn.boundingBox()) ?? { y: 0, height: 0 }
+  const bottom = await stream.evaluate((element) => element.getBoundingClientRect().bottom)
+  await expect.poll(async () => (await box()).y + (await box()).height).toBeLessThan(bottom)
+})
+
+test.each([
+  ['comes to the top', 0, 24],
+  ['leaves whoever has scrolled up to read in place', -100_000, null],
+])('a message that has waited %s when its turn begins', async (_, distance, height) => {
+  writeParagraphs(40)
+  await room.ask(storyIn('en').question)
+  await room.answered()
+  const answers = script.hold({ phase: 'respond', questionVersion: 2 })
+  await room.send('And in winter?')
+  await answers.reached
+  await room.send('And in summer?')
+  await room.button('Interrupt now').waitFor()
+  await scroll(distance)
+  if (height === null) await expect.poll(() => stream.evaluate((element) => element.scrollTop)).toBe(0)
+
+  const next = script.hold({ phase: 'respond', questionVersion: 3 })
+  answers.open()
+  await next.reached
+  await room.button('Interrupt now').waitFor({ state: 'detached' })
+  if (height === null) expect(await stream.evaluate((element) => element.scrollTop)).toBe(0)
+  else await expect.poll(() => heightOf('.bubble')).toBe(height)
+  next.open()
+  await room.answered()
+})
+
 test('a message can name a proposal by the number on screen, and both seats know which one it is', async () => {
-  const { send, answered, card, ask: askInRoom } = roomOf(page)
+  script.reset()
+  const { send, answered, ask: askInRoom } = room
   await askInRoom(storyIn('en').question, 'Deep')
   await answered()
   const second = card.locator('.plan', { hasText: 'Get two surveyed quotes' })

@@ -66,6 +66,7 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
       <parts.ChatBasisPanel
         view={readable}
         focusSource={panels.focusSource}
+        followed={panels.followed}
         questionVersion={panels.shownVersion}
         drawer={narrow}
         onClose={panels.close}

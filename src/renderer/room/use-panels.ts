@@ -34,6 +34,8 @@ type Followed = {
   readonly questionVersion: number
   /** The question's versions at that time. */
   readonly versions: number | undefined
+  /** Counts up, so that following the same source again shows it again. */
+  readonly nth: number
 }
 
 /**
@@ -55,6 +57,7 @@ export function useChatPanels(narrow: boolean, versions: number | undefined) {
   return {
     shown,
     focusSource: focus?.sourceId ?? null,
+    followed: focus?.nth,
     shownVersion: focus?.questionVersion,
     close: () => setShown(false),
     toggle: () => {
@@ -62,7 +65,7 @@ export function useChatPanels(narrow: boolean, versions: number | undefined) {
       setShown(!shown)
     },
     onCite: (sourceId: string, questionVersion: number, open: boolean) => {
-      setFollowed({ sourceId, questionVersion, versions })
+      setFollowed((last) => ({ sourceId, questionVersion, versions, nth: (last?.nth ?? 0) + 1 }))
       if (open) setShown(true)
     },
     reset: () => {

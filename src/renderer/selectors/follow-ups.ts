@@ -4,7 +4,7 @@ import type { UserMessage } from '../../shared/question/snapshot'
 import type { ClaimChange, VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import type { SeatSlot } from '../../shared/question/vocabulary'
-import { claimById, isRunningVersion, landedSlots, phasesOf, slotsOf } from './version'
+import { claimById, currentVersion, isRunningVersion, landedSlots, phasesOf, slotsOf } from './version'
 
 export type InterjectionOutcome = {
   readonly kind: 'received' | 'merged' | 'incomplete' | 'changed' | 'unchanged'
@@ -27,6 +27,12 @@ export function newMessagesOf(view: QuestionView, index: number): UserMessage[] 
   if (previous === undefined || version === undefined) return []
   const known = new Set(previous.snapshot.additions.map((message) => message.id))
   return version.snapshot.additions.filter((message) => !known.has(message.id))
+}
+
+/** The messages that no version has taken in yet. */
+export function waitingMessagesOf(view: QuestionView): UserMessage[] {
+  const takenIn = new Set(currentVersion(view)?.snapshot.additions.map(({ id }) => id))
+  return view.snapshot.additions.filter(({ id }) => !takenIn.has(id))
 }
 
 export function interjectionState(view: QuestionView, index: number): InterjectionOutcome {

@@ -3,7 +3,7 @@ import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import type { QuestionTier, SeatPhase } from '../../shared/question/vocabulary'
 import { versionWindowElapsedMs } from './timing'
-import { currentVersion, hardCapOfView, landedSlots } from './version'
+import { currentVersion, hardCapOfView, isRunningVersion, landedSlots } from './version'
 
 export type AnswerStage =
   'answering' | 'preliminary' | 'checking' | 'organizing' | 'final' | 'oneSeat' | 'noAnswer' | 'stopped'
@@ -27,8 +27,9 @@ const CAP_TOLERANCE_MS = 1000
 
 /** The stage of the current version. */
 export function stageOf(view: QuestionView, version: VersionState): AnswerStage {
-  const { status } = view.run
-  return status === 'running' ? runningStage(view, version) : endedStage(view, version, status === 'failed')
+  return isRunningVersion(view, view.versions.indexOf(version))
+    ? runningStage(view, version)
+    : endedStage(view, version, view.run.status === 'failed')
 }
 
 export function versionStage(view: QuestionView, index: number): AnswerStage {

@@ -12,9 +12,13 @@ export function currentVersion(view: QuestionView): VersionState | undefined {
   return view.versions.at(-1)
 }
 
-/** Whether the version at this index is the one that the question is working on right now. */
-export function isRunningVersion(view: QuestionView, index: number): boolean {
-  return view.run.status === 'running' && index === view.versions.length - 1
+/**
+ * Whether the version at this index is the one that the question is working on right now. An answer that was given
+ * stays one while the next message gets a version of its own.
+ */
+export function isRunningVersion({ run, versions }: QuestionView, index: number): boolean {
+  const isLast = index === versions.length - 1
+  return run.status === 'running' && isLast && versions[index]?.closedAs !== 'committed'
 }
 
 export function slotsOf(view: QuestionView): readonly SeatSlot[] {

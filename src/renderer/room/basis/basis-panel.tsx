@@ -21,6 +21,8 @@ import './basis-panel.css'
 type Props = {
   readonly view: QuestionView
   readonly focusSource: string | null
+  /** Changes whenever the user follows a source, also the same one again. */
+  readonly followed?: number | undefined
   /** Whose answer to tell of, in place of the newest. */
   readonly questionVersion?: number | undefined
   readonly drawer?: boolean
@@ -30,6 +32,7 @@ type Props = {
 export function ChatBasisPanel({
   view: saved,
   focusSource,
+  followed = 0,
   questionVersion,
   drawer = false,
   onClose,
@@ -55,20 +58,31 @@ export function ChatBasisPanel({
         )}
       </header>
       {/* Another question starts with the usual sections open; another answer keeps the user's choice. */}
-      <PanelSections key={view.questionId} view={view} version={version} focus={focusSource} />
+      <PanelSections
+        key={view.questionId}
+        view={view}
+        version={version}
+        focus={focusSource}
+        followed={followed}
+      />
     </aside>
   )
 }
 
-function PanelSections({ view, version, focus }: VersionProps & { readonly focus: string | null }) {
+type SectionsProps = VersionProps & { readonly focus: string | null; readonly followed: number }
+
+function PanelSections({ view, version, focus, followed }: SectionsProps) {
   const { t } = useTranslation()
   const { questionVersion: n } = version.snapshot
-  const { open, toggle } = useOpenSections(hasDisagreements(view, version), focus && `${n}.${focus}`)
+  const { open, toggle } = useOpenSections(
+    hasDisagreements(view, version),
+    focus && `${n}.${focus}.${followed}`,
+  )
   const bodies: Record<SectionName, ReactNode> = {
     summary: <Summary view={view} version={version} />,
     disputes: <Disputes view={view} version={version} />,
-    // The key brings a source into view again when another answer's number leads to it.
-    sources: <ChatSources key={n} view={view} version={version} focus={focus} />,
+    // The key brings a source into view again when it is followed again, or from another answer.
+    sources: <ChatSources key={`${n}.${followed}`} view={view} version={version} focus={focus} />,
     changes: <Changes view={view} />,
     usage: <ChatBasisUsage view={view} version={version} />,
   }

@@ -374,6 +374,7 @@ describe('with its answer', () => {
 })
 
 it('leaves an earlier version alone until a push changes what it shows', async () => {
+  useKeptOpen.setState({ answerDetail: true })
   const run = newRun({ tier: 'deep', staging: { pages: true } })
   await run.start()
   const gate = run.script.hold({ slot: 'A' })
@@ -390,13 +391,7 @@ it('leaves an earlier version alone until a push changes what it shows', async (
   show(run.view(), { onCite })
   expect(byLine).not.toHaveBeenCalled()
   await act(async () => void document.querySelector<HTMLElement>('.chat-cite')?.click())
-  fireEvent.click(
-    screen.getAllByRole('button', { name: i18n.t('chat.detail.sourcePanel') })[0] ?? document.body,
-  )
-  expect(onCite.mock.calls).toEqual([
-    ['S1', 1, false],
-    ['S1', 1, true],
-  ])
+  expect(onCite.mock.calls).toEqual([['S1', 1, true]])
 
   show({ ...run.view(), sources: [] })
   expect(byLine).toHaveBeenCalled()

@@ -59,16 +59,16 @@ test('a message moves above the version that it opens, and the unfinished ones b
   await run.pass(0)
   show(run.view())
   expect(textOf('.bubble').slice(1)).toEqual(['The loft is insulated.', 'The windows are new.'])
-  expect(fates()).toEqual([
-    'Folded into the next round with your later addition',
-    'Received · both AIs are answering this now',
-  ])
+  expect(fates()).toEqual(['Folded into the next round with your later addition'])
   expect(textOf('.chat-answer')).toHaveLength(1)
+  await userEvent.click(screen.getByText(/^What was done so far/))
+  expect(textOf('.chat-answer details .note')[0]).toMatch(/ · Received · both AIs are answering this now$/)
   await click(/^Version 1 stopped at "First answers"/)
   expect(textOf('.chat-history .chat-answer')).toEqual([expect.stringMatching(/^Cross-check not finished/)])
 })
 
-test('earlier answers stay open, and are drawn once they come near the view', async () => {
+/** Answers functions that each bring one of the earlier answers near the view. */
+function earlierAnswers(): readonly (() => void)[] {
   const near: (() => void)[] = []
   class Observer {
     constructor(tell: (entries: { isIntersecting: boolean }[]) => void) {
@@ -78,6 +78,11 @@ test('earlier answers stay open, and are drawn once they come near the view', as
     disconnect() {}
   }
   vi.stubGlobal('IntersectionObserver', Observer)
+  return near
+}
+
+test('earlier answers stay open, and are drawn once they come near the view', async () => {
+  const near = earlierAnswers()
   show(await sampleView({}, ['Thanks, that helps!', 'The windows are new.']))
   expect(textOf('h2')).toEqual(['Answer · version 3'])
   act(() => near[0]?.())
@@ -85,7 +90,7 @@ test('earlier answers stay open, and are drawn once they come near the view', as
   expect(screen.queryByRole('button', { name: /^Version/ })).toBeNull()
 })
 
-test('what a seat asks back stands under the message, in the name of the model that asked', async () => {
+test('what a seat asks back stands below the reply, in the name of the model that asked', async () => {
   const run = new QuestionRun()
   run.script.rewrite({ slot: 'B', phase: 'respond' }, (reply) => ({
     ...reply,
@@ -96,14 +101,18 @@ test('what a seat asks back stands under the message, in the name of the model t
   await run.start()
   run.switchSeat('B', { ...DEFAULT_CHAT_SEATS.quick.B, vendor: 'deepseek', model: 'deepseek-v4-pro' })
   show(run.view())
-  expect(textOf('.said figure')).toEqual(['Still open for GPT-6.1 SolHow old is the child?'])
+  expect(textOf('.chat-answer > .left-open figure')).toEqual([
+    'Still open for GPT-6.1 SolHow old is the child?',
+  ])
   cleanup()
 
   run.script.reset()
   run.engine.interject('She is six.')
   await run.start()
+  const near = earlierAnswers()
   show(run.view())
-  expect(textOf('.said figure')).toEqual(['GPT-6.1 Sol askedHow old is the child?'])
+  act(() => near[1]?.())
+  expect(textOf('.chat-answer > .left-open figure')).toEqual(['GPT-6.1 Sol askedHow old is the child?'])
 })
 
 test.each([

@@ -1,17 +1,22 @@
-/** A question's story in order: what was asked, each version with the messages that opened it, and what still waits. */
-import { Fragment, useState } from 'react'
+/**
+ * A question's story in order. Each turn holds a message with what came of it, and the newest one also the messages that
+ * wait behind it.
+ */
+import { useState } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { LinkButton } from '../../controls/button'
+import { waitingMessagesOf } from '../../selectors/follow-ups'
 import type { StopCause } from '../../selectors/stages'
-import { lastPhaseOf } from '../../selectors/version'
+import { isRunningVersion, lastPhaseOf } from '../../selectors/version'
 import { type Translate, useTranslation } from '../../texts/i18n'
 import { phaseName } from '../../texts/labels/progress'
 import { ChatAnswer } from '../card/answer-card'
 import { Interjection } from './interjection'
+import { LeftOpen } from './left-open'
 import { NearView } from './near-view'
 import { type InterruptProgress, Pending } from './pending'
-import { Bubble, MaterialsLine } from './said'
+import { useNewestTurn } from './use-newest-turn'
 
 type CardProps = {
   readonly view: QuestionView
@@ -27,28 +32,40 @@ export type StreamProps = CardProps & {
 
 export function ChatStream({ interrupt, onInterrupt, ...card }: StreamProps) {
   const { view } = card
-  const first = view.versions[0]?.snapshot
+  const { versions, snapshot } = view
+  const last = versions.length - 1
+  const waiting = waitingMessagesOf(view)
+  // A message to an answered question begins its turn at once: the run takes a moment to open a version for it.
+  const isNext = waiting.length > 0 && view.run.status === 'running' && !isRunningVersion(view, last)
+  const newest = useNewestTurn(isNext ? last + 1 : last, snapshot.additions.at(-1)?.id)
+
+  const pending = (
+    <Pending view={view} messages={waiting} isNext={isNext} interrupt={interrupt} onInterrupt={onInterrupt} />
+  )
   return (
     <>
-      {first !== undefined && (
-        <div className="said">
-          <Bubble text={first.question} />
-          <MaterialsLine view={view} version={first.questionVersion} />
-        </div>
-      )}
-      {view.versions.map((version, index) => (
-        <Fragment key={version.snapshot.questionVersion}>
-          {index > 0 && <Interjection view={view} version={version} index={index} />}
+      {versions.map((version, index) => (
+        <section
+          key={version.snapshot.questionVersion}
+          className="turn"
+          ref={index === last && !isNext ? newest : null}
+        >
+          <Interjection view={view} version={version} index={index} />
           {isUnfinished(view, index) ? (
             <Unfinished {...card} version={version} index={index} />
           ) : (
-            <NearView now={index === view.versions.length - 1}>
+            <NearView now={index === last}>
               <ChatAnswer {...card} index={index} />
             </NearView>
           )}
-        </Fragment>
+          {index === last && !isNext && pending}
+        </section>
       ))}
-      <Pending view={view} interrupt={interrupt} onInterrupt={onInterrupt} />
+      {isNext && (
+        <section className="turn" ref={newest}>
+          {pending}
+        </section>
+      )}
     </>
   )
 }
@@ -72,7 +89,7 @@ function Unfinished({ version, ...card }: UnfinishedProps) {
           ? t('chat.history.hide', { n: version.snapshot.questionVersion })
           : historyLabel(t, card.view, version)}
       </LinkButton>
-      {open && <ChatAnswer {...card} />}
+      {open ? <ChatAnswer {...card} /> : <LeftOpen view={card.view} version={version} index={card.index} />}
     </div>
   )
 }

@@ -1,8 +1,8 @@
 /** The messages that the user has sent and that no version has taken in yet. */
-import { use, useEffect, useRef } from 'react'
+import { use } from 'react'
+import type { UserMessage } from '../../../shared/question/snapshot'
 import type { QuestionView } from '../../../shared/question/view'
 import { LinkButton } from '../../controls/button'
-import { currentVersion } from '../../selectors/version'
 import { ChatRoomContext } from '../../state/question/refusals'
 import { useTranslation } from '../../texts/i18n'
 import { Bubble, MaterialsLine, TimedLine } from './said'
@@ -11,44 +11,39 @@ export type InterruptProgress = 'sending' | 'escalated'
 
 type PendingProps = {
   readonly view: QuestionView
+  readonly messages: readonly UserMessage[]
+  /** Nothing runs that they would have to wait for. */
+  readonly isNext: boolean
   readonly interrupt: InterruptProgress | null
   readonly onInterrupt: () => void
 }
 
-export function Pending({ view, interrupt, onInterrupt }: PendingProps) {
+export function Pending({ view, messages, isNext, interrupt, onInterrupt }: PendingProps) {
   const { t } = useTranslation()
   const { resumable } = use(ChatRoomContext)
-  const block = useRef<HTMLDivElement>(null)
-  const takenIn = new Set(currentVersion(view)?.snapshot.additions.map(({ id }) => id))
-  const messages = view.snapshot.additions.filter(({ id }) => !takenIn.has(id))
   const last = messages.at(-1)
-
-  // Below a long draft the message would arrive out of sight.
-  const lastId = last?.id
-  useEffect(() => {
-    if (lastId !== undefined) block.current?.scrollIntoView({ block: 'nearest' })
-  }, [lastId])
-
   if (last === undefined) return null
   const fate = fateOf(view, resumable, interrupt)
   const key = fate !== 'heldClosed' && view.tier === 'single' ? (`${fate}Single` as const) : fate
   return (
-    <div className="said" ref={block}>
+    <div className="said">
       {messages.map(({ id, text }) => (
         <Bubble key={id} text={text} />
       ))}
       <MaterialsLine view={view} version={view.snapshot.questionVersion} />
-      <TimedLine at={last.at}>
-        {t(`chat.interject.${key}`)}
-        {fate === 'received' && (
-          <>
-            {t('chat.dot')}
-            <LinkButton disabled={interrupt === 'sending'} onClick={onInterrupt}>
-              {t('chat.interject.interrupt')}
-            </LinkButton>
-          </>
-        )}
-      </TimedLine>
+      {!isNext && (
+        <TimedLine at={last.at}>
+          {t(`chat.interject.${key}`)}
+          {fate === 'received' && (
+            <>
+              {t('chat.dot')}
+              <LinkButton disabled={interrupt === 'sending'} onClick={onInterrupt}>
+                {t('chat.interject.interrupt')}
+              </LinkButton>
+            </>
+          )}
+        </TimedLine>
+      )}
     </div>
   )
 }

@@ -1,6 +1,7 @@
 /** After a stop, the way on lies below the reply. It comes into view, unless the user has scrolled up to read. */
 import { type RefObject, type UIEvent, useLayoutEffect, useRef } from 'react'
 import type { ChatQuestionState } from '../../state/question/chat-question'
+import { moveGround } from './ground'
 
 type StreamProps = {
   readonly ref: RefObject<HTMLDivElement | null>
@@ -18,8 +19,10 @@ export function useWayOn({ view, stopCause }: ChatQuestionState): StreamProps {
     ref.current?.querySelector('.chat-stop__well')?.scrollIntoView({ block: 'nearest' })
   }, [isStopped])
 
-  const onScroll = ({ currentTarget: { scrollTop: top } }: UIEvent) => {
-    last.current = { top, isUp: top < last.current.top }
+  const onScroll = ({ currentTarget: stream }: UIEvent) => {
+    const top = stream.scrollTop
+    const isByUser = moveGround(stream, top)
+    last.current = { top, isUp: isByUser && top < last.current.top }
   }
   return { ref, onScroll }
 }

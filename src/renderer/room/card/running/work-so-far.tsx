@@ -5,12 +5,14 @@ import { ChatRawAnswers } from '../../../answer/conclusion/raw-answers'
 import { detailRunning } from '../../../answer/detail/layout'
 import { templateSeatName } from '../../../answer/model/seats'
 import { Disclosure } from '../../../controls/fold'
+import { newMessagesOf } from '../../../selectors/follow-ups'
 import { firstToLand } from '../../../selectors/preliminary'
 import { webStatus } from '../../../selectors/sources/reading'
 import { type AnswerStage, progressOf } from '../../../selectors/stages'
 import { type Translate, useTranslation } from '../../../texts/i18n'
 import { stepName } from '../../../texts/labels/progress'
 import { seatName } from '../../../texts/labels/seat-names'
+import { Outcome } from '../../stream/interjection'
 import { CheckSoFar } from './check-so-far'
 import { DetailPending } from './detail-pending'
 
@@ -21,8 +23,11 @@ export function WorkSoFar({ stage, ...of }: VersionProps & { readonly stage: Ans
   const { view, version } = of
   const isPair = version.snapshot.tier !== 'single'
   const first = firstToLand(view, version)
+  const index = view.versions.indexOf(version)
+  const message = newMessagesOf(view, index).at(-1)
   return (
     <Disclosure label={t('chat.run.work')}>
+      {message && <Outcome {...of} index={index} message={message} />}
       {isPair && (
         <div>
           <p className="note">{stepsText(t, view, version, stage)}</p>

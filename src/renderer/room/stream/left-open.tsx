@@ -1,15 +1,32 @@
-/** What the seats asked back about a message, or could not settle without the user. */
+/**
+ * What an answer left open of the user's messages: who did not answer them, and what the seats asked back or could not
+ * settle without the user. It comes while the answer is being read, and so stands below the text.
+ */
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { seatKeyOf, templateSeatName } from '../../answer/model/seats'
 import { inline } from '../../answer/prose/inline'
+import { newMessagesOf } from '../../selectors/follow-ups'
 import { currentVersion } from '../../selectors/version'
 import { useTranslation } from '../../texts/i18n'
+import { Outcome, placeOfOutcome, type TurnProps } from './interjection'
 import '../../answer/marks/voices.css'
 
-type Props = { readonly view: QuestionView; readonly version: VersionState }
+export function LeftOpen(turn: TurnProps) {
+  const { view, version, index } = turn
+  const message = newMessagesOf(view, index).at(-1)
+  if (message === undefined) return null
+  return (
+    <div className="left-open stack">
+      {placeOfOutcome(view, version, index) === 'below' && <Outcome {...turn} message={message} />}
+      <OpenPoints view={view} version={version} />
+    </div>
+  )
+}
 
-export function OpenPoints({ view, version }: Props) {
+type PointsProps = { readonly view: QuestionView; readonly version: VersionState }
+
+function OpenPoints({ view, version }: PointsProps) {
   const { t } = useTranslation()
   // The user may have answered in a later message.
   const label = version === currentVersion(view) ? 'openFor' : 'askedBy'

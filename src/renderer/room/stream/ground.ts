@@ -1,0 +1,21 @@
+/**
+ * Nothing that goes from the end of the stream may pull the text that is being read down after it: not the progress of
+ * an answer that is finished, nor a fold that closes. An empty layer, as high as the view and always where that stands,
+ * keeps the stream scrollable up to there.
+ */
+
+/** Answers false where the ground was there already, since the program itself has scrolled. */
+export function moveGround(stream: Element, top: number): boolean {
+  const ground = stream.querySelector<HTMLElement>(':scope > .chat-stream__ground')
+  if (ground === null || Math.abs(Number.parseFloat(ground.style.top) - top) < 1) return false
+  ground.style.top = `${top}px`
+  return true
+}
+
+/** Scrolls at once, also to where nothing stands yet. */
+export function scrollWithGround(stream: Element, top: number): void {
+  // On the way up the ground goes last. The browser would scroll after it by itself, and back as soon as text is added.
+  if (top > stream.scrollTop) moveGround(stream, top)
+  stream.scrollTop = top
+  moveGround(stream, top)
+}
