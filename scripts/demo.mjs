@@ -23,15 +23,16 @@ const folder = mkdtempSync(join(tmpdir(), 'palimore-demo-'))
 process.on('exit', () => rmSync(folder, { recursive: true, force: true, maxRetries: 20 }))
 
 const demo = await module.startDemo(folder)
-await module.prepareProfile(main, demo.env).catch((error) => {
+const questions = await demo.prepareProfile(main).catch((error) => {
   // Ctrl+C reaches the hidden run too, which then ends early.
   if (signalled === null) throw error
 })
 if (signalled !== null) process.exit(128 + constants.signals[signalled])
 
-say('This is a demonstration. The models are scripted: whatever you ask, they answer this question,')
-for (const question of module.QUESTIONS) say(`  ${question}`)
-say('with made-up figures and sources. No vendor or site is reached, and nothing is paid for.')
+say('This is a demonstration. The window opens with finished questions, and these can be asked in it:')
+for (const question of questions) say(`  ${question}`)
+say('Ask the last one in the Deep tier, to see one reply made out of two.')
+say('The models are scripted. No vendor or site is reached, and nothing is paid for.')
 say(`Close the window to end it. What you do is kept in ${folder} until then.`)
 
 // Clearing all data restarts the application. The new process is no child of this one, but it keeps its arguments.

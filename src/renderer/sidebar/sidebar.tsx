@@ -1,5 +1,5 @@
 /** The window's left column: a new question, the search, the question list, language and settings. */
-import { Plus, Search, Settings } from 'lucide-react'
+import { createLucideIcon, Plus, Search, Settings } from 'lucide-react'
 import { type KeyboardEvent, type Ref, useDeferredValue, useId, useRef, useState } from 'react'
 import { isImeKey } from '../controls/behaviour/ime'
 import { Button, IconButton } from '../controls/button'
@@ -10,6 +10,11 @@ import { shortcutHint } from '../texts/labels/platform'
 import { FolderChatList } from './list/folder-chat-list'
 import { useLanguageSwitch } from './use-language-switch'
 import './sidebar.css'
+
+const HAN_SIGN = '中'
+
+/** Drawn, since a machine whose window is in English may have no Chinese font. */
+const HanSign = createLucideIcon('han-sign', [['path', { d: 'M4.5 6.5h15v9h-15zM12 2v20', key: 'han' }]])
 
 type SidebarProps = {
   readonly onNew: () => void
@@ -73,6 +78,7 @@ function SidebarFoot({ onSettings }: Pick<SidebarProps, 'onSettings'>) {
   const { t } = useTranslation('sidebar')
   const errorId = useId()
   const { switching, error, switchLanguage } = useLanguageSwitch()
+  const other = t('language.short')
   return (
     <div className="sidebar__foot">
       <Button
@@ -83,7 +89,7 @@ function SidebarFoot({ onSettings }: Pick<SidebarProps, 'onSettings'>) {
         disabled={switching}
         onClick={switchLanguage}
       >
-        {t('language.short')}
+        {other === HAN_SIGN ? <Icon of={HanSign} /> : other}
       </Button>
       <IconButton icon={Settings} label={t('settings')} onClick={() => onSettings()} />
       {error !== '' && <FieldError id={errorId}>{error}</FieldError>}

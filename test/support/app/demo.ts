@@ -1,49 +1,90 @@
-/** What `npm run demo` puts around the real application: scripted vendors and sites, and a profile ready to ask. */
-import { mkdirSync } from 'node:fs'
+/** What `npm run demo` puts around the real application: scripted vendors and sites, and a profile with answers in it. */
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { WindowBridge } from '../../../src/shared/ipc/window-bridge'
+import type { Language } from '../../../src/shared/question/vocabulary'
 import { selectableSeatVendors } from '../../../src/shared/seats/seat-providers'
-import type { Staging } from '../scripted/seats'
+import { APPEARANCE_SETTING_KEY, notificationLanguage } from '../../../src/shared/settings'
+import { playedReply } from '../scripted/demo/play'
+import { type Asking, finishedQuestions, liveQuestions, pages } from '../scripted/demo/programme'
 import { giveKeysAndConsent, startStage } from '../scripted/stage'
-import { storyIn } from '../scripted/story'
+import { articlePage } from '../servers/sites'
 import { invokerOf, launchProcess, withWindow } from './launch'
 
 export { processesWith } from '../processes'
 
-/** Everything that an answer can show, at a pace at which it can be watched. */
-const STAGING: Staging = {
-  pages: true,
-  disagreement: true,
-  statement: true,
-  revision: true,
-  searching: true,
-  callMs: 3_500,
-}
+type Invoke = WindowBridge['invoke']
 
-export const QUESTIONS = [storyIn('en').question, storyIn('zh').question]
+/** No model is asked, so none uses anything. */
+const AT_ONCE = { usage: { input: 0, output: 0 } }
 
-/** Starts the stand-ins. An application that runs with `env` talks to them and keeps its data in `folder`. */
-export async function startDemo(folder: string) {
+/** A pace at which an answer can be watched while it comes about. The one that is put right is read first. */
+const LIVE = { ...AT_ONCE, callMs: 3_500, thinkMs: { B: 1_000 } }
+
+const LOOK_AGAIN_MS = 40
+
+/** Starts the stand-ins. An application that runs with the `env` given back talks to them and keeps its data in `folder`. */
+export async function startDemo(folder: string, given: NodeJS.ProcessEnv = process.env) {
   const profile = join(folder, 'profile')
   mkdirSync(profile, { recursive: true })
-  const stage = await startStage(STAGING)
+  const stage = await startStage(AT_ONCE)
+  for (const { url, title, sentences } of pages()) {
+    stage.sites.serve(url, articlePage({ title, paragraphs: sentences }))
+  }
+  stage.script.rewrite({}, playedReply)
   const env = {
-    ...process.env,
+    ...given,
     ...stage.env,
     KESTRANE_E2E_USER_DATA: profile,
     // Where Linux has no keychain, the file that protects the API keys goes here.
     XDG_DATA_HOME: join(folder, 'data'),
   }
-  return { env, close: stage.close }
+
+  /**
+   * Stores keys, consent and finished questions in a hidden run of its own, so that the window which is shown has no
+   * debugging port. Answers the questions that can be asked in it, in its language.
+   */
+  async function prepareProfile(main: string): Promise<string[]> {
+    const run = await withWindow((driving) =>
+      launchProcess([main], { ...env, ...driving, KESTRANE_E2E_HEADLESS: '1' }),
+    )
+    try {
+      const invoke = invokerOf(run.page)
+      const language = notificationLanguage(await invoke('settings.get', { key: APPEARANCE_SETTING_KEY }))
+      await giveKeysAndConsent(invoke, selectableSeatVendors(false))
+      // What one model changed in the other's answer is what there is to see here.
+      await invoke('settings.patch', { key: APPEARANCE_SETTING_KEY, patch: { answerDetail: true } })
+      // The newest question is the one that a window opens with. The others run side by side, to save time.
+      const [first, ...others] = finishedQuestions(language)
+      const asked = await Promise.all(others.map((each) => ask(invoke, each, language)))
+      for (const { questionId, followUp } of asked) {
+        if (followUp === undefined) continue
+        await invoke('chat.interject', { questionId, text: followUp.question })
+        await answered(invoke, questionId)
+      }
+      if (first) await ask(invoke, first, language)
+      return liveQuestions(language)
+    } finally {
+      await run.quit()
+      stage.script.staging = LIVE
+    }
+  }
+
+  /** Resolves once the question is answered. */
+  async function ask(invoke: Invoke, { scene, tier }: Asking, language: Language) {
+    const { question: text, file, followUp } = scene
+    const path = file && join(folder, file.name)
+    if (path) writeFileSync(path, file.text)
+    const asked = await invoke('chat.ask', { text, tier, language, ...(path && { materials: [{ path }] }) })
+    if ('status' in asked) throw new Error(`The file of "${text}" was refused`)
+    await answered(invoke, asked.questionId)
+    return { questionId: asked.questionId, followUp }
+  }
+
+  return { env, prepareProfile, close: stage.close }
 }
 
-/** Stores keys and consent in a hidden run of its own, so that the window which is shown has no debugging port. */
-export async function prepareProfile(main: string, env: NodeJS.ProcessEnv): Promise<void> {
-  const run = await withWindow((driving) =>
-    launchProcess([main], { ...env, ...driving, KESTRANE_E2E_HEADLESS: '1' }),
-  )
-  try {
-    await giveKeysAndConsent(invokerOf(run.page), selectableSeatVendors(false))
-  } finally {
-    await run.quit()
-  }
+async function answered(invoke: Invoke, questionId: string): Promise<void> {
+  while ((await invoke('chat.get', { questionId }))?.run.status === 'running') await sleep(LOOK_AGAIN_MS)
 }

@@ -7,6 +7,7 @@
  *     const gate = script.hold({ slot: 'B', phase: 'cross_check' })
  *     script.fail({ slot: 'A' }, 'bad_key')
  */
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { SeatCallMarks } from '../../../src/core/chat/engine/call-marks'
 import type { SeatRequest } from '../../../src/core/chat/seat-request'
 import type { MaterialSource } from '../../../src/core/materials/material-source'
@@ -43,6 +44,8 @@ export type Cue = {
 export type Staging = Plot & {
   /** How long each reply streams behind the vendors. Seats in the process answer at once; hold them instead. */
   readonly callMs?: number
+  /** How long a slot's seat thinks before it begins to write; behind the vendors only. */
+  readonly thinkMs?: Partial<Record<SeatSlot, number>>
   /** Seats that may search do it once, and Anthropic pauses such a turn in the middle; behind the vendors only. */
   readonly searching?: boolean
   /** The vendor whose account has no web search; behind the vendors only. */
@@ -152,13 +155,15 @@ export class Script {
     }
   }
 
-  #vendorReply({ vendor, method, body }: ReceivedRequest): VendorReply {
+  async #vendorReply({ vendor, method, body }: ReceivedRequest): Promise<VendorReply> {
     if (method === 'GET') return { status: 200, body: { data: [] } }
     if (this.staging.withoutSearch === vendor && 'tools' in body) {
       return { status: 400, body: { error: { message: 'Web search is not enabled for this organization.' } } }
     }
     const slot = vendor === 'anthropic' ? 'A' : 'B'
     const { reply, gate, refusal, cut } = this.#take({ ...readPrompt(sentPrompt(body)), slot, vendor })
+    const thinkMs = this.staging.thinkMs?.[slot]
+    if (thinkMs !== undefined) await sleep(thinkMs)
     if (cut === 'overloaded') return { events: [OVERLOADED[VENDOR_APIS[vendor].dialect]] }
     if (refusal !== undefined) return { status: REFUSALS[refusal], ...(gate && { gate }) }
     return {
