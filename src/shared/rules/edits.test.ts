@@ -317,6 +317,27 @@ it.each<[says: string, edits: Seat['edits'], read: string, ...kinds: string[]]>(
   expect(asRead({ says }, { says: 'Other.', edits })).toEqual(expected)
 })
 
+const CLOSED = 'The valley is closed to private cars; take a bus from town.'
+const RENTAL = [
+  'closed to private cars; take a bus from town',
+  'best reached by rental car, except in winter',
+] as const
+
+it.each<[what: string, own: string, read: string]>([
+  [
+    "stands beside the old one on one model's word",
+    'Go hiking.',
+    'The valley is closed to private cars; take a bus from town (GPT: best reached by rental car, except in winter).',
+  ],
+  [
+    'takes its place when the reviewer had written it by itself',
+    'You reach the valley best by rental car, but not in winter.',
+    'The valley is best reached by rental car, except in winter.',
+  ],
+])('another statement %s', (_case, own, read) => {
+  expect(asRead({ says: CLOSED }, { says: own, edits: [RENTAL] })[0]).toBe(read)
+})
+
 it('swaps two figures as the reviewer has them in its own answer', () => {
   const edits = [
     ['2.1 bar', '2.4 bar'],

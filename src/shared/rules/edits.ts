@@ -14,6 +14,7 @@ import {
   isBorneOut,
   isDisputed,
   isSentenceDisputed,
+  isUnfoundedStatement,
   isUsersOwn,
 } from './corrections/weighing'
 import { summaryOf, textsOf } from './summaries'
@@ -163,7 +164,8 @@ function kindOf(version: VersionState, slot: SeatSlot, place: Placed): EditKind 
   if (place.isAddition) return 'added'
   if (isDisputed(version, slot, place)) return 'open'
   const stake = amountsAtStake(place)
-  const holds = stake === null || isBorneOut(version, slot, place, stake) || isUsersOwn(version, place, stake)
+  if (stake === null) return isUnfoundedStatement(version, slot, place) ? 'open' : 'corrected'
+  const holds = isBorneOut(version, slot, place, stake) || isUsersOwn(version, place, stake)
   return holds ? 'corrected' : 'open'
 }
 

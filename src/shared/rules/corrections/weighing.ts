@@ -57,6 +57,22 @@ export function isBorneOut(
   return isRounded || come.every(isWritten) || isContradicted(version, slot, gone)
 }
 
+/**
+ * Whether the change puts another statement in the place of one, and neither the reviewer's own answer nor a page bears
+ * it out. A wrong word or a turn of phrase is put right without.
+ */
+export function isUnfoundedStatement(version: VersionState, slot: SeatSlot, place: Placed): boolean {
+  const old = place.sheet.text.slice(place.start, place.end)
+  const { fresh } = place
+  if ([old, fresh].some((words) => !STATEMENT.test(words)) || sharesWords(old, fresh)) return false
+  const own = textsIn(version.initial[otherSlot(slot)])
+  const isOnPage = contradictedClaims(version, slot).some((claim) => sharesWords(claim, old, SHARED_LEAST))
+  return !isOnPage && !own.some((text) => sharesWords(text, fresh, SHARED_LEAST))
+}
+
+/** Words of some length on both sides. Han is written without blanks. */
+const STATEMENT = /(?:\p{L}{2,}[^\p{L}]+){5}\p{L}|\p{Script=Han}{8}/u
+
 /** A small number may be the same by chance, so what is said with it must be the same too. */
 function saysTheSame(text: string, sought: Amount, line: string): boolean {
   if (!holds(amountsIn(text), sought)) return false
@@ -71,12 +87,15 @@ function lineOf({ sheet: { text }, start, end }: Placed): string {
 
 /** Whether the reviewer found a fetched page to contradict a claim that holds one of the amounts. */
 function isContradicted(version: VersionState, slot: SeatSlot, amounts: readonly Amount[]): boolean {
-  const claims = version.initial[slot]?.claims ?? []
+  const contradicted = contradictedClaims(version, slot).flatMap(amountsIn)
+  return contradicted.some((amount) => holds(amounts, amount))
+}
+
+function contradictedClaims(version: VersionState, slot: SeatSlot): string[] {
   const support = version.crossChecks[otherSlot(slot)]?.sourceSupport ?? []
-  return support.some(({ claimId, judgement }) => {
-    const claim = judgement === 'contradicts' && claims.find((each) => each.claimId === claimId)
-    return claim && amountsIn(claim.text).some((amount) => holds(amounts, amount))
-  })
+  const ids = support.flatMap(({ claimId, judgement }) => (judgement === 'contradicts' ? claimId : []))
+  const claims = version.initial[slot]?.claims ?? []
+  return claims.filter(({ claimId }) => ids.includes(claimId)).map(({ text }) => text)
 }
 
 /** In a letter of theirs, what the user said counts. */
