@@ -81,8 +81,8 @@ test('an interrupt cuts the step short, and the old version can be opened but no
 })
 
 test.each([
-  ['A', "GPT's check of Claude (to verify: 0)"],
-  ['B', "Claude's check of GPT (to verify: 0)"],
+  ['A', "Both first answers · GPT's check of Claude"],
+  ['B', "Both first answers · Claude's check of GPT"],
 ] as const)(
   'a question stopped in the check of %s says what is done, and goes on with only what is missing',
   async (slot, done) => {

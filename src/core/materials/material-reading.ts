@@ -43,6 +43,12 @@ export function textLength(reading: ReadText): number {
   return sumOf(textPieces(reading), (piece) => piece.length)
 }
 
+/** Of the text that stands in the file, without the block that the program ends it with. */
+export function writtenLength(reading: ReadText): number {
+  const last = textPieces(reading).at(-1) ?? ''
+  return textLength(reading) - last.length + bodyOf({ text: last }).length
+}
+
 export function hasText(reading: ReadText): boolean {
   return textPieces(reading).some((piece) => /\S/.test(piece))
 }

@@ -55,8 +55,12 @@ describe('a lookup', () => {
     '{{',
     '$t(',
   ])('inserts the value %s as it is', (value) => {
-    expect(en('chat.finding.by', { seat: value, reason: 'why' })).toBe(`${value}: why`)
-    expect(en('chat.finding.by', { seat: 'who', reason: value })).toBe(`who: ${value}`)
+    expect(en('chat.quick.disputedBy', { seat: value, reason: 'why' })).toBe(
+      `${value} says this is wrong: why`,
+    )
+    expect(en('chat.quick.disputedBy', { seat: 'who', reason: value })).toBe(
+      `who says this is wrong: ${value}`,
+    )
   })
 
   it('does not compile for an unknown key or without a value that the text needs', () => {

@@ -6,6 +6,7 @@ import { library } from '../../../../test/support/questions/chat-service'
 import { storyIn } from '../../../../test/support/scripted/story'
 import { articlePage, pngPicture, startSites } from '../../../../test/support/servers/sites'
 import { settle } from '../../../../test/support/shell/frame'
+import { withLimitations } from '../../materials/material-reading'
 import type { SeatFactory } from '../../seats/chat-seat'
 import { createWebSources } from '../../web/source-service'
 import { validateCommonSaved } from '../store/validation/saved-question'
@@ -196,6 +197,22 @@ test('a scan without text is refused when no seat sees it', async () => {
   await expect(ask({ tier: 'single', materials: [{ path }] })).rejects.toMatchObject({
     materials: [{ reason: 'extraction_no_text' }],
   })
+})
+
+test('the preview of a file counts what stands in it, without the remarks of its reader', async () => {
+  const { open, userData } = library()
+  const path = join(userData, 'sign.pdf')
+  writeFileSync(path, 'x')
+  const remarks = ['Recognition can make mistakes.']
+  const readings = [
+    { text: withLimitations('Closed on Mondays', remarks) },
+    { text: 'Closed on', further: [withLimitations(' Mondays', remarks)] },
+    { text: 'Closed on Mondays' },
+  ]
+  for (const reading of readings) {
+    const { chat } = open({ extract: async () => ({ ...reading, tool: 'own' }) })
+    expect(await chat.prepareMaterials([{ path }])).toMatchObject({ materials: [{ chars: 17 }] })
+  }
 })
 
 test('when the ask resolves, the file on disk can be taken up after a crash', async () => {

@@ -4,7 +4,7 @@ import { inspectMaterials } from '../../materials/intake/inspect-materials'
 import { materialsRefused, readMaterials, unwrittenView } from '../../materials/intake/read-materials'
 import type { MaterialInput } from '../../materials/intake/reading'
 import { annotateMaterials, pairSeesImages } from '../../materials/intake/seat-materials'
-import { textLength } from '../../materials/material-reading'
+import { writtenLength } from '../../materials/material-reading'
 import type { QuestionFacts } from './live/live-question'
 import type { ServiceCore } from './service-core'
 
@@ -59,7 +59,9 @@ export async function prepareMaterials(
   })
   return {
     materials: inspections.map((each) =>
-      each.status === 'rejected' ? each.view : { ...unwrittenView(each, 0), chars: textLength(each.reading) },
+      each.status === 'rejected'
+        ? each.view
+        : { ...unwrittenView(each, 0), chars: writtenLength(each.reading) },
     ),
   }
 }

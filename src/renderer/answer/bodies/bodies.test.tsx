@@ -73,7 +73,7 @@ describe('the deep body', async () => {
       { text: 'See [S1].', claimIds: ['A.c1.v1', 'B.c1.v1'] },
       'Claude Opus 5.5, GPT-6.1 Sol[1]Both agree ›',
     ],
-    ['an agreed idea', { claimIds: ['A.c4.v1'] }, 'Claude Opus 5.5View'],
+    ['an agreed idea', { claimIds: ['A.c4.v1'] }, 'Claude Opus 5.5Opinion'],
     ['a replaced claim', { claimIds: ['B.c2.v1'] }, organiser],
     ['a repeated statement', repeated, 'Claude Opus 5.5[2]Both agree after checking sources ›'],
     ['a retold statement', { ...repeated, text: 'Power is dear.' }, `${organiser}[2]`],

@@ -8,7 +8,7 @@ import { classNames } from '../../controls/class-names'
 import { Notice } from '../../controls/notice'
 import { isWarnMark } from '../../selectors/marks'
 import { useTranslation } from '../../texts/i18n'
-import { markLabel } from '../../texts/labels/checks'
+import { standText } from '../../texts/labels/checks'
 import { NoteLines } from '../bodies/note-lines'
 import { synthesisLine } from '../model/claim-notes'
 import { objectionsTo, objectionToAll } from '../model/objections'
@@ -128,7 +128,7 @@ function ByLine({ view, version, verdict: { slot, mark: given, edits } }: Verdic
   const reviewer = templateSeatName(view, version, otherSlot(slot), 'check')
   // Whoever agrees to the conclusion may still name another figure in it.
   const mark = given === 'agreed' && edits.some(({ kind }) => kind === 'open') ? 'disputed' : given
-  const status = mark === 'one_sided' ? t('chat.tpl.unjudged') : markLabel(t, mark, owner)
+  const status = mark === 'agreed' && edits.length > 0 ? t('chat.tpl.agreesWithChanges') : standText(t, mark)
   return (
     <p className={classNames('note', isWarnMark(mark) && 'is-warn')}>
       {t('chat.tpl.verdictBy', { owner, reviewer, status })}

@@ -133,7 +133,7 @@ it('lists the original claims on request, with a verdict only where there is one
   render(<ChatRawAnswers view={quick} version={{ ...version, checked }} />)
   for (const line of screen.getAllByText(/^\d+ claims ›$/)) fireEvent.click(line)
   expect(screen.getAllByText(/ says · /).map((note) => note.textContent)).toEqual([
-    `${nameOf('A')} says · ${nameOf('B')}: Both agree`,
+    `${nameOf('A')} says · ${nameOf('B')}: agrees`,
   ])
   expect(render(<ChatRawAnswers view={single} version={versionOf(single)} />).container.innerHTML).toBe('')
 })

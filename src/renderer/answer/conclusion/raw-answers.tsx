@@ -7,7 +7,7 @@ import { summaryOf } from '../../../shared/rules/summaries'
 import { Disclosure } from '../../controls/fold'
 import { checkedById } from '../../selectors/version'
 import { useTranslation } from '../../texts/i18n'
-import { markLabel } from '../../texts/labels/checks'
+import { standText } from '../../texts/labels/checks'
 import { NoteLines } from '../bodies/note-lines'
 import { Section } from '../marks/section'
 import { claimExtras } from '../model/claim-notes'
@@ -50,9 +50,11 @@ function RawAnswer({ view, version, slot }: SeatProps) {
           <ChatProse text={answer.analysis} />
         </Disclosure>
       )}
-      <Disclosure label={t('chat.tpl.claims', { n: answer.claims.length })}>
-        <RawClaims view={view} version={version} slot={slot} claims={answer.claims} />
-      </Disclosure>
+      {answer.claims.length > 0 && (
+        <Disclosure label={t('chat.tpl.claims', { n: answer.claims.length })}>
+          <RawClaims view={view} version={version} slot={slot} claims={answer.claims} />
+        </Disclosure>
+      )}
     </div>
   )
 }
@@ -71,7 +73,7 @@ function RawClaims({ view, version, slot, claims }: SeatProps & { readonly claim
             <p dir="auto">{inline(claim.text)}</p>
             {mark && (
               <p className="note">
-                {t('chat.tpl.verdictBy', { owner, reviewer, status: markLabel(t, mark, owner) })}
+                {t('chat.tpl.verdictBy', { owner, reviewer, status: standText(t, mark) })}
               </p>
             )}
             <NoteLines lines={claimExtras(claim)} />

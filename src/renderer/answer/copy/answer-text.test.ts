@@ -19,7 +19,7 @@ describe('a quick answer', () => {
   it('gives the by-line, the titled groups with marks and objections, and the sources', () => {
     expect(copyOf(quick)).toContain(
       lines(
-        'GPT-6.1 Sol says · Claude Sonnet 5.5: Both agree',
+        'GPT-6.1 Sol says · Claude Sonnet 5.5: agrees',
         '',
         'Running cost',
         '- Cooler radiators raise efficiency by about a quarter. (Both agree) [1]',
@@ -103,9 +103,9 @@ describe('a deep answer', () => {
       lines(
         'a new boiler. Test it this winter.',
         '',
-        'Key insights (View)',
-        '- Flow temperature matters most. Cooler radiators raise efficiency by about a quarter. [1] (Both proposed)',
-        '- The tariff is the second lever. Cheaper night hours turn a draw into a saving. [2] (Proposed by GPT) · View',
+        'Key insights (Opinion)',
+        '- Flow temperature matters most. Cooler radiators raise efficiency by about a quarter. [1] (From both answers)',
+        '- The tariff is the second lever. Cheaper night hours turn a draw into a saving. [2] (Proposed by GPT) · Opinion',
       ),
     )
     expect(copy).toContain(
@@ -113,10 +113,10 @@ describe('a deep answer', () => {
         '2. Get two surveyed quotes — A survey settles the size of the pump and the pipes. (Proposed by GPT)',
         '  How: Get two quotes with a heat-loss survey, room by room.',
         '',
-        'Risks and counter-arguments (View)',
-        '1. The pipes may be too narrow. New pipes mean lifting floors. (Proposed by Claude) · View',
+        'Risks and counter-arguments (Opinion)',
+        '1. The pipes may be too narrow. New pipes mean lifting floors. (Proposed by Claude) · Opinion',
         '',
-        'Where the two disagree (View)',
+        'Where the two disagree (Opinion)',
         '- Can the existing pipes stay?',
         '  Claude（Doubtful）: “Narrow pipes may not carry the flow that a heat pump needs.”',
       ),
@@ -140,7 +140,7 @@ describe('a deep answer', () => {
       .slice(1, 2)
       .map((item) => ({ ...item, text: '|a|b|\n|-|-|', correctionOf: ['B.c2.v1'] }))
     const copy = copyOf(withAnswer(deep, { usedClaimIds, structure: { ...structure, insights } }))
-    expect(copy).toContain('lever. (Proposed by GPT) · View\n\n|a|b|\n|-|-|\n')
+    expect(copy).toContain('lever. (Proposed by GPT) · Opinion\n\n|a|b|\n|-|-|\n')
     expect(copy).not.toContain('\nStill disputed\n')
   })
 

@@ -14,7 +14,7 @@ import { citesAsText, linkResolver, linksAsText } from '../../selectors/sources/
 import { locatedQuotes } from '../../selectors/sources/located-quotes'
 import { sourceItems } from '../../selectors/sources/source-items'
 import type { Translate } from '../../texts/i18n'
-import { markLabel } from '../../texts/labels/checks'
+import { standText } from '../../texts/labels/checks'
 import { textClaimIds } from '../bodies/paragraph-claims'
 import { correctionNotes, quoteNotes } from '../bodies/row-notes'
 import { claimExtras, synthesisLine } from '../model/claim-notes'
@@ -90,7 +90,7 @@ function checkLines(
 ): string[] {
   const owner = templateSeatName(view, version, slot)
   const reviewer = templateSeatName(view, version, otherSlot(slot), 'check')
-  const byLine = t('chat.tpl.verdictBy', { owner, reviewer, status: markLabel(t, mark, owner) })
+  const byLine = t('chat.tpl.verdictBy', { owner, reviewer, status: standText(t, mark) })
   const check = version.conclusionChecks?.[slot]
   if (!check?.finding || check.mark === 'agreed') return [byLine]
   const { checkableReason, proposedCorrection } = check.finding

@@ -9,6 +9,7 @@ import { citeText, linkResolver } from '../../selectors/sources/links'
 import { sourcePageUrl } from '../../selectors/sources/source-addresses'
 import type { Translate } from '../../texts/i18n'
 import { reservationText } from '../../texts/labels/checks'
+import { opensWithLetter } from '../detail/deep/outline'
 import { doubtsOf } from '../model/doubts'
 import { objectionsTo } from '../model/objections'
 import { replyLine } from '../model/reply-line'
@@ -40,19 +41,19 @@ function replyText(
   objectionsOf: (verdict: ChosenVerdict) => readonly string[] = () => [],
 ): string {
   const { answer } = version
+  const structure = answer?.tier === 'deep' ? answer.structure : undefined
   const verdicts = verdictsOf(view, version)
   const areRivals = verdicts.length > 1
   const replies = verdicts.map((verdict) => {
     const { slot, summary } = verdict
     return blocks([
       areRivals ? `**${seatProduct(view, version, slot)}**` : '',
-      summary.lead,
-      ...(answer?.tier === 'deep' && answer.structure ? [] : summary.points.map(pointText)),
+      structure && opensWithLetter(structure) ? '' : summary.lead,
+      ...(structure ? [] : summary.points.map(pointText)),
       ...(areRivals ? objectionsOf(verdict) : []),
     ])
   })
-  const passages = answer?.tier === 'deep' ? (answer.structure?.insights ?? []) : []
-  return blocks([...replies, ...passages.map(passageText)])
+  return blocks([...replies, ...(structure?.insights ?? []).map(passageText)])
 }
 
 function doubtLines(t: Translate, view: QuestionView, version: VersionState): string[] {

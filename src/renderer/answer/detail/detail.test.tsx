@@ -105,7 +105,7 @@ describe('a structured deep answer', () => {
 
   it('explains an origin, with words that a seat said twice given once', () => {
     render(deepCard(structure))
-    click('Both proposed')
+    click('From both answers')
     expect(textsOf('[role=note] dd')).toEqual([
       'Claude: “Cooler radiators raise efficiency by about a quarter.”GPT: “Efficiency is a quarter higher at 45 °C than at 55 °C.”',
       'Sources [1]',
@@ -113,7 +113,7 @@ describe('a structured deep answer', () => {
     click('Added in synthesis')
     expect(textsOf('[role=note] dd').slice(1)).toEqual([
       'Added so that nobody relies on it. GPT raised no objection in the final re-check',
-      'A view: no source, the seats only judged the reasoning',
+      'An opinion without a source',
     ])
   })
 
@@ -122,7 +122,7 @@ describe('a structured deep answer', () => {
       .slice(0, 1)
       .map((item) => ({ ...item, title: '水温', text: '见[S9]' }))
     render(deepCard({ ...structure, insights }))
-    expect(textsOf('.insights li')).toEqual(['水温见[9]Both proposed'])
+    expect(textsOf('.insights li')).toEqual(['水温见[9]From both answers'])
     expect(all('.insights .chat-cite')).toEqual([])
   })
 
@@ -149,7 +149,7 @@ describe('a structured deep answer', () => {
     render(deepCard(structure))
     click('Basis and sources', 'a')
     expect(textsOf('.fact-checks .mark')).toEqual(['Still disputed · not in the text'])
-    expect(textsOf('.fact-checks .note').at(-1)).toMatch(/items marked View were not fact-checked/)
+    expect(textsOf('.fact-checks .note').at(-1)).toMatch(/claims are opinions and not fact-checked/)
   })
 
   it('speaks of "the three" only where there are three', () => {
@@ -174,7 +174,7 @@ it('shows a quick answer by its groups', async () => {
   click('[1]')
   expect(openFolds()).toEqual([true, false])
   expect(screen.queryByText('View in the panel ›')).toBeNull()
-  expect(screen.queryByText(/marked View/)).toBeNull()
+  expect(screen.queryByText(/opinions/)).toBeNull()
 })
 
 it('draws the marks in a claim, wherever it stands', async () => {

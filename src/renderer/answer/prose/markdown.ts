@@ -31,6 +31,12 @@ export function readMarkdown(text: string): readonly MarkdownNode[] {
   return treeOf(parser.parse(source, {}))
 }
 
+/** Whether the text is one quote and nothing else, as a letter is that was asked for. */
+export function isWhollyQuote(text: string): boolean {
+  const blocks = readMarkdown(text)
+  return blocks.length === 1 && blocks[0]?.token.type === 'blockquote_open'
+}
+
 /** Reads only the marks inside a text, as in a title, a sentence or a cell. */
 export function readMarks(text: string): readonly MarkdownNode[] {
   return treeOf(marksOnly.parseInline(text, {})).flatMap(({ children }) => children)

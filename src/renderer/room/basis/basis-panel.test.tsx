@@ -7,7 +7,9 @@ import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
 import type { MaterialView } from '../../../shared/question/materials'
 import type { SourceRecord } from '../../../shared/question/sources'
 import type { QuestionView } from '../../../shared/question/view'
-import '../../texts/i18n'
+import { seatRows } from '../../selectors/seat-rows'
+import { i18n } from '../../texts/i18n'
+import { seatStateText } from '../../texts/labels/progress'
 import { ChatBasisPanel } from './basis-panel'
 import type { SectionName } from './sections'
 
@@ -45,9 +47,7 @@ describe('the sections', () => {
     expect(panel.sections()).toEqual(['sources', 'changes', 'usage'])
     panel.toggle('changes')
     expect(panel.status('changes')?.textContent).toBe('additions: 1')
-    expect(panel.text('changes')).toMatch(
-      /^We move in two years\.ClaudeUnderstood: .+Handling.+conclusions: \d/,
-    )
+    expect(panel.text('changes')).toMatch(/^We move in two years\.ClaudeUnderstood: .+Handling.+claims: \d/)
   })
 
   it('open the disagreements once, survive a new version, and start afresh for another question', async () => {
@@ -112,6 +112,25 @@ describe('the check summary', () => {
   })
 })
 
+it('speaks of no claims, and of nobody who ordered them, where an answer claims nothing', async () => {
+  const run = new QuestionRun()
+  run.script.rewrite({ phase: 'initial' }, (reply) => ({ ...reply, claims: [] }))
+  const check = run.script.hold({ slot: 'B', phase: 'cross_check' })
+  await run.start()
+  const panel = panelOf(run.view())
+  expect(panel.text('summary')).toContain("GPT is checking Claude's answer")
+  expect(seatRows(run.view(), run.version).map((row) => seatStateText(i18n.t, row, 'the other'))).toEqual([
+    "Checked the other's answer",
+    "Checking the other's answer",
+  ])
+  check.open()
+  await run.pass(0)
+  panel.show(run.view())
+  expect(panel.text('summary')).toMatch(
+    /^ChecksClaude checked GPT's answer: conclusion .+GPT checked Claude's answer: conclusion [^W]+SourcesNo/,
+  )
+})
+
 it('names as open what the answer itself sets out as a disagreement', async () => {
   const panel = panelOf(await sampleView({ tier: 'deep', staging: { disagreement: true } }))
   expect(panel.status('disputes')?.textContent).toBe('2')
@@ -141,8 +160,8 @@ describe('the sources', () => {
     expect(panel.layers(0).map(([dot]) => dot)).toEqual(['ok', 'ok', 'ok'])
     expect(panel.layers(1)).toEqual([
       ['warn', "Not retrieved: the site's robots.txt does not allow automated reading of this page"],
-      ['none', 'Source not retrieved, so the quote could not be located'],
-      ['none', 'Support not yet checked by the other AI'],
+      ['none', 'No quote given'],
+      ['none', 'Support not checked by the other AI'],
     ])
     expect(screen.getAllByRole('link').map((link) => link.getAttribute('href'))).toEqual([trial.url])
     expect(panel.text('sources')).toContain(

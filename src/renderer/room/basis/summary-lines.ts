@@ -3,13 +3,14 @@ import type { CrossCheckRecord } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
-import { COUNTED_VERDICTS } from '../../../shared/rules/check-verdicts'
+import { allFindings, COUNTED_VERDICTS } from '../../../shared/rules/check-verdicts'
 import { seatProduct, templateSeatName } from '../../answer/model/seats'
 import { judgedClaims, keyClaimRelation, wrongConclusions } from '../../selectors/findings'
 import { sourceItems } from '../../selectors/sources/source-items'
 import {
   adoptedStatements,
   checkOf,
+  isClaimless,
   isRunningVersion,
   isUnorganised,
   phasesOf,
@@ -50,16 +51,23 @@ export function checkLine(
   const check = checkOf(version, reviewer)
   if (check !== undefined) {
     const k = judgedClaims(version, check).length
-    const key = k === who.n ? 'check' : k > 0 ? 'checkSome' : 'checkNone'
-    return t(`chat.summary.${key}`, { ...who, k, result: checkResult(t, check) })
+    return t(`chat.summary.${checkKey(check, who.n, k)}`, { ...who, k, result: checkResult(t, check) })
   }
   if (isRunningVersion(view, view.versions.indexOf(version))) {
     const begun = phasesOf(view, version).some(
       ({ slot, phase }) => slot === reviewer && phase === 'cross_check',
     )
-    return begun ? t('chat.summary.checkPending', who) : null
+    return begun ? t(`chat.summary.${who.n > 0 ? 'checkPending' : 'checkAnswerPending'}`, who) : null
   }
   return answer === undefined ? null : t('chat.summary.checkMissing', who)
+}
+
+/** A letter or a word of thanks may claim nothing: then the check is one of the answer as a whole. */
+function checkKey(check: CrossCheckRecord, claims: number, judged: number) {
+  if (claims > 0) return judged === claims ? 'check' : judged > 0 ? 'checkSome' : 'checkNone'
+  return allFindings(check).some(({ verdict }) => verdict !== 'not_checked')
+    ? 'checkAnswer'
+    : 'checkAnswerNone'
 }
 
 function checkResult(t: Translate, check: CrossCheckRecord): string {
@@ -85,8 +93,10 @@ export function conclusionPart(t: Translate, { conclusionFindings }: CrossCheckR
   return t(`chat.summary.conclusion.${gravest ?? 'none'}`)
 }
 
-export function writingLine(t: Translate, view: QuestionView, version: VersionState): string {
+/** Null where nobody wrote or ordered anything beyond the answers themselves. */
+export function writingLine(t: Translate, view: QuestionView, version: VersionState): string | null {
   const { answer, synthesis } = version
+  if (isClaimless(version)) return null
   if (answer === null)
     return t(synthesis ? 'chat.summary.writingReviewPending' : 'chat.summary.writingPending')
   if (isUnorganised(version)) return t('chat.by.deepUnorganised')

@@ -12,6 +12,7 @@ export function Summary({ view, version }: VersionProps) {
   const verdict = verdictLine(t, view, version)
   const checks = SEAT_SLOTS.flatMap((reviewer) => checkLine(t, view, version, reviewer) ?? [])
   const checksRow = <Lines lines={checks.length > 0 ? checks : [t('chat.summary.checkNotStarted')]} />
+  const writing = writingLine(t, view, version)
   const sourcesRow = <Lines lines={sourcesLines(t, view, version)} />
   return (
     <>
@@ -24,7 +25,7 @@ export function Summary({ view, version }: VersionProps) {
       <Sections
         rows={[
           [t('chat.summary.row.checks'), checksRow],
-          [t('chat.summary.row.writing'), writingLine(t, view, version)],
+          ...(writing === null ? [] : [[t('chat.summary.row.writing'), writing] as const]),
           [t('chat.summary.row.sources'), sourcesRow],
           [t('chat.summary.row.answers'), t('chat.summary.independent')],
         ]}

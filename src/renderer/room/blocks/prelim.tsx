@@ -34,7 +34,7 @@ export function Prelim({ view, version, slot, conclusion, points, when = 'unchec
       <p className="label">{t(`chat.prelim.${LABEL_KEYS[when]}`)}</p>
       <div>
         <ChatProse text={withoutDirectionMarks(conclusion)} />
-        {isWarnMark(check?.mark) && <span className="is-warn">{t('chat.prelim.corrected')}</span>}
+        {isWarnMark(check?.mark) && <span className="is-warn">{t('chat.prelim.challenged')}</span>}
       </div>
       {check?.mark === 'one_sided' && <p className="note">{t('chat.prelim.conclusionUnchecked')}</p>}
       {points.length > 0 && (

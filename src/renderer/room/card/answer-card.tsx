@@ -86,7 +86,7 @@ function Card({ view, index, now, stopCause, onCite, onContinue }: Props) {
     stage === 'oneSeat'
       ? SEAT_SLOTS.some((slot) => checkOf(version, slot) !== undefined)
       : version.checked !== null
-  const title = stageTitle(t, stage, n, checked, stop, tier)
+  const title = stageTitle(t, stage, n, checked, stop, tier, version.synthesis !== null)
   const showSource: ShowSource = (sourceId, open = true) => onCite(sourceId, n, open)
 
   return (

@@ -76,7 +76,7 @@ describe('a stopped version', () => {
       'Continue checking',
       [
         'The cross-check is done, but',
-        "DoneBoth first answers · Claude's check of GPT (to verify: 0)",
+        "DoneBoth first answers · Claude's check of GPT",
         'Not doneOrganising · Final re-check',
         'same tier, of at most 30 min',
       ],

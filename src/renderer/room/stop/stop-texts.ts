@@ -49,9 +49,9 @@ export function itemText(t: Translate, view: QuestionView, version: VersionState
     rev: seatProduct(view, version, item.reviewer, 'check'),
     target: seatProduct(view, version, item.target),
   }
-  return item.found === null
-    ? t('chat.stop.items.check', seats)
-    : t('chat.stop.items.checkFound', { ...seats, n: item.found })
+  return item.found
+    ? t('chat.stop.items.checkFound', { ...seats, n: item.found })
+    : t('chat.stop.items.check', seats)
 }
 
 /** Null after a restart, where the lead has said it all. */

@@ -132,7 +132,7 @@ test.each([
     show({ ...view, versions: [first, { ...second, changes }] })
     expect(fates()).toEqual([])
     expect(textOf('.answer-page__detail').at(-1)).toContain(
-      'Included this round · conclusions changed: 1 See changes',
+      'Included this round · claims changed: 1 See changes',
     )
     await click('See changes')
     expect(textOf('.chat-changes dd')).toEqual([

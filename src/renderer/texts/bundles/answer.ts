@@ -20,10 +20,7 @@ export const ANSWER_TEXTS = {
     hide: ['Hide preliminary', '收起初步回答'],
     conclusionTitle: ['Final conclusion updated:', '最终结论已更新：'],
     conclusionWrong: ["the preliminary answer's conclusion was wrong", '初步回答的结论有误'],
-    conclusionUnsupported: [
-      "the preliminary answer's conclusion lacks support (the sources or materials supplied did not back it)",
-      '初步回答的结论证据不足（所给的来源或材料不能支持它）',
-    ],
+    conclusionUnsupported: ["the preliminary answer's conclusion lacks support", '初步回答的结论证据不足'],
     conclusionBy: ['{{seat}}: {{reason}}', '{{seat}}：{{reason}}'],
   },
   by: {
@@ -267,7 +264,9 @@ export const TEMPLATE_TEXTS = {
   'chat.tpl.proposed': ['Proposed by {{seat}}', '{{seat}} 提出'],
   'chat.tpl.bothProposed': ['Proposed independently by both', '两家各自独立提出'],
   'chat.tpl.only': ['Only {{seat}} says this', '只有 {{seat}} 这么说'],
-  'chat.tpl.unjudged': ['the other AI took no position on the conclusion', '另一家 AI 对结论没有表态'],
+  'chat.tpl.agrees': ['agrees', '同意'],
+  'chat.tpl.agreesWithChanges': ['agrees, with changes', '同意，但有改动'],
+  'chat.tpl.unjudged': ['took no position', '没有表态'],
   'chat.tpl.rivals': [
     'The two AIs answer differently. This is what each of them says:',
     '两家的回答不一样。下面是两家各自的说法：',

@@ -75,10 +75,7 @@ export const BASIS_TEXTS = {
     round: ['Question version {{n}} · {{tier}}', '问题第 {{n}} 版 · {{tier}}'],
     reported: ['Reported', '报告的模型'],
     modelNotReported: ['model not reported', '未报告模型'],
-    independent: [
-      "Back to back: neither saw the other's answer this round.",
-      '背靠背作答：这一轮互相没有看到对方的回答。',
-    ],
+    independent: ['Written independently.', '各自独立作答。'],
     same: ['Every key claim was explicitly supported by the other side.', '每条关键主张都得到对方明确支持。'],
     diff: ['They disagree on a key claim.', '两家在一条关键主张上有分歧。'],
     check: [
@@ -93,6 +90,15 @@ export const BASIS_TEXTS = {
       "{{rev}} took no position on {{target}}'s {{n}} {{n, plural(one: claim; many: claims)}}: {{result}}",
       '{{rev}} 对 {{target}} 的 {{n}} 条主张没有表态：{{result}}',
     ],
+    checkAnswer: [
+      "{{rev}} checked {{target}}'s answer: {{result}}",
+      '{{rev}} 检查了 {{target}} 的回答：{{result}}',
+    ],
+    checkAnswerNone: [
+      "{{rev}} took no position on {{target}}'s answer",
+      '{{rev}} 对 {{target}} 的回答没有表态',
+    ],
+    checkAnswerPending: ["{{rev}} is checking {{target}}'s answer", '{{rev}} 正在检查 {{target}} 的回答'],
     checkPending: [
       "{{rev}} is checking {{target}}'s {{n}} {{n, plural(one: claim; many: claims)}}",
       '{{rev}} 正在检查 {{target}} 的 {{n}} 条主张',
@@ -104,8 +110,8 @@ export const BASIS_TEXTS = {
       'The set {{requested}} is not in the live list; {{used}} ran instead',
       '设定的 {{requested}} 不在当前清单里，已改用 {{used}}',
     ],
-    unjudged: ['the other AI took no position on key claims: {{n}}', '另一家 AI 对 {{n}} 条关键主张没有表态'],
-    writingQuick: ['{{org}} only ordered the claims, rewrote nothing', '{{org}} 只给主张排了序，没有改写'],
+    unjudged: ['no position on key claims: {{n}}', '对 {{n}} 条关键主张没有表态'],
+    writingQuick: ['{{org}} only ordered the claims', '{{org}} 只给主张排了序'],
     writingDeepApproved: [
       '{{org}} wrote it; {{rev}} re-checked this full text: no new facts, no changed conditions or figures, no disagreement written as agreement',
       '{{org}} 执笔；{{rev}} 复核了这一版全文：没有新增事实，没有改动条件或数字，没有把分歧写成一致',
@@ -178,8 +184,8 @@ export const BASIS_TEXTS = {
     needsEvidence: ['Needs new evidence, not more discussion.', '需要新的证据，而不是继续讨论。'],
     correction: ['Correction', '更正'],
     unsupportedNote: [
-      'Lacking support: the sources or materials supplied did not back it; the other AI did not judge it incorrect.',
-      '证据不足：所给的来源或材料不能支持它；另一家 AI 并未判它有误。',
+      'Lacking support: the other AI could not confirm it, and did not judge it incorrect.',
+      '证据不足：另一家 AI 无法证实它，但并未判它有误。',
     ],
   },
   params: {

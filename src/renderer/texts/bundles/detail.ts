@@ -3,7 +3,7 @@ import type { TextTree } from '../text-tree'
 
 export const DETAIL_TEXTS = {
   detail: {
-    view: ['View', '观点'],
+    view: ['Opinion', '观点'],
     tocAria: ['Detailed answer contents', '详细回答目录'],
     insights: ['Key insights', '核心见解'],
     plans: ['Proposals', '方案'],
@@ -74,11 +74,8 @@ export const DETAIL_TEXTS = {
     },
     three: {
       title: ['If only three things', '如果只做三件事'],
-      allBoth: [
-        'All three are proposals both seats made in their first answers.',
-        '这三件都是两家在初答里都提出过的方案。',
-      ],
-      both: ['{{n}} proposed by both', '{{n}} 件两家都提出'],
+      allBoth: ['All three come from both answers.', '这三件都来自两家的回答。'],
+      both: ['{{n}} from both answers', '{{n}} 件来自两家的回答'],
       seat: ['{{n}} proposed only by {{seat}}', '{{n}} 件只有 {{seat}} 提出'],
       merge: ['{{n}} added in the synthesis', '{{n}} 件是整理时补充的'],
       note: ['Of the three: {{parts}}.', '这三件里：{{parts}}。'],
@@ -99,16 +96,13 @@ export const DETAIL_TEXTS = {
       ],
       notUsed: ['not in the text', '未写入正文'],
       views: [
-        "{{n}} {{n, plural(one: item; many: items)}} marked View {{n, plural(one: was; many: were)}} not fact-checked; the seats only judged each other's reasoning.",
-        '{{n}} 条标为「观点」的内容没有做事实核查，两席只评判了对方的推理。',
+        "{{n}} of the claims {{n, plural(one: is an opinion; many: are opinions)}} and not fact-checked; the seats only judged each other's reasoning.",
+        '有 {{n}} 条主张是观点，没有做事实核查，两席只评判了对方的推理。',
       ],
     },
     raw: {
       title: ['Both originals', '两家原文'],
-      sub: [
-        "each seat's full first answer, written back to back, before the synthesis",
-        '整理之前，两席背靠背写下的完整初答',
-      ],
+      sub: ["each seat's full first answer, written independently", '两席各自独立写下的完整初答'],
       full: ['Full first answer ›', '完整初答 ›'],
       meta: ['First answer · {{s}} s · about {{n}} words', '初答 · {{s}} 秒 · 约 {{n}} 字'],
       metaSize: ['First answer · about {{n}} words', '初答 · 约 {{n}} 字'],
@@ -119,13 +113,10 @@ export const DETAIL_TEXTS = {
       strengthen: ['How the other seat would make it stronger', '另一席的改进建议'],
       seatQuote: ['{{seat}} (its own words): {{text}}', '{{seat}}（原话）：{{text}}'],
       reviewed: ['{{seat}} raised no objection in the final re-check', '{{seat}} 在终稿复核中没有异议'],
-      basisView: [
-        'A view: no source, the seats only judged the reasoning',
-        '观点：没有来源，两席只评判了推理',
-      ],
+      basisView: ['An opinion without a source', '观点，没有来源'],
     },
     origin: {
-      both: ['Both proposed', '两家都提出'],
+      both: ['From both answers', '来自两家的回答'],
       seat: ['Proposed by {{seat}}', '{{seat}} 提出'],
       merge: ['Added in synthesis', '整理时补充'],
     },

@@ -7,7 +7,7 @@ export const FOLLOW_UP_TEXTS = {
     understanding: ['Understood', '理解'],
     handling: ['Handling', '处理'],
     affected: ['Affected', '影响'],
-    affectedCount: ['conclusions: {{n}}', '{{n}} 条结论'],
+    affectedCount: ['claims: {{n}}', '{{n}} 条主张'],
   },
   interject: {
     received: [
@@ -20,7 +20,7 @@ export const FOLLOW_UP_TEXTS = {
       '已收到 · 两家先回应这条（还在进行的检查完成后记入历史）',
     ],
     interrupt: ['Interrupt now', '立即打断'],
-    changed: ['Included this round · conclusions changed: {{n}}', '已纳入本轮 · {{n}} 条结论有变化'],
+    changed: ['Included this round · claims changed: {{n}}', '已纳入本轮 · {{n}} 条主张有变化'],
     unchanged: [
       'Included · both AIs answered this; their earlier conclusions stand',
       '已纳入 · 两家都已回应，此前的结论没有变化',

@@ -66,13 +66,10 @@ export const SOURCE_STATE_TEXTS = {
   },
   support: {
     supports: ['AI check: supports', 'AI 判断支持'],
-    partial: [
-      'This source supports only part of the claim; see the note.',
-      '该来源只支持其中一部分，详见说明。',
-    ],
+    partial: ['This source supports only part of the claim.', '该来源只支持其中一部分。'],
     not_supported: ['AI check: does not support', 'AI 判断不支持'],
-    contradicts: ['This source disagrees with this conclusion.', '该来源与这条结论不一致。'],
-    unjudged: ['Support not yet checked by the other AI', '支持关系尚未由另一家 AI 检查'],
+    contradicts: ['This source disagrees with this claim.', '该来源与这条主张不一致。'],
+    unjudged: ['Support not checked by the other AI', '支持关系未经另一家 AI 检查'],
   },
   notice: {
     network_disabled: [

@@ -44,6 +44,12 @@ export function markLabel(t: Translate, mark: ClaimMark, owner: string): string 
   return key === undefined ? '' : t(`chat.mark.${key}`, { seat: owner })
 }
 
+/** What the other seat makes of a claim or a conclusion, to stand behind its name. */
+export function standText(t: Translate, mark: ClaimMark): string {
+  if (mark === 'agreed') return t('chat.tpl.agrees')
+  return mark === 'one_sided' ? t('chat.tpl.unjudged') : markLabel(t, mark, '')
+}
+
 export function verdictText(
   t: Translate,
   verdict: CheckVerdict | null | undefined,
@@ -57,7 +63,9 @@ export function claimWord(t: Translate, version: VersionState): string {
   return t(`chat.by.claim.${allJudged(version) ? 'checked' : 'unchecked'}`)
 }
 
-export function findingHead(t: Translate, { summary, issueType }: CheckFinding): string {
+/** Of a finding that the answer has settled, only what it was about: there is nothing left to verify. */
+export function findingHead(t: Translate, { summary, issueType }: CheckFinding, settled = false): string {
+  if (settled) return summary ?? ''
   if (summary) return t('chat.finding.head', { summary })
   return t(`chat.finding.issue.${ownValue(ISSUE_KEYS, issueType ?? '') ?? 'other'}`)
 }

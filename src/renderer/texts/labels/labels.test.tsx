@@ -24,6 +24,7 @@ it('titles a card by stage, version and stop', () => {
   expect(stageTitle(t, 'stopped', 1, true, 'user', 'single')).toBe('Single answer not finished')
   expect(stageTitle(t, 'stopped', 1, true, 'user', 'quick')).toBe('Details not arranged yet')
   expect(stageTitle(t, 'stopped', 1, true, 'user', 'deep')).toBe('Not yet organised into one answer')
+  expect(stageTitle(t, 'stopped', 1, true, 'user', 'deep', true)).toBe('Final re-check not finished')
   expect(stageTitle(t, 'stopped', 1, false, 'user')).toBe('Cross-check not finished')
 })
 
@@ -150,7 +151,7 @@ describe('a material', () => {
     [{ extractionLimitations: ['unread'], seatChars: { A: 100 } }, ''],
     [
       { pictures: ['1', '2'], pictureSeats: { A: 1, B: 2 } },
-      ' (Claude was sent only some of the pictures in this PDF: 1) (pictures seen by GPT: 2 of 2)',
+      ' (Claude was sent only some of the pictures in this PDF: 1)',
     ],
     [{ imageSeats: { A: 'image', B: 'none' } }, ' (GPT cannot see this picture)'],
   ])('with %j says what each seat saw', (more, notes) => {

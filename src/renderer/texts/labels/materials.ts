@@ -119,11 +119,11 @@ function picturesNote(t: Translate, material: MaterialView, slot: SeatSlot, seat
   const seen = material.pictureSeats?.[slot]
   if (seen === 'text') return t('chat.material.picturesTextOnly', { seat })
   const total = material.pictures?.length ?? 0
-  if (seen === undefined || total === 0) return ''
+  if (seen === undefined || seen >= total) return ''
   const kind = docKindWord(t, material.extension)
-  return kind !== null && seen < total
-    ? t('chat.material.docPicturesPartial', { seat, kind, seen })
-    : t('chat.material.picturesSeen', { seat, seen, total })
+  return kind === null
+    ? t('chat.material.picturesSeen', { seat, seen, total })
+    : t('chat.material.docPicturesPartial', { seat, kind, seen })
 }
 
 export function docKindWord(t: Translate, extension: string): string | null {

@@ -30,7 +30,7 @@ export function stepName(t: Translate, step: number): string {
   return phaseName(t, FIRST_STEPS[step] ?? 'incremental_review')
 }
 
-/** The title of version `n`; `checked` says that every first answer in it was checked. */
+/** The title of version `n`. `checked`: every first answer in it was checked. `organised`: one answer was made of them. */
 export function stageTitle(
   t: Translate,
   stage: AnswerStage,
@@ -38,12 +38,14 @@ export function stageTitle(
   checked: boolean,
   stop: StopKind | null,
   tier?: QuestionTier,
+  organised = false,
 ): string {
   if (stage === 'final' && n > 1) return t('chat.answer.title.finalVersion', { n })
   if (stage === 'oneSeat' && checked) return t('chat.answer.title.oneSeatChecked')
   if (stage !== 'stopped') return t(`chat.answer.title.${stage}`)
   if (stop === 'interrupted') return t('chat.answer.title.interrupted')
   if (tier === 'single') return t('chat.answer.title.singleStopped')
+  if (organised) return t('chat.answer.title.reviewUnfinished')
   if (checked && tier === 'quick') return t('chat.answer.title.detailsUnfinished')
   return t(checked ? 'chat.answer.title.organizeUnfinished' : 'chat.answer.title.stopped')
 }
@@ -55,12 +57,14 @@ export function partName(t: Translate, part: string, { snapshot }: VersionState)
 }
 
 export function seatStateText(t: Translate, row: SeatStateRow, peer: string): string {
-  const state = row.state === 'checked' ? checkedState(row) : row.state
-  const n = row.state === 'checked' ? row.judged : row.peerClaims
-  return t(`chat.seat.state.${state}`, { peer, n, k: row.toVerify })
+  const { state, peerClaims, judged, toVerify } = row
+  if (state === 'checking' && peerClaims === 0) return t('chat.seat.state.checkingAnswer', { peer })
+  if (state !== 'checked') return t(`chat.seat.state.${state}`, { peer, n: peerClaims })
+  const text = t(`chat.seat.state.${checkedState(row)}`, { peer, n: judged })
+  return toVerify === 0 ? text : t('chat.seat.state.toVerify', { text, k: toVerify })
 }
 
-function checkedState({ judged, toVerify, withConclusion }: SeatStateRow) {
-  if (judged === 0 && toVerify === 0) return 'checkedNothing'
+function checkedState({ peerClaims, judged, toVerify, withConclusion }: SeatStateRow) {
+  if (judged === 0) return peerClaims > 0 && toVerify === 0 ? 'checkedNothing' : 'checkedAnswer'
   return withConclusion ? 'checkedWithConclusion' : 'checked'
 }

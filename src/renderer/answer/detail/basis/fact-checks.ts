@@ -22,17 +22,6 @@ export function viewClaimCount(version: VersionState): number {
     .length
 }
 
-/** The other seat's facts, less those of which the reviewer only said that it had not checked them. */
-function reviewedFacts(version: VersionState, reviewer: SeatSlot): number {
-  const findings = factFindings(version, reviewer)
-  const declined = ({ claimId }: AnswerClaim) => {
-    const own = findings.filter(({ targetClaimId }) => targetClaimId === claimId)
-    return own.length > 0 && !own.some(wasChecked)
-  }
-  const claims = version.initial[otherSlot(reviewer)]?.claims ?? []
-  return claims.filter((claim) => isFact(claim) && !declined(claim)).length
-}
-
 function factFindings(version: VersionState, reviewer: SeatSlot): CheckFinding[] {
   const findings = checkOf(version, reviewer)?.findings ?? []
   return findings.filter(({ targetClaimId }) => isFact(claimById(version, targetClaimId)))
@@ -46,13 +35,13 @@ export function factFindingCount(version: VersionState): number {
 /** One line for each reviewer. One who judged no fact gets none: its silence is no all-clear. */
 export function factCheckLines(t: Translate, view: QuestionView, version: VersionState): string[] {
   return SEAT_SLOTS.flatMap((reviewer) => {
-    const findings = factFindings(version, reviewer)
-    if (!findings.some(wasChecked)) return []
+    const findings = factFindings(version, reviewer).filter(wasChecked)
+    if (findings.length === 0) return []
     const target = otherSlot(reviewer)
     return t('chat.detail.checks.line', {
       rev: seatProduct(view, version, reviewer, 'check'),
       target: seatProduct(view, version, target),
-      n: reviewedFacts(version, reviewer),
+      n: new Set(findings.map(({ targetClaimId }) => targetClaimId)).size,
       result: resultText(t, findings),
     })
   })

@@ -13,6 +13,7 @@ import { SEAT_SLOTS } from '../../../../shared/question/vocabulary'
 import type { Translate } from '../../../texts/i18n'
 import { clauses } from '../../../texts/labels/dotted'
 import { seatProduct } from '../../model/seats'
+import { isWhollyQuote } from '../../prose/markdown'
 import type { SectionKey } from '../layout'
 
 export type TocEntry = { readonly key: SectionKey; readonly n?: number }
@@ -39,6 +40,11 @@ export function hasOrder(structure: DeepStructure): boolean {
 
 export function hasViews(items: readonly StructureInsight[]): boolean {
   return items.some(({ nature }) => nature === 'view')
+}
+
+/** A structure always has a thesis, but a letter that was asked for needs no "Here is the letter" above it. */
+export function opensWithLetter({ insights: [first] }: DeepStructure): boolean {
+  return first !== undefined && first.title === '' && isWhollyQuote(first.text)
 }
 
 /** A pick that names no proposal is dropped. */

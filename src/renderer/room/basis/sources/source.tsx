@@ -75,14 +75,13 @@ function FetchLayer({ item: { source, fetchTone } }: Pick<LayerProps, 'item'>) {
   )
 }
 
-function QuoteLayer({ item: { source, quote } }: Pick<LayerProps, 'item'>) {
+function QuoteLayer({ item: { quote } }: Pick<LayerProps, 'item'>) {
   const { t } = useTranslation()
-  const status = quote?.status ?? (source.record.status === 'fetched' ? null : 'source_unavailable')
-  if (status === null) return <StateText state="none">{t('chat.source.noQuote')}</StateText>
+  if (quote === null) return <StateText state="none">{t('chat.source.noQuote')}</StateText>
   return (
-    <StateText state={quoteDot(status)} className={TONE_CLASSES[quoteTone(status)]}>
-      {t(quoteStatusKey(status))}
-      {quote?.text && <q>{quote.text}</q>}
+    <StateText state={quoteDot(quote.status)} className={TONE_CLASSES[quoteTone(quote.status)]}>
+      {t(quoteStatusKey(quote.status))}
+      {quote.text && <q>{quote.text}</q>}
     </StateText>
   )
 }

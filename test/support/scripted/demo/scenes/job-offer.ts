@@ -39,7 +39,7 @@ You’d feel that every evening, while you soon get used to a higher income. Tra
     B: {
       says: `I’d take it if it moves you forward.
 
-Your next salary will often be based on this one, so the gain can outlast the job. And the commute is negotiable: with two of five days at home, 400 hours a year become 240.
+Your next salary will often be based on this one, so the gain can outlast the job. And the commute is negotiable: with two of five days at home, 400 hours a year become 208.
 
 Ask for these two days before you accept. Tell your present employer too, who may offer part of the raise to keep you.`,
       claims: [
@@ -49,7 +49,7 @@ Ask for these two days before you accept. Tell your present employer too, who ma
           serves: 'why',
         },
         {
-          text: 'With two of five days at home, 400 hours a year become 240.',
+          text: 'With two of five days at home, 400 hours a year become 208.',
           kind: 'calculation',
           serves: 'evidence',
         },
@@ -93,7 +93,7 @@ Ask for these two days before you accept. Tell your present employer too, who ma
         },
         {
           title: 'Before you answer',
-          text: `1. Ask for two days a week at home, and have them written into the contract. The 400 hours become 240, and the same money is **$20 an hour**.
+          text: `1. Ask for two days a week at home, and have them written into the contract. The 400 hours become 208, and the same money is **$23 an hour**.
 2. Travel the route once in the rush hour.
 3. Tell your present employer, who may offer part of the raise to keep you.`,
           from: ['A5', 'B2', 'B4', 'B5', 'B6'],
@@ -135,13 +135,13 @@ Ask for these two days before you accept. Tell your present employer too, who ma
     B: {
       says: `如果新工作能让你往前走一步，我会去。
 
-下一份工资往往参照上一份来定，所以多拿的钱不只在这份工作里有用。通勤也可以谈：五天里有两天在家办公，一年 400 小时就变成 240 小时。
+下一份工资往往参照上一份来定，所以多拿的钱不只在这份工作里有用。通勤也可以谈：五天里有两天在家办公，一年 400 小时就变成 208 小时。
 
 答应之前，先提出这两天。也跟现在的公司说一声，他们也许愿意加一部分工资留住你。`,
       claims: [
         { text: '下一份工资往往参照上一份来定。', kind: 'insight', serves: 'why' },
         {
-          text: '五天里有两天在家办公，一年 400 小时就变成 240 小时。',
+          text: '五天里有两天在家办公，一年 400 小时就变成 208 小时。',
           kind: 'calculation',
           serves: 'evidence',
         },
@@ -172,7 +172,7 @@ Ask for these two days before you accept. Tell your present employer too, who ma
         },
         {
           title: '答复之前',
-          text: `1. 先提出每周两天在家办公，并写进合同。400 小时变成 240 小时，同样的钱就是**每小时 100 元**。
+          text: `1. 先提出每周两天在家办公，并写进合同。400 小时变成 208 小时，同样的钱就是**每小时 115 元**。
 2. 在早高峰走一趟。
 3. 跟现在的公司说一声，他们也许愿意加一部分工资留住你。`,
           from: ['A5', 'B2', 'B4', 'B5', 'B6'],

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { fireEvent, render } from '@testing-library/react'
+import { fireEvent, render, within } from '@testing-library/react'
 import { beforeEach, expect, it } from 'vitest'
 import { citedAnswer, withAnswer } from '../../../../../../test/support/questions/cited-answers'
 import { QuestionRun, type RunSetup, sampleView } from '../../../../../../test/support/questions/question-run'
@@ -164,6 +164,15 @@ it('tells the changes in a reply from those that were only asked for', async () 
   expect(text('__detail')).toContain('GPT-6.1 Sol: Still disputed')
 })
 
+it('does not say that the other seat simply agrees where it changed the reply', async () => {
+  useKeptOpen.setState({ answerDetail: true })
+  const edits = [edit('It opens in May.', 'It opens in May. Book a guide.')]
+  expect(show(await quickView({ B: { edits } })).text('__detail')).toContain(
+    'GPT-6.1 Sol: agrees, with changes',
+  )
+  expect(show(await quickView({})).text('__detail')).toMatch(/GPT-6\.1 Sol: agrees(?!,)/)
+})
+
 it('shows a deep reply as one text, with what the seats disagree about and what the re-check left open', async () => {
   const deep = await citedAnswer('deep', { disagreement: true })
   const { structure } = deep.answer
@@ -184,6 +193,50 @@ it('shows a deep reply as one text, with what the seats disagree about and what 
   fireEvent.click(container.querySelector('.answer-page__disagreement') ?? container)
   expect(document.activeElement?.className).toBe('disagreement')
 })
+
+it('begins a deep reply with the letter that was asked for, in the window as in the copy', async () => {
+  const deep = await citedAnswer('deep')
+  const { structure } = deep.answer
+  const [first, ...rest] = structure?.insights ?? []
+  if (structure === undefined || first === undefined) throw new Error('The reply has no passages')
+  useKeptOpen.setState({ answerDetail: true })
+  const letter = { ...first, title: '', text: '> Dear Ann,\n>\n> it is cold.', origin: 'synthesis' } as const
+  const shown = (text: string) => {
+    const insights = [{ ...letter, text }, ...rest]
+    const { view } = withAnswer(deep, { structure: { ...structure, insights } })
+    const page = show(view)
+    const [passage] = page.container.querySelectorAll('.passage')
+    const copied = pageCopy(i18n.t, view, view.versions[0] as never).plain
+    return { reply: page.text(''), passage: passage?.textContent, copied }
+  }
+  const whole = shown(letter.text)
+  expect(whole.reply).not.toContain(structure.thesis)
+  expect(whole.copied).toMatch(/^Dear Ann,/)
+  expect(whole.passage).toMatch(/it is cold\.$/)
+
+  const framed = shown(`Send this:\n\n${letter.text}`)
+  expect(framed.reply).toContain(structure.thesis)
+  expect(framed.copied.startsWith(structure.thesis)).toBe(true)
+  expect(framed.passage).toContain('Added in synthesis')
+})
+
+it.each([
+  ['approved', 'none', 'The price ratio is too vague.'],
+  ['missing', 'warn', 'Something to verify: The price ratio is too vague.'],
+] as const)(
+  'with a deep reply whose re-check is %s, shows what it corrects as %s',
+  async (review, dot, head) => {
+    useKeptOpen.setState({ answerDetail: true })
+    const deep = await citedAnswer('deep', { disagreement: true })
+    const { structure } = deep.answer
+    if (structure === undefined) throw new Error('The deep answer has no structure')
+    const insights = structure.insights.map((item) => ({ ...item, correctionOf: ['B.c2.v1'] }))
+    const { container } = show(withAnswer(deep, { review, structure: { ...structure, insights } }).view)
+    fireEvent.click(within(container).getByText('How it was reached ›'))
+    const rows = [...container.querySelectorAll<HTMLElement>('.chat-findings > li')]
+    expect(rows.map((row) => [row.dataset.dot, row.firstChild?.textContent])).toEqual([[dot, head]])
+  },
+)
 
 it('tells of a single reply that nobody checked it, and that its facts were not looked up', async () => {
   const { text } = show(await sampleView({ tier: 'single', web: 'off' }))

@@ -3,6 +3,7 @@ import type { VersionAnswer, VersionState } from '../../../../../shared/question
 import type { QuestionView } from '../../../../../shared/question/view'
 import { NoteLines } from '../../../../answer/bodies/note-lines'
 import { citedInReply } from '../../../../answer/detail/cited'
+import { opensWithLetter } from '../../../../answer/detail/deep/outline'
 import { Passages } from '../../../../answer/detail/deep/passages'
 import type { DetailState } from '../../../../answer/detail/detail-state'
 import { objectionsTo } from '../../../../answer/model/objections'
@@ -36,7 +37,9 @@ export function Reply({ answer, marked, ...of }: ReplyProps) {
   if (answer.tier === 'deep' && answer.structure) {
     return (
       <>
-        <ReplyLead text={summary.lead} checked={checked} renderCite={renderCite} />
+        {!opensWithLetter(answer.structure) && (
+          <ReplyLead text={summary.lead} checked={checked} renderCite={renderCite} />
+        )}
         <Passages {...of} answer={answer} structure={answer.structure} marked={marked} />
       </>
     )
