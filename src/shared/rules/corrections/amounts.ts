@@ -36,18 +36,19 @@ const DECIMAL = String.raw`(?:\d+(?:[.,'’\u00a0\u202f]\d+)*(?:${BLANK}?[½¼¾
 /** A date, a time, a fraction and "4-6" are one number each. */
 const DIGITS = `${DECIMAL}(?:[-:/]${DECIMAL})*`
 /** As in "am 3. Werktag" and "31. Juli". Elsewhere the point ends a sentence. */
-const GERMAN_ORDINAL = String.raw`\d{1,2}\.(?=${BLANK}${MONTH})|(?<=^|\b(?:de[rmns]|die|das|zu[mr]|[ai]m|vom|bis|ab) )\d{1,2}\.(?=${BLANK}\p{Lu})`
+const GERMAN_ORDINAL = String.raw`\d{1,2}\.(?=${BLANK}${MONTH})|(?<=^|\b(?:de[rmns]|die|das|zu[mr]|[ai]m|vom|bis|ab) )\d{1,2}\.(?=${BLANK}\p{L})`
 const NUMBER_WORD = `(?:${anyOf([...NUMBER_OF.keys(), ...TIMES_OF.keys(), ...ONE_WORDS])})${ENDS}`
 const HAN_DIGIT = '[零〇一二两三四五六七八九十百千万亿]'
+const HAN_UNITS = [...UNIT_OF.keys()].filter((unit) => /\p{Script=Han}/u.test(unit))
 /** "一" and its like are numbers only before what they count. */
-const HAN_NUMBER = `(?<!${HAN_DIGIT})${HAN_DIGIT}+(?=${BLANK}?${UNIT})`
+const HAN_NUMBER = `(?<!${HAN_DIGIT})${HAN_DIGIT}+(?=${BLANK}?(?:${anyOf(HAN_UNITS)}))`
 const number = (name: string) =>
   `(?<${name}>${BEGINS}(?:${GERMAN_ORDINAL}|${DIGITS}|${NUMBER_WORD})|${HAN_NUMBER})(?:${BLANK}?(?<${name}Scale>${SCALE}))?`
 const TO = `(?:${BLANK}?[-–—~～至到]${BLANK}?|${BLANK}(?:to|or|bis|oder|à|ou|a|o)${BLANK})`
 const AMOUNT = new RegExp(
-  `(?:${BEGINS}(?<sign>[A-Z]{0,3}[$€£¥])${BLANK}?|${BEGINS}(?<month>${MONTH})${BLANK})?${number('low')}(?:${TO}${number('high')})?` +
+  `(?:${BEGINS}(?<sign>[a-z]{0,3}[$€£¥])${BLANK}?|${BEGINS}(?<month>${MONTH})${BLANK})?${number('low')}(?:${TO}${number('high')})?` +
     `(?:(?:${BLANK}|-)?(?<unit>${UNIT})(?<per>/${PER})?|[+])?`,
-  'giu',
+  'gu',
 )
 const NEXT_WORD = /^[\s*_]*([\p{L}]+)/u
 const NEXT_WORD_MAX = 40
@@ -56,18 +57,20 @@ const NEXT_WORD_MAX = 40
 const TELLING_DIGITS = 3
 
 export function amountsIn(text: string): Amount[] {
-  return [...text.matchAll(AMOUNT)].map(({ 0: written, index: start, groups = {} }) => {
+  // A pattern that ignores case takes several times as long to compile. Only "İ" has another length in small letters.
+  const small = text.replaceAll('İ', 'i').toLowerCase()
+  return [...small.matchAll(AMOUNT)].map(({ 0: written, index: start, groups = {} }) => {
     const { low = '', high, unit: unitWord = '' } = groups
     const end = start + written.length
     const values = [scaled(low, groups['lowScale']), ...(high ? [scaled(high, groups['highScale'])] : [])]
     const unit = unitOf(groups)
-    const isOne = high === undefined && ONE_WORDS.has(low.toLowerCase())
+    const isOne = high === undefined && ONE_WORDS.has(low)
     return {
       start,
       end,
       value: values.join('-'),
       unit,
-      counted: unit === null ? wordAt(text, end) : '',
+      counted: unit === null ? wordAt(small, end) : '',
       isArticle: isOne && unitWord.length < 2,
     }
   })
@@ -109,24 +112,23 @@ function isBegunBy(one: string, other: string): boolean {
 }
 
 function unitOf({ sign, month, low = '', unit = '', per }: Partial<Record<string, string>>): string | null {
-  const named = (word = '') => UNIT_OF.get(word.toLowerCase())
-  const own = sign?.toLowerCase() ?? named(month) ?? (TIMES_OF.has(low.toLowerCase()) ? 'times' : named(unit))
+  const named = (word = '') => UNIT_OF.get(word)
+  const own = sign ?? named(month) ?? (TIMES_OF.has(low) ? 'times' : named(unit))
   return own === undefined ? null : own + (per === undefined ? '' : `/${named(per.slice(1)) ?? per.slice(1)}`)
 }
 
 function wordAt(text: string, end: number): string {
-  return NEXT_WORD.exec(text.slice(end, end + NEXT_WORD_MAX))?.[1]?.toLowerCase() ?? ''
+  return NEXT_WORD.exec(text.slice(end, end + NEXT_WORD_MAX))?.[1] ?? ''
 }
 
 const EACH_DECIMAL = new RegExp(DECIMAL, 'g')
 
-function scaled(written: string, scale = ''): string {
-  const word = written.toLowerCase()
+function scaled(word: string, scale = ''): string {
   const number =
     NUMBER_OF.get(word) ??
     TIMES_OF.get(word) ??
     (ONE_WORDS.has(word) ? '1' : (hanNumber(word) ?? digitsOf(word)))
-  const value = Number(number) * Number(SCALE_OF.get(scale.toLowerCase()) ?? 1)
+  const value = Number(number) * Number(SCALE_OF.get(scale) ?? 1)
   // What has several numbers, such as a date, is compared as it stands.
   return Number.isNaN(value) ? number : String(Number(value.toPrecision(12)))
 }
