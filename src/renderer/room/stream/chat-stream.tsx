@@ -1,8 +1,5 @@
-/**
- * A question's story in order. Each turn holds a message with what came of it, and the newest one also the messages that
- * wait behind it.
- */
-import { useState } from 'react'
+/** A question's story in order: each message with what came of it, and last the messages that still wait. */
+import { Fragment, useState } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { LinkButton } from '../../controls/button'
@@ -39,18 +36,16 @@ export function ChatStream({ interrupt, onInterrupt, ...card }: StreamProps) {
   const isNext = waiting.length > 0 && view.run.status === 'running' && !isRunningVersion(view, last)
   const newest = useNewestTurn(isNext ? last + 1 : last, snapshot.additions.at(-1)?.id)
 
-  const pending = (
-    <Pending view={view} messages={waiting} isNext={isNext} interrupt={interrupt} onInterrupt={onInterrupt} />
-  )
   return (
     <>
       {versions.map((version, index) => (
-        <section
-          key={version.snapshot.questionVersion}
-          className="turn"
-          ref={index === last && !isNext ? newest : null}
-        >
-          <Interjection view={view} version={version} index={index} />
+        <Fragment key={version.snapshot.questionVersion}>
+          <Interjection
+            view={view}
+            version={version}
+            index={index}
+            {...(index === last && !isNext && { newest })}
+          />
           {isUnfinished(view, index) ? (
             <Unfinished {...card} version={version} index={index} />
           ) : (
@@ -58,14 +53,15 @@ export function ChatStream({ interrupt, onInterrupt, ...card }: StreamProps) {
               <ChatAnswer {...card} index={index} />
             </NearView>
           )}
-          {index === last && !isNext && pending}
-        </section>
+        </Fragment>
       ))}
-      {isNext && (
-        <section className="turn" ref={newest}>
-          {pending}
-        </section>
-      )}
+      <Pending
+        view={view}
+        messages={waiting}
+        {...(isNext && { newest })}
+        interrupt={interrupt}
+        onInterrupt={onInterrupt}
+      />
     </>
   )
 }

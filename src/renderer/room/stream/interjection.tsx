@@ -6,6 +6,7 @@ import type { QuestionView } from '../../../shared/question/view'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { templateSeatName } from '../../answer/model/seats'
 import { LinkButton } from '../../controls/button'
+import { classNames } from '../../controls/class-names'
 import { type SectionRow, Sections } from '../../controls/field-lists'
 import {
   type ChangeRow,
@@ -19,6 +20,7 @@ import { hasPage, isRunningVersion } from '../../selectors/version'
 import { type Translate, useTranslation } from '../../texts/i18n'
 import { userMessageWords } from '../../texts/labels/checks'
 import { Bubble, MaterialsLine, TimedLine } from './said'
+import type { NewestProps } from './use-newest-turn'
 
 export type TurnProps = {
   readonly view: QuestionView
@@ -26,11 +28,11 @@ export type TurnProps = {
   readonly index: number
 }
 
-export function Interjection({ view, version, index }: TurnProps) {
+export function Interjection({ view, version, index, newest }: TurnProps & NewestProps) {
   const messages = newMessagesOf(view, index)
   const last = messages.at(-1)
   return (
-    <div className="said">
+    <div className={classNames('said', newest && 'is-newest')} ref={newest}>
       {index === 0 && <Bubble text={version.snapshot.question} />}
       {messages.map(({ id, text }) => (
         <Bubble key={id} text={text} />

@@ -3,22 +3,23 @@ import { use } from 'react'
 import type { UserMessage } from '../../../shared/question/snapshot'
 import type { QuestionView } from '../../../shared/question/view'
 import { LinkButton } from '../../controls/button'
+import { classNames } from '../../controls/class-names'
 import { ChatRoomContext } from '../../state/question/refusals'
 import { useTranslation } from '../../texts/i18n'
 import { Bubble, MaterialsLine, TimedLine } from './said'
+import type { NewestProps } from './use-newest-turn'
 
 export type InterruptProgress = 'sending' | 'escalated'
 
-type PendingProps = {
+/** With `newest` nothing runs that the messages would have to wait for: they begin a turn. */
+type PendingProps = NewestProps & {
   readonly view: QuestionView
   readonly messages: readonly UserMessage[]
-  /** Nothing runs that they would have to wait for. */
-  readonly isNext: boolean
   readonly interrupt: InterruptProgress | null
   readonly onInterrupt: () => void
 }
 
-export function Pending({ view, messages, isNext, interrupt, onInterrupt }: PendingProps) {
+export function Pending({ view, messages, newest, interrupt, onInterrupt }: PendingProps) {
   const { t } = useTranslation()
   const { resumable } = use(ChatRoomContext)
   const last = messages.at(-1)
@@ -26,12 +27,12 @@ export function Pending({ view, messages, isNext, interrupt, onInterrupt }: Pend
   const fate = fateOf(view, resumable, interrupt)
   const key = fate !== 'heldClosed' && view.tier === 'single' ? (`${fate}Single` as const) : fate
   return (
-    <div className="said">
+    <div className={classNames('said', newest && 'is-newest')} ref={newest}>
       {messages.map(({ id, text }) => (
         <Bubble key={id} text={text} />
       ))}
       <MaterialsLine view={view} version={view.snapshot.questionVersion} />
-      {!isNext && (
+      {!newest && (
         <TimedLine at={last.at}>
           {t(`chat.interject.${key}`)}
           {fate === 'received' && (

@@ -49,6 +49,7 @@ export function StreamArea({ question, single, hasBegun, ...rest }: StreamAreaPr
           )}
         </div>
       )}
+      <i className="chat-stream__room" />
       <i className="chat-stream__ground" />
     </div>
   )
