@@ -144,6 +144,20 @@ it.each<[what: string, a: Seat, b: Seat, lead: string, kind: string]>([
     'open',
   ],
   [
+    'takes its place where the reviewer worked it out more exactly',
+    { says: 'It costs 46 a year.' },
+    { says: '365 × 0.144 = 52.56.', edits: [['46', '53']] },
+    'It costs 53 a year.',
+    'corrected',
+  ],
+  [
+    'is not given twice where the reviewer gives the old one too',
+    { says: 'It has 274 moons, as of March.' },
+    { says: 'Many.', edits: [['274 moons, as of March', '274 moons by a count of March, or 146 before it']] },
+    'It has 274 moons by a count of March, or 146 before it.',
+    'open',
+  ],
+  [
     'is the same however it is written',
     { says: 'You pay €1,265 a year.' },
     { says: 'That makes 1.417 € in all.', edits: [['€1,265', '€1,417']] },
@@ -264,6 +278,9 @@ it.each<[says: string, edits: Seat['edits'], read: string, ...kinds: string[]]>(
     'Take it three times (GPT: twice) a day.',
     'open',
   ],
+  ['Water it twice a week.', [['twice', 'once']], 'Water it twice (GPT: once) a week.', 'open'],
+  ['Rest a few days.', [['a few days', 'two weeks']], 'Rest a few days (GPT: two weeks).', 'open'],
+  ['Add 2 eggs.', [['2 eggs', 'a good part of them']], 'Add a good part of them.', 'corrected'],
   ['Leave at 8:30 pm.', [['8:30 pm', '8:30 am']], 'Leave at 8:30 pm (GPT: 8:30 am).', 'open'],
   ['Due 31 July 2027.', [['31 July 2027', '31 May 2027']], 'Due 31 July (GPT: 31 May) 2027.', 'open'],
   ['Bis zum 3. Werktag.', [['3. Werktag', '5. Werktag']], 'Bis zum 3. (GPT: 5.) Werktag.', 'open'],
@@ -336,6 +353,26 @@ it.each<[what: string, own: string, read: string]>([
   ],
 ])('another statement %s', (_case, own, read) => {
   expect(asRead({ says: CLOSED }, { says: own, edits: [RENTAL] })[0]).toBe(read)
+})
+
+it.each<[what: string, own: string, read: string]>([
+  [
+    "stands beside it on one model's word",
+    'It depends.',
+    'Electric cars lose value faster (GPT: more slowly) now.',
+  ],
+  [
+    'takes its place when the reviewer had written it by itself',
+    'Electric cars lose value more slowly than others.',
+    'Electric cars lose value more slowly now.',
+  ],
+])('the contrary of a claim %s', (_case, own, read) => {
+  const author = {
+    says: 'Electric cars lose value faster now.',
+    claims: ['Electric cars lose value faster.'],
+  }
+  const reviewer = { says: own, refutes: [0], edits: [['value faster', 'value more slowly']] } as const
+  expect(asRead(author, reviewer)[0]).toBe(read)
 })
 
 it('swaps two figures as the reviewer has them in its own answer', () => {

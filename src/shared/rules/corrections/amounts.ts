@@ -80,10 +80,23 @@ export function amountsIn(text: string): Amount[] {
 export function isSameAmount(one: Amount, other: Amount): boolean {
   if (one.unit !== null && other.unit !== null) return measureOf(one) === measureOf(other)
   if (one.value !== other.value) return false
-  if (isTelling(one)) return true
+  return isTelling(one) || countsTheSame(one, other)
+}
+
+export function countsTheSame(one: Amount, other: Amount): boolean {
   if (one.unit !== other.unit) return false
   // "Tablet" and "tablets" are the same.
   return one.counted === other.counted || isBegunBy(one.counted, other.counted)
+}
+
+/** As "53" of "52.56". */
+export function isRounded(exact: Amount, sought: Amount): boolean {
+  const [whole = '', decimals = ''] = sought.value.split('.')
+  const isExacter = (exact.value.split('.')[1] ?? '').length > decimals.length && whole.length > 1
+  const isUnitSame = exact.unit === null || sought.unit === null || exact.unit === sought.unit
+  return (
+    isExacter && isUnitSame && Number(Number(exact.value).toFixed(decimals.length)) === Number(sought.value)
+  )
 }
 
 /** Two measures or sums of money that differ by less than a hundredth, as rounding makes them. */

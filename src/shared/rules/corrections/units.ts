@@ -36,17 +36,19 @@ const NUMBERS: Readonly<Record<string, string>> = Object.freeze({
   '3rd': 'third dritte dritten dritter drittes troisième tercer tercera tercero',
   '4th': 'fourth vierte vierten vierter viertes',
   '5th': 'fifth fünfte fünften fünfter fünftes',
+  few: 'few several paar einige quelques varios',
 })
 
 /** Numbers that say by themselves what they count. */
 const TIMES: Readonly<Record<string, string>> = Object.freeze({
+  '1': 'once einmal',
   '2': 'twice zweimal',
   '3': 'thrice dreimal',
   '4': 'viermal',
 })
 
 /** They count only where they take the place of another amount, or it theirs. */
-const ONE = 'one once a an ein eine einen einem einer einmal un une una uno'
+const ONE = 'one a an ein eine einen einem einer un une una uno'
 
 const SCALES: Readonly<Record<string, string>> = Object.freeze({
   1e2: 'hundred hundert 百',

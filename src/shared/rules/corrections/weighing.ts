@@ -5,29 +5,61 @@ import { otherSlot, type SeatSlot } from '../../question/vocabulary'
 import { ISSUE_VERDICTS } from '../check-verdicts'
 import { summaryOf, textsOf } from '../summaries'
 import { userWrittenTexts } from '../user-addresses'
-import { type Amount, amountsIn, isNearlySame, isSameAmount, isTelling } from './amounts'
+import {
+  type Amount,
+  amountsIn,
+  countsTheSame,
+  isNearlySame,
+  isRounded,
+  isSameAmount,
+  isTelling,
+} from './amounts'
 import { cutDown } from './cut-down'
+import type { Replacement } from './marks'
 import { sharesWords, wordsBesideAmounts } from './matter'
 import { holdsPassage } from './passages'
 import type { Placed } from './placing'
-import { liesIn } from './regions'
+import { liesIn, type Sheet } from './regions'
 
 type Stake = { readonly gone: readonly Amount[]; readonly come: readonly Amount[] }
 
 /** The amounts that go and those that come for them; null where the change gives no amount for another. */
-export function amountsAtStake({ sheet: { text }, start, end, fresh }: Placed): Stake | null {
-  // What a number counts may stand behind it: "two" in "two tablets".
+export function amountsAtStake(place: Placed): Stake | null {
+  const { old, given } = amountsAround(place.sheet, place)
+  const isNew = (amount: Amount, known: readonly Amount[]) => !holds(known, amount)
+  const changed = {
+    gone: old.filter((each) => isNew(each, given)),
+    come: given.filter((each) => isNew(each, old)),
+  }
+  const { gone, come } = changed.gone.length + changed.come.length > 0 ? changed : swapped(old, given)
+  // "A" is an amount only opposite another one of the same thing, as "a tablet" is opposite "two tablets".
+  const isReal = (amount: Amount, others: readonly Amount[]) =>
+    !amount.isArticle || others.some((other) => !other.isArticle && countsTheSame(amount, other))
+  const stake = {
+    gone: gone.filter((amount) => isReal(amount, come)),
+    come: come.filter((amount) => isReal(amount, gone)),
+  }
+  return stake.gone.length > 0 && stake.come.length > 0 ? stake : null
+}
+
+/** Whether the new words themselves say both: the old amount, and another of the same thing. */
+export function givesBoth(place: Placed): boolean {
+  const { old, given } = amountsAround(place.sheet, place.whole)
+  const others = given.filter((amount) => !amount.isArticle && !holds(old, amount))
+  // "274 moons, or 146 by an older count" leaves out what the second one counts.
+  const isLike = (one: Amount, other: Amount) =>
+    isTelling(one) && isTelling(other) ? one.unit === other.unit : countsTheSame(one, other)
+  return (
+    old.every((amount) => holds(given, amount)) &&
+    others.some((amount) => old.some((each) => isLike(each, amount)))
+  )
+}
+
+/** What a number counts may stand behind the change: "two" in "two tablets". */
+function amountsAround({ text }: Sheet, { start, end, fresh }: Replacement) {
   const behind = text.slice(end, end + NEXT_WORD_MAX)
   const within = (words: string) => amountsIn(words + behind).filter((amount) => amount.start < words.length)
-  const [old, given] = [within(text.slice(start, end)), within(fresh)]
-  const isNew = (amount: Amount, known: readonly Amount[]) =>
-    !known.some((each) => isSameAmount(each, amount))
-  const gone = old.filter((amount) => isNew(amount, given))
-  const come = given.filter((amount) => isNew(amount, old))
-  const stake = gone.length + come.length > 0 ? { gone, come } : swapped(old, given)
-  const [replaced, replacing] = [stake.gone, stake.come]
-  const isReal = [...replaced, ...replacing].some(({ isArticle }) => !isArticle)
-  return replaced.length > 0 && replacing.length > 0 && isReal ? stake : null
+  return { old: within(text.slice(start, end)), given: within(fresh) }
 }
 
 const NEXT_WORD_MAX = 40
@@ -58,24 +90,39 @@ export function isBorneOut(
 }
 
 /**
- * Whether the change puts another statement in the place of one, and neither the reviewer's own answer nor a page bears
- * it out. A wrong word or a turn of phrase is put right without.
+ * Whether the change puts another statement in the place of one, or denies a claim of the author's, and neither the
+ * reviewer's own answer nor a page bears it out. A wrong word or a turn of phrase is put right without.
  */
-export function isUnfoundedStatement(version: VersionState, slot: SeatSlot, place: Placed): boolean {
+export function isUnfounded(version: VersionState, slot: SeatSlot, place: Placed): boolean {
   const old = place.sheet.text.slice(place.start, place.end)
   const { fresh } = place
-  if ([old, fresh].some((words) => !STATEMENT.test(words)) || sharesWords(old, fresh)) return false
+  const isOther = [old, fresh].every((words) => STATEMENT.test(words)) && !sharesWords(old, fresh)
+  const [before, after] = [old, fresh].map((words) => sentenceWith(place, words))
+  const isAbout = (claim: string) => sharesWords(claim, before ?? '', SHARED_LEAST)
+  if (!isOther && !refutedClaims(version, otherSlot(slot)).some(isAbout)) return false
+  if (contradictedClaims(version, slot).some(isAbout)) return false
   const own = textsIn(version.initial[otherSlot(slot)])
-  const isOnPage = contradictedClaims(version, slot).some((claim) => sharesWords(claim, old, SHARED_LEAST))
-  return !isOnPage && !own.some((text) => sharesWords(text, fresh, SHARED_LEAST))
+  return !own.some(
+    (text) =>
+      sharesWords(text, after ?? '', SHARED_LEAST) && (holdsPassage(text, fresh) || sharesWords(text, fresh)),
+  )
 }
 
 /** Words of some length on both sides. Han is written without blanks. */
 const STATEMENT = /(?:\p{L}{2,}[^\p{L}]+){5}\p{L}|\p{Script=Han}{8}/u
 
+function sentenceWith({ sheet: { text }, start, end }: Placed, words: string): string {
+  const before = text.slice(0, start).split(SENTENCE_END).at(-1) ?? ''
+  const [behind = ''] = text.slice(end).split(SENTENCE_END, 1)
+  return before + words + behind
+}
+
+const SENTENCE_END = /(?<=[.!?])\s|[。！？\n]/
+
 /** A small number may be the same by chance, so what is said with it must be the same too. */
 function saysTheSame(text: string, sought: Amount, line: string): boolean {
-  if (!holds(amountsIn(text), sought)) return false
+  if (!amountsIn(text).some((amount) => isSameAmount(amount, sought) || isRounded(amount, sought)))
+    return false
   const [words, others] = [wordsBesideAmounts(text), wordsBesideAmounts(line)]
   return isTelling(sought) || words.size === 0 || [...words].some((word) => others.has(word))
 }
@@ -169,7 +216,7 @@ function isClear(words: string): boolean {
 function textsIn(answer: FirstAnswer | undefined): string[] {
   if (answer === undefined) return []
   const texts = [...textsOf(summaryOf(answer)), ...answer.claims.map(({ text }) => text)]
-  return texts.flatMap((text) => text.split(/(?<=[.!?])\s|[。！？\n]/))
+  return texts.flatMap((text) => text.split(SENTENCE_END))
 }
 
 function holds(amounts: readonly Amount[], sought: Amount): boolean {
