@@ -51,10 +51,14 @@ export function correctionOf(view: QuestionView, version: VersionState): PrelimC
   if (prelim === null) return null
   const checked = checkedById(version)
   const settled = settledClaims(version)
+  // A quick reply shows the correction in its place.
+  const isTold = (claimId: string) =>
+    settled.get(claimId) === 'kept' ||
+    (settled.get(claimId) === 'corrected' && version.answer?.tier === 'quick')
   for (const claim of prelim.answer.claims) {
     const entry = checked.get(claim.claimId)
     if (!claim.essential || entry?.mark !== 'disputed' || entry.finding === null) continue
-    if (settled.get(claim.claimId) === 'kept') continue
+    if (isTold(claim.claimId)) continue
     const confirmedText = checked.get(entry.replacedBy ?? '')?.claim.text ?? null
     return { claim, finding: entry.finding, reviewer: otherSlot(prelim.slot), confirmedText }
   }

@@ -29,6 +29,19 @@ it.each<[CheckVerdict, 'dropped' | undefined]>([
   },
 )
 
+it('settles what stands corrected in the reply', () => {
+  const edits = [
+    {
+      passage: 'Cooler radiators raise efficiency',
+      text: 'Larger radiators raise efficiency',
+      reason: 'why',
+    },
+  ]
+  const check = { ...(real.crossChecks.B as CrossCheckRecord), edits }
+  const settled = settledTargets({ ...real, crossChecks: { ...real.crossChecks, B: check } })
+  expect(settled.get('A.c1.v1')).toBe('corrected')
+})
+
 it('settles nothing before both checks are in, or of the answer that is read', () => {
   expect(settledTargets({ ...real, checked: null }).size).toBe(0)
   expect([...settledTargets(real).keys()].filter((id) => id.startsWith('A'))).toEqual([])

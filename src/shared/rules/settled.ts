@@ -3,6 +3,7 @@ import type { VersionState } from '../question/version-state'
 import { otherSlot } from '../question/vocabulary'
 import { allFindings, finds, type SettledTargets, type Settlement } from './check-verdicts'
 import { leadingConclusions } from './conclusions'
+import { isPutRight } from './told-in-text'
 
 export function settledTargets(version: VersionState): SettledTargets {
   return version.snapshot.tier === 'deep' ? settledInDeep(version) : settledInQuick(version)
@@ -23,13 +24,20 @@ function settledInDeep({ answer }: VersionState): SettledTargets {
   return settled
 }
 
-/** What speaks against the answer that is not read, where its writer found no fault with the one that is. */
+/**
+ * What stands corrected in the reply that is read. And what speaks against the other one, where its writer found no
+ * fault with the one that is read.
+ */
 function settledInQuick(version: VersionState): SettledTargets {
   const [read, rival] = version.checked === null ? [] : leadingConclusions(version, () => '')
   if (read === undefined || rival !== undefined) return new Map()
-  const { slot } = read.answer
+  const { slot, claims } = read.answer
+  const settled = new Map<string, Settlement>(
+    claims.filter(({ text }) => isPutRight(text, read.edits)).map(({ claimId }) => [claimId, 'corrected']),
+  )
   const held = version.crossChecks[slot]
   const yielded = version.crossChecks[otherSlot(slot)]
-  if (!held || !yielded || finds(yielded, 'incorrect', 'unsupported')) return new Map()
-  return new Map(allFindings(held).map(({ targetClaimId }) => [targetClaimId, 'dropped'] as const))
+  if (!held || !yielded || finds(yielded, 'incorrect', 'unsupported')) return settled
+  for (const { targetClaimId } of allFindings(held)) settled.set(targetClaimId, 'dropped')
+  return settled
 }

@@ -6,10 +6,8 @@ import { otherSlot, SEAT_SLOTS } from '../../../shared/question/vocabulary'
 import { isHeldFinding } from '../../../shared/rules/check-verdicts'
 import type { MarkGroupItem } from '../../../shared/rules/quick-groups'
 import type { SeatKey } from '../../controls/signs'
-import { isWarnMark } from '../../selectors/marks'
 import { checkedById } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
-import { isCorrectedInReply } from '../model/corrected-in-reply'
 import { seatKeyOf, seatProduct } from '../model/seats'
 import { standingOf } from './standing'
 
@@ -47,8 +45,6 @@ export function quickMark(
     const label = paired ? t('chat.detail.quick.both') : t('chat.detail.quick.confirmed', { seat, reviewer })
     return bothSeats(view, version, label)
   }
-  if (isWarnMark(mark) && isCorrectedInReply(view, version, entry))
-    return wordsOnly(t('chat.detail.quick.corrected', { reviewer }))
   if (mark !== 'one_sided') {
     const { label, warn } = standingOf(t, view, version, entry, seat)
     return { ...wordsOnly(label), warn }

@@ -74,10 +74,7 @@ type SectionsProps = VersionProps & { readonly focus: string | null; readonly fo
 function PanelSections({ view, version, focus, followed }: SectionsProps) {
   const { t } = useTranslation()
   const { questionVersion: n } = version.snapshot
-  const { open, toggle } = useOpenSections(
-    hasDisagreements(view, version),
-    focus && `${n}.${focus}.${followed}`,
-  )
+  const { open, toggle } = useOpenSections(hasDisagreements(version), focus && `${n}.${focus}.${followed}`)
   const bodies: Record<SectionName, ReactNode> = {
     summary: <Summary view={view} version={version} />,
     disputes: <Disputes view={view} version={version} />,

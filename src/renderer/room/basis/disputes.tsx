@@ -10,7 +10,7 @@ import { claimsInDoubt, hasDisagreements, statedDisagreements } from './sections
 
 export function Disputes({ view, version }: VersionProps) {
   const { t } = useTranslation()
-  if (!hasDisagreements(view, version)) {
+  if (!hasDisagreements(version)) {
     const isChecked = version.checked !== null
     return (
       <p className="is-muted">{t(isChecked ? 'chat.dispute.none' : 'chat.detail.pending.afterChecks')}</p>
@@ -29,7 +29,7 @@ export function Disputes({ view, version }: VersionProps) {
           />
         </div>
       ))}
-      {claimsInDoubt(view, version).map((entry) => (
+      {claimsInDoubt(version).map((entry) => (
         <Dispute key={entry.claim.claimId} view={view} version={version} entry={entry} />
       ))}
     </>

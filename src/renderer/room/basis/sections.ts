@@ -3,7 +3,6 @@ import type { StructureDisagreement } from '../../../shared/question/answer/deep
 import type { CheckedClaim } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { isCorrectedInReply } from '../../answer/model/corrected-in-reply'
 import { openClaims } from '../../selectors/marks'
 import { fetchTone } from '../../selectors/sources/source-tones'
 import { versionTimeMs, wasCutByRestart } from '../../selectors/timing'
@@ -28,11 +27,9 @@ function singleSections(view: QuestionView): SectionName[] {
 }
 
 /** The claims that the checks left in doubt and nothing has put right since: the disputed, then the unsupported. */
-export function claimsInDoubt(view: QuestionView, version: VersionState): CheckedClaim[] {
+export function claimsInDoubt(version: VersionState): CheckedClaim[] {
   const { disputed, unsupported } = openClaims(version)
-  return [...disputed, ...unsupported].filter(
-    ({ owner, claim }) => !isCorrectedInReply(view, version, { owner, text: claim.text }),
-  )
+  return [...disputed, ...unsupported]
 }
 
 /** The disagreements that the answer itself sets out. */
@@ -40,8 +37,8 @@ export function statedDisagreements({ answer }: VersionState): readonly Structur
   return answer?.tier === 'deep' ? (answer.structure?.disagreements ?? []) : []
 }
 
-export function hasDisagreements(view: QuestionView, version: VersionState): boolean {
-  return statedDisagreements(version).length > 0 || claimsInDoubt(view, version).length > 0
+export function hasDisagreements(version: VersionState): boolean {
+  return statedDisagreements(version).length > 0 || claimsInDoubt(version).length > 0
 }
 
 export function fetchCounts({ sources }: QuestionView): {
@@ -62,7 +59,7 @@ export function sectionStatus(
     case 'summary':
       return { text: durationText(t, view, version) }
     case 'disputes':
-      return disputesStatus(t, view, version)
+      return disputesStatus(t, version)
     case 'sources':
       return {
         text:
@@ -88,9 +85,9 @@ function durationText(t: Translate, view: QuestionView, version: VersionState): 
 }
 
 /** Empty before both checks are in: then nobody can know. */
-function disputesStatus(t: Translate, view: QuestionView, version: VersionState): SectionStatus {
-  if (!hasDisagreements(view, version)) return { text: version.checked === null ? '' : t('chat.panel.none') }
-  const claims = claimsInDoubt(view, version)
+function disputesStatus(t: Translate, version: VersionState): SectionStatus {
+  if (!hasDisagreements(version)) return { text: version.checked === null ? '' : t('chat.panel.none') }
+  const claims = claimsInDoubt(version)
   const unsupported = claims.filter(({ mark }) => mark === 'unsupported').length
   const disputed = statedDisagreements(version).length + claims.length - unsupported
   const text = dotted(t, [

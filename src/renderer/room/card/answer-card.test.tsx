@@ -222,7 +222,7 @@ describe('with its answer', () => {
 
   it.each<[RunSetup, RegExp]>([
     [{ tier: 'single' }, /^Single · answered by .+ alone/],
-    [{ tier: 'quick' }, /^Quick · the checked claims .+ only ordered them$/],
+    [{ tier: 'quick' }, /^Quick · the checked claims .+, put in order by .+$/],
     [{ tier: 'quick', staging: { pages: true, statement: true } }, /and 1 source-confirmed statement;/],
     [{ tier: 'deep', staging: { pages: true } }, /^Deep · organised by .+ sources cited: 2$/],
   ])('says how %j came about', async (setup, line) => {

@@ -41,8 +41,8 @@ export const ANSWER_TEXTS = {
       '深答 · {{org}} 整理；终稿复核没有完成，这份文字未经另一家 AI 复核',
     ],
     quick: [
-      'Quick · the {{claim}}s as both AIs wrote them; {{org}} only ordered them',
-      '快答 · 两家{{claim}}原文；{{org}} 只做了排序',
+      'Quick · the {{claim}}s as both AIs wrote them, put in order by {{org}}',
+      '快答 · 两家{{claim}}原文，由 {{org}} 排序',
     ],
     quickHostDefault: [
       'Quick · the organiser gave no usable order, so the {{claim}}s are listed in the default order',

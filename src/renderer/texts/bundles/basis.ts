@@ -111,7 +111,7 @@ export const BASIS_TEXTS = {
       '设定的 {{requested}} 不在当前清单里，已改用 {{used}}',
     ],
     unjudged: ['no position on key claims: {{n}}', '对 {{n}} 条关键主张没有表态'],
-    writingQuick: ['{{org}} only ordered the claims', '{{org}} 只给主张排了序'],
+    writingQuick: ['{{org}} put the claims in order', '{{org}} 给主张排了序'],
     writingDeepApproved: [
       '{{org}} wrote it; {{rev}} re-checked this full text: no new facts, no changed conditions or figures, no disagreement written as agreement',
       '{{org}} 执笔；{{rev}} 复核了这一版全文：没有新增事实，没有改动条件或数字，没有把分歧写成一致',
@@ -197,12 +197,12 @@ export const BASIS_TEXTS = {
     effortDefault: ['agent default', '默认'],
     search: ['Search', '搜索'],
     searchValue: [
-      "{{n}} (both seats share this question's cap of {{max}}) · pages {{pages}}",
-      '{{n}} 次（两席共用本题上限 {{max}} 次） · 页面 {{pages}}',
+      "{{n}} (both seats share this question's cap of {{max}}) · at most {{pages}} pages",
+      '{{n}} 次（两席共用本题上限 {{max}} 次） · 最多 {{pages}} 个页面',
     ],
     searchValueSingle: [
-      "{{n}} (this question's cap {{max}}) · pages {{pages}}",
-      '{{n}} 次（本题上限 {{max}} 次） · 页面 {{pages}}',
+      "{{n}} (this question's cap {{max}}) · at most {{pages}} pages",
+      '{{n}} 次（本题上限 {{max}} 次） · 最多 {{pages}} 个页面',
     ],
     searchOff: ['web off, no search', '未联网，不搜索'],
     searchRefused: [

@@ -7,7 +7,6 @@ import { NoteLines } from '../../../answer/bodies/note-lines'
 import { correctionNotes } from '../../../answer/bodies/row-notes'
 import { wasReadLive } from '../../../answer/draft/frame-store'
 import { correctedClaimIds } from '../../../answer/model/claim-notes'
-import { isCorrectedInReply } from '../../../answer/model/corrected-in-reply'
 import { templateSeatName } from '../../../answer/model/seats'
 import { replacedConclusion, verdictsOf } from '../../../answer/model/verdict'
 import { inline } from '../../../answer/prose/inline'
@@ -39,7 +38,7 @@ export function UpdateBox({ view, version, comparing, onCompare }: Props) {
 
   // Nobody else knows of a point in a draft.
   const correction = wasReadLive(view, version) ? correctionOf(view, version) : null
-  if (correction === null || isCorrectedInReply(view, version, correctedClaim(correction))) return null
+  if (correction === null) return null
   return (
     <p className="chat-update" data-update="claim">
       <b>{t('chat.update.title')}</b> {inline(correctionText(t, view, version, correction))} {toggle}
@@ -68,10 +67,6 @@ function ConclusionUpdate({ view, version, check: { slot, mark, finding }, toggl
       <NoteLines lines={correctionNotes(t, finding?.proposedCorrection ?? null)} />
     </div>
   )
-}
-
-function correctedClaim({ claim, reviewer }: PrelimCorrection) {
-  return { owner: otherSlot(reviewer), text: claim.text }
 }
 
 function correctionText(
