@@ -49,7 +49,7 @@ function olderFaultsOf(version: VersionState): readonly Fault[] {
 }
 
 /** Whether its checks are from before they could change the answer itself. */
-function isOlder({ snapshot, crossChecks }: VersionState): boolean {
+export function isOlder({ snapshot, crossChecks }: VersionState): boolean {
   const checks = SEAT_SLOTS.flatMap((slot) => crossChecks[slot] ?? [])
   return snapshot.tier === 'quick' && checks.length > 0 && checks.every(({ edits }) => edits === undefined)
 }

@@ -1,9 +1,11 @@
 /** What a check held against an answer's claims, and nobody upholds any more. */
+import type { AnswerClaim } from '../question/answer/first-answer'
+import type { CrossCheckRecord } from '../question/checks'
 import type { VersionState } from '../question/version-state'
 import { otherSlot } from '../question/vocabulary'
 import { allFindings, finds, type SettledTargets, type Settlement } from './check-verdicts'
-import { leadingConclusions } from './conclusions'
-import { isPutRight } from './told-in-text'
+import { isOlder, leadingConclusions, type SeatConclusion } from './conclusions'
+import { isGone, isPutRight } from './told-in-text'
 
 export function settledTargets(version: VersionState): SettledTargets {
   return version.snapshot.tier === 'deep' ? settledInDeep(version) : settledInQuick(version)
@@ -30,14 +32,32 @@ function settledInDeep({ answer }: VersionState): SettledTargets {
  */
 function settledInQuick(version: VersionState): SettledTargets {
   const [read, rival] = version.checked === null ? [] : leadingConclusions(version, () => '')
-  if (read === undefined || rival !== undefined) return new Map()
-  const { slot, claims } = read.answer
-  const settled = new Map<string, Settlement>(
-    claims.filter(({ text }) => isPutRight(text, read.edits)).map(({ claimId }) => [claimId, 'corrected']),
-  )
-  const held = version.crossChecks[slot]
-  const yielded = version.crossChecks[otherSlot(slot)]
-  if (!held || !yielded || finds(yielded, 'incorrect', 'unsupported')) return settled
-  for (const { targetClaimId } of allFindings(held)) settled.set(targetClaimId, 'dropped')
+  // The rows of an older answer were part of it, whoever wrote them.
+  if (read === undefined || rival !== undefined || isOlder(version)) return new Map()
+  const { slot } = read.answer
+  const settled = new Map<string, Settlement>(correctedClaims(version, read).map((id) => [id, 'corrected']))
+  const check = version.crossChecks[slot]
+  if (!check || !findsNoFault(version.crossChecks[otherSlot(slot)])) return settled
+  for (const { targetClaimId } of allFindings(check)) settled.set(targetClaimId, 'dropped')
   return settled
+}
+
+/** Their writer may also have accepted the other answer, and what was wrong in them be gone with a correction. */
+function correctedClaims(
+  { crossChecks }: VersionState,
+  { answer, summary, edits }: SeatConclusion,
+): string[] {
+  const findings = crossChecks[otherSlot(answer.slot)]?.findings ?? []
+  const isYielded = edits.some(({ kind }) => kind === 'corrected') && findsNoFault(crossChecks[answer.slot])
+  const isMended = ({ claimId, text }: AnswerClaim) =>
+    findings.some(({ targetClaimId, proposedCorrection }) => {
+      return targetClaimId === claimId && proposedCorrection && isGone(text, proposedCorrection, summary)
+    })
+  return answer.claims
+    .filter((claim) => isPutRight(claim.text, edits) || (isYielded && isMended(claim)))
+    .map(({ claimId }) => claimId)
+}
+
+function findsNoFault(check: CrossCheckRecord | undefined): boolean {
+  return check !== undefined && !finds(check, 'incorrect', 'unsupported')
 }

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { EditKind } from './edits'
-import { isToldInText } from './told-in-text'
+import { isGone, isToldInText } from './told-in-text'
 
 it.each<[string, string, EditKind, boolean]>([
   ['The tower is 330 m tall.', '330 m', 'corrected', true],
@@ -14,4 +14,17 @@ it.each<[string, string, EditKind, boolean]>([
   ['布洛芬只适合六个月以上的孩子。', '多喝水，注意休息', 'corrected', false],
 ])('the claim %j beside a change of %j (%s) is told: %s', (claim, passage, kind, told) => {
   expect(isToldInText(claim, [{ kind, passage, text: '', reason: '' }])).toBe(told)
+})
+
+it.each<[claim: string, correction: string, reply: string, gone: boolean]>([
+  [
+    'It uses 0.42 kWh in 8 hours.',
+    'It uses 0.48 kWh in 8 hours.',
+    'About 53 a year, for 8 hours a day.',
+    true,
+  ],
+  ['It uses 0.42 kWh in 8 hours.', 'It uses 0.48 kWh in 8 hours.', '0.42 kWh a day cost 53 a year.', false],
+  ['It is never safe.', 'It is safe.', 'Yes, you can.', false],
+])('of the claim %j, corrected to %j, nothing wrong is in %j: %s', (claim, correction, reply, gone) => {
+  expect(isGone(claim, correction, { lead: reply, points: [] })).toBe(gone)
 })

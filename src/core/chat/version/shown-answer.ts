@@ -132,12 +132,11 @@ function quickLines(version: VersionState, answer: QuickAnswer, voices: Voices):
 
 /** Who said it, and what the other model made of it. */
 function standingOf({ entry, paired }: MarkGroupItem, voices: Voices): string {
-  if (paired !== null) return 'both'
-  const author = voices.authors[entry.owner]
+  const author = paired === null ? voices.authors[entry.owner] : 'both'
   const reviewer = voices.reviewers[otherSlot(entry.owner)]
   if (entry.dispute !== null) return `${author}; ${reviewer} disagrees: ${entry.dispute.reason}`
   if (entry.qualifier !== null) return `${author}; on a condition: ${entry.qualifier}`
-  return entry.mark === 'agreed' ? `${author}, confirmed` : author
+  return entry.mark === 'agreed' && paired === null ? `${author}, confirmed` : author
 }
 
 function singleLines(version: VersionState, answer: SingleAnswer): ShownLine[] {

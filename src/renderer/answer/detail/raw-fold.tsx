@@ -52,17 +52,20 @@ export function RawBody({ view, version }: Omit<DetailProps, 'detail'>) {
 }
 
 function Original({ answer }: { readonly answer: FirstAnswer }) {
-  if (answer.analysis) return <ChatProse text={answer.analysis} />
   return (
     <>
       <SummaryText summary={summaryOf(answer)} />
-      <ul className="point-list">
-        {answer.claims.map(({ claimId, text }) => (
-          <li key={claimId} dir="auto">
-            {inline(text)}
-          </li>
-        ))}
-      </ul>
+      {answer.analysis ? (
+        <ChatProse text={answer.analysis} />
+      ) : (
+        <ul className="point-list">
+          {answer.claims.map(({ claimId, text }) => (
+            <li key={claimId} dir="auto">
+              {inline(text)}
+            </li>
+          ))}
+        </ul>
+      )}
     </>
   )
 }

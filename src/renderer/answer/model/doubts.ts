@@ -62,9 +62,13 @@ export function doubtedClaims(version: VersionState, answer: DeepAnswer): Checke
 /** The same of the quick answer at the top. Where both stand there, each has its objections beside it. */
 function quickDoubts(version: VersionState, [verdict, rival]: readonly ChosenVerdict[]): CheckedClaim[] {
   if (verdict === undefined || rival !== undefined) return []
+  const settled = settledClaims(version)
   return standingClaims(version).filter(
     ({ owner, mark, claim }) =>
-      owner === verdict.slot && isWarnMark(mark) && !isToldInText(claim.text, verdict.edits),
+      owner === verdict.slot &&
+      isWarnMark(mark) &&
+      !settled.has(claim.claimId) &&
+      !isToldInText(claim.text, verdict.edits),
   )
 }
 

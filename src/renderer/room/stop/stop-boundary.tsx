@@ -3,6 +3,7 @@ import { otherSlot } from '../../../shared/question/vocabulary'
 import { ChatRawAnswers } from '../../answer/conclusion/raw-answers'
 import type { ShowSource } from '../../answer/detail/detail-state'
 import { seatProduct, templateSeatName } from '../../answer/model/seats'
+import { shownVerdict } from '../../answer/model/verdict'
 import { ChatProse } from '../../answer/prose/chat-prose'
 import { inline } from '../../answer/prose/inline'
 import { Kv } from '../../controls/field-lists'
@@ -29,6 +30,8 @@ export function ChatStopBoundary({ current, onCite, ...stopped }: StopBoundaryPr
   const { view, version, stage } = stopped
   // An organised answer has them in its detail.
   const hasOriginals = stage === 'stopped' && version.synthesis === null && landedSlots(version).length > 0
+  // There is no recommendation to read yet.
+  const isHeldBack = shownVerdict(view, version)?.kind === 'choicePending'
   return (
     <>
       <ReplySoFar view={view} version={version} live={false} onCite={onCite} />
@@ -36,11 +39,14 @@ export function ChatStopBoundary({ current, onCite, ...stopped }: StopBoundaryPr
         {stage === 'stopped' && <Missing {...stopped} />}
         {stage === 'oneSeat' && <OneSide {...stopped} />}
         {current && <StopDecision {...stopped} />}
-        {hasOriginals && (
-          <Disclosure label={t('chat.stop.originals')}>
+        {hasOriginals &&
+          (isHeldBack ? (
             <ChatRawAnswers view={view} version={version} />
-          </Disclosure>
-        )}
+          ) : (
+            <Disclosure label={t('chat.stop.originals')}>
+              <ChatRawAnswers view={view} version={version} />
+            </Disclosure>
+          ))}
       </div>
     </>
   )
