@@ -229,7 +229,10 @@ describe('with its answer', () => {
     expect(cardOf(await sampleView(setup)).textOf('.answer-page__made p')).toMatch(line)
   })
 
-  it('finishes the typing of the draft before it shows the final conclusion', async () => {
+  it.each([
+    ['finishes the typing of the draft before it shows the final conclusion', false],
+    ['types no more above a message that was sent since', true],
+  ])('%s', async (_, isFollowed) => {
     const run = newRun({ tier: 'deep' })
     const gate = run.script.hold({ phase: 'initial' })
     void run.engine.run()
@@ -242,9 +245,14 @@ describe('with its answer', () => {
     show(run.view())
     expect(run.view().run.status).toBe('committed')
 
-    await pass(11 * 50)
-    expect(textOf('.chat-stream-text')).toContain(draftOf(run.view(), run.version)?.summary.lead)
-    await pass(50)
+    if (isFollowed) {
+      run.engine.interject('Thanks!')
+      show(run.view())
+    } else {
+      await pass(11 * 50)
+      expect(textOf('.chat-stream-text')).toContain(draftOf(run.view(), run.version)?.summary.lead)
+      await pass(50)
+    }
     expect(textOf('.chat-stream-text')).toBeUndefined()
     expect(textOf('.passage')).toBeDefined()
   })

@@ -12,7 +12,9 @@ type Props = { readonly view: QuestionView; readonly version: VersionState; read
 export function TypedFirst({ view, version, children }: Props) {
   const [finished, setFinished] = useState(false)
   const reveal = revealOf(revealKey(view.questionId, version.snapshot.questionVersion))
-  if (finished || !reveal?.live || backlogOf(reveal) <= 0) return children
+  // What still grew would push a message that was sent since down.
+  const isFollowed = view.snapshot.additions.length > version.snapshot.additions.length
+  if (finished || isFollowed || !reveal?.live || backlogOf(reveal) <= 0) return children
   const draft = draftOf(view, version)
   if (draft === null) return children
   return (
