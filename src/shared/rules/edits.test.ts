@@ -375,6 +375,20 @@ it.each<[what: string, own: string, read: string]>([
   expect(asRead(author, reviewer)[0]).toBe(read)
 })
 
+it('gives both versions of what follows from a statement that stands open', () => {
+  const author = { says: 'Bread dries faster there. So keep it out.', claims: ['Bread dries faster.'] }
+  const edits = [
+    ['dries faster', 'dries more slowly'],
+    ['keep it out', 'put it in'],
+  ] as const
+  const read = asRead(author, { says: 'It depends.', refutes: [0], edits })
+  expect(read).toEqual([
+    'Bread dries faster (GPT: more slowly) there. So keep it out (GPT: put it in).',
+    'open',
+    'open',
+  ])
+})
+
 it('swaps two figures as the reviewer has them in its own answer', () => {
   const edits = [
     ['2.1 bar', '2.4 bar'],

@@ -128,7 +128,9 @@ function placedEdits(version: VersionState, slot: SeatSlot, sheets: readonly She
   const placed: PlacedEdit[] = []
   for (const edit of editsOn(version, slot)) {
     const found = placesFor(sheets, edit)
-    const kind = found[0] ? kindOf(version, slot, found[0]) : 'unplaced'
+    const weighed = found[0] ? kindOf(version, slot, found[0]) : 'unplaced'
+    const kind =
+      weighed === 'corrected' && found.some((place) => isLeftOpen(place, placed)) ? 'open' : weighed
     const places = placesOfKind(kind, found)
     const isTaken = places.some((place) =>
       placed.some((other) => other.places.some((each) => overlap(place, each))),
@@ -144,6 +146,15 @@ function placedEdits(version: VersionState, slot: SeatSlot, sheets: readonly She
     )
   }
   return placed
+}
+
+/** What follows from a statement is no surer than that: both stand in one paragraph. */
+function isLeftOpen(place: Placed, placed: readonly PlacedEdit[]): boolean {
+  const open = placed.flatMap(({ kind, places }) => (kind === 'open' ? places : []))
+  const isBeside = ({ sheet, start, end }: Placed) =>
+    sheet === place.sheet &&
+    !sheet.text.slice(Math.min(start, place.start), Math.max(end, place.end)).includes('\n')
+  return !amountsAtStake(place) && open.some((other) => isBeside(other) && !amountsAtStake(other))
 }
 
 function wordsAround({ sheet: { text }, whole }: Placed): readonly [string, string] {
