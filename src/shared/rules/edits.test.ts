@@ -342,9 +342,9 @@ const RENTAL = [
 
 it.each<[what: string, own: string, read: string]>([
   [
-    "stands beside the old one on one model's word",
+    "leaves the old one as it stands on one model's word",
     'Go hiking.',
-    'The valley is closed to private cars; take a bus from town (GPT: best reached by rental car, except in winter).',
+    'The valley is closed to private cars; take a bus from town.',
   ],
   [
     'takes its place when the reviewer had written it by itself',
@@ -356,11 +356,7 @@ it.each<[what: string, own: string, read: string]>([
 })
 
 it.each<[what: string, own: string, read: string]>([
-  [
-    "stands beside it on one model's word",
-    'It depends.',
-    'Electric cars lose value faster (GPT: more slowly) now.',
-  ],
+  ["leaves it as it stands on one model's word", 'It depends.', 'Electric cars lose value faster now.'],
   [
     'takes its place when the reviewer had written it by itself',
     'Electric cars lose value more slowly than others.',
@@ -375,18 +371,14 @@ it.each<[what: string, own: string, read: string]>([
   expect(asRead(author, reviewer)[0]).toBe(read)
 })
 
-it('gives both versions of what follows from a statement that stands open', () => {
+it('leaves what follows from a denied statement as it stands, too', () => {
   const author = { says: 'Bread dries faster there. So keep it out.', claims: ['Bread dries faster.'] }
   const edits = [
     ['dries faster', 'dries more slowly'],
     ['keep it out', 'put it in'],
   ] as const
   const read = asRead(author, { says: 'It depends.', refutes: [0], edits })
-  expect(read).toEqual([
-    'Bread dries faster (GPT: more slowly) there. So keep it out (GPT: put it in).',
-    'open',
-    'open',
-  ])
+  expect(read).toEqual([author.says, 'denied', 'denied'])
 })
 
 it('swaps two figures as the reviewer has them in its own answer', () => {

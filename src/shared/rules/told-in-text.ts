@@ -1,15 +1,15 @@
-/** Whether the reply that is read already tells what the other seat holds against a claim, or has it put right. */
+/** Whether the reply that is read, or a line below it, already tells what the other seat holds against a claim, or has it put right. */
 import type { Summary } from '../question/answer/first-answer'
 import { amountsIn, isSameAmount } from './corrections/amounts'
 import { sharesWords } from './corrections/matter'
 import { holdsPassage } from './corrections/passages'
-import type { ShownEdit } from './edits'
+import { DIFFERING, type ShownEdit } from './edits'
 import { textsOf } from './summaries'
 
 /** An addition leaves what it goes on from as it was. */
 export function isToldInText(claim: string, edits: readonly ShownEdit[]): boolean {
   return edits.some(
-    ({ kind, passage }) => (kind === 'corrected' || kind === 'open') && isAboutTheSame(claim, passage),
+    ({ kind, passage }) => (kind === 'corrected' || DIFFERING.has(kind)) && isAboutTheSame(claim, passage),
   )
 }
 

@@ -13,6 +13,7 @@ import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
 import { isContested } from '../../../shared/rules/check-verdicts'
 import { leadingConclusions } from '../../../shared/rules/conclusions'
 import { unfinishedAnswer } from '../../../shared/rules/deep-answer'
+import { TOLD_BELOW } from '../../../shared/rules/edits'
 import { unfinishedWriter } from '../../../shared/rules/first-writer'
 import { contentGroups, type MarkGroupItem, quickGroups } from '../../../shared/rules/quick-groups'
 import {
@@ -86,7 +87,7 @@ function leadingLines(version: VersionState, voices: Voices): ShownLine[] {
       ...conclusionLines(version, { summary }),
       ...objectionLines(version, answer.slot, voices),
       ...edits
-        .filter(({ kind }) => kind === 'unplaced')
+        .filter(({ kind }) => TOLD_BELOW.has(kind))
         .flatMap(({ text, reason }) =>
           plain(`${voices.reviewers[otherSlot(answer.slot)]} adds: ${reason || text}`),
         ),

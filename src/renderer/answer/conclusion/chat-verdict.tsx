@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
+import { DIFFERING } from '../../../shared/rules/edits'
 import { pointText, summaryOf } from '../../../shared/rules/summaries'
 import { classNames } from '../../controls/class-names'
 import { Notice } from '../../controls/notice'
@@ -127,7 +128,7 @@ function ByLine({ view, version, verdict: { slot, mark: given, edits } }: Verdic
   const owner = templateSeatName(view, version, slot)
   const reviewer = templateSeatName(view, version, otherSlot(slot), 'check')
   // Whoever agrees to the conclusion may still name another figure in it.
-  const mark = given === 'agreed' && edits.some(({ kind }) => kind === 'open') ? 'disputed' : given
+  const mark = given === 'agreed' && edits.some(({ kind }) => DIFFERING.has(kind)) ? 'disputed' : given
   const status = mark === 'agreed' && edits.length > 0 ? t('chat.tpl.agreesWithChanges') : standText(t, mark)
   return (
     <p className={classNames('note', isWarnMark(mark) && 'is-warn')}>

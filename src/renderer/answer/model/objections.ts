@@ -2,6 +2,7 @@
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
+import { TOLD_BELOW } from '../../../shared/rules/edits'
 import type { Translate } from '../../texts/i18n'
 import { correctionNotes } from '../bodies/row-notes'
 import { seatProduct, templateSeatName } from './seats'
@@ -41,6 +42,10 @@ export function changesWithoutPlace(
 ): string[] {
   const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
   return edits
-    .filter(({ kind }) => kind === 'unplaced')
-    .map(({ text, reason }) => `${reviewer}${t('chat.colon')}${reason.trim() || text}`)
+    .filter(({ kind }) => TOLD_BELOW.has(kind))
+    .map(({ kind, passage, text, reason, around: [before, behind] = ['', ''] }) => {
+      const said = `${reviewer}${t('chat.colon')}${reason.trim() || text}`
+      const sentence = (before + passage + behind).trim()
+      return kind === 'denied' ? `${t('chat.detail.quote', { text: sentence })} ${said}` : said
+    })
 }

@@ -4,6 +4,7 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { hasJudged } from '../../../shared/rules/check-verdicts'
+import { DIFFERING } from '../../../shared/rules/edits'
 import { prelimOf } from '../../selectors/preliminary'
 import { stageOf } from '../../selectors/stages'
 import { isRunningVersion } from '../../selectors/version'
@@ -58,7 +59,7 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
   const check = version.crossChecks[otherSlot(slot)]
   if (check === undefined || !hasJudged(check))
     return { text: t('chat.reply.unchecked', { owner, reviewer }), warn: true }
-  const n = edits.filter(({ kind }) => kind === 'open').length
+  const n = edits.filter(({ kind }) => DIFFERING.has(kind)).length
   if (n > 0) return { text: t('chat.reply.differs', { owner, reviewer, n }), warn: true }
   const isPartly = version.checked?.some(({ owner: by, mark, claim }) => {
     return by === slot && claim.essential && mark === 'one_sided'

@@ -3,7 +3,7 @@ import type { VersionState } from '../../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../../shared/question/view'
 import { otherSlot } from '../../../../../shared/question/vocabulary'
 import { cutDown } from '../../../../../shared/rules/corrections/cut-down'
-import type { ShownEdit } from '../../../../../shared/rules/edits'
+import { type ShownEdit, TOLD_BELOW } from '../../../../../shared/rules/edits'
 import { seatProduct } from '../../../../answer/model/seats'
 import { verdictsOf } from '../../../../answer/model/verdict'
 import { inline } from '../../../../answer/prose/inline'
@@ -17,7 +17,7 @@ export function Edits({ view, version }: Props) {
   return verdictsOf(view, version).flatMap(({ slot, edits }) => {
     const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
     // The old words still stand in the reply, so a change of theirs is no more than a wish.
-    const isWish = ({ kind }: ShownEdit) => kind === 'open' || kind === 'unplaced'
+    const isWish = ({ kind }: ShownEdit) => kind === 'open' || TOLD_BELOW.has(kind)
     const lists = [
       { heading: t('chat.reply.edits', { reviewer }), listed: edits.filter((edit) => !isWish(edit)) },
       { heading: t('chat.reply.wishes', { reviewer }), listed: edits.filter(isWish) },
