@@ -381,6 +381,15 @@ it('leaves what follows from a denied statement as it stands, too', () => {
   expect(read).toEqual([author.says, 'denied', 'denied'])
 })
 
+it.each([
+  ['- **Value.** Old cars lose **little** of it.', ['Old cars ', ' of it.']],
+  ['Well:\n- Old cars lose **little** of it.\n- New', ['Old cars ', ' of it.']],
+])('of %j, the sentence around a change is told without marks', (says, around) => {
+  const edits = [['lose **little**', 'lose much']] as const
+  const { edits: shown } = editedReply(checked({ says }, { says: 'Other.', edits }), 'A', () => 'GPT')
+  expect(shown[0]?.around).toEqual(around)
+})
+
 it('swaps two figures as the reviewer has them in its own answer', () => {
   const edits = [
     ['2.1 bar', '2.4 bar'],

@@ -167,13 +167,16 @@ function isBesideDenied(place: Placed, placed: readonly PlacedEdit[]): boolean {
 }
 
 function wordsAround({ sheet: { text }, whole }: Placed): readonly [string, string] {
-  const before = text.slice(0, whole.start).split(SENTENCE_END).at(-1) ?? ''
-  const [behind = ''] = text.slice(whole.end).split(SENTENCE_END, 1)
   // Half of a pair may stand on the other side.
-  return [before.replace(PAIRED, ''), behind.replace(PAIRED, '')]
+  const [left, right] = [text.slice(0, whole.start), text.slice(whole.end)].map((side) =>
+    side.replace(PAIRED, ''),
+  )
+  const before = left?.split(SENTENCE_END).at(-1) ?? ''
+  return [before.replace(LIST_MARK, ''), right?.split(SENTENCE_END, 1)[0] ?? '']
 }
 
 const PAIRED = /\*\*|~~|`/g
+const LIST_MARK = /^\s*(?:[-*+>]|\d+[.)])\s+/
 
 const SENTENCE_END = /(?<=[.!?])\s+|(?<=[。！？])|\n/
 
