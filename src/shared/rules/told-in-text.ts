@@ -1,4 +1,4 @@
-/** Whether the reply that is read, or a line below it, already tells what the other seat holds against a claim, or has it put right. */
+/** Whether the reply that is read, or a line below it, tells what the other seat holds against a claim, or has it right. */
 import type { Summary } from '../question/answer/first-answer'
 import { amountsIn, isSameAmount } from './corrections/amounts'
 import { sharesWords } from './corrections/matter'

@@ -85,8 +85,8 @@ export function isBorneOut(
 ): boolean {
   const own = textsIn(version.initial[otherSlot(slot)])
   const isWritten = (amount: Amount) => own.some((text) => saysTheSame(text, amount, lineOf(place)))
-  const isRounded = come.every((amount) => gone.some((old) => isNearlySame(old, amount)))
-  return isRounded || come.every(isWritten) || isContradicted(version, slot, gone)
+  const isNear = come.every((amount) => gone.some((old) => isNearlySame(old, amount)))
+  return isNear || come.every(isWritten) || isContradicted(version, slot, gone)
 }
 
 /**
