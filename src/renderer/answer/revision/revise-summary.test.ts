@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
+import { splitSentences } from '../../../shared/basics/sentences'
 import { lcs } from './alignment'
 import { diffSentences, reviseSummary } from './revise-summary'
-import { splitSentences } from './sentences'
 
 it.each([
   [['It is 3.5 m.  ', 'See a.b; ', 'why?']],

@@ -1,8 +1,9 @@
 /** What the organiser changed in the preliminary conclusion, sentence by sentence, with the changes numbered. */
+
+import { splitSentences } from '../../../shared/basics/sentences'
 import type { Summary } from '../../../shared/question/answer/first-answer'
 import type { ProseRun } from '../prose/runs'
 import { gapsBetween } from './alignment'
-import { splitSentences } from './sentences'
 
 type SummaryPoint = Summary['points'][number]
 

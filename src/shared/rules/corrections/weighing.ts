@@ -1,4 +1,5 @@
 /** What speaks for and against a change of the other seat's: the author's own checks, the pages, and the user's words. */
+import { sentenceAround, splitSentences } from '../../basics/sentences'
 import type { FirstAnswer } from '../../question/answer/first-answer'
 import type { VersionState } from '../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../question/vocabulary'
@@ -97,27 +98,20 @@ export function isUnfounded(version: VersionState, slot: SeatSlot, place: Placed
   const old = place.sheet.text.slice(place.start, place.end)
   const { fresh } = place
   const isOther = [old, fresh].every((words) => STATEMENT.test(words)) && !sharesWords(old, fresh)
-  const [before, after] = [old, fresh].map((words) => sentenceWith(place, words))
-  const isAbout = (claim: string) => sharesWords(claim, before ?? '', SHARED_LEAST)
+  const [before, behind] = sentenceAround(place.sheet.text, place)
+  const isAbout = (claim: string) => sharesWords(claim, before + old + behind, SHARED_LEAST)
   if (!isOther && !refutedClaims(version, otherSlot(slot)).some(isAbout)) return false
   if (contradictedClaims(version, slot).some(isAbout)) return false
   const own = textsIn(version.initial[otherSlot(slot)])
   return !own.some(
     (text) =>
-      sharesWords(text, after ?? '', SHARED_LEAST) && (holdsPassage(text, fresh) || sharesWords(text, fresh)),
+      sharesWords(text, before + fresh + behind, SHARED_LEAST) &&
+      (holdsPassage(text, fresh) || sharesWords(text, fresh)),
   )
 }
 
 /** Words of some length on both sides. Han is written without blanks. */
 const STATEMENT = /(?:\p{L}{2,}[^\p{L}]+){5}\p{L}|\p{Script=Han}{8}/u
-
-function sentenceWith({ sheet: { text }, start, end }: Placed, words: string): string {
-  const before = text.slice(0, start).split(SENTENCE_END).at(-1) ?? ''
-  const [behind = ''] = text.slice(end).split(SENTENCE_END, 1)
-  return before + words + behind
-}
-
-const SENTENCE_END = /(?<=[.!?])\s|[。！？\n]/
 
 /** A small number may be the same by chance, so what is said with it must be the same too. */
 function saysTheSame(text: string, sought: Amount, line: string): boolean {
@@ -216,7 +210,7 @@ function isClear(words: string): boolean {
 function textsIn(answer: FirstAnswer | undefined): string[] {
   if (answer === undefined) return []
   const texts = [...textsOf(summaryOf(answer)), ...answer.claims.map(({ text }) => text)]
-  return texts.flatMap((text) => text.split(SENTENCE_END))
+  return texts.flatMap(splitSentences)
 }
 
 function holds(amounts: readonly Amount[], sought: Amount): boolean {

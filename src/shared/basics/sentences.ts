@@ -21,3 +21,17 @@ export function splitSentences(text: string): string[] {
   }
   return start < text.length ? [...sentences, text.slice(start)] : sentences
 }
+
+/** What stands before a place and behind it in the sentences that it touches. */
+export function sentenceAround(
+  text: string,
+  { start, end }: { readonly start: number; readonly end: number },
+): readonly [before: string, behind: string] {
+  let [from, to] = [0, 0]
+  for (const sentence of splitSentences(text)) {
+    if (to <= start) from = to
+    to += sentence.length
+    if (to >= end && to > start) break
+  }
+  return [text.slice(from, start), text.slice(end, to)]
+}
