@@ -2,7 +2,7 @@
 import { ownValue } from '../../../shared/basics/own-value'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionFailure, QuestionView } from '../../../shared/question/view'
-import { failureDetail, failuresOfPresentSeats } from '../../../shared/rules/seat-failures'
+import { failureDetail, latestFailure } from '../../../shared/rules/seat-failures'
 import { chatSeatFailureCause, type SeatFailureCause } from '../../../shared/seats/seat-failure-detail'
 import type { RoomRefusal } from '../../state/question/refusals'
 import type { Translate } from '../i18n'
@@ -72,13 +72,12 @@ export function failureText(t: Translate, failure: QuestionFailure | null | unde
 
 /** The failure of a version, then those of the other seats that failed in it. */
 export function failuresBySeat(
-  version: Pick<VersionState, 'diagnostics' | 'seatDiagnosticStarts'>,
+  { diagnostics, seatDiagnosticStarts }: Pick<VersionState, 'diagnostics' | 'seatDiagnosticStarts'>,
   failure: QuestionFailure | null,
 ): QuestionFailure[] {
   if (failure === null) return []
-  const noted = failuresOfPresentSeats(version)
   const others = failure.slots.slice(1).flatMap((slot): QuestionFailure[] => {
-    const own = noted.findLast((entry) => entry.slot === slot)
+    const own = latestFailure(diagnostics, slot, seatDiagnosticStarts?.[slot])
     return own ? [{ reason: failure.reason, slots: [slot], detail: failureDetail(own) }] : []
   })
   return [failure, ...others]
