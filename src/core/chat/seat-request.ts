@@ -23,6 +23,16 @@ export function onlyOrdersClaims({ phase, snapshot }: Pick<SeatRequest, 'phase' 
   return phase === 'organize' && snapshot.tier === 'quick'
 }
 
+/** A change in a reply, as its author is asked about it. */
+export type ProposedChange = {
+  /** Counts from 1. */
+  readonly number: number
+  readonly passage: string
+  readonly text: string
+  readonly reason: string
+  readonly quote: { readonly sourceId: string; readonly text: string; readonly found: boolean } | null
+}
+
 export type SeatRequest = {
   readonly phase: SeatPhase
   /** The seat that must answer. */
@@ -53,6 +63,9 @@ export type SeatRequest = {
   /** The question's fence nonce, 12 lower-case hexadecimal digits; closes the statement block. */
   readonly sourceFenceNonce?: string
   readonly ownAnswer?: FirstAnswer
+  /** The reply that the user would read without the changes; both only where its author is asked about them. */
+  readonly draft?: string
+  readonly changes?: readonly ProposedChange[]
   readonly analyses?: readonly SeatAnalysis[]
   /** What the host found unfit in the thesis under revision. */
   readonly hostItems?: readonly string[]

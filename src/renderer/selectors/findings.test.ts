@@ -66,13 +66,14 @@ describe('a disputed key claim', () => {
 
   it('is told to whoever read the preliminary answer, with the correction that both confirmed', () => {
     const version = disputed('B.s1')
-    expect(correctionOf(viewWith([version]), version)).toEqual({
+    expect(correctionOf(version)).toEqual({
       claim: a1,
       finding: wrong,
       reviewer: 'B',
       confirmedText: 'Text of B.s1',
     })
-    expect(correctionOf(viewWith([version], { run: { firstLanded: 'B' } }), version)).toBeNull()
+    const readB = { A: { lead: '', points: [] }, B: { lead: 'B', points: [] } }
+    expect(correctionOf({ ...version, summaryStreams: readB })).toBeNull()
   })
 
   it.each([
@@ -93,7 +94,7 @@ describe('a disputed key claim', () => {
       const disagreements = answer.structure.disagreements.map((each) => ({ ...each, claimIds: disputedIds }))
       const structure = { ...answer.structure, insights, proposals: [], risks: [], disagreements }
       const version = { ...disputed(), answer: { ...answer, review, structure } }
-      const told = correctionOf(viewWith([version]), version)?.claim.claimId ?? null
+      const told = correctionOf(version)?.claim.claimId ?? null
       expect([keyClaimRelation(version), openClaims(version).disputed.length, told]).toEqual(expected)
     },
   )
@@ -126,23 +127,23 @@ it('takes conclusions for the same when they differ in case and spacing only', (
 })
 
 describe('the preliminary answer', () => {
-  it('is the one whose call ended first, among those that the version holds', () => {
-    const phases = [call('A', 'initial', 0, 9), call('B', 'initial', 0, 5)]
-    const slotOf = (version: ReturnType<typeof versionWith>) =>
-      prelimOf(viewWith([version], { phases, run: { firstLanded: 'B' } }), version)?.slot
-    expect(
-      [disputed(), versionWith({ initial: { A: firstAnswer('A') } }), versionWith()].map(slotOf),
-    ).toEqual(['B', 'A', undefined])
+  it('is the one that began to be read first, among those that the version holds', () => {
+    const text = (lead: string) => ({ lead, points: [] })
+    const summaryStreams = { B: text('B'), A: text('A') }
+    const initial = { A: firstAnswer('A') }
+    const versions = [
+      { ...disputed(), summaryStreams },
+      disputed(),
+      versionWith({ initial, summaryStreams }),
+      versionWith(),
+    ]
+    expect(versions.map((version) => prelimOf(version)?.slot)).toEqual(['B', 'A', 'A', undefined])
   })
 
   it('shows three key points, and no recommendation for a choice', () => {
     const claims = [claim('A0', { kind: 'recommendation' }), a1, a2, claim('A3'), claim('A4'), claim('A5')]
     const snapshot = { ...versionWith().snapshot, outputScope: { language: 'en', kind: 'choice' } } as const
     const version = versionWith({ snapshot, initial: { A: firstAnswer('A', claims) } })
-    expect(prelimOf(viewWith([version]), version)?.points.map((point) => point.claimId)).toEqual([
-      'A1',
-      'A3',
-      'A4',
-    ])
+    expect(prelimOf(version)?.points.map((point) => point.claimId)).toEqual(['A1', 'A3', 'A4'])
   })
 })

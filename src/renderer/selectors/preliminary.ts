@@ -4,7 +4,7 @@ import type { CheckFinding } from '../../shared/question/checks'
 import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import { isAnswerPhase, otherSlot, type SeatSlot } from '../../shared/question/vocabulary'
-import { firstToWrite } from '../../shared/rules/first-writer'
+import { firstInSight } from '../../shared/rules/conclusions'
 import { checkedById, landedSlots, phasesOf, settledClaims } from './version'
 
 const MAX_POINTS = 3
@@ -23,9 +23,8 @@ export type PrelimCorrection = {
   readonly confirmedText: string | null
 }
 
-export function prelimOf(view: QuestionView, version: VersionState): PrelimAnswer | null {
-  const writing = firstToWrite(version, view.timing.phases)
-  const slot = writing && version.initial[writing] ? writing : firstToLand(view, version)
+export function prelimOf(version: VersionState): PrelimAnswer | null {
+  const slot = firstInSight(version)
   const answer = slot && version.initial[slot]
   if (slot === undefined || answer === undefined) return null
   // What to choose is not said before it was checked.
@@ -46,8 +45,8 @@ export function firstToLand(view: QuestionView, version: VersionState): SeatSlot
 }
 
 /** The first key claim of the preliminary answer that the other seat disputed, and has not come to accept. */
-export function correctionOf(view: QuestionView, version: VersionState): PrelimCorrection | null {
-  const prelim = prelimOf(view, version)
+export function correctionOf(version: VersionState): PrelimCorrection | null {
+  const prelim = prelimOf(version)
   if (prelim === null) return null
   const checked = checkedById(version)
   const settled = settledClaims(version)

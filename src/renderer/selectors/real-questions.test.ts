@@ -1,6 +1,7 @@
 /** The selectors on what the engine really saves. */
 import { expect, it } from 'vitest'
 import { QuestionRun, sampleView } from '../../../test/support/questions/question-run'
+import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import { findingRows, keyClaimRelation, stopItems } from './findings'
 import { changeRows, interjectionState, newMessagesOf } from './follow-ups'
@@ -77,7 +78,11 @@ async function corrected(tier: 'quick' | 'deep') {
   return shown({
     ...saved,
     timing: { ...saved.timing, phases: saved.timing.phases.filter((row) => row.slot === 'B') },
-    versions: saved.versions.map((version) => ({ ...version, summaryStreams: {} })),
+    versions: saved.versions.map((version) => ({
+      ...version,
+      summaryStreams: {},
+      initial: { B: version.initial.B, A: version.initial.A } as VersionState['initial'],
+    })),
   })
 }
 
@@ -85,7 +90,7 @@ it.each(['quick', 'deep'] as const)(
   'finds what both confirmed in place of a claim of a %s answer',
   async (tier) => {
     const { view, version } = await corrected(tier)
-    expect(correctionOf(view, version)).toMatchObject({
+    expect(correctionOf(version)).toMatchObject({
       reviewer: 'A',
       confirmedText: expect.stringContaining('3.9 times'),
     })

@@ -1,299 +1,55 @@
 import { expect, it } from 'vitest'
-import { sampleView } from '../../../test/support/questions/question-run'
-import type { AnswerClaim, FirstAnswer } from '../question/answer/first-answer'
-import type { AnswerEdit, CheckedClaim, CheckFinding, ClaimMark, CrossCheckRecord } from '../question/checks'
-import type { VersionState } from '../question/version-state'
-import type { SeatSlot } from '../question/vocabulary'
-import { leadingConclusions } from './conclusions'
+import { checkedAnswers, type Proposed } from '../../../test/support/questions/checked-answers'
 import { editedReply } from './edits'
 
-const real = (await sampleView()).versions[0] as VersionState
-
-type Seat = {
-  readonly says: string
-  readonly claims?: readonly string[]
-  /** The numbers of the other seat's claims that this one found wrong. */
-  readonly refutes?: readonly number[]
-  readonly limits?: readonly number[]
-  readonly contradictedByPage?: readonly number[]
-  readonly edits?: readonly (readonly [passage: string, text: string])[]
+/** The lead as it is read, then what became of each change. */
+function read(says: string, edits: readonly Proposed[]): string[] {
+  const version = checkedAnswers({ says }, { says: 'Other.', edits })
+  const reply = editedReply(version, 'A', () => 'GPT')
+  return [reply.summary.lead, ...reply.edits.map(({ kind }) => kind)]
 }
 
-function checked(a: Seat, b: Seat): VersionState {
-  const seats = { A: a, B: b }
-  const answer = (slot: SeatSlot): FirstAnswer => {
-    const { says, claims = [] } = seats[slot]
-    const claim = real.initial.A?.claims[0] as AnswerClaim
-    return {
-      ...(real.initial[slot] as FirstAnswer),
-      conclusion: says,
-      summary: { lead: says, points: [] },
-      claims: claims.map((text, at) => ({ ...claim, claimId: `${slot}${at}`, text })),
-    }
-  }
-  const check = (reviewer: SeatSlot, target: SeatSlot): CrossCheckRecord => {
-    const { edits = [], refutes = [], limits = [], contradictedByPage = [] } = seats[reviewer]
-    const finding = real.crossChecks.A?.findings[0] as CheckFinding
-    return {
-      ...(real.crossChecks[reviewer] as CrossCheckRecord),
-      edits: edits.map(([passage, text]): AnswerEdit => ({ passage, text, reason: 'why' })),
-      better: null,
-      findings: [
-        ...refutes.map((at) => ({
-          ...finding,
-          targetClaimId: `${target}${at}`,
-          verdict: 'incorrect' as const,
-        })),
-        ...limits.map((at) => ({
-          ...finding,
-          targetClaimId: `${target}${at}`,
-          verdict: 'conditional' as const,
-        })),
-      ],
-      sourceSupport: contradictedByPage.map((at) => ({
-        sourceId: 'S1',
-        claimId: `${target}${at}`,
-        judgement: 'contradicts',
-        judge: reviewer,
-      })),
-    }
-  }
-  return {
-    ...real,
-    initial: { A: answer('A'), B: answer('B') },
-    crossChecks: { A: check('A', 'B'), B: check('B', 'A') },
-  }
-}
-
-const asRead = (a: Seat, b: Seat) => {
-  const { summary, edits } = editedReply(checked(a, b), 'A', () => 'GPT')
-  return [summary.lead, ...edits.map(({ kind }) => kind)]
-}
-
-const TOWER = 'The tower is 330 m tall.'
-
-it.each<[what: string, a: Seat, b: Seat, lead: string, kind: string]>([
+it.each<[says: string, edits: readonly Proposed[], read: string, ...kinds: string[]]>([
+  ['The tower is 330 m tall.', [['330 m', '324 m']], 'The tower is 324 m tall.', 'corrected'],
+  ['691 € now, 691 € later', [['691 €', '720 €']], '720 € now, 720 € later', 'corrected'],
+  ['5 days. Return it in 5 days.', [['5 days', '14 days']], '5 days. Return it in 5 days.', 'unplaced'],
+  ['It weighs 1,265 kg.', [['265', '300']], 'It weighs 1,265 kg.', 'unplaced'],
+  ['**Yes, you can.**', [['**Yes, you can', '**No, you cannot']], '**No, you cannot.**', 'corrected'],
   [
-    'stands beside the right one when only the reviewer says so',
-    { says: TOWER },
-    { says: 'Very tall.', edits: [['330 m', '324 m']] },
-    'The tower is 330 m (GPT: 324 m) tall.',
-    'open',
-  ],
-  [
-    'takes the place of one that the reviewer had answered otherwise by itself',
-    { says: TOWER },
-    { says: 'It is 324 metres.', edits: [['330 m', '324 m']] },
-    'The tower is 324 m tall.',
-    'corrected',
-  ],
-  [
-    'stands beside it when the author objects to that very figure',
-    { says: TOWER, edits: [['324 metres', '330 metres']] },
-    { says: 'It is 324 metres.', edits: [['330 m', '324 m']] },
-    'The tower is 330 m (GPT: 324 m) tall.',
-    'open',
-  ],
-  [
-    'stands beside it when the author refuted the claim that holds the new figure',
-    { says: TOWER, refutes: [0] },
-    { says: 'It is 324 metres.', claims: ['It is 324 m tall.'], edits: [['330 m', '324 m']] },
-    'The tower is 330 m (GPT: 324 m) tall.',
-    'open',
-  ],
-  [
-    'takes its place when the author only names a condition of it',
-    { says: TOWER, limits: [0] },
-    { says: 'It is 324 metres.', claims: ['It is 324 m tall.'], edits: [['330 m', '324 m']] },
-    'The tower is 324 m tall.',
-    'corrected',
-  ],
-  [
-    'takes its place when a page contradicts the claim with the old figure',
-    { says: TOWER, claims: ['It opened in 1889.', 'It is 330 m tall.'] },
-    { says: 'Tall.', edits: [['330 m', '324 m']], contradictedByPage: [1] },
-    'The tower is 324 m tall.',
-    'corrected',
-  ],
-  [
-    'is not helped by a page that contradicts another claim',
-    { says: TOWER, claims: ['It opened in 1889.', 'It is 330 m tall.'] },
-    { says: 'Tall.', edits: [['330 m', '324 m']], contradictedByPage: [0] },
-    'The tower is 330 m (GPT: 324 m) tall.',
-    'open',
-  ],
-  [
-    'is not proved by the same digit of something else',
-    { says: 'Wait 6 hours.' },
-    { says: 'Take 4 tablets at most.', edits: [['6 hours', '4 hours']] },
-    'Wait 6 hours (GPT: 4 hours).',
-    'open',
-  ],
-  [
-    'is not proved by the same number of something else that is counted alike',
-    { says: 'Stay 2 nights in Nikko.' },
-    { says: 'Try one night in a ryokan.', edits: [['2 nights', 'one night']] },
-    'Stay 2 nights (GPT: one night) in Nikko.',
-    'open',
-  ],
-  [
-    'counts in words too',
-    { says: 'Wait six hours.' },
-    { says: 'Wait a while.', edits: [['six hours', 'four hours']] },
-    'Wait six hours (GPT: four hours).',
-    'open',
-  ],
-  [
-    'takes its place where the reviewer worked it out more exactly',
-    { says: 'It costs 46 a year.' },
-    { says: '365 × 0.144 = 52.56.', edits: [['46', '53']] },
-    'It costs 53 a year.',
-    'corrected',
-  ],
-  [
-    'is not given twice where the reviewer gives the old one too',
-    { says: 'It has 274 moons, as of March.' },
-    { says: 'Many.', edits: [['274 moons, as of March', '274 moons by a count of March, or 146 before it']] },
-    'It has 274 moons by a count of March, or 146 before it.',
-    'open',
-  ],
-  [
-    'is the same however it is written',
-    { says: 'You pay €1,265 a year.' },
-    { says: 'That makes 1.417 € in all.', edits: [['€1,265', '€1,417']] },
-    'You pay €1,417 a year.',
-    'corrected',
-  ],
-  [
-    'takes its place wherever it stands',
-    { says: '691 € now, 691 € later' },
-    { says: 'It is 720 € each time.', edits: [['691 €', '720 €']] },
-    '720 € now, 720 € later',
-    'corrected',
-  ],
-  [
-    'stands beside it in the language of the answer',
-    { says: '铁塔高 330 米。' },
-    { says: '很高。', edits: [['330 米', '324 米']] },
-    '铁塔高 330 米（GPT：324 米）。',
-    'open',
-  ],
-])('a new figure %s', (_case, a, b, lead, kind) => {
-  expect(asRead(a, b)).toEqual([lead, kind])
-})
-
-it.each<[what: string, says: string, edits: Seat['edits'], ...expected: string[]]>([
-  [
-    'mends a wrong word',
-    'Use `drop()` on the list.',
-    [['drop()', 'pop()']],
-    'Use `pop()` on the list.',
-    'corrected',
-  ],
-  [
-    'goes on behind its passage',
-    'Yes, you can. Rest too.',
-    [['Yes, you can.', 'Yes, you can, but not with alcohol.']],
-    'Yes, you can, but not with alcohol. Rest too.',
-    'added',
-  ],
-  [
-    'finds words across their marks and keeps those in pairs',
     'It costs **much more** today.',
     [['more today', 'less today']],
     'It costs **much less** today.',
     'corrected',
   ],
+  ['Take the **train** there.', [['train', '**bus**']], 'Take the **bus** there.', 'corrected'],
+  ['Start with art.', [['art', 'craft']], 'Start with craft.', 'corrected'],
+  ['It is safe.', [['safe', 'not safe']], 'It is not safe.', 'corrected'],
   [
-    'takes marks of its own for those around the passage',
-    'Take the **train** there.',
-    [['train', '**bus**']],
-    'Take the **bus** there.',
-    'corrected',
+    'Yes, you can. Rest too.',
+    [['Yes, you can.', 'Yes, you can. Drink a lot.']],
+    'Yes, you can. Drink a lot. Rest too.',
+    'added',
   ],
-  ['changes no part of a word', 'Start with art.', [['art', 'craft']], 'Start with craft.', 'corrected'],
+  ['Yes.', [['Certainly.', 'No.']], 'Yes.', 'unplaced'],
+  ['Yes.', [['', 'Ask a doctor.']], 'Yes.', 'unplaced'],
+  ['A is in, B is in.', [['in', 'out']], 'A is in, B is in.', 'unplaced'],
+  ['他不同意。她同意。', [['同意', '反对']], '他不同意。她同意。', 'unplaced'],
   [
-    'puts no second version into a text that will be sent',
     'Write him:\n\n> I sleep till seven.',
     [['till seven', 'till six']],
-    'Write him:\n\n> I sleep till seven.',
-    'unplaced',
+    'Write him:\n\n> I sleep till six.',
+    'corrected',
   ],
-  [
-    'puts none into code either',
-    '```\nwait(30)\n```',
-    [['wait(30)', 'wait(60)']],
-    '```\nwait(30)\n```',
-    'unplaced',
-  ],
-  ['is kept without a place', 'Yes.', [['Certainly.', 'No.']], 'Yes.', 'unplaced'],
-  [
-    'does not guess which of several letters is meant',
-    'A is in, B is in.',
-    [['in', 'out']],
-    'A is in, B is in.',
-    'unplaced',
-  ],
-  [
-    'adds two things at most',
-    'One. Two. Three.',
-    [
-      ['One.', 'One. And a.'],
-      ['Two.', 'Two. And b.'],
-      ['Three.', 'Three. And c.'],
-    ],
-    'One. And a. Two. And b. Three.',
-    'added',
-    'added',
-    'unplaced',
-  ],
-])('an edit %s', (_case, says, edits = [], ...expected) => {
-  expect(asRead({ says }, { says: 'Other.', edits })).toEqual(expected)
-})
-
-it.each<[says: string, edits: Seat['edits'], read: string, ...kinds: string[]]>([
-  ['**Yes, you can.**', [['**Yes, you can', '**No, you cannot']], '**No, you cannot.**', 'corrected'],
-  ['5 days. Return it in 5 days.', [['5 days', '14 days']], '5 days. Return it in 5 days.', 'unplaced'],
-  ['691 € now, 691 € later', [['691 €', '720 €']], '691 € (GPT: 720 €) now, 691 € later', 'open'],
-  ['Take 500 mg.', [['500 mg', '500 g']], 'Take 500 mg (GPT: 500 g).', 'open'],
-  ['Take 500 mg.', [['mg', 'ml']], 'Take 500 mg (GPT: 500 ml).', 'open'],
-  ['$5 million', [['$5 million', '$5 billion']], '$5 million (GPT: $5 billion)', 'open'],
-  ['Take two tablets.', [['two tablets', 'one tablet']], 'Take two tablets (GPT: one tablet).', 'open'],
-  ['It takes twenty days.', [['twenty', 'thirty']], 'It takes twenty days (GPT: thirty days).', 'open'],
-  ['Wait 6 hours.', [['6 hours', '4 to 6 hours']], 'Wait 6 hours (GPT: 4 to 6 hours).', 'open'],
-  [
-    'After two weeks, rest.',
-    [['After two weeks,', 'After two to four weeks,']],
-    'After two weeks (GPT: two to four weeks), rest.',
-    'open',
-  ],
-  ['Zwei Wochen, 330 m.', [['330 m', '324 m']], 'Zwei Wochen, 330 m (GPT: 324 m).', 'open'],
-  ['一共一百二十元。', [['一百二十元', '一百四十五元']], '一共一百二十元（GPT：一百四十五元）。', 'open'],
-  ['It takes 7½ hours.', [['7½ hours', '8½ hours']], 'It takes 7½ hours (GPT: 8½ hours).', 'open'],
-  ['At 120 km/h you save.', [['120 km/h', '130 km/h']], 'At 120 km/h (GPT: 130 km/h) you save.', 'open'],
-  ['It uses 18 kWh/100 km.', [['18', '20']], 'It uses 18 kWh/100 km (GPT: 20 kWh/100 km).', 'open'],
-  [
-    'Take it three times a day.',
-    [['three times', 'twice']],
-    'Take it three times (GPT: twice) a day.',
-    'open',
-  ],
-  ['Water it twice a week.', [['twice', 'once']], 'Water it twice (GPT: once) a week.', 'open'],
-  ['Rest a few days.', [['a few days', 'two weeks']], 'Rest a few days (GPT: two weeks).', 'open'],
-  ['Add 2 eggs.', [['2 eggs', 'a good part of them']], 'Add a good part of them.', 'corrected'],
-  ['Leave at 8:30 pm.', [['8:30 pm', '8:30 am']], 'Leave at 8:30 pm (GPT: 8:30 am).', 'open'],
-  ['Due 31 July 2027.', [['31 July 2027', '31 May 2027']], 'Due 31 July (GPT: 31 May) 2027.', 'open'],
-  ['Bis zum 3. Werktag.', [['3. Werktag', '5. Werktag']], 'Bis zum 3. (GPT: 5.) Werktag.', 'open'],
-  ['It is cheap (about €1,100).', [['€1,100', '€1,300']], 'It is cheap (about €1,100; GPT: €1,300).', 'open'],
-  ['Max 4,000 mg a day.', [['4,000 mg', '4 g']], 'Max 4 g a day.', 'corrected'],
-  ['You save roughly 670 €.', [['670 €', '675 €']], 'You save roughly 675 €.', 'corrected'],
-  ['Since 1989 it is so.', [['1989', '1990']], 'Since 1989 (GPT: 1990) it is so.', 'open'],
-  ['It is safe.', [['safe', 'not safe']], 'It is not safe.', 'corrected'],
-  ['You may swim.', [['You may', 'You may not']], 'You may not swim.', 'corrected'],
-  ['Rest now. Rest well.', [['Rest', 'Rest and drink']], 'Rest now. Rest well.', 'unplaced'],
-  ['691 € now, 691 € later', [['691 €', '691 € in cash']], '691 € now, 691 € later', 'unplaced'],
-  ['他不同意。她同意。', [['同意', '反对']], '他不同意。她同意。', 'unplaced'],
-  ['It weighs 1,265 kg.', [['265', '300']], 'It weighs 1,265 kg.', 'unplaced'],
+  ['```\nwait(30)\n```', [['wait(30)', 'wait(60)']], '```\nwait(60)\n```', 'corrected'],
+  ['| A | 6 h |\n| B | 8 h |', [['| A | 6 h |', '| A | 7 h |']], '| A | 7 h |\n| B | 8 h |', 'corrected'],
+  ['| A | 6 h |\n| B | 8 h |', [['| A | 6 h |', '']], '| B | 8 h |', 'corrected'],
+  ['Run `x ** 2`, **now**.', [['x ** 2', 'y ** 2']], 'Run `y ** 2`, **now**.', 'corrected'],
+  ['[691 €](https://a.example/691)', [['691', '720']], '[720 €](https://a.example/691)', 'corrected'],
+  ['[Offer](https://a.example/691)', [['691', '720']], '[Offer](https://a.example/691)', 'unplaced'],
+  ['* Rest\n* Sleep', [['* Rest', '* Walk']], '* Walk\n* Sleep', 'corrected'],
+  ['*very big* house', [['*very big', 'quite small']], '*quite small* house', 'corrected'],
+  ['**Sleep:** little', [['Sleep: little', '**Sleep:** much']], '**Sleep:** much', 'corrected'],
+  ['He said “go home”.', [['"go home"', '"stay here"']], 'He said “stay here”.', 'corrected'],
   [
     'Turn left, then right.',
     [
@@ -314,101 +70,80 @@ it.each<[says: string, edits: Seat['edits'], read: string, ...kinds: string[]]>(
     'corrected',
     'unplaced',
   ],
-  [
-    '| A | 6 h |\n| B | 8 h |',
-    [['| A | 6 h |', '| A | 7 h |']],
-    '| A | 6 h (GPT: 7 h) |\n| B | 8 h |',
-    'open',
-  ],
-  ['| A | 6 h |\n| B | 8 h |', [['| A | 6 h |', '']], '| B | 8 h |', 'corrected'],
-  ['Run `x ** 2`, **now**.', [['x ** 2', 'y ** 2']], 'Run `y ** 2`, **now**.', 'corrected'],
-  ['Run `sleep 300`.', [['300', '400']], 'Run `sleep 300`.', 'unplaced'],
-  ['[691 €](https://a.example/691)', [['691', '720']], '[691 € (GPT: 720 €)](https://a.example/691)', 'open'],
-  ['[Offer](https://a.example/691)', [['691', '720']], '[Offer](https://a.example/691)', 'unplaced'],
-  ['* Rest\n* Sleep', [['* Rest', '* Walk']], '* Walk\n* Sleep', 'corrected'],
-  ['*very big* house', [['*very big', 'quite small']], '*quite small* house', 'corrected'],
-  ['**Sleep:** little', [['Sleep: little', '**Sleep:** much']], '**Sleep:** much', 'corrected'],
-  ['He said “go home”.', [['"go home"', '"stay here"']], 'He said “stay here”.', 'corrected'],
-  ['Yes.', [['', 'Ask a doctor.']], 'Yes.', 'unplaced'],
-])('of %j, changed by %j, %j is read', (says, edits = [], ...expected) => {
-  expect(asRead({ says }, { says: 'Other.', edits })).toEqual(expected)
+])('in %j, a change that its author agrees to (%j) stands alone: %j', (says, edits, ...expected) => {
+  expect(read(says, edits)).toEqual(expected)
 })
 
-const CLOSED = 'The valley is closed to private cars; take a bus from town.'
-const RENTAL = [
-  'closed to private cars; take a bus from town',
-  'best reached by rental car, except in winter',
-] as const
-
-it.each<[what: string, own: string, read: string]>([
+it.each<[says: string, passage: string, text: string, beside: string | null]>([
   [
-    "leaves the old one as it stands on one model's word",
-    'Go hiking.',
-    'The valley is closed to private cars; take a bus from town.',
+    'Your contract ends on 31 March 2027.',
+    '31 March 2027',
+    '30 April 2027',
+    'Your contract ends on 31 March 2027 (GPT: 30 April 2027).',
   ],
   [
-    'takes its place when the reviewer had written it by itself',
-    'You reach the valley best by rental car, but not in winter.',
-    'The valley is best reached by rental car, except in winter.',
+    'The last train leaves at 23:10.',
+    'leaves at 23:10',
+    'leaves at 22:50',
+    'The last train leaves at 23:10 (GPT: 22:50).',
   ],
-])('another statement %s', (_case, own, read) => {
-  expect(asRead({ says: CLOSED }, { says: own, edits: [RENTAL] })[0]).toBe(read)
-})
-
-it.each<[what: string, own: string, read: string]>([
-  ["leaves it as it stands on one model's word", 'It depends.', 'Electric cars lose value faster now.'],
-  [
-    'takes its place when the reviewer had written it by itself',
-    'Electric cars lose value more slowly than others.',
-    'Electric cars lose value more slowly now.',
-  ],
-])('the contrary of a claim %s', (_case, own, read) => {
-  const author = {
-    says: 'Electric cars lose value faster now.',
-    claims: ['Electric cars lose value faster.'],
+  ['Wait 6 hours before you drive.', '6 hours', '8 hours', 'Wait 6 hours (GPT: 8 hours) before you drive.'],
+  ['It takes **6 hours** in all.', '6 hours', '8 hours', 'It takes **6 hours (GPT: 8 hours)** in all.'],
+  ['That makes €1,265 a year.', '1,265', '1,417', null],
+  ['That makes €1,265 a year.', '€1,265', '€1,417', 'That makes €1,265 (GPT: €1,417) a year.'],
+  ['It is cheap (about €1,100).', '€1,100', '€1,300', 'It is cheap (about €1,100; GPT: €1,300).'],
+  ['最后一杯在睡前约 6 小时喝完。', '6 小时', '8 小时', '最后一杯在睡前约 6 小时（GPT：8 小时）喝完。'],
+  // The rest of the phrase would stand behind the remark.
+  ['It weighs 330 tons.', '330', '324', null],
+  ['Pull the tick straight out.', 'straight', 'sideways', null],
+  ['It ends on 31 March 2027.', 'March', 'April', null],
+  ['It ends on 31 March 2027 at noon.', 'ends on 31 March', 'ends on 30 April', null],
+  // A whole sentence would be said twice.
+  ['Pull it out.', 'Pull it out.', 'Turn it slowly to the left until it comes off by itself.', null],
+  // What the user takes over must have no remark in it, and neither must an address.
+  ['> I sleep till 7:00.', '7:00', '6:00', null],
+  ['Run `sleep 300`.', '300', '400', null],
+  ['See https://a.example/300.', '300', '400', null],
+  ['| A | 6 h |', '| A | 6 h |', '| A | 7 h |', null],
+  ['Pull it out.', 'Pull it out.', 'Pull it out. Dab it with oil first.', null],
+])('of %j, where the author does not agree to %j → %j, is read: %j', (says, passage, text, beside) => {
+  for (const right of ['passage', 'unsure', null] as const) {
+    const expected = beside === null ? [says, 'below'] : [beside, 'open']
+    expect(read(says, [[passage, text, right]])).toEqual(expected)
   }
-  const reviewer = { says: own, refutes: [0], edits: [['value faster', 'value more slowly']] } as const
-  expect(asRead(author, reviewer)[0]).toBe(read)
 })
 
-it('leaves what follows from a denied statement as it stands, too', () => {
-  const author = { says: 'Bread dries faster there. So keep it out.', claims: ['Bread dries faster.'] }
-  const edits = [
-    ['dries faster', 'dries more slowly'],
-    ['keep it out', 'put it in'],
+it('refuses what only follows from a refused change, and lets the contradiction out of the text', () => {
+  const says = 'Yes, you will make it. The last train leaves at 23:10.'
+  const turned = ['Yes, you will make it', 'No, you will miss it', 'text', { follows: 1 }] as const
+  const time = (right: 'text' | 'passage') => ['23:10', '22:40', right] as const
+  expect(read(says, [turned, time('passage')])).toEqual([
+    'Yes, you will make it (GPT: No, you will miss it). The last train leaves at 23:10 (GPT: 22:40).',
+    'open',
+    'open',
+  ])
+  expect(read(says, [turned, time('text')])[0]).toBe('No, you will miss it. The last train leaves at 22:40.')
+  const circle = [
+    ['23:10', '22:40', 'text', { follows: 1 }],
+    ['Yes', 'No', 'text', { follows: 0 }],
   ] as const
-  const read = asRead(author, { says: 'It depends.', refutes: [0], edits })
-  expect(read).toEqual([author.says, 'denied', 'denied'])
+  expect(read(says, circle)[0]).toMatch(/^No, .+22:40/)
 })
 
 it.each([
   ['- **Value.** Old cars lose **little** of it.', ['Old cars ', ' of it.']],
   ['Well:\n- Old cars lose **little** of it.\n- New', ['Old cars ', ' of it.']],
 ])('of %j, the sentence around a change is told without marks', (says, around) => {
-  const edits = [['lose **little**', 'lose much']] as const
-  const { edits: shown } = editedReply(checked({ says }, { says: 'Other.', edits }), 'A', () => 'GPT')
-  expect(shown[0]?.around).toEqual(around)
+  const version = checkedAnswers({ says }, { says: 'Other.', edits: [['lose **little**', 'lose much']] })
+  expect(editedReply(version, 'A', () => 'GPT').edits[0]?.around).toEqual(around)
 })
 
-it('swaps two figures as the reviewer has them in its own answer', () => {
-  const edits = [
-    ['2.1 bar', '2.4 bar'],
-    ['2.4 bar', '2.1 bar'],
-  ] as const
-  const read = asRead(
-    { says: 'Front 2.1 bar, rear 2.4 bar.' },
-    { says: 'Front 2.4 bar, rear 2.1 bar.', edits },
-  )
-  expect(read[0]).toBe('Front 2.4 bar, rear 2.1 bar.')
-})
-
-it.each<[what: string, own: Seat['edits'], read: string]>([
-  ['names the very words', [['train', 'bus']], 'Take the bus (GPT: train).'],
-  ['is a tiny one elsewhere', [['is', 'was']], 'Take the train.'],
-  ['is an empty one', [['', 'More.']], 'Take the train.'],
-])("a correction that the author's own change %s", (_case, edits, read) => {
-  const reviewer = { says: 'This is the train.', edits: [['bus', 'train']] } as const
-  expect(asRead({ says: 'Take the bus.', edits }, reviewer)[0]).toBe(read)
+it('changes nothing before both checks are in', () => {
+  const version = checkedAnswers({ says: 'It is 330 m.' }, { says: '324 m', edits: [['330 m', '324 m']] })
+  expect(editedReply({ ...version, checked: null }, 'A', () => 'GPT')).toEqual({
+    summary: { lead: 'It is 330 m.', points: [] },
+    edits: [],
+  })
 })
 
 const MARKED = [
@@ -429,161 +164,32 @@ it('puts a word into any copied passage as plain replacement does', () => {
     const copied = passage.join('')
     if (words.length === 0 || MARKED.split(copied).length !== 2) return false
     const changed = passage.with(passage.indexOf(words[place % words.length] ?? ''), 'zebra').join('')
-    const [read] = asRead({ says: MARKED }, { says: 'Other.', edits: [[copied, changed]] })
-    return read !== MARKED.replace(copied, () => changed)
+    return read(MARKED, [[copied, changed]])[0] !== MARKED.replace(copied, () => changed)
   })
   expect(wrong).toEqual([])
 })
 
-it('in a letter takes a figure over that the user gave', () => {
-  const version = checked(
-    { says: '> I wake at seven now.' },
-    { says: 'Hi!', edits: [['at seven now', 'at six now']] },
+it('works a change out in no time, however long it is and whatever it is made of', () => {
+  const long = ['a', '1', ',1', '"', '*', '(', '. ', '5 m ', '**a', '`', '\n', '字'].map((part) =>
+    part.repeat(30_000 / part.length),
   )
-  const asked = { ...version, snapshot: { ...version.snapshot, question: 'Write him: it barks at 6.' } }
-  expect(editedReply(asked, 'A', () => 'GPT').summary.lead).toBe('> I wake at six now.')
-})
-
-it('changes nothing before both checks are in', () => {
-  const version = {
-    ...checked({ says: TOWER }, { says: '324 m', edits: [['330 m', '324 m']] }),
-    checked: null,
+  const says = `Pull it out. ${'The tick holds on with its mouth. '.repeat(900)}`
+  const times: number[] = []
+  const timed = (...given: Parameters<typeof read>) => {
+    const startedAt = performance.now()
+    read(...given)
+    times.push(performance.now() - startedAt)
   }
-  expect(editedReply(version, 'A', () => 'GPT')).toEqual({ summary: { lead: TOWER, points: [] }, edits: [] })
+  for (const text of long) {
+    timed(says, [
+      ['Pull it out.', text],
+      ['Pull it out', text, 'passage'],
+    ])
+    timed(text, [
+      [text, 'Pull it out.'],
+      [text.slice(1), 'No.', 'unsure'],
+    ])
+  }
+  // With a pattern that goes back in a long word, one of them takes minutes.
+  expect(Math.max(...times)).toBeLessThan(1_000)
 })
-
-const refutedClaim = { ...(real.checked?.[0] as CheckedClaim), owner: 'A', mark: 'disputed' } as const
-
-it.each<[what: string, change: (version: VersionState) => VersionState, slots: readonly SeatSlot[]]>([
-  ['stays with the one that is being read', (version) => version, ['A']],
-  [
-    'goes to the one that the other seat prefers to its own',
-    (version) => withBetter(version, { A: 'other', B: 'own' }),
-    ['B'],
-  ],
-  [
-    'is not won by a seat that prefers its own',
-    (version) => withBetter(version, { A: null, B: 'own' }),
-    ['A'],
-  ],
-  ['stays when each prefers the other', (version) => withBetter(version, { A: 'other', B: 'other' }), ['A']],
-  [
-    'is never given to a refuted one',
-    (version) => withMarks(withBetter(version, { B: 'other' }), 'disputed', 'agreed'),
-    ['B'],
-  ],
-  [
-    'stays with one that holds on a condition',
-    (version) => withMarks(version, 'conditional', 'agreed'),
-    ['A'],
-  ],
-  [
-    'goes to the one whose claims all stood',
-    (version) => withMarks({ ...version, checked: [refutedClaim] }, 'agreed', 'agreed'),
-    ['B'],
-  ],
-  ['is shared by two refuted ones', (version) => withMarks(version, 'disputed', 'unsupported'), ['B', 'A']],
-  [
-    'is not shared where one was merely not judged',
-    (version) => withMarks(version, 'disputed', 'one_sided'),
-    ['B'],
-  ],
-])('the lead %s', (_case, change, slots) => {
-  const both = { ...checked({ says: 'One.' }, { says: 'Other.' }), checked: [] }
-  const leading = leadingConclusions(change(withMarks(both, 'agreed', 'agreed')), () => 'GPT', 'A')
-  expect(leading.map(({ answer }) => answer.slot)).toEqual(slots)
-})
-
-it.each<[a: ClaimMark, b: ClaimMark, older: readonly SeatSlot[], newer: readonly SeatSlot[]]>([
-  ['conditional', 'agreed', ['B'], ['A']],
-  ['conditional', 'one_sided', ['A', 'B'], ['A']],
-  ['unsupported', 'conditional', ['B', 'A'], ['B']],
-  ['agreed', 'agreed', ['A'], ['A']],
-])(
-  'of a %s and a %s answer, one from before checks could change it opens as it was read',
-  (a, b, older, newer) => {
-    const version = withMarks({ ...checked({ says: 'One.' }, { says: 'Other.' }), checked: [] }, a, b)
-    const { A, B } = version.crossChecks as Record<SeatSlot, CrossCheckRecord>
-    const unedited = ({ edits: _, ...check }: CrossCheckRecord) => check
-    const slotsOf = (of: VersionState) =>
-      leadingConclusions(of, () => 'GPT', 'A').map(({ answer }) => answer.slot)
-    expect(slotsOf({ ...version, crossChecks: { A: unedited(A), B: unedited(B) } })).toEqual(older)
-    expect(slotsOf({ ...version, crossChecks: { A, B: unedited(B) } })).toEqual(newer)
-  },
-)
-
-const YES = 'Yes, it is a Monday. Go early.'
-const NO = 'No, it is a Sunday. Go early.'
-const turned = {
-  [YES]: ['Yes, it is a Monday', 'No, it is a Sunday'],
-  [NO]: ['No, it is a Sunday', 'Yes, it is a Monday'],
-} as const
-
-it.each<[what: string, a: Seat, b: Seat, marks: [ClaimMark, ClaimMark], read: readonly string[]]>([
-  [
-    'both where each corrects how the other one begins',
-    { says: YES, edits: [turned[NO]] },
-    { says: NO, edits: [turned[YES]] },
-    ['agreed', 'agreed'],
-    [YES, NO],
-  ],
-  [
-    'both where the author of the corrected one found the other wrong as a whole',
-    { says: YES },
-    { says: NO, edits: [turned[YES]] },
-    ['agreed', 'disputed'],
-    [YES, NO],
-  ],
-  [
-    'both where the author of the corrected one found the very claim wrong',
-    { says: 'Yes, you can take it with milk. Go on.', refutes: [0] },
-    {
-      says: 'It is an antibiotic.',
-      claims: ['Milk keeps it from working: never take both.'],
-      edits: [['Yes, you can take it with milk', 'No, never take it with milk']],
-    },
-    ['agreed', 'agreed'],
-    ['Yes, you can take it with milk. Go on.', 'It is an antibiotic.'],
-  ],
-  [
-    'one where its author has nothing against the other',
-    { says: YES },
-    { says: NO, edits: [turned[YES]] },
-    ['agreed', 'agreed'],
-    [NO],
-  ],
-  [
-    'one where the other begins with an amount that is open',
-    { says: 'It is 330 m. Go.', edits: [['324 m', '330 m']] },
-    { says: 'It is 324 m. Go.', edits: [['330 m', '324 m']] },
-    ['agreed', 'agreed'],
-    ['It is 330 m (GPT: 324 m). Go.'],
-  ],
-  [
-    'one where each only adds to how the other begins',
-    { says: YES, edits: [['No, it is a Sunday.', 'No, it is a Sunday. Rest.']] },
-    { says: NO, edits: [['Yes, it is a Monday.', 'Yes, it is a Monday. Hurry up.']] },
-    ['agreed', 'agreed'],
-    ['Yes, it is a Monday. Hurry up. Go early.'],
-  ],
-])('at the top stands %s', (_case, a, b, [markA, markB], read) => {
-  const version = withMarks({ ...checked(a, b), checked: [] }, markA, markB)
-  const leading = leadingConclusions(version, () => 'GPT', 'A')
-  expect(leading.map(({ summary }) => summary.lead)).toEqual(read)
-  if (read.length > 1)
-    expect(leading.flatMap(({ edits }) => edits.map(({ kind }) => kind))).toContain('unplaced')
-})
-
-function withBetter(
-  version: VersionState,
-  better: Partial<Record<SeatSlot, CrossCheckRecord['better']>>,
-): VersionState {
-  const { A, B } = version.crossChecks as Record<SeatSlot, CrossCheckRecord>
-  const of = (check: CrossCheckRecord) => ({ ...check, better: better[check.reviewer] ?? null })
-  return { ...version, crossChecks: { A: of(A), B: of(B) } }
-}
-
-function withMarks(version: VersionState, a: ClaimMark, b: ClaimMark): VersionState {
-  const of = (slot: SeatSlot, mark: ClaimMark) => ({ slot, text: '', mark, finding: null, findings: [] })
-  return { ...version, conclusionChecks: { A: of('A', a), B: of('B', b) } }
-}

@@ -1,9 +1,10 @@
 import { expect, it } from 'vitest'
+import { checkedAnswers } from '../../../test/support/questions/checked-answers'
 import { sampleView } from '../../../test/support/questions/question-run'
-import type { FirstAnswer } from '../question/answer/first-answer'
+import type { QuickAnswer } from '../question/answer/quick-answer'
 import type { CheckFinding, CheckVerdict, CrossCheckRecord } from '../question/checks'
 import type { VersionState } from '../question/version-state'
-import type { SeatSlot } from '../question/vocabulary'
+import { replyToStore } from './conclusions'
 import { settledTargets } from './settled'
 
 const real = (await sampleView({ staging: { disagreement: true } })).versions[0] as VersionState
@@ -31,39 +32,22 @@ it.each<[CheckVerdict, 'dropped' | undefined]>([
   },
 )
 
-const EDITS = [
-  { passage: 'Cooler radiators raise efficiency', text: 'Larger radiators raise efficiency', reason: 'why' },
-]
-
-it('settles what stands corrected in the reply', () => {
-  const check = { ...(real.crossChecks.B as CrossCheckRecord), edits: EDITS }
-  const settled = settledTargets({ ...real, crossChecks: { ...real.crossChecks, B: check } })
-  expect(settled.get('A.c1.v1')).toBe('corrected')
-})
-
-it.each<[what: string, upheld: boolean, settled: 'corrected' | undefined]>([
-  ['accepts the other answer', false, 'corrected'],
-  ['objects to it', true, undefined],
-])(
-  'of a wrong claim that the corrected reply no longer shows, whose writer %s',
-  (_case, upheld, expected) => {
-    const { A, B } = real.crossChecks as Record<SeatSlot, CrossCheckRecord>
-    const claims = real.initial.A?.claims.map((claim) => ({ ...claim, text: 'A day takes 0.42 kWh.' })) ?? []
-    const [finding] = B.findings as [CheckFinding]
-    const wrong = { ...finding, verdict: 'incorrect', proposedCorrection: 'A day takes 0.48 kWh.' } as const
-    const settled = settledTargets({
-      ...real,
-      initial: { ...real.initial, A: { ...(real.initial.A as FirstAnswer), claims } },
-      crossChecks: { A: upheld ? A : { ...A, findings: [] }, B: { ...B, edits: EDITS, findings: [wrong] } },
-    })
-    expect(settled.get(wrong.targetClaimId)).toBe(expected)
+it.each([
+  ['text', 'corrected'],
+  ['passage', undefined],
+  ['unsure', undefined],
+] as const)(
+  'a claim that a change names is settled where its author calls the %s right: %s',
+  (right, settled) => {
+    const edits = [['It is 330 m', 'It is 324 m', right, { claimIds: ['A0'] }]] as const
+    const version = checkedAnswers({ says: 'It is 330 m.' }, { says: 'Other.', edits })
+    const reply = replyToStore(version, { authors: { A: '', B: '' }, reviewers: { A: '', B: '' } })
+    const answer = { ...(real.answer as QuickAnswer), ...reply }
+    expect(settledTargets({ ...version, answer }).get('A0')).toBe(settled)
   },
 )
 
-it('settles nothing before both checks are in, in an older answer, or of the answer that is read', () => {
-  const { A, B } = real.crossChecks as Record<SeatSlot, CrossCheckRecord>
-  const older = ({ edits, ...check }: CrossCheckRecord): CrossCheckRecord => check
+it('settles nothing before both checks are in, or of the answer that is read', () => {
   expect(settledTargets({ ...real, checked: null }).size).toBe(0)
-  expect(settledTargets({ ...real, crossChecks: { A: older(A), B: older(B) } }).size).toBe(0)
   expect([...settledTargets(real).keys()].filter((id) => id.startsWith('A'))).toEqual([])
 })

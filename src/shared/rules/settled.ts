@@ -1,11 +1,10 @@
 /** What a check held against an answer's claims, and nobody upholds any more. */
-import type { AnswerClaim } from '../question/answer/first-answer'
-import type { CrossCheckRecord } from '../question/checks'
+import type { CrossCheckRecord, ShownEdit } from '../question/checks'
 import type { VersionState } from '../question/version-state'
 import { otherSlot } from '../question/vocabulary'
 import { allFindings, finds, type SettledTargets, type Settlement } from './check-verdicts'
-import { isOlder, leadingConclusions, type SeatConclusion } from './conclusions'
-import { isGone, isPutRight } from './told-in-text'
+import { leadingReplies } from './conclusions'
+import { IN_TEXT } from './edits'
 
 export function settledTargets(version: VersionState): SettledTargets {
   return version.snapshot.tier === 'deep' ? settledInDeep(version) : settledInQuick(version)
@@ -27,35 +26,21 @@ function settledInDeep({ answer }: VersionState): SettledTargets {
 }
 
 /**
- * What stands corrected in the reply that is read. And what speaks against the other one, where its writer found no
- * fault with the one that is read.
+ * What stands corrected in the reply that is read, by what its corrections name. And what speaks against the other one,
+ * where its writer found no fault with the one that is read.
  */
 function settledInQuick(version: VersionState): SettledTargets {
-  const [read, rival] = version.checked === null ? [] : leadingConclusions(version, () => '')
-  // The rows of an older answer were part of it, whoever wrote them.
-  if (read === undefined || rival !== undefined || isOlder(version)) return new Map()
-  const { slot } = read.answer
-  const settled = new Map<string, Settlement>(correctedClaims(version, read).map((id) => [id, 'corrected']))
-  const check = version.crossChecks[slot]
-  if (!check || !findsNoFault(version.crossChecks[otherSlot(slot)])) return settled
+  const [read, rival] = version.checked === null ? [] : leadingReplies(version)
+  if (read === undefined || rival !== undefined) return new Map()
+  const settled = new Map<string, Settlement>(correctedClaims(read.edits).map((id) => [id, 'corrected']))
+  const check = version.crossChecks[read.slot]
+  if (!check || !findsNoFault(version.crossChecks[otherSlot(read.slot)])) return settled
   for (const { targetClaimId } of allFindings(check)) settled.set(targetClaimId, 'dropped')
   return settled
 }
 
-/** Their writer may also have accepted the other answer, and what was wrong in them be gone with a correction. */
-function correctedClaims(
-  { crossChecks }: VersionState,
-  { answer, summary, edits }: SeatConclusion,
-): string[] {
-  const findings = crossChecks[otherSlot(answer.slot)]?.findings ?? []
-  const isYielded = edits.some(({ kind }) => kind === 'corrected') && findsNoFault(crossChecks[answer.slot])
-  const isMended = ({ claimId, text }: AnswerClaim) =>
-    findings.some(({ targetClaimId, proposedCorrection }) => {
-      return targetClaimId === claimId && proposedCorrection && isGone(text, proposedCorrection, summary)
-    })
-  return answer.claims
-    .filter((claim) => isPutRight(claim.text, edits) || (isYielded && isMended(claim)))
-    .map(({ claimId }) => claimId)
+export function correctedClaims(edits: readonly ShownEdit[]): readonly string[] {
+  return edits.flatMap(({ kind, claimIds = [] }) => (IN_TEXT.has(kind) ? claimIds : []))
 }
 
 function findsNoFault(check: CrossCheckRecord | undefined): boolean {

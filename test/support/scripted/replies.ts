@@ -1,5 +1,6 @@
 /** The reply that a seat which does as it is told gives in each phase and tier. */
 import { QUICK_CLAIM_KINDS } from '../../../src/shared/question/answer/first-answer'
+import type { AuthorsWord } from '../../../src/shared/question/checks'
 import type { SeatSlot } from '../../../src/shared/question/vocabulary'
 import { type Asked, referredTo, type ShownPage } from './asked'
 import { type Story, storyIn } from './story'
@@ -15,6 +16,11 @@ export type Plot = {
   readonly disagreement?: boolean | 'in_reply'
   /** Whoever checks B states a fact from a fetched page; with `disagreement` it replaces the incorrect claim. */
   readonly statement?: boolean
+  /**
+   * What the author of a quick reply makes of each change in it; the last word holds for all further ones. It agrees
+   * unless told otherwise.
+   */
+  readonly author?: readonly AuthorsWord['right'][]
   /** The first review of a deep synthesis objects, and the organiser revises. */
   readonly revision?: boolean
 }
@@ -36,7 +42,7 @@ function replyIn(asked: Asked, voice: SeatSlot, plot: Plot, story: Story): objec
     case 'evidence':
       return { candidateUrls: namedPages(plot, story), notes: null }
     case 'source_confirm':
-      return confirmation(asked, story)
+      return asked.changes === undefined ? confirmation(asked, story) : lastWord(asked, plot, story)
     case 'organize':
       return asked.tier === 'deep' ? synthesis(asked, story) : quickPlan(asked, story)
     case 'incremental_review':
@@ -164,6 +170,12 @@ function crossCheck(asked: Asked, plot: Plot, story: Story) {
     missedAngles: [say('What a grant would change.', '补贴会带来什么变化。')],
     mergeable: [],
   }
+}
+
+function lastWord({ changes = [] }: Asked, { author = [] }: Plot, { say }: Story) {
+  const reason = say('I worked it out again.', '我重新算过了。')
+  const right = (number: number) => author[number - 1] ?? author.at(-1) ?? 'text'
+  return { words: changes.map(({ number }) => ({ number, reason, right: right(number), follows: null })) }
 }
 
 function confirmation({ statements, sourceConfirmationTargets: targets }: Asked, { say }: Story) {

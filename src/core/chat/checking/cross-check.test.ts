@@ -51,12 +51,23 @@ test('a reply that does not fit its form gives no check', () => {
 })
 
 test('a change keeps its reason when it names no passage, and costs no other change', () => {
+  const none = { claimIds: [], ownClaimIds: [], quote: null }
   const sound = { passage: '260', text: '240', reason: 'Miscounted.' }
+  const grounds = { claimIds: ['B.c1.v1', 'C9'], ownClaimIds: ['A.c1.v1', 'B.c1.v1'] }
   const { check } = read({
     verdicts: [],
-    edits: [{ passage: null, reason: 'Ask the landlord first.' }, sound],
+    edits: [
+      { passage: null, reason: 'Ask the landlord first.' },
+      { ...sound, ...grounds, quote: { sourceId: 'S1', text: 'So.' } },
+      { ...sound, claimIds: 'B.c1.v1', quote: { sourceId: 'S9', text: 'So.' } },
+      { passage: 'As it ', text: 'As it', reason: 'Nothing.' },
+    ],
   })
-  expect(check.edits).toEqual([{ passage: '', text: '', reason: 'Ask the landlord first.' }, sound])
+  expect(check.edits).toEqual([
+    { passage: '', text: '', reason: 'Ask the landlord first.', ...none },
+    { ...sound, claimIds: ['B.c1.v1'], ownClaimIds: ['A.c1.v1'], quote: { sourceId: 'S1', text: 'So.' } },
+    { ...sound, ...none },
+  ])
 })
 
 test('a verdict that finds fault takes the first issue of its target; the other issues are orphans', () => {

@@ -80,7 +80,7 @@ export function parseCrossCheck(
     unjudgedEssential,
     cappedTargets,
     conclusionFindings: gravestFirst(kept.filter((finding) => finding.targetClaimId === conclusionId)),
-    ...(!isDeep && parseEdits(reply, reviewer, diagnostics)),
+    ...(!isDeep && parseEdits(reply, reviewer, { claimIds, ownIds, citable }, diagnostics)),
     ...(isDeep && parseChallenge(reply, reviewer, peerClaims, ownIds, diagnostics)),
   }
   return { check, diagnostics }

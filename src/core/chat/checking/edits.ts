@@ -1,5 +1,5 @@
 /** What a quick check changes in the other seat's answer, and which of the two answers it would give the user. */
-import type { CrossCheckRecord } from '../../../shared/question/checks'
+import type { AnswerEdit, CrossCheckRecord } from '../../../shared/question/checks'
 import type { Diagnostic } from '../../../shared/question/diagnostic'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { betterReplySchema, editsReplySchema } from '../answer/reply/cross-check'
@@ -8,19 +8,39 @@ import { readReply } from '../answer/reply/read-reply'
 /** An answer that needs more changes than these is the wrong one to show. */
 const EDITS_MAX = 8
 
+/** What an edit may name as its ground. */
+export type EditScope = {
+  /** The claims of the answer that was checked. */
+  readonly claimIds: ReadonlySet<string>
+  /** The reviewer's own. */
+  readonly ownIds: ReadonlySet<string>
+  /** The files and the fetched pages. */
+  readonly citable: ReadonlySet<string>
+}
+
 export function parseEdits(
   reply: unknown,
   reviewer: SeatSlot,
+  scope: EditScope,
   diagnostics: Diagnostic[],
 ): Required<Pick<CrossCheckRecord, 'edits' | 'better'>> {
   const note = (detail: string) => diagnostics.push({ code: 'edits_dropped', slot: reviewer, detail })
   const read = readReply(editsReplySchema, reply)
   if (!read.success) note(read.issues[0]?.path.join('.') ?? 'unusable')
-  const edits = read.success ? read.data.edits : []
+  const edits = (read.success ? read.data.edits : []).filter(saysSomething)
   if (edits.length > EDITS_MAX) note(`${edits.length}; kept ${EDITS_MAX}`)
   const preference = readReply(betterReplySchema, reply)
   return {
-    edits: edits.slice(0, EDITS_MAX),
+    edits: edits.slice(0, EDITS_MAX).map(({ claimIds, ownClaimIds, quote, ...edit }) => ({
+      ...edit,
+      claimIds: claimIds.filter((id) => scope.claimIds.has(id)),
+      ownClaimIds: ownClaimIds.filter((id) => scope.ownIds.has(id)),
+      quote: quote !== null && scope.citable.has(quote.sourceId) && quote.text.trim() !== '' ? quote : null,
+    })),
     better: preference.success ? preference.data.better : null,
   }
+}
+
+function saysSomething({ passage, text, reason }: Pick<AnswerEdit, 'passage' | 'text' | 'reason'>): boolean {
+  return passage.trim() !== text.trim() || (passage === '' && reason !== '')
 }

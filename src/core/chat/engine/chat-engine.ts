@@ -148,7 +148,7 @@ export class ChatEngine {
     const { registry, unfinished: state } = question
     if (this.#loop.isRunning || state === null) return null
     if (wrapUpVersion(state, registry.citable(state.snapshot.materials), question.now()) === null) return null
-    refreshLayers(registry, state)
+    refreshLayers(question, state)
     return question.outcome('committed', state)
   }
 

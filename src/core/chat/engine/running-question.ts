@@ -16,6 +16,7 @@ import { inConversation } from '../prompts/conversation'
 import { labelLinks } from '../version/label-links'
 import { isCurrentVersion } from '../version/snapshot'
 import { archive, clearStop, newVersionState, note } from '../version/version-state'
+import { type Voices, voicesOf } from '../version/voices'
 import { rungOf } from './auto/auto-state'
 import { budgetFor } from './budget'
 import { closeAs, noteLosses, noteUnreviewedSynthesis, type RestoreLosses } from './closing'
@@ -87,6 +88,10 @@ export class RunningQuestion implements Stage {
 
   tell(state: VersionState, event: EventBody): void {
     this.emit({ ...event, questionVersion: state.snapshot.questionVersion, at: this.now() })
+  }
+
+  voicesOf(state: VersionState): Voices {
+    return voicesOf(state, this.timing.report().phases)
   }
 
   isCurrent(state: VersionState): boolean {

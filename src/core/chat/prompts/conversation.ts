@@ -19,7 +19,7 @@ export function inConversation(
   now: number,
 ): SeatRequest {
   const request = { ...undated, today: DAY.format(now) }
-  if (!IS_ABOUT_ANSWER[request.phase]) return request
+  if (!IS_ABOUT_ANSWER[request.phase] && request.draft === undefined) return request
   const earlier = history.filter(
     ({ snapshot }) => snapshot.questionVersion < request.snapshot.questionVersion,
   )

@@ -7,13 +7,14 @@ import type { DeepStructure, StructureInsight } from '../../../shared/question/a
 import type { DeepAnswer } from '../../../shared/question/answer/deep-synthesis'
 import type { QuickAnswer } from '../../../shared/question/answer/quick-answer'
 import type { SingleAnswer } from '../../../shared/question/answer/single-answer'
+import type { ShownEdit } from '../../../shared/question/checks'
 import type { PhaseRow } from '../../../shared/question/timing'
 import type { VersionState } from '../../../shared/question/version-state'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
 import { isContested } from '../../../shared/rules/check-verdicts'
-import { leadingConclusions } from '../../../shared/rules/conclusions'
+import { leadingReplies } from '../../../shared/rules/conclusions'
 import { unfinishedAnswer } from '../../../shared/rules/deep-answer'
-import { TOLD_BELOW } from '../../../shared/rules/edits'
+import { IN_TEXT } from '../../../shared/rules/edits'
 import { unfinishedWriter } from '../../../shared/rules/first-writer'
 import { contentGroups, type MarkGroupItem, quickGroups } from '../../../shared/rules/quick-groups'
 import {
@@ -23,12 +24,10 @@ import {
   userNumbering,
   withUserNumbers,
 } from '../../../shared/rules/summaries'
+import type { Voices } from './voices'
 
 /** A detail belongs to the line above it, and is the first to go where an old answer is shortened. */
 export type ShownLine = { readonly text: string; readonly isDetail?: true }
-
-/** By slot, the models that answered and that checked there, under the names that the window gives them. */
-export type Voices = Readonly<Record<'authors' | 'reviewers', Readonly<Record<SeatSlot, string>>>>
 
 export function shownAnswer(version: VersionState, voices: Voices, phases: readonly PhaseRow[]): ShownLine[] {
   const { answer, responses } = version
@@ -71,29 +70,35 @@ function unfinishedLines(version: VersionState, voices: Voices, phases: readonly
       ...plain('The reply breaks off here.'),
     ]
   }
-  const [first, rival] = leadingConclusions(version, (slot) => voices.reviewers[slot])
+  const [first, rival] = leadingReplies(version)
   if (first === undefined) return plain('Stopped before there was an answer.')
-  const author = rival ? '' : `; preliminary answer by ${voices.authors[first.answer.slot]}`
+  const author = rival ? '' : `; preliminary answer by ${voices.authors[first.slot]}`
   return [...plain(`Stopped before it was finished${author}.`), ...leadingLines(version, voices)]
 }
 
 /** The conclusion at the top, or both where neither model agreed with the other's. */
 function leadingLines(version: VersionState, voices: Voices): ShownLine[] {
-  const leading = leadingConclusions(version, (slot) => voices.reviewers[slot])
+  const leading = leadingReplies(version)
   const [first, rival] = leading
   return [
-    ...leading.flatMap(({ answer, summary, edits }) => [
-      ...(rival ? plain(`${voices.authors[answer.slot]} says:`) : []),
+    ...leading.flatMap(({ slot, summary, edits }) => [
+      ...(rival ? plain(`${voices.authors[slot]} says:`) : []),
       ...conclusionLines(version, { summary }),
-      ...objectionLines(version, answer.slot, voices),
-      ...edits
-        .filter(({ kind }) => TOLD_BELOW.has(kind))
-        .flatMap(({ text, reason }) =>
-          plain(`${voices.reviewers[otherSlot(answer.slot)]} adds: ${reason || text}`),
-        ),
+      ...objectionLines(version, slot, voices),
+      ...edits.flatMap((edit) => changeLines(edit, voices)),
     ]),
-    ...(first && !rival ? refutedLines(version, otherSlot(first.answer.slot), voices) : []),
+    ...(first && !rival ? refutedLines(version, otherSlot(first.slot), voices) : []),
   ]
+}
+
+/** What a change that is not in the text would say, and what the reply's author makes of it. */
+function changeLines({ slot, kind, text, reason, word }: ShownEdit, voices: Voices): ShownLine[] {
+  if (IN_TEXT.has(kind)) return []
+  const reply =
+    word?.right === 'passage' && word.reason !== ''
+      ? ` ${voices.authors[slot]} disagrees: ${word.reason}`
+      : ''
+  return plain(`${voices.reviewers[otherSlot(slot)]} adds: ${reason || text}${reply}`)
 }
 
 /** A conclusion that stands below the other one, since it was found wrong or without a basis. */

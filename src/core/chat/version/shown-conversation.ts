@@ -6,11 +6,10 @@
 import { sumOf } from '../../../shared/basics/sum-of'
 import type { PhaseRow } from '../../../shared/question/timing'
 import type { VersionState } from '../../../shared/question/version-state'
-import { isAnswerPhase, type SeatPhase, type SeatSlot } from '../../../shared/question/vocabulary'
-import { SEAT_VENDOR_LABELS } from '../../../shared/seats/seat-providers'
 import { allocateMaterialChars, estimateTokens } from '../../materials/seat-text'
-import { type ShownLine, shownAnswer, type Voices } from './shown-answer'
+import { type ShownLine, shownAnswer } from './shown-answer'
 import { latestUserMessage } from './snapshot'
+import { voicesOf } from './voices'
 
 export const SHOWN_LIMITS = Object.freeze({
   /** Far above any honest answer. */
@@ -101,23 +100,4 @@ function within(lines: readonly string[], chars: number): string[] {
 function withinTokens(lines: readonly string[], tokens: number): string[] {
   const [chars = 0] = allocateMaterialChars([joined(lines)], tokens)
   return within(lines, chars)
-}
-
-/** The models whose words the version holds. A seat may have been switched since, even between its answer and its check. */
-function voicesOf({ snapshot }: VersionState, phases: readonly PhaseRow[]): Voices {
-  const voice = (slot: SeatSlot, spokeIn: (phase: SeatPhase) => boolean) => {
-    const speaker = phases.findLast(
-      (row) =>
-        row.questionVersion === snapshot.questionVersion &&
-        row.slot === slot &&
-        row.outcome === 'completed' &&
-        spokeIn(row.phase),
-    )?.identity
-    return speaker ? SEAT_VENDOR_LABELS[speaker.vendor].product : `Model ${slot}`
-  }
-  const inBothSlots = (spokeIn: (phase: SeatPhase) => boolean) => ({
-    A: voice('A', spokeIn),
-    B: voice('B', spokeIn),
-  })
-  return { authors: inBothSlots(isAnswerPhase), reviewers: inBothSlots((phase) => phase === 'cross_check') }
 }

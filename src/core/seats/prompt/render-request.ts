@@ -97,6 +97,8 @@ function requestBody(request: SeatRequest) {
     review: request.review,
     analyses: request.analyses,
     ownAnswer: request.ownAnswer && seatAnswer(request.ownAnswer),
+    draft: request.draft,
+    changes: request.changes,
     hostItems: request.hostItems,
   }
 }
@@ -162,7 +164,7 @@ export function seatSynthesis(synthesis: DeepSynthesis | null): Partial<DeepSynt
 
 /** The statements to confirm, on one line between two lines that carry the question's nonce. */
 function statementLines(request: SeatRequest): readonly string[] {
-  if (request.phase !== 'source_confirm') return []
+  if (request.phase !== 'source_confirm' || request.changes !== undefined) return []
   const nonce = request.sourceFenceNonce
   if (nonce === undefined || !/^[0-9a-f]{12}$/.test(nonce)) throw new Error('CQ_SOURCE_FENCE_NONCE_MISSING')
   const statements = JSON.stringify({

@@ -8,6 +8,7 @@ import {
   crossCheckSeatSchema,
   deepCrossCheckSeatSchema,
   evidenceReplySchema,
+  lastWordReplySchema,
   quickCrossCheckSeatSchema,
   sourceConfirmReplySchema,
 } from '../../chat/answer/reply/cross-check'
@@ -52,7 +53,7 @@ export function seatSchemaFor(request: SeatRequest): z.ZodType {
     case 'evidence':
       return evidenceReplySchema
     case 'source_confirm':
-      return sourceConfirmReplySchema
+      return request.changes === undefined ? sourceConfirmReplySchema : lastWordReplySchema
     case 'organize':
       return deep ? wholeSynthesisSchema(request) : quickPlanSeatSchema
     case 'incremental_review':
@@ -78,7 +79,7 @@ export function engineReplySchemaFor(request: SeatRequest): z.ZodType {
     case 'evidence':
       return evidenceReplySchema
     case 'source_confirm':
-      return sourceConfirmReplySchema
+      return request.changes === undefined ? sourceConfirmReplySchema : lastWordReplySchema
     case 'organize':
       return request.snapshot.tier === 'deep' ? deepSynthesisCheckSchema : quickPlanReplySchema
     case 'incremental_review':

@@ -1,6 +1,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import type { ComponentProps } from 'react'
 import { afterEach, expect, it } from 'vitest'
+import { citedAnswer, withAnswer } from '../../../../test/support/questions/cited-answers'
 import { sampleView } from '../../../../test/support/questions/question-run'
 import type { DecisionThreshold } from '../../../shared/question/answer/decision-conditions'
 import type { FirstAnswer } from '../../../shared/question/answer/first-answer'
@@ -16,7 +17,8 @@ import { ChatRawAnswers } from './raw-answers'
 
 afterEach(cleanup)
 
-const quick = await sampleView()
+/** An answer that stored no reply: what stands at the top follows from the checks. */
+const quick = withAnswer(await citedAnswer('quick'), { summaryFrom: undefined }).view
 const deep = await sampleView({ tier: 'deep', kind: 'choice' })
 const single = await sampleView({ tier: 'single' })
 const versionOf = (view: QuestionView) => view.versions[0] as VersionState

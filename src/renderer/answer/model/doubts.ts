@@ -4,17 +4,16 @@ import type { CheckedClaim } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, SEAT_SLOTS } from '../../../shared/question/vocabulary'
-import { isToldInText } from '../../../shared/rules/told-in-text'
 import { isWarnMark } from '../../selectors/marks'
-import { checkedById, isAnalysisClipped, settledClaims, standingClaims } from '../../selectors/version'
+import { checkedById, isAnalysisClipped, settledClaims } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { noWebText } from '../../texts/labels/sources'
 import { textClaimIds } from '../bodies/paragraph-claims'
 import { objection } from '../bodies/row-notes'
 import { correctedClaimIds } from './claim-notes'
-import { changesWithoutPlace, objectionToAll } from './objections'
+import { changesBelow, objectionToAll } from './objections'
 import { seatProduct } from './seats'
-import { type ChosenVerdict, verdictsOf } from './verdict'
+import { type ChosenVerdict, isBeingDecided, verdictsOf } from './verdict'
 
 /** Without `warn` it is a limit of the answer rather than a doubt about something in it. */
 export type Doubt = { readonly text: string; readonly warn: boolean }
@@ -43,9 +42,10 @@ function heldAgainst(
   version: VersionState,
   verdict: ChosenVerdict,
 ): string[] {
+  if (isBeingDecided(view, version)) return []
   const isDraft = version.answer === null && version.crossChecks[otherSlot(verdict.slot)]?.edits === undefined
   const objections = isDraft ? objectionToAll(t, view, version, verdict.slot) : []
-  return [...objections, ...changesWithoutPlace(t, view, version, verdict)]
+  return [...objections, ...changesBelow(t, view, version, verdict)]
 }
 
 /** The claims in a deep answer's text that the other seat objects to, and that the text neither corrects nor settles. */
@@ -63,12 +63,11 @@ export function doubtedClaims(version: VersionState, answer: DeepAnswer): Checke
 function quickDoubts(version: VersionState, [verdict, rival]: readonly ChosenVerdict[]): CheckedClaim[] {
   if (verdict === undefined || rival !== undefined) return []
   const settled = settledClaims(version)
-  return standingClaims(version).filter(
+  const told = new Set(verdict.edits.flatMap(({ claimIds = [] }) => claimIds))
+  // A page may have replaced the claim since, but not the words of the reply.
+  return (version.checked ?? []).filter(
     ({ owner, mark, claim }) =>
-      owner === verdict.slot &&
-      isWarnMark(mark) &&
-      !settled.has(claim.claimId) &&
-      !isToldInText(claim.text, verdict.edits),
+      owner === verdict.slot && isWarnMark(mark) && !settled.has(claim.claimId) && !told.has(claim.claimId),
   )
 }
 

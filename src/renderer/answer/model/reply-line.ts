@@ -13,7 +13,7 @@ import { dotted } from '../../texts/labels/dotted'
 import { wasReadLive } from '../draft/frame-store'
 import { supportingSites } from './reply-pages'
 import { seatProduct } from './seats'
-import { verdictsOf } from './verdict'
+import { isBeingDecided, verdictsOf } from './verdict'
 
 type Makers = {
   readonly text: string
@@ -55,7 +55,8 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
 
   const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
   if (rival) return { text: t('chat.reply.rivals', { owner, reviewer }), warn: true }
-  if (isBeingChecked(view, version)) return { text: t('chat.reply.draft', { owner }), warn: false }
+  if (isBeingChecked(view, version) || isBeingDecided(view, version))
+    return { text: t('chat.reply.draft', { owner }), warn: false }
   const check = version.crossChecks[otherSlot(slot)]
   if (check === undefined || !hasJudged(check))
     return { text: t('chat.reply.unchecked', { owner, reviewer }), warn: true }
@@ -101,7 +102,7 @@ function replacedText(t: Translate, view: QuestionView, version: VersionState): 
   const isChoice = version.snapshot.outputScope.kind === 'choice'
   if (!wasReadLive(view, version) || version.answer?.tier === 'deep' || isChoice) return null
   const verdicts = verdictsOf(view, version)
-  const first = prelimOf(view, version)?.slot
+  const first = prelimOf(version)?.slot
   if (first === undefined || verdicts.some(({ slot }) => slot === first)) return null
   return t('chat.reply.replaced', { seat: seatProduct(view, version, first) })
 }

@@ -3,7 +3,7 @@ import type { SourceRecord } from '../../../shared/question/sources'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
-import { isPutRight } from '../../../shared/rules/told-in-text'
+import { quotesBehind } from '../../../shared/rules/edits'
 import { hostOf } from '../../selectors/sources/source-addresses'
 import { answerSourceIds } from '../../selectors/sources/source-items'
 import { verdictsOf } from './verdict'
@@ -22,24 +22,16 @@ export function supportingSites(view: QuestionView, version: VersionState): stri
   return [...new Set(hosts.map((host) => host.replace(/^www\./, '')))]
 }
 
-/**
- * Of a quick answer's claims, only the leading seats' are what is read at the top. A page that speaks against one of them
- * bears the reply out where that claim stands corrected.
- */
+/** Of a quick answer's claims, only the leading seats' are what is read at the top. A correction rests on what it quotes. */
 function quickSourceIds(view: QuestionView, version: VersionState): Set<string> {
   return new Set(
     verdictsOf(view, version).flatMap(({ slot, summary, edits }) => {
-      const claims = version.initial[slot]?.claims ?? []
-      const isCorrected = (id: string) =>
-        claims.some(({ claimId, text }) => claimId === id && isPutRight(text, edits))
       return [
         ...writtenIn([summary.lead, ...summary.points.map(({ text }) => text)].join('\n')),
         ...(version.crossChecks[otherSlot(slot)]?.sourceSupport ?? [])
-          .filter(
-            ({ judgement, claimId }) =>
-              judgement === 'supports' || (judgement === 'contradicts' && isCorrected(claimId)),
-          )
+          .filter(({ judgement }) => judgement === 'supports')
           .map(({ sourceId }) => sourceId),
+        ...quotesBehind(edits).map(({ sourceId }) => sourceId),
       ]
     }),
   )

@@ -5,7 +5,7 @@ import type { ClaimMark } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionKind, SeatSlot } from '../../../shared/question/vocabulary'
 import { pointText, userNumbering, withUserNumbers } from '../../../shared/rules/summaries'
-import { draftOf, shownVerdict, verdictsOf } from './verdict'
+import { shownVerdict, verdictsOf } from './verdict'
 
 const quick = await sampleView()
 const deep = await sampleView({ tier: 'deep', kind: 'choice' })
@@ -76,23 +76,6 @@ describe('the choice between two first answers', () => {
     expect(leading(quick, unanswered({ A, B }, '1) costs? 2) noise?'))?.summary).toEqual(
       summary('A long lead.', '1) Costs', '2) Noise'),
     )
-  })
-
-  it('takes the advising seat outright, no stronger than its advice', () => {
-    const { answer, checked } = quick.versions[0] as VersionState
-    const decisionConditions = deep.versions[0]?.answer?.decisionConditions ?? null
-    if (answer?.tier !== 'quick' || !checked || !decisionConditions) throw new Error('No sample')
-    const version: VersionState = {
-      ...unanswered({ A: { mark: 'agreed' }, B: { mark: 'agreed' } }),
-      answer: { ...answer, decisionConditions, decisionConditionsFrom: 'B' },
-      checked: checked.map((row) => ({
-        ...row,
-        mark: row.owner === 'B' ? 'conditional' : 'agreed',
-        claim: { ...row.claim, kind: 'recommendation', essential: true },
-      })),
-    }
-    expect(leading(quick, version)).toMatchObject({ slot: 'B', mark: 'conditional' })
-    expect(draftOf(quick, version)?.slot).toBe('A')
   })
 
   it('follows the seat that streamed first while none has landed', () => {

@@ -10,6 +10,7 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView, SourceView } from '../../../shared/question/view'
 import { SEAT_SLOTS, type SeatSlot } from '../../../shared/question/vocabulary'
 import { idsInBody } from '../../../shared/rules/chat-answer-media'
+import { quotesBehind } from '../../../shared/rules/edits'
 import { claimById, ownerOfClaim } from '../version'
 import { isSourceId, sourceNumber } from './links'
 import { normalAddressesOf, proposedAddresses, userAddressesOf } from './source-addresses'
@@ -77,7 +78,7 @@ export function sourceItems(view: QuestionView, version: VersionState): SourceIt
       userWritten: written.some(isOwn),
       used: version.answer && cited.has(sourceId) && record.status === 'fetched',
       fetchTone: fetchTone(record.status),
-      quote: layers && leadingQuote(maker, layers, visibleClaims),
+      quote: correctionQuote(version, sourceId) ?? (layers && leadingQuote(maker, layers, visibleClaims)),
       support: layers?.support.map((row) => supportEntry(maker, record, row)) ?? [],
     }
   })
@@ -92,6 +93,13 @@ function visibleClaimIds({ answer }: VersionState): ReadonlySet<string> {
     return new Set(answer.sections.flatMap(({ items }) => items.map((item) => item.claimId)))
   }
   return new Set(answer?.tier === 'deep' ? answer.usedClaimIds : [])
+}
+
+/** What a correction in the reply rests on. */
+function correctionQuote({ answer }: VersionState, sourceId: string): SourceItem['quote'] {
+  const edits = (answer?.tier === 'quick' && answer.summaryEdits) || []
+  const quote = quotesBehind(edits).find((each) => each.sourceId === sourceId)
+  return quote ? { status: 'verbatim', text: quote.text } : null
 }
 
 /** A located quote before any other, and of those one whose claim the reader can see in the answer. */

@@ -136,6 +136,14 @@ export const ANSWER_TEXTS = {
     trimmed: ['Of long web pages, only the first part was read.', '较长的网页只读了前一部分。'],
     disagree: ['The two disagree: {{text}}\u00a0›', '两家有分歧：{{text}}\u00a0›'],
     edits: ['What {{reviewer}} changed in the answer', '{{reviewer}} 在回答里改动了什么'],
+    wouldAdd: ['{{reviewer}} would add “{{text}}”', '{{reviewer}} 想补充「{{text}}」'],
+    wouldWrite: [
+      '{{reviewer}} would write “{{text}}” for “{{passage}}”',
+      '{{reviewer}} 想把「{{passage}}」改成「{{text}}」',
+    ],
+    wouldDrop: ['{{reviewer}} would leave out “{{passage}}”', '{{reviewer}} 想删去「{{passage}}」'],
+    disagrees: ['{{author}} disagrees: {{reason}}', '{{author}} 不同意：{{reason}}'],
+    unsure: ['{{author}} is not sure: {{reason}}', '{{author}} 不确定：{{reason}}'],
     wishes: ['What {{reviewer}} would put differently', '{{reviewer}} 会改成什么'],
   },
   foot: {

@@ -44,6 +44,10 @@ export const PROGRESS_TEXTS = {
   },
   run: {
     arranging: ['The answer stands; its details are still being arranged', '答案已定，细节还在整理'],
+    lastWord: [
+      '{{reviewer}} suggests changes; {{author}} has the last word on them',
+      '{{reviewer}} 提出了修改，由 {{author}} 决定是否采用',
+    ],
     merging: [
       'Preliminary answer; the full one is being written from both',
       '初步回答；正在把两家的内容写成完整答案',

@@ -1,8 +1,9 @@
 /** The laid-out answer of the quick tier: the checked claims themselves, in the groups of a plan. */
-import type { CheckVerdict, ClaimMark, DecisionRowCheck } from '../checks'
+import type { CheckVerdict, ClaimMark, DecisionRowCheck, ShownEdit } from '../checks'
 import type { StatementOrigin } from '../statements'
 import type { SeatSlot } from '../vocabulary'
 import type { DecisionConditions } from './decision-conditions'
+import type { Summary } from './first-answer'
 
 /** A claim of seat A and a claim of seat B that say the same thing. */
 export type EquivalentPair = readonly [a: string, b: string]
@@ -47,4 +48,13 @@ export type QuickAnswer = {
   /** Whether the reply at the top stands alone, so that all the rest is detail. Absent in older answers. */
   readonly page?: boolean
   readonly groups?: readonly { readonly title: string | null; readonly claimIds: readonly string[] }[]
+  /**
+   * The reply as it is read, so that no later rule changes it. Of two replies, each is a point below the name of its
+   * model. Absent in older answers, like the next two.
+   */
+  readonly summary?: Summary
+  /** Whose it is: one seat, or both in the order of the points. */
+  readonly summaryFrom?: readonly SeatSlot[]
+  /** What became of each change that the other seat proposed for it. */
+  readonly summaryEdits?: readonly ShownEdit[]
 }

@@ -1,12 +1,19 @@
 /** Cuts a change down to what differs: what a passage and its new text share at their ends stays as it stands. */
-import { amountsIn } from './amounts'
+import { FIGURE } from './figures'
 
 /** The part of the passage that goes, and what comes in its place; either may be empty. */
 export type CutDown = { readonly start: number; readonly end: number; readonly fresh: string }
 
-/** A word, a run of the same mark, or a single letter of anything else. */
-const PIECE =
-  /[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\p{M}\p{N}]+(?:['’]\p{Script=Latin}+)*|([*_~`])\1*|[\s\S]/gu
+/** A figure, a word, a run of the same mark, or a single letter of anything else. */
+const PIECE = new RegExp(
+  [
+    FIGURE,
+    String.raw`[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\p{M}\p{N}]+(?:['’]\p{Script=Latin}+)*`,
+    '([*_~`])\\1*',
+    String.raw`[\s\S]`,
+  ].join('|'),
+  'gu',
+)
 
 export function cutDown(passage: string, text: string): CutDown {
   const [old, fresh] = [piecesOf(passage), piecesOf(text)]
@@ -20,15 +27,8 @@ export function cutDown(passage: string, text: string): CutDown {
   return { start, end: passage.length - rest, fresh: text.slice(start, text.length - rest) }
 }
 
-/** Half an amount says nothing, so each is one piece. */
 function piecesOf(text: string): string[] {
-  const pieces: string[] = []
-  let at = 0
-  for (const { start, end } of amountsIn(text)) {
-    pieces.push(...(text.slice(at, start).match(PIECE) ?? []), text.slice(start, end))
-    at = end
-  }
-  return [...pieces, ...(text.slice(at).match(PIECE) ?? [])]
+  return text.match(PIECE) ?? []
 }
 
 function lengthOf(pieces: readonly string[]): number {

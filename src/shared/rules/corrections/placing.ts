@@ -1,7 +1,7 @@
 /** Finds where in an answer a change belongs, and what exactly it replaces there. */
 import type { AnswerEdit } from '../../question/checks'
-import { amountsIn, isTelling } from './amounts'
 import { cutDown } from './cut-down'
+import { isFigure, isTelling } from './figures'
 import { fitMarks, type Replacement, withoutMarks } from './marks'
 import { asWritten, inPlainLetters, placesOf, type Reading } from './passages'
 import { liesIn, type Sheet } from './regions'
@@ -27,43 +27,47 @@ export function placesFor(sheets: readonly Sheet[], { passage, text }: Words): P
   const words = isDeletion ? { passage, text: '' } : { passage: passage.trim(), text: text.trim() }
   // Only where there is no exact copy may marks, blanks and quotes differ.
   const plain = { passage: inPlainLetters(passage).letters.trim(), text: withoutMarks(words.text) }
-  const copies = placesIn(sheets, asWritten, words.passage)
-  const places = copies.length > 0 ? copies : placesIn(sheets, inPlainLetters, plain.passage)
-  const figure = figureOf(words.passage)
-  const most = figure !== null && isTelling(figure) ? PLACES_MAX : 1
+  const copies = placesIn(sheets, ({ text }) => asWritten(text), words.passage)
+  const places = copies.length > 0 ? copies : placesIn(sheets, inPlain, plain.passage)
+  const most = isFigure(words.passage) && isTelling(words.passage) ? PLACES_MAX : 1
   if (places.length > most) return []
   return places.map((place) => placed(place, copies.length > 0 ? words : plain))
 }
 
-function placesIn(sheets: readonly Sheet[], read: (text: string) => Reading, passage: string): Place[] {
+const plainReadings = new WeakMap<Sheet, Reading>()
+
+/** Made once for all changes of a text. */
+function inPlain(sheet: Sheet): Reading {
+  const reading = plainReadings.get(sheet) ?? inPlainLetters(sheet.text)
+  plainReadings.set(sheet, reading)
+  return reading
+}
+
+function placesIn(sheets: readonly Sheet[], read: (sheet: Sheet) => Reading, passage: string): Place[] {
   const places = sheets.flatMap((sheet) => {
-    const reading = read(sheet.text)
+    const reading = read(sheet)
     return placesOf(passage, reading.letters).map((at) => ({ sheet, reading, at }))
   })
   const visible = places.filter(({ sheet, reading, at }) => {
     return !liesIn(sheet, { start: reading.at(at), end: reading.at(at + passage.length - 1) + 1 }, 'address')
   })
   // A figure that stands in an address only is no figure of the answer.
-  return visible.length > 0 || figureOf(passage) !== null ? visible : places
+  return visible.length > 0 || isFigure(passage) ? visible : places
 }
 
 function placed({ sheet, reading, at }: Place, { passage, text }: Words): Placed {
-  const { letters } = reading
   const past = at + passage.length
-  const [from, to] = withWholeAmounts(letters, at, past)
-  const old = letters.slice(from, to)
-  const fresh = letters.slice(from, at) + text + letters.slice(past, to)
-  const cut = cutDown(old, fresh)
+  const cut = cutDown(passage, text)
   /** Of letters that stand side by side, marks between them may part the places. */
   const replacement = (start: number, end: number, words: string): Replacement => {
-    const first = start === end && start > from ? reading.at(start - 1) + 1 : reading.at(start)
+    const first = start === end && start > at ? reading.at(start - 1) + 1 : reading.at(start)
     return { start: first, end: start === end ? first : reading.at(end - 1) + 1, fresh: words }
   }
-  const goesOn = cut.start === cut.end && /^[\s\p{P}*_`~]*$/u.test(old.slice(cut.end))
+  const goesOn = cut.start === cut.end && /^[\s\p{P}*_`~]*$/u.test(passage.slice(cut.end))
   return {
     sheet,
-    whole: replacement(from, to, fresh),
-    ...withLineEnd(sheet, fitMarks(sheet, replacement(from + cut.start, from + cut.end, cut.fresh))),
+    whole: replacement(at, past, text),
+    ...withLineEnd(sheet, fitMarks(sheet, replacement(at + cut.start, at + cut.end, cut.fresh))),
     // A single word behind the others, such as "not", turns what they say.
     isAddition: goesOn && /[\p{L}\p{N}][^\p{L}\p{N}]+[\p{L}\p{N}]|\p{Script=Han}{2}/u.test(cut.fresh),
   }
@@ -74,21 +78,4 @@ function withLineEnd({ text }: Sheet, { start, end, fresh }: Replacement): Repla
   const isLine =
     fresh === '' && start < end && (start === 0 || text[start - 1] === '\n') && text[end] === '\n'
   return { start, end: isLine ? end + 1 : end, fresh }
-}
-
-/** "5" in "5 days" means all of it. */
-function withWholeAmounts(letters: string, start: number, end: number): [number, number] {
-  const lineStart = letters.lastIndexOf('\n', start - 1) + 1
-  const lineEnd = letters.indexOf('\n', end)
-  const line = letters.slice(lineStart, lineEnd === -1 ? letters.length : lineEnd)
-  const touched = amountsIn(line)
-    .map((amount) => ({ from: lineStart + amount.start, to: lineStart + amount.end }))
-    .filter(({ from, to }) => from < end && start < to)
-  return [Math.min(start, ...touched.map(({ from }) => from)), Math.max(end, ...touched.map(({ to }) => to))]
-}
-
-/** The amount that the words are, and nothing else. */
-function figureOf(words: string) {
-  const [amount] = amountsIn(words)
-  return amount && amount.start === 0 && amount.end === words.length ? amount : null
 }

@@ -34,6 +34,7 @@ export function playedReply(usual: Reply, asked: Asked & { readonly slot: SeatSl
     case 'evidence':
       return { candidateUrls: [], notes: null }
     case 'source_confirm':
+      return asked.changes === undefined ? usual : lastWord(asked, scene, say)
     case 'incremental_review':
       return usual
   }
@@ -86,11 +87,15 @@ function crossCheck({ peerAnswer, pages, tier, questionVersion }: Asked, scene: 
     const claim = checked.claims.find((each) => each.text === text)
     return claim === undefined ? [] : [{ claimId, claim, page: claim.onPage && page }]
   })
+  const refuted = rows.filter(({ claim }) => claim.wrong !== undefined)
+  const proof = refuted.flatMap((row) => row.page || [])[0]
+  const [quoted] = scene.page?.sentences ?? []
   return {
-    sourceStatements: rows.flatMap(({ claimId, claim, page: contradicting }) => {
-      const [text] = scene.page?.sentences ?? []
-      if (claim.wrong === undefined || !contradicting || text === undefined) return []
-      return [{ text, replaces: claimId, quotes: [{ sourceId: contradicting.sourceId, text }] }]
+    sourceStatements: refuted.flatMap(({ claimId, page: contradicting }) => {
+      if (!contradicting || quoted === undefined) return []
+      return [
+        { text: quoted, replaces: claimId, quotes: [{ sourceId: contradicting.sourceId, text: quoted }] },
+      ]
     }),
     verdicts: [
       ...rows.map(({ claimId, claim }) => ({ targetClaimId: claimId, ...verdictOn(claim, say) })),
@@ -124,9 +129,29 @@ function crossCheck({ peerAnswer, pages, tier, questionVersion }: Asked, scene: 
     ...(tier === 'deep'
       ? { strongestInsight: null, weakestArgument: null, missedAngles: [], mergeable: [] }
       : {
-          edits: (checked.edits ?? []).map(([passage, text, reason]) => ({ passage, text, reason })),
+          edits: (checked.edits ?? []).map(([passage, text, reason]) => ({
+            passage,
+            text,
+            reason,
+            claimIds: refuted.map(({ claimId }) => claimId),
+            ownClaimIds: [],
+            quote: proof && quoted ? { sourceId: proof.sourceId, text: quoted } : null,
+          })),
           better: checked.preferred ? 'other' : scene[otherSlot(voice)]?.preferred ? 'own' : null,
         }),
+  }
+}
+
+/** The author keeps what it would also put into the other answer, and gives way in all else. */
+function lastWord({ draft = '', changes = [] }: Asked, scene: Scene, say: Say) {
+  const author = SEAT_SLOTS.find((slot) => draft.startsWith(scene[slot]?.says ?? scene.A.says)) ?? 'A'
+  const own = scene[otherSlot(author)]?.edits ?? []
+  return {
+    words: changes.map(({ number, passage, text }) => {
+      const [, , kept] = own.find(([old, fresh]) => old === text && fresh === passage) ?? []
+      const reason = kept ?? say('That is right.', '确实如此。')
+      return { number, reason, right: kept === undefined ? 'text' : 'passage', follows: null }
+    }),
   }
 }
 

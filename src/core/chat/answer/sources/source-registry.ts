@@ -320,8 +320,11 @@ export class SourceRegistry {
     return this.#trimmedIn.has(version)
   }
 
-  /** The passages that statements quote, with their surroundings, in the place of whole pages. */
-  statementExcerptSources(decisions: readonly StatementDecision[], version: number): SeatSourceEntry[] {
+  /** The passages that statements or changes quote, with their surroundings, in the place of whole pages. */
+  statementExcerptSources(
+    decisions: readonly Pick<StatementDecision, 'quotes'>[],
+    version: number,
+  ): SeatSourceEntry[] {
     if (this.#web === 'off') return []
     const excerpts = new Map<string, string[]>()
     const located = decisions.flatMap((decision) => decision.quotes)

@@ -32,7 +32,7 @@ export class AutoStepper {
       rung >= FALLBACK_RUNG ? assembleFallback(state, registry.citable(state.snapshot.materials)) : null
     if (level !== null) {
       auto.level = level
-      refreshLayers(registry, state)
+      refreshLayers(question, state)
       return 'done'
     }
 

@@ -1,5 +1,7 @@
 /** A pair's last step: the organiser lays out the one answer, or the host does when the organiser has no time left. */
 import type { VersionState } from '../../../../shared/question/version-state'
+import { leadingSlot } from '../../../../shared/rules/conclusions'
+import { awaitsAuthor } from '../../../../shared/rules/edits'
 import { applyQuickSourceStatements } from '../../answer/statements/quick-statements'
 import { layOutDeepDefault } from '../../organise/deep/deep-layout'
 import { organizeDeep } from '../../organise/deep/organize-deep'
@@ -10,6 +12,7 @@ import { organizeContextFor, refreshLayers } from './layout'
 import { pendingPages } from './pages'
 import type { Stage } from './stage'
 import { confirmSourceStatements } from './statements/confirm'
+import { hearAuthor } from './statements/last-word'
 
 export async function organizeStep(stage: Stage, state: VersionState): Promise<StepResult> {
   // An answer that the host laid out at the window's cap waits for no page: the cap would cut it once more.
@@ -20,22 +23,26 @@ export async function organizeStep(stage: Stage, state: VersionState): Promise<S
   const result = await (state.snapshot.tier === 'quick'
     ? quickAnswer(stage, state)
     : deepAnswer(stage, state))
-  refreshLayers(stage.registry, state)
+  refreshLayers(stage, state)
   return result
 }
 
-/** A quick answer cannot wait for the statements, so they are confirmed beside it and put in afterwards. */
+/** The statements are confirmed beside the organiser, and put in afterwards, as is what the reply's author agrees to. */
 async function quickAnswer(stage: Stage, state: VersionState): Promise<StepResult> {
-  const [result] = await Promise.all([
-    state.answer === null
-      ? organizeQuick(organizeContextFor(stage), state, stage.earlyPlans.get(state))
-      : ('done' as const),
+  const { answer } = state
+  const [laidOut] = await Promise.all([
+    answer?.tier === 'quick'
+      ? answer
+      : organizeQuick(organizeContextFor(stage), state, stage.earlyPlans.get(state)),
     confirmSourceStatements(stage, state),
+    hearAuthor(stage, state),
   ])
-  if (result === 'done' && !stage.runner.halted() && state.answer?.tier === 'quick') {
-    state.answer = applyQuickSourceStatements(state.answer, state.sourceDecisions ?? [], state.checked ?? [])
-  }
-  return result
+  const author = leadingSlot(state)
+  const isUnheard = stage.runner.halted() && author !== undefined && awaitsAuthor(state, author)
+  // The user can go on from a stop. A version that gives way to a message cannot be gone on with.
+  if (laidOut === 'interrupted' || (isUnheard && stage.isCurrent(state))) return 'interrupted'
+  state.answer = applyQuickSourceStatements(laidOut, state.sourceDecisions ?? [], state.checked ?? [])
+  return 'done'
 }
 
 async function deepAnswer(stage: Stage, state: VersionState): Promise<StepResult> {
@@ -64,6 +71,6 @@ export function standInForOrganizer(stage: Stage, state: VersionState, autoResum
   if (tier === null || deferOrganize(state, autoResume)) return false
   if (tier === 'quick') layOutQuickDefault(state, 'organizer_not_in_time')
   else layOutDeepDefault(state, stage.registry.citable(state.snapshot.materials), 'organizer_not_in_time')
-  refreshLayers(stage.registry, state)
+  refreshLayers(stage, state)
   return true
 }

@@ -1,6 +1,6 @@
 /** Tests the quotes of claims: those of pages in the stored pages, those of the user's files in the files' texts. */
 import type { AnswerClaim, ClaimQuote } from '../../../../shared/question/answer/first-answer'
-import type { QuoteCheck, QuoteMatchStatus } from '../../../../shared/question/sources'
+import type { QuoteCheck, QuoteMatch, QuoteMatchStatus } from '../../../../shared/question/sources'
 import { FoldedPages } from '../../../web/quotes/folded-pages'
 import { carriesAnItem } from '../../answer/synthesis/seat-quotes'
 import type { Stage } from './stage'
@@ -53,6 +53,25 @@ export async function quoteChecks(
     if (quote === undefined || !isFile(quote.sourceId)) return check
     return { ...check, status: inFiles.get(quote) ?? 'source_unavailable' }
   })
+}
+
+/** Where each quote stands in its page or in the user's file. */
+export async function locateQuotes(
+  { registry, materialText }: Pick<Stage, 'registry' | 'materialText'>,
+  quotes: readonly Pick<ClaimQuote, 'sourceId' | 'text'>[],
+  questionVersion: number,
+): Promise<QuoteMatch[]> {
+  const folded = new FoldedPages(1)
+  const matches: QuoteMatch[] = []
+  for (const { sourceId, text } of quotes) {
+    const file = isFile(sourceId) ? await materialText(sourceId) : null
+    matches.push(
+      file === null
+        ? await registry.locateStatementQuote({ sourceId, text, kind: 'verbatim' }, questionVersion)
+        : { sourceId, snapshotSha256: null, ...(await folded.locate(sourceId, file, text)) },
+    )
+  }
+  return matches
 }
 
 function isFile(sourceId: string): boolean {

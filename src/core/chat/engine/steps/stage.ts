@@ -6,6 +6,7 @@ import type { SeatSlot } from '../../../../shared/question/vocabulary'
 import type { CitationContext } from '../../answer/first/first-answer'
 import type { SourceRegistry } from '../../answer/sources/source-registry'
 import { userTextOf } from '../../answer/text/user-text'
+import type { Voices } from '../../version/voices'
 import type { PhaseRunner } from '../runner/phase-runner'
 import type { Sleep } from '../runner/waiting'
 import type { Seating } from '../seating'
@@ -33,6 +34,8 @@ export interface Stage {
   readonly sleep: Sleep
   /** Tells that this happened to the version just now. */
   tell(state: VersionState, event: EventBody): void
+  /** The names of the models that have spoken in the version. */
+  voicesOf(state: VersionState): Voices
   /** Whether no user message came after the version's. */
   isCurrent(state: VersionState): boolean
   /** Whether the version's running calls may be left to finish while the next version opens. */

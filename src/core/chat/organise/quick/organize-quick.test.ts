@@ -17,12 +17,11 @@ import { pickDecisionSection } from './quick-assembly'
 import { groupTitle, hostDefaultPlan } from './quick-plan'
 
 async function organised(reply: unknown, state = checkedVersion('quick')) {
-  expect(await organizeQuick(organiserDesk(state, [reply]).context, state)).toBe('done')
-  return { state, answer: quickAnswerOf(state) }
+  return { state, answer: quickAnswerOf(await organizeQuick(organiserDesk(state, [reply]).context, state)) }
 }
 
-function quickAnswerOf({ answer }: VersionState): QuickAnswer {
-  if (answer?.tier !== 'quick') throw new Error('no quick answer')
+function quickAnswerOf(answer: VersionState['answer'] | 'interrupted'): QuickAnswer {
+  if (answer === 'interrupted' || answer?.tier !== 'quick') throw new Error('no quick answer')
   return answer
 }
 
@@ -121,8 +120,9 @@ test('an early plan asks no seat, cites the evidence of what it places, and take
   const state = checkedVersion('quick')
   state.sourceDecisions = [acceptedDecision('A.s1.v1', { replaces: 'B.c2.v1' })]
   const desk = organiserDesk(state, [])
-  await organizeQuick(desk.context, state, { sections: [{ claimIds: ['A.c2.v1'] }] })
-  const answer = quickAnswerOf(state)
+  const answer = quickAnswerOf(
+    await organizeQuick(desk.context, state, { sections: [{ claimIds: ['A.c2.v1'] }] }),
+  )
   expect(desk.requests).toEqual([])
   expect(layoutOf(answer)).toMatchObject({ sections: ['A.s1', 'A.c2'], disagreements: '' })
   expect(answer.citedSourceIds).toEqual(['S1', 'M1'])
@@ -134,7 +134,7 @@ test("the host's own layout for an organiser that was cut shows a statement in t
   state.sourceDecisions = [acceptedDecision('A.s1.v1', { replaces: 'B.c2.v1' })]
   state.checked = acceptedStatementContext(state.checked ?? [], state.sourceDecisions)
   layOutQuickDefault(state)
-  const answer = quickAnswerOf(state)
+  const answer = quickAnswerOf(state.answer)
   expect(layoutOf(answer)).toEqual({ sections: ['A.s1 B.c1 A.c1 A.c2'], disagreements: '', omitted: '' })
   expect(answer.citedSourceIds).toContain('S1')
 })

@@ -37,7 +37,7 @@ export function UpdateBox({ view, version, comparing, onCompare }: Props) {
     return <ConclusionUpdate view={view} version={version} check={replaced} toggle={toggle} />
 
   // Nobody else knows of a point in a draft.
-  const correction = wasReadLive(view, version) ? correctionOf(view, version) : null
+  const correction = wasReadLive(view, version) ? correctionOf(version) : null
   if (correction === null) return null
   return (
     <p className="chat-update" data-update="claim">

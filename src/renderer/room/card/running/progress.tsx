@@ -1,7 +1,10 @@
 /** How far a running version has come: its step track, what that means for the text above, and when it takes long. */
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
-import { writersInOrder } from '../../../../shared/rules/conclusions'
+import { otherSlot } from '../../../../shared/question/vocabulary'
+import { leadingSlot, writersInOrder } from '../../../../shared/rules/conclusions'
+import { seatProduct } from '../../../answer/model/seats'
+import { isBeingDecided } from '../../../answer/model/verdict'
 import { classNames } from '../../../controls/class-names'
 import { inOrder } from '../../../controls/in-order'
 import { keyClaimRelation } from '../../../selectors/findings'
@@ -38,6 +41,11 @@ export function Progress({ view, version, stage }: Props & { readonly stage: Ans
 /** What the text above is worth by now, and what is being done about it. */
 function standingText(t: Translate, view: QuestionView, version: VersionState, stage: AnswerStage): string {
   const { checked, snapshot } = version
+  if (isBeingDecided(view, version)) {
+    const author = leadingSlot(version) ?? 'A'
+    const reviewer = seatProduct(view, version, otherSlot(author), 'check')
+    return t('chat.run.lastWord', { author: seatProduct(view, version, author), reviewer })
+  }
   if (checked !== null && snapshot.tier === 'quick') return t('chat.run.arranging')
   if (stage === 'organizing')
     return t(view.run.phase === 'incremental_review' ? 'chat.run.reviewing' : 'chat.run.merging')

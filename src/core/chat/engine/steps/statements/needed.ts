@@ -2,14 +2,20 @@
 import type { SourceStatement } from '../../../../../shared/question/statements'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import { settledTargets } from '../../../../../shared/rules/settled'
+import { present } from '../../../version/version-state'
 
 /**
  * A quick reply is there when its statements are confirmed, and waits for them. So none is confirmed in the place of a
- * claim that is not in the reply, or that a correction there has put right already.
+ * claim that is not in the reply, or that its author is asked about already, since a change of the reply names it.
  */
 export function neededStatements(state: VersionState): readonly SourceStatement[] {
   const statements = state.sourceStatements ?? []
   if (state.snapshot.tier !== 'quick' || statements.length === 0) return statements
   const settled = settledTargets(state)
-  return statements.filter(({ replaces }) => replaces === null || !settled.has(replaces))
+  const changed = present(state.crossChecks).flatMap(({ edits = [] }) =>
+    edits.flatMap(({ claimIds = [] }) => claimIds),
+  )
+  return statements.filter(
+    ({ replaces }) => replaces === null || !(settled.has(replaces) || changed.includes(replaces)),
+  )
 }

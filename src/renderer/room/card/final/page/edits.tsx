@@ -1,14 +1,17 @@
 /** What the other seat changed in the reply, and what it would change, with the old words and its reason. */
+import type { ShownEdit } from '../../../../../shared/question/checks'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../../shared/question/view'
 import { otherSlot } from '../../../../../shared/question/vocabulary'
 import { cutDown } from '../../../../../shared/rules/corrections/cut-down'
-import { type ShownEdit, TOLD_BELOW } from '../../../../../shared/rules/edits'
+import { IN_TEXT } from '../../../../../shared/rules/edits'
+import { NoteLines } from '../../../../answer/bodies/note-lines'
+import { authorsReply } from '../../../../answer/model/objections'
 import { seatProduct } from '../../../../answer/model/seats'
 import { verdictsOf } from '../../../../answer/model/verdict'
 import { inline } from '../../../../answer/prose/inline'
 import { inOrder } from '../../../../controls/in-order'
-import { useTranslation } from '../../../../texts/i18n'
+import { type Translate, useTranslation } from '../../../../texts/i18n'
 
 type Props = { readonly view: QuestionView; readonly version: VersionState }
 
@@ -16,11 +19,10 @@ export function Edits({ view, version }: Props) {
   const { t } = useTranslation()
   return verdictsOf(view, version).flatMap(({ slot, edits }) => {
     const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
-    // The old words still stand in the reply, so a change of theirs is no more than a wish.
-    const isWish = ({ kind }: ShownEdit) => kind === 'open' || TOLD_BELOW.has(kind)
+    const isMade = ({ kind }: ShownEdit) => IN_TEXT.has(kind)
     const lists = [
-      { heading: t('chat.reply.edits', { reviewer }), listed: edits.filter((edit) => !isWish(edit)) },
-      { heading: t('chat.reply.wishes', { reviewer }), listed: edits.filter(isWish) },
+      { heading: t('chat.reply.edits', { reviewer }), listed: edits.filter(isMade) },
+      { heading: t('chat.reply.wishes', { reviewer }), listed: edits.filter((edit) => !isMade(edit)) },
     ]
     return lists
       .filter(({ listed }) => listed.length > 0)
@@ -29,7 +31,7 @@ export function Edits({ view, version }: Props) {
           <h4 className="label">{heading}</h4>
           <ul className="answer-page__edits">
             {inOrder(listed, (edit) => (
-              <Edit {...edit} />
+              <Edit edit={edit} notes={notesOn(t, view, version, edit)} />
             ))}
           </ul>
         </section>
@@ -37,7 +39,9 @@ export function Edits({ view, version }: Props) {
   })
 }
 
-function Edit({ kind, passage, text, reason, around: [before, behind] = ['', ''] }: ShownEdit) {
+type EditProps = { readonly edit: ShownEdit; readonly notes: readonly string[] }
+
+function Edit({ edit: { kind, passage, text, around: [before, behind] = ['', ''] }, notes }: EditProps) {
   const { start, end, fresh } = cutDown(passage, text)
   return (
     <li dir="auto">
@@ -55,7 +59,25 @@ function Edit({ kind, passage, text, reason, around: [before, behind] = ['', '']
         </>
       )}
       {inline(behind)}
-      {reason !== '' && <p className="note">{inline(reason)}</p>}
+      <NoteLines lines={notes} />
     </li>
   )
+}
+
+/** Why the one would change it, what the author says where it does not agree, and the words that prove it. */
+function notesOn(
+  t: Translate,
+  view: QuestionView,
+  version: VersionState,
+  { slot, reason, word, quote }: ShownEdit,
+): string[] {
+  const title = version.snapshot.materials.find(({ id }) => id === quote?.sourceId)?.title
+  const notes = [
+    reason,
+    word ? authorsReply(t, seatProduct(view, version, slot), word) : '',
+    quote?.found
+      ? t('chat.quick.fileQuote', { text: quote.text, title: title ?? `[${quote.sourceId}]` })
+      : '',
+  ]
+  return notes.filter((note) => note !== '')
 }

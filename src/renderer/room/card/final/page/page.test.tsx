@@ -63,7 +63,7 @@ function show(view: QuestionView) {
 
 const edit = (passage: string, text: string) => ({ passage, text, reason: 'I know it so.' })
 
-it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string]>([
+it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string, RunSetup?]>([
   [
     'nothing held against it',
     {},
@@ -93,11 +93,12 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string]>([
     '',
   ],
   [
-    'a figure that is one word against another',
+    'a figure that its author does not agree to',
     { B: { edits: [edit('330 m', '324 m')] } },
     'Take the 330 m (GPT: 324 m) route.',
     'By Claude; GPT says otherwise on 1 point ›',
-    '',
+    'GPT would write “324 m” for “330 m”: I know it so. Claude disagrees: I worked it out again.',
+    { staging: { author: ['passage'] } },
   ],
   [
     'a change that finds no place',
@@ -120,8 +121,8 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string]>([
     'By GPT, checked by Claude ›',
     '',
   ],
-])('shows a quick reply first, with %s', async (_, checks, reply, line, doubts) => {
-  const view = await quickView(checks)
+])('shows a quick reply first, with %s', async (_, checks, reply, line, doubts, setup) => {
+  const view = await quickView(checks, setup)
   const { text } = show(view)
   expect(text('')).toContain(reply)
   expect([text('__line'), text('__doubts'), text('__detail')]).toEqual([line, doubts, undefined])
@@ -132,18 +133,21 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string]>([
 
 it('lets two replies stand as they were written where each seat turns the other round, with the reasons below each', async () => {
   const turned = (passage: string, text: string, reason: string) => [{ passage, text, reason }]
-  const view = await quickView({
-    A: { edits: turned('Replace it', 'Keep it', 'It still works.') },
-    B: { edits: turned('Take the', 'Avoid the', 'It is closed.') },
-  })
+  const view = await quickView(
+    {
+      A: { edits: turned('Replace it', 'Keep it', 'It still works.') },
+      B: { edits: turned('Take the', 'Avoid the', 'It is closed.') },
+    },
+    { staging: { author: ['passage'] } },
+  )
   const { text } = show(view)
   const shown =
-    /answer differently.+ClaudeTake the 330 m route.+GPT: It is closed.+GPTReplace it.+Claude: It still works/s
+    /answer differently.+ClaudeTake the 330 m route.+GPT would.+It is closed.+GPTReplace it.+Claude would.+It still works/s
   expect(text('')).toMatch(shown)
   expect([text('__line'), text('__doubts')]).toEqual(['By Claude and GPT, who disagree ›', ''])
   const copied = pageCopy(i18n.t, view, view.versions[0] as never).plain
   expect(copied).toMatch(
-    /^Claude\s+Take the 330 m route.+GPT: It is closed.+GPT\s+Replace it.+Claude: It still works/s,
+    /^Claude\s+Take the 330 m route.+GPT would.+It is closed.+GPT\s+Replace it.+Claude would.+It still works/s,
   )
 })
 
@@ -156,7 +160,8 @@ it('tells whoever was reading the other answer that this one has taken its place
 
 it('tells the changes in a reply from those that were only asked for', async () => {
   const edits = [edit('It opens in May.', 'It opens in May. Book a guide.'), edit('330 m', '324 m')]
-  const { text, line } = show(await quickView({ B: { edits } }))
+  const view = await quickView({ B: { edits } }, { staging: { author: ['text', 'passage'] } })
+  const { text, line } = show(view)
   fireEvent.click(line())
   expect(text('__detail')).toMatch(
     /changed in the answer.+Book a guide.+would put differentlyTake the 330 m 324 m route\./,

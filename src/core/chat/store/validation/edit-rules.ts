@@ -1,0 +1,39 @@
+/** The fields of a change that a check proposes for a reply, and of what became of it. */
+import type { AnswerEdit, AuthorsWord, EditQuote, ShownEdit } from '../../../../shared/question/checks'
+import {
+  boolean,
+  both,
+  integer,
+  listOf,
+  nullable,
+  oneOf,
+  optional,
+  type Shape,
+  shaped,
+  slot,
+  text,
+  texts,
+} from './values'
+
+export const edit: Shape<AnswerEdit> = {
+  passage: text,
+  text,
+  reason: text,
+  claimIds: optional(texts),
+  ownClaimIds: optional(texts),
+  quote: optional(nullable(shaped<EditQuote>({ sourceId: text, text, found: optional(boolean) }))),
+  word: optional(
+    shaped<AuthorsWord>({
+      right: oneOf('passage', 'text', 'unsure'),
+      reason: text,
+      follows: nullable(integer),
+    }),
+  ),
+}
+
+export const shownEdit: Shape<ShownEdit> = {
+  ...edit,
+  slot,
+  kind: oneOf('corrected', 'added', 'unplaced', 'open', 'below'),
+  around: optional(both(listOf(text, 2), (words) => Array.isArray(words) && words.length === 2)),
+}

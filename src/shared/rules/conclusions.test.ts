@@ -1,0 +1,150 @@
+import { expect, it } from 'vitest'
+import { checkedAnswers, type Said } from '../../../test/support/questions/checked-answers'
+import type { CheckedClaim, ClaimMark, CrossCheckRecord } from '../question/checks'
+import type { VersionState } from '../question/version-state'
+import { SEAT_SLOTS, type SeatSlot } from '../question/vocabulary'
+import { leadingReplies, replyToStore } from './conclusions'
+
+const NAMES = { authors: { A: 'Claude', B: 'GPT' }, reviewers: { A: 'Claude', B: 'GPT' } }
+
+it.each<[what: string, change: (version: VersionState) => VersionState, slots: readonly SeatSlot[]]>([
+  ['stays with the one that is being read', (version) => version, ['A']],
+  [
+    'stays with the one that was begun first',
+    (version) => ({
+      ...version,
+      summaryStreams: { B: { lead: 'O', points: [] }, A: { lead: 'O', points: [] } },
+    }),
+    ['B'],
+  ],
+  [
+    'goes to the one that the other seat prefers to its own',
+    (version) => withBetter(version, { A: 'other', B: 'own' }),
+    ['B'],
+  ],
+  [
+    'is not won by a seat that prefers its own',
+    (version) => withBetter(version, { A: null, B: 'own' }),
+    ['A'],
+  ],
+  ['stays when each prefers the other', (version) => withBetter(version, { A: 'other', B: 'other' }), ['A']],
+  [
+    'is never given to a refuted one',
+    (version) => withMarks(withBetter(version, { B: 'other' }), 'disputed', 'agreed'),
+    ['B'],
+  ],
+  [
+    'stays with one that holds on a condition',
+    (version) => withMarks(version, 'conditional', 'agreed'),
+    ['A'],
+  ],
+  [
+    'goes to the one whose claims all stood',
+    (version) => ({ ...version, checked: [{ owner: 'A', mark: 'disputed' } as CheckedClaim] }),
+    ['B'],
+  ],
+  ['is shared by two refuted ones', (version) => withMarks(version, 'disputed', 'unsupported'), ['B', 'A']],
+  [
+    'is not shared where one was merely not judged',
+    (version) => withMarks(version, 'disputed', 'one_sided'),
+    ['B'],
+  ],
+])('the lead %s', (_case, change, slots) => {
+  const both = withMarks(checkedAnswers({ says: 'One.' }, { says: 'Other.' }), 'agreed', 'agreed')
+  expect(leadingReplies(change(both)).map(({ slot }) => slot)).toEqual(slots)
+})
+
+const YES = 'Yes, it is a Monday. Go early.'
+const NO = 'No, it is a Sunday. Go early.'
+const toNo = ['Yes, it is a Monday', 'No, it is a Sunday'] as const
+const toYes = ['No, it is a Sunday', 'Yes, it is a Monday'] as const
+
+it.each<[what: string, a: Said, b: Said, marks: [ClaimMark, ClaimMark], read: readonly string[]]>([
+  [
+    'both where each turns how the other one begins, and the author keeps its own',
+    { says: YES, edits: [toYes] },
+    { says: NO, edits: [[...toNo, 'passage']] },
+    ['agreed', 'agreed'],
+    [YES, NO],
+  ],
+  [
+    'one where its author gives way',
+    { says: YES, edits: [toYes] },
+    { says: NO, edits: [toNo] },
+    ['agreed', 'agreed'],
+    [NO],
+  ],
+  [
+    'both where the author of the turned one found the other wrong as a whole',
+    { says: YES },
+    { says: NO, edits: [[...toNo, 'unsure']] },
+    ['agreed', 'disputed'],
+    [YES, NO],
+  ],
+  [
+    'one where its author has nothing against how the other begins',
+    { says: YES },
+    { says: NO, edits: [[...toNo, 'passage']] },
+    ['agreed', 'agreed'],
+    ['Yes, it is a Monday (GPT: No, it is a Sunday). Go early.'],
+  ],
+  [
+    'one where each only has another figure',
+    { says: 'It is 330 m. Go.', edits: [['324 m', '330 m']] },
+    { says: 'It is 324 m. Go.', edits: [['330 m', '324 m', 'passage']] },
+    ['agreed', 'agreed'],
+    ['It is 330 m (GPT: 324 m). Go.'],
+  ],
+  [
+    'one where each only adds to how the other begins',
+    { says: YES, edits: [['No, it is a Sunday.', 'No, it is a Sunday. Rest well.']] },
+    { says: NO, edits: [['Yes, it is a Monday.', 'Yes, it is a Monday. Hurry up.']] },
+    ['agreed', 'agreed'],
+    ['Yes, it is a Monday. Hurry up. Go early.'],
+  ],
+])('at the top stands %s, and is stored so', (_case, a, b, [markA, markB], read) => {
+  const version = withMarks(checkedAnswers(a, b), markA, markB)
+  const stored = replyToStore(version, NAMES)
+  const answer = { ...SAMPLE, ...stored } as VersionState['answer']
+  const replies = leadingReplies({ ...version, answer })
+  expect(replies.map(({ summary }) => summary.lead)).toEqual(read)
+  expect(stored.summary?.points.map(({ heading }) => heading)).toEqual(
+    read.length > 1 ? ['Claude', 'GPT'] : [],
+  )
+  // What was read stays, whatever the checks say later.
+  const { crossChecks: _, ...later } = { ...version, answer }
+  expect(leadingReplies({ ...later, crossChecks: {}, conclusionChecks: {} })[0]?.summary.lead).toBe(read[0])
+})
+
+it('lets the draft stand as it was written until its author has spoken, and in an answer that stored no reply', () => {
+  const version = checkedAnswers({ says: YES, edits: [toYes] }, { says: NO, edits: [[...toNo, null]] })
+  for (const answer of [null, SAMPLE]) {
+    const replies = leadingReplies({ ...version, answer })
+    expect(replies.map(({ summary, edits }) => [summary.lead, edits[0]?.kind])).toEqual([[YES, 'below']])
+  }
+})
+
+const SAMPLE = { tier: 'quick' } as NonNullable<VersionState['answer']>
+
+function withBetter(
+  version: VersionState,
+  better: Partial<Record<SeatSlot, CrossCheckRecord['better']>>,
+): VersionState {
+  const of = (slot: SeatSlot) => ({
+    ...(version.crossChecks[slot] as CrossCheckRecord),
+    better: better[slot] ?? null,
+  })
+  return { ...version, crossChecks: { A: of('A'), B: of('B') } }
+}
+
+function withMarks(version: VersionState, a: ClaimMark, b: ClaimMark): VersionState {
+  const marks = { A: a, B: b }
+  const [ofA, ofB] = SEAT_SLOTS.map((slot) => ({
+    slot,
+    text: '',
+    mark: marks[slot],
+    finding: null,
+    findings: [],
+  }))
+  return { ...version, conclusionChecks: { A: ofA, B: ofB } as VersionState['conclusionChecks'] & object }
+}

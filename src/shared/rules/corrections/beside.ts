@@ -1,0 +1,44 @@
+/** Puts the other seat's version beside the author's words, where a short remark reads well. */
+import { type Replacement, withoutMarks } from './marks'
+import type { Placed } from './placing'
+import type { Sheet } from './regions'
+
+/** Longer words beside the old ones would say the rest of them twice. */
+const WORDS_MAX = 40
+
+/** What the words end with where nothing behind them belongs to them, as a unit would to a bare number. */
+const ENDS_PHRASE = /(?:[\p{L}%°\p{Sc}]|\p{N}:\p{N}{2}|\p{Sc}[ \u00a0]?[\p{N}.,]+|\p{L} \p{N}{4})$/u
+/** A figure or a sign of money, to which what follows belongs. */
+const OPENS_PHRASE = /[\p{N}\p{Sc}][ \u00a0]?$/u
+/** Behind them the clause goes no further. */
+const CLOSES = /^[*_~`"”’]*(?:$|\n|[.,;:!?)\]…](?!\p{N})|[、。，；：！？）】」])/u
+const GOES_ON = /^[*_~]*(?:[ \u00a0](?!\p{N})|\p{Script=Han})/u
+
+/**
+ * The remark behind the passage, as in "23:10 (GPT: 22:50)"; null where it would part a phrase, or stand in an address or
+ * in what the user takes over, such as a letter or code.
+ */
+export function besidePassage(place: Placed, reviewer: string): (Replacement & { sheet: Sheet }) | null {
+  const { sheet, whole, start, end, fresh } = place
+  const part = { start, end, fresh }
+  const shown = [part, whole].find((each) => hasRoom(sheet, each))
+  if (shown === undefined) return null
+  // In no language but that of the answer, which need not be the window's.
+  const isHan = /\p{Script=Han}/u.test(sheet.text)
+  const version = withoutMarks(shown.fresh).trim()
+  const said = isHan ? `${reviewer}：${version}` : `${reviewer}: ${version}`
+  const line = sheet.text.slice(sheet.text.lastIndexOf('\n', shown.end - 1) + 1, shown.end)
+  const isInBrackets = /[(（][^()（）]*$/.test(line)
+  const [before, behind] = isInBrackets ? [isHan ? '；' : '; ', ''] : isHan ? ['（', '）'] : [' (', ')']
+  return { sheet, start: shown.end, end: shown.end, fresh: before + said + behind }
+}
+
+function hasRoom({ text, regions }: Sheet, { start, end, fresh }: Replacement): boolean {
+  const old = text.slice(start, end)
+  if (old.trim() === '' || fresh.trim() === '' || Math.max(old.length, fresh.length) > WORDS_MAX) return false
+  if (/[\n|()（）]/.test(old + fresh)) return false
+  if (regions.some((region) => region.start < end && start < region.end)) return false
+  if (OPENS_PHRASE.test(text.slice(Math.max(0, start - 2), start))) return false
+  const behind = text.slice(end, end + WORDS_MAX)
+  return CLOSES.test(behind) || (/\p{N}/u.test(old) && ENDS_PHRASE.test(old) && GOES_ON.test(behind))
+}
