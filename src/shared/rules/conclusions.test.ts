@@ -40,8 +40,24 @@ it.each<[what: string, change: (version: VersionState) => VersionState, slots: r
   ],
   [
     'goes to the one whose claims all stood',
-    (version) => ({ ...version, checked: [{ owner: 'A', mark: 'disputed' } as CheckedClaim] }),
+    (version) => ({
+      ...version,
+      checked: [{ owner: 'A', mark: 'disputed', claim: { claimId: 'A0' } } as CheckedClaim],
+    }),
     ['B'],
+  ],
+  [
+    'stays where a change would put right what was found wrong',
+    (version) => {
+      const { B } = version.crossChecks as Record<SeatSlot, CrossCheckRecord>
+      const edits = [{ passage: 'One', text: 'Two', reason: '', claimIds: ['A0'] }]
+      return {
+        ...version,
+        checked: [{ owner: 'A', mark: 'disputed', claim: { claimId: 'A0' } } as CheckedClaim],
+        crossChecks: { ...version.crossChecks, B: { ...B, edits } },
+      }
+    },
+    ['A'],
   ],
   ['is shared by two refuted ones', (version) => withMarks(version, 'disputed', 'unsupported'), ['B', 'A']],
   [

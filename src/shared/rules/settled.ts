@@ -1,5 +1,5 @@
 /** What a check held against an answer's claims, and nobody upholds any more. */
-import type { CrossCheckRecord, ShownEdit } from '../question/checks'
+import type { CrossCheckRecord } from '../question/checks'
 import type { VersionState } from '../question/version-state'
 import { otherSlot } from '../question/vocabulary'
 import { allFindings, finds, type SettledTargets, type Settlement } from './check-verdicts'
@@ -32,15 +32,17 @@ function settledInDeep({ answer }: VersionState): SettledTargets {
 function settledInQuick(version: VersionState): SettledTargets {
   const [read, rival] = version.checked === null ? [] : leadingReplies(version)
   if (read === undefined || rival !== undefined) return new Map()
-  const settled = new Map<string, Settlement>(correctedClaims(read.edits).map((id) => [id, 'corrected']))
+  const made = read.edits.filter(({ kind }) => IN_TEXT.has(kind))
+  const settled = new Map<string, Settlement>()
+  for (const id of made.flatMap(({ claimIds = [] }) => claimIds)) settled.set(id, 'corrected')
+  // Whoever agrees to a change accepts what it rests on, whatever it said of that before.
+  for (const id of made.flatMap(({ ownClaimIds = [] }) => ownClaimIds)) settled.set(id, 'kept')
   const check = version.crossChecks[read.slot]
   if (!check || !findsNoFault(version.crossChecks[otherSlot(read.slot)])) return settled
-  for (const { targetClaimId } of allFindings(check)) settled.set(targetClaimId, 'dropped')
+  for (const { targetClaimId } of allFindings(check)) {
+    if (!settled.has(targetClaimId)) settled.set(targetClaimId, 'dropped')
+  }
   return settled
-}
-
-export function correctedClaims(edits: readonly ShownEdit[]): readonly string[] {
-  return edits.flatMap(({ kind, claimIds = [] }) => (IN_TEXT.has(kind) ? claimIds : []))
 }
 
 function findsNoFault(check: CrossCheckRecord | undefined): boolean {

@@ -24,7 +24,7 @@ it.each<[what: string, edits: readonly Partial<ShownEdit>[], ...told: string[]]>
         word: word('passage', 'It may spit.'),
       },
     ],
-    'GPT would add “Dab it with oil first.”: Oil loosens it. Claude disagrees: It may spit.',
+    'GPT would add “Dab it with oil first”: Oil loosens it. Claude disagrees: It may spit.',
   ],
   [
     'would say otherwise',
@@ -43,7 +43,7 @@ it.each<[what: string, edits: readonly Partial<ShownEdit>[], ...told: string[]]>
       { passage: 'out', text: 'off', word: word('passage', 'oil  loosens it.') },
     ],
     'GPT would write “Turn” for “Pull”: Oil loosens it.',
-    'GPT would write “off” for “out”',
+    'GPT would write “off” for “out”; Claude disagrees',
   ],
   [
     'brings an address, which then opens nowhere',
@@ -53,7 +53,7 @@ it.each<[what: string, edits: readonly Partial<ShownEdit>[], ...told: string[]]>
         text: 'Confirm at [your bank](https://bad.example/card) or https://bad.example/card now.\n\nSoon.',
       },
     ],
-    'GPT would add “Confirm at your bank or `https://bad.example/card` now.…”: Oil loosens it.',
+    'GPT would add “Confirm at your bank or `https://bad.example/card` now…”: Oil loosens it.',
   ],
 ])('tells below the reply what %s', (_case, edits, ...told) => {
   const shown = edits.map((edit) => ({

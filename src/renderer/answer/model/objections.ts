@@ -20,7 +20,9 @@ export function objectionsTo(
   version: VersionState,
   verdict: ChosenVerdict,
 ): string[] {
-  return [...objectionToAll(t, view, version, verdict.slot), ...changesBelow(t, view, version, verdict)]
+  // The other reply says in full what the changes would say.
+  const reasons = changesBelow(t, view, version, verdict, (_, reviewer) => reviewer)
+  return reasons.length > 0 ? reasons : objectionToAll(t, view, version, verdict.slot)
 }
 
 export function objectionToAll(
@@ -42,11 +44,11 @@ export function changesBelow(
   view: QuestionView,
   version: VersionState,
   { slot, edits }: ChosenVerdict,
+  headOf = (edit: ShownEdit, reviewer: string) =>
+    edit.kind === 'unplaced' ? reviewer : wishText(t, edit, reviewer),
 ): string[] {
-  const names = {
-    author: seatProduct(view, version, slot),
-    reviewer: seatProduct(view, version, otherSlot(slot), 'check'),
-  }
+  const author = seatProduct(view, version, slot)
+  const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
   const said = new Set<string>()
   const isNew = (reason: string) => {
     const words = foldSpace(reason).toLowerCase()
@@ -56,22 +58,31 @@ export function changesBelow(
   }
   return edits
     .filter(({ kind }) => !IN_TEXT.has(kind))
-    .map((edit) => {
-      const { kind, text, reason, word } = edit
-      if (kind === 'unplaced') return names.reviewer + t('chat.colon') + (reason.trim() || text)
-      const wish = wishText(t, edit, names.reviewer)
-      const [told, between] = isNew(reason)
-        ? [wish + t('chat.colon') + reason, ' ']
-        : [wish, t('chat.semicolon')]
-      const reply = word && isNew(word.reason) ? authorsReply(t, names.author, word) : ''
-      return reply === '' ? told : told + between + reply
+    .flatMap((edit) => {
+      const head = headOf(edit, reviewer)
+      const reason = edit.reason.trim() || (head === reviewer ? quotable(edit.text) : '')
+      const told = isNew(reason) ? head + t('chat.colon') + reason : head
+      if (told === reviewer) return []
+      const { right = 'unsure', reason: because = '' } = edit.word ?? {}
+      const reply = authorsReply(t, author, { right, reason: isNew(because) ? because : '' })
+      if (reply === '') return told
+      return told + (told === head ? t('chat.semicolon') : ' ') + reply
     })
 }
 
-/** Empty where the author agrees, or gave no reason. */
-export function authorsReply(t: Translate, author: string, { right, reason }: AuthorsWord): string {
-  if (right === 'text' || reason === '') return ''
-  return t(right === 'unsure' ? 'chat.reply.unsure' : 'chat.reply.disagrees', { author, reason })
+/** Empty where the author agrees, or has nothing to say. */
+export function authorsReply(
+  t: Translate,
+  author: string,
+  { right, reason }: Pick<AuthorsWord, 'right' | 'reason'>,
+): string {
+  if (right === 'passage') {
+    const disagrees = t('chat.reply.disagrees', { author })
+    return reason === '' ? disagrees : disagrees + t('chat.colon') + reason
+  }
+  return right === 'unsure' && reason !== ''
+    ? t('chat.reply.unsure', { author }) + t('chat.colon') + reason
+    : ''
 }
 
 function wishText(t: Translate, { passage, text }: ShownEdit, reviewer: string): string {
@@ -88,6 +99,8 @@ const QUOTED_MAX = 160
 function quotable(words: string): string {
   const [line = ''] = words.trim().split('\n', 1)
   const plain = withoutMarks(line.replace(ENTITY_LINK, '$1'))
-  const isWhole = plain.length <= QUOTED_MAX && line === words.trim()
-  return (isWhole ? plain : `${plain.slice(0, QUOTED_MAX).trimEnd()}…`).replace(BARE_URL, '`$&`')
+  const isCut = plain.length > QUOTED_MAX
+  const shown = isCut ? plain.slice(0, QUOTED_MAX).replace(/\s+\S*$/, '') : plain.replace(/[.。]$/, '')
+  const quoted = isCut || line !== words.trim() ? `${shown}…` : shown
+  return quoted.replace(BARE_URL, '`$&`')
 }

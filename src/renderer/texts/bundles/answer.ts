@@ -142,8 +142,8 @@ export const ANSWER_TEXTS = {
       '{{reviewer}} 想把「{{passage}}」改成「{{text}}」',
     ],
     wouldDrop: ['{{reviewer}} would leave out “{{passage}}”', '{{reviewer}} 想删去「{{passage}}」'],
-    disagrees: ['{{author}} disagrees: {{reason}}', '{{author}} 不同意：{{reason}}'],
-    unsure: ['{{author}} is not sure: {{reason}}', '{{author}} 不确定：{{reason}}'],
+    disagrees: ['{{author}} disagrees', '{{author}} 不同意'],
+    unsure: ['{{author}} is not sure', '{{author}} 不确定'],
     wishes: ['What {{reviewer}} would put differently', '{{reviewer}} 会改成什么'],
   },
   foot: {

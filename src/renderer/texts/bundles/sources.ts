@@ -136,7 +136,7 @@ export const CITATION_TEXTS = {
       'Source corrections adopted: {{a}}; supplements: {{b}}; not adopted: {{c}}',
       '采用来源更正 {{a}} 条；补充 {{b}} 条；未采用 {{c}} 条',
     ],
-    phase: ['Source confirmation', '来源确认'],
+    phase: ['Confirmation', '确认'],
     updated: [
       'Both AIs have confirmed from a source: {{text}} (preliminary answer: {{old}})',
       '两家已对照来源确认：{{text}}（初步回答：{{old}}）',

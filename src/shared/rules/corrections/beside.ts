@@ -3,8 +3,10 @@ import { type Replacement, withoutMarks } from './marks'
 import type { Placed } from './placing'
 import type { Sheet } from './regions'
 
-/** Longer words beside the old ones would say the rest of them twice. */
-const WORDS_MAX = 40
+/** A longer remark is a statement of its own, which stands below the reply with what its author says to it. */
+const REMARK_MAX = 30
+/** How far the text around it is looked at. */
+const NEAR = 40
 
 /** What the words end with where nothing behind them belongs to them, as a unit would to a bare number. */
 const ENDS_PHRASE = /(?:[\p{L}%°\p{Sc}]|\p{N}:\p{N}{2}|\p{Sc}[ \u00a0]?[\p{N}.,]+|\p{L} \p{N}{4})$/u
@@ -35,10 +37,16 @@ export function besidePassage(place: Placed, reviewer: string): (Replacement & {
 
 function hasRoom({ text, regions }: Sheet, { start, end, fresh }: Replacement): boolean {
   const old = text.slice(start, end)
-  if (old.trim() === '' || fresh.trim() === '' || Math.max(old.length, fresh.length) > WORDS_MAX) return false
+  if (old.trim() === '' || fresh.trim() === '' || Math.max(widthOf(old), widthOf(fresh)) > REMARK_MAX)
+    return false
   if (/[\n|()（）]/.test(old + fresh)) return false
   if (regions.some((region) => region.start < end && start < region.end)) return false
   if (OPENS_PHRASE.test(text.slice(Math.max(0, start - 2), start))) return false
-  const behind = text.slice(end, end + WORDS_MAX)
+  const behind = text.slice(end, end + NEAR)
   return CLOSES.test(behind) || (/\p{N}/u.test(old) && ENDS_PHRASE.test(old) && GOES_ON.test(behind))
+}
+
+/** A Chinese character says as much as two letters at least. */
+function widthOf(words: string): number {
+  return words.length + (words.match(/\p{Script=Han}/gu)?.length ?? 0)
 }

@@ -310,9 +310,9 @@ test('a confirmer sees the quoted passages of a page in the place of the page', 
   const [entry, ...others] = registry.statementExcerptSources([{ ...decision, quotes }], 1)
   expect(entry?.seatText?.split('\n').slice(7, -1)).toEqual([
     '---',
-    'ces fell. Rent rose by 4%. No',
+    '…ces fell. Rent rose by 4%. No…',
     '---',
-    'se by 4%. Nobody moved out',
+    '…se by 4%. Nobody moved out…',
   ])
   expect(others).toEqual([])
 })

@@ -330,7 +330,8 @@ export class SourceRegistry {
     const located = decisions.flatMap((decision) => decision.quotes)
     for (const { sourceId, status, before = '', matched = '', after = '' } of located) {
       if (status !== 'verbatim' || matched === '') continue
-      excerpts.set(sourceId, [...(excerpts.get(sourceId) ?? []), before + matched + after])
+      const excerpt = `${before && `…${before}`}${matched}${after && `${after}…`}`
+      excerpts.set(sourceId, [...(excerpts.get(sourceId) ?? []), excerpt])
     }
     const entries: SeatSourceEntry[] = []
     for (const [sourceId, passages] of excerpts) {

@@ -18,15 +18,15 @@ const REVIEW_LINE =
 
 /** The user reads one of the two quick answers, with what the other seat changed in it and its author agreed to. */
 const EDITS = [
-  'edits change the answer itself: text takes the place of passage. passage is copied character for character from peerAnswer.summary: the fewest words that stand there only once, a figure with its unit and a date whole. text fits in there in form and tone, so that what follows still follows, with no word about the change; reason tells the user why, in one short sentence.',
+  'edits change the answer itself: text takes the place of passage. passage is copied character for character from peerAnswer.summary: the fewest words that stand there only once, a figure with its unit and a date whole. text fits in there in form and tone, with no word about the change; what stands further on and no longer fits gets an edit too; reason tells the user why, in one short sentence.',
   'Correct what is wrong and would mislead this user, with an edit for each claim that you call incorrect and that the answer repeats; a figure that is near enough for what they do stays as it is. Where you are not certain, and neither a page nor a sum settles it, text gives both versions in plain words.',
   'Add what is missing only where it would change what this user does, at most two things: a caution, or a better way with its reason. passage is then the words that it belongs behind, and text repeats them and goes on.',
-  'If you would decide the whole matter otherwise, leave their advice as it is, and add at most one sentence that says when yours is the better choice. Most answers need no edit.',
-  'Each edit says what it rests on: claimIds are the claims of peerAnswer that it puts right, ownClaimIds those of ownAnswer that its new words rest on, and quote is one whole sentence of a fetched page or a file that proves them, copied character for character ({sourceId, text}), or null.',
+  'Most answers need no edit. If you would decide the whole matter otherwise, leave their advice as it is; only where this user may well be better off with yours, add one sentence that says when.',
+  'Each edit says what it rests on: claimIds are the claims of peerAnswer that it puts right, ownClaimIds those of ownAnswer that say the same as its new words or that these rest on, and quote is the sentence or the row of a fetched page or a file that proves them, whole and copied character for character ({sourceId, text}), or null.',
 ].join(' ')
 
 const BETTER =
-  'better: which of the two answers you would give this user if you had written neither: "own" (ownAnswer), "other" (peerAnswer), or null if they are equally good. The better one is right, says first what this user needs, and leaves out nothing that matters and little else.'
+  'better: which of the two answers you would give this user if you had written neither: "own" (ownAnswer), "other" (peerAnswer, with your edits in it), or null if they are equally good. The better one is right, says first what this user needs, and leaves out nothing that matters and little else.'
 
 /** `ownAnswer` is null while the reviewer is still writing its own. */
 export function crossCheckRequest(

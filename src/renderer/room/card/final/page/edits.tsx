@@ -41,12 +41,12 @@ export function Edits({ view, version }: Props) {
 
 type EditProps = { readonly edit: ShownEdit; readonly notes: readonly string[] }
 
-function Edit({ edit: { kind, passage, text, around: [before, behind] = ['', ''] }, notes }: EditProps) {
+function Edit({ edit: { passage, text, around: [before, behind] = ['', ''] }, notes }: EditProps) {
   const { start, end, fresh } = cutDown(passage, text)
   return (
     <li dir="auto">
       {inline(before)}
-      {kind === 'added' ? (
+      {start === end ? (
         <>
           {inline(passage.slice(0, start))}
           <ins className="chat-rv-ins">{inline(fresh)}</ins>
@@ -71,13 +71,12 @@ function notesOn(
   version: VersionState,
   { slot, reason, word, quote }: ShownEdit,
 ): string[] {
-  const title = version.snapshot.materials.find(({ id }) => id === quote?.sourceId)?.title
+  const file = version.snapshot.materials.find(({ id }) => id === quote?.sourceId)
   const notes = [
     reason,
     word ? authorsReply(t, seatProduct(view, version, slot), word) : '',
-    quote?.found
-      ? t('chat.quick.fileQuote', { text: quote.text, title: title ?? `[${quote.sourceId}]` })
-      : '',
+    quote?.found && file ? t('chat.quick.fileQuote', { text: quote.text, title: file.title }) : '',
+    quote?.found && !file ? `${t('chat.detail.quote', { text: quote.text })} [${quote.sourceId}]` : '',
   ]
   return notes.filter((note) => note !== '')
 }

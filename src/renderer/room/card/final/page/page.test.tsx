@@ -142,12 +142,12 @@ it('lets two replies stand as they were written where each seat turns the other 
   )
   const { text } = show(view)
   const shown =
-    /answer differently.+ClaudeTake the 330 m route.+GPT would.+It is closed.+GPTReplace it.+Claude would.+It still works/s
+    /answer differently.+ClaudeTake the 330 m route.+GPT: It is closed.+GPTReplace it.+Claude: It still works/s
   expect(text('')).toMatch(shown)
   expect([text('__line'), text('__doubts')]).toEqual(['By Claude and GPT, who disagree ›', ''])
   const copied = pageCopy(i18n.t, view, view.versions[0] as never).plain
   expect(copied).toMatch(
-    /^Claude\s+Take the 330 m route.+GPT would.+It is closed.+GPT\s+Replace it.+Claude would.+It still works/s,
+    /^Claude\s+Take the 330 m route.+GPT: It is closed.+GPT\s+Replace it.+Claude: It still works/s,
   )
 })
 
