@@ -23,17 +23,18 @@ test('a vendor hears of the key with consent only, and its new model is shown', 
 
   const { page } = await application.start(env)
   const updated = await listenFor(page, 'modelCatalog.updated')
-  const view = await page.evaluate(async () => {
+  await page.evaluate(async () => {
     const { copyVersion, providers } = await kestrane.invoke('consent.status', {})
     const epoch = providers.find(({ provider }) => provider === 'openai')?.epoch ?? -1
     await kestrane.invoke('consent.accept', { provider: 'openai', copyVersion, epoch })
-    return await kestrane.invoke('modelCatalog.check', {})
   })
+  // Nobody has to ask for it.
+  const view = await updated()
   expect(view).toMatchObject({
     checking: false,
     diffs: [{ key: 'openai:api', added: ['gpt-9'], removed: [] }],
   })
-  expect(await updated()).toEqual(view)
+  expect(await page.evaluate(() => kestrane.invoke('modelCatalog.check', {}))).toEqual(view)
   // One request in all: none was sent while the consent was missing.
   expect(vendors.requests.map(({ path, headers }) => [path, headers.authorization])).toEqual([
     ['/v1/models', `Bearer ${KEY}`],

@@ -226,18 +226,21 @@ test.each([
   ['shell.open', { url: 'https://example.com/?leak' }],
   ['consent.accept', { provider: 'openai', copyVersion: '3', epoch: 0 }],
 ])('"%s" needs the user, and no script can do it alone', async (channel, input) => {
-  register({ consent: createConsentHost({ userData: folder, log: () => {} }) })
+  const models = { refreshDue: async () => {} }
+  register({ consent: createConsentHost({ userData: folder, log: () => {} }), models })
   await expect(desktop.request(channel, input, { ...PAGE, byUser: false })).rejects.toThrow('by the user')
   await expect(desktop.request(channel, input, PAGE)).resolves.not.toThrow()
 })
 
-test('the window reads, gives and withdraws consent', async () => {
-  register({ consent: createConsentHost({ userData: folder, log: () => {} }) })
+test('the window reads, gives and withdraws consent, and what is given has new models looked for', async () => {
+  const refreshDue = vi.fn(async () => {})
+  register({ consent: createConsentHost({ userData: folder, log: () => {} }), models: { refreshDue } })
   const input = { provider: 'openai', copyVersion: '3', epoch: 0 }
   await expect(ask('consent.accept', { ...input, provider: 'constructor' })).rejects.toThrow()
   await expect(ask('consent.accept', input)).resolves.toEqual({ result: 'saved' })
   await expect(ask('consent.revoke', { provider: 'openai' })).resolves.toEqual({ revoked: true, aborted: 0 })
   await expect(ask('consent.accept', input)).resolves.toEqual({ result: 'stale' })
+  expect(refreshDue).toHaveBeenCalledOnce()
   await expect(ask('consent.status')).resolves.toMatchObject({ copyVersion: '3', storage: 'ok', pending: [] })
 })
 

@@ -60,7 +60,7 @@ export function registerIpc(
 
   removers.push(
     registerDataHandlers({ ...frame, host: dependencies.data }),
-    registerConsentHandlers({ ...frame, host: consent }),
+    registerConsentHandlers({ ...frame, host: consent, models }),
     registerSyncHandlers({ ...frame, host: () => sync, settings: () => settings }),
   )
 
