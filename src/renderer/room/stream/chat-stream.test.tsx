@@ -67,6 +67,19 @@ test('a message moves above the version that it opens, and the unfinished ones b
   expect(textOf('.chat-history .chat-answer')).toEqual([expect.stringMatching(/^Cross-check not finished/)])
 })
 
+test('a version that had failed by itself is not said to have been stopped by the message after it', async () => {
+  const run = new QuestionRun()
+  run.script.fail({ phase: 'initial' }, 'bad_key')
+  await run.start()
+  run.script.reset()
+  run.engine.interject('The windows are new.')
+  await run.start()
+  show(run.view())
+  expect(textOf('.chat-history button')).toEqual([
+    expect.stringMatching(/^Version 1 had failed at "First answers" before you added this/),
+  ])
+})
+
 /** Answers functions that each bring one of the earlier answers near the view. */
 function earlierAnswers(): readonly (() => void)[] {
   const near: (() => void)[] = []

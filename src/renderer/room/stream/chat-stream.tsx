@@ -93,5 +93,6 @@ function Unfinished({ version, ...card }: UnfinishedProps) {
 function historyLabel(t: Translate, view: QuestionView, version: VersionState): string {
   const n = version.snapshot.questionVersion
   if (version.answer !== null) return t('chat.history.organized', { n })
-  return t('chat.history.stopped', { n, phase: phaseName(t, lastPhaseOf(view, version) ?? 'initial') })
+  const phase = phaseName(t, lastPhaseOf(view, version) ?? 'initial')
+  return t(version.closedAs === 'failed' ? 'chat.history.failed' : 'chat.history.stopped', { n, phase })
 }
