@@ -15,6 +15,8 @@ export type SeatMetering = {
   readonly unmetered: boolean
   /** What could be priced. */
   readonly pricedUsd: number
+  /** Whether a part of it was a model's without a known price, counted as dearer than every listed one. */
+  readonly atCeiling: boolean
 }
 
 type Billed = Pick<SeatIdentity, 'vendor' | 'billing'>
@@ -50,6 +52,7 @@ export function seatMeteringOf(
   let pricedUsd = 0
   let billed = false
   let unmetered = false
+  let atCeiling = false
 
   for (const call of report.phases) {
     if (call.questionVersion !== questionVersion || call.slot !== slot || call.startedAt < since) continue
@@ -60,12 +63,14 @@ export function seatMeteringOf(
       if (payer === null || !paid) continue
       billed = true
       const requested = call.identity?.requestedModelId ?? current?.requestedModelId ?? ''
-      const cost = entryCostUsd(payer.vendor, billedModel(payer.vendor, row.model, requested), row)
+      const model = billedModel(payer.vendor, row.model, requested)
+      const cost = entryCostUsd(payer.vendor, model, row)
       if (cost === null) unmetered = true
       else pricedUsd += cost
+      if (cost && listedPrice(payer.vendor, model) === null) atCeiling = true
     }
   }
-  return { outputTokens, usd: billed && !unmetered ? pricedUsd : null, unmetered, pricedUsd }
+  return { outputTokens, usd: billed && !unmetered ? pricedUsd : null, unmetered, pricedUsd, atCeiling }
 }
 
 /** The two figures for showing. No caller at present, since the window adds up what the vendors reported. */

@@ -4,6 +4,7 @@ import type { PhaseRow, TimingReport } from '../../shared/question/timing'
 import type { SeatSlot } from '../../shared/question/vocabulary'
 import type { SeatVendor } from '../../shared/seats/seat-providers'
 import { QUICK_BUDGET } from '../chat/engine/budget'
+import { registerCeilingPricedModels } from './ceiling-price'
 import { SECOND_WINDOW, savedTiming } from './fixtures/saved-timing'
 import { identityOf, seatMeteringOf } from './seat-metering'
 import { type SpendReading, spendLimitHit } from './spend-limit'
@@ -36,6 +37,7 @@ test('a seat pays for all its calls of a version, each at the price of the model
     usd: null,
     unmetered: false,
     pricedUsd: 0,
+    atCeiling: false,
   })
 })
 
@@ -88,6 +90,25 @@ test('a model without a price holds the version, far below its line', () => {
     next: 2,
     metering: 'unavailable',
   })
+})
+
+test('a hold tells that the model has no known price, whoever else is over the line', () => {
+  registerCeilingPricedModels('anthropic', ['claude-next'])
+  const usage = [
+    { type: 'usage', ts: 0, model: 'claude-next', input: 5_000, output: 5_000, cacheWrite: 0 },
+  ] as const
+  const identity = { ...seatAt(savedTiming, 'A'), requestedModelId: 'claude-next' }
+  const report = withCall({ usage, identity })
+  expect(spendLimitHit(report, QUICK_BUDGET, 1, 0, lineOf(1.5))).toMatchObject({
+    slot: 'A',
+    spent: expect.closeTo(0.655 + 1.65, 10),
+    next: 3,
+    metering: 'ceiling',
+  })
+  const bothOver = spendLimitHit(report, QUICK_BUDGET, 1, 0, {
+    usdLineFor: (vendor) => (vendor === 'openai' ? 0.5 : 2),
+  })
+  expect(bothOver).toMatchObject({ slot: 'A', metering: 'ceiling', next: 8 })
 })
 
 test.each([

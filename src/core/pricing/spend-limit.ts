@@ -1,6 +1,7 @@
 /** The question that is asked before seat calls start: has a seat spent what it may? */
 import type { ChatBudget } from '../../shared/question/budget'
 import type { TimingReport } from '../../shared/question/timing'
+import type { SpendHold } from '../../shared/question/version-state'
 import { SEAT_SLOTS, type SeatSlot } from '../../shared/question/vocabulary'
 import { SEAT_OUTPUT_TOKEN_CAP } from '../chat/engine/budget'
 import { billedPerToken, identityOf, seatMeteringOf } from './seat-metering'
@@ -22,8 +23,11 @@ export type SpendLimit =
       readonly cap: number
       /** The line that a raise offers. */
       readonly next: number
-      /** Something billed could not be priced; `spent` is the part that could. */
-      readonly metering?: 'unavailable'
+      /**
+       * "unavailable": something billed could not be priced; `spent` is the part that could. "ceiling": a part of it is
+       * counted at the ceiling price.
+       */
+      readonly metering?: SpendHold['metering']
     }
   | {
       readonly slot: SeatSlot
@@ -52,7 +56,7 @@ export function spendLimitHit(
     const [first, second] = SEAT_SLOTS.flatMap(
       (slot) => dollarLimit(report, questionVersion, slot, raises, reading) ?? [],
     )
-    if (first !== undefined && second !== undefined && first.metering === undefined) {
+    if (first !== undefined && second !== undefined && first.metering !== 'unavailable') {
       // The user is asked once: the raises that the second seat needs count for both.
       const needed = raisesReaching(lineBase(report, second.slot, reading), second.next)
       const line = raisedLineUsd(lineBase(report, first.slot, reading), needed)
@@ -85,7 +89,7 @@ function dollarLimit(
   if (identity === null || !billedPerToken(identity)) return null
   const base = lineBase(report, slot, lines)
   const cap = raisedLineUsd(base, raises)
-  const { usd, unmetered, pricedUsd } = seatMeteringOf(report, questionVersion, slot)
+  const { usd, unmetered, pricedUsd, atCeiling } = seatMeteringOf(report, questionVersion, slot)
 
   if (unmetered && identity.billing === 'api') {
     return { slot, kind: 'usd', spent: pricedUsd, cap, next: cap, metering: 'unavailable' }
@@ -93,7 +97,8 @@ function dollarLimit(
   // With a line of 0 nothing may be spent, so not even the first call may start.
   if (cap === 0 || (usd !== null && usd >= cap)) {
     const spent = usd ?? 0
-    return { slot, kind: 'usd', spent, cap, next: nextLineAbove(base, raises, spent) }
+    const next = nextLineAbove(base, raises, spent)
+    return { slot, kind: 'usd', spent, cap, next, ...(atCeiling && { metering: 'ceiling' }) }
   }
   return null
 }

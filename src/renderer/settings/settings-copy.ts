@@ -53,8 +53,8 @@ const SETTINGS_COPY = {
   },
   capTitle: { en: 'Spend cap per question (API seats)', zh: '每题花费上限（API 席）' },
   capHint: {
-    en: "When an API seat's spend on a question, estimated at list price, reaches this amount, that question is paused (the actual spend can run slightly over); if you choose Continue, it can go past this amount. Each follow-up starts counting from zero again. Default $2; override per vendor below.",
-    zh: '某个 API 席在一个问题上按公开价目估算的花费达到这个金额时，这个问题会暂停（实际花费可能略超）；你点「继续」后可超过这个金额。每次追问都从 0 重新计算。默认 2 美元；可在下方按厂家覆盖。',
+    en: "When an API seat's spend on a question, estimated at list price, reaches this amount, that question is paused (the actual spend can run slightly over); if you choose Continue, it can go past this amount. Each follow-up starts counting from zero again. A model without a known price is counted as dearer than every listed one. Default $2; override per vendor below.",
+    zh: '某个 API 席在一个问题上按公开价目估算的花费达到这个金额时，这个问题会暂停（实际花费可能略超）；你点「继续」后可超过这个金额。每次追问都从 0 重新计算。没有已知价格的型号，按比所有已列型号都贵来计算。默认 2 美元；可在下方按厂家覆盖。',
   },
   capDefault: { en: 'Default cap', zh: '默认上限' },
   capDefaultPlaceholder: { en: 'default', zh: '默认' },

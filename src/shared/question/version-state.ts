@@ -74,8 +74,11 @@ export type SpendHold = {
   readonly spentUsd: number
   readonly capUsd: number
   readonly nextUsd: number
-  /** The seat's spend could not be priced. */
-  readonly metering?: 'unavailable'
+  /**
+   * "unavailable": the seat's spend could not be priced. "ceiling": it used a model without a known price, which is
+   * counted as dearer than every listed one.
+   */
+  readonly metering?: 'unavailable' | 'ceiling'
 }
 
 /** What the automatic steps did for a version. Times are milliseconds since the epoch. */

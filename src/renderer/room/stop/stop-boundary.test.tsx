@@ -138,6 +138,12 @@ describe('the dollar line', () => {
       /\$2\.04 .* \$2\.00\.Press .* \$4\.00 .*To spend no/,
     ],
     [['continue_check', 'wrap_up'], UNPRICED, [WRAP_UP], /missing price\.To spend no more/],
+    [
+      ['continue_check'],
+      { metering: 'ceiling' },
+      ['Continue'],
+      /\$2\.04 .* \$2\.00\. No price is known .*far less\.Press /,
+    ],
     [[], UNPRICED, [], /missing price\.This cannot be continued or wrapped up/],
     [
       ['continue_check'],

@@ -73,7 +73,7 @@ export function spendHoldText(
   t: Translate,
   view: QuestionView,
   version: VersionState,
-  { slot, spentUsd, capUsd }: SpendHold,
+  { slot, spentUsd, capUsd, metering }: SpendHold,
 ): string {
   const { payees, atMost } = slotSpend(view, version, slot)
   const seat = seatName(view, slot)
@@ -89,7 +89,8 @@ export function spendHoldText(
           seat,
           earlier,
         })
-  return t(atMost ? 'chat.stream.spendHoldAtMost' : 'chat.stream.spendHold', {
+  const listed = atMost ? 'spendHoldAtMost' : 'spendHold'
+  return t(`chat.stream.${metering === 'ceiling' ? 'spendHoldCeiling' : listed}`, {
     seat: spender,
     spent: spentUsd.toFixed(2),
     cap: capUsd.toFixed(2),

@@ -214,6 +214,10 @@ export const PROGRESS_TEXTS = {
       'You have reached the spend line you set, and this question is paused: {{seat}} has used at most ${{spent}} on this question, estimated at list price; the line is ${{cap}}.',
       '已到你设置的花费线，本题已暂停：{{seat}} 在本题上按公开价目估算最多花了 ${{spent}}，线是 ${{cap}}。',
     ],
+    spendHoldCeiling: [
+      'You have reached the spend line you set, and this question is paused: {{seat}} is counted at ${{spent}} on this question; the line is ${{cap}}. No price is known for this model, so it is counted as dearer than every listed one. The real cost is most likely far less.',
+      '已到你设置的花费线，本题已暂停：{{seat}} 在本题上按 ${{spent}} 计算，线是 ${{cap}}。这个型号没有已知价格，所以按比所有已列型号都贵来计算；实际花费很可能低得多。',
+    ],
     spendHoldReplaced: ['{{earlier}}, whose place {{seat}} has taken,', '{{earlier}}（现已换成 {{seat}}）'],
     spendHoldTogether: [
       '{{seat}}, together with {{earlier}} before it,',
