@@ -18,9 +18,15 @@ export const CHAT_MATERIAL_LIMITS = Object.freeze({
 
 /** What one seat call may carry in pictures. */
 export const CHAT_PICTURE_LIMITS = Object.freeze({
-  maxPictures: 6,
-  maxTotalBase64Bytes: 6 * 1024 * 1024,
+  /** The latest picture files of a question: as many as one message can bring. */
+  maxPictures: 15,
+  /** Pages of documents go only as long as a call has fewer pictures than this. */
+  maxWithPages: 6,
   maxPictureBase64Chars: 1_400_000,
+  /** What `maxPictures` of `maxPictureBase64Chars` come to, so nothing has to test it. */
+  maxTotalBase64Bytes: 21_000_000,
+  /** The number above which earlier versions refused picture files; saved questions still show such refusals. */
+  legacyPictures: 6,
 })
 
 /** "M" and a number from 1 to 9999. */

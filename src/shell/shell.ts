@@ -7,6 +7,8 @@
  * Whatever subscribes returns the function that ends the subscription. Listeners run on the main event
  * loop, in the order of subscription.
  */
+import type { Blob } from 'node:buffer'
+
 export interface Shell {
   readonly app: ShellApp
   readonly windows: ShellWindows
@@ -376,7 +378,8 @@ export interface ShellEncryption {
 export type PartitionRequest = {
   readonly method: string
   readonly headers: Readonly<Record<string, string>>
-  readonly body?: string
+  /** A blob is sent piece by piece, so that a long body never holds the event loop. */
+  readonly body?: string | Blob
   /** Ends the request, or the reading of its reply's body, with an AbortError. */
   readonly signal?: AbortSignal
   /** A redirect is always returned with its own 3xx status, never followed. */

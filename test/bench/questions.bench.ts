@@ -10,7 +10,7 @@ import { setImmediate as nextTurn, setTimeout as pause } from 'node:timers/promi
 import { createChatService } from '../../src/core/chat/service/chat-service'
 import { ChatQuestionStore } from '../../src/core/chat/store/question-store'
 import { createPictureSeat } from '../../src/core/seats/seat-factory'
-import type { VendorFetch } from '../../src/core/seats/transport/vendor-network'
+import { createDirectApiFetch } from '../../src/core/seats/transport/vendor-network'
 import { openChatDb } from '../../src/main/data/index/open-chat-db'
 import type { PhaseRow } from '../../src/shared/question/timing'
 import type { QuestionView } from '../../src/shared/question/view'
@@ -63,9 +63,7 @@ function openIndex(userData: string) {
 
 function openService(userData: string, vendors: StandInVendors) {
   const handle = openIndex(userData)
-  const toStandIn: VendorFetch = (address, request) =>
-    fetch(address.replace('https:/', vendors.origin), request)
-  const seatDeps = { keyFor: () => 'sk-bench-0123456789', fetch: toStandIn }
+  const seatDeps = { keyFor: () => 'sk-bench-0123456789', fetch: createDirectApiFetch(vendors) }
   const chat = createChatService(
     {
       userData,

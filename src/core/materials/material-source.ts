@@ -17,6 +17,6 @@ export interface MaterialSource {
   /** The pictures inside a document, in order. */
   pictures?(id: string): readonly { readonly label: string; readonly path: string }[]
   pictureBudgetTokens?(slot: SeatSlot): number
-  /** Told when the seat's vendor did not take these pictures, and the seat has answered without them. */
+  /** Told when the seat's calls go without these pictures: they cannot be sent, or its vendor did not take them. */
   picturesRefused?(slot: SeatSlot, pictures: readonly Pick<PictureCandidate, 'id' | 'label'>[]): void
 }

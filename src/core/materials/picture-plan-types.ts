@@ -1,4 +1,5 @@
 /** The pictures of one seat call: as candidates on disk, and as they leave. */
+import type { Blob } from 'node:buffer'
 
 export type PictureCandidate = {
   /** The material's id. */
@@ -14,15 +15,18 @@ export type OutgoingPicture = {
   readonly title: string
   readonly label: string | null
   readonly mediaType: 'image/png' | 'image/jpeg'
-  /** Base64 of the cleaned picture. */
-  readonly data: string
+  /** The cleaned picture in base64, kept outside the texts of the program: nothing may join it to a request. */
+  readonly data: Blob
+}
+
+export type SkippedPicture = Pick<PictureCandidate, 'id' | 'label'> & {
+  /** "no_room" says nothing against the picture itself; "oversize" and "dimensions" mean that it is too large. */
+  readonly reason: 'no_room' | 'unreadable' | 'unsupported' | 'dimensions' | 'sanitize_failed' | 'oversize'
 }
 
 export type PicturePlan = {
   readonly chosen: readonly OutgoingPicture[]
-  /** Why the call's own pictures cannot all go; no picture goes then. */
-  readonly refusal: { readonly token: string } | null
-  readonly skipped: readonly { readonly id: string; readonly reason: string }[]
+  readonly skipped: readonly SkippedPicture[]
 }
 
 export type PicturePlanDeps = {

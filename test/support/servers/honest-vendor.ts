@@ -61,7 +61,7 @@ export class HonestVendor {
     if (fate === 'unreachable') throw new SeatBridgeError('network', 'net::ERR_CONNECTION_REFUSED')
     if (fate === 'overloaded') return response(200, [data(this.failure)])
 
-    const job = this.newJob(JSON.parse(body))
+    const job = this.newJob(JSON.parse(typeof body === 'string' ? body : await body.text()))
     const cutAt = job.startedAt + this.random() * (job.endedAt - job.startedAt)
     if (fate !== 'reset') return response(200, this.stream(job, fate ?? 'whole', cutAt, signal))
     // It begins a reply as soon as it begins to work, so hardly anything can go unseen.

@@ -10,7 +10,7 @@ import { inspectMaterials } from './inspect-materials'
 import { materialImagePath, readMaterialSnapshot, readShownMaterial } from './material-files'
 import { readMaterials, writeBatch } from './read-materials'
 import type { ReadFile } from './reading'
-import { annotateMaterials, liveMaterialSource } from './seat-materials'
+import { annotateMaterials, liveMaterialSource, newToSeat } from './seat-materials'
 
 const PICTURE = pngPicture(56, 56).body
 const PROVIDERS = {
@@ -104,6 +104,23 @@ test('with more pictures than a call carries, no page of a document counts as se
   const { views } = await writeBatch([document, ...photos], given)
   const [annotated] = await annotateMaterials(views, given.directory, PROVIDERS, true)
   expect(annotated?.pictureSeats).toEqual({ A: 0 })
+})
+
+test('what a seat has seen of the earlier pictures stays as it was, and another seat has not seen them', async () => {
+  const given = options()
+  const photos = Array.from({ length: 17 }, () => read('photo.png', { image: PICTURE }))
+  const { views } = await writeBatch(photos, given)
+  const known = views.map((view, index) => ({
+    ...view,
+    imageSeats: { A: index === 0 ? 'none' : 'image' } as const,
+  }))
+  const seen = async (materials: typeof views) =>
+    (await annotateMaterials(materials, given.directory, PROVIDERS, true)).map(
+      ({ imageSeats }) => imageSeats?.A,
+    )
+  const latest = Array(15).fill('image')
+  expect(await seen(known)).toEqual(['none', 'image', ...latest])
+  expect(await seen(newToSeat(known, 'A'))).toEqual(['none', 'none', ...latest])
 })
 
 test('the pictures of a send that was never saved do not pass to the next file of that number', async () => {

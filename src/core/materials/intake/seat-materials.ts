@@ -1,6 +1,7 @@
 /** What the seats of a question receive of its materials: the port they read through, and the record of it. */
 import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
+import { CHAT_PICTURE_LIMITS } from '../../../shared/material-limits'
 import type { MaterialView } from '../../../shared/question/materials'
 import { SEAT_SLOTS, type SeatSlot } from '../../../shared/question/vocabulary'
 import type { SeatProvider } from '../../../shared/seats/seat-providers'
@@ -78,6 +79,15 @@ function withoutPicture({ chars }: MaterialView): 'text' | 'none' {
   return chars > 0 ? 'text' : 'none'
 }
 
+/** The materials as they are for a seat that takes the slot now and has seen none of them. */
+export function newToSeat(materials: readonly MaterialView[], slot: SeatSlot): readonly MaterialView[] {
+  return materials.map((material) => {
+    if (material.imageSeats === undefined) return material
+    const { [slot]: _, ...imageSeats } = material.imageSeats
+    return { ...material, imageSeats }
+  })
+}
+
 /** The views with what each seat receives of them. One whose text cannot be read stays as it is. */
 export async function annotateMaterials(
   views: readonly MaterialView[],
@@ -92,6 +102,10 @@ export async function annotateMaterials(
   const budgets = perSlot(({ model }) => seatMaterialBudgetTokens(model))
   const coverage = await runInSlices(seatCoverage(materials, budgets))
   const sent = await picturesSent(materials, directory, providers, single)
+  const photos = new Set(
+    materials.flatMap(({ id }) => (existsSync(materialImagePath(directory, id)) ? id : [])),
+  )
+  const latest = new Set([...photos].slice(-CHAT_PICTURE_LIMITS.maxPictures))
   const annotated = new Map<MaterialView, MaterialView>()
   for (const [index, { id, view, text }] of materials.entries()) {
     const seatChars = coverage[index] ?? {}
@@ -99,8 +113,12 @@ export async function annotateMaterials(
       ...view,
       seatChars,
       truncated: Object.values(seatChars).some((shown) => shown < text.length),
-      ...(existsSync(materialImagePath(directory, id)) && {
-        imageSeats: perSlot((provider) => (sendsPictures(provider) ? 'image' : withoutPicture(view))),
+      ...(photos.has(id) && {
+        imageSeats: perSlot((provider, slot) => {
+          // An earlier one went with the calls of its time, or could not.
+          if (!latest.has(id)) return view.imageSeats?.[slot] ?? withoutPicture(view)
+          return sendsPictures(provider) ? 'image' : withoutPicture(view)
+        }),
       }),
       ...(view.pictures !== undefined && {
         pictureSeats: perSlot(
@@ -135,14 +153,13 @@ async function picturesSent(
   return sent
 }
 
-/** None when the plan refuses or fails; the seat's own call meets that again and reports it. */
+/** None when the plan fails; the seat's own call meets that again and reports it. */
 export async function sentByPlan(
   candidates: readonly PictureCandidate[],
   order: readonly string[],
 ): Promise<readonly OutgoingPicture[]> {
   try {
-    const plan = await planOutgoing(candidates, { read: readFile, sanitize: stripImageMetadata, order })
-    return plan.refusal === null ? plan.chosen : []
+    return (await planOutgoing(candidates, { read: readFile, sanitize: stripImageMetadata, order })).chosen
   } catch {
     return []
   }

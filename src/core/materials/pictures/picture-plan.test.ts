@@ -9,7 +9,7 @@ import {
   pngOf,
   segment,
 } from '../../../../test/support/materials/pictures'
-import { judgePrimaryPictures, planOutgoing } from './picture-plan'
+import { planOutgoing } from './picture-plan'
 import { stripImageMetadata } from './strip-metadata'
 
 const FILES: Readonly<Record<string, Buffer>> = {
@@ -49,29 +49,29 @@ async function planOf(...written: string[]) {
 const times = (count: number, candidate: string) => Array.from({ length: count }, () => candidate)
 
 test('a picture leaves cleaned, under the type of its bytes', async () => {
-  const data = jpegOf(JPEG_FRAME, JPEG_SCAN).toString('base64')
-  expect((await planOf('M1 tagged')).chosen).toEqual([
-    { id: 'M1', title: 'M1', label: null, mediaType: 'image/jpeg', data },
-  ])
+  const { chosen } = await planOf('M1 tagged')
+  expect(chosen).toMatchObject([{ id: 'M1', title: 'M1', label: null, mediaType: 'image/jpeg' }])
+  expect(await chosen[0]?.data.text()).toBe(jpegOf(JPEG_FRAME, JPEG_SCAN).toString('base64'))
+})
+
+test('the latest pictures go, and the others only make room for them', async () => {
+  const ids = Array.from({ length: 17 }, (_, index) => `M${index + 1}`)
+  const plan = await planOf(...ids.map((id) => `${id} full`))
+  expect(plan.sent).toEqual(ids.slice(2))
+  expect(plan.skipped).toEqual(['M2', 'M1'].map((id) => ({ id, label: null, reason: 'no_room' })))
+  expect(plan.reads).toHaveLength(15)
 })
 
 test.each([
-  ['picture_too_many', times(7, 'M1 small'), 0],
-  ['picture_unreadable', ['M1 small', 'M2 locked', 'M3 small'], 2],
-  ['picture_strip_failed', ['M1 broken', 'M2 small'], 1],
-  ['picture_too_large', ['M1 over', 'M2 small'], 1],
-  ['picture_total_too_large', [...times(5, 'M1 full'), 'M2 small p1'], 5],
-])('%s refuses the call, and nothing more is read', async (token, candidates, reads) => {
-  const plan = await planOf(...candidates)
-  expect(plan).toMatchObject({ chosen: [], refusal: { token } })
-  expect(plan.reads).toHaveLength(reads)
-})
-
-test('a primary picture of an unknown kind or size is only skipped', async () => {
-  expect(await planOf('M1 text', 'M2 wide', 'M3 small')).toMatchObject({
-    refusal: null,
-    sent: ['M3'],
-    reasons: ['unsupported', 'dimensions'],
+  ['locked', 'unreadable'],
+  ['broken', 'sanitize_failed'],
+  ['over', 'oversize'],
+  ['wide', 'dimensions'],
+  ['text', 'unsupported'],
+])('a picture that is %s is left out alone', async (file, reason) => {
+  expect(await planOf('M1 small', `M2 ${file}`, 'M3 small')).toMatchObject({
+    sent: ['M1', 'M3'],
+    skipped: [{ id: 'M2', reason }],
   })
 })
 
@@ -79,24 +79,14 @@ test('the latest document gets the room first, and the pictures go in the order 
   const pages = [1, 2, 3, 4].flatMap((page) => [`M2 small old${page}`, `M3 small new${page}`])
   const plan = await planOf('M1 small', ...pages)
   expect(plan.sent).toEqual(['M1', 'old1', 'new1', 'new2', 'new3', 'new4'])
-  expect(plan.skipped).toEqual(Array(3).fill({ id: 'M2', reason: 'no_room' }))
+  expect(plan.skipped).toMatchObject(Array(3).fill({ id: 'M2', reason: 'no_room' }))
 })
 
-test('the walk over pages goes on past a bad one, and ends at the first without room', async () => {
-  const bad = ['M2 over a', 'M2 locked b', 'M2 broken c']
-  expect(await planOf(...times(4, 'M1 full'), ...bad, 'M2 small d', 'M2 full e', 'M2 small f')).toMatchObject(
-    {
-      sent: [...times(4, 'M1'), 'd'],
-      reasons: ['oversize', 'unreadable', 'sanitize_failed', 'no_room', 'no_room'],
-    },
-  )
-})
-
-test('too many outranks the fault of one file, which outranks the total', () => {
-  const nearlyFull = { count: 3, total: 6_000_000 }
-  expect(judgePrimaryPictures([400_000, 'unreadable', 200_000], nearlyFull)).toEqual({
-    refusal: 'picture_unreadable',
-    verdicts: ['picture_total_too_large', 'picture_unreadable', null],
+test('pages fill a call up to six pictures, past those that cannot go', async () => {
+  const pages = ['M2 over a', 'M2 locked b', 'M2 full c', 'M2 full d', 'M2 small e']
+  expect(await planOf(...times(4, 'M1 full'), ...pages)).toMatchObject({
+    sent: [...times(4, 'M1'), 'c', 'd'],
+    reasons: ['oversize', 'unreadable', 'no_room'],
   })
-  expect(judgePrimaryPictures(['unreadable', 1, 1, 1], nearlyFull).refusal).toBe('picture_too_many')
+  expect((await planOf(...times(7, 'M1 small'), 'M2 small a')).sent).toEqual(times(7, 'M1'))
 })

@@ -1,33 +1,45 @@
 /** Puts the pictures of a call behind the prompt, in the form of the vendor's dialect. */
+import { Blob } from 'node:buffer'
+import { randomUUID } from 'node:crypto'
 import { isRecord } from '../../../shared/basics/is-record'
 import { parseJson } from '../../../shared/basics/parse-json'
-import type { OutgoingPicture } from '../../materials/picture-plan-types'
+import type { OutgoingPicture, PicturePlan, SkippedPicture } from '../../materials/picture-plan-types'
 import { picturesLines } from '../prompt/render-request'
-import { DIRECT_MAX_BODY_BYTES, SeatBridgeError } from '../transport/seat-transport'
+import { DIRECT_MAX_BODY_BYTES, type RequestBody, SeatBridgeError } from '../transport/seat-transport'
 import type { VendorDialect } from '../vendors/vendor-api'
 
+/** A picture whose data is put in later. */
+type PlacedPicture = Pick<OutgoingPicture, 'mediaType'> & { readonly data: string }
+
 /** The request body with the pictures. Throws "bridge_request_invalid" for a body of another form. */
-export function withPicturesInBody(
-  body: string,
-  dialect: VendorDialect,
-  chosen: readonly OutgoingPicture[],
-): string {
-  const request = parseJson(body)
+export function withPicturesInBody(body: RequestBody, dialect: VendorDialect, plan: PicturePlan): Blob {
+  const request = typeof body === 'string' ? parseJson(body) : null
   if (!isRecord(request)) throw new SeatBridgeError('bridge_request_invalid')
-  const changed = JSON.stringify({
+  // No prompt can hold it, since it is made only now.
+  const place = randomUUID()
+  const pictures = plan.chosen.map(({ mediaType }) => ({ mediaType, data: place }))
+  const note = picturesNote(plan)
+  const text = JSON.stringify({
     ...request,
     ...(dialect === 'openai-responses'
-      ? { input: openAiInput(promptIn(request['input']), chosen) }
-      : { messages: withPicturesInMessage(request['messages'], chosen) }),
+      ? { input: openAiInput(promptIn(request['input']), note, pictures) }
+      : { messages: withPicturesInMessage(request['messages'], note, pictures) }),
   })
-  if (Buffer.byteLength(changed) > DIRECT_MAX_BODY_BYTES) throw new SeatBridgeError('body_too_large')
+  const [start = '', ...rest] = text.split(place)
+  const changed = new Blob([start, ...plan.chosen.flatMap(({ data }, index) => [data, rest[index] ?? ''])])
+  if (changed.size > DIRECT_MAX_BODY_BYTES) throw new SeatBridgeError('body_too_large')
   return changed
 }
 
-function withPicturesInMessage(messages: unknown, chosen: readonly OutgoingPicture[]): readonly unknown[] {
+function withPicturesInMessage(
+  messages: unknown,
+  note: string,
+  pictures: readonly PlacedPicture[],
+): readonly unknown[] {
   const [first, ...others] = Array.isArray(messages) ? messages : []
   if (!isRecord(first) || first['role'] !== 'user') throw new SeatBridgeError('bridge_request_invalid')
-  return [{ ...first, content: anthropicContent(blocksOf(first['content'], 'text'), chosen) }, ...others]
+  const content = anthropicContent(blocksOf(first['content'], 'text'), note, pictures)
+  return [{ ...first, content }, ...others]
 }
 
 /** In the OpenAI dialect a text can stand for the whole turn. */
@@ -43,25 +55,25 @@ function blocksOf(content: unknown, type: string): readonly unknown[] {
   return content
 }
 
-export function anthropicContent(prompt: readonly unknown[], chosen: readonly OutgoingPicture[]) {
+function anthropicContent(prompt: readonly unknown[], note: string, pictures: readonly PlacedPicture[]) {
   return [
     ...prompt,
-    { type: 'text', text: picturesNote(chosen) },
-    ...chosen.map(({ mediaType, data }) => ({
+    { type: 'text', text: note },
+    ...pictures.map(({ mediaType, data }) => ({
       type: 'image',
       source: { type: 'base64', media_type: mediaType, data },
     })),
   ]
 }
 
-export function openAiInput(prompt: readonly unknown[], chosen: readonly OutgoingPicture[]) {
+function openAiInput(prompt: readonly unknown[], note: string, pictures: readonly PlacedPicture[]) {
   return [
     {
       role: 'user',
       content: [
         ...prompt,
-        { type: 'input_text', text: picturesNote(chosen) },
-        ...chosen.map(({ mediaType, data }) => ({
+        { type: 'input_text', text: note },
+        ...pictures.map(({ mediaType, data }) => ({
           type: 'input_image',
           detail: 'auto',
           image_url: `data:${mediaType};base64,${data}`,
@@ -71,7 +83,34 @@ export function openAiInput(prompt: readonly unknown[], chosen: readonly Outgoin
   ]
 }
 
-/** Tells the model which picture is which: the lines of a prompt without the empty one that ends them there. */
-export function picturesNote(chosen: readonly OutgoingPicture[]): string {
-  return picturesLines(chosen).slice(0, -1).join('\n')
+/** The materials that are pictures and do not go with the call. */
+export function leftOut({ skipped }: PicturePlan): {
+  /** They made room for later ones, and went with the calls of earlier messages. */
+  readonly earlier: readonly SkippedPicture[]
+  /** Something is wrong with them. */
+  readonly unfit: readonly SkippedPicture[]
+} {
+  const own = skipped.filter(({ label }) => label === null)
+  return {
+    earlier: own.filter(({ reason }) => reason === 'no_room').reverse(),
+    unfit: own.filter(({ reason }) => reason !== 'no_room').reverse(),
+  }
+}
+
+/** Tells the model which picture is which, and which it is not shown; empty when there is none of either. */
+export function picturesNote(plan: PicturePlan): string {
+  const { earlier, unfit } = leftOut(plan)
+  const ids = (pictures: readonly SkippedPicture[]) => pictures.map(({ id }) => id).join(', ')
+  return [
+    // In a prompt an empty line ends them.
+    ...picturesLines(plan.chosen).slice(0, -1),
+    ...(earlier.length === 0
+      ? []
+      : [
+          `EARLIER PICTURES (no longer attached; what earlier answers say of them was written in view of them): ${ids(earlier)}`,
+        ]),
+    ...(unfit.length === 0
+      ? []
+      : [`PICTURES THAT CANNOT BE SHOWN (do not guess what is in them): ${ids(unfit)}`]),
+  ].join('\n')
 }

@@ -4,6 +4,7 @@ import type { SeatRequest } from '../../chat/seat-request'
 import type { PictureCandidate, PicturePlan, PicturePlanDeps } from '../../materials/picture-plan-types'
 import { ApiSeat, type ApiSeatConfig, type SeatSender } from '../api-seat'
 import { SeatFailure } from '../seat-failure'
+import { leftOut } from './picture-body'
 import { pictureModelAllowed, pictureModelVerified } from './picture-models'
 import { type PictureFallback, type PictureState, picturesTransport } from './picture-transport'
 import { pictureMaterials } from './pictures'
@@ -26,7 +27,7 @@ export type PictureSeatOptions = {
 }
 
 /** The plan of a call without pictures. */
-const NO_PICTURES: PicturePlan = Object.freeze({ chosen: [], refusal: null, skipped: [] })
+const NO_PICTURES: PicturePlan = Object.freeze({ chosen: [], skipped: [] })
 
 export class PictureApiSeat extends ApiSeat {
   constructor(
@@ -39,6 +40,8 @@ export class PictureApiSeat extends ApiSeat {
   protected override async senderFor(request: SeatRequest): Promise<SeatSender> {
     const state = await this.stateFor(request)
     const { vendor, model, transport, materials, now, after } = this.config
+    const { unfit } = leftOut(state.plan)
+    if (unfit.length > 0) materials?.picturesRefused?.(request.slot, unfit)
     const { dialect } = this.setup.endpoint
     const { refusalBodyMs } = this.setup.timeouts
     const onFallback = (fallback: PictureFallback) => {
@@ -49,7 +52,7 @@ export class PictureApiSeat extends ApiSeat {
     return { transport: picturesTransport(transport, sender, state), pictures: state.plan.chosen.length }
   }
 
-  /** What goes with the call. Throws a `SeatFailure` when a model that reads pictures cannot be sent them all. */
+  /** What goes with the call. Throws a `SeatFailure` when that cannot be told for a model that reads pictures. */
   async stateFor(request: SeatRequest): Promise<PictureState> {
     const { vendor, model, materials, now = Date.now } = this.config
     const trial = !pictureModelVerified(vendor, model)
@@ -57,22 +60,19 @@ export class PictureApiSeat extends ApiSeat {
     const { pictures, read = readFile } = this.options
     if (pictures === undefined || !materials || !pictureModelAllowed(vendor, model, now())) return textOnly
 
-    let plan: PicturePlan
     try {
       const reader = { vendor, access: 'api', model } as const
       const candidates = pictureMaterials(request, materials, reader, pictures.pictureTokens)
       if (candidates.length === 0) return textOnly
-      plan = await pictures.planOutgoing(candidates, {
+      const plan = await pictures.planOutgoing(candidates, {
         read,
         sanitize: pictures.stripImageMetadata,
         order: request.snapshot.materials.map((material) => material.id),
       })
+      return { plan, trial, degraded: false }
     } catch {
       if (trial) return textOnly
       throw new SeatFailure('failed', 'picture_plan_failed', { retryable: false })
     }
-    if (plan.refusal === null) return { plan, trial, degraded: false }
-    if (trial) return textOnly
-    throw new SeatFailure('failed', plan.refusal.token, { retryable: false })
   }
 }

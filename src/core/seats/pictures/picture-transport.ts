@@ -4,7 +4,7 @@ import type { After } from '../../tasks/after'
 import { boundedRefusalText } from '../call/refusal-text'
 import type { SeatTransport } from '../transport/seat-transport'
 import type { VendorDialect } from '../vendors/vendor-api'
-import { withPicturesInBody } from './picture-body'
+import { picturesNote, withPicturesInBody } from './picture-body'
 import { rememberNoImages } from './picture-models'
 import { imageRefusalCandidate } from './picture-refusal'
 
@@ -42,12 +42,12 @@ export function picturesTransport(
   const { dialect, vendor, model, refusalBodyMs, onFallback, now = Date.now, after } = sender
 
   return async (request, options) => {
-    const { chosen } = state.plan
-    if (state.degraded || chosen.length === 0) return inner(request, options)
+    const { plan } = state
+    if (state.degraded || picturesNote(plan) === '') return inner(request, options)
 
-    const body = withPicturesInBody(request.body, dialect, chosen)
+    const body = withPicturesInBody(request.body, dialect, plan)
     const response = await inner({ ...request, body }, options)
-    if (response.status !== 400) return response
+    if (response.status !== 400 || plan.chosen.length === 0) return response
     const text = await boundedRefusalText(response, refusalBodyMs, after)
     if (options.signal.aborted || !imageRefusalCandidate(response.status, text)) {
       // The body can be read only once.

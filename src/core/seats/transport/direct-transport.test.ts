@@ -1,3 +1,4 @@
+import { Blob } from 'node:buffer'
 import { expect, test } from 'vitest'
 import type { VendorEndpoint } from '../vendors/vendor-api'
 import {
@@ -7,6 +8,7 @@ import {
   mediaTypeOf,
   retryAfterMsOf,
 } from './direct-transport'
+import type { SeatTransportRequest } from './seat-transport'
 
 const ENDPOINT: VendorEndpoint = {
   base: 'https://api.acme.example//',
@@ -35,7 +37,7 @@ function transport(reply: () => Response | Promise<Response>, deps: Partial<Dire
   return {
     sent,
     keysRead: () => keysRead,
-    send: (request = REQUEST) => send(request, { signal: control.signal }),
+    send: (request: SeatTransportRequest = REQUEST) => send(request, { signal: control.signal }),
   }
 }
 
@@ -59,6 +61,7 @@ test.each([
   ['an inherited name', { ...REQUEST, provider: 'constructor' }, {}, 'provider_not_allowed'],
   ['another path', { ...REQUEST, path: '/v1/files' }, {}, 'path_not_allowed'],
   ['one byte too much', { ...REQUEST, body: '"é"' }, { maxBodyBytes: 3 }, 'body_too_large'],
+  ['one in pieces', { ...REQUEST, body: new Blob(['"', 'é"']) }, { maxBodyBytes: 3 }, 'body_too_large'],
   [
     'a plain address',
     REQUEST,

@@ -2,6 +2,7 @@
  * The one place where an API key meets a request. Everything about the request is held against the endpoint
  * table before the key is read, and nothing that comes back is followed to another address.
  */
+import { Blob } from 'node:buffer'
 import { ownValue } from '../../../shared/basics/own-value'
 import { parseUrl } from '../../../shared/basics/parse-url'
 import { LOOPBACK_HOSTS } from '../../../shared/web-addresses'
@@ -11,6 +12,7 @@ import { boundedText, decoded } from '../stream/reply-body'
 import type { VendorEndpoint } from '../vendors/vendor-api'
 import { createLeakGuard } from './leak-guard'
 import {
+  bodyBytes,
   DIRECT_MAX_BODY_BYTES,
   MEDIA_TYPES,
   type MediaType,
@@ -37,7 +39,8 @@ export function createDirectTransport(deps: DirectTransportDeps): SeatTransport 
   const { endpoints, keyFor, fetch, maxBodyBytes = DIRECT_MAX_BODY_BYTES, now = Date.now } = deps
 
   return async ({ provider, path, body }, { signal }) => {
-    if ([provider, path, body].some((field) => typeof field !== 'string')) {
+    const isBody = typeof body === 'string' || body instanceof Blob
+    if (!isBody || [provider, path].some((field) => typeof field !== 'string')) {
       throw new SeatBridgeError('bridge_request_invalid')
     }
     const endpoint = ownValue(endpoints, provider)
@@ -45,7 +48,7 @@ export function createDirectTransport(deps: DirectTransportDeps): SeatTransport 
       throw new SeatBridgeError('provider_not_allowed')
     }
     if (path !== endpoint.path) throw new SeatBridgeError('path_not_allowed')
-    if (Buffer.byteLength(body) > maxBodyBytes) throw new SeatBridgeError('body_too_large')
+    if (bodyBytes(body) > maxBodyBytes) throw new SeatBridgeError('body_too_large')
     const key = (await keyFor(provider))?.trim() ?? ''
     if (key === '') throw new SeatBridgeError('key_missing')
     if (!HEADER_VALUE.test(key)) throw new SeatBridgeError('key_malformed')

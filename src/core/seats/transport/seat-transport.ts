@@ -1,12 +1,19 @@
 /** How a seat sends one request. Behind this function the key is added, and the seat never sees it. */
+import type { Blob } from 'node:buffer'
 import type { LeakGuard } from './leak-guard'
 
 export type SeatTransportRequest = {
   /** The vendor whose endpoint and key are used. */
   readonly provider: string
   readonly path: string
-  /** JSON text. */
-  readonly body: string
+  readonly body: RequestBody
+}
+
+/** JSON text. A long one is a blob: made into one text, it would hold the event loop. It can be sent again. */
+export type RequestBody = string | Blob
+
+export function bodyBytes(body: RequestBody): number {
+  return typeof body === 'string' ? Buffer.byteLength(body) : body.size
 }
 
 export type SeatTransportResponse = {
@@ -56,4 +63,4 @@ export class SeatBridgeError extends Error {
 }
 
 /** The largest request body, in bytes of its UTF-8 form. */
-export const DIRECT_MAX_BODY_BYTES = 8 * 1024 * 1024
+export const DIRECT_MAX_BODY_BYTES = 28 * 1024 * 1024

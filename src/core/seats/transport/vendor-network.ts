@@ -3,11 +3,12 @@
  * or stored credential is sent or kept.
  */
 import { isAbort } from '../call/abort'
+import type { RequestBody } from './seat-transport'
 
 export type VendorRequest = {
   readonly method: string
   readonly headers: Readonly<Record<string, string>>
-  readonly body?: string
+  readonly body?: RequestBody
   readonly signal?: AbortSignal
 }
 

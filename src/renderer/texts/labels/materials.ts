@@ -81,7 +81,7 @@ export function materialReason(t: Translate, reason: string | null | undefined, 
     case 'total_too_large':
       return t('chat.material.reason.totalTooLarge', overLimit(CHAT_MATERIAL_LIMITS.legacyTotalBytes))
     case 'picture_too_many':
-      return t('chat.material.reason.pictureTooMany', { max: CHAT_PICTURE_LIMITS.maxPictures })
+      return t('chat.material.reason.pictureTooMany', { max: CHAT_PICTURE_LIMITS.legacyPictures })
     default: {
       const keys = isMac() ? PLAIN_REASON_KEYS : REASON_KEYS_ELSEWHERE
       const key = ownValue<(typeof keys)[keyof typeof keys]>(keys, reason ?? '')

@@ -1,3 +1,4 @@
+import { Blob } from 'node:buffer'
 import { once } from 'node:events'
 import { createServer, type IncomingMessage, type RequestListener, type ServerResponse } from 'node:http'
 import { createServer as createSecureServer } from 'node:https'
@@ -59,6 +60,22 @@ test('a reply arrives piece by piece, and cancelling its body closes the connect
   await reader?.cancel()
   await closed
   expect(reply.writableFinished).toBe(false)
+})
+
+test('a long body arrives whole, with its length told, as often as it is sent', async () => {
+  const seen: unknown[] = []
+  const origin = await serve(async (asked, reply) => {
+    const bytes = Buffer.concat(await asked.toArray())
+    seen.push([asked.headers['content-length'], bytes.equals(whole)])
+    reply.writeHead(seen.length === 1 ? 503 : 200).end()
+  })
+  const pieces = ['{"a":"é', 'b'.repeat(3_000_000), '"}']
+  const whole = Buffer.from(pieces.join(''))
+  const body = new Blob([pieces[0] ?? '', new Blob(pieces.slice(1))])
+  const partition = direct()
+  for (const status of [503, 200])
+    expect(await partition.fetch(origin, request({ body }))).toMatchObject({ status })
+  expect(seen).toEqual(Array(2).fill([String(whole.length), true]))
 })
 
 test('a redirect comes back as it is, and a cookie is not kept', async () => {

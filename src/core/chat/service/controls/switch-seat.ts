@@ -2,7 +2,7 @@
 import { otherSlot, type SeatSlot } from '../../../../shared/question/vocabulary'
 import { latestFailure } from '../../../../shared/rules/seat-failures'
 import type { SeatProvider } from '../../../../shared/seats/seat-providers'
-import { annotateMaterials } from '../../../materials/intake/seat-materials'
+import { annotateMaterials, newToSeat } from '../../../materials/intake/seat-materials'
 import type { ChatSeat } from '../../../seats/chat-seat'
 import { assertRunnable, assertSwitchable, namedSeat, type ResolvedSeat } from '../../../seats/seat-choices'
 import { type LiveQuestion, type RunState, type Seating, seatingOf } from '../live/live-question'
@@ -34,7 +34,12 @@ export function switchSeat(
 
     const resolved = namedSeat(wanted, service.deps)
     const seating = single ? seatingOf(resolved) : withSeat(live, slot, resolved)
-    const materials = await annotateMaterials(live.materials, live.directory, seating.providers, single)
+    const materials = await annotateMaterials(
+      newToSeat(live.materials, slot),
+      live.directory,
+      seating.providers,
+      single,
+    )
     service.assertMayRun(questionId, live)
     const seatSwitches = live.seatSwitches.concat({
       slot,
