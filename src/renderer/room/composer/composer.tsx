@@ -12,6 +12,7 @@ import { useTranslation } from '../../texts/i18n'
 import type { ComposerState, TopbarSeats } from '../shown-question'
 import { useSelectionChange } from '../use-selection'
 import type { DropNote, MaterialPreviews } from './attachments'
+import { useFieldText } from './field-text'
 import { DropNotice, MaterialList } from './material-list'
 import { NoKeyHint, OfflineNote, RefusalNotice, usePasteNote } from './notes'
 import './composer.css'
@@ -49,7 +50,8 @@ export function ChatComposer(props: ComposerProps) {
   const { t } = useTranslation()
   const field = useRef<HTMLTextAreaElement>(null)
   const paste = usePasteNote()
-  const typed = useStore(text)
+  const isBlank = useStore(text, (typed) => typed.trim() === '')
+  useFieldText(field, text)
 
   useEffect(() => {
     if (forNewQuestion) field.current?.focus()
@@ -60,11 +62,10 @@ export function ChatComposer(props: ComposerProps) {
   })
 
   const closed = state === 'closed'
-  const message = typed.trim()
-  const canSend = message !== '' && !busy && !blocked && !closed
+  const canSend = !isBlank && !busy && !blocked && !closed
 
   function send(): void {
-    if (canSend) props.onSend(message)
+    if (canSend) props.onSend(text.getState().trim())
   }
 
   function sendOnEnter(event: KeyboardEvent): void {
@@ -114,7 +115,6 @@ export function ChatComposer(props: ComposerProps) {
             `chat.composer.placeholder.${single && state === 'running' ? 'runningSingle' : state}`,
           )}
           disabled={closed}
-          value={typed}
           onChange={(event) => text.setState(event.target.value)}
           onKeyDown={sendOnEnter}
           onPaste={paste.onPaste}
