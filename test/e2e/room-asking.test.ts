@@ -75,6 +75,63 @@ test.each(['Quick', 'Single', 'Deep'] as const)(
   },
 )
 
+test('a new question has nothing to scroll', async () => {
+  await room.newQuestion()
+  const hidden = ({ scrollHeight, clientHeight }: Element) => scrollHeight - clientHeight
+  expect(await room.stream.evaluate(hidden)).toBe(0)
+})
+
+test('undo takes back more than a letter, and brings back nothing that was sent or typed for another question', async () => {
+  const { keyboard } = run.page
+  /** The browser may take what was typed together in two or three steps. */
+  const press = async (keys: string) => {
+    for (let times = 0; times < 3; times += 1) await keyboard.press(keys)
+    return await room.field.inputValue()
+  }
+  const undo = () => press('ControlOrMeta+z')
+  const redo = () => press('ControlOrMeta+Shift+z')
+  const hold = script.hold({ slot: 'A', phase: 'initial', times: 1 })
+
+  await room.newQuestion()
+  await room.field.click()
+  await keyboard.type('Is green tea healthy?')
+  expect([await undo(), await redo()]).toEqual(['', 'Is green tea healthy?'])
+  const session = await run.page.context().newCDPSession(run.page)
+  for (const text of ['n', 'ni', '你好']) {
+    await session.send('Input.imeSetComposition', {
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+    })
+  }
+  await session.send('Input.insertText', { text: '你好' })
+  await entryIn(room.field).toBe('Is green tea healthy?你好')
+  await keyboard.press('ControlOrMeta+z')
+  await entryIn(room.field).toBe('Is green tea healthy?')
+
+  await room.submit()
+  await room.stream.locator('.bubble').waitFor()
+  await entryIn(room.field).toBe('')
+  await hasFocus(room.field).toBe(true)
+  expect([await undo(), await redo()]).toEqual(['', ''])
+
+  await keyboard.type('And black tea?')
+  await room.newQuestion()
+  await hasFocus(room.field).toBe(true)
+  expect([await undo(), await redo()]).toEqual(['', ''])
+  await run.page
+    .getByRole('complementary')
+    .getByRole('button', { name: 'Is green tea healthy?' })
+    .first()
+    .click()
+  await entryIn(room.field).toBe('And black tea?')
+  await room.field.focus()
+  expect([await undo(), await redo()]).toEqual(['And black tea?', 'And black tea?'])
+  await room.field.clear()
+  hold.open()
+  await room.answered()
+})
+
 test('a cite of the reply shows its source beside it, in a narrow window in the drawer, and the text stays', async () => {
   const reply = room.card.locator('.answer-page')
   const cite = (n: number) => reply.getByRole('button', { name: `Open source ${n}` }).first()

@@ -9,6 +9,7 @@ import type { ChatListState } from '../../state/chat-list-store'
 import type { ChatQuestionState } from '../../state/question/chat-question'
 import { useTranslation } from '../../texts/i18n'
 import { Contained } from '../contained'
+import { unreadableReason } from '../shown-question'
 import type { StreamProps } from './chat-stream'
 import { EmptyRoom } from './empty-room'
 import { useWayOn } from './use-way-on'
@@ -49,7 +50,7 @@ export function StreamArea({ question, single, hasBegun, ...rest }: StreamAreaPr
           )}
         </div>
       )}
-      <i className="chat-stream__room" />
+      {view !== null && unreadableReason(view) === null && <i className="chat-stream__room" />}
       <i className="chat-stream__ground" />
     </div>
   )
