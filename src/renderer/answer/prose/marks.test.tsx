@@ -26,11 +26,13 @@ it.each([
   'Call f(*args, **kwargs) or g(**options)',
   'Match src/**/*.ts, **/*.js and *.jpg,*.png',
   '2 * 3 * 4 = 24 in ~/sums, not ~/old',
+  'P*(1+r)**n, a**b**c and base**rate**2',
 ])('keeps %s whole', (written) => expect(readingsOf(written)).toEqual(Array(4).fill(written)))
 
 it.each([
   [String.raw`\*args, \$5, snake\_case and 2 \* 3`, '*args, $5, snake_case and 2 * 3'],
   [String.raw`把C:\new，和\*一起`, String.raw`把C:\new，和*一起`],
   [String.raw`**C:\Users\** and **__init__**, *not* ~~old~~`, String.raw`C:\Users\ and __init__, not old`],
+  ['M**ei**ose, station**e**ry, un**happy** and **S**tart', 'Meiose, stationery, unhappy and Start'],
   ['R&amp;D in `a_b` (**now**)', 'R&D in a_b (now)'],
 ])('reads the marks of %s', (written, read) => expect(readingsOf(written)).toEqual(Array(4).fill(read)))

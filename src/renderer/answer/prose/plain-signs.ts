@@ -6,6 +6,10 @@
 /** As in "P*r*(1+r)**n" or "3万*12*2年". */
 const FACTOR = /(?<=[\p{L}\p{N})%])\*(?=[\dA-Za-z(])|(?<=[\dA-Za-z)])\*\*(?=[\dA-Za-z(])/uy
 
+/** The bold part of a word, as in "M**ei**ose" or "station**e**ry". "a**b**c" and "base**rate**2" are sums. */
+const PART_OF_WORD =
+  /(?<=\p{L})\*\*(?=\p{L}{2,}\*\*(?![\d(-])|\p{L}\*\*\p{L}{2})|(?<=\p{L}{2})\*\*(?=\p{L}\*\*(?![\d(-]))/uy
+
 /** As in "*.jpg,*.png" or "src\**\*.ts". */
 const WILDCARD = /(?<![\p{L}\p{N}*])\*(?=\.\w)|(?<=[\\/])\*\*?(?=[\\/])|\*\*(?=[\\/]\*)/uy
 
@@ -19,7 +23,8 @@ const IN_PATH = ((word, sign) => new RegExp(`(?<=(?:${sign})${word})|(?=${word}(
   String.raw`\b[A-Za-z]:(?=\\)|\\[\p{L}\p{N}\\]`,
 )
 
-export const isFactor = (text: string, index: number) => standsAt(FACTOR, text, index)
+export const isFactor = (text: string, index: number) =>
+  standsAt(FACTOR, text, index) && !standsAt(PART_OF_WORD, text, index)
 
 export const isWildcard = (text: string, index: number) => standsAt(WILDCARD, text, index)
 
