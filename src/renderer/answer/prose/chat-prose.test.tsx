@@ -22,11 +22,22 @@ const shapeOf = (node: ReactNode) =>
 it.each([
   ['1) Freezing', 'Yes.', 'is-numbered', '<b>1) Freezing:</b> Yes.'],
   ['It keeps well.', 'For a month.', '', '<b>It keeps well.</b> For a month.'],
-  ['2) 保存多久', '一个月。', 'is-numbered', '<b>2) 保存多久：</b>一个月。'],
+  ['2) 保存多久', '一个月。', 'is-numbered', '<b><span>2) 保存多久：</span></b><span>一个月。</span>'],
 ])('the point %j reads as one text', (heading, text, look, drawn) => {
   const point = <SummaryText summary={{ lead: 'Yes.', points: [{ heading, text }] }} />
   expect(shapeOf(point)).toContain(`<li>${drawn}</li>`)
   expect(renderToStaticMarkup(point)).toContain(`"chat-verdict__points${look && ` ${look}`}"`)
+})
+
+it.each([
+  ['I don’t', 'I don’t', '<div lang="en"'],
+  ['他说“好”', '<span lang="zh">他说“好”</span>', '<div lang="zh"'],
+  ['An em dash is “破折号” in Chinese', 'An em dash is “破折号” in Chinese', '<div lang="en"'],
+  ['用 React 的 useEffect', '<span lang="zh">用 React 的 useEffect</span>', '<div lang="zh"'],
+  ['“42”', '“42”', '<div class'],
+])('%s is set in the marks of its own language, whatever the window’s', (text, line, whole) => {
+  expect(renderToStaticMarkup(inline(text))).toBe(line)
+  expect(renderToStaticMarkup(<ChatProse text={text} />)).toContain(whole)
 })
 
 describe('a line', () => {

@@ -1,5 +1,6 @@
 /** A whole text of a model. One line has a small grammar of its own; several lines are Markdown. */
 import { inOrder } from '../../controls/in-order'
+import { writtenIn } from '../../texts/written-in'
 import { hasOneLine, type ProseLine, readLine } from './blocks'
 import { inline, type ProseProps, type RenderCite } from './inline'
 import { MarkdownProse } from './markdown-prose'
@@ -8,7 +9,7 @@ import './prose.css'
 export function ChatProse(props: ProseProps) {
   const { text, renderCite } = props
   return (
-    <div className="chat-prose">
+    <div lang={writtenIn(text)} className="chat-prose">
       {hasOneLine(text) && !text.trimStart().startsWith('>') ? (
         drawLine(readLine(text), renderCite)
       ) : (

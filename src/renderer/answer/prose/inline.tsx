@@ -1,7 +1,9 @@
 /** A line of a model's text: bold, emphasis, code, links and cites are drawn, and all else is text. */
-import type { ReactNode } from 'react'
+import type { ComponentProps, ReactNode } from 'react'
 import { inOrder } from '../../controls/in-order'
 import { BARE_URL, citeText, splitCites, trimBareUrl } from '../../selectors/sources/links'
+import { useLanguage } from '../../texts/i18n'
+import { writtenIn } from '../../texts/written-in'
 import { ChatProseLink } from '../sources/chat-link'
 import { type MarkdownNode, readMarks } from './markdown'
 import './prose.css'
@@ -11,8 +13,15 @@ export type RenderCite = (sourceId: string) => ReactNode
 export type ProseProps = { readonly text: string; readonly renderCite?: RenderCite }
 
 /** Without `renderCite` a cite reads as its number in brackets, or stays as written when `cites` is off. */
-export function inline(text: string, cites = true, renderCite?: RenderCite): ReactNode[] {
-  return drawMarks(readMarks(text), renderCite ?? (cites ? citeText : (id) => `[${id}]`))
+export function inline(text: string, cites = true, renderCite?: RenderCite): ReactNode {
+  const drawn = drawMarks(readMarks(text), renderCite ?? (cites ? citeText : (id) => `[${id}]`))
+  return <Written lang={writtenIn(text)}>{drawn}</Written>
+}
+
+/** Marks a text that is not in the window's language. */
+function Written({ lang, children }: Pick<ComponentProps<'span'>, 'lang' | 'children'>) {
+  const language = useLanguage()
+  return lang === undefined || lang === language ? children : <span lang={lang}>{children}</span>
 }
 
 export function drawMarks(nodes: readonly MarkdownNode[], renderCite: RenderCite = citeText): ReactNode[] {

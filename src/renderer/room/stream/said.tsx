@@ -6,10 +6,11 @@ import { inOrder } from '../../controls/in-order'
 import { useLanguage, useTranslation } from '../../texts/i18n'
 import { clock } from '../../texts/labels/figures'
 import { materialNotes, materialReason } from '../../texts/labels/materials'
+import { writtenIn } from '../../texts/written-in'
 
 export function Bubble({ text }: { readonly text: string }) {
   return (
-    <p className="bubble" dir="auto">
+    <p className="bubble" dir="auto" lang={writtenIn(text)}>
       {text}
     </p>
   )

@@ -9,6 +9,7 @@ import { Segments } from '../../controls/segments'
 import { Switch } from '../../controls/switch'
 import { useTranslation } from '../../texts/i18n'
 import { tierName } from '../../texts/labels/progress'
+import { writtenIn } from '../../texts/written-in'
 import type { TopbarSeats } from '../shown-question'
 import { SeatPair } from './seat-pair'
 import './top-bar.css'
@@ -47,7 +48,7 @@ export function ChatTopbar(props: TopbarProps) {
   return (
     <header className={classNames('chat-topbar', narrow && 'chat-topbar--two', running && 'is-running')}>
       <div className="chat-topbar__heading">
-        <h1 className="truncate" title={title} dir="auto">
+        <h1 className="truncate" title={title} dir="auto" lang={writtenIn(title)}>
           {title}
         </h1>
         {hint !== null && (
