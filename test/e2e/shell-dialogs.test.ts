@@ -19,7 +19,7 @@ let driven: DrivenShell
 const clicked: string[] = []
 
 beforeAll(async () => {
-  driven = await startDrivenShell({ body: '<textarea id="text">one</textarea>' }, (shell) => {
+  driven = await startDrivenShell({ body: '<textarea id="text">one</textarea><p>two</p>' }, (shell) => {
     shell.menu.setApplicationMenu([
       {
         label: 'Driven',
@@ -35,7 +35,13 @@ beforeAll(async () => {
           },
         ],
       },
-      { label: 'Edit', items: [{ type: 'role', role: 'selectAll', label: 'Select All' }] },
+      {
+        label: 'Edit',
+        items: [
+          { type: 'role', role: 'selectAll', label: 'Select All' },
+          { type: 'role', role: 'paste', label: 'Paste' },
+        ],
+      },
     ])
   })
 })
@@ -159,6 +165,18 @@ test('the open panel is the file chooser of the browser, which a driver can answ
   })
   await driven.driver.chooseFiles([a, b])
   expect(await chosen).toEqual({ canceled: false, filePaths: [a, b] })
+})
+
+test('a right click on selected text offers nothing that would change it, as one in a field does', async () => {
+  const offered = async (element: string) => {
+    await driven.page.click(element, { button: 'right' })
+    await expect.poll(() => driven.driver.shows('Select All')).toBe(true)
+    const canPaste = await driven.driver.shows('Paste')
+    await driven.page.keyboard.press('Escape')
+    return canPaste
+  }
+  await driven.page.dblclick('p')
+  expect([await offered('p'), await offered('#text')]).toEqual([false, true])
 })
 
 test('menu items answer to clicks, to the keyboard and to their shortcuts, and follow the page’s language', async () => {

@@ -14,7 +14,7 @@ type Role = {
   readonly macShortcut?: string
   /** The browser does it by itself when the keys are pressed. */
   readonly nativeKeys?: true
-  readonly edits?: true
+  readonly edits?: 'field' | 'text'
   run(window: ChromiumWindow, ports: RolePorts): void
 }
 
@@ -32,9 +32,9 @@ const ROLES: Readonly<Record<MenuRole, Role | null>> = {
   undo: editing('undo', 'CmdOrCtrl+Z'),
   redo: editing('redo', 'CmdOrCtrl+Shift+Z'),
   cut: editing('cut', 'CmdOrCtrl+X'),
-  copy: editing('copy', 'CmdOrCtrl+C'),
+  copy: editing('copy', 'CmdOrCtrl+C', 'text'),
   paste: editing('paste', 'CmdOrCtrl+V'),
-  selectAll: editing('selectAll', 'CmdOrCtrl+A'),
+  selectAll: editing('selectAll', 'CmdOrCtrl+A', 'text'),
   reload: { shortcut: 'CmdOrCtrl+R', run: (window) => window.reload(false) },
   forceReload: { shortcut: 'CmdOrCtrl+Shift+R', run: (window) => window.reload(true) },
   toggleDevTools: {
@@ -59,11 +59,11 @@ const ROLES: Readonly<Record<MenuRole, Role | null>> = {
   front: { run: (window) => window.focus() },
 }
 
-function editing(command: string, shortcut: string): Role {
+function editing(command: string, shortcut: string, edits: Role['edits'] = 'field'): Role {
   return {
     shortcut,
     nativeKeys: true,
-    edits: true,
+    edits,
     run: (window) =>
       window.withPage(({ page }) => {
         page.tell('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] })

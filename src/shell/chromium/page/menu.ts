@@ -7,8 +7,8 @@ export type MenuView = {
   show(menus: readonly ShownMenu[]): void
   /** Chooses the item with these keys; false when there is none. */
   press(event: KeyboardEvent): boolean
-  /** Offers the editing items at a point of the page. */
-  openContext(x: number, y: number): void
+  /** Offers the editing items at a point of the page. What changes a text is offered in a field only. */
+  openContext(x: number, y: number, inField: boolean): void
 }
 
 export function createMenuView(surface: Surface, choose: (place: ItemPlace) => void): MenuView {
@@ -195,12 +195,11 @@ export function createMenuView(surface: Surface, choose: (place: ItemPlace) => v
       }
       return false
     },
-    openContext(x, y) {
+    openContext(x, y, inField) {
+      const isOffered = (shown: ShownItem) =>
+        shown.kind === 'command' && (inField ? shown.edits !== undefined : shown.edits === 'text')
       const edits = menus.flatMap(({ items }, menu) =>
-        items.flatMap((shown, at) => {
-          const offered = shown.kind === 'command' && shown.edits ? item(shown, { menu, item: at }) : null
-          return offered ?? []
-        }),
+        items.flatMap((shown, at) => (isOffered(shown) && item(shown, { menu, item: at })) || []),
       )
       if (edits.length === 0) return
       const popup = element('div', { role: 'menu', className: 'popup menu' }, ...edits)

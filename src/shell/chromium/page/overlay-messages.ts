@@ -23,8 +23,8 @@ export type ShownItem =
       readonly shortcutText?: string
       /** The browser does it by itself when the keys are pressed. */
       readonly nativeKeys?: true
-      /** Also offered where the user opens a context menu. */
-      readonly edits?: true
+      /** Also offered where the user opens a context menu: in a field, or on any selected text. */
+      readonly edits?: 'field' | 'text'
     }
 
 export type ShownMenu = { readonly label: string; readonly items: readonly ShownItem[] }

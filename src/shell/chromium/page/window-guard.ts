@@ -64,9 +64,8 @@ export function guardWindow(surface: Surface, menu: MenuView, send: (message: Fr
     const isFree = !event.defaultPrevented
     event.preventDefault()
     const hasSelection = getSelection()?.isCollapsed === false
-    if (isFree && (hasSelection || isEditable(event.composedPath()[0]))) {
-      menu.openContext(event.clientX, event.clientY)
-    }
+    const inField = isEditable(event.composedPath()[0])
+    if (isFree && (hasSelection || inField)) menu.openContext(event.clientX, event.clientY, inField)
   })
 
   const onDrag = (event: DragEvent) => {
