@@ -18,8 +18,17 @@ const CREDENTIAL_NAMES: ReadonlySet<string> = new Set([
 /** Folders that tools fill, with far more files than the project around them has. */
 const FILLED_BY_TOOLS = ['node_modules', '__pycache__']
 
-/** As they stand in the archive, but for those that must not take the room of the others. */
-export function inReadingOrder(members: readonly ZipEntry[]): readonly ZipEntry[] {
+/** What a Mac adds to the user's files. */
+const ADDED_BY_MAC = ['__MACOSX', '.DS_Store']
+
+/**
+ * The user's files as they stand in the archive, but for those that must not take the room of the others. Nobody misses
+ * an entry that only names a folder, nor what the packing program has added.
+ */
+export function inReadingOrder(entries: readonly ZipEntry[]): readonly ZipEntry[] {
+  const members = entries.filter(
+    ({ name }) => !name.endsWith('/') && !name.split('/').some((part) => ADDED_BY_MAC.includes(part)),
+  )
   const isLast = ({ name }: ZipEntry) => name.split('/').some((part) => FILLED_BY_TOOLS.includes(part))
   return [...members.filter((member) => !isLast(member)), ...members.filter(isLast)]
 }
@@ -27,10 +36,10 @@ export function inReadingOrder(members: readonly ZipEntry[]): readonly ZipEntry[
 /** What the members read so far come to. */
 export type Taken = { members: number; bytes: number; chars: number }
 
-/** No folder, nothing hidden, and nothing named like a store of secrets. */
+/** Nothing hidden, and nothing named like a store of secrets. */
 function safeArchiveName(name: string): boolean {
   const isPrivate = (part: string) => part.startsWith('.') || CREDENTIAL_NAMES.has(part.toLowerCase())
-  return !name.endsWith('/') && !name.split('/').some(isPrivate)
+  return !name.split('/').some(isPrivate)
 }
 
 /** Null for a member that can be read, if there is room for it. */

@@ -17,7 +17,6 @@ const read = (zip: Buffer, member: MaterialReading | Error = new Error('not a do
   )
 
 test.each([
-  ['docs/', '', 'Skipped unsafe or private member "docs/".'],
   ['.git/a.txt', 'x', 'Skipped unsafe or private member ".git/a.txt".'],
   ['app/Credentials.json', 'x', 'Skipped unsafe or private member "app/Credentials.json".'],
   ['inner.zip', 'x', 'Skipped unsupported member "inner.zip".'],
@@ -33,6 +32,20 @@ test.each([
   expect(textPieces(reading).join('')).toBe(
     `ARCHIVE MEMBER "src/Makefile"\nall:\n\nEXTRACTION LIMITATIONS\n${note}`,
   )
+})
+
+test('what a Mac adds to a zip leaves the reading whole, without a word', async () => {
+  const added = ['trip/', 'trip/.DS_Store', '__MACOSX/', '__MACOSX/trip/', '__MACOSX/trip/._plan.txt']
+  const members = {
+    ...Object.fromEntries(added.map((name) => [name, ''])),
+    'trip/plan.txt': 'Leave at nine.',
+  }
+  const reading = await read(zipOf(members))
+  expect(reading).toMatchObject({
+    limitations: ['Only listed, supported archive members were read.'],
+    partial: false,
+  })
+  expect(textPieces(reading).join('')).toMatch(/^ARCHIVE MEMBER "trip\/plan.txt"\nLeave at nine\.\n/)
 })
 
 test('what tools have put into a project takes no room from the project itself', async () => {
