@@ -34,7 +34,7 @@ beforeAll(async () => {
 
 const sidebar = () => run.page.locator('.sidebar')
 const row = (name: string) =>
-  sidebar().locator('.item__main', { has: run.page.getByTitle(name, { exact: true }) })
+  sidebar().locator('.item__main', { has: run.page.getByText(name, { exact: true }) })
 const button = (name: string) => run.page.getByRole('button', { name, exact: true })
 const inDialog = (name: string) => run.page.locator('.dialog').getByRole('button', { name, exact: true })
 const questionFolder = (title: string) => join(chatFolder, ids[TITLES.indexOf(title)] ?? '')

@@ -42,6 +42,13 @@ test('without readable folders the questions are a flat list', async () => {
   expect(screen.getAllByRole('menuitem').map((each) => each.textContent)).toEqual(['Delete'])
 })
 
+test('pointing at a question shows more of it than its title, which is cut', async () => {
+  const excerpt = 'How do I descale a kettle without vinegar, and how often?'
+  main.answer('chat.listPage', () => ({ ...page(), items: [{ ...item('How do I descale…'), excerpt }] }))
+  await show({}, false)
+  expect(row(excerpt).textContent).toBe('How do I descale…')
+})
+
 test('a list that still lacks questions says above its rows that nothing is lost', async () => {
   main.answer('chat.listPage', () => ({ ...page('One'), indexing: true, incomplete: true as const }))
   await show({}, false)

@@ -10,6 +10,7 @@ import { Chevron } from '../../controls/fold'
 import { Menu, MenuItem } from '../../controls/menu'
 import { Lamp } from '../../controls/signs'
 import type { LampKind } from '../../selectors/stages'
+import { writtenIn } from '../../texts/written-in'
 import type { FolderCopy } from '../folders/folder-copy'
 import type { FolderListRow } from './list-rows'
 import type { Dispatch } from './row-intents'
@@ -37,7 +38,7 @@ type QuestionRowProps = RowProps & {
 export const QuestionRow = memo(function QuestionRow(props: QuestionRowProps) {
   const { item, current, selected, indent, where, filed, canMove, language, menuOpen, dispatch, copy, t } =
     props
-  const { questionId: id, title } = item
+  const { questionId: id, title, excerpt } = item
   const menu = menuOpen && (
     <>
       {canMove && <MenuItem onClick={() => dispatch({ t: 'move', id })}>{copy.moveTo}</MenuItem>}
@@ -71,7 +72,7 @@ export const QuestionRow = memo(function QuestionRow(props: QuestionRowProps) {
         onClick={(event) => dispatch({ t: 'click', event, id })}
       >
         <Lamp lamp={lampOf(item)} />
-        <span className="item__title truncate" title={title} dir="auto">
+        <span className="item__title truncate" title={excerpt || title} dir="auto" lang={writtenIn(title)}>
           {title}
         </span>
         <span className="item__detail">

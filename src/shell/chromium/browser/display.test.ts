@@ -17,7 +17,11 @@ test.each([
     'no display',
     {},
     true,
-    { headless: true, debugPort: null, notice: 'No display found: running without a window.' },
+    {
+      headless: true,
+      debugPort: null,
+      notice: 'No display found: running without a window. Press Ctrl+C to stop.',
+    },
   ],
 ])('%s', (_, env, isPackaged, display) => {
   expect(readDisplay({ env, isPackaged }, 'linux')).toEqual(display)

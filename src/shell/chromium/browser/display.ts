@@ -19,5 +19,9 @@ export function readDisplay(
   const hasDisplay = platform === 'darwin' || Boolean(env['DISPLAY'] || env['WAYLAND_DISPLAY'])
   return hasDisplay
     ? { headless: false, debugPort }
-    : { headless: true, debugPort, notice: 'No display found: running without a window.' }
+    : {
+        headless: true,
+        debugPort,
+        notice: 'No display found: running without a window. Press Ctrl+C to stop.',
+      }
 }
