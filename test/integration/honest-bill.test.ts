@@ -1,7 +1,7 @@
 /** Random histories of a version: whatever cuts its calls, the spend cap sees at least what the vendors bill. */
 import { expect, test } from 'vitest'
 import { TimingRecorder } from '../../src/core/chat/engine/runner/timing-recorder'
-import { SearchLedger } from '../../src/core/chat/engine/search-ledger'
+import { SearchLedgers } from '../../src/core/chat/engine/search-ledger'
 import type { MaterialSource } from '../../src/core/materials/material-source'
 import { seatMeteringOf } from '../../src/core/pricing/seat-metering'
 import { ApiSeat } from '../../src/core/seats/api-seat'
@@ -57,10 +57,10 @@ async function history(random: Random) {
     const vendor = MODELS[model] ?? 'openai'
     const bill = new HonestVendor(vendor, model, clock, random)
     bills[slot].push(bill)
-    const questionSearch = new SearchLedger(DEEP_SEAT_SEARCH)
+    const searchLedgers = new SearchLedgers(DEEP_SEAT_SEARCH)
     const { transport } = bill
     const seat = new ApiSeat({
-      ...{ slot, vendor, model, displayName: model, transport, search: DEEP_SEAT_SEARCH, questionSearch },
+      ...{ slot, vendor, model, displayName: model, transport, search: DEEP_SEAT_SEARCH, searchLedgers },
       materials: FILE,
       now: clock.now,
       after,

@@ -4,7 +4,7 @@ import type { SeatSlot } from '../../shared/question/vocabulary'
 import type { SeatProvider } from '../../shared/seats/seat-providers'
 import type { SeatSearchLimits } from '../../shared/seats/seat-search'
 import type { SeatCallMarks } from '../chat/engine/call-marks'
-import type { SearchLedger } from '../chat/engine/search-ledger'
+import type { SearchLedgers } from '../chat/engine/search-ledger'
 import type { SeatRequest } from '../chat/seat-request'
 import type { MaterialSource } from '../materials/material-source'
 import type { ManagedSearchState } from './managed-search'
@@ -48,5 +48,5 @@ export type SeatFactory = (
   search?: SeatSearchLimits | null,
   /** For searches that the program runs for a seat; the API seats have no use for it. */
   managedSearch?: ManagedSearchState | null,
-  ledger?: SearchLedger | null,
+  searchLedgers?: SearchLedgers | null,
 ) => ChatSeat

@@ -11,7 +11,7 @@ import {
   type SeatVendor,
 } from '../../shared/seats/seat-providers'
 import type { SeatSearchLimits } from '../../shared/seats/seat-search'
-import { SearchLedger } from '../chat/engine/search-ledger'
+import { SearchLedgers } from '../chat/engine/search-ledger'
 import type { MaterialSource } from '../materials/material-source'
 import type { ApiSeatConfig } from './api-seat'
 import type { SeatFactory } from './chat-seat'
@@ -64,8 +64,8 @@ export function chatSeatFactoryFor(_environment: unknown, deps: SeatFactoryDeps)
     pictures,
     onFallback: (fallback) => log('direct seat: picture fallback', fallback),
   }
-  return (slot, provider, workspace, materials, search, managedSearch, ledger) =>
-    createPictureSeat(slot, provider, workspace, seatDeps, materials, search, managedSearch, ledger)
+  return (slot, provider, workspace, materials, search, managedSearch, searchLedgers) =>
+    createPictureSeat(slot, provider, workspace, seatDeps, materials, search, managedSearch, searchLedgers)
 }
 
 type PictureSeatDeps = Pick<DirectTransportDeps, 'keyFor' | 'fetch'> &
@@ -82,7 +82,7 @@ export function createPictureSeat(
   materials?: MaterialSource | null,
   search?: SeatSearchLimits | null,
   _managedSearch?: ManagedSearchState | null,
-  ledger?: SearchLedger | null,
+  searchLedgers?: SearchLedgers | null,
 ): PictureApiSeat {
   if (!isDirectSeatProvider(provider)) {
     throw new Error(`${SEAT_PROVIDER_UNSUPPORTED}: engine ${provider.engine} is not a direct seat`)
@@ -105,7 +105,7 @@ export function createPictureSeat(
       ...(maySearch
         ? {
             search,
-            questionSearch: ledger ?? new SearchLedger(search),
+            searchLedgers: searchLedgers ?? new SearchLedgers(search),
           }
         : {}),
     },

@@ -3,7 +3,7 @@ import type { SeatPhase } from '../question/vocabulary'
 
 /** The web searches that the seats of a question may make with their vendors' own search tools. */
 export type SeatSearchLimits = {
-  /** Both seats together, for the whole question. */
+  /** Both seats together, for each version of the question. */
   readonly perQuestion: number
   /** The share of one call. */
   readonly turn: { readonly answer: number; readonly check: number; readonly evidence: number }

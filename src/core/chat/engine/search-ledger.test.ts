@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { DEEP_SEAT_SEARCH, QUICK_SEAT_SEARCH } from '../../../shared/seats/seat-search'
-import { SearchLedger } from './search-ledger'
+import { TimingRecorder } from './runner/timing-recorder'
+import { SearchLedger, SearchLedgers } from './search-ledger'
 
 test('a revived question starts from its searches, up to its ceiling, and its next search is above it', () => {
   const ledger = new SearchLedger(QUICK_SEAT_SEARCH, 10)
@@ -30,4 +31,13 @@ test('a claim is refused at the planned number, a search under way only above tw
   const ledger = new SearchLedger(QUICK_SEAT_SEARCH, 2)
   expect([ledger.claim(), ledger.claim(), ledger.spent]).toEqual([true, false, 3])
   expect([1, 2, 3, 4].map(() => ledger.record())).toEqual([false, false, false, true])
+})
+
+test('a version goes on from its own searches, also while a later one makes its first', () => {
+  const timing = new TimingRecorder(() => 0)
+  for (const version of [1, 1, 2])
+    timing.begin('A', 'respond', version).marks.webSearch({ id: 's1', query: '' })
+  const revived = new SearchLedgers(QUICK_SEAT_SEARCH, timing.report())
+  revived.of(1).record()
+  expect([1, 2, 3].map((version) => revived.of(version).spent)).toEqual([3, 1, 0])
 })

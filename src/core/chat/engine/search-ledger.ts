@@ -1,17 +1,17 @@
-/** The web searches that the seats of one question have made, against what the question may plan. */
+/** The web searches that the seats have made for each version of a question, against what a version may plan. */
 import { sumOf } from '../../../shared/basics/sum-of'
 import type { TimingReport } from '../../../shared/question/timing'
 import type { SeatPhase } from '../../../shared/question/vocabulary'
 import { phaseSearchShare, type SeatSearchLimits } from '../../../shared/seats/seat-search'
 
 /**
- * Shared by both seats. A vendor's search is usually under way before the program sees it, so the question's
+ * Of one version, shared by both seats. A vendor's search is usually under way before the program sees it, so the
  * number of searches is a plan, and a call is cut only above its ceiling, twice that number.
  */
 export class SearchLedger {
   private used: number
 
-  /** `used` is the count that a revived question starts from. */
+  /** `used` is the count that a version of a revived question starts from. */
   constructor(
     readonly limits: SeatSearchLimits,
     used = 0,
@@ -36,14 +36,14 @@ export class SearchLedger {
     return Math.min(phaseSearchShare(this.limits, phase), this.remaining())
   }
 
-  /** Counts a search that has not begun; false when the question has none left. */
+  /** Counts a search that has not begun; false when the version has none left. */
   claim(): boolean {
     if (this.used >= this.limits.perQuestion) return false
     this.used += 1
     return true
   }
 
-  /** Counts a search that is under way; answers whether the question is now above its ceiling. */
+  /** Counts a search that is under way; answers whether the version is now above its ceiling. */
   record(): boolean {
     this.used += 1
     return this.used > this.ceiling()
@@ -54,7 +54,27 @@ export class SearchLedger {
   }
 }
 
-/** The searches that a stored question has made. */
-export function seededUsed(timing?: TimingReport): number {
-  return sumOf(timing?.phases ?? [], (row) => row.webSearches?.length ?? 0)
+/** A ledger for each version: the calls of an earlier one may still search while the next one runs. */
+export class SearchLedgers {
+  readonly #stored: TimingReport | undefined
+  readonly #ofVersion = new Map<number, SearchLedger>()
+
+  /** `stored` is the record of a revived question: what a version has searched is not bought again. */
+  constructor(
+    readonly limits: SeatSearchLimits,
+    stored?: TimingReport,
+  ) {
+    this.#stored = stored
+  }
+
+  of(version: number): SearchLedger {
+    const ledger = this.#ofVersion.get(version) ?? new SearchLedger(this.limits, this.#storedUsed(version))
+    this.#ofVersion.set(version, ledger)
+    return ledger
+  }
+
+  #storedUsed(version: number): number {
+    const rows = this.#stored?.phases.filter((row) => row.questionVersion === version)
+    return sumOf(rows ?? [], (row) => row.webSearches?.length ?? 0)
+  }
 }

@@ -394,9 +394,9 @@ test('the title from another device is shown at once, and kept by the next write
   expect(onDisk(questionId).title).toBe(title)
 })
 
-test('a restart brings no new searches, and with the web switched off the seats may not search', async () => {
+test('a message brings new searches, a restart none, and with the web switched off the seats may not search', async () => {
   const { open, script, settings } = library()
-  /** What each seat was told of the searches so far; null for a seat that may not search. */
+  /** What each seat was told of the searches for both versions so far; null for a seat that may not search. */
   const told: unknown[] = []
   const seatFactory: SeatFactory = (...args) => {
     const seat = script.factory(...args)
@@ -404,7 +404,7 @@ test('a restart brings no new searches, and with the web switched off the seats 
       marks.webSearch({ id: 's1', query: 'rents' })
       return seat.call(request, marks, signal)
     }
-    told.push(args[4] && args[6]?.spent)
+    told.push(args[4] && [1, 2].map((version) => args[6]?.of(version).spent))
     return { ...seat, call }
   }
   const before = open({ seatFactory })
@@ -419,7 +419,7 @@ test('a restart brings no new searches, and with the web switched off the seats 
     await chat.dispose()
   }
   await open({ seatFactory }).ask({ tier: 'single' })
-  expect(told).toEqual([0, 1, null, null])
+  expect(told).toEqual([[0, 0], [1, 0], null, null])
 })
 
 test('the seat that the user chose lays out a deep answer', async () => {

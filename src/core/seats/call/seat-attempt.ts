@@ -46,7 +46,7 @@ export type AttemptSetup = {
   readonly takesCacheMark: boolean
   readonly maxOutputTokens: number
   readonly timeouts: SeatTimeouts
-  readonly questionSearch: SearchLedger | null
+  readonly versionSearch: SearchLedger | null
   /** Milliseconds since the epoch. */
   readonly now: () => number
   readonly after: After
@@ -76,7 +76,7 @@ export async function runAttempt(
   const { signal } = ask
   // A cancelled call reads no key.
   if (signal.aborted) throw abortError()
-  const left = Math.min(ask.searches, setup.questionSearch?.remaining() ?? ask.searches)
+  const left = Math.min(ask.searches, setup.versionSearch?.remaining() ?? ask.searches)
   // What the model has searched stands in a paused turn, and the vendor refuses that without the tool.
   const searches = ask.paused === undefined ? left : Math.max(1, left)
   const { prompt, marked, paused = { text: '', content: [] } } = ask
@@ -123,7 +123,7 @@ export async function runAttempt(
     const reader = new ReplyReader(turn, ask.marks, progress, {
       dialect: endpoint.dialect,
       searches,
-      questionSearch: setup.questionSearch,
+      versionSearch: setup.versionSearch,
       earlierText: paused.text,
     })
     let loss: unknown = null

@@ -19,7 +19,7 @@ type ReplyTerms = {
   readonly dialect: VendorDialect
   /** The web searches that were offered. */
   readonly searches: number
-  readonly questionSearch: SearchLedger | null
+  readonly versionSearch: SearchLedger | null
   /** Of a turn that goes on after a pause. */
   readonly earlierText?: string
 }
@@ -117,7 +117,7 @@ export class ReplyReader {
     const { searchIds, searchOver } = this.turn
     let aboveCeiling = false
     for (; this.searchesCounted < searchIds.size; this.searchesCounted += 1) {
-      if (this.terms.questionSearch?.record() === true) aboveCeiling = true
+      if (this.terms.versionSearch?.record() === true) aboveCeiling = true
     }
     if (aboveCeiling) throw searchLimit('search_over_question')
     if (searchIds.size > this.terms.searches || searchOver) throw searchLimit('search_over_share')

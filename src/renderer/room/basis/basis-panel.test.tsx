@@ -226,9 +226,9 @@ it('tells how much of each material was read, and why one was not taken', async 
 
 describe('the usage', () => {
   it.each([
-    ['quick', "0 (both seats share this question's cap of 3) · at most 4 pages", 2],
-    ['deep', "0 (both seats share this question's cap of 24) · at most 20 pages", 2],
-    ['single', "0 (this question's cap 3) · at most 8 pages", 1],
+    ['quick', '0 · for each message at most 3 by both seats together, and 4 pages', 2],
+    ['deep', '0 · for each message at most 24 by both seats together, and 20 pages', 2],
+    ['single', '0 · for each message at most 3, and 8 pages', 1],
   ] as const)('shows how many pages a %s question may really read', async (tier, text, seats) => {
     panelOf(await sampleView({ tier })).toggle('usage')
     expect(screen.getAllByRole('cell', { name: text })).toHaveLength(seats)

@@ -197,12 +197,12 @@ export const BASIS_TEXTS = {
     effortDefault: ['agent default', '默认'],
     search: ['Search', '搜索'],
     searchValue: [
-      "{{n}} (both seats share this question's cap of {{max}}) · at most {{pages}} pages",
-      '{{n}} 次（两席共用本题上限 {{max}} 次） · 最多 {{pages}} 个页面',
+      '{{n}} · for each message at most {{max}} by both seats together, and {{pages}} pages',
+      '{{n}} 次 · 每条消息两席合计最多 {{max}} 次，最多读 {{pages}} 个页面',
     ],
     searchValueSingle: [
-      "{{n}} (this question's cap {{max}}) · at most {{pages}} pages",
-      '{{n}} 次（本题上限 {{max}} 次） · 最多 {{pages}} 个页面',
+      '{{n}} · for each message at most {{max}}, and {{pages}} pages',
+      '{{n}} 次 · 每条消息最多 {{max}} 次，最多读 {{pages}} 个页面',
     ],
     searchOff: ['web off, no search', '未联网，不搜索'],
     searchRefused: [

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { HandClock } from '../../../../../test/support/hand-clock'
-import { seededUsed } from '../search-ledger'
 import { TimingRecorder } from './timing-recorder'
 
 const usage = (output: number) => ({ type: 'usage', ts: 1, output }) as const
@@ -50,5 +49,5 @@ test('a call keeps 32 searches, each once, with the first query that it told', (
     id: 'first',
     query: `heat pump ${'x'.repeat(290)}`,
   })
-  expect(seededUsed(timing.report())).toBe(32)
+  expect(timing.report().phases[0]?.webSearches).toHaveLength(32)
 })

@@ -15,7 +15,7 @@ import type { ManagedSearchState, SearchMode } from '../../../seats/managed-sear
 import type { ResolvedSeat } from '../../../seats/seat-choices'
 import type { ChatEngine } from '../../engine/chat-engine'
 import type { Seats } from '../../engine/runner/phase-call'
-import type { SearchLedger } from '../../engine/search-ledger'
+import type { SearchLedgers } from '../../engine/search-ledger'
 import type { DraftStream } from './draft-stream'
 
 /** Who sits where. In the single tier both slots name the one seat. */
@@ -61,7 +61,7 @@ export type QuestionRecord = QuestionFacts & {
   /** Shared with the engine, which puts a switched seat in. */
   readonly seats: Seats
   readonly search: SeatSearchLimits | null
-  readonly ledger: SearchLedger | null
+  readonly searchLedgers: SearchLedgers | null
   readonly managedSearch: ManagedSearchState
   readonly drafts: DraftStream
   /** When the newest call of each seat, phase and version began, for the log. */

@@ -6,7 +6,7 @@ import { readMaterialSnapshot } from '../../../materials/intake/material-files'
 import { newSourceFenceNonce, sourceTextForSeat } from '../../answer/sources/source-fence'
 import { ChatEngine } from '../../engine/chat-engine'
 import type { ChatEngineOptions, RestoredQuestion } from '../../engine/engine-options'
-import { SearchLedger, seededUsed } from '../../engine/search-ledger'
+import { SearchLedgers } from '../../engine/search-ledger'
 import { SearchOriginBindings } from '../../store/search-origins'
 import { seatSearchFor, spendCapUsdFrom } from '../question-settings'
 import type { ServiceCore } from '../service-core'
@@ -59,7 +59,7 @@ function newRecord(
     nonce: newSourceFenceNonce(),
     seats: {},
     search,
-    ledger: search === null ? null : new SearchLedger(search, seededUsed(restored?.timing)),
+    searchLedgers: search === null ? null : new SearchLedgers(search, restored?.timing),
     managedSearch: { questionId, broker: null, bindings: new SearchOriginBindings() },
     drafts: new DraftStream({
       questionId,

@@ -25,7 +25,7 @@ export function makeSeat(
     liveMaterialSource(live),
     live.search,
     managedSearchFactory === undefined ? null : live.managedSearch,
-    live.ledger,
+    live.searchLedgers,
   )
   return guardSeat(service, live, seat)
 }
