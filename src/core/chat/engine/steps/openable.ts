@@ -2,14 +2,15 @@
  * Which of the addresses that a reply names are fetched. Whoever owns a page reads the address that is asked for, and a
  * page or a file that a seat has read can tell it to put the user's other files into one. So a reply that saw two files, or
  * one and text from the web, is held to the addresses that stand in the user's own text or among the results of its own
- * search.
+ * search. A text that may have been pasted can list addresses to choose from, one for each digit of a salary: of it only
+ * those count that are read anyway.
  */
 import { sumOf } from '../../../../shared/basics/sum-of'
 import { chatMaterialKind } from '../../../../shared/material-limits'
 import type { QuestionSnapshot } from '../../../../shared/question/snapshot'
 import type { VersionState } from '../../../../shared/question/version-state'
 import { NOT_OPENED } from '../../../../shared/rules/not-opened'
-import { userWrittenTexts } from '../../../../shared/rules/user-addresses'
+import { userUrlsOf, userWrittenTexts } from '../../../../shared/rules/user-addresses'
 import { extractUrls, normalizeUrl } from '../../../../shared/web-addresses'
 import type { SearchedAddresses } from '../../../seats/chat-seat'
 import { httpsSourceUrl } from '../../../seats/stream/found-sources'
@@ -27,7 +28,7 @@ const SHOWN_CHARS = 2_048
 
 /** What tells whether text from outside has come into the question before. */
 type Earlier = {
-  readonly registry: Pick<Stage['registry'], 'fetched'>
+  readonly registry: Pick<Stage['registry'], 'fetched' | 'pageAllowance'>
   readonly runner: Pick<Stage['runner'], 'hasReadWeb'>
 }
 
@@ -41,18 +42,32 @@ export function openable(
 ): string[] {
   const files = filesIn(request.snapshot)
   if (files === 0 || (files === 1 && !sawOutsideText(earlier, request, searched))) return [...candidates]
-  const known = new Set(userWrittenTexts(request.snapshot).flatMap(extractUrls).map(httpsSourceUrl))
+  const own = ownAddresses(request.snapshot, earlier.registry.pageAllowance)
   const opened = new Set<string>()
   const refused = new Set<string>()
   for (const candidate of candidates) {
-    const address = httpsSourceUrl(candidate)
-    if (address !== null && (known.has(address) || searched?.has(address))) opened.add(address)
+    const cleaned = httpsSourceUrl(candidate)
+    const address = cleaned && (own.get(cleaned) ?? (searched?.has(cleaned) ? cleaned : null))
+    if (address !== null) opened.add(address)
     else if (normalizeUrl(candidate) !== null) refused.add(candidate.slice(0, SHOWN_CHARS))
   }
   for (const detail of [...refused].slice(0, SHOWN_ADDRESSES)) {
     state.diagnostics.push({ code: NOT_OPENED, slot: request.slot, detail })
   }
   return [...opened]
+}
+
+/** By their cleaned form, as the user wrote them: in another form a page that was read would be asked for once more. */
+function ownAddresses(snapshot: QuestionSnapshot, pageAllowance?: number): Map<string, string> {
+  const texts = userWrittenTexts(snapshot)
+  const typed = texts.filter((text) => text.length <= TYPED_CHARS.besideFile)
+  const addresses = [...typed.flatMap(extractUrls), ...userUrlsOf(texts, pageAllowance).read]
+  return new Map(
+    addresses.flatMap((address) => {
+      const cleaned = httpsSourceUrl(address)
+      return cleaned === null ? [] : [[cleaned, address]]
+    }),
+  )
 }
 
 /** An archive counts as two, since it may hold a stranger's file beside the user's own. */
