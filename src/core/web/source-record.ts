@@ -8,10 +8,16 @@ import type {
   SupportJudgement,
 } from '../../shared/question/sources'
 
-/** The page was not read for want of a network only, so its address may be asked for again. */
+/** The page was not read for want of a network only, so its address may be asked for again at any time. */
 export const RETRY_WHEN_POSSIBLE: readonly SourceFetchStatus[] = Object.freeze([
   'network_disabled',
   'offline',
+])
+
+/** The page was not read for a reason that passes, with the next message at the latest. */
+export const NOT_READ_YET: readonly SourceFetchStatus[] = Object.freeze([
+  ...RETRY_WHEN_POSSIBLE,
+  'source_limit',
 ])
 
 export const SOURCE_LIMITS = Object.freeze({
@@ -19,7 +25,7 @@ export const SOURCE_LIMITS = Object.freeze({
   maxBytes: 5_000_000,
   maxRedirects: 5,
   maxConcurrent: 4,
-  /** Page fetches of a question that names no limit of its own. */
+  /** Page fetches for each version of a question that names no limit of its own. */
   perQuestion: DEFAULT_PAGE_ALLOWANCE,
 })
 
@@ -46,6 +52,7 @@ export type SourceQuestionRef = {
   /** The question's folder; the pages lie in its folder "sources". */
   readonly directory: string
   readonly webSourcesEnabled: boolean
+  /** How many pages each version may fetch. */
   readonly perQuestion?: number
 }
 

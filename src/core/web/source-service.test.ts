@@ -175,6 +175,23 @@ test('fetches at the same time share a request for one page, and keep within the
   expect(pageRequests()).toHaveLength(3)
 })
 
+test('each version has its own pages, also for what an earlier one had no room for', async () => {
+  const addresses = ['a', 'b', 'c', 'd'].map((name) => page(name))
+  const ask = async (version: number) => {
+    const records: string[] = []
+    for (const address of addresses) {
+      const { sourceId, status } = await fetchSource(address, { version, perQuestion: 2 })
+      records.push(`${sourceId} ${status}`)
+    }
+    return records
+  }
+  expect(await ask(1)).toEqual(['S1 fetched', 'S2 fetched', 'S3 source_limit', 'S4 source_limit'])
+  sources = createWebSources(sites.deps)
+  expect(await ask(1)).toEqual(['S1 fetched', 'S2 fetched', 'S3 source_limit', 'S4 source_limit'])
+  expect(await ask(2)).toEqual(['S1 fetched', 'S2 fetched', 'S5 fetched', 'S6 fetched'])
+  expect((await fetchSource(page('e'), { version: 2, perQuestion: 2 })).status).toBe('source_limit')
+})
+
 test.each([
   ['is not needed goes to a page that waited', ['a', 'b', 'c', 'd'], 'fetched'],
   ['is used leaves the limit standing', ['shell', 'b', 'c', 'd'], 'source_limit'],

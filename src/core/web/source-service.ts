@@ -1,5 +1,5 @@
 /**
- * The one object through which questions reach the web: it admits fetches within a question's limit, registers
+ * The one object through which questions reach the web: it admits fetches within the limit of each version, registers
  * how they ended, and finds quotes in the pages that were kept.
  */
 import {
@@ -45,7 +45,11 @@ export function createSourceService(
 /** Wrapped, so that the register's queue moves on while the answer is still on its way. */
 type Admission = { readonly answer: SourceRecord | Promise<SourceRecord> }
 
-type Hold = { readonly register: SourceRegister; readonly ended: Promise<unknown> }
+type Hold = {
+  readonly register: SourceRegister
+  readonly version: number
+  readonly ended: Promise<unknown>
+}
 
 class SourceService implements SourcePort {
   readonly #now: () => number
@@ -155,46 +159,55 @@ class SourceService implements SourcePort {
     question: SourceQuestionRef,
     register: SourceRegister,
   ): Promise<Admission> {
-    const known = knownAnswer(register, page)
+    const { version } = question
+    const known = knownAnswer(register, page, version)
     if (known !== null) return { answer: known }
 
-    const room = this.#fetchLimit(question) - register.attempts()
+    const room = this.#fetchLimit(question) - register.attempts(version)
     if (room >= 2 && this.#seeksAlternates) {
-      return { answer: this.#holding(register, this.#download(address, question, register, 2)) }
+      return { answer: this.#holding(register, version, this.#download(address, question, register, 2)) }
     }
     if (room >= 1) return { answer: this.#download(address, question, register, 1) }
 
     // A refusal is for good, so none is given while an attempt may still come back.
-    const holds = [...this.#holds].filter((hold) => hold.register === register).map(({ ended }) => ended)
+    const holds = [...this.#holds]
+      .filter((hold) => hold.register === register && hold.version === version)
+      .map(({ ended }) => ended)
     if (holds.length > 0)
       return { answer: Promise.race(holds).then(() => this.#fetch(address, page, question)) }
+    const refused = register.byRequestUrl(page)
+    if (refused?.status === 'source_limit') return { answer: refused }
     return { answer: await register.register(bareOutcome(address, 'source_limit', this.#now()), question) }
   }
 
-  #holding(register: SourceRegister, download: Promise<SourceRecord>): Promise<SourceRecord> {
+  #holding(
+    register: SourceRegister,
+    version: number,
+    download: Promise<SourceRecord>,
+  ): Promise<SourceRecord> {
     const release = () => this.#holds.delete(hold)
-    const hold: Hold = { register, ended: download.then(release, release) }
+    const hold: Hold = { register, version, ended: download.then(release, release) }
     this.#holds.add(hold)
     return download
   }
 
-  /** Takes `reserved` of the question's attempts at once, and keeps them until the outcome is registered. */
+  /** Takes `reserved` of the version's attempts at once, and keeps them until the outcome is registered. */
   async #download(
     address: string,
     question: SourceQuestionRef,
     register: SourceRegister,
     reserved: 1 | 2,
   ): Promise<SourceRecord> {
-    register.pending += reserved
+    register.reserve(question.version, reserved)
     const { primary, alternate } = await this.#chain(address, { alternate: reserved === 2 }).catch(
       (error: unknown) => {
-        register.pending -= reserved
+        register.reserve(question.version, -reserved)
         throw error
       },
     )
     // This turn can only be refused by a closed register, whose count no longer matters.
     const record = await register.run(async () => {
-      register.pending -= reserved
+      register.reserve(question.version, -reserved)
       const own = await register.register(primary, question)
       return alternate === undefined ? own : register.register(alternate, question)
     })
@@ -213,9 +226,11 @@ class SourceService implements SourcePort {
 }
 
 /** The record that answers for a page without a request; null when the page is new, or worth another try. */
-function knownAnswer(register: SourceRegister, page: string): SourceRecord | null {
+function knownAnswer(register: SourceRegister, page: string, version: number): SourceRecord | null {
   const known = register.byRequestUrl(page)
   if (known === null || RETRY_WHEN_POSSIBLE.includes(known.status)) return null
+  // An earlier version had no room for it.
+  if (known.status === 'source_limit' && known.registeredAtVersion < version) return null
   if (known.status === 'fetched') return known
   // An alternate names the page at which the redirects ended.
   const reached = canonicalSourceUrl(known.finalUrl ?? page)

@@ -1,7 +1,7 @@
 /** What a question may use. It is saved with the question, so the field names are part of the stored form. */
 import type { QuestionTier } from './vocabulary'
 
-/** The pages that a question may read when its budget names no number. */
+/** The pages that each version of a question may read when its budget names no number. */
 export const DEFAULT_PAGE_ALLOWANCE = 8
 
 /** Times are milliseconds. */
@@ -26,7 +26,7 @@ export type ChatBudget = {
   readonly claims: { readonly min: number; readonly max: number }
   readonly maxIssuesPerSeat: number
   readonly maxRevisions: number
-  /** Pages the question may read; absent where the source service's own limit applies. */
+  /** Pages that each version may read; absent where the source service's own limit applies. */
   readonly sourcesPerQuestion?: number
   /** Output tokens of one seat in one window; absent where `SEAT_OUTPUT_TOKEN_CAP` applies. */
   readonly seatOutputTokenCap?: number

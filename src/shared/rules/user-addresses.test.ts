@@ -55,10 +55,13 @@ test.each([
   expect(normalizeUrl(address)).toBe(expected)
 })
 
-test('the first few addresses that the user wrote are read, each once', () => {
-  const texts = ['https://a.example https://a.example/#top http://[ https://b.example', 'https://c.example']
+test('the first few addresses of each text are read, each once, and those of the newest first', () => {
+  const texts = [
+    'https://a.example https://a.example/#top http://[ https://b.example https://c.example https://d.example',
+    'https://d.example',
+  ]
   expect(userUrlsOf(texts, 2.5)).toEqual({
-    read: ['https://a.example/', 'https://b.example/'],
+    read: ['https://d.example/', 'https://a.example/', 'https://b.example/'],
     skipped: ['https://c.example/'],
   })
   expect([8, 2.5, 0, -1, Number.NaN, undefined].map(userUrlCap)).toEqual([4, 2, 4, 4, 4, 4])

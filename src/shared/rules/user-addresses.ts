@@ -2,7 +2,7 @@
 import type { QuestionSnapshot } from '../question/snapshot'
 import { extractUrls, normalizeUrl } from '../web-addresses'
 
-/** The most addresses of the user's own text that one version reads. */
+/** The most addresses that are read of each text of the user. */
 export const MAX_USER_URLS = 4
 /** How long the first answers wait for those pages, in milliseconds. */
 export const USER_URL_WAIT_MS = 12_000
@@ -17,13 +17,22 @@ export function userUrlCap(pageAllowance?: number): number {
   return named ? Math.min(MAX_USER_URLS, Math.floor(pageAllowance)) : MAX_USER_URLS
 }
 
-/** The addresses in the user's texts, each once in normal form: those that are read, and the rest. */
+/**
+ * The addresses in the user's texts, each once in normal form: those that are read, the first few of each text, and the
+ * rest. Those of the newest text come first, since a version has room for only so many pages.
+ */
 export function userUrlsOf(
   texts: readonly string[],
   pageAllowance?: number,
 ): { readonly read: readonly string[]; readonly skipped: readonly string[] } {
-  const addresses = texts.flatMap(extractUrls).map(normalizeUrl)
-  const distinct = [...new Set(addresses.filter((address) => address !== null))]
   const cap = userUrlCap(pageAllowance)
-  return { read: distinct.slice(0, cap), skipped: distinct.slice(cap) }
+  const newestFirst = texts.map(addressesIn).reverse()
+  const read = new Set(newestFirst.flatMap((addresses) => addresses.slice(0, cap)))
+  const others = newestFirst.flat().filter((address) => !read.has(address))
+  return { read: [...read], skipped: [...new Set(others)] }
+}
+
+function addressesIn(text: string): string[] {
+  const addresses = extractUrls(text).map(normalizeUrl)
+  return [...new Set(addresses.filter((address) => address !== null))]
 }

@@ -210,7 +210,7 @@ function quickPlan(asked: Asked, { say }: Story) {
     ],
     keepDisagreements:
       rows?.filter(({ mark }) => mark === 'disputed').map(({ claim }) => claim.claimId) ?? [],
-    citeSourceIds: asked.pages.map(({ sourceId }) => sourceId),
+    citeSourceIds: asked.sources.filter(({ status }) => status === 'fetched').map(({ sourceId }) => sourceId),
     decisionConditionsFrom: null,
     equivalentClaims: [{ a: `A.c1.v${version}`, b: `B.c1.v${version}` }],
   }

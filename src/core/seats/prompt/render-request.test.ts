@@ -33,9 +33,9 @@ test('a prompt holds the protocol, the request, the schema and the closing rule'
     { question: '河?' },
   )
   const prompt = await rendered(request, null, { type: 'object' })
-  expect(
-    prompt.startsWith('PROTOCOL\n- Answer.\n- Be brief.\n\nREQUEST (data)\n{\n "phase": "initial",\n'),
-  ).toBe(true)
+  expect(prompt).toMatch(
+    /^PROTOCOL\nPROTOCOL and REQUEST stand outside .*\n- Answer\.\n- Be brief\.\n\nREQUEST \(data\)\n\{\n "phase": "initial",\n/,
+  )
   expect(prompt).toContain('\n "question": "河?",\n "userAdditions": [],\n')
   const { body, rest } = read(prompt)
   expect(rest).toEqual([
@@ -52,6 +52,21 @@ test('a prompt holds the protocol, the request, the schema and the closing rule'
     ...['checked', 'sourceConfirmationTargets', 'crossChecks', 'answers', 'sources', 'synthesis', 'review'],
     'hostItems',
   ])
+})
+
+test('long messages stay whole as far as there is room, of the older ones a prompt holds the beginning', async () => {
+  const additions = Array.from({ length: 40 }, (_, index) => ({
+    id: `u${index + 1}`,
+    text: index % 2 === 0 ? 'Shorter, please.' : `${index}`.padEnd(19_000, '.'),
+    at: index,
+  }))
+  const { userAdditions } = read(await rendered(seatRequest({}, { additions }), null, null)).body
+  const shortened = additions.map((message, index) =>
+    index % 2 === 0 || index > 29
+      ? message
+      : { ...message, text: message.text.slice(0, 1_000), missingChars: 18_000 },
+  )
+  expect(userAdditions).toEqual(shortened)
 })
 
 test('each finding of a check is told once, and without its empty fields', async () => {

@@ -13,14 +13,14 @@ import { REGISTER_PATH, readRecords, readSnapshot, registerText, writeAtomic } f
 
 /** Statuses that can be decided without the network. */
 const NO_REQUEST: readonly SourceFetchStatus[] = ['blocked', 'network_disabled', 'offline', 'source_limit']
-/** Such records cost no attempt, so they have a cap of their own. */
+/** Such records cost no attempt, so in each version they have a cap of their own. */
 const FREE_RECORDS_PER_BUDGET = 4
 const REGISTER_FULL_DETAIL = 'register full'
 
 /** Everything but `close` and `snapshot` is called from a task given to `run`. */
 export class SourceRegister {
-  /** Attempts that were admitted and are not registered yet. */
-  pending = 0
+  /** By version, the attempts that its records do not show: those under way, and those that led to an earlier page. */
+  readonly #unrecorded = new Map<number, number>()
   /** The fetches that are under way, by page. */
   readonly running = new Map<string, Promise<SourceRecord>>()
 
@@ -76,22 +76,28 @@ export class SourceRegister {
     return this.#latest((record) => record.status === 'fetched' && samePage(record.originalUrl, page))
   }
 
-  /** What counts against the question's limit. */
-  attempts(): number {
-    return this.#records
+  /** What counts against the limit of a version. */
+  attempts(version: number): number {
+    return this.#recordsOf(version)
       .filter(touchedNetwork)
-      .reduce((sum, { aliasUrls }) => sum + 1 + aliasUrls.length, this.pending)
+      .reduce((sum, { aliasUrls }) => sum + 1 + aliasUrls.length, this.#unrecorded.get(version) ?? 0)
+  }
+
+  /** Takes attempts of a version before their outcomes are known; a negative number gives them back. */
+  reserve(version: number, attempts: number): void {
+    this.#unrecorded.set(version, (this.#unrecorded.get(version) ?? 0) + attempts)
   }
 
   /** The record that now stands for the outcome: a new one, or that of the same page under another address. */
   async register(outcome: SourceFetchOutcome, question: SourceQuestionRef): Promise<SourceRecord> {
-    const freeRecords = this.#records.filter((record) => !touchedNetwork(record)).length
+    const freeRecords = this.#recordsOf(question.version).filter((record) => !touchedNetwork(record)).length
     if (!touchedNetwork(outcome) && freeRecords >= this.#budget * FREE_RECORDS_PER_BUDGET) {
       return this.#fullMarker(outcome.requestUrl, question)
     }
     const twin = this.#records.find((record) => isTwin(record, outcome))
     if (twin === undefined || twin.aliasUrls.length >= this.#budget) return this.#add(outcome, question)
     if (wasAskedAs(twin, canonicalSourceUrl(outcome.requestUrl))) return structuredClone(twin)
+    if (twin.registeredAtVersion !== question.version) this.reserve(question.version, 1)
     return this.#keep({ ...twin, aliasUrls: [...twin.aliasUrls, outcome.requestUrl] })
   }
 
@@ -120,14 +126,21 @@ export class SourceRegister {
     return readSnapshot(this.#directory, sourceId, record.snapshotSha256)
   }
 
+  #recordsOf(version: number): SourceRecord[] {
+    return this.#records.filter((record) => record.registeredAtVersion === version)
+  }
+
   #latest(matches: (record: SourceRecord) => boolean): SourceRecord | null {
     return structuredClone(this.#records.findLast(matches) ?? null)
   }
 
-  /** The one record that answers for everything a full register does not take. */
+  /** The one record that answers for everything that a full register does not take in a version. */
   async #fullMarker(address: string, question: SourceQuestionRef): Promise<SourceRecord> {
     return (
-      this.#latest(({ status, detail }) => status === 'source_limit' && detail === REGISTER_FULL_DETAIL) ??
+      this.#latest(
+        ({ detail, registeredAtVersion }) =>
+          detail === REGISTER_FULL_DETAIL && registeredAtVersion === question.version,
+      ) ??
       this.#add(
         { ...bareOutcome(address, 'source_limit', this.#now()), detail: REGISTER_FULL_DETAIL },
         question,

@@ -20,7 +20,7 @@ export type UnreadUserUrl = {
   readonly url: string
   readonly why: 'no_record' | 'over_limit' | 'status'
   readonly source: SourceView | null
-  /** How many of the user's addresses a question reads. */
+  /** How many addresses of each message are read. */
   readonly limit: number
 }
 

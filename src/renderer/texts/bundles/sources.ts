@@ -25,8 +25,8 @@ export const SOURCE_STATE_TEXTS = {
     network_disabled: ['Not retrieved: web access is off', '未获取：联网取来源已关闭'],
     offline: ['Not retrieved: offline', '未获取：当前离线'],
     source_limit: [
-      'Not retrieved: this question already has the maximum number of sources',
-      '未获取：本题来源数已达上限',
+      'Not retrieved: the pages that can be read for each message were used up',
+      '未获取：每条消息可读取的网页数已达上限',
     ],
     blocked_by_site: [
       'Not retrieved: the site declined automated access. Open it in your browser and drag the content in.',
@@ -179,8 +179,8 @@ export const CITATION_TEXTS = {
       '请把页面内容粘贴到对话里，或拖进来。',
     ],
     userUrlOverLimit: [
-      'At most the first {{n}} addresses you write are read; this one was not.',
-      '最多只读你写的前 {{n}} 个网址，这一个没有读。',
+      'Only the first {{n}} addresses of each message are read; this one was not.',
+      '每条消息只读前 {{n}} 个网址，这一个没有读。',
     ],
     userUrlNotRead: ['This address was not read.', '这个网址没有读到。'],
     forClaim: ['Claim: {{text}}', '主张：{{text}}'],
@@ -196,8 +196,8 @@ export const CITATION_TEXTS = {
     linkIn: ["in {{seat}}'s first answer", '见 {{seat}} 的初答'],
     notOpened: ['Pages that were not opened', '没有打开的网页'],
     notOpenedWhy: [
-      'The AI had read a file of yours together with another one or with text from the web, so an address of its own making could have carried text of your files out. Only addresses in your own text and in its own search results are opened then. A zip counts as two files, and a message of more than 2,000 characters as one, beside an attached file one of more than 300.',
-      '这个 AI 同时读过你的一个文件和另一个文件或网上的内容，它自己给出的网址有可能把文件里的文字带出去。这时只打开你自己写的网址和它搜索到的网址。一个 zip 算两个文件，超过 2,000 个字符的消息算一个文件，附有文件时超过 300 个字符就算。',
+      'The AI had read a file of yours together with another one or with text from the web, so an address of its own making could have carried text of your files out. Only addresses in your own text and in its own search results are opened then; of a message of more than 300 characters, which may be a pasted one, only the first 4. A zip counts as two files, and a message of more than 2,000 characters as one, beside an attached file one of more than 300.',
+      '这个 AI 同时读过你的一个文件和另一个文件或网上的内容，它自己给出的网址有可能把文件里的文字带出去。这时只打开你自己写的网址和它搜索到的网址；超过 300 个字符的消息可能是粘贴来的，其中只算前 4 个网址。一个 zip 算两个文件，超过 2,000 个字符的消息算一个文件，附有文件时超过 300 个字符就算。',
     ],
     linkInAnswer: ['in the answer', '见答案'],
     none: ['No source registered', '没有登记的来源'],

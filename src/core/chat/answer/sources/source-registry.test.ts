@@ -58,10 +58,11 @@ test('each address is asked for once, and what is not fetched says why', async (
   ])
 })
 
-test('a page that failed is not asked for again in a later version, one that only lacked a network is', async () => {
+test('a page that failed is not asked for again in a later version, one that only lacked a network or room is', async () => {
   const pages = {
     'https://slow.example/': { status: 'timeout' },
     'https://away.example/': { status: 'offline' },
+    'https://late.example/': { status: 'source_limit' },
   } as const
   const port = new StandInSources(pages)
   const registry = registryOver(port)
@@ -71,12 +72,8 @@ test('a page that failed is not asked for again in a later version, one that onl
   const revived = registryOver(port)
   revived.restore(registry.registered())
   await revived.register(Object.keys(pages), 3)
-  expect(port.asked).toEqual([
-    'https://slow.example/',
-    'https://away.example/',
-    'https://away.example/',
-    'https://away.example/',
-  ])
+  const again = ['https://away.example/', 'https://late.example/']
+  expect(port.asked).toEqual([...Object.keys(pages), ...again, ...again])
 })
 
 test('four pages are fetched at once, the others in the order in which they were named', async () => {
@@ -178,6 +175,39 @@ test('a request shows the pages that were there before its version, and those of
   expect(await shown({ registeredBefore: 2 })).toEqual(['S1'])
   expect(await shown({ registeredBefore: 2, userSources: 'always' })).toEqual(['S1', 'S3*'])
   expect(await shown({ sourceIds: new Set(['S2']) })).toEqual(['S2'])
+})
+
+test('of earlier pages the latest keep their text, and those that are named; a revived question shows the same', async () => {
+  const addresses = [1, 2, 3, 4, 5, 6].map((number) => `https://p${number}.example/`)
+  const port = new StandInSources(Object.fromEntries(addresses.map((address) => [address, address])))
+  const create = () => new SourceRegistry(port, QUESTION, 'on', sourceTextForSeat, NONCE, 2)
+  const running = create()
+  await running.register(addresses.slice(0, 5), 1)
+  await running.register(addresses.slice(5), 2)
+  const revived = create()
+  revived.restore(running.registered().reverse())
+
+  for (const registry of [running, revived]) {
+    const read = async (options: Parameters<SourceRegistry['seatSources']>[1]) => {
+      const shown = await registry.seatSources(2, options)
+      const left = shown.filter(({ seatText }) => seatText === null)
+      expect(left.map(({ address }) => address).sort()).toEqual(
+        left.map(({ sourceId }) => `https://p${sourceId.slice(1)}.example/`).sort(),
+      )
+      const withText = shown.filter(({ seatText }) => seatText !== null)
+      return withText.map(({ sourceId }) => sourceId).sort()
+    }
+    expect(await read({})).toEqual(['S4', 'S5', 'S6'])
+    expect(await read({ named: new Set(['S1', 'https://p2.example/']) })).toEqual([
+      'S1',
+      'S2',
+      'S4',
+      'S5',
+      'S6',
+    ])
+    expect(await read({ sourceIds: new Set(['S1', 'S3']) })).toEqual(['S1', 'S3'])
+    expect(await read({ withoutText: true })).toEqual([])
+  }
 })
 
 test.each([

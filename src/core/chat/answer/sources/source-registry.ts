@@ -4,6 +4,7 @@
  */
 import { TaskSlots } from '../../../../shared/basics/task-slots'
 import type { AnswerClaim } from '../../../../shared/question/answer/first-answer'
+import { DEFAULT_PAGE_ALLOWANCE } from '../../../../shared/question/budget'
 import type {
   QuoteCheck,
   QuoteMatch,
@@ -14,8 +15,9 @@ import type {
 } from '../../../../shared/question/sources'
 import type { StatementDecision, StatementQuote } from '../../../../shared/question/statements'
 import type { SeatSlot, WebAccess } from '../../../../shared/question/vocabulary'
+import { pageAddressOf } from '../../../../shared/rules/chat-answer-media'
 import { extractUrls, normalizeUrl } from '../../../../shared/web-addresses'
-import { RETRY_WHEN_POSSIBLE, type SourcePort, type SourceQuestionRef } from '../../../web/source-record'
+import { NOT_READ_YET, type SourcePort, type SourceQuestionRef } from '../../../web/source-record'
 import { AskedAddresses, type Reservation } from './asked-addresses'
 import { clipTitle, newSourceFenceNonce, SOURCE_TEXT_SHARE_MAX, sourceTextShare } from './source-fence'
 
@@ -25,6 +27,8 @@ export type SeatSourceEntry = {
   readonly status: SourceFetchStatus
   /** The page's text, or passages of it, inside the question's fence. */
   readonly seatText: string | null
+  /** Only where the page was read and its text is not shown. */
+  readonly address?: string
   /** Characters shown and characters there are, when the page had to give way to others. */
   readonly trimmed?: { readonly shown: number; readonly total: number }
   /** The user wrote the page's address. */
@@ -43,8 +47,12 @@ type SkipReason = 'web_off' | 'not_http' | 'duplicate' | 'port_failed'
 export type SourceFence = (source: SourceRecord, text: string, share: number, nonce: string) => string
 
 export type SeatSourceOptions = {
-  /** Only these pages. */
+  /** Only these pages, all of them with their text. */
   readonly sourceIds?: ReadonlySet<string>
+  /** Shows only which pages there are. */
+  readonly withoutText?: true
+  /** The earlier pages that keep their text whatever came after them, by id or by address in normal form. */
+  readonly named?: ReadonlySet<string>
   /** Only pages that an earlier version registered. */
   readonly registeredBefore?: number
   /** "always": pages whose address the user wrote, whatever the options above say; "only": just those. */
@@ -66,7 +74,7 @@ const MAX_FETCHES = 4
 export class SourceRegistry {
   /** Closes every fenced block of the question. */
   readonly fenceNonce: string
-  /** How many pages the question may read; absent where the port's own limit applies. */
+  /** How many pages each version may read; absent where the port's own limit applies. */
   readonly pageAllowance: number | undefined
 
   readonly #port: SourcePort | null
@@ -120,7 +128,7 @@ export class SourceRegistry {
     for (const record of records) {
       const version = record.registeredAtVersion
       const { addresses } = this.#keep(structuredClone(record), version)
-      if (RETRY_WHEN_POSSIBLE.includes(record.status)) continue
+      if (NOT_READ_YET.includes(record.status)) continue
       if (record.status !== 'fetched')
         this.#endedAt.set(record.requestUrl, record.finalUrl ?? record.requestUrl)
       for (const address of addresses) this.#asked.restore(address, version, record.sourceId)
@@ -196,7 +204,7 @@ export class SourceRegistry {
       return null
     }
 
-    if (RETRY_WHEN_POSSIBLE.includes(record.status)) this.#asked.release(reservation)
+    if (NOT_READ_YET.includes(record.status)) this.#asked.release(reservation)
     else reservation.sourceId = record.sourceId
     if (record.originalUrl !== undefined) this.#endedAt.set(address, record.originalUrl)
     // Another address may have led to a page that is known already.
@@ -281,11 +289,17 @@ export class SourceRegistry {
     )
   }
 
-  /** The pages that a request shows. Those with text share the request's budget for it evenly. */
+  /**
+   * The pages that a request shows. Those with text share the request's budget for it evenly. Of the pages that earlier
+   * versions read, only the latest have theirs, as many as one version may read, and those that are named.
+   */
   async seatSources(version: number, options: SeatSourceOptions = {}): Promise<SeatSourceEntry[]> {
     const shown = this.#shownPages(options)
+    const fetched = shown.filter((record) => this.#isFetched(record))
     const readable =
-      this.#port === null || this.#fence === null ? [] : shown.filter((record) => this.#isFetched(record))
+      this.#port === null || this.#fence === null || options.withoutText
+        ? []
+        : fetched.filter(options.sourceIds ? () => true : this.#inSight(version, options.named))
     const share = sourceTextShare(readable.length)
     const entries: SeatSourceEntry[] = []
     for (const record of shown) {
@@ -298,6 +312,7 @@ export class SourceRegistry {
         sourceId: record.sourceId,
         status: record.status,
         seatText: text === null ? null : this.#fenced(record, text, share),
+        ...(fetched.includes(record) && text === null ? { address: pageAddressOf(record) } : {}),
         ...(gaveWay ? { trimmed: { shown: share, total: text.length } } : {}),
         ...(this.isUserSource(record) ? { fromUser: true } : {}),
       })
@@ -305,9 +320,20 @@ export class SourceRegistry {
     return entries
   }
 
+  /** Told from the records on disk, so that a revived question shows what it showed before. */
+  #inSight(version: number, named: ReadonlySet<string> = new Set()): (record: SourceRecord) => boolean {
+    const earlier = this.fetched().filter((record) => record.registeredAtVersion < version)
+    const latestFirst = earlier.sort((one, other) => numberOf(other) - numberOf(one))
+    const overtaken = new Set(latestFirst.slice(this.pageAllowance ?? DEFAULT_PAGE_ALLOWANCE))
+    return (record) =>
+      !overtaken.has(record) || [record.sourceId, ...addressesOf(record)].some((name) => named.has(name))
+  }
+
   #shownPages(options: SeatSourceOptions): SourceRecord[] {
     const { sourceIds, registeredBefore = Number.POSITIVE_INFINITY, userSources } = options
     const shown = [...this.#pages.values()].filter(({ record, registeredAt }) => {
+      // It has been read since.
+      if (NOT_READ_YET.includes(record.status) && this.isFetchedUrl(record.requestUrl)) return false
       if (userSources === 'only') return this.isUserSource(record)
       const isChosen = (sourceIds?.has(record.sourceId) ?? true) && registeredAt < registeredBefore
       return isChosen || (userSources === 'always' && this.isUserSource(record))
@@ -416,6 +442,10 @@ export class SourceRegistry {
     const record = this.get(sourceId)
     return record !== null && this.#isFetched(record)
   }
+}
+
+function numberOf({ sourceId }: SourceRecord): number {
+  return Number(sourceId.slice(1))
 }
 
 /** Every address that leads to the page, in normal form. */

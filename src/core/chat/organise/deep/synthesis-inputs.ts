@@ -5,6 +5,7 @@ import type { SeatSourceEntry } from '../../answer/sources/source-registry'
 import type { SynthesisContext } from '../../answer/synthesis/synthesis-context'
 import { textHash } from '../../answer/synthesis/synthesis-hash'
 import type { SeatAnalysis } from '../../seat-request'
+import { sourcesNamedIn } from '../../version/named-sources'
 import { invalidateSynthesisInputs } from '../../version/synthesis-state'
 import { present } from '../../version/version-state'
 import type { CheckContext, OrganizeContext } from '../organize-context'
@@ -32,7 +33,7 @@ export async function gatherInputs(context: OrganizeContext, state: VersionState
     budget: context.budget,
     state,
     ...checks,
-    sources: await context.registry.seatSources(snapshot.questionVersion),
+    sources: await context.registry.seatSources(snapshot.questionVersion, { named: sourcesNamedIn(state) }),
     analyses: seatAnalyses(initial),
     reading: {
       ...context.citations(state),

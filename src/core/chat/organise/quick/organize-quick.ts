@@ -58,7 +58,7 @@ async function askForPlan(
   { checked, crossChecks }: CheckContext,
 ): Promise<QuickPlan | null | 'interrupted'> {
   const { snapshot, organizer } = state
-  const sources = await context.registry.seatSources(snapshot.questionVersion)
+  const sources = await context.registry.seatSources(snapshot.questionVersion, { withoutText: true })
   const request = organizeRequest(snapshot, organizer, checked, crossChecks, sources, context.budget)
   return askSeat(context.runner, state, request, (reply) =>
     readPlan(state, checked, context.citations(state).citable, reply),

@@ -3,9 +3,10 @@ import type { ChatBudget } from '../../../../shared/question/budget'
 import type { QuestionSnapshot } from '../../../../shared/question/snapshot'
 import type { SeatPhase, SeatSlot } from '../../../../shared/question/vocabulary'
 import type { SeatSourceEntry } from '../../answer/sources/source-registry'
-import type { SeatRequest } from '../../seat-request'
+import { onlyOrdersClaims, type SeatRequest } from '../../seat-request'
 import { latestUserMessage } from '../../version/snapshot'
 import { LINES } from '../lines'
+import { sentMessages } from '../sent-messages'
 
 /** Whether the request writes an answer or judges one. The others are about single claims and their pages. */
 export const IS_ABOUT_ANSWER: Readonly<Record<SeatPhase, boolean>> = Object.freeze({
@@ -41,7 +42,11 @@ export function base(
       LINES.language,
       ...when(IS_ABOUT_ANSWER[phase], LINES.userWishes),
       ...when(IS_ABOUT_ANSWER[phase] && latestMessage !== null, LINES.laterMessages),
-      ...sourceLines(sources),
+      ...when(
+        sentMessages(snapshot.additions).some(({ missingChars }) => missingChars !== undefined),
+        LINES.messagesShortened,
+      ),
+      ...sourceLines(sources, onlyOrdersClaims({ phase, snapshot })),
       ...instructions,
     ],
     limits: {
@@ -73,11 +78,13 @@ export function when(condition: boolean, ...lines: string[]): string[] {
   return condition ? lines : []
 }
 
-function sourceLines(sources: readonly SeatSourceEntry[]): string[] {
+function sourceLines(sources: readonly SeatSourceEntry[], withoutTexts: boolean): string[] {
+  const anyReadBefore = sources.some(({ status, seatText }) => status === 'fetched' && seatText === null)
   const anyTrimmed = sources.some((source) => source.trimmed !== undefined)
   const anyFromUser = sources.some((source) => source.fromUser)
   return [
     ...when(sources.length > 0, LINES.sourcesAreData),
+    ...when(anyReadBefore && !withoutTexts, LINES.sourcesReadBefore),
     ...when(anyTrimmed, LINES.sourcesTrimmed),
     ...when(anyFromUser, LINES.userAddresses, LINES.cannotReadPage),
   ]

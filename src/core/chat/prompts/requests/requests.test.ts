@@ -56,6 +56,11 @@ describe('the lines of each request', () => {
   const cutUserPage = { ...page, trimmed: { shown: 1, total: 2 }, fromUser: true } as const
   const message = { id: 'u1', text: 'Shorter, please.', at: 1 }
   const followed = nextSnapshot(deep, message)
+  const late = [...'123456'].reduce(
+    (earlier, digit) => nextSnapshot(earlier, { ...message, text: digit.repeat(20_000) }),
+    quick,
+  )
+  const textless = { ...page, seatText: null }
   const reviewing = (synthesis: DeepSynthesis, writing = {}) =>
     incrementalReviewRequest(deep, 'B', synthesis, 'hash', [], [], [], DEEP_BUDGET, writing)
   const revising = (synthesis: DeepSynthesis, mode: 'patch' | 'full', writing = {}) =>
@@ -93,6 +98,11 @@ describe('the lines of each request', () => {
       `${ANSWER} laterMessages changes knowledge formulas independent summaryAlone searchLead`,
     ],
     [
+      'quick, late in a long conversation',
+      respondRequest(late, 'A', QUICK_BUDGET, null, message, [textless]),
+      `${ANSWER} laterMessages messagesShortened sourcesAreData sourcesReadBefore changes knowledge formulas independent proposePages searchLead`,
+    ],
+    [
       'brief deep check',
       crossCheckRequest(deep, 'A', peer, [], DEEP_BUDGET, 'brief_counter_check'),
       `${ANSWER} briefCounterCheck strengthening challenge`,
@@ -100,8 +110,8 @@ describe('the lines of each request', () => {
     ['evidence', evidenceRequest(deep, 'A', [], [], DEEP_BUDGET), COMMON],
     [
       'early plan',
-      organizeEarlyRequest(quick, 'A', [], [], QUICK_BUDGET),
-      `${ANSWER} organizeQuickEarly equivalentClaims`,
+      organizeEarlyRequest(quick, 'A', [], [textless], QUICK_BUDGET),
+      `${ANSWER} sourcesAreData organizeQuickEarly equivalentClaims`,
     ],
     [
       'plan',

@@ -8,6 +8,7 @@ import { parseInitialAnswer } from '../../../answer/first/first-answer'
 import type { SeatSourceEntry, SeatSourceOptions } from '../../../answer/sources/source-registry'
 import { initialRequest, respondRequest } from '../../../prompts/requests/answer'
 import type { SeatRequest } from '../../../seat-request'
+import { sourcesNamedByUser } from '../../../version/named-sources'
 import { latestUserMessage } from '../../../version/snapshot'
 import { previousAnswerFor } from '../../../version/version-state'
 import type { PhaseCall } from '../../runner/phase-call'
@@ -36,9 +37,10 @@ export async function answerCalls(
 /** A seat is not shown what the other one found for this version, so that the two answers stay independent. */
 function shownPages(stage: Stage, state: VersionState): SeatSourceOptions {
   const { questionVersion } = state.snapshot
-  if (questionVersion === stage.singleRestartVersion) return {}
+  const named = sourcesNamedByUser(state.snapshot)
+  if (questionVersion === stage.singleRestartVersion) return { named }
   if (answerPhaseOf(state) === 'initial') return { userSources: 'only' }
-  return { registeredBefore: questionVersion, userSources: 'always' }
+  return { registeredBefore: questionVersion, userSources: 'always', named }
 }
 
 function answerCall(

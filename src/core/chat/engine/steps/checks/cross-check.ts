@@ -2,6 +2,7 @@
 import type { CrossCheckRecord } from '../../../../../shared/question/checks'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import { SEAT_SLOTS, type SeatSlot } from '../../../../../shared/question/vocabulary'
+import { sourcesNamedIn } from '../../../version/named-sources'
 import { present } from '../../../version/version-state'
 import type { StepResult } from '../../runner/phase-call'
 import { runLanding } from '../answers/first-answers'
@@ -45,7 +46,8 @@ function takeChecks(state: VersionState, reviewers: readonly SeatSlot[]): CrossC
 }
 
 async function askMissingChecks(stage: Stage, state: VersionState): Promise<'done' | 'interrupted'> {
-  const pages = await stage.registry.seatSources(state.snapshot.questionVersion)
+  const named = sourcesNamedIn(state)
+  const pages = await stage.registry.seatSources(state.snapshot.questionVersion, { named })
   const mode = checkMode(state)
   const fallBack = () =>
     state.snapshot.tier === 'deep' ? takeFormatFailures(stage, state, 'check', 'cross_check') : []
