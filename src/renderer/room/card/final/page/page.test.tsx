@@ -26,15 +26,16 @@ type Check = {
   readonly judgesNothing?: true
 }
 
-/** Seat A answers with the lead above, and each check says what it is given. */
+/** Seat A answers with the lead, and each check says what it is given. */
 async function quickView(
   checks: Partial<Record<SeatSlot, Check>>,
   setup: RunSetup = {},
+  lead = LEAD,
 ): Promise<QuestionView> {
   const run = new QuestionRun({ questionId: randomUUID(), ...setup })
   run.script.rewrite({ slot: 'A', phase: 'initial' }, (reply) => ({
     ...reply,
-    summary: { lead: LEAD, points: [] },
+    summary: { lead, points: [] },
   }))
   for (const slot of ['A', 'B'] as const) {
     const { wrong = [], judgesNothing, ...check } = checks[slot] ?? {}
@@ -269,4 +270,27 @@ it('draws an answer from before there were such replies as it always was, with n
   expect(container.querySelector('.answer-page')).toBeNull()
   expect(container.querySelector('header')?.className).not.toContain('spoken')
   expect(container.textContent).toMatch(/Answer.+Quick · .+Conclusion.+Detailed answer.+Both originals/)
+})
+
+it('draws a long reply with eight changes as fast as without them', async () => {
+  const lead = Array.from(
+    { length: 700 },
+    (_, at) => `The ${at + 100}th tick holds on with its **mouth**.`,
+  ).join(' ')
+  const edits = Array.from({ length: 8 }, (_, at) =>
+    edit(`The ${100 + 80 * at}th tick holds`, `The ${100 + 80 * at}th tick sits`),
+  )
+  const drawn = async (check: Check) => {
+    const view = await quickView({ B: check }, { staging: { author: ['text', 'passage'] } }, lead)
+    const times = Array.from({ length: 3 }, () => {
+      // A card works out once what it shows of a version.
+      const fresh = { ...view, versions: view.versions.map((version) => ({ ...version })) }
+      const startedAt = performance.now()
+      show(fresh)
+      return performance.now() - startedAt
+    })
+    return Math.min(...times)
+  }
+  await drawn({})
+  expect(await drawn({ edits })).toBeLessThan(2 * (await drawn({})) + 20)
 })
