@@ -119,6 +119,6 @@ test('a seat whose organisation has no web search answers without it, and the ba
     .poll(() => search.allTextContents())
     .toEqual([
       'none: your organisation has not enabled web search at this vendor',
-      expect.stringContaining('both seats share'),
+      expect.stringContaining('both seats together'),
     ])
 })

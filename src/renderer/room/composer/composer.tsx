@@ -53,8 +53,12 @@ export function ChatComposer(props: ComposerProps) {
   const isBlank = useStore(text, (typed) => typed.trim() === '')
   useFieldText(field, text)
 
+  const isShown = useRef(false)
   useEffect(() => {
-    if (forNewQuestion) field.current?.focus()
+    // The window's first composer comes after the list: whoever types into the search by then goes on there.
+    const isTypingElsewhere = !isShown.current && document.activeElement instanceof HTMLInputElement
+    isShown.current = true
+    if (forNewQuestion && !isTypingElsewhere) field.current?.focus()
   }, [forNewQuestion])
   // From one new question to the next the draft stays the same.
   useSelectionChange(() => {
