@@ -3,7 +3,8 @@ import { parseUntil } from '../../src/core/materials/containers/parse-until'
 import { sanitizeSvg } from '../../src/core/materials/documents/svg/sanitize-svg'
 import { ExtractionError } from '../../src/core/materials/read-errors'
 import { extractChatBinary } from '../../src/core/materials/readers/dispatch'
-import { odfPackage, officePackage } from '../support/materials/packages'
+import { odfPackage, officePackage, workbookPackage } from '../support/materials/packages'
+import { zipOf } from '../support/materials/zip'
 import { farDeadline } from '../support/patience'
 import { measuredOnce } from './measured'
 import { holdRow, type Row } from './rows'
@@ -23,6 +24,18 @@ export async function hostileRows(): Promise<Row[]> {
     const flat = Buffer.from(xml).toString()
     return () => parseUntil(farDeadline(), sanitizeSvg(flat))
   }
+  /** A small package inside an archive is read without a process of its own. */
+  const archived = (name: string, bytes: Buffer) => {
+    const archive = zipOf({ [name]: bytes })
+    return () => extractChatBinary(archive, 'a.zip', farDeadline())
+  }
+  const xmlWorkbook = (cell: string) =>
+    archived(
+      'a.xls',
+      Buffer.from(
+        `<Workbook xmlns="urn:schemas-microsoft-com:office:spreadsheet"><Worksheet>${cell}</Worksheet></Workbook>`,
+      ),
+    )
   return [
     await rowOf('runs that never end', word(`<p>${filled('<t>', 3)}</p>`)),
     await rowOf('one run of references', word(`<p><t>${filled('&lt;', 16)}</t></p>`)),
@@ -30,6 +43,12 @@ export async function hostileRows(): Promise<Row[]> {
     await rowOf('one tag of attributes', word(`<p${filled(' a=""', 5)}>`)),
     await rowOf('one cell in Chinese', sheet(`<table:table-cell>${filled('汉', 30)}</table:table-cell>`)),
     await rowOf('one tag of quotes', sheet(`<a ${filled('"', 30)}>`)),
+    await rowOf('one formula', xmlWorkbook(`<Cell ss:Formula="${filled('RC ', 4)}"/>`)),
+    await rowOf('one raised text', xmlWorkbook(`<Cell><Data><Sup>${filled('1 ', 4)}</Sup></Data></Cell>`)),
+    await rowOf(
+      'one cell of escapes',
+      archived('a.xlsx', workbookPackage([`<c t="str"><v>${filled('_x0041_', 4)}</v></c>`])),
+    ),
     await rowOf('an SVG of one picture', svg(`<image href="data:image/png;base64,${filled('uQ9/', 29)}"/>`)),
   ]
 }

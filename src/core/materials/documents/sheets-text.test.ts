@@ -46,6 +46,11 @@ it.each([
     ['[S!A1:B1] a b c\td'],
   ],
   [
+    'a text longer than any cell stays as written',
+    [cell('A1', 'a\t'.repeat(140_000)), cell('B1', 'b')],
+    [`[S!A1:B1] ${'a\t'.repeat(140_000)}\tb`],
+  ],
+  [
     'cells out of order are in no row together',
     [cell('B1', 'b'), cell('A1', 'a'), cell('?', 'x')],
     ['[S!A1:B1] \tb', '[S!A1] a', '[S!?] x'],

@@ -31,6 +31,9 @@ type Row = readonly PlacedCell[]
 /** The most cells that are read of a spreadsheet. */
 export const MAX_CELLS = 50_000
 
+/** Eight times what a cell can hold. A longer text stays as written: to look through it at once would hold the event loop. */
+export const MAX_CELL_CHARS = 262_144
+
 const ROWS_NOTE =
   'Large spreadsheet: written row by row, with tabs between the cells; a formula only where no value is stored.'
 /** More than a line has beside the name of its sheet and what the cell holds. */
@@ -87,7 +90,7 @@ function* addRows(lines: BoundedLines, { name, cells }: StoredSheet): Steps<numb
   for (const row of rows) {
     const most = sumOf(row, ({ cell }) => name.length + FRAME_CHARS + contentOf(cell).length)
     if (!lines.hasRoomFor(most)) break
-    for (const line of linesOfRow(name, row, left)) lines.add(line)
+    for (const line of yield* linesOfRow(name, row, left)) lines.add(line)
     added += row.length
     yield
   }
@@ -115,7 +118,7 @@ function* rowsOf(cells: readonly StoredCell[]): Steps<readonly Row[]> {
  * One line, which begins at the first column of the sheet, so that the tabs of all rows line up. A row that would be
  * mostly tabs begins at its own first cell, and one that is mostly empty even then has a line for each cell.
  */
-function linesOfRow(sheet: string, row: Row, left: number): readonly string[] {
+function* linesOfRow(sheet: string, row: Row, left: number): Steps<readonly string[]> {
   const first = row[0]?.place
   const last = row.at(-1)?.place
   if (!first || !last) return []
@@ -123,12 +126,17 @@ function linesOfRow(sheet: string, row: Row, left: number): readonly string[] {
   if (start === undefined) return row.map(({ cell }) => cellLine(sheet, cell))
   const from = start === last.column ? '' : `${cellReference({ ...last, column: start })}:`
   let column = start
-  const values = row.map(({ cell, place }) => {
-    const tabs = '\t'.repeat(place.column - column)
+  const values: string[] = []
+  for (const { cell, place } of row) {
+    values.push('\t'.repeat(place.column - column) + onOneLine(cell.value ?? contentOf(cell)))
     column = place.column
-    return tabs + (cell.value ?? contentOf(cell)).replace(/[\t\r\n]+/g, ' ')
-  })
+    yield
+  }
   return [`[${sheet}!${from}${cellReference(last)}] ${values.join('')}`]
+}
+
+function onOneLine(text: string): string {
+  return text.length > MAX_CELL_CHARS ? text : text.replace(/[\t\r\n]+/g, ' ')
 }
 
 function cellLine(sheet: string, cell: StoredCell): string {

@@ -1,11 +1,16 @@
 /** Formulas name cells by their distance, as in "=RC[-1]*R1C2". They are shown as everywhere else: "B3*$B$1". */
 import { type CellPlace, columnName } from '../cell-reference'
 
+/** The most that Excel takes. What is longer was made to hold the event loop, and stays as written. */
+const MAX_FORMULA = 8_192
+
 /** Texts and the names of sheets stand in quotes, and stay. */
 const REFERENCE = /"[^"]*"|'[^']*'|(?<![\w.])R(\[-?\d{1,7}\]|\d{1,7})?C(\[-?\d{1,5}\]|\d{1,5})?(?![\w.([])/g
 
 export function withReferences(formula: string, place: CellPlace): string {
-  return formula.replace(/^=/, '').replace(REFERENCE, (written, row = '[0]', column = '[0]') => {
+  const body = formula.replace(/^=/, '')
+  if (body.length > MAX_FORMULA) return body
+  return body.replace(REFERENCE, (written, row = '[0]', column = '[0]') => {
     if (!written.startsWith('R')) return written
     const [rowNumber, rowSign] = resolved(row, place.row)
     const [columnNumber, columnSign] = resolved(column, place.column + 1)

@@ -53,6 +53,12 @@ describe('a workbook in XML', () => {
     ])
   })
 
+  it('leaves a formula and a raised text as written that are longer than any real one', async () => {
+    const [formula, raised] = ['RC+'.repeat(3_000), '1'.repeat(1_001)]
+    const rows = `<Row><Cell ss:Formula="=${formula}"/>${cell('String', `<Sup>${raised}</Sup>`)}</Row>`
+    expect(await linesOf(rows)).toEqual([`[A1] formula=${formula}; cached=UNCALCULATED`, `[B1] ${raised}`])
+  })
+
   it('is read up to its last cell that there is room for, and names the sheets behind it', async () => {
     const row = `<Row>${cell('Number', '1').repeat(10)}</Row>`
     const reading = await read(sheet('Long', row.repeat(5_001)) + sheet('Last', row))

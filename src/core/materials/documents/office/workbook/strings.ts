@@ -4,6 +4,7 @@ import type { Steps } from '../../../../tasks/steps'
 import { ElementScan, textRuns, withoutElements } from '../../../containers/xml-elements'
 import { decodeXml } from '../../../containers/xml-text'
 import { ExtractionError } from '../../../read-errors'
+import { MAX_CELL_CHARS } from '../../sheets-text'
 
 /** Nearly all strings are written like this, which spares them a scan. */
 const USUAL_TEXT = /^<t(?: xml:space="preserve")?>([^<]*)<\/t>$/
@@ -49,9 +50,12 @@ export function* stringText(xml: string): Steps<string> {
   return pieces.join('')
 }
 
-/** Characters that XML cannot hold. Those that control something say nothing, and mostly precede a line feed. */
+/**
+ * Characters that XML cannot hold. Those that control something say nothing, and mostly precede a line feed. A text that
+ * no cell can hold stays as written.
+ */
 export function unescaped(text: string): string {
-  if (!text.includes('_x')) return text
+  if (text.length > MAX_CELL_CHARS || !text.includes('_x')) return text
   return text.replace(/_x([\dA-F]{4})_/gi, (_, code: string) => {
     const character = String.fromCharCode(Number.parseInt(code, 16))
     return character >= ' ' || character === '\n' || character === '\t' ? character : ''

@@ -83,6 +83,12 @@ it('reads a text as it is shown: with raised digits and what XML cannot hold, wi
   expect(await cellsOf(workbook)).toEqual(['A1 250 m²', 'B1 東京', 'C1 a\nb_x0041_'])
 })
 
+it('leaves a text as written that is longer than any cell', async () => {
+  const text = '_x0041_'.repeat(40_000)
+  const cells = `<c t="str"><v>${text}</v></c><c t="inlineStr"><is><t>${text}</t></is></c>`
+  expect(await cellsOf(workbookPackage([cells]))).toEqual([`A1 ${text}`, `B1 ${text}`])
+})
+
 it('reads no more of a huge workbook than its first cells and their strings need', async () => {
   const row = (string: number) => `<row><c t="s"><v>${string}</v></c></row>`
   const padding = ' '.repeat(1_000)
