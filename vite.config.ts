@@ -1,7 +1,7 @@
 /**
- * One build for the five programs: the main process, its child that reads files and its worker that writes the log
- * (modules for Node), the bridge script and the page (classic scripts, since module scripts do not load from a file
- * address).
+ * One build for the six programs: the main process, its child that reads files, its worker that writes the log, and the
+ * main process's services alone, which prepare the demonstration (modules for Node); the bridge script and the page
+ * (classic scripts, since module scripts do not load from a file address).
  */
 import { defineConfig, type Plugin } from 'vite'
 
@@ -119,6 +119,19 @@ export default defineConfig({
         minify: false,
         rolldownOptions: {
           input: 'src/core/materials/tools/portable/child/reader.ts',
+          output: { format: 'esm', entryFileNames: '[name].js', chunkFileNames: '[name].js' },
+        },
+      },
+    },
+    demo: {
+      consumer: 'server',
+      resolve: { external: true },
+      build: {
+        outDir: '../../dist/demo',
+        target: 'node20',
+        minify: false,
+        rolldownOptions: {
+          input: 'test/support/app/windowless-program.ts',
           output: { format: 'esm', entryFileNames: '[name].js', chunkFileNames: '[name].js' },
         },
       },

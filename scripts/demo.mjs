@@ -16,15 +16,21 @@ const main = join(root, 'dist/main/index.js')
 
 // A signal must not end this process before it has removed the profile.
 let signalled = null
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => (signalled = signal))
+const interrupted = new AbortController()
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
+  process.on(signal, () => {
+    signalled = signal
+    interrupted.abort()
+  })
+}
 
 const folder = mkdtempSync(join(tmpdir(), 'palimore-demo-'))
 // The browser's crash reporter may still be writing for a moment.
 process.on('exit', () => rmSync(folder, { recursive: true, force: true, maxRetries: 20 }))
 
 const demo = await module.startDemo(folder)
-const questions = await demo.prepareProfile(main).catch((error) => {
-  // Ctrl+C reaches the hidden run too, which then ends early.
+const questions = await demo.prepareProfile(interrupted.signal).catch((error) => {
+  // An interrupted preparation ends early.
   if (signalled === null) throw error
 })
 if (signalled !== null) process.exit(128 + constants.signals[signalled])

@@ -10,7 +10,13 @@ export const root = join(import.meta.dirname, '..')
 
 const BUILT = 'dist/.built'
 const INSTALLED = 'node_modules/.installed'
-const BUILD_INPUTS = ['src', 'package.json', 'package-lock.json', 'vite.config.ts']
+const BUILD_INPUTS = [
+  'src',
+  'test/support/app/windowless-program.ts',
+  'package.json',
+  'package-lock.json',
+  'vite.config.ts',
+]
 
 /** What a browser of the Chromium family is called on the PATH of a Linux system, as the application knows it. */
 const BROWSER_COMMANDS = [

@@ -1,5 +1,5 @@
 /** The demonstration's profile and stand-ins around the real application. */
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { applicationUnderTest, REPOSITORY } from '../support/app/application'
@@ -34,7 +34,9 @@ test.each([
   const given = { ...ownEnvironment(home), LANG: told.locale, KESTRANE_E2E_HEADLESS: '1' }
   const demo = await startDemo(home, given)
   onTestFinished(() => demo.close())
-  const questions = await demo.prepareProfile(MAIN)
+  const questions = await demo.prepareProfile()
+  // Through the port by which tests drive a browser, every user of the machine could read this one's files.
+  expect(readdirSync(join(home, 'profile'))).not.toContain('browser')
   const run = await withWindow((driving) => launchProcess([MAIN], { ...demo.env, ...driving }))
   onTestFinished(async () => void (await run.quit()))
 

@@ -10,7 +10,7 @@ import { playedReply } from '../scripted/demo/play'
 import { type Asking, finishedQuestions, liveQuestions, pages } from '../scripted/demo/programme'
 import { giveKeysAndConsent, startStage } from '../scripted/stage'
 import { articlePage } from '../servers/sites'
-import { invokerOf, launchProcess, withWindow } from './launch'
+import { startWindowless } from './windowless'
 
 export { processesWith } from '../processes'
 
@@ -42,15 +42,13 @@ export async function startDemo(folder: string, given: NodeJS.ProcessEnv = proce
   }
 
   /**
-   * Stores keys, consent and finished questions in a hidden run of its own, so that the window which is shown has no
-   * debugging port. Answers the questions that can be asked in it, in its language.
+   * Stores keys, consent and finished questions. No browser runs meanwhile: through its debugging port, every user of the
+   * machine could read this one's files. Answers the questions that can be asked in the window, in its language.
    */
-  async function prepareProfile(main: string): Promise<string[]> {
-    const run = await withWindow((driving) =>
-      launchProcess([main], { ...env, ...driving, KESTRANE_E2E_HEADLESS: '1' }),
-    )
+  async function prepareProfile(interrupted?: AbortSignal): Promise<string[]> {
+    interrupted?.throwIfAborted()
+    const { invoke, end } = startWindowless(env, interrupted)
     try {
-      const invoke = invokerOf(run.page)
       const language = notificationLanguage(await invoke('settings.get', { key: APPEARANCE_SETTING_KEY }))
       await giveKeysAndConsent(invoke, selectableSeatVendors(false))
       // What one model changed in the other's answer is what there is to see here.
@@ -66,7 +64,7 @@ export async function startDemo(folder: string, given: NodeJS.ProcessEnv = proce
       if (first) await ask(invoke, first, language)
       return liveQuestions(language)
     } finally {
-      await run.quit()
+      await end()
       stage.script.staging = LIVE
     }
   }

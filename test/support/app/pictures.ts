@@ -47,7 +47,7 @@ async function inDemo(language: Language, use: (page: Page, live: string[]) => P
   const given = { ...ownEnvironment(folder), LANG: LOCALES[language], KESTRANE_E2E_HEADLESS: '1' }
   const demo = await startDemo(folder, given)
   try {
-    const live = await demo.prepareProfile(MAIN)
+    const live = await demo.prepareProfile()
     const run = await withWindow((driving) => launchProcess([MAIN], { ...demo.env, ...driving }))
     await run.page.setViewportSize(SIZE)
     await run.page.locator('.answer-page').waitFor()
