@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { declaresPaywall, feedLinks, parseRefresh } from './fetch/page-signals'
 import { retryAfterMs } from './network/headers'
-import { canonicalSourceUrl, planSourceUrl, sameSite } from './source-url'
+import { canonicalSourceUrl, planSourceUrl } from './source-url'
 
 const BASE = 'https://example.com/a/'
 
@@ -31,18 +31,6 @@ test.each([
   ['https://example.com/a?gclid=1', 'https://example.com/a'],
   ['no address', 'no address'],
 ])('the canonical form of %s', (href, canonical) => expect(canonicalSourceUrl(href)).toBe(canonical))
-
-test('a site is a name and what lies under it', () => {
-  const others = [
-    'A.example.com.',
-    'x.a.example.com',
-    'example.com',
-    'b.example.com',
-    'aa.example.com',
-    'com',
-  ]
-  expect(others.filter((host) => sameSite('a.example.com', host))).toEqual(others.slice(0, 3))
-})
 
 test.each([
   [`0; URL='b' c`, { delaySeconds: 0, url: `${BASE}b` }],

@@ -1,5 +1,6 @@
 /** Whether an address may be requested at all, and the one form under which a page is known. */
 import { parseUrl } from '../../shared/basics/parse-url'
+import { bareHost } from '../../shared/basics/same-site'
 import { classifyAddress, hostnameRefusal } from './address-policy'
 import { parseIpv4Literal } from './ipv4-literal'
 
@@ -75,19 +76,4 @@ export function canonicalSourceUrl(href: string): string {
 /** An address that a page wrote, made absolute. One too long to be requested is not even parsed: that can be slow. */
 export function resolveLink(link: string, base: string): URL | null {
   return link.length > SOURCE_URL_MAX_LENGTH ? null : parseUrl(link, base)
-}
-
-/** Whether the names are equal, or one lies under the other. */
-export function sameSite(a: string, b: string): boolean {
-  const [one, other] = [bareHost(a), bareHost(b)]
-  return one === other || withinDomain(one, other) || withinDomain(other, one)
-}
-
-/** Whether the host is that domain or lies under it. A name of one label is no domain. */
-export function withinDomain(host: string, domain: string): boolean {
-  return domain.includes('.') && `.${bareHost(host)}`.endsWith(`.${domain}`)
-}
-
-function bareHost(hostname: string): string {
-  return hostname.toLowerCase().replace(/\.$/, '')
 }

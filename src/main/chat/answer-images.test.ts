@@ -67,6 +67,20 @@ test('each cited page has a turn before any has a second, and other pages of the
   expect(await shown(records, ['S0', 'S1', 'S2'], { tier: 'single' })).toEqual(['S1 601', 'S2 604', 'S1 602'])
 })
 
+test('which pages are asked for pictures tells no site what the answer cites', async () => {
+  const records = Array.from({ length: 14 }, (_, at) =>
+    page(`S${at + 1}`, { a: [601 + at, 300] }, { registeredAtVersion: at === 13 ? 2 : 1 }),
+  )
+  const askedFor = async (cited: string[]) => {
+    const before = sites.requests.length
+    await shown(records, cited, { tier: 'single' })
+    return sites.requests.slice(before).filter((address) => address.endsWith('.png'))
+  }
+  const newest = records.slice(1, 13).flatMap(({ imageUrls = [] }) => imageUrls)
+  expect(new Set(await askedFor(['S13', 'S5', 'S6', 'S7']))).toEqual(new Set(newest))
+  expect(new Set(await askedFor(['S1', 'S2', 'S3', 'S4']))).toEqual(new Set(newest))
+})
+
 test('logos, odd shapes and repeats are left out', async () => {
   const records = [
     page('S1', { 'site-logo': [601, 300], small: [300, 300], logotype: [200, 120] }),

@@ -2,12 +2,12 @@
 import { sha256Hex } from '../../core/files/sha256'
 import { RecentResults } from '../../core/tasks/recent-results'
 import { USER_POSTED_HOSTS } from '../../core/web/hosts'
-import { withinDomain } from '../../core/web/source-url'
 import { parseUrl } from '../../shared/basics/parse-url'
+import { withinDomain } from '../../shared/basics/same-site'
 import { TaskSlots } from '../../shared/basics/task-slots'
 import type { AnswerImages, SourceRecord } from '../../shared/question/sources'
 import type { QuestionView } from '../../shared/question/view'
-import { pageAddressOf, picturePages } from '../../shared/rules/chat-answer-media'
+import { offersPictures, pageAddressOf, picturePages } from '../../shared/rules/chat-answer-media'
 import type { ImageFetcher, ImageLimits } from './image-fetcher'
 import {
   logoLikeAddress,
@@ -29,8 +29,10 @@ export type AnswerImagesReader = (questionId: string, questionVersion: number) =
 type AnswerImagesDeps = AnswerImageSources & { readonly fetchImage: ImageFetcher }
 
 const ANSWER_IMAGE_LIMITS = Object.freeze({ quick: 3, single: 3, deep: 6 })
+const ASKED_PAGES = Object.freeze({ quick: 12, single: 12, deep: 24 })
 const FETCH_LIMITS: ImageLimits = Object.freeze({ maxBytes: 5_000_000, timeoutMs: 8000, maxRedirects: 5 })
-const CACHE_ENTRIES = 64
+/** All the pictures of the pages that are asked for one answer: a page offers up to three. */
+const CACHE_ENTRIES = 72
 const FETCH_CONCURRENCY = 4
 
 /** A picture that cannot be had is left out, and tried again at the next request. */
@@ -61,13 +63,21 @@ export function createAnswerImages({ view, webAllowed, fetchImage }: AnswerImage
       return { questionId, questionVersion, images: [] }
     }
 
-    const limit = ANSWER_IMAGE_LIMITS[version.answer.tier]
-    const strip = new PictureStrip(limit)
+    const groups = picturePages(question, version)
+    if (groups.length === 0) return { questionId, questionVersion, images: [] }
+
+    // The newest ones, cited or not. A stranger's text can tell a model which pages to cite for the digits of a number in
+    // the user's files, and the sites must not learn that from who is asked for pictures.
+    const asked = question.sources
+      .map(({ record }) => record)
+      .filter((record) => record.registeredAtVersion <= questionVersion && mayGivePictures(record))
+      .slice(-ASKED_PAGES[version.answer.tier])
     const slots = new TaskSlots(FETCH_CONCURRENCY)
-    for (const group of picturePages(question, version)) {
-      if (strip.isFull) break
-      const pages = group.filter(mayGivePictures).slice(0, 2 * limit)
-      strip.fill(await Promise.all(pages.map((page) => slots.run(() => offerOf(page)))))
+    const offers = await Promise.all(asked.map((page) => slots.run(() => offerOf(page))))
+
+    const strip = new PictureStrip(ANSWER_IMAGE_LIMITS[version.answer.tier])
+    for (const group of groups) {
+      strip.fill(group.flatMap((record) => offers.find(({ page }) => page === record) ?? []))
     }
     return { questionId, questionVersion, images: strip.images }
   }
@@ -75,5 +85,5 @@ export function createAnswerImages({ view, webAllowed, fetchImage }: AnswerImage
 
 function mayGivePictures(record: SourceRecord): boolean {
   const host = parseUrl(pageAddressOf(record))?.hostname ?? ''
-  return !USER_POSTED_HOSTS.some((domain) => withinDomain(host, domain))
+  return offersPictures(record) && !USER_POSTED_HOSTS.some((domain) => withinDomain(host, domain))
 }

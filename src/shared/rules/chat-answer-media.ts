@@ -42,7 +42,7 @@ export function picturePages(
   ]
 }
 
-function offersPictures({ status, imageUrls = [] }: SourceRecord): boolean {
+export function offersPictures({ status, imageUrls = [] }: SourceRecord): boolean {
   return status === 'fetched' && imageUrls.length > 0
 }
 

@@ -1,5 +1,6 @@
 /** Fetches one page, through its redirects and under one deadline. Whatever the network does becomes a status. */
 import { parseUrl } from '../../../shared/basics/parse-url'
+import { sameSite } from '../../../shared/basics/same-site'
 import { TaskSlots } from '../../../shared/basics/task-slots'
 import type { SourceRedirect } from '../../../shared/question/sources'
 import { exchange, type FailedExchange, sleep } from '../network/exchange'
@@ -15,7 +16,7 @@ import {
   retryAfterMs,
 } from '../network/headers'
 import type { SourceLimits } from '../source-record'
-import { type FetchTarget, planSourceUrl, sameSite } from '../source-url'
+import { type FetchTarget, planSourceUrl } from '../source-url'
 import { bareOutcome, type OutcomePart, type SourceFetchOutcome } from './outcome'
 import { isChallenge, PDF_TYPE, readPage } from './read-page'
 

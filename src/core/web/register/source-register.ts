@@ -4,11 +4,12 @@
  */
 import { join } from 'node:path'
 import { parseUrl } from '../../../shared/basics/parse-url'
+import { sameSite } from '../../../shared/basics/same-site'
 import { TaskSlots } from '../../../shared/basics/task-slots'
 import type { SourceFetchStatus, SourceRecord, SupportJudgement } from '../../../shared/question/sources'
 import { bareOutcome, type SourceFetchOutcome } from '../fetch/outcome'
 import { SOURCE_LIMITS, type SourceQuestionRef, snapshotPathOf } from '../source-record'
-import { canonicalSourceUrl, sameSite } from '../source-url'
+import { canonicalSourceUrl } from '../source-url'
 import { REGISTER_PATH, readRecords, readSnapshot, registerText, writeAtomic } from './register-files'
 
 /** Statuses that can be decided without the network. */

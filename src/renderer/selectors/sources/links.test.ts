@@ -43,6 +43,9 @@ const resolve = linkResolver(
       }),
       source('S3', 'https://c.example/', { status: 'timeout' }),
       source('S4', 'https://d.example/', { originalUrl: 'javascript:alert(1)' }),
+      source('S5', 'https://e.example/~mallory/tool', {
+        aliasUrls: ['https://e.example/~maker/tool', 'https://www.e.example/~maker/'],
+      }),
     ],
   }),
 )
@@ -62,6 +65,9 @@ it.each([
   ['HTTPS://A.example/x//?q=A#part', 'https://a.example/x?q=A'],
   ['https://alias.example', 'https://a.example/x?q=A'],
   ['https://archive.example/b', 'https://b.example/#top'],
+  ['S5', 'https://e.example/~mallory/tool'],
+  ['https://e.example/~maker/tool/', 'https://e.example/~maker/tool'],
+  ['https://www.e.example/~maker/', 'https://www.e.example/~maker/'],
   ['https://a.example/x?q=a', null],
   ['http://a.example/x?q=A', null],
   ['S01', null],
@@ -111,6 +117,16 @@ it.each([
   ['https://bank.example@evil.example/', 'https://evil.example/'],
   ['https://b\u0430nk.example', 'https://b\u0430nk.example/'],
   ['b\u0430nk.example', 'https://b\u0430nk.example/'],
+  ['bank\u200a.\u202fexample', 'https://evil.example/'],
+  ['bank.Example', 'https://evil.example/'],
+  ['The end.Next', 'https://evil.example/'],
+  ['bank\u00b7example', 'https://evil.example/'],
+  ['bank\u22c5example', 'https://evil.example/'],
+  ['bank\ua4f8example', 'https://evil.example/'],
+  ['bank\u0660example', 'https://evil.example/'],
+  ['bank\u2820example', 'https://evil.example/'],
+  ['B\u13aaNK.EXAMPLE', 'https://evil.example/'],
+  ['\u13a0\u13bb\u13de.\u13a0\u13ac', 'https://evil.example/'],
 ])('the text %s does not tell that it opens %s', (text, url) => {
   expect(otherHost(text, url)).toBe(new URL(url).host)
 })
@@ -120,8 +136,11 @@ it.each([
   'Docs.example/guide.php',
   'Docs\u200b．Example',
   'Node.js 20.19, as of v1.2',
-  'The end.Next',
   '文档。Python。完整指南',
+  'What we’re eating – “fresh”、local (2024)',
+  'Python教程、Κώδικας und コードGuide',
+  'Cafe\u0301 au lait, 20\u202f°C 👍',
+  'Python (हिन्दी)',
 ])('the text %s names no other host', (text) => {
   expect(otherHost(text, 'https://docs.example/')).toBeNull()
 })

@@ -1,8 +1,9 @@
 /** How a model's text names sources (cite marks, entity links, bare addresses), and where such a link leads. */
-import { SOURCE_ID_PATTERN } from '../../../shared/question/sources'
+import { sameSite } from '../../../shared/basics/same-site'
+import { SOURCE_ID_PATTERN, type SourceRecord } from '../../../shared/question/sources'
 import type { QuestionView } from '../../../shared/question/view'
 import { inLinkTarget, splitAddresses } from '../../../shared/web-addresses'
-import { addressesOf, comparable, hostOf, sourcePageUrl } from './source-addresses'
+import { addressesOf, comparable, hostOf, httpUrl, sourcePageUrl } from './source-addresses'
 
 type CitePart = { readonly text: string } | { readonly cite: string }
 
@@ -63,15 +64,26 @@ export function linkResolver(view: QuestionView): LinkResolver {
   const pages = new Map<string, string | null>()
   for (const { record } of view.sources) {
     if (record.status !== 'fetched') continue
-    const addresses = addressesOf(record).map(comparable)
-    for (const key of [record.sourceId, ...addresses]) {
-      if (key !== null && !pages.has(key)) pages.set(key, sourcePageUrl(record))
+    pages.set(record.sourceId, sourcePageUrl(record))
+    for (const address of addressesOf(record)) {
+      const key = comparable(address)
+      if (key !== null && !pages.has(key)) pages.set(key, pageAt(address, record))
     }
   }
   return (target) => {
     const key = SOURCE_ID_PATTERN.test(target) ? target : comparable(target)
     return key === null ? null : (pages.get(key) ?? null)
   }
+}
+
+/**
+ * Pages of one site with equal text are one source, though they may be two people's: there each address opens itself. An
+ * alias on a foreign site opens the page that it led to, since it may lead the user elsewhere than it led the program.
+ */
+function pageAt(address: string, record: SourceRecord): string | null {
+  const page = sourcePageUrl(record)
+  const isOwnPage = record.aliasUrls.includes(address) && sameSite(hostOf(address), hostOf(page))
+  return isOwnPage ? httpUrl(address) : page
 }
 
 /** Each entity link as `written` words it; its name alone where it leads nowhere. */
@@ -87,33 +99,37 @@ export function linksAsText(
 }
 
 /** A host's name without "https://", with its path. Bounded, like a name. */
-const BARE_HOST =
-  /((?:[\w\-\p{Script=Latin}\p{Script=Cyrillic}\p{Script=Greek}]{1,63}\.){1,9}[\p{Ll}\p{Lu}]{2,})(?:\/\S*)?/gu
-/** Two sentences that only miss a blank, as in "end.Next". A shorter word may end a host, as in "bank.Com". */
-const MISSED_BLANK = /^[\p{Ll}\d]+\.\p{Lu}\p{Ll}{3,}$/u
+const BARE_HOST = /((?:[\w\-\p{Cased_Letter}]{1,63}\.){1,9}[\p{Ll}\p{Lu}]{2,})(?:\/\S*)?/gu
 /** Endings of files that no host has. */
 const FILE = /\.(?:css|csv|docx?|html?|js|json|pdf|pptx?|tsx?|txt|xlsx?|xml|ya?ml)$/i
 
+/** What nobody sees, and white space too narrow to part two words. */
+const UNSEEN = /[\p{Default_Ignorable_Code_Point}\p{Cf}\p{Cc}\u2005\u2006\u2008-\u200a\u202f\u205f]/gu
+/** Punctuation that can pass for a dot, which is all but quotes, dashes, brackets and "、", and letters and signs that do. */
+const DOT = /[^\P{P}\p{ASCII}\p{Pi}\p{Pf}\p{Pd}\p{Ps}\p{Pe}、]|[\u2219\u22c5\ua78f\u119e]/gu
+
+/** A sign of a script that is not usually written among Latin letters. Some look just like these, or like a dot. */
+const FOREIGN =
+  /[^\p{scx=Latin}\p{scx=Greek}\p{scx=Cyrillic}\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}\p{scx=Hangul}\p{scx=Common}\p{scx=Inherited}]/u
+
 /**
- * The host that a link opens, when its text names another one; else null. Names are compared as they are written: one with
- * a look-alike letter is another one in the address.
+ * The host that a link opens, when its text names another one or may hide one; else null. Names are compared as they are
+ * written: one with a look-alike letter is another one in the address.
  */
 export function otherHost(text: string, url: string): string | null {
   const host = hostOf(url)
-  const named = [...splitAddresses(asRead(text))].flatMap((part) => {
+  const read = text.replace(UNSEEN, '').normalize('NFKC').replace(DOT, '.')
+  const named = [...splitAddresses(read)].flatMap((part) => {
     if ('address' in part) return part.address.split(/[/?#]/)[2] ?? ''
     const names = [...part.text.matchAll(BARE_HOST)].map(([, name = '']) => name)
-    return names.filter((name) => !FILE.test(name) && !MISSED_BLANK.test(name))
+    return names.filter((name) => !FILE.test(name))
   })
-  return named.some((name) => withoutWww(name) !== withoutWww(host)) ? host : null
+  const isOther = named.some((name) => withoutWww(name) !== withoutWww(host))
+  return isOther || read.split(/\s+/).some(mixesScripts) ? host : null
 }
 
-/** Without what nobody sees, and with the full stops that a browser takes for a dot. */
-function asRead(text: string): string {
-  return text
-    .replace(/[\p{Default_Ignorable_Code_Point}\p{Cf}\p{Cc}]/gu, '')
-    .normalize('NFKC')
-    .replaceAll('。', '.')
+function mixesScripts(word: string): boolean {
+  return /\p{Script=Latin}/u.test(word) && FOREIGN.test(word)
 }
 
 function withoutWww(host: string): string {
