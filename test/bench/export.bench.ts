@@ -99,6 +99,7 @@ async function exportAll(userData: string, expected: number, told = (_done: numb
     fs: createProductionFsPort({ userData, crashDumpsDir: join(userData, 'dumps') }),
     pickSavePath: async () => join(userData, TARGET),
     isClearPending: () => false,
+    isQuitting: () => false,
     labels: createExportLabels(() => 'en'),
     now: Date.now,
     randomId: randomUUID,

@@ -1,6 +1,8 @@
 /** Taking all data away and wiping it, by the settings of the real window. Each test goes on with the last one's profile. */
+import { randomUUID } from 'node:crypto'
 import {
   existsSync,
+  linkSync,
   mkdirSync,
   readdirSync,
   readFileSync,
@@ -33,6 +35,13 @@ async function started(env?: Record<string, string>): Promise<AskingRun> {
 async function press({ page }: AskingRun, name: string): Promise<void> {
   await page.keyboard.press('ControlOrMeta+,')
   await page.getByRole('button', { name, exact: true }).click()
+}
+
+async function exportAll(run: AskingRun): Promise<void> {
+  await press(run, 'Export my data')
+  await run.driver.fill('Where:', application.folder)
+  await run.driver.fill('Save as:', 'mine.json')
+  await run.driver.click('Save')
 }
 
 async function clearUpToLastClick(run: AskingRun): Promise<void> {
@@ -89,10 +98,7 @@ test('an export through the save panel holds every question with its materials, 
   mkdirSync(at('chat', attached, 'materials'), { recursive: true })
   writeFileSync(at('chat', attached, 'materials', 'M1.txt'), `租约\n${WORD}`)
 
-  await press(run, 'Export my data')
-  await run.driver.fill('Where:', application.folder)
-  await run.driver.fill('Save as:', 'mine.json')
-  await run.driver.click('Save')
+  await exportAll(run)
   await run.page.getByText('Exported 2 conversation(s).').waitFor()
 
   const file = join(application.folder, 'mine.json')
@@ -104,6 +110,35 @@ test('an export through the save panel holds every question with its materials, 
   expect(text).not.toContain('sk-test')
   expect(statSync(file).mode & 0o777).toBe(0o600)
   rmSync(file)
+})
+
+test('an export ends with the application; what a killed one has written goes at the next start', async () => {
+  const run = await started()
+  const [question] = await run.invoke('chat.list', {})
+  const saved = onDisk(question?.questionId ?? '')
+  const long = join(application.folder, 'long.txt')
+  writeFileSync(long, 'A long text. '.repeat(300_000))
+  const copies = Array.from({ length: 200 }, () => randomUUID())
+  for (const id of copies) {
+    mkdirSync(at('chat', id, 'materials'), { recursive: true })
+    writeFileSync(questionFile(id), JSON.stringify({ ...saved, questionId: id, materials: [{ id: 'M1' }] }))
+    linkSync(long, at('chat', id, 'materials', 'M1.txt'))
+  }
+  const exports = () => readdirSync(application.folder).filter((name) => name.startsWith('mine.json'))
+  const begun = () => expect.poll(exports).toEqual([expect.stringMatching(/\.partial$/)])
+
+  await exportAll(run)
+  await begun()
+  await run.kill()
+  expect(exports()).toHaveLength(1)
+  const next = await started()
+  await expect.poll(exports).toEqual([])
+
+  await exportAll(next)
+  await begun()
+  expect(await next.quit()).toEqual({ code: 0, signal: null })
+  expect(exports()).toEqual([])
+  for (const id of copies) rmSync(at('chat', id), { recursive: true })
 })
 
 test('Return cancels a clear; a confirmed one stops what runs, leaves no word anywhere, and restarts', async () => {

@@ -24,6 +24,7 @@ export const DATA_FILES = [
   'model-discovery.json',
   'settings.json',
   'settings.json.1.a.tmp',
+  'unfinished-export.0b6f3c1e-5d2a-4c7b-9e41-7a8d2f60c913.json',
 ]
 
 /** Near misses of the names that a clear removes. */
@@ -71,6 +72,7 @@ export function failingPort(fs: DataFsPort, fails: (operation: string, path: str
     readdir: (path) => unless('readdir', path, () => fs.readdir(path)),
     lstat: (path) => unless('lstat', path, () => fs.lstat(path)),
     readText: (path) => unless('readText', path, () => fs.readText(path)),
+    readStart: (path, bytes) => unless('readStart', path, () => fs.readStart(path, bytes)),
     rename: (from, to) => unless('rename', from, () => fs.rename(from, to)),
     unlink: (path) => unless('unlink', path, () => fs.unlink(path)),
     rmTree: (path) => unless('rmTree', path, () => fs.rmTree(path)),

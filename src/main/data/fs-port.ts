@@ -2,7 +2,7 @@
  * The only way to the disk for exporting and clearing. Its removal of trees is the last line of defence of a
  * clear: whatever it is asked, it removes nothing but set-aside folders and crash dumps, and follows no link.
  */
-import type { Stats } from 'node:fs'
+import { constants, type Stats } from 'node:fs'
 import { lstat, open, readdir, readFile, rename, rm, unlink } from 'node:fs/promises'
 import { basename, dirname, isAbsolute, resolve } from 'node:path'
 import { errorCode } from '../../shared/basics/error-code'
@@ -22,6 +22,8 @@ export interface DataFsPort {
   /** Of the entry itself: a link is not followed. */
   lstat(path: string): Promise<{ readonly kind: EntryKind; readonly size: number }>
   readText(path: string): Promise<string>
+  /** The first bytes of a file, fewer where it is shorter; rejects for a link. */
+  readStart(path: string, bytes: number): Promise<string>
   /** A new file that only this user can read; rejects when the name is taken. */
   createExclusive(path: string): Promise<WriteHandle>
   rename(from: string, to: string): Promise<void>
@@ -53,6 +55,15 @@ export function createProductionFsPort(
       return { kind: kindOf(stats), size: stats.size }
     },
     readText: (path) => readFile(path, 'utf8'),
+    async readStart(path, bytes) {
+      const file = await open(path, constants.O_RDONLY | constants.O_NOFOLLOW | constants.O_NONBLOCK)
+      try {
+        const { buffer, bytesRead } = await file.read(Buffer.alloc(bytes), 0, bytes, 0)
+        return buffer.toString('utf8', 0, bytesRead)
+      } finally {
+        await file.close()
+      }
+    },
     createExclusive: async (path) => writeHandleOf(await openExclusive(path)),
     rename,
     unlink,

@@ -5,6 +5,7 @@ import { desktop } from '../desktop'
 import { LAST_BREATH_PREFIX } from '../observe/exit/last-breath'
 import type { DataControlConfig, ExtraTarget } from './clear/targets'
 import { consentClearEntry } from './consent/consent-store'
+import { unfinishedExportClearEntry } from './export/unfinished'
 import { CHAT_INDEX_FILE } from './index/index-files'
 
 export type DataLayout = {
@@ -32,7 +33,12 @@ export function dataLayout(logDir: string): DataLayout {
 
 /** A service that keeps a file of its own in the user-data folder adds its entry here. */
 export function dataControlConfig(layout: DataLayout): DataControlConfig {
-  const entries = [consentClearEntry, syncMetaClearEntry, modelDiscoveryClearEntry]
+  const entries = [
+    consentClearEntry,
+    syncMetaClearEntry,
+    modelDiscoveryClearEntry,
+    unfinishedExportClearEntry,
+  ]
   return { ...layout, foldersRoot: null, extraTargets: entries.map((entry) => entry(layout.userData)) }
 }
 

@@ -8,6 +8,7 @@ import { APPEARANCE_SETTING_KEY, notificationLanguage } from '../../shared/setti
 import { attempt } from '../observe/attempt'
 import type { LastBreathWriter } from '../observe/exit/last-breath'
 import type { MainServices } from '../services-types'
+import { mainState } from '../state'
 import { failed } from './clear/items'
 import { createClearApiKeys } from './clear/removals'
 import { type ResumePorts, type ResumeResult, resumeClear } from './clear/resume'
@@ -17,6 +18,7 @@ import { createWriteGates } from './clear/write-gates'
 import { busyClear, createDataControl, type DataControl, type DataControlHost } from './data-control'
 import { createDataExport, type DataExportDeps, refusedExport } from './export/data-export'
 import { checkedSavePath } from './export/save-path'
+import { removeUnfinishedExports } from './export/unfinished'
 import { createProductionFsPort, type DataFsPort } from './fs-port'
 import { createClearLabels, createExportLabels } from './labels'
 import { type DataLayout, dataControlConfig } from './layout'
@@ -56,6 +58,8 @@ export function createDataWiring(deps: DataWiringDeps): { host: DataControlHost;
   const disk = diskPorts(deps, (line) => services.logger.warn({ event: 'data.say' }, line))
   const language = () => languageOf(services)
 
+  // Begun before any export of this run, whose own file it must not meet.
+  void removeUnfinishedExports(disk.fs, userData)
   const exporter = createDataExport({
     userData,
     store: new ChatQuestionStore(userData),
@@ -63,6 +67,7 @@ export function createDataWiring(deps: DataWiringDeps): { host: DataControlHost;
     pickSavePath: async (options, request) =>
       checkedSavePath(disk.fs, await deps.pickSavePath(options, request)),
     isClearPending: () => control.state() !== 'idle',
+    isQuitting: () => mainState.shutdownStarted,
     labels: createExportLabels(language),
     now,
     randomId,

@@ -1,11 +1,13 @@
-import { mkdirSync, readFileSync, symlinkSync } from 'node:fs'
-import { expect, test, vi } from 'vitest'
+import { randomUUID } from 'node:crypto'
+import { mkdirSync, readFileSync, renameSync, symlinkSync } from 'node:fs'
+import { describe, expect, it, test, vi } from 'vitest'
 import { dataProfile, failingPort } from '../../../../test/support/data-profile'
 import { bareView } from '../../../../test/support/questions/question-view'
 import { ChatQuestionStore } from '../../../core/chat/store/question-store'
 import { createExportLabels } from '../labels'
 import { createDataExport, type DataExportDeps, idHash } from './data-export'
 import { checkedSavePath } from './save-path'
+import { removeUnfinishedExports } from './unfinished'
 
 const NOW = new Date(2026, 2, 9, 0, 30).getTime()
 const HEAD = `{"schemaVersion":1,"exportedAtMs":${NOW},"conversations":[\n`
@@ -30,9 +32,10 @@ function library() {
         store: new ChatQuestionStore(userData),
         pickSavePath: async () => at('out.json'),
         isClearPending: () => false,
+        isQuitting: () => false,
         labels: createExportLabels(() => 'en'),
         now: () => NOW,
-        randomId: () => 'id',
+        randomId: randomUUID,
         yieldToLoop: async () => {},
         ...changes,
       }).exportAll({ window: null }),
@@ -127,6 +130,71 @@ test.each([
   const result = await exportAll({ fs: failingPort(fs, (operation) => operation === refused) })
   expect(result).toMatchObject({ status: 'failed', phase: 'export', reason })
   expect([exported(), left()]).toEqual(['the old export', before])
+})
+
+test('a quit ends an export in the middle, and leaves nothing of it', async () => {
+  const { save, left, exportAll } = library()
+  for (const character of 'abc') save(idOf(character))
+  const before = left()
+  let read = 0
+  const onProgress = () => {
+    read += 1
+  }
+  expect(await exportAll({ onProgress, isQuitting: () => read === 2 })).toMatchObject({ reason: 'quitting' })
+  expect([read, left()]).toEqual([2, before])
+})
+
+describe('the next start after an export that was killed', () => {
+  /** Runs an export that never ends, and names the file that it has begun. */
+  async function killed() {
+    const profile = library()
+    const { save, put, at, left, exportAll } = profile
+    save(idOf('a'))
+    save(idOf('b'))
+    put('disk/other')
+    const before = left()
+    await new Promise<void>((reached) => {
+      const lstat = (path: string) => {
+        if (!path.includes(idOf('b'))) return profile.fs.lstat(path)
+        reached()
+        return new Promise<never>(() => {})
+      }
+      void exportAll({ fs: { ...profile.fs, lstat }, pickSavePath: async () => at('disk/out.json') })
+    })
+    const partial = left().find((name) => name.endsWith('.partial')) ?? ''
+    return { ...profile, before, partial }
+  }
+
+  it('removes what it has written', async () => {
+    const { at, fs, userData, left, before, partial } = await killed()
+    expect(readFileSync(at(partial), 'utf8')).toContain(idOf('a'))
+    await removeUnfinishedExports(fs, userData)
+    expect(left()).toEqual(before)
+  })
+
+  it('waits for a disk that is not there', async () => {
+    const { at, fs, userData, left, before } = await killed()
+    renameSync(at('disk'), at('away'))
+    await removeUnfinishedExports(fs, userData)
+    renameSync(at('away'), at('disk'))
+    await removeUnfinishedExports(fs, userData)
+    expect(left()).toEqual(before)
+  })
+
+  it('removes nothing else, whatever its note says', async () => {
+    const { at, fs, put, userData, left, partial } = await killed()
+    const [id] = /[\da-f-]{36}/.exec(partial) ?? []
+    put(partial, 'not an export')
+    put(`unfinished-export.${randomUUID()}.json`, JSON.stringify({ target: at('disk/other') }))
+    put(
+      `unfinished-export.${randomUUID()}.json`,
+      JSON.stringify({ target: at(partial.replace(`.${id}.partial`, '')) }),
+    )
+    put(`unfinished-export.${randomUUID()}.json`, 'null')
+    const kept = left().filter((name) => !name.startsWith('unfinished-export.'))
+    await removeUnfinishedExports(fs, userData)
+    expect(left()).toEqual(kept)
+  })
 })
 
 test.each(['link', 'linked/out.json', 'folder', 'missing/out.json'])(

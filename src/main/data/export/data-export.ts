@@ -12,6 +12,7 @@ import type { ExportLabels } from '../labels'
 import { projectConversation, type QuestionReader, readQuestionAdapter } from './conversation'
 import { jsonPieces } from './json-pieces'
 import { localDay } from './save-path'
+import { EXPORT_START, noteUnfinished, removeUnfinished, unfinishedPath } from './unfinished'
 
 export type DataExportDeps = {
   readonly userData: string
@@ -23,6 +24,8 @@ export type DataExportDeps = {
     request: ShellRequest,
   ) => Promise<string | null>
   readonly isClearPending: () => boolean
+  /** Whether the application is quitting, for which a long export would be in the way. */
+  readonly isQuitting: () => boolean
   readonly labels: ExportLabels
   readonly now: () => number
   readonly randomId: () => string
@@ -45,7 +48,7 @@ type ExportListEntry = { readonly idHash: string; readonly reason: string }
 type LeftOut = { readonly skipped: ExportListEntry[]; readonly unreadable: ExportListEntry[] }
 
 type FailureReason =
-  'dialog_unavailable' | 'create_temp' | 'readdir' | 'all_unreadable' | 'write' | 'unexpected'
+  'dialog_unavailable' | 'create_temp' | 'readdir' | 'all_unreadable' | 'write' | 'quitting' | 'unexpected'
 
 class Abandoned extends Error {
   constructor(readonly reason: FailureReason) {
@@ -79,8 +82,18 @@ export function refusedExport(reason: 'clear_running' | 'export_running' | 'clea
 export const idHash = shortHash
 
 async function writeExport(deps: DataExportDeps, target: string): Promise<ExportResult> {
+  const { fs, userData } = deps
+  const id = deps.randomId()
+  await noteUnfinished(fs, userData, target, id)
+  try {
+    return await writeNoted(deps, target, unfinishedPath(target, id))
+  } finally {
+    await removeUnfinished(fs, userData, id)
+  }
+}
+
+async function writeNoted(deps: DataExportDeps, target: string, temporary: string): Promise<ExportResult> {
   const { fs } = deps
-  const temporary = `${target}.${deps.randomId()}.partial`
   const file = await fs.createExclusive(temporary).catch(() => null)
   if (file === null) return failure('create_temp')
 
@@ -102,12 +115,15 @@ async function writeExport(deps: DataExportDeps, target: string): Promise<Export
 /** Answers how many questions it wrote, and notes the others in `leftOut`. */
 async function writeDocument(deps: DataExportDeps, file: WriteHandle, leftOut: LeftOut): Promise<number> {
   const { fs, store } = deps
-  const write = (text: string) => written(file.write(text))
+  const write = (text: string) => {
+    if (deps.isQuitting()) throw new Abandoned('quitting')
+    return written(file.write(text))
+  }
   const chatDir = join(deps.userData, CHAT_DIRECTORY)
   const names = await questionNames(fs, chatDir)
 
   await write(
-    `{"schemaVersion":${EXPORT_SCHEMA_VERSION},"exportedAtMs":${Math.trunc(deps.now())},"conversations":[\n`,
+    `${EXPORT_START}${EXPORT_SCHEMA_VERSION},"exportedAtMs":${Math.trunc(deps.now())},"conversations":[\n`,
   )
   let conversations = 0
   for (const [index, name] of names.entries()) {
