@@ -5,11 +5,9 @@ import { afterAll, expect, test } from 'vitest'
 import { costUsd, listedPrice } from '../../src/core/pricing/listed-price'
 import { seatMeteringOf } from '../../src/core/pricing/seat-metering'
 import { DEFAULT_SPEND_LINE_USD } from '../../src/core/pricing/spend-line'
-import { createPictureSeat } from '../../src/core/seats/seat-factory'
-import { createDirectApiFetch } from '../../src/core/seats/transport/vendor-network'
 import { DEFAULT_CHAT_SEATS } from '../../src/shared/seats/chat-seats'
 import { eventually } from '../support/eventually'
-import { library } from '../support/questions/chat-service'
+import { library, seatsAt } from '../support/questions/chat-service'
 import { scratchFolder } from '../support/scratch-folder'
 import { startVendors } from '../support/servers/vendors'
 
@@ -29,17 +27,7 @@ async function costsOf(cuts: readonly Cut[], fileCharacters: number) {
   const input = 8_000 + fileCharacters / 4
   script.reset({ usage: { input, output: OUTPUT } })
   script.playAt(vendors)
-  const deps = {
-    keyFor: () => 'a-key-of-the-user',
-    fetch: createDirectApiFetch(vendors),
-    now: clock.now,
-    after: clock.after,
-  }
-  const open = () =>
-    shelf.open({
-      seatFactory: (slot, provider, workspace, ...more) =>
-        createPictureSeat(slot, provider, workspace, deps, ...more),
-    })
+  const open = () => shelf.open({ seatFactory: seatsAt(vendors, clock) })
   const path = join(scratchFolder(), 'report.txt')
   writeFileSync(path, SENTENCE.repeat(fileCharacters / SENTENCE.length))
 

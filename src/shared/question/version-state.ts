@@ -104,6 +104,9 @@ export type AutoState = {
   restarts?: number[]
 }
 
+/** `whole`: what is read of the reply was written to its end. Older files never say so. */
+export type StreamedSummary = Summary & { readonly whole?: true }
+
 /** A synthesis that was set aside because its inputs changed. */
 type SupersededSynthesis = {
   readonly synthesis: DeepSynthesis | null
@@ -143,8 +146,8 @@ export type VersionState = {
   spendHold?: SpendHold
   /** How many raises of the dollar line the user granted. */
   spendRaises?: number
-  /** The newest summary that each seat streamed while it wrote its first answer. */
-  summaryStreams?: Partial<Record<SeatSlot, Summary>>
+  /** What each seat has streamed of its first answer, in the order in which they began. */
+  summaryStreams?: Partial<Record<SeatSlot, StreamedSummary>>
   auto?: AutoState
   /** SHA-256 of what the synthesis was written from. */
   synthesisInputKey?: string

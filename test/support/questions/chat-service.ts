@@ -5,6 +5,9 @@ import { onTestFinished } from 'vitest'
 import { createChatService } from '../../../src/core/chat/service/chat-service'
 import type { ChatPush, ChatServiceDeps } from '../../../src/core/chat/service/deps'
 import type { ChatListIndex } from '../../../src/core/chat/store/list-index'
+import type { SeatFactory } from '../../../src/core/seats/chat-seat'
+import { createPictureSeat } from '../../../src/core/seats/seat-factory'
+import { createDirectApiFetch } from '../../../src/core/seats/transport/vendor-network'
 import type { IpcInputs } from '../../../src/shared/ipc/inputs'
 import type { SavedQuestion } from '../../../src/shared/question/view'
 import { eventually } from '../eventually'
@@ -12,6 +15,13 @@ import { HandClock } from '../hand-clock'
 import { scratchFolder } from '../scratch-folder'
 import { Script } from '../scripted/seats'
 import { storyIn } from '../scripted/story'
+import type { StandInVendors } from '../servers/vendors'
+
+/** The application's own seats, asking the stand-in vendors. */
+export function seatsAt(vendors: StandInVendors, { now, after }: HandClock): SeatFactory {
+  const deps = { keyFor: () => 'a-key-of-the-user', fetch: createDirectApiFetch(vendors), now, after }
+  return (slot, provider, workspace, ...more) => createPictureSeat(slot, provider, workspace, deps, ...more)
+}
 
 /** A user's data folder. Each `open` is another start of the application over it. */
 export function library() {

@@ -18,7 +18,7 @@ import { replySchemaFor } from '../../../src/core/seats/prompt/reply-schema-for'
 import { SeatFailure } from '../../../src/core/seats/seat-failure'
 import { completeIdentity } from '../../../src/core/seats/seat-identity'
 import { VENDOR_APIS } from '../../../src/core/seats/vendors/vendor-apis'
-import type { SeatPhase, SeatSlot } from '../../../src/shared/question/vocabulary'
+import { isAnswerPhase, type SeatPhase, type SeatSlot } from '../../../src/shared/question/vocabulary'
 import { DEFAULT_CHAT_SEATS } from '../../../src/shared/seats/chat-seats'
 import { SEAT_VENDORS, type SeatProvider, type SeatVendor } from '../../../src/shared/seats/seat-providers'
 import { Gate } from '../gate'
@@ -65,6 +65,7 @@ type Cut = 'overloaded' | 'broken'
 
 type Direction = {
   readonly gate?: Gate
+  readonly written?: number
   readonly refusal?: Refusal
   readonly cut?: Cut
   readonly rewrite?: (reply: Reply, call: ScriptedCall) => unknown
@@ -86,10 +87,13 @@ export class Script {
   /** `staging` may be replaced between calls. */
   constructor(public staging: Staging = {}) {}
 
-  /** The calls wait at the gate, a first answer with its summary written, until it is opened. */
-  hold(cue: Cue): Gate {
+  /**
+   * The calls wait at the gate, a first answer with its summary written, until it is opened. Behind the vendors that
+   * much of the reply is written, and a reply that breaks does so there.
+   */
+  hold(cue: Cue, written = 0.5): Gate {
     const gate = new Gate()
-    this.#direct(cue, { gate })
+    this.#direct(cue, { gate, written })
     return gate
   }
 
@@ -136,17 +140,20 @@ export class Script {
         const prompt = await renderRequest(request, materials, replySchemaFor(request))
         const asked = readPrompt(prompt.materials + prompt.text)
         const { reply, gate, refusal } = this.#take({ ...asked, slot, vendor })
+        const summary = isAnswerPhase(asked.phase)
+          ? storyIn(asked.outputScope.language).summaries[slot]
+          : null
         if (refusal === undefined) {
           marks.firstToken()
           marks.firstUseful()
-          if (asked.phase === 'initial' || asked.phase === 'respond') {
-            const summary = storyIn(asked.outputScope.language).summaries[slot]
+          if (summary !== null) {
             marks.draft?.(summary)
             marks.summary?.(summary)
           }
         }
         await Promise.race([gate?.pass(), aborted(signal)])
         if (signal.aborted) throw abortError()
+        if (refusal === undefined && summary !== null) marks.whole?.(summary)
         if (refusal !== undefined)
           throw new SeatFailure(refusal, `http_${REFUSALS[refusal]}`, { retryable: false })
         marks.usage({ type: 'usage', ts: Date.now(), model, ...(this.staging.usage ?? USAGE), cacheWrite: 0 })
@@ -161,7 +168,17 @@ export class Script {
       return { status: 400, body: { error: { message: 'Web search is not enabled for this organization.' } } }
     }
     const slot = vendor === 'anthropic' ? 'A' : 'B'
-    const { reply, gate, refusal, cut } = this.#take({ ...readPrompt(sentPrompt(body)), slot, vendor })
+    const {
+      reply,
+      gate,
+      refusal,
+      cut,
+      written = 0.5,
+    } = this.#take({
+      ...readPrompt(sentPrompt(body)),
+      slot,
+      vendor,
+    })
     const thinkMs = this.staging.thinkMs?.[slot]
     if (thinkMs !== undefined) await sleep(thinkMs)
     if (cut === 'overloaded') return { events: [OVERLOADED[VENDOR_APIS[vendor].dialect]] }
@@ -172,8 +189,8 @@ export class Script {
       usage: this.staging.usage ?? USAGE,
       pieces: PIECES,
       ...(this.staging.callMs !== undefined && { lastsMs: this.staging.callMs }),
-      ...(gate && { pause: { after: PIECES / 2, gate } }),
-      ...(cut === 'broken' && { breakAfter: PIECES / 2 }),
+      ...(gate && { pause: { after: Math.round(PIECES * written), gate } }),
+      ...(cut === 'broken' && { breakAfter: Math.round(PIECES * written) }),
     }
   }
 

@@ -16,6 +16,8 @@ export interface SeatCallMarks {
   summary?(summary: Summary): void
   /** The same, for the window's live draft. */
   draft?(summary: Summary): void
+  /** The same once it has been written to its end, though the rest of the reply has not. */
+  whole?(summary: Summary): void
   /** The draft goes on with the analysis, since both are read as one text. */
   readonly draftsAnalysis?: boolean
   /** A rate-limit wait of that many milliseconds begins; absent when nobody listens. */

@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { QuestionRun, type RunSetup, sampleView } from '../../../../test/support/questions/question-run'
 import { storyIn } from '../../../../test/support/scripted/story'
 import { PHASE_ORDER } from '../../../shared/question/vocabulary'
+import { DEFAULT_CHAT_SEATS } from '../../../shared/seats/chat-seats'
 import { TIER_HARD_CAP_MS } from './budget'
 
 const story = storyIn('en')
@@ -78,7 +79,7 @@ describe('a question that runs undisturbed', () => {
       { slot: 'A', call: 1, phase: 'initial', summary: story.summaries.A },
       { slot: 'B', call: 2 },
     ])
-    expect(run.view().versions[0]?.summaryStreams).toEqual(story.summaries)
+    expect(run.view().versions[0]?.summaryStreams).toMatchObject(story.summaries)
   })
 
   test("the single tier's answer cites pages only, with its quotes tested", async () => {
@@ -208,6 +209,32 @@ describe('a seat that fails', () => {
     // The old seat's check of A is not the new seat's word.
     expect(run.calls.slice(0, 3)).toEqual(['B initial', 'A cross_check', 'B cross_check'])
     expect(run.view().timing.identities.map(({ vendor }) => vendor)).toEqual(['anthropic', 'deepseek'])
+  })
+
+  test('takes along only what it had not finished when it is replaced', async () => {
+    const run = new QuestionRun()
+    run.script.hold({ slot: 'A', phase: 'initial' })
+    await run.start()
+    run.engine.stop()
+    await run.pass(0)
+    const read = () => Object.keys(run.version.summaryStreams ?? {})
+    expect(read()).toEqual(['A', 'B'])
+    run.switchSeat('B', { vendor: 'deepseek', access: 'api', engine: 'direct', model: 'deepseek-v4-pro' })
+    expect(read()).toEqual(['A', 'B'])
+    run.switchSeat('A', DEFAULT_CHAT_SEATS.deep.A)
+    expect(read()).toEqual(['B'])
+  })
+
+  test.each(['quick', 'single'] as const)('leaves what a stop has cut of its %s answer', async (tier) => {
+    const run = new QuestionRun({ tier })
+    run.script.hold({ slot: 'A', phase: 'initial' })
+    await run.start()
+    run.engine.stop()
+    await run.pass(0)
+    run.script.reset()
+    run.script.fail({ slot: 'A' })
+    expect((await run.engine.continueCheck()).status).toBe('failed')
+    expect(run.version.summaryStreams?.A).toEqual(story.summaries.A)
   })
 
   test('cannot be replaced while calls run, nor in a slot that the tier lacks', async () => {

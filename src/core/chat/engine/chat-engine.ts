@@ -75,6 +75,7 @@ export class ChatEngine {
       const startsOver = isUnwritten && !question.restoredWindowPending && stopped.closedAs !== null
       if (startsOver) question.singleRestartVersion = stopped.snapshot.questionVersion
       const state = startsOver ? question.newVersion(stopped.organizer) : stopped
+      if (stopped.summaryStreams !== undefined) state.summaryStreams = stopped.summaryStreams
       if (raises !== undefined) state.spendRaises = raises
       delete state.auto?.userStopped
       delete state.auto?.held
@@ -160,6 +161,8 @@ export class ChatEngine {
     const state = question.current
     if (state !== null && !state.committed) {
       if (state.checked === null) delete state.crossChecks[slot]
+      // The order of the streams tells whose answer was read first, so that of a finished one stays.
+      if (state.initial[slot] === undefined) delete state.summaryStreams?.[slot]
       state.seatDiagnosticStarts = { ...state.seatDiagnosticStarts, [slot]: state.diagnostics.length }
     }
     question.timing.recordIdentity(this.identityOf(slot))

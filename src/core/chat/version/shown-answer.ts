@@ -67,7 +67,7 @@ function unfinishedLines(version: VersionState, voices: Voices, phases: readonly
     return [
       ...plain('Stopped before it was finished.'),
       ...conclusionLines(version, { summary: cut }),
-      ...plain('The reply breaks off here.'),
+      ...(cut.whole ? [] : plain('The reply breaks off here.')),
     ]
   }
   const [first, rival] = leadingReplies(version)

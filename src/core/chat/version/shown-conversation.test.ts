@@ -121,6 +121,16 @@ describe('each kind of answer is told as the window shows it', () => {
     await run.pass(0)
     expect(textOf(run.view())).toMatch(told)
   })
+
+  test('a stopped one that lacked only its claims as whole', async () => {
+    const run = new QuestionRun()
+    run.script.hold({ slot: 'A', phase: 'initial' })
+    await run.start()
+    run.engine.stop()
+    await run.pass(0)
+    run.version.summaryStreams = { A: { lead: 'Yes.', points: [], whole: true } }
+    expect(textOf(run.view())).toMatch(/Conclusion: Yes\.$/)
+  })
 })
 
 test('names belong to whoever wrote the text, whoever sits there now', async () => {

@@ -143,6 +143,7 @@ function summaryStream(marks: SeatCallMarks, leak: LeakGuard): SummaryStream | n
         const draft = scrubSummary(leak, summary, true)
         if (draft.lead !== '') marks.draft?.(draft)
       }),
+    whole: (summary) => marks.whole?.(scrubSummary(leak, summary, false)),
     withAnalysis: marks.draftsAnalysis,
   })
 }

@@ -6,13 +6,15 @@ import { SummaryStream } from './streamed-summary'
 function follow(pieces: Iterable<string>, withAnalysis = false) {
   const landed: Summary[] = []
   const drafts: Summary[] = []
+  const whole: Summary[] = []
   const stream = new SummaryStream({
     landed: (summary) => landed.push(summary),
     draft: (summary) => drafts.push(summary),
+    whole: (summary) => whole.push(summary),
     withAnalysis,
   })
   for (const piece of pieces) stream.push(piece)
-  return { landed, drafts }
+  return { landed, drafts, whole }
 }
 
 const summary = {
@@ -35,8 +37,9 @@ test.each([
     const pieces = Array.from({ length: Math.ceil(text.length / size) }, (_, index) =>
       text.slice(index * size, (index + 1) * size),
     )
-    const { landed, drafts } = follow(pieces)
+    const { landed, drafts, whole } = follow(pieces)
     expect(landed).toEqual(steps)
+    expect(whole).toEqual([summary])
     expect(drafts.at(-1)).toEqual(summary)
     for (const draft of drafts) expect(summary.lead.startsWith(draft.lead)).toBe(true)
     expect(JSON.stringify(drafts)).not.toMatch(/\\ud[89ab]/)
@@ -93,7 +96,11 @@ test.each([
 })
 
 test('a lead with an invalid escape neither lands nor shows', () => {
-  expect(follow(['{"summary":{"lead":"a\\x', 'b","points":[]}}'])).toEqual({ landed: [], drafts: [] })
+  expect(follow(['{"summary":{"lead":"a\\x', 'b","points":[]}}'])).toEqual({
+    landed: [],
+    drafts: [],
+    whole: [],
+  })
 })
 
 test('after the reply has closed, the rest of its piece is read and later pieces are not', () => {

@@ -43,6 +43,8 @@ type Listeners = {
   readonly landed: SummaryListener
   /** Hears, after every piece that changed it, of the summary with what is still being written. */
   readonly draft?: SummaryListener | undefined
+  /** Hears once, after the last draft, of all that is read. The rest of the reply is still to come. */
+  readonly whole?: SummaryListener | undefined
   /** The draft goes on with the analysis, since both are read as one text. */
   readonly withAnalysis?: boolean | undefined
 }
@@ -54,6 +56,7 @@ export class SummaryStream {
   private analysis = ''
   private landedLength = 0
   private draftLength = 0
+  private readonly closed = { reply: false, summary: false, analysis: false }
   private completed = false
 
   private readonly containers: Container[] = []
@@ -78,6 +81,12 @@ export class SummaryStream {
       this.point.from = 0
     }
     this.reportDraft()
+    const { reply, summary, analysis } = this.closed
+    const { whole, withAnalysis } = this.listeners
+    this.completed = reply || (summary && (analysis || !withAnalysis))
+    if (this.completed && this.landed.lead !== '') {
+      whole?.(carriedOn(this.landed, withAnalysis ? this.analysis : ''))
+    }
   }
 
   /** Reads a character outside of strings; only those that give the text its structure matter. */
@@ -131,6 +140,7 @@ export class SummaryStream {
         break
       case 'analysis':
         this.analysis = value
+        this.closed.analysis = true
         break
       case 'heading':
       case 'text':
@@ -150,8 +160,8 @@ export class SummaryStream {
   private close(piece: string, index: number): void {
     const container = this.containers.pop()
     if (container === undefined) return
-    const isLast = container.place === 'summary' && !this.listeners.withAnalysis
-    if (this.containers.length === 0 || isLast) this.completed = true
+    if (container.place === 'summary') this.closed.summary = true
+    if (this.containers.length === 0) this.closed.reply = true
     if (this.point === null || container.kind === 'list' || container.place !== 'point') return
 
     const point = parseJson(this.point.source + piece.slice(this.point.from, index + 1))

@@ -6,6 +6,7 @@ import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
 import type { Summary } from '../../../shared/question/answer/first-answer'
 import type { DraftFrame } from '../../../shared/question/events'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
+import { DEFAULT_CHAT_SEATS } from '../../../shared/seats/chat-seats'
 import '../../texts/i18n'
 import type { VerdictLead } from '../model/verdict'
 import { acceptFrame, MAX_QUESTIONS, revealKey, revealOf, setReveal, useDraftFrames } from './frame-store'
@@ -112,7 +113,7 @@ describe('the typed text', () => {
     expect(page.textContent).toBe('First')
   })
 
-  it('does not bring back the draft of a cut call when the seat is called again', async () => {
+  it('does not bring back the draft of a seat that was replaced', async () => {
     const { run, page, show, write } = await writing()
     await run.start()
     show()
@@ -120,6 +121,7 @@ describe('the typed text', () => {
     await ticks(2)
     run.engine.stop()
     await run.pass(1_000)
+    run.switchSeat('A', DEFAULT_CHAT_SEATS.deep.A)
     void run.engine.continueCheck()
     await run.pass(0)
     show()
@@ -166,6 +168,19 @@ describe('the typed text', () => {
     show(chosen)
     expect(page.querySelector('.chat-stream-text')).toBeNull()
     expect(page.textContent).toContain(chosen.summary.lead)
+    expect(page.textContent).not.toContain('Also')
+  })
+
+  it('goes on where the reader was when a reply is written anew', async () => {
+    const { run, page, show, write } = await writing()
+    await run.start()
+    const { summary, ...more } = chosenOf(run)
+    show({ summary, ...more })
+    const anew = { lead: `No. ${summary.lead}`, points: summary.points }
+    run.version.summaryStreams = { A: anew }
+    show({ summary: anew, ...more })
+    expect(page.textContent).toContain(anew.lead)
+    await write('A', anew.lead, [...anew.points, { heading: 'Also', text: 'this' }])
     expect(page.textContent).not.toContain('Also')
   })
 

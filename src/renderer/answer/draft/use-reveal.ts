@@ -25,7 +25,7 @@ export function useReveal({ view, version, target, live, finishing, onDone }: Ty
   const reveal =
     stored === undefined
       ? openingReveal(version, target, live)
-      : retargeted(live && !stored.live ? { ...stored, live } : stored, target, live)
+      : retargeted(live && !stored.live ? { ...stored, live } : stored, openingReveal(version, target, live))
   // Stored while rendering, so that no paint shows an old count over a new text. A second render changes nothing.
   if (reveal !== stored) setReveal(key, reveal)
 
@@ -72,11 +72,10 @@ function openingReveal(version: VersionState, target: StreamTarget | undefined, 
   }
 }
 
-/** A finished text that takes the place of another is shown at once: nobody reads it again letter by letter. */
-function retargeted(reveal: DraftReveal, target: StreamTarget | undefined, live: boolean): DraftReveal {
-  const text = targetText(target?.summary)
+/** What was written of a text before it takes the place of another is shown at once, as if the reader came to it. */
+function retargeted(reveal: DraftReveal, { text, shown, live }: DraftReveal): DraftReveal {
   if (text === reveal.text) return reveal
   const aligned = alignReveal(reveal, text)
-  const whole = !live || (target?.landed && aligned.shown < reveal.shown)
-  return whole ? { ...aligned, shown: text.length } : aligned
+  const isReplaced = !live || aligned.shown < reveal.shown
+  return isReplaced ? { ...aligned, shown: Math.max(aligned.shown, shown) } : aligned
 }

@@ -56,6 +56,13 @@ describe('a reply that was cut', () => {
     expect(reply(false, { summaryStreams })).toBe(`First.Then and now,${BROKEN_OFF}`)
   })
 
+  it('does not break off where only its claims were missing', async () => {
+    const { run, reply } = await heldAt({ phase: 'initial' })
+    await stop(run)
+    const summaryStreams = { A: { lead: 'First.', points: [], whole: true } } as const
+    expect(reply(false, { summaryStreams })).toBe('First.')
+  })
+
   it.each(['stop', 'restart'] as const)(
     'stays after a %s where the other seat was done, until it is written anew',
     async (end) => {

@@ -37,7 +37,8 @@ export function ReplySoFar({ view, version, live, onCite }: Props) {
   if (isHeldBack || shown?.kind === 'choicePending') {
     return <p className="note">{t('chat.tpl.choicePending')}</p>
   }
-  const isCut = !live && unfinishedWriter(version, view.timing.phases) !== undefined
+  const writer = unfinishedWriter(version, view.timing.phases)
+  const isCut = !live && writer !== undefined && !version.summaryStreams?.[writer]?.whole
   const chosen = shown && { ...shown.verdict, checked: shown.verdict.mark === 'agreed' }
   return (
     <>

@@ -109,6 +109,7 @@ export class CallGroup<Value> implements PhaseGroup<Value> {
       ...this.runner.enrol(slot),
       isWatched: () => this.#isWatched(),
       isLate: () => this.signal.aborted || this.runner.isOverdue(),
+      isRepeated,
       mayRepeat: () => !isRepeated && this.#mayStart(),
     })
     this.#running.add(seatCall)

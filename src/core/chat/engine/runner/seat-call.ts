@@ -3,9 +3,11 @@ import { messageOf } from '../../../../shared/basics/message-of'
 import type { Summary } from '../../../../shared/question/answer/first-answer'
 import type { SeatIdentity } from '../../../../shared/question/identity'
 import type { UsageRow } from '../../../../shared/question/usage'
-import type { VersionState } from '../../../../shared/question/version-state'
+import type { StreamedSummary, VersionState } from '../../../../shared/question/version-state'
 import { isAnswerPhase } from '../../../../shared/question/vocabulary'
+import { unfinishedWriter } from '../../../../shared/rules/first-writer'
 import { SEARCH_REFUSED, searchRefused } from '../../../../shared/rules/search-refused'
+import { textsOf } from '../../../../shared/rules/summaries'
 import { chatSeatFailureCause, type SeatFailureCause } from '../../../../shared/seats/seat-failure-detail'
 import type { ChatSeat, ReplyFailure } from '../../../seats/chat-seat'
 import { SeatFailure } from '../../../seats/seat-failure'
@@ -24,6 +26,8 @@ type CallStanding = {
   readonly isLate: () => boolean
   /** Whether it is the slot's newest call in the window that is open now. */
   readonly isNewest: () => boolean
+  /** Whether it is made in the place of one that broke off. */
+  readonly isRepeated: boolean
   /** Whether it may be made once more. */
   readonly mayRepeat: () => boolean
 }
@@ -45,6 +49,8 @@ export class SeatCall<Value> {
   readonly #controller = new AbortController()
   readonly #request: SeatRequest
   readonly #marks: SeatCallMarks
+  /** What the user reads of an earlier call stays until this one has written as much. */
+  #lengthToReach: number
   readonly #seatIdentity: () => SeatIdentity
   /** Who answered this very call. A seat's own identity may tell of another call that ran beside it. */
   #reported: SeatIdentity
@@ -59,6 +65,7 @@ export class SeatCall<Value> {
     this.#request = deps.adapt?.(call.request, state) ?? call.request
     this.#seatIdentity = deps.captureIdentity(call.slot, seat)
     this.#reported = { ...this.#seatIdentity(), reportedModelId: 'not_reported', fallback: null }
+    this.#lengthToReach = this.#lengthRead()
     const { row, marks } = deps.timing.begin(call.slot, call.phase, state.snapshot.questionVersion)
     this.row = row
     const openUsage = async (most: UsageRow | null) => {
@@ -80,7 +87,7 @@ export class SeatCall<Value> {
   /** What was read of the reply; null for a call that failed, was cut or gave nothing usable. Never rejects. */
   async run(): Promise<Value | null> {
     const { slot, phase, questionVersion, startedAt } = this.row
-    if (isAnswerPhase(phase)) delete this.state.summaryStreams?.[slot]
+    if (isAnswerPhase(phase) && this.#lengthToReach === 0) delete this.state.summaryStreams?.[slot]
     this.deps.emit({ type: 'phase_started', slot, phase, questionVersion, at: startedAt })
     try {
       return this.#receive(await this.seat.call(this.#request, this.#marks, this.#controller.signal))
@@ -163,26 +170,37 @@ export class SeatCall<Value> {
     return this.standing.isWatched() && this.#isSeated()
   }
 
-  #answerMarks(): Pick<SeatCallMarks, 'summary' | 'draft' | 'draftsAnalysis'> {
+  /** 0 where the text of an earlier call does not stand at the top, and is lost to nobody. */
+  #lengthRead(): number {
+    const { slot, phase } = this.call
+    const earlier = this.state.summaryStreams?.[slot]
+    if (earlier === undefined || !isAnswerPhase(phase)) return 0
+    const isRead =
+      this.standing.isRepeated || unfinishedWriter(this.state, this.deps.timing.report().phases) === slot
+    return isRead ? lengthOf(earlier) : 0
+  }
+
+  #answerMarks(): Pick<SeatCallMarks, 'summary' | 'draft' | 'whole' | 'draftsAnalysis'> {
     const { deps, state } = this
     const { slot, phase, questionVersion } = this.row
     if (!isAnswerPhase(phase)) return {}
-    const whileStreaming = (tell: (summary: Summary) => void) => (summary: Summary) => {
-      if (this.#streams()) tell(structuredClone(summary))
-    }
-    const keep = (summary: Summary) => {
+    const take = (streamed: StreamedSummary, isDraft: boolean) => {
+      const replaces = this.#lengthToReach > 0
+      const isBehind = replaces && !streamed.whole && lengthOf(streamed) < this.#lengthToReach
+      if (!this.#streams() || isBehind) return
+      this.#lengthToReach = 0
+      const summary = structuredClone(streamed)
+      // Written with whatever is written next, so that a reply that is cut stays readable as far as it went.
       state.summaryStreams = { ...state.summaryStreams, [slot]: summary }
+      const at = deps.now()
+      if (isDraft || replaces)
+        deps.draft?.({ slot, questionVersion, phase, call: this.standing.number, summary, at })
+      if (!isDraft || replaces) deps.emit({ type: 'summary_streamed', slot, summary, questionVersion, at })
     }
     return {
-      summary: whileStreaming((summary) => {
-        keep(summary)
-        deps.emit({ type: 'summary_streamed', slot, summary, questionVersion, at: deps.now() })
-      }),
-      draft: whileStreaming((summary) => {
-        // Written with whatever is written next, so that a reply that is cut stays readable as far as it went.
-        keep(summary)
-        deps.draft?.({ slot, questionVersion, phase, call: this.standing.number, summary, at: deps.now() })
-      }),
+      summary: (summary) => take(summary, false),
+      draft: (summary) => take(summary, true),
+      whole: (summary) => take({ ...summary, whole: true }, false),
       draftsAnalysis: state.snapshot.tier === 'single',
     }
   }
@@ -198,4 +216,8 @@ export class SeatCall<Value> {
       },
     }
   }
+}
+
+function lengthOf(summary: Summary): number {
+  return textsOf(summary).join('').length
 }

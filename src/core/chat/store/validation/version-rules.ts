@@ -1,6 +1,6 @@
 /** The rules for the versions of a saved question: first a version's frame, then what it holds. */
 import { itemsOf } from '../../../../shared/basics/items-of'
-import type { ClaimChange } from '../../../../shared/question/version-state'
+import type { ClaimChange, StreamedSummary } from '../../../../shared/question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
 import { answer, claim, decisionConditions, reviews, summary, synthesis } from './answer-rules'
 import { checkedRows, conclusionChecks, crossCheckContents } from './check-rules'
@@ -156,6 +156,7 @@ const contents = ({ questionVersion, tier }: Fields, diagnosticCount: number): R
         all(
           must('summary_stream_slot', () => slot(key)),
           summary,
+          must<Pick<StreamedSummary, 'whole'>>('summary_stream_whole', { whole: optional(is(true)) }),
         ),
       ),
     ),

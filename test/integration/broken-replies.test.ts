@@ -1,0 +1,110 @@
+/** What the user reads of an answer that breaks off, from the vendor's stream to what the windows are told. */
+import { afterAll, expect, test } from 'vitest'
+import { DRAFT_FLUSH_MS } from '../../src/core/chat/service/live/draft-stream'
+import type { QuestionView } from '../../src/shared/question/view'
+import type { QuestionTier } from '../../src/shared/question/vocabulary'
+import { unfinishedWriter } from '../../src/shared/rules/first-writer'
+import { eventually } from '../support/eventually'
+import { library, seatsAt } from '../support/questions/chat-service'
+import { startVendors } from '../support/servers/vendors'
+
+const vendors = await startVendors()
+afterAll(() => vendors.close())
+
+const ANSWER_OF_A = { slot: 'A', phase: 'initial' } as const
+const ANSWER_OF_B = { slot: 'B', phase: 'initial' } as const
+
+function overVendors() {
+  const shelf = library()
+  const { script, clock, open } = shelf
+  script.playAt(vendors)
+  const run = open({ seatFactory: seatsAt(vendors, clock) })
+  /** Once the windows have been sent what a seat writes. */
+  const drafted = () =>
+    eventually(() => {
+      clock.advance(DRAFT_FLUSH_MS)
+      expect(run.pushes.map(([channel]) => channel)).toContain('chat.stream')
+    })
+  return { ...shelf, ...run, drafted }
+}
+
+/** The text of the unfinished reply at the top; null where a finished answer stands there. */
+function textAtTop({ versions, timing }: QuestionView): string | null {
+  const version = versions.at(-1)
+  const writer = version && unfinishedWriter(version, timing.phases)
+  return writer === undefined ? null : (version?.summaryStreams?.[writer]?.lead ?? '')
+}
+
+/**
+ * Seat A began first, and its answer breaks off in the first words when that of seat B is there. `second` is what it
+ * begins with when it is asked again; without it that call is refused.
+ */
+async function brokenOff(tier: QuestionTier, second: string | null) {
+  const { script, chat, pushes, ask, finished, drafted } = overVendors()
+  const breaks = script.hold({ ...ANSWER_OF_A, times: 1 }, 0.05)
+  script.cut({ ...ANSWER_OF_A, times: 1 }, 'broken')
+  const other = script.hold(ANSWER_OF_B, 0)
+  const questionId = await ask({ tier })
+  await drafted()
+  other.open()
+  if (tier !== 'single')
+    await eventually(() => expect(chat.get(questionId)?.versions[0]?.initial.B).toBeDefined())
+
+  const begun = script.hold(ANSWER_OF_A, 0.025)
+  if (second === null) script.fail(ANSWER_OF_A)
+  else script.rewrite(ANSWER_OF_A, (reply) => ({ ...reply, summary: { lead: second, points: [] } }))
+  const before = pushes.length
+  breaks.open()
+  await begun.reached
+  begun.open()
+  const { run } = await finished(questionId)
+  const texts = pushes
+    .slice(before)
+    .flatMap(([channel, payload]) => (channel === 'chat.updated' && payload.view ? [payload.view] : []))
+    .map(textAtTop)
+  return { status: run.status, read: texts.filter((text, place) => text !== texts[place - 1]) }
+}
+
+const FIRST_WORDS = /^Yes, but see to the/
+const LONG = 'No. '.repeat(30)
+
+test.each([
+  ['has written as much', LONG, (next: string, kept: string) => next.length >= kept.length],
+  ['is whole', 'No.', (next: string) => next === 'No.'],
+])('a reply that breaks off is read on until the one in its place %s', async (_, second, mayTakeOver) => {
+  const { read } = await brokenOff('quick', second)
+  const [kept, next] = read
+  expect(kept).toMatch(FIRST_WORDS)
+  expect(second.startsWith(next ?? '-')).toBe(true)
+  expect(mayTakeOver(next ?? '', kept ?? '')).toBe(true)
+  expect(read.at(-1)).toBeNull()
+})
+
+test('a reply that breaks off stays where no other one comes', async () => {
+  const { status, read } = await brokenOff('single', null)
+  expect(status).toBe('failed')
+  expect(read).toEqual([expect.stringMatching(FIRST_WORDS)])
+})
+
+test.each<[QuestionTier, number, true | undefined]>([
+  ['quick', 0.05, undefined],
+  ['quick', 0.9, true],
+  ['single', 0.2, undefined],
+  ['single', 0.9, true],
+])(
+  'a %s reply that is stopped at %d of its length is known to be whole: %s',
+  async (tier, written, whole) => {
+    const { script, chat, ask, finished, drafted, onDisk } = overVendors()
+    script.hold(ANSWER_OF_B, 0)
+    script.hold(ANSWER_OF_A, written)
+    const questionId = await ask({ tier })
+    await drafted()
+    const streamOf = ({ versions }: Pick<QuestionView, 'versions'>) => versions[0]?.summaryStreams?.A
+    // Also when the application is killed now.
+    if (whole) await eventually(() => expect(streamOf(onDisk(questionId))?.whole).toBe(true))
+    await chat.stop(questionId)
+    const stream = streamOf(await finished(questionId))
+    expect(stream?.lead).toMatch(FIRST_WORDS)
+    expect(stream?.whole).toBe(whole)
+  },
+)
