@@ -65,13 +65,17 @@ test('what the chat service pushes reaches every window, and sync learns of what
 
   const run = { ...VIEW.run, status: 'interrupted', notResumableReason: 'storage_unavailable' } as const
   const unsaved = { questionId: 'q1', view: { ...VIEW, run } }
+  const failure = { reason: 'disk_full', slots: [], detail: '' } as const
+  const withoutRoom = { questionId: 'q1', view: { ...VIEW, failure } }
   push('chat.stream', WAITING)
   push('chat.updated', { questionId: 'q1', view: VIEW })
   push('chat.updated', unsaved)
+  push('chat.updated', withoutRoom)
   const pushes = [
     { channel: 'chat.stream', payload: WAITING },
     { channel: 'chat.updated', payload: { questionId: 'q1', view: VIEW } },
     { channel: 'chat.updated', payload: unsaved },
+    { channel: 'chat.updated', payload: withoutRoom },
   ]
   expect(stand.windows.map((window) => window.pushes)).toEqual([[], pushes, pushes])
   expect(onLocalPersist.mock.calls).toEqual([['q1', 'committed']])

@@ -117,7 +117,8 @@ export function getServices(): MainServices {
         pushToWindows(channel, payload)
         if (channel !== IPC_PUSH_CHANNELS.chatUpdated) return
         // Told of a write that failed: the file is still the one that sync knows.
-        if (payload.view?.run.notResumableReason === 'storage_unavailable') return
+        const { run, failure } = payload.view ?? {}
+        if (run?.notResumableReason === 'storage_unavailable' || failure?.reason === 'disk_full') return
         syncHost?.onLocalPersist(payload.questionId, payload.view?.run.status)
       },
       log: withSweepBrake(log),

@@ -10,7 +10,7 @@ import { paidTwice } from './paid-twice'
 import type { Tally } from './round'
 import { type SmallDisk, smallDiskAt } from './small-disk'
 
-const TOLD_OF_RUNNING = /The saved record could not be confirmed on disk/
+const TOLD_OF_RUNNING = /The disk is full, so this question has stopped/
 const TOLD_OF_NEW = /the disk may be full/
 const SHOWN_WITHIN_MS = 15_000
 

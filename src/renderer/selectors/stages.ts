@@ -9,7 +9,7 @@ export type AnswerStage =
   'answering' | 'preliminary' | 'checking' | 'organizing' | 'final' | 'oneSeat' | 'noAnswer' | 'stopped'
 
 export type StopCause = NonNullable<VersionState['stoppedBy']>
-export type StopKind = StopCause | 'failed' | 'interrupted' | 'unknown'
+export type StopKind = StopCause | 'failed' | 'interrupted' | 'diskFull' | 'unknown'
 
 export type LampKind = 'todo' | 'active' | 'done'
 
@@ -72,6 +72,7 @@ export function progressOf(stage: AnswerStage, tier: QuestionTier, phase: SeatPh
 /** `cause` is what the window saw happen; what the question itself saved comes first. */
 export function stopKindOf(view: QuestionView, cause: StopCause | null): StopKind {
   const { status } = view.run
+  if (view.failure?.reason === 'disk_full') return 'diskFull'
   if (status === 'failed' || status === 'interrupted') return status
   const version = currentVersion(view)
   const known = version?.stoppedBy ?? cause

@@ -55,7 +55,8 @@ export type SourceView = {
 }
 
 export type QuestionFailure = {
-  readonly reason: 'both_failed' | 'seat_failed' | 'internal' | 'app_restarted'
+  /** "disk_full" is never stored. */
+  readonly reason: 'both_failed' | 'seat_failed' | 'internal' | 'app_restarted' | 'disk_full'
   /** The one that failed last comes first. */
   readonly slots: readonly SeatSlot[]
   readonly detail: string

@@ -15,11 +15,11 @@ import type { ChatServiceDeps } from './deps'
 const DEEPSEEK = { vendor: 'deepseek', access: 'api', engine: 'direct', model: 'deepseek-v4-pro' } as const
 
 /** A disk that takes that many writes. */
-function fullAfter(writes: number): NonNullable<ChatServiceDeps['files']> {
+function fullAfter(writes: number, code = 'ENOSPC'): NonNullable<ChatServiceDeps['files']> {
   let left = writes
   return {
     rename: (from, to) => {
-      if (left-- <= 0) throw Object.assign(new Error('disk full'), { code: 'ENOSPC' })
+      if (left-- <= 0) throw Object.assign(new Error('no write'), { code })
       renameSync(from, to)
     },
   }
@@ -225,7 +225,7 @@ test('when the ask resolves, the file on disk can be taken up after a crash', as
 test('a failed write ends the run, and the windows are told once', async () => {
   const { open, onDisk, script } = library()
   script.hold({})
-  const { chat, ask, pushes, logged } = open({ files: fullAfter(2) })
+  const { chat, ask, pushes, logged } = open({ files: fullAfter(2, 'EIO') })
   const questionId = await ask()
   await settle()
 

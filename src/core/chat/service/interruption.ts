@@ -1,11 +1,23 @@
 /** How a question looks whose run ended with the process, or with the disk. */
 import type { QuestionView } from '../../../shared/question/view'
+import { waitingOffers } from '../organise/fallback'
 import { APP_RESTARTED } from '../store/view/failure'
 
 /** No run outlives its process, so a stored question that says "running" was cut. Any other stays as it is. */
 export function asInterrupted<View extends QuestionView>(view: View): View {
   if (view.run.status !== 'running') return view
   return { ...view, run: { ...view.run, status: 'interrupted', phase: null }, failure: APP_RESTARTED }
+}
+
+/** The last written view of a question that a full disk has stopped. It goes on once there is room. */
+export function asDiskFull(view: QuestionView): QuestionView {
+  const { run } = view
+  if (run.status === 'committed') return view
+  return {
+    ...view,
+    run: { ...run, status: 'interrupted', phase: null, offers: waitingOffers(null), resumable: true },
+    failure: { reason: 'disk_full', slots: [], detail: 'disk_full' },
+  }
 }
 
 /** The last written view of a question that can be written no more. */

@@ -1,12 +1,13 @@
 /** The attached files of a send, and their preview before it. */
 import type { MaterialView } from '../../../shared/question/materials'
+import { isDiskFull } from '../../files/disk-full'
 import { inspectMaterials } from '../../materials/intake/inspect-materials'
 import { materialsRefused, readMaterials, unwrittenView } from '../../materials/intake/read-materials'
 import type { MaterialInput } from '../../materials/intake/reading'
 import { annotateMaterials, pairSeesImages } from '../../materials/intake/seat-materials'
 import { writtenLength } from '../../materials/material-reading'
 import type { QuestionFacts } from './live/live-question'
-import type { ServiceCore } from './service-core'
+import { NOT_SAVED, type ServiceCore } from './service-core'
 
 type Receiver = Pick<
   QuestionFacts,
@@ -25,7 +26,7 @@ export async function takeMaterials(
 ) {
   const single = tier === 'single'
   const cache = service.materialCache.scope()
-  const { views, accepted } = await readMaterials(inputs, {
+  const reading = readMaterials(inputs, {
     directory,
     questionVersion,
     nextIndex: materialCount,
@@ -34,6 +35,9 @@ export async function takeMaterials(
     cache,
     ...readingMeans(service),
     assertActive: () => service.assertAvailable(questionId),
+  })
+  const { views, accepted } = await reading.catch((cause: unknown) => {
+    throw isDiskFull(cause) ? new Error(NOT_SAVED, { cause }) : cause
   })
   const refusal = materialsRefused(views)
   if (refusal !== null) throw refusal

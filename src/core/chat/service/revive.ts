@@ -8,12 +8,13 @@ import { validateLocalSnapshots } from '../store/restore/local-files'
 import { asPriced } from '../store/restore/priced-question'
 import { RestoreRefusal } from '../store/validation/refusal'
 import { savedSequence, validateCommonSaved } from '../store/validation/saved-question'
+import { dropNotices } from '../version/version-state'
 import type { ChatServiceDeps } from './deps'
 import { asInterrupted } from './interruption'
 import { type LiveQuestion, type Seating, seatingOf } from './live/live-question'
 import { openQuestion } from './live/open-question'
 import { letGo, retire } from './live/run'
-import { isOnlyMessageUnsaved } from './live/write'
+import { canBeWrittenAgain, writeRest } from './live/write'
 import { webAccessFrom } from './question-settings'
 import type { ServiceCore } from './service-core'
 
@@ -21,22 +22,33 @@ import type { ServiceCore } from './service-core'
 export function revive(service: ServiceCore, questionId: string): Promise<LiveQuestion> {
   service.assertAvailable(questionId)
   const live = service.live.get(questionId)
-  const unsaved = live !== undefined && isOnlyMessageUnsaved(live) ? live : null
+  const unsaved = live !== undefined && canBeWrittenAgain(live) ? live : null
   const known = service.reviving.get(questionId) ?? (unsaved === null ? live : undefined)
   if (known !== undefined) return Promise.resolve(known)
   const reviving = Promise.resolve()
-    .then(() => unsaved && giveBack(service, unsaved))
-    .then(() => buildRevived(questionId, service))
+    .then(() => (unsaved === null ? buildRevived(questionId, service) : reviveUnsaved(service, unsaved)))
     .finally(() => service.reviving.delete(questionId))
   service.reviving.set(questionId, reviving)
   return reviving
 }
 
+async function reviveUnsaved(service: ServiceCore, unsaved: LiveQuestion): Promise<LiveQuestion> {
+  await giveBack(service, unsaved)
+  const live = await buildRevived(unsaved.questionId, service)
+  const { current } = live.engine.state
+  // The file may still show a run, which a full disk has ended and no restart.
+  if (current !== null) dropNotices(current, ['app_restarted'])
+  return live
+}
+
 /** Leaves a question to its file, as the end of the application does. */
 async function giveBack(service: ServiceCore, live: LiveQuestion): Promise<void> {
+  // Retired in the middle of its end, the run would pass for one that the application's end has cut.
+  await live.running
   retire(live)
   await letGo(service, live)
   service.assertAvailable(live.questionId)
+  writeRest(service, live)
   await service.deps.sourcePort?.reopenQuestion(live.directory)
   service.live.delete(live.questionId)
 }

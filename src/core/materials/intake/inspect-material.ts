@@ -8,6 +8,7 @@ import {
   type ChatMaterialKind,
   chatMaterialKind,
 } from '../../../shared/material-limits'
+import { isDiskFull } from '../../files/disk-full'
 import { runInSlices } from '../../tasks/steps'
 import { nameByContent } from '../documents/magic'
 import { hasText, type MaterialReading, textPieces } from '../material-reading'
@@ -30,6 +31,7 @@ type MaterialRefusalReason =
   | 'empty'
   | 'legacy_unreadable'
   | 'picture_strip_failed'
+  | 'disk_full'
 
 type Refused = { readonly reason: MaterialRefusalReason; readonly size?: number }
 
@@ -131,6 +133,8 @@ function flawOf(
 
 function reasonOf(error: unknown, format: string): MaterialRefusalReason {
   if (error instanceof ChatReadRefusal) return error.reason
+  // The programs that read it are handed a copy.
+  if (isDiskFull(error)) return 'disk_full'
   if (!(error instanceof ExtractionError)) return 'extraction_failed'
   const isLegacy = CHAT_MATERIAL_LEGACY_EXTENSIONS.includes(format)
   return error.code === 'ATTACHMENT_NO_TEXT' && isLegacy ? 'legacy_unreadable' : REASONS[error.code]

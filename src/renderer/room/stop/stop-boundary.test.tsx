@@ -296,3 +296,16 @@ describe('a failed seat', () => {
     expect(actions()).toEqual([])
   })
 })
+
+test.each(['quick', 'single'] as const)(
+  'a %s question that a full disk has stopped says so, and how it goes on',
+  async (tier) => {
+    const view = await stoppedAt({ phase: 'initial' }, { tier })
+    const run = { ...view.run, status: 'interrupted', offers: ['continue_check'] } as const
+    const failure = { reason: 'disk_full', slots: [], detail: 'disk_full' } as const
+    const { text } = await show({ ...view, run, failure })
+    expect(text()).toContain('Make some room on the disk, then continue here.')
+    expect(text()).not.toContain('app closed')
+    expect(actions()).toEqual([tier === 'single' ? 'Continue' : 'Continue checking'])
+  },
+)

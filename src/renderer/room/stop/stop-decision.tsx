@@ -65,6 +65,7 @@ function explanation(t: Translate, { view, version, stage, stop }: StoppedVersio
   const said = (...lines: readonly (string | null | false)[]) => lines.flatMap((line) => line || [])
   const fuse = stage === 'stopped' && version.auto?.held === 'restart_fuse' && t('chat.auto.fuseHeld')
   if (stage === 'stopped' && view.tier === 'single') {
+    if (stop === 'diskFull') return said(noteText(t, view, stop))
     const s = Math.round(hardCapOfView(view) / 1000)
     return said(stop !== 'interrupted' && t('chat.stop.noteSingle', { s }), fuse)
   }

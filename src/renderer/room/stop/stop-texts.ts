@@ -36,6 +36,7 @@ export function leadText(
   { checked, synthesis, snapshot }: VersionState,
 ): string {
   if (stop === 'interrupted') return t('chat.stop.leadInterrupted')
+  if (stop === 'diskFull') return t('chat.stop.leadDiskFull')
   if (synthesis !== null) return t('chat.stop.leadReview')
   if (checked === null) return t('chat.stop.lead')
   return t(snapshot.tier === 'deep' ? 'chat.stop.leadOrganize' : 'chat.stop.leadDetails')
@@ -57,6 +58,7 @@ export function itemText(t: Translate, view: QuestionView, version: VersionState
 /** Null after a restart, where the lead has said it all. */
 export function noteText(t: Translate, view: QuestionView, stop: Exclude<StopKind, 'failed'>): string | null {
   if (stop === 'interrupted') return null
+  if (stop === 'diskFull') return t('chat.stop.noteDiskFull')
   return t(`chat.stream.${NOTE_KEYS[stop][view.tier === 'deep' ? 'deep' : 'other']}`, {
     tier: tierName(t, view.tier),
     limit: limitText(t, hardCapOfView(view)),

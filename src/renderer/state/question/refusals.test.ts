@@ -27,6 +27,16 @@ it('words a failed action by its code, and closes a question that is gone', () =
   expect([gone, other].map(closesQuestion)).toEqual([true, false])
 })
 
+it('speaks of a text that is still there only where one was sent', () => {
+  const texts = (['interject', 'continueCheck'] as const).map((action) =>
+    refusalText(t, refusalOf(action, sanitizeIpcError('CHAT_QUESTION_NOT_SAVED: full', 'en'), 'en')),
+  )
+  expect(texts).toEqual([
+    expect.stringMatching(/^This message was not sent: .+Your text and attachments are still here/),
+    expect.stringMatching(/^Could not continue checking: .+disk may be full.+ then try again\.$/),
+  ])
+})
+
 it('words a declined action by its reason', () => {
   expect(continueDeclined({ started: true })).toBeNull()
   expect(continueDeclined({ started: false, reason: 'not_resumable' })).toBe('notResumable')

@@ -15,6 +15,8 @@ export type RefusalReason =
   | 'unknown'
   | 'seatModelUnknown'
   | 'notSaved'
+  /** The same for an action that sends nothing. */
+  | 'notSavedYet'
   | 'stopNotRunning'
   | 'checkRunning'
   | 'checkCommitted'
@@ -62,9 +64,12 @@ const INTERRUPT_REASONS: Reasons = Object.freeze({
   already_escalated: 'alreadyInterrupted',
 })
 
+const SENDS: readonly RoomAction[] = ['ask', 'interject']
+
 export function refusalOf(action: RoomAction, cause: unknown, language: string): RoomRefusal {
   const code = ipcErrorCode(cause)
-  const reason = ownValue(REASON_BY_CODE, code ?? '') ?? null
+  const known = ownValue(REASON_BY_CODE, code ?? '') ?? null
+  const reason = known === 'notSaved' && !SENDS.includes(action) ? 'notSavedYet' : known
   const message = reason === null ? ipcErrorMessage(cause, language) : null
   return { action, reason, message, ...(code === CONSENT_REQUIRED && { awaitsConsent: true }) }
 }
@@ -73,7 +78,7 @@ export function refusalOf(action: RoomAction, cause: unknown, language: string):
 export function refusalAfterConsent(refusal: RoomRefusal | null): RoomRefusal | null {
   if (!refusal?.awaitsConsent) return refusal
   const { action } = refusal
-  return action === 'ask' || action === 'interject' ? { action, reason: 'consentGiven', message: null } : null
+  return SENDS.includes(action) ? { action, reason: 'consentGiven', message: null } : null
 }
 
 export function stopDeclined(result: IpcAnswers['chat.stop']): RefusalReason | null {

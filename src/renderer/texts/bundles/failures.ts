@@ -86,6 +86,11 @@ export const FAILURE_TEXTS = {
       'The app closed while this question ran; this is what was finished then.',
       '应用关闭时这个问题还在进行；下面是当时已完成的内容。',
     ],
+    leadDiskFull: ['This is what was saved before the disk was full.', '下面是磁盘写满之前已保存的内容。'],
+    noteDiskFull: [
+      'Make some room on the disk, then continue here. Until then nothing more is spent.',
+      '请先腾出一些磁盘空间，再在这里继续。在此之前不会再产生花费。',
+    ],
     done: ['Done', '已完成'],
     pending: ['Not done', '未完成'],
     none: ['Nothing', '无'],

@@ -94,6 +94,10 @@ export const MATERIAL_TEXTS = {
         'the required reader is unavailable in this build; the file was not read',
         '此版本缺少所需的读取组件，文件未被读取',
       ],
+      diskFull: [
+        'the disk is full, so the file could not be read; make some room and add it again',
+        '磁盘已满，文件没能读取；请腾出一些空间后再加入',
+      ],
       legacyUnreadable: [
         'this older Excel/PowerPoint file has no text macOS can read; save it as xlsx, pptx or PDF and add it again',
         '这个旧版 Excel/PowerPoint 文件里没有 macOS 能读出的文字；请另存为 xlsx、pptx 或 PDF 后再加入',

@@ -32,6 +32,7 @@ export const PROGRESS_TEXTS = {
       oneSeatChecked: ['Only one AI answered; the other checked it', '只有一家作答，另一家检查了这份回答'],
       noAnswer: ['No answer this time', '这次没有得到答案'],
       interrupted: ['This question was unfinished when the app closed', '应用关闭时这个问题还没完成'],
+      diskFull: ['The disk is full, so this question has stopped', '磁盘已满，这个问题停下了'],
       singleStopped: ['Single answer not finished', '单答尚未完成'],
     },
     parts: {

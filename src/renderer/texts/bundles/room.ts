@@ -126,6 +126,10 @@ export const ROOM_TEXTS = {
         'it could not be saved on this computer (the disk may be full or the chat folder is not writable). Your text and attachments are still here; fix that, then send again.',
         '没能保存到这台电脑（磁盘可能已满，或 Chat 文件夹不可写）。你的文字和附件都还在，处理好后再发送。',
       ],
+      notSavedYet: [
+        'it cannot be saved on this computer yet (the disk may be full). Make some room, then try again.',
+        '还没法保存到这台电脑（磁盘可能已满）。请腾出一些空间后再试。',
+      ],
       seatModelUnknown: [
         'a seat has no model to run (its engine reports none); choose one in Settings › Chat.',
         '有一席没有可用的模型（它的引擎没有报告任何模型）；请在设置 › Chat 里为它选一个模型。',

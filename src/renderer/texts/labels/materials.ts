@@ -27,6 +27,7 @@ const PLAIN_REASON_KEYS = Object.freeze({
   extraction_no_text: 'extractionNoText',
   extraction_failed: 'extractionFailed',
   extractor_unavailable: 'extractorUnavailable',
+  disk_full: 'diskFull',
   legacy_unreadable: 'legacyUnreadable',
   encrypted: 'encrypted',
   resave_needed: 'resaveNeeded',

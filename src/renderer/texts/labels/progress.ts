@@ -43,7 +43,7 @@ export function stageTitle(
   if (stage === 'final' && n > 1) return t('chat.answer.title.finalVersion', { n })
   if (stage === 'oneSeat' && checked) return t('chat.answer.title.oneSeatChecked')
   if (stage !== 'stopped') return t(`chat.answer.title.${stage}`)
-  if (stop === 'interrupted') return t('chat.answer.title.interrupted')
+  if (stop === 'interrupted' || stop === 'diskFull') return t(`chat.answer.title.${stop}`)
   if (tier === 'single') return t('chat.answer.title.singleStopped')
   if (organised) return t('chat.answer.title.reviewUnfinished')
   if (checked && tier === 'quick') return t('chat.answer.title.detailsUnfinished')

@@ -3,7 +3,7 @@ import { isChatQuestionId } from '../../store/question-id'
 import type { ChatService } from '../chat-operations'
 import { type LiveQuestion, setRunState } from '../live/live-question'
 import { startRun } from '../live/run'
-import { isOnlyMessageUnsaved, refreshLive } from '../live/write'
+import { canBeWrittenAgain, refreshLive } from '../live/write'
 import { assertPolicyBound, readValid, revive } from '../revive'
 import { NOT_SAVED, type ServiceCore } from '../service-core'
 
@@ -37,9 +37,13 @@ export function continueCheck(
       return { started: false, reason: 'committed' }
     assertPolicyBound(service)
   }
+  const isDiskFull = service.live.get(questionId)?.isDiskFull
   return inTurn(service, questionId, (live) => {
     service.assertAvailable(questionId, live)
     const reason = whyNotStopped(live)
+    // There only had to be room to show it: the answer, or that the dollar line was reached.
+    const isHeld = live.engine.state.current?.stoppedBy === 'spend'
+    if (isDiskFull && (reason === 'committed' || isHeld)) return { started: true }
     if (reason !== null) return { started: false, reason }
     startRun(service, live, () => live.engine.continueCheck())
     return { started: true }
@@ -79,7 +83,7 @@ function inTurn<Answer>(
   act: (live: LiveQuestion) => Answer | Promise<Answer>,
 ): Answer | Promise<Answer> {
   const live = service.live.get(questionId)
-  if (live !== undefined && !isOnlyMessageUnsaved(live) && !service.actions.has(questionId)) return act(live)
+  if (live !== undefined && !canBeWrittenAgain(live) && !service.actions.has(questionId)) return act(live)
   return service.action(questionId, async () => await act(await revive(service, questionId)))
 }
 

@@ -19,7 +19,7 @@ export function recordEvent(service: ServiceCore, live: LiveQuestion, event: Cha
   }
   live.seq += 1
   const envelope = { questionId, seq: live.seq, epoch, event: structuredClone(event) }
-  if (event.type === 'phase_ended' && event.outcome === 'completed') holdEvent(service, live, envelope)
+  if (event.type === 'phase_ended' && event.outcome !== 'aborted') holdEvent(service, live, envelope)
   else void refreshLive(service, live, true, envelope)
 }
 

@@ -78,6 +78,8 @@ export type QuestionRecord = QuestionFacts & {
   disposed: boolean
   /** A write failed, and none is tried again. */
   persistenceError: boolean
+  /** It failed for want of room, so the question can go on once there is some. */
+  isDiskFull: boolean
 }
 
 export type LiveQuestion = QuestionRecord & { readonly engine: ChatEngine }

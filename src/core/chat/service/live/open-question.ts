@@ -75,6 +75,7 @@ function newRecord(
     callSave: null,
     disposed: false,
     persistenceError: false,
+    isDiskFull: false,
   }
   return record
 }

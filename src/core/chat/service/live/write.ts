@@ -8,11 +8,12 @@ import { messageOf } from '../../../../shared/basics/message-of'
 import type { ChatEventEnvelope } from '../../../../shared/question/events'
 import type { QuestionSeat, QuestionView, SavedQuestion } from '../../../../shared/question/view'
 import type { SeatSlot } from '../../../../shared/question/vocabulary'
+import { isDiskFull } from '../../../files/disk-full'
 import { ChatWriteError } from '../../store/question-file'
 import { PERSIST_FORMAT } from '../../store/validation/saved-question'
 import { buildView } from '../../store/view/build-view'
-import { asUnsaved } from '../interruption'
-import type { ServiceCore } from '../service-core'
+import { asDiskFull, asUnsaved } from '../interruption'
+import { NOT_SAVED, type ServiceCore } from '../service-core'
 import { settled } from '../settled'
 import type { LiveQuestion } from './live-question'
 
@@ -67,8 +68,9 @@ function queueWrite(
 
 /**
  * A call's end is told before its reply is entered into the version. A file of that moment would count the call as
- * finished and lack what it gave, to be paid for again after a crash. So the capture waits for the engine's next
- * event, or else for the end of its promise jobs. A whole turn would be too long: another call may end in it.
+ * finished and lack what it gave, to be paid for again after a crash; and of a call that broke off it would not show
+ * the one that takes its place. So the capture waits for the engine's next event, or else for the end of its promise
+ * jobs. A whole turn would be too long: another call may end in it.
  */
 export function holdEvent(service: ServiceCore, live: LiveQuestion, envelope: ChatEventEnvelope): void {
   live.heldEvent = envelope
@@ -85,13 +87,38 @@ export function releaseHeldEvent(service: ServiceCore, live: LiveQuestion): void
 export function unsavedView(service: ServiceCore, live: LiveQuestion): QuestionView | null {
   const view = live.view ?? service.store.read(live.questionId)
   if (view === null) return null
-  return isOnlyMessageUnsaved(live) ? service.shown(view) : asUnsaved(service.shown(view))
+  const shown = service.shown(view)
+  if (isOnlyMessageUnsaved(live)) return shown
+  return live.isDiskFull ? asDiskFull(shown) : asUnsaved(shown)
 }
 
 /** Whether all but the user's newest message is on disk, so that the question can go on from there with another send. */
 export function isOnlyMessageUnsaved({ persistenceError, view, engine }: LiveQuestion): boolean {
   if (!persistenceError || view === null || view.run.status === 'running') return false
   return engine.state.snapshot.questionVersion > view.snapshot.questionVersion
+}
+
+/** Whether a failed write bars the way only for as long as the next one would fail too. */
+export function canBeWrittenAgain(live: LiveQuestion): boolean {
+  return live.isDiskFull || isOnlyMessageUnsaved(live)
+}
+
+/**
+ * Writes what a full disk has kept from the file, for otherwise it would be asked, and paid for, once more. A message
+ * that could not be saved stays out: whoever sent it was told so, and still has it. Throws `NOT_SAVED`.
+ */
+export function writeRest(service: ServiceCore, live: LiveQuestion): void {
+  const { questionId, directory, engine, view } = live
+  if (!live.isDiskFull || engine.state.snapshot.questionVersion !== view?.snapshot.questionVersion) return
+  const saved = capture(service, live, true)
+  // It may name pages that did not reach the disk either.
+  if (service.policy.assess(saved, directory) !== null) return
+  try {
+    service.store.write(saved)
+  } catch (cause) {
+    throw new Error(NOT_SAVED, { cause })
+  }
+  service.push('chat.updated', { questionId, view: saved })
 }
 
 export function writeFailureCause(error: unknown): Readonly<Record<string, unknown>> {
@@ -170,6 +197,7 @@ function pushView(service: ServiceCore, live: LiveQuestion, envelope?: ChatEvent
 function giveUp(service: ServiceCore, live: LiveQuestion, error: unknown): void {
   const { questionId } = live
   live.persistenceError = true
+  live.isDiskFull = isDiskFull(error)
   live.engine.stop('host')
   // A page registered for a version that the file lacks would make the whole question unreadable at the next start.
   live.engine.retireSources()

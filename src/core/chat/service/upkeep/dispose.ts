@@ -2,7 +2,7 @@
 import { resultWithin } from '../../../tasks/after'
 import { type LiveQuestion, setRunState } from '../live/live-question'
 import { CUT_BY_SHUTDOWN, letGo, retire } from '../live/run'
-import { refreshLive } from '../live/write'
+import { refreshLive, writeRest } from '../live/write'
 import type { ServiceCore } from '../service-core'
 import { settled } from '../settled'
 import { type AutoRevive, goesOnByItself } from './auto-revive'
@@ -36,6 +36,12 @@ export async function disposeService(service: ServiceCore, autoRevive: AutoReviv
   }
   // Once more, with what the engine made of the stop.
   if (inTime) await Promise.all(running.map((live) => writeInterrupted(service, live)))
+  // There may be room by now for what a full disk has kept from a file.
+  for (const live of questions.filter(({ isDiskFull }) => isDiskFull)) {
+    // It was the disk that stopped the run, and no word of the user's.
+    if (live.engine.state.current?.stoppedBy === 'user') setRunState(live, CUT_BY_SHUTDOWN)
+    await settled(() => writeRest(service, live))
+  }
   service.shutdownWritten = true
 }
 
