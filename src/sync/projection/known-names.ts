@@ -23,7 +23,7 @@ export type NameScope = { readonly names: Names; readonly language: Language }
 type ViewNames = { readonly outer: NameScope; readonly versions: readonly NameScope[] }
 
 /** A shorter name would be found in ordinary words. */
-const MIN_CODE_POINTS = 4
+export const MIN_CODE_POINTS = 4
 const WHITE_SPACE = /\p{White_Space}/u
 
 export function knownNames(view: object): ViewNames {

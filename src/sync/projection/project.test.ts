@@ -19,6 +19,15 @@ test.each([
   ['café.txt', 'cafe\u0301.txt', 'Attachment 7'],
   ['a$&(.txt', 'a$&(.txt', 'Attachment 7'],
   ['plan\ud83d', 'plan😀', 'plan😀'],
+  ['tax_return [1].txt', '**tax\\_return \\[1].txt**', '**Attachment 7**'],
+  ['a\\_b.txt', 'a\\_b.txt a\\\\\\_b.txt a_b.txt', 'Attachment 7 Attachment 7 a_b.txt'],
+  ['divorce-settlement.pdf', 'Who pays, by divorce-settl…', 'Who pays, by Attachment 7…'],
+  ['divorce-settlement.pdf', 'Who pays, by divo…', 'Who pays, by Attachment 7…'],
+  ['divorce-settlement.pdf', 'Who pays, by div… or divorce', 'Who pays, by div… or divorce'],
+  ['divorce-settlement.pdf', 'Who pays, by div…', 'Who pays, by div…'],
+  ['orce-settlement.pdf', 'Who pays, by divorce…', 'Who pays, by divorce…'],
+  ['年度报告摘要.pdf', '请总结年度报告…', '请总结Attachment 7…'],
+  ['Attachment 1 of 3.pdf', 'See Attachment 1…', 'See Attachment 1…'],
 ])('the name %j in %j', (fileName, title, expected) => {
   const view = { title, materials: [{ id: 'M7', fileName }], snapshot: snapshot([]) }
   expect(projectForSync(view).title).toBe(expected)
@@ -64,6 +73,20 @@ test('private members are dropped, identifying texts kept, the view untouched, a
   )
   expect(JSON.stringify(view)).toBe(JSON.stringify(JSON.parse(given)))
   expect(JSON.stringify(projectForSync(projected))).toBe(JSON.stringify(projected))
+})
+
+test('only a title may have been cut within a name, and no sentence of a file goes with a change', () => {
+  const view = {
+    materials: [{ id: 'M1', fileName: 'plan-b.txt' }],
+    versions: [
+      { text: 'I have a plan…', edits: [{ quote: { sourceId: 'M1', text: 'Secret' } }] },
+      { edits: [{ quote: { sourceId: 'S1', text: 'Public' } }, { quote: null }] },
+    ],
+  }
+  expect(projectForSync(view).versions).toEqual([
+    { text: 'I have a plan…', edits: [{ quote: null }] },
+    view.versions[1],
+  ])
 })
 
 test('a placeholder title is not rewritten for a file that is named like a part of it', () => {

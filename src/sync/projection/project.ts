@@ -4,10 +4,11 @@
  * holds neither the names of attached files nor references to keys. Projecting a projection changes nothing.
  */
 import { isRecord } from '../../shared/basics/is-record'
+import { MATERIAL_ID_PATTERN } from '../../shared/material-limits'
 import { checkDepth } from './depth'
 import { knownNames, type NameScope, wellFormedNames } from './known-names'
-import { languageOf, materialNumber, placeholder, retitled, titledMaterials } from './placeholders'
-import { nameReplacer, type Rewrite } from './replace-names'
+import { languageOf, materialNumber, memberOf, placeholder, retitled, titledMaterials } from './placeholders'
+import { nameReplacer, type Rewrite, titleReplacer } from './replace-names'
 
 const ALLOWED_TOP_KEYS: ReadonlySet<string> = new Set([
   'budget',
@@ -64,12 +65,12 @@ export function projectForSync(view: object): Record<string, unknown> {
   const copyVersion = (version: unknown, index: number) =>
     copy(version, 'versions', { rewrite: nameReplacer(overlaid(outer, versions[index])), titled })
 
-  return Object.fromEntries(
-    Object.entries(kept).map(([key, value]) => [
-      key,
-      key === 'versions' && Array.isArray(value) ? value.map(copyVersion) : copy(value, key, walk),
-    ]),
-  )
+  const copyMember = (key: string, value: unknown) => {
+    if (key === 'versions' && Array.isArray(value)) return value.map(copyVersion)
+    if (key === 'title' && typeof value === 'string') return titleReplacer(outer)(value)
+    return copy(value, key, walk)
+  }
+  return Object.fromEntries(Object.entries(kept).map(([key, value]) => [key, copyMember(key, value)]))
 }
 
 /** Texts that travel beside the view, such as its title, with the same placeholders as in its projection. */
@@ -79,7 +80,7 @@ export function projectConversationTexts<Key extends string>(
 ): Record<Key, string> {
   checkDepth(view)
   const { names, language } = knownNames(view).outer
-  const rewrite = nameReplacer({ names: wellFormedNames(names), language })
+  const rewrite = titleReplacer({ names: wellFormedNames(names), language })
   const projected: Record<Key, string> = { ...texts }
   for (const key in projected) projected[key] = rewrite(projected[key].toWellFormed())
   return projected
@@ -103,9 +104,15 @@ function copy(value: unknown, key: string, walk: Walk): unknown {
       .filter(([name]) => name !== 'credentialRef')
       .map(([name, member]) => [
         name,
-        name === 'title' && walk.titled.has(value) ? member : copy(member, name, walk),
+        name === 'title' && walk.titled.has(value) ? member : copy(quotable(name, member), name, walk),
       ]),
   )
+}
+
+/** A change in a reply may be proved by a sentence of an attached file, which stays here. */
+function quotable(name: string, member: unknown): unknown {
+  const isOfFile = name === 'quote' && MATERIAL_ID_PATTERN.test(String(memberOf(member, 'sourceId')))
+  return isOfFile ? null : member
 }
 
 function isIdentifying(key: string): boolean {

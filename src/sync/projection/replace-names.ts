@@ -1,6 +1,6 @@
 /** Puts placeholders where a text names an attached file, in one pass over the text. */
-import { isWordCharacter, type KnownName, type NameScope } from './known-names'
-import { placeholder } from './placeholders'
+import { isWordCharacter, type KnownName, MIN_CODE_POINTS, type NameScope } from './known-names'
+import { PLACEHOLDER_SHAPE, placeholder } from './placeholders'
 
 export type Rewrite = (text: string) => string
 
@@ -9,10 +9,30 @@ type Candidate = KnownName & { readonly form: string }
 /** By first code unit, the longest first. */
 type Matcher = ReadonlyMap<number, readonly Candidate[]>
 
+/** What Markdown takes a backslash before. */
+const SIGN = /[!-/:-@[-`{-~]/
+const ELLIPSIS = '…'
+/** In code units. No title is longer, and those of other devices are not searched any further. */
+const TITLE_MAX = 400
+/** No file system takes a longer one. */
+const FILE_NAME_MAX = 255
+
 export function nameReplacer(scope: NameScope): Rewrite {
   if (scope.names.size === 0) return (text) => text
   const matcher = matcherOf(scope)
   return (text) => replaceKnown(text, matcher, scope)
+}
+
+/** For a title, which may have been cut within a name. */
+export function titleReplacer(scope: NameScope): Rewrite {
+  const rewrite = nameReplacer(scope)
+  return (title) => {
+    const named = rewrite(title)
+    if (!named.endsWith(ELLIPSIS)) return named
+    const kept = named.slice(0, -ELLIPSIS.length)
+    const cut = cutName(kept, scope)
+    return cut ? kept.slice(0, cut.at) + placeholder(cut.n, scope.language) + ELLIPSIS : named
+  }
 }
 
 function matcherOf({ names }: NameScope): Matcher {
@@ -31,26 +51,55 @@ function replaceKnown(text: string, matcher: Matcher, { language }: NameScope): 
   let from = 0
   let at = 0
   while (at < text.length) {
-    const found = matcher.get(text.charCodeAt(at))?.find((candidate) => standsAt(text, at, candidate))
+    const found = nameAt(text, at, matcher)
     if (found === undefined) {
       at += isPairAt(text, at) ? 2 : 1
     } else {
       done += text.slice(from, at) + placeholder(found.n, language)
-      at += found.form.length
+      at = found.end
       from = at
     }
   }
   return done + text.slice(from)
 }
 
-function standsAt(text: string, at: number, { form, left, right }: Candidate): boolean {
-  const end = at + form.length
-  return (
-    text.startsWith(form, at) &&
-    !isPairAt(text, end - 1) &&
-    !(left && isWordCharacter(text[at - 1])) &&
-    !(right && isWordCharacter(text[end]))
-  )
+function nameAt(text: string, at: number, matcher: Matcher): { end: number; n: string } | undefined {
+  for (const { form, n, left, right } of matcher.get(text.charCodeAt(at)) ?? []) {
+    const end = endOf(form, text, at)
+    const stands =
+      end !== null &&
+      !isPairAt(text, end - 1) &&
+      !(left && isWordCharacter(text[at - 1])) &&
+      !(right && isWordCharacter(text[end]))
+    if (stands) return { end, n }
+  }
+  return undefined
+}
+
+/** Where the name ends if it begins here, also when Markdown has backslashes in it: "tax\_return.txt". */
+function endOf(form: string, text: string, at: number): number | null {
+  if (text.startsWith(form, at)) return at + form.length
+  if (form.length > FILE_NAME_MAX) return null
+  let end = at
+  for (let place = 0; place < form.length; place++, end++) {
+    const unit = form.charAt(place)
+    if (text[end] === '\\' && text[end + 1] === unit && SIGN.test(unit)) end++
+    if (text[end] !== unit) return null
+  }
+  return end
+}
+
+/** The beginning of a name, with which the text ends. */
+function cutName(text: string, { names }: NameScope): { at: number; n: string } | undefined {
+  for (let at = Math.max(0, text.length - TITLE_MAX); at < text.length; at++) {
+    const part = text.slice(at)
+    if ([...part].length < MIN_CODE_POINTS) return undefined
+    if (PLACEHOLDER_SHAPE.test(part)) continue
+    for (const [form, { n, left }] of names) {
+      if (form.startsWith(part) && !(left && isWordCharacter(text[at - 1]))) return { at, n }
+    }
+  }
+  return undefined
 }
 
 function isPairAt(text: string, at: number): boolean {
