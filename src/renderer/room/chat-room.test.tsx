@@ -381,7 +381,7 @@ test('the basis tells of the answer whose source is followed, else of the newest
   expect(shown()).toEqual(newest)
 })
 
-test('a damaged question shows its plain texts and can be asked again, whatever else it holds', async () => {
+test('a damaged question shows its texts and can be asked again, whatever else it holds', async () => {
   const damaged = {
     questionId: 'q1',
     title: 'Damaged',
@@ -390,11 +390,16 @@ test('a damaged question shows its plain texts and can be asked again, whatever 
     versions: [null],
     snapshot: { question: {} },
     run: { resumable: false, notResumableReason: 'state_unreadable' },
-    degraded: { question: 'Why?', additions: [], answer: [{ heading: null, text: 'One [S3]\n \nTwo' }] },
+    degraded: {
+      question: 'Why?',
+      additions: [],
+      answer: [{ heading: 'Both *agree*', text: 'One **more** [S3]\n\n- <b>Two</b>' }],
+    },
   }
   await showQuestion(damaged as unknown as QuestionView)
-  const paragraphs = [...document.querySelectorAll('article p')].map((each) => each.textContent)
-  expect(paragraphs).toEqual(['One [3]', 'Two'])
+  const drawn = [...document.querySelectorAll('article :is(em, strong, li)')].map((each) => each.textContent)
+  expect(drawn).toEqual(['agree', 'more', '<b>Two</b>'])
+  expect(stream()).toContain('One more [3]')
   await click('New question')
   expect([field().value, chosenTier()]).toEqual(['Why?', 'Quick'])
 })

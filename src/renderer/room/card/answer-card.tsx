@@ -132,7 +132,9 @@ type NoticesProps = { readonly view: QuestionView; readonly version: VersionStat
 
 function RestartNotices({ view: { run }, version, current }: NoticesProps) {
   const { t } = useTranslation()
-  const reason = current && !run.resumable ? run.notResumableReason : undefined
+  const refused = current && !run.resumable ? run.notResumableReason : undefined
+  // Of a question from another device the composer says it, and nothing is wrong with the answer.
+  const reason = refused === 'other_device' ? undefined : refused
   const notes = RESTART_NOTICES.filter(([code]) => version.notices.includes(code))
   if (reason === undefined && notes.length === 0) return null
   return (

@@ -80,6 +80,20 @@ test('a version that had failed by itself is not said to have been stopped by th
   ])
 })
 
+test('a question from another device names each file once, below the message that brought it', async () => {
+  const { materials: _, versions, ...copy } = await sampleView({ tier: 'single' }, ['And with this?'])
+  const files = [1, 2].map((n) => ({ id: `M${n}`, title: `Attachment ${n}` }))
+  const withFiles = versions.map((version, index) => ({
+    ...version,
+    snapshot: { ...version.snapshot, materials: files.slice(0, index + 1) },
+  }))
+  show({ ...copy, versions: withFiles }, false)
+  expect(textOf('.said > .note:not(:has(time))')).toEqual([
+    'Material: Attachment 1',
+    'Material: Attachment 2',
+  ])
+})
+
 /** Answers functions that each bring one of the earlier answers near the view. */
 function earlierAnswers(): readonly (() => void)[] {
   const near: (() => void)[] = []

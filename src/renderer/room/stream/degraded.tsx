@@ -1,8 +1,9 @@
-/** What can still be read of a question whose saved state cannot be trusted: plain texts, and nothing to click. */
+/** What can still be read of a question whose saved state cannot be trusted: its texts, without a source to open. */
 import type { DegradedBlock, DegradedView } from '../../../shared/question/view'
+import { ChatProse } from '../../answer/prose/chat-prose'
+import { inline } from '../../answer/prose/inline'
 import { inOrder } from '../../controls/in-order'
 import { Notice } from '../../controls/notice'
-import { citesAsText } from '../../selectors/sources/links'
 import { useTranslation } from '../../texts/i18n'
 import type { UnreadableReason } from '../shown-question'
 import { Bubble } from './said'
@@ -37,16 +38,11 @@ type BlockProps = { readonly block: DegradedBlock; readonly headingBefore?: stri
 /** Each claim of a quick answer is a block with its section's title; that is said once. */
 function Block({ block: { heading, text, disputed }, headingBefore }: BlockProps) {
   const { t } = useTranslation()
-  const lines = citesAsText(text)
-    .split(/\r?\n/)
-    .filter((line) => line.trim() !== '')
   return (
     <section className="stack">
-      {heading !== null && heading !== headingBefore && <h2>{citesAsText(heading)}</h2>}
+      {heading !== null && heading !== headingBefore && <h2 dir="auto">{inline(heading)}</h2>}
       {disputed && <span className="chat-degraded__mark is-warn">{t('chat.mark.disputed')}</span>}
-      {inOrder(lines, (line) => (
-        <p>{line}</p>
-      ))}
+      <ChatProse text={text} />
     </section>
   )
 }

@@ -1,9 +1,10 @@
 /** The user's side of the stream: their words, the files that came with them, and the line that tells their fate. */
 import type { ReactNode } from 'react'
+import type { MaterialView } from '../../../shared/question/materials'
 import type { QuestionView } from '../../../shared/question/view'
 import { classNames } from '../../controls/class-names'
 import { inOrder } from '../../controls/in-order'
-import { useLanguage, useTranslation } from '../../texts/i18n'
+import { type Translate, useLanguage, useTranslation } from '../../texts/i18n'
 import { clock } from '../../texts/labels/figures'
 import { materialNotes, materialReason } from '../../texts/labels/materials'
 import { writtenIn } from '../../texts/written-in'
@@ -19,28 +20,37 @@ export function Bubble({ text }: { readonly text: string }) {
 /** The materials that one version added. */
 export function MaterialsLine({ view, version }: { readonly view: QuestionView; readonly version: number }) {
   const { t } = useTranslation()
-  const materials = view.materials?.filter(({ questionVersion }) => questionVersion === version) ?? []
-  if (materials.length === 0) return null
+  const added = view.materials?.filter(({ questionVersion }) => questionVersion === version)
+  const names = added?.map((material) => materialName(t, view, material)) ?? titlesInCopy(view, version)
+  if (names.length === 0) return null
   return (
     <p className="note">
       {t('chat.material.line')}
-      {inOrder(materials, (material, place) => (
+      {inOrder(names, (name, place) => (
         <>
           {place > 0 && t('chat.dot')}
-          {material.status === 'accepted' ? (
-            material.title + materialNotes(t, view, material)
-          ) : (
-            <span className="is-warn">
-              {t('chat.material.rejectedNamed', {
-                name: material.title,
-                reason: materialReason(t, material.reason, material.bytes),
-              })}
-            </span>
-          )}
+          {name}
         </>
       ))}
     </p>
   )
+}
+
+function materialName(t: Translate, view: QuestionView, material: MaterialView): ReactNode {
+  const { status, title: name, reason, bytes } = material
+  if (status === 'accepted') return name + materialNotes(t, view, material)
+  return (
+    <span className="is-warn">
+      {t('chat.material.rejectedNamed', { name, reason: materialReason(t, reason, bytes) })}
+    </span>
+  )
+}
+
+/** All that a question from another device tells of its files. */
+function titlesInCopy({ versions }: QuestionView, questionVersion: number): string[] {
+  const at = versions.findIndex(({ snapshot }) => snapshot.questionVersion === questionVersion)
+  const known = new Set(versions[at - 1]?.snapshot.materials.map(({ id }) => id))
+  return (versions[at]?.snapshot.materials ?? []).flatMap(({ id, title }) => (known.has(id) ? [] : title))
 }
 
 type TimedLineProps = { readonly at: number; readonly warn?: boolean; readonly children: ReactNode }

@@ -58,8 +58,8 @@ export const FAILURE_TEXTS = {
         '保存的席位无法继续此题，无法继续追问。下面是还能读到的内容；请新开一题。',
       ],
       other_device: [
-        'This question is from another of your devices. Here it can only be read, as plain text; to go on, start a new question.',
-        '这个问题来自你的另一台设备，在这里只能以纯文本查看。想继续，请新开一题。',
+        'This question is from another of your devices, and its copy is incomplete. Below is what could be read; to go on, start a new question.',
+        '这个问题来自你的另一台设备，而且这份副本不完整。下面是能读到的内容；想继续，请新开一题。',
       ],
     },
   },

@@ -49,10 +49,7 @@ export function guardForeign(chat: ChatService, sync: QuestionOwnership): ChatSe
   })
 }
 
-/**
- * The copy that a device sends lacks what only a question's own program writes, so the store takes a sound one for
- * damaged. One of which nothing can be read stays damaged.
- */
+/** Also of a copy that arrived damaged, as long as anything of it can be read. */
 function asForeign(view: QuestionView): QuestionView {
   const { run, degraded } = view
   const isLost = run.notResumableReason === 'state_unreadable' && degraded === undefined

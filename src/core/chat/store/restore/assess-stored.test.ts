@@ -154,6 +154,30 @@ describe('a stored question', () => {
     expect(shown).not.toHaveProperty('degraded')
   })
 
+  it('is whole and read-only as the copy of another device, which has none of its files', () => {
+    const { assess, view, path, noted } = stored()
+    for (const folder of ['materials', 'sources']) rmSync(path(folder), { recursive: true })
+    const run = { ...view.run, status: 'committed' } as const
+    const { materials: _, ...copy } = view
+    expect(assess({ run, materials: undefined })).toEqual({
+      ...copy,
+      run: { ...run, resumable: false, offers: [], notResumableReason: 'other_device' },
+    })
+    expect(noted()).toEqual([])
+  })
+
+  it.each<[string, Partial<QuestionView>]>([
+    ['view_collections', { timing: null as never }],
+    ['source_record_shape', { sources: [{ record: { ...PAGE, aliasUrls: null as never }, layers: null }] }],
+  ])('shows only the texts of a copy that breaks %s', (check, damage) => {
+    const { assess, noted } = stored()
+    expect(assess({ materials: undefined, ...damage })).toMatchObject({
+      run: { resumable: false, notResumableReason: 'state_unreadable' },
+      degraded: { question: 'A question' },
+    })
+    expect(noted()).toEqual([`get ${check}`])
+  })
+
   it('keeps its texts when its seats are no allowed pair', () => {
     const { assess, view } = stored()
     expect(assess({ seats: { A: view.seats.A, B: { ...view.seats.A, slot: 'B' } } })).toMatchObject({

@@ -1,11 +1,11 @@
 /** What the user may do with a question that is read from disk: take it up again, or only look at it. */
-import type { QuestionView, RestoreRefusalReason } from '../../../../shared/question/view'
+import type { QuestionRun, QuestionView } from '../../../../shared/question/view'
 import { endedByRestart } from '../../engine/runner/timing-recorder'
 import { waitingOffers } from '../../organise/fallback'
 import { refusalDetail } from '../validation/refusal'
-import { validateCommonSaved } from '../validation/saved-question'
+import { validateCommonSaved, validateCopy } from '../validation/saved-question'
 import { degradedView } from './degraded-view'
-import { validateLocalMaterials } from './local-files'
+import { validateCopiedSources, validateLocalMaterials } from './local-files'
 import { asPriced } from './priced-question'
 import type { NoteRefusal } from './refusal-notes'
 import type { RestorePolicy } from './restore-policy'
@@ -39,8 +39,13 @@ export function assessStored(stored: QuestionView, host: StoredAssessHost): Ques
   return refused
 }
 
-function refusalOf(view: QuestionView, host: StoredAssessHost): RestoreRefusalReason | null {
+function refusalOf(view: QuestionView, host: StoredAssessHost): QuestionRun['notResumableReason'] | null {
   try {
+    if (isCopy(view)) {
+      validateCopy(view)
+      validateCopiedSources(view)
+      return 'other_device'
+    }
     validateCommonSaved(view)
     const directory = host.directory()
     validateLocalMaterials(view, directory)
@@ -51,6 +56,11 @@ function refusalOf(view: QuestionView, host: StoredAssessHost): RestoreRefusalRe
     host.note({ questionId: view.questionId, stage: 'get', ...detail })
     return detail.reason
   }
+}
+
+/** Every file written on this computer lists its materials, even when there are none; one from another device does not. */
+function isCopy({ materials }: QuestionView): boolean {
+  return materials === undefined
 }
 
 /** How a stored question is shown that has passed every check. */

@@ -42,6 +42,42 @@ describe('versionBlocks', () => {
       },
       [block('One', 'New'), block('Two'), { ...block('One', 'New'), disputed: true }],
     ],
+    [
+      'a deep answer of one statement',
+      { answer: { summary: { lead: 'Lead', points: [] }, text: 'Lead' } },
+      [block('Lead')],
+    ],
+    [
+      'a single reply that stands alone',
+      { answer: { tier: 'single', page: true, summary, analysis: 'Why', conclusion: 'So', claims } },
+      [block('Lead'), block('Point', 'H'), block('Why')],
+    ],
+    [
+      'a single reply without a summary',
+      { answer: { tier: 'single', page: true, analysis: 'Why', conclusion: 'So', claims } },
+      [block('So'), block('Why')],
+    ],
+    [
+      'a quick reply that stands alone, with what is still held against it',
+      {
+        answer: {
+          page: true,
+          summary,
+          summaryFrom: ['A'],
+          summaryEdits: [
+            { kind: 'corrected', claimIds: ['a'] },
+            { kind: 'open', claimIds: ['b'] },
+          ],
+          sections: [{ items: claims }],
+          disagreements: [
+            { claimId: 'a', owner: 'A', text: 'Put right' },
+            { claimId: 'b', owner: 'A', text: 'Open' },
+            { claimId: 'c', owner: 'B', text: 'Never read' },
+          ],
+        },
+      },
+      [block('Lead'), block('Point', 'H'), { ...block('Open'), disputed: true }],
+    ],
   ])('reads %s', (_, version, blocks) => {
     expect(versionBlocks(version)).toEqual(blocks)
   })

@@ -2,11 +2,13 @@
 import { isRecord } from '../../../../shared/basics/is-record'
 import { itemsOf } from '../../../../shared/basics/items-of'
 import type { DegradedBlock, DegradedView } from '../../../../shared/question/view'
+import { IN_TEXT } from '../../../../shared/rules/edits'
 import { type Fields, fieldsOf } from '../validation/values'
 
 const MAX_ADDITIONS = 50
 const MAX_BLOCKS = 120
 const MAX_TEXT = 20_000
+const PUT_RIGHT: ReadonlySet<unknown> = IN_TEXT
 
 /** Null when not even the question's text is left. Takes any JSON value, and never throws. */
 export function degradedView(stored: unknown): DegradedView | null {
@@ -28,17 +30,18 @@ export function degradedView(stored: unknown): DegradedView | null {
   }
 }
 
+/** The reply comes first. */
 export function versionBlocks(version: unknown): DegradedBlock[] {
   const { answer, synthesis } = fieldsOf(version)
   const blocks: DegradedBlock[] = []
   if (isRecord(answer)) {
     summaryBlocks(answer.summary, blocks)
-    if (plain(answer.text) !== null) addBlock(blocks, answer.text)
+    if (plain(answer.text) !== null) textBlock(answer, blocks)
     else if (answer.tier === 'single') singleBlocks(answer, blocks)
     else quickBlocks(answer, blocks)
   } else if (isRecord(synthesis)) {
     summaryBlocks(synthesis.summary, blocks)
-    addBlock(blocks, synthesis.text)
+    textBlock(synthesis, blocks)
   }
   return blocks.slice(0, MAX_BLOCKS)
 }
@@ -49,23 +52,40 @@ export function summaryBlocks(summary: unknown, blocks: DegradedBlock[]): void {
   for (const point of recordsOf(points)) addBlock(blocks, point.text, plain(point.heading))
 }
 
+/** A deep answer that is one statement has the same words in both. */
+function textBlock({ text, summary }: Fields, blocks: DegradedBlock[]): void {
+  if (text !== fieldsOf(summary).lead) addBlock(blocks, text)
+}
+
 export function quickBlocks(answer: Fields, blocks: DegradedBlock[]): void {
   const titles = groupTitles(answer.groups)
   const titleOf = (item: Fields) => titles.get(item.claimId) ?? null
-  for (const item of recordsOf(answer.sections).flatMap((section) => recordsOf(section.items))) {
+  // Below a reply that stands alone, the claims only say again what it says.
+  const isReply = answer.page === true && blocks.length > 0
+  const sections = isReply ? [] : recordsOf(answer.sections)
+  const disputed = recordsOf(answer.disagreements).filter((item) => !isReply || isOpen(item, answer))
+  for (const item of sections.flatMap((section) => recordsOf(section.items))) {
     addBlock(blocks, item.text, titleOf(item))
   }
-  for (const item of recordsOf(answer.disagreements)) {
-    addBlock(blocks, item.text, titleOf(item), { disputed: true })
-  }
+  for (const item of disputed) addBlock(blocks, item.text, titleOf(item), { disputed: true })
+}
+
+/** Whether the disputed claim is one of the reply, and was not put right there. */
+function isOpen({ claimId, owner }: Fields, { summaryFrom, summaryEdits }: Fields): boolean {
+  const corrected = recordsOf(summaryEdits)
+    .filter(({ kind }) => PUT_RIGHT.has(kind))
+    .flatMap(({ claimIds }) => itemsOf(claimIds))
+  return itemsOf(summaryFrom).includes(owner) && !corrected.includes(claimId)
 }
 
 export function singleBlocks(answer: Fields, blocks: DegradedBlock[]): void {
-  const texts =
-    plain(answer.analysis) === null
-      ? [answer.conclusion, ...recordsOf(answer.claims).map((claim) => claim.text)]
-      : [answer.analysis]
-  for (const text of texts) addBlock(blocks, text)
+  for (const text of singleTexts(answer)) addBlock(blocks, text)
+}
+
+function singleTexts({ page, summary, conclusion, analysis, claims }: Fields): readonly unknown[] {
+  if (page === true) return [plain(fieldsOf(summary).lead) === null ? conclusion : null, analysis]
+  if (plain(analysis) !== null) return [analysis]
+  return [conclusion, ...recordsOf(claims).map(({ text }) => text)]
 }
 
 /** By claim id. */

@@ -80,6 +80,11 @@ export function validateLocalSnapshots(
   return missing
 }
 
+/** Those of a question from another device: its register and the pages' texts stay there. */
+export function validateCopiedSources(view: QuestionView): void {
+  each(inside({ record: registerRecord(view, () => false) }))(view.sources)
+}
+
 /** The window and the seats are given it as it is. */
 const pageTitle = optional(nullable(text))
 

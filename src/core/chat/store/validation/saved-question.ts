@@ -4,6 +4,7 @@
  */
 import { itemsOf } from '../../../../shared/basics/items-of'
 import { ownValue } from '../../../../shared/basics/own-value'
+import type { QuestionView } from '../../../../shared/question/view'
 import type { SeatSlot } from '../../../../shared/question/vocabulary'
 import { SEAT_PROVIDER_COMBINATIONS, sameSeatVendor } from '../../../../shared/seats/seat-providers'
 import { QUESTION_FETCH_LIMIT_BOUNDS as FETCH_LIMIT } from '../../../web/source-record'
@@ -44,6 +45,11 @@ type SavedSequence = { readonly seq: number | null; readonly epoch: string | nul
 /** Throws the `RestoreRefusal` of the first rule that fails. */
 export function validateCommonSaved(view: unknown): void {
   savedQuestion(fieldsOf(view), hasItems)(view)
+}
+
+/** The same for the copy of a question from another device, which leaves its materials there. */
+export function validateCopy(view: QuestionView): void {
+  validateCommonSaved({ ...view, materials: [] })
 }
 
 /**
