@@ -1,7 +1,7 @@
 /** Counts and compares the marks that the cross-checks left on claims. */
 import type { CheckedClaim, ClaimMark } from '../../shared/question/checks'
 import type { VersionState } from '../../shared/question/version-state'
-import { checkedById, settledClaims, standingClaims } from './version'
+import { checkedById, openInReply, settledClaims, standingClaims } from './version'
 
 export type ClaimTally = {
   readonly agreed: number
@@ -29,7 +29,7 @@ export function claimTally(version: VersionState, claimIds: readonly string[]): 
   }
 }
 
-/** A claim about which the answer itself tells of a disagreement is told there. */
+/** A claim about which the answer, or a change that it does not take, tells of a disagreement is told there. */
 export function openClaims(version: VersionState | undefined): {
   readonly disputed: CheckedClaim[]
   readonly unsupported: CheckedClaim[]
@@ -37,7 +37,12 @@ export function openClaims(version: VersionState | undefined): {
   if (version === undefined) return { disputed: [], unsupported: [] }
   const { answer } = version
   const stated = answer?.tier === 'deep' ? (answer.structure?.disagreements ?? []) : []
-  const told = new Set([...settledClaims(version).keys(), ...stated.flatMap(({ claimIds }) => claimIds)])
+  const { refused } = openInReply(version)
+  const told = new Set([
+    ...settledClaims(version).keys(),
+    ...stated.flatMap(({ claimIds }) => claimIds),
+    ...refused.flatMap(({ claimIds = [] }) => claimIds),
+  ])
   const standing = standingClaims(version).filter(({ claim }) => !told.has(claim.claimId))
   return {
     disputed: standing.filter((entry) => entry.mark === 'disputed'),

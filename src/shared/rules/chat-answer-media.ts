@@ -22,6 +22,11 @@ export function idsInBody(answer: VersionAnswer): string[] {
   }
 }
 
+/** The ids that a text cites, also where a link names the source, as in "[NHS](S2)". */
+export function idsInText(text: string): string[] {
+  return [...text.matchAll(/[[(](S[1-9]\d{0,3})[\])]/g)].flatMap(([, sourceId]) => sourceId ?? [])
+}
+
 /**
  * The pages that offer pictures for the version's answer: the cited ones, and after them the others that the version
  * read. An answer that cites nothing has neither.

@@ -89,13 +89,26 @@ export function awaitsAuthor(version: VersionState, slot: SeatSlot): boolean {
  * beside the old one.
  */
 export function openingChanges(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
+  return changesAtOpening(version, slot, (old, fresh) => !(isFigure(old) && isFigure(fresh)))
+}
+
+/** Whether the author agreed to another word or figure in the sentence that its reply begins with. */
+export function yieldsAtOpening(version: VersionState, slot: SeatSlot): boolean {
+  return changesAtOpening(version, slot).some(({ isAgreed }) => isAgreed)
+}
+
+function changesAtOpening(
+  version: VersionState,
+  slot: SeatSlot,
+  counts: (old: string, fresh: string) => boolean = () => true,
+): readonly JudgedEdit[] {
   const sheets = textsOf(writtenSummary(version, slot)).map(sheetOf)
   const { text = '' } = sheets[0] ?? {}
   const opening = OPENING.exec(text)?.[0] ?? ''
   return judgedEdits(version, slot).filter((edit) =>
     placesFor(sheets, edit).some(({ sheet, start, end, fresh, isAddition }) => {
-      const isOtherFigure = isFigure(text.slice(start, end)) && isFigure(fresh)
-      return sheet === sheets[0] && start < opening.length && !isAddition && !isOtherFigure
+      const isThere = sheet === sheets[0] && start < opening.length
+      return isThere && !isAddition && counts(text.slice(start, end), fresh)
     }),
   )
 }

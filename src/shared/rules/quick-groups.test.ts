@@ -53,13 +53,42 @@ it('merges a claim with its like that holds on a condition, which then holds for
   expect(rowsOf(version)).toEqual([['B1+A1', 'A2', 'B2']])
 })
 
+it('keeps a claim whose like with a condition the organiser left out, under that condition', () => {
+  const version = laidOut({ A1: 'agreed', B1: 'conditional' }, [['A1', 'B1']])
+  const { sections } = version.answer
+  const [own, like] = sections[0]?.items ?? []
+  if (!own || !like) throw new Error('No rows')
+  const answer = { ...version.answer, sections: [{ items: [own] }], omitted: [like] }
+  expect(quickGroups({ ...version, answer })).toMatchObject([
+    { mark: 'conditional', items: [{ entry: { claimId: 'B1' }, paired: 'A1' }] },
+  ])
+})
+
+it('calls nothing disputed that was corrected, or that the other seat has come to accept', () => {
+  const version = laidOut({ A1: 'disputed', A2: 'unsupported', B1: 'disputed', B2: 'agreed', B3: 'disputed' })
+  const settled = new Map([
+    ['A1', 'corrected' as const],
+    ['A2', 'corrected' as const],
+    ['B1', 'kept' as const],
+  ])
+  const groups = quickGroups(version, settled).map((group) => [
+    group.settled ?? group.mark,
+    ...group.items.map(({ entry }) => entry.claimId),
+  ])
+  expect(groups).toEqual([
+    ['agreed', 'B1', 'B2'],
+    ['disputed', 'B3'],
+    ['corrected', 'A1', 'A2'],
+  ])
+})
+
 it('puts last what the writer of the reply has corrected, and the other seat no longer upholds', () => {
   const version = laidOut({ A1: 'disputed', A2: 'agreed', B1: 'disputed' })
   const settled = new Map([['A1', 'dropped' as const]])
-  expect(quickGroups(version, settled).map(({ isDropped, items }) => [isDropped, items.length])).toEqual([
-    [false, 1],
-    [false, 1],
-    [true, 1],
+  expect(quickGroups(version, settled).map((group) => [group.settled, group.items.length])).toEqual([
+    [null, 1],
+    [null, 1],
+    ['dropped', 1],
   ])
   const answer = { ...version.answer, groups: [{ title: 'All', claimIds: ['A1', 'A2', 'B1'] }] }
   const [group] = contentGroups(version, answer, settled)

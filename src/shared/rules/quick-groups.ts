@@ -3,7 +3,7 @@ import type { QuickAnswer, QuickItem } from '../question/answer/quick-answer'
 import type { CheckedClaim, ClaimMark } from '../question/checks'
 import type { VersionState } from '../question/version-state'
 import type { SeatSlot } from '../question/vocabulary'
-import { isContested, type SettledTargets } from './check-verdicts'
+import { isContested, type SettledTargets, type Settlement } from './check-verdicts'
 
 export type QuickProjection = {
   readonly answer: QuickAnswer
@@ -18,8 +18,8 @@ export type MarkGroup = {
   readonly mark: ClaimMark
   /** Of a one-sided group only. */
   readonly owner: SeatSlot | null
-  /** Its claims are not in the answer, whose writer corrected them. */
-  readonly isDropped: boolean
+  /** What became of claims against which nobody holds anything any more; null for all others. */
+  readonly settled: Exclude<Settlement, 'kept'> | null
   readonly items: readonly MarkGroupItem[]
 }
 
@@ -33,16 +33,21 @@ const GROUP_RANK: Readonly<Record<ClaimMark, number>> = Object.freeze({
   disputed: 3,
   unsupported: 3,
 })
-const DROPPED_RANK = 4
+const SETTLED_RANK = Object.freeze({ corrected: 4, dropped: 5 })
 
 /** Of two equivalent claims the one with a condition, else the one met first, stands for both, with the evidence of both. */
 export function quickAnswerProjection(version: VersionState, answer: QuickAnswer): QuickProjection {
   const partners = partnersOf(version, answer)
   const canonical = new Map<string, string>()
-  const place = (item: QuickItem): QuickItem[] => {
-    const peer = partners.get(item.claimId)
-    if (canonical.has(item.claimId) || peer?.mark === 'conditional') return []
-    const partner = peer?.claim
+  const { disagreements: contested, omitted: leftOut } = answer
+  const items = [...answer.sections.flatMap((section) => section.items), ...contested, ...leftOut]
+  const byId = new Map(items.map((item) => [item.claimId, item]))
+  const place = (met: QuickItem): QuickItem[] => {
+    const peer = partners.get(met.claimId)
+    if (canonical.has(met.claimId)) return []
+    // The organiser may have placed only the one without the condition.
+    const item = (peer?.mark === 'conditional' && byId.get(peer.claim.claimId)) || met
+    const partner = partners.get(item.claimId)?.claim
     canonical.set(item.claimId, item.claimId)
     if (partner) canonical.set(partner.claimId, item.claimId)
     return [{ ...item, evidenceIds: [...new Set([...item.evidenceIds, ...(partner?.evidenceIds ?? [])])] }]
@@ -63,22 +68,27 @@ export function quickGroups(version: VersionState, settled: SettledTargets = new
     if (advice.has(entry.claimId)) continue
     const item = { entry, paired: partners.get(entry.claimId)?.claim.claimId ?? null }
     const owner = entry.mark === 'one_sided' ? entry.owner : null
-    const isDropped = isDroppedRow(item, settled)
+    const end = endOf(entry, settled)
+    const mark = end === 'kept' ? 'agreed' : entry.mark
+    const became = end === 'kept' ? null : end
+    // Once it is settled, it is one whether a claim was found wrong or without a basis.
     const group = groups.find(
-      (each) => each.mark === entry.mark && each.owner === owner && each.isDropped === isDropped,
+      (each) => each.settled === became && (became !== null || (each.mark === mark && each.owner === owner)),
     )
     if (group) group.items.push(item)
-    else groups.push({ mark: entry.mark, owner, isDropped, items: [item] })
+    else groups.push({ mark, owner, settled: became, items: [item] })
   }
-  const rankOf = ({ mark, isDropped }: MarkGroup) => (isDropped ? DROPPED_RANK : GROUP_RANK[mark])
+  const rankOf = ({ mark, settled: became }: MarkGroup) =>
+    became === null ? GROUP_RANK[mark] : SETTLED_RANK[became]
   return groups.sort((one, other) => rankOf(one) - rankOf(other))
 }
 
-export function isDroppedRow(
-  { entry }: { readonly entry: Pick<QuickItem, 'claimId' | 'mark'> },
+/** What became of what the check held against a claim; null where it stands, or the check held nothing against it. */
+export function endOf(
+  { claimId, mark }: Pick<QuickItem, 'claimId' | 'mark'>,
   settled: SettledTargets,
-): boolean {
-  return isContested(entry.mark) && settled.get(entry.claimId) === 'dropped'
+): Settlement | null {
+  return (isContested(mark) && settled.get(claimId)) || null
 }
 
 /**
@@ -101,6 +111,7 @@ export function contentGroups(
     [...canonical].filter(([id, rowId]) => id !== rowId).map(([id, rowId]) => [rowId, id]),
   )
 
+  const isDropped = ({ entry }: MarkGroupItem) => endOf(entry, settled) === 'dropped'
   const take = (claimId: string): MarkGroupItem[] => {
     const entry = unplaced.get(canonical.get(claimId) ?? claimId)
     if (entry === undefined) return []
@@ -110,9 +121,7 @@ export function contentGroups(
   return (answer.groups ?? [])
     .map(({ title, claimIds }) => ({
       title,
-      rows: claimIds
-        .flatMap(take)
-        .sort((one, other) => Number(isDroppedRow(one, settled)) - Number(isDroppedRow(other, settled))),
+      rows: claimIds.flatMap(take).sort((one, other) => Number(isDropped(one)) - Number(isDropped(other))),
     }))
     .filter(({ rows }) => rows.length > 0)
 }

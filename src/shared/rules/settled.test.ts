@@ -3,7 +3,8 @@ import { checkedAnswers } from '../../../test/support/questions/checked-answers'
 import { sampleView } from '../../../test/support/questions/question-run'
 import type { QuickAnswer } from '../question/answer/quick-answer'
 import type { CheckFinding, CheckVerdict, CrossCheckRecord } from '../question/checks'
-import type { VersionState } from '../question/version-state'
+import type { ConclusionCheck, VersionState } from '../question/version-state'
+import type { SeatSlot } from '../question/vocabulary'
 import { replyToStore } from './conclusions'
 import { settledTargets } from './settled'
 
@@ -46,6 +47,47 @@ it.each([
     expect(settledTargets({ ...version, answer }).get('A0')).toBe(settled)
   },
 )
+
+/** Both conclusions were called wrong, and seat A's reply is read as its check has left it. */
+function checkedReply(right: 'text' | 'passage') {
+  const edits = [['6 km', '2 km', right, { claimIds: ['A0'], ownClaimIds: ['B0'] }]] as const
+  const version = checkedAnswers({ says: 'It is 6 km away. Wait.' }, { says: 'It is 2 km away.', edits })
+  const finding = (targetClaimId: string) => ({
+    ...(real.crossChecks.A?.findings[0] as CheckFinding),
+    targetClaimId,
+    verdict: 'incorrect' as const,
+  })
+  const refuted = (slot: SeatSlot): ConclusionCheck => {
+    const wrong = finding(`${slot}.conclusion.v1`)
+    return { slot, text: '', mark: 'disputed', findings: [wrong], finding: wrong }
+  }
+  const check = (slot: SeatSlot, ...ids: readonly string[]) => ({
+    ...(version.crossChecks[slot] as CrossCheckRecord),
+    findings: ids.map(finding),
+  })
+  const answer: QuickAnswer = {
+    ...(real.answer as QuickAnswer),
+    ...replyToStore(version, { authors: { A: '', B: '' }, reviewers: { A: '', B: '' } }),
+  }
+  return {
+    ...version,
+    answer,
+    crossChecks: { A: check('A', 'B0', 'B1'), B: check('B', 'A0') },
+    conclusionChecks: { A: refuted('A'), B: refuted('B') },
+  }
+}
+
+it('lets whoever gives way at the beginning of its reply hold nothing more against the other one', () => {
+  expect(Object.fromEntries(settledTargets(checkedReply('text')))).toEqual({
+    A0: 'corrected',
+    B0: 'kept',
+    // The reply has no fault left, so nobody upholds what was held against the rest of the other answer.
+    B1: 'dropped',
+    'A.conclusion.v1': 'corrected',
+    'B.conclusion.v1': 'kept',
+  })
+  expect(settledTargets(checkedReply('passage')).size).toBe(0)
+})
 
 it('settles nothing before both checks are in, or of the answer that is read', () => {
   expect(settledTargets({ ...real, checked: null }).size).toBe(0)

@@ -2,9 +2,9 @@
 import type { CrossCheckRecord } from '../question/checks'
 import type { VersionState } from '../question/version-state'
 import { otherSlot } from '../question/vocabulary'
-import { allFindings, finds, type SettledTargets, type Settlement } from './check-verdicts'
+import { allFindings, isContested, type SettledTargets, type Settlement } from './check-verdicts'
 import { leadingReplies } from './conclusions'
-import { IN_TEXT } from './edits'
+import { DIFFERING, yieldsAtOpening } from './edits'
 
 export function settledTargets(version: VersionState): SettledTargets {
   return version.snapshot.tier === 'deep' ? settledInDeep(version) : settledInQuick(version)
@@ -32,19 +32,28 @@ function settledInDeep({ answer }: VersionState): SettledTargets {
 function settledInQuick(version: VersionState): SettledTargets {
   const [read, rival] = version.checked === null ? [] : leadingReplies(version)
   if (read === undefined || rival !== undefined) return new Map()
-  const made = read.edits.filter(({ kind }) => IN_TEXT.has(kind))
+  // A change without a place in the text is agreed to all the same.
+  const agreed = read.edits.filter(({ kind }) => !DIFFERING.has(kind))
   const settled = new Map<string, Settlement>()
-  for (const id of made.flatMap(({ claimIds = [] }) => claimIds)) settled.set(id, 'corrected')
+  for (const id of agreed.flatMap(({ claimIds = [] }) => claimIds)) settled.set(id, 'corrected')
   // Whoever agrees to a change accepts what it rests on, whatever it said of that before.
-  for (const id of made.flatMap(({ ownClaimIds = [] }) => ownClaimIds)) settled.set(id, 'kept')
+  for (const id of agreed.flatMap(({ ownClaimIds = [] }) => ownClaimIds)) settled.set(id, 'kept')
+  if (agreed.length > 0 && yieldsAtOpening(version, read.slot)) {
+    const { [read.slot]: own, [otherSlot(read.slot)]: other } = version.conclusionChecks ?? {}
+    if (own?.finding && isContested(own.mark)) settled.set(own.finding.targetClaimId, 'corrected')
+    if (other?.finding && isContested(other.mark)) settled.set(other.finding.targetClaimId, 'kept')
+  }
   const check = version.crossChecks[read.slot]
-  if (!check || !findsNoFault(version.crossChecks[otherSlot(read.slot)])) return settled
+  if (!check || !findsNoFault(version.crossChecks[otherSlot(read.slot)], settled)) return settled
   for (const { targetClaimId } of allFindings(check)) {
     if (!settled.has(targetClaimId)) settled.set(targetClaimId, 'dropped')
   }
   return settled
 }
 
-function findsNoFault(check: CrossCheckRecord | undefined): boolean {
-  return check !== undefined && !finds(check, 'incorrect', 'unsupported')
+/** Beside what has been put right. */
+function findsNoFault(check: CrossCheckRecord | undefined, settled: SettledTargets): boolean {
+  if (check === undefined) return false
+  const open = allFindings(check).filter(({ targetClaimId }) => settled.get(targetClaimId) !== 'corrected')
+  return !open.some(({ verdict }) => verdict === 'incorrect' || verdict === 'unsupported')
 }

@@ -17,6 +17,7 @@ import { unfinishedAnswer } from '../../../shared/rules/deep-answer'
 import { IN_TEXT } from '../../../shared/rules/edits'
 import { unfinishedWriter } from '../../../shared/rules/first-writer'
 import { contentGroups, type MarkGroupItem, quickGroups } from '../../../shared/rules/quick-groups'
+import { settledTargets } from '../../../shared/rules/settled'
 import {
   pointText,
   type Summarised,
@@ -106,6 +107,8 @@ function refutedLines(version: VersionState, slot: SeatSlot, voices: Voices): Sh
   const answer = version.initial[slot]
   const check = version.conclusionChecks?.[slot]
   if (!answer || !check || !isContested(check.mark)) return []
+  // The author of the reply has come round to it.
+  if (settledTargets(version).get(check.finding?.targetClaimId ?? '') === 'kept') return []
   return [
     ...plain(`${voices.authors[slot]} concluded otherwise: ${answer.conclusion}`),
     ...objectionLines(version, slot, voices),

@@ -25,7 +25,7 @@ export function QuickBody({ view, version, onCite }: BodyProps) {
     <div className="claim-groups">
       {quickGroups(version, settledClaims(version)).map((group) => (
         <section key={group.items[0]?.entry.claimId} className="claims">
-          <h4 className={classNames(isWarnMark(group.mark) && !group.isDropped && 'is-warn')}>
+          <h4 className={classNames(isWarnMark(group.mark) && group.settled === null && 'is-warn')}>
             {groupHeading(t, view, version, group)}
           </h4>
           <ul>
@@ -44,8 +44,8 @@ export function QuickBody({ view, version, onCite }: BodyProps) {
 }
 
 function groupHeading(t: Translate, view: QuestionView, version: VersionState, group: MarkGroup) {
-  const { mark, owner, isDropped } = group
-  if (isDropped) return t('chat.detail.quick.droppedGroup')
+  const { mark, owner, settled } = group
+  if (settled !== null) return t(`chat.detail.quick.${settled}Group`)
   if (owner !== null) return t('chat.tpl.only', { seat: templateSeatName(view, version, owner) })
   return markLabel(t, mark, '')
 }

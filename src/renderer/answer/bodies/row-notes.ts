@@ -5,11 +5,11 @@ import type { StatementOrigin } from '../../../shared/question/statements'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
-import type { MarkGroupItem } from '../../../shared/rules/quick-groups'
+import { endOf, type MarkGroupItem } from '../../../shared/rules/quick-groups'
 import { belowWords } from '../../../shared/rules/summaries'
 import { citeText } from '../../selectors/sources/links'
 import { fileQuotes } from '../../selectors/sources/located-quotes'
-import { checkedById } from '../../selectors/version'
+import { checkedById, settledClaims } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { sourceSeatName } from '../../texts/labels/seat-names'
 import { notAdoptedText } from '../../texts/labels/sources'
@@ -83,11 +83,12 @@ export function checkNotes(
   entry: QuickItem,
 ): string[] {
   const { qualifier, dispute } = entry
+  const seat = templateSeatName(view, version, otherSlot(entry.owner), 'check')
+  const isTakenBack = endOf(entry, settledClaims(version)) === 'kept'
   return [
     ...(qualifier ? [t('chat.quick.condition', { text: qualifier })] : []),
-    ...(dispute
-      ? objection(t, templateSeatName(view, version, otherSlot(entry.owner), 'check'), entry.mark, dispute)
-      : []),
+    ...(dispute && !isTakenBack ? objection(t, seat, entry.mark, dispute) : []),
+    ...(dispute && isTakenBack ? [t('chat.quick.takenBack', { seat, reason: dispute.reason })] : []),
     ...refusedCorrections(t, version, entry.claimId),
   ]
 }

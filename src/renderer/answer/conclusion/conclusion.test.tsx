@@ -57,10 +57,10 @@ it('shows both conclusions when neither was agreed to, the refuted one last, wit
   )
   expect(texts('.note')).toEqual([
     'The two AIs answer differently. This is what each of them says:',
-    `${nameOf('B')} says · ${nameOf('A')}: Not enough evidence`,
+    `${nameOf('B')} wrote this; ${nameOf('A')} sees too little evidence for it`,
     `${nameOf('A')}: No data.`,
     'Proposed correction: Wait.',
-    `${nameOf('A')} says · ${nameOf('B')}: Still disputed`,
+    `${nameOf('A')} wrote this; ${nameOf('B')} disagrees`,
     `${nameOf('B')}: Too dear.`,
     'Proposed correction: Wait.',
   ])
@@ -77,10 +77,10 @@ it('shows two conclusions side by side that both lack a basis, and draws the mar
   expect(texts('.note code')).toEqual(['npm', 'npm'])
 })
 
-it('draws the table of a correction, and leaves that of a refuted conclusion to the originals', () => {
+it('draws the table of a correction, and gives of a refuted answer only the first line and the reason', () => {
   const table = '| Rate | Payment |\n|---|---|\n| 4 % | 1,584 |'
   const answer = versionOf(quick).initial.B as FirstAnswer
-  const summary = { lead: 'Side by side:', points: [{ heading: 'Rates', text: table }] }
+  const summary = { lead: 'Side **by** side\n\n- one', points: [{ heading: 'Rates', text: table }] }
   const initial = { ...versionOf(quick).initial, B: { ...answer, summary } }
   const check = (mark: ClaimMark): ConclusionCheck => {
     const real = versionOf(quick).conclusionChecks?.B?.finding as CheckFinding
@@ -89,7 +89,9 @@ it('draws the table of a correction, and leaves that of a refuted conclusion to 
   }
   const { A } = versionOf(quick).conclusionChecks ?? {}
   const refuted = show(quick, { initial, conclusionChecks: { ...(A && { A }), B: check('disputed') } })
-  expect(refuted.texts('.notice')).toEqual([`${nameOf('B')}: Side by side:${nameOf('A')}: One is off.`])
+  expect(refuted.texts('.notice')).toEqual([
+    `${nameOf('B')} answered “Side by side…”${nameOf('A')} says this is wrong: One is off.`,
+  ])
 
   const baseless = { A: { ...check('unsupported'), slot: 'A' as const }, B: check('unsupported') }
   expect(show(quick, { initial, conclusionChecks: baseless }).texts('.note td')).toEqual([
@@ -134,8 +136,8 @@ it('lists the original claims on request, with a verdict only where there is one
   const checked = version.checked?.slice(0, 1) ?? null
   render(<ChatRawAnswers view={quick} version={{ ...version, checked }} />)
   for (const line of screen.getAllByText(/^\d+ claims ›$/)) fireEvent.click(line)
-  expect(screen.getAllByText(/ says · /).map((note) => note.textContent)).toEqual([
-    `${nameOf('A')} says · ${nameOf('B')}: agrees`,
+  expect(screen.getAllByText(/ wrote this; /).map((note) => note.textContent)).toEqual([
+    `${nameOf('A')} wrote this; ${nameOf('B')} agrees`,
   ])
   expect(render(<ChatRawAnswers view={single} version={versionOf(single)} />).container.innerHTML).toBe('')
 })

@@ -19,7 +19,7 @@ describe('a quick answer', () => {
   it('gives the by-line, the titled groups with marks and objections, and the sources', () => {
     expect(copyOf(quick)).toContain(
       lines(
-        'GPT-6.1 Sol says · Claude Sonnet 5.5: agrees',
+        'GPT-6.1 Sol wrote this; Claude Sonnet 5.5 agrees',
         '',
         'Running cost',
         '- Cooler radiators raise efficiency by about a quarter. (Both agree) [1]',

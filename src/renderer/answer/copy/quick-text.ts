@@ -31,9 +31,9 @@ function groupsOf(t: Translate, view: QuestionView, version: VersionState): Cont
   const settled = settledClaims(version)
   if (answer?.tier === 'quick' && answerLayout(answer) === 'quick_groups')
     return contentGroups(version, answer, settled)
-  return quickGroups(version, settled).map(({ mark, owner, isDropped, items }) => ({
-    title: isDropped
-      ? t('chat.detail.quick.droppedGroup')
+  return quickGroups(version, settled).map(({ mark, owner, settled: became, items }) => ({
+    title: became
+      ? t(`chat.detail.quick.${became}Group`)
       : markLabel(t, mark, owner === null ? '' : templateSeatName(view, version, owner)),
     rows: items,
   }))

@@ -3,6 +3,7 @@ import type { ClaimMark } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
+import { endOf } from '../../../shared/rules/quick-groups'
 import { isWarnMark } from '../../selectors/marks'
 import { settledClaims } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
@@ -19,13 +20,13 @@ export function standingOf(
   claim: Claim,
   name: string,
 ): { readonly label: string; readonly warn: boolean } {
-  const { claimId, mark, owner } = claim
-  const settlement = settledClaims(version).get(claimId)
-  if (!isWarnMark(mark) || settlement === undefined || settlement === 'kept')
-    return { label: markLabel(t, mark, name), warn: isWarnMark(mark) }
+  const { mark, owner } = claim
+  const end = endOf(claim, settledClaims(version))
+  if (end === null) return { label: markLabel(t, mark, name), warn: isWarnMark(mark) }
+  if (end === 'kept') return { label: markLabel(t, 'agreed', name), warn: false }
   const who = {
     seat: seatProduct(view, version, owner),
     reviewer: seatProduct(view, version, otherSlot(owner), 'check'),
   }
-  return { label: t(`chat.detail.quick.${settlement}`, who), warn: false }
+  return { label: t(`chat.detail.quick.${end}`, who), warn: false }
 }

@@ -5,6 +5,7 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, SEAT_SLOTS } from '../../../shared/question/vocabulary'
 import { isWarnMark } from '../../selectors/marks'
+import { closedUserPages } from '../../selectors/sources/reading'
 import { checkedById, isAnalysisClipped, settledClaims } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { noWebText } from '../../texts/labels/sources'
@@ -24,13 +25,12 @@ export function doubtsOf(t: Translate, view: QuestionView, version: VersionState
   // Two replies have each its objections below them.
   const [verdict, rival] = verdicts
   const claims = answer?.tier === 'deep' ? doubtedClaims(version, answer) : quickDoubts(version, verdicts)
-  const web = needsWeb(version) ? noWebText(t, view, version) : null
   const isClipped = answer?.tier === 'single' && isAnalysisClipped(version, answer.organizer)
   return [
     ...(rival === undefined && verdict ? heldAgainst(t, view, version, verdict).map(warning) : []),
     ...claims.map((entry) => warning(claimDoubt(t, view, version, entry))),
     ...(isClipped ? [{ text: t('chat.detail.single.clipped'), warn: false }] : []),
-    ...(web === null ? [] : [{ text: web, warn: false }]),
+    ...webLimits(t, view, version).map((text) => ({ text, warn: false })),
     ...(notices.includes('source_text_trimmed') ? [{ text: t('chat.reply.trimmed'), warn: false }] : []),
   ]
 }
@@ -45,7 +45,24 @@ function heldAgainst(
   if (isBeingDecided(view, version)) return []
   const isDraft = version.answer === null && version.crossChecks[otherSlot(verdict.slot)]?.edits === undefined
   const objections = isDraft ? objectionToAll(t, view, version, verdict.slot) : []
-  return [...objections, ...changesBelow(t, view, version, verdict)]
+  return [
+    ...premiseDoubt(t, view, version, verdict),
+    ...objections,
+    ...changesBelow(t, view, version, verdict),
+  ]
+}
+
+/** Where the check changes the reply, the reply says so itself. */
+function premiseDoubt(
+  t: Translate,
+  view: QuestionView,
+  version: VersionState,
+  { slot, deep }: ChosenVerdict,
+): string[] {
+  const { premiseIssue, edits } = version.crossChecks[otherSlot(slot)] ?? {}
+  if (deep || !premiseIssue || edits === undefined || edits.length > 0) return []
+  const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
+  return [t('chat.reply.premise', { reviewer, reason: premiseIssue })]
 }
 
 /** The claims in a deep answer's text that the other seat objects to, and that the text neither corrects nor settles. */
@@ -60,7 +77,10 @@ export function doubtedClaims(version: VersionState, answer: DeepAnswer): Checke
 }
 
 /** The same of the quick answer at the top. Where both stand there, each has its objections beside it. */
-function quickDoubts(version: VersionState, [verdict, rival]: readonly ChosenVerdict[]): CheckedClaim[] {
+export function quickDoubts(
+  version: VersionState,
+  [verdict, rival]: readonly ChosenVerdict[],
+): CheckedClaim[] {
   if (verdict === undefined || rival !== undefined) return []
   const settled = settledClaims(version)
   const told = new Set(verdict.edits.flatMap(({ claimIds = [] }) => claimIds))
@@ -85,6 +105,14 @@ function claimDoubt(
     proposedCorrection: null,
   })
   return `${quote} ${reason}`
+}
+
+/** That a page was not opened which the user named says too that the web was off. */
+function webLimits(t: Translate, view: QuestionView, version: VersionState): string[] {
+  const n = closedUserPages(view, version).length
+  if (n > 0) return [t('chat.reply.notOpened', { n })]
+  const web = needsWeb(version) ? noWebText(t, view, version) : null
+  return web === null ? [] : [web]
 }
 
 /** A letter or a sum needs no page. */

@@ -96,7 +96,7 @@ function wishText(t: Translate, { passage, text }: ShownEdit, reviewer: string):
 const QUOTED_MAX = 160
 
 /** The first line, without marks. An address that did not enter the reply opens nowhere. */
-function quotable(words: string): string {
+export function quotable(words: string): string {
   const [line = ''] = words.trim().split('\n', 1)
   const plain = withoutMarks(line.replace(ENTITY_LINK, '$1'))
   const isCut = plain.length > QUOTED_MAX

@@ -3,7 +3,9 @@ import type { SourceRecord } from '../../../shared/question/sources'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
+import { idsInText } from '../../../shared/rules/chat-answer-media'
 import { quotesBehind } from '../../../shared/rules/edits'
+import { textsOf } from '../../../shared/rules/summaries'
 import { hostOf } from '../../selectors/sources/source-addresses'
 import { answerSourceIds } from '../../selectors/sources/source-items'
 import { verdictsOf } from './verdict'
@@ -27,7 +29,7 @@ function quickSourceIds(view: QuestionView, version: VersionState): Set<string> 
   return new Set(
     verdictsOf(view, version).flatMap(({ slot, summary, edits }) => {
       return [
-        ...writtenIn([summary.lead, ...summary.points.map(({ text }) => text)].join('\n')),
+        ...textsOf(summary).flatMap(idsInText),
         ...(version.crossChecks[otherSlot(slot)]?.sourceSupport ?? [])
           .filter(({ judgement }) => judgement === 'supports')
           .map(({ sourceId }) => sourceId),
@@ -35,9 +37,4 @@ function quickSourceIds(view: QuestionView, version: VersionState): Set<string> 
       ]
     }),
   )
-}
-
-/** Also where a link names the source, as in "[NHS](S2)". */
-function writtenIn(text: string): string[] {
-  return [...text.matchAll(/[[(](S\d{1,4})[\])]/g)].flatMap(([, sourceId]) => sourceId ?? [])
 }

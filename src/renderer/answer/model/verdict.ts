@@ -11,6 +11,7 @@ import type { ConclusionCheck, VersionState } from '../../../shared/question/ver
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
 import { leadingReplies, leadingSlot } from '../../../shared/rules/conclusions'
+import { type EditedReply, editedReply } from '../../../shared/rules/edits'
 import { unfinishedWriter } from '../../../shared/rules/first-writer'
 import { carriedOn, summaryOf, userNumbering, withUserNumbers } from '../../../shared/rules/summaries'
 import { isWarnMark } from '../../selectors/marks'
@@ -79,10 +80,25 @@ export function isBeingDecided(view: QuestionView, version: VersionState): boole
   return (edits ?? []).length > 0 && isRunningVersion(view, view.versions.indexOf(version))
 }
 
+/** Whether the text that is read while the version runs may still change. One seat alone has nobody to change it. */
+export function isDraft(view: QuestionView, version: VersionState): boolean {
+  const { snapshot, answer, checked } = version
+  if (snapshot.tier === 'single' || answer !== null) return false
+  return snapshot.tier === 'deep' || checked === null || isBeingDecided(view, version)
+}
+
 /** The conclusion that stood on screen before the answer was organised. */
 export const draftOf = oncePerVersion((view, version): DraftVerdict | null => {
   const shown = shownVerdict(view, { ...version, answer: null })
   return shown?.kind === 'shown' ? { slot: shown.verdict.slot, summary: shown.verdict.summary } : null
+})
+
+/** The draft that was read while a quick answer was checked, where another one is read now, with all that was held against it. */
+export const replacedDraft = oncePerVersion((view, version): (EditedReply & { slot: SeatSlot }) | null => {
+  const slot = prelimOf(version)?.slot
+  const isRead = chosenVerdicts(view, version).some((verdict) => verdict.slot === slot)
+  if (version.answer?.tier !== 'quick' || slot === undefined || isRead) return null
+  return { slot, ...editedReply(version, slot, () => '') }
 })
 
 const chosenVerdicts = oncePerVersion((view, version): readonly ChosenVerdict[] => {

@@ -6,7 +6,7 @@ import type { QuestionView } from '../../../shared/question/view'
 import { openClaims } from '../../selectors/marks'
 import { fetchTone } from '../../selectors/sources/source-tones'
 import { versionTimeMs, wasCutByRestart } from '../../selectors/timing'
-import { isRunningVersion } from '../../selectors/version'
+import { isRunningVersion, openInReply } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { dotted } from '../../texts/labels/dotted'
 import { seconds } from '../../texts/labels/figures'
@@ -37,8 +37,11 @@ export function statedDisagreements({ answer }: VersionState): readonly Structur
   return answer?.tier === 'deep' ? (answer.structure?.disagreements ?? []) : []
 }
 
-export function hasDisagreements(version: VersionState): boolean {
-  return statedDisagreements(version).length > 0 || claimsInDoubt(version).length > 0
+/** How many points the seats leave open: in the answer itself, in the reply that is read, and among the claims. */
+export function openPoints(version: VersionState): number {
+  const { areRivals, refused } = openInReply(version)
+  const inReply = areRivals ? 1 : refused.length
+  return statedDisagreements(version).length + inReply + claimsInDoubt(version).length
 }
 
 export function fetchCounts({ sources }: QuestionView): {
@@ -86,10 +89,10 @@ function durationText(t: Translate, view: QuestionView, version: VersionState): 
 
 /** Empty before both checks are in: then nobody can know. */
 function disputesStatus(t: Translate, version: VersionState): SectionStatus {
-  if (!hasDisagreements(version)) return { text: version.checked === null ? '' : t('chat.panel.none') }
-  const claims = claimsInDoubt(version)
-  const unsupported = claims.filter(({ mark }) => mark === 'unsupported').length
-  const disputed = statedDisagreements(version).length + claims.length - unsupported
+  const open = openPoints(version)
+  if (open === 0) return { text: version.checked === null ? '' : t('chat.panel.none') }
+  const unsupported = claimsInDoubt(version).filter(({ mark }) => mark === 'unsupported').length
+  const disputed = open - unsupported
   const text = dotted(t, [
     disputed > 0 && t('chat.panel.count', { n: disputed }),
     unsupported > 0 && t('chat.panel.countUnsupported', { n: unsupported }),

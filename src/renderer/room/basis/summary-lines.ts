@@ -4,6 +4,7 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
 import { allFindings, COUNTED_VERDICTS } from '../../../shared/rules/check-verdicts'
+import { replyLine } from '../../answer/model/reply-line'
 import { seatProduct, templateSeatName } from '../../answer/model/seats'
 import { judgedClaims, keyClaimRelation, wrongConclusions } from '../../selectors/findings'
 import { sourceItems } from '../../selectors/sources/source-items'
@@ -13,18 +14,27 @@ import {
   isClaimless,
   isRunningVersion,
   isUnorganised,
+  openInReply,
   phasesOf,
 } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { claimWord } from '../../texts/labels/checks'
 import { fetchCounts } from './sections'
 
-/** Null while it cannot be said whether the seats agree on the key claims. */
+/**
+ * What the checks did to the reply, in the words of the line below it; else whether the seats agree on the key claims.
+ * Null while neither can be said.
+ */
 export function verdictLine(
   t: Translate,
   view: QuestionView,
   version: VersionState,
 ): { readonly text: string; readonly warn: boolean } | null {
+  const { answer } = version
+  if (answer?.tier === 'quick' && (answer.summaryEdits?.length || openInReply(version).areRivals)) {
+    const { makers: text, warn } = replyLine(t, view, version)
+    return { text, warn }
+  }
   const relation = keyClaimRelation(version)
   if (relation === null) return null
   if (relation === 'differ') return { text: t('chat.summary.diff'), warn: true }
@@ -81,9 +91,13 @@ function checkResult(t: Translate, check: CrossCheckRecord): string {
   ]
   const parts = counts.filter(([, n]) => n > 0).map(([key, n]) => t(`chat.summary.${key}`, { n }))
   return (
-    [...parts, conclusionPart(t, check)].filter(Boolean).join(t('chat.comma')) ||
+    [...parts, conclusionPart(t, check), editsPart(t, check)].filter(Boolean).join(t('chat.comma')) ||
     t('chat.summary.result.none')
   )
+}
+
+function editsPart(t: Translate, { edits = [] }: CrossCheckRecord): string {
+  return edits.length > 0 ? t('chat.summary.edits', { n: edits.length }) : ''
 }
 
 /** Empty for a check saved before conclusions were checked. */
@@ -131,8 +145,10 @@ export function sourcesLines(t: Translate, view: QuestionView, version: VersionS
   const adopted = adoptedStatements(version)
   const corrections = adopted.filter(({ source }) => source?.replaces).length
   const refused = version.sourceDecisions?.filter(({ reason }) => reason !== null).length ?? 0
+  const statements = { a: corrections, b: adopted.length - corrections, c: refused }
   return [
     t('chat.summary.sources', { ...fetchCounts(view), located }),
-    t('chat.cq.counts', { a: corrections, b: adopted.length - corrections, c: refused }),
+    // A correction in the reply may rest on a page without any statement.
+    ...(adopted.length + refused > 0 ? [t('chat.cq.counts', statements)] : []),
   ]
 }

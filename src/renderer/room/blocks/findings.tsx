@@ -55,6 +55,7 @@ function Finding({ view, version, reviewer, target, finding }: FindingProps) {
 
 /** What was held against a first answer as a whole is settled once another text, and an approved one, stands in its place. */
 function isSettled(version: VersionState, { targetClaimId }: CheckFinding): boolean {
-  if (checkedById(version).has(targetClaimId)) return settledClaims(version).has(targetClaimId)
+  if (settledClaims(version).has(targetClaimId)) return true
+  if (checkedById(version).has(targetClaimId)) return false
   return version.answer?.tier === 'deep' && version.answer.review === 'approved'
 }

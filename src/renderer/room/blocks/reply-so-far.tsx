@@ -7,9 +7,10 @@ import type { QuestionView } from '../../../shared/question/view'
 import { unfinishedWriter } from '../../../shared/rules/first-writer'
 import { lastVersionWindow, windowRows } from '../../../shared/rules/timing-windows'
 import type { ShowSource } from '../../answer/detail/detail-state'
+import { DraftSign } from '../../answer/draft/draft-sign'
 import { ChatStreamText } from '../../answer/draft/stream-text'
 import { asAnswered } from '../../answer/model/as-answered'
-import { shownVerdict } from '../../answer/model/verdict'
+import { isDraft, shownVerdict } from '../../answer/model/verdict'
 import { useTranslation } from '../../texts/i18n'
 import { Final } from '../card/final/final'
 import { BothReplies } from '../card/final/page/reply'
@@ -28,8 +29,15 @@ export function ReplySoFar({ view, version, live, onCite }: Props) {
   const { snapshot, checked } = version
   const of = { view, version }
   const organised = asAnswered(view, version)
-  if (organised && (!live || wasOrganisedBefore(view, version)))
-    return <Final {...organised} onCite={onCite} />
+  const sign = live && isDraft(view, version) && <DraftSign />
+  if (organised && (!live || wasOrganisedBefore(view, version))) {
+    return (
+      <>
+        {sign}
+        <Final {...organised} onCite={onCite} />
+      </>
+    )
+  }
 
   const shown = shownVerdict(view, version)
   // What to choose is not said before it was checked, not even in a draft.
@@ -42,6 +50,7 @@ export function ReplySoFar({ view, version, live, onCite }: Props) {
   const chosen = shown && { ...shown.verdict, checked: shown.verdict.mark === 'agreed' }
   return (
     <>
+      {sign}
       {shown?.rival ? (
         <BothReplies {...of} verdicts={[shown.verdict, shown.rival]} />
       ) : (

@@ -109,8 +109,10 @@ describe('while a version runs', () => {
     await run.start()
     const { show, textOf } = cardOf(run.view())
     const lines: (string | undefined)[] = []
+    const signs: (string | undefined)[] = []
     for (const gate of gates) {
       show(run.view())
+      signs.push(textOf('.draft-sign'))
       expect(textOf()).toContain(run.version.summaryStreams?.A?.lead)
       lines.push(textOf('.chat-below > .note'))
       gate.open()
@@ -122,6 +124,7 @@ describe('while a version runs', () => {
       'Draft · being checked',
       'The answer stands; its details are still being arranged',
     ])
+    expect(signs).toEqual(['Draft', 'Draft', 'Draft', undefined])
     expect(textOf()).toContain('By Claude, checked by GPT')
   })
 
@@ -141,6 +144,7 @@ describe('while a version runs', () => {
     const { textOf } = cardOf(run.view())
     expect(run.version.answer).toBeNull()
     expect(textOf()).toContain('What to do first')
+    expect(textOf('.draft-sign')).toBeUndefined()
   })
 
   it('says that it takes longer by the time of the version, and counts the time of the window', async () => {

@@ -54,6 +54,13 @@ export function unreadUserUrls(view: QuestionView, version: VersionState): Unrea
   })
 }
 
+/** The pages that the user named and the version would have read, had the web been on. */
+export function closedUserPages(view: QuestionView, version: VersionState): string[] {
+  if (version.snapshot.web === 'on') return []
+  // An earlier version may have read one.
+  return userAddressesOf(view, version).read.filter((url) => sourceAt(view, url)?.record.status !== 'fetched')
+}
+
 /** The addresses that models wrote and no source stands for, each at its first place. */
 export function unregisteredLinks(
   version: VersionState,

@@ -89,6 +89,7 @@ export const ANSWER_TEXTS = {
     fileQuote: ['“{{text}}” ({{title}})', '「{{text}}」（{{title}}）'],
     disputedBy: ['{{seat}} says this is wrong: {{reason}}', '{{seat}} 认为有误：{{reason}}'],
     unsupportedBy: ['{{seat}} says this lacks a basis: {{reason}}', '{{seat}} 认为缺少依据：{{reason}}'],
+    takenBack: ['At first, {{seat}} objected: {{reason}}', '{{seat}} 起初有异议：{{reason}}'],
     correction: ['Proposed correction: {{text}}', '建议更正：{{text}}'],
     disputes: ['Still disputed', '仍有分歧'],
     omitted: ['Left out of the answer: {{n}}', '未列入答案：{{n}} 条'],
@@ -144,6 +145,20 @@ export const ANSWER_TEXTS = {
     wouldDrop: ['{{reviewer}} would leave out “{{passage}}”', '{{reviewer}} 想删去「{{passage}}」'],
     disagrees: ['{{author}} disagrees', '{{author}} 不同意'],
     unsure: ['{{author}} is not sure', '{{author}} 不确定'],
+    draftEdits: [
+      "What {{reviewer}} would have changed in {{author}}'s draft",
+      '{{reviewer}} 原本会在 {{author}} 的初稿里改动什么',
+    ],
+    rejected: ['{{seat}} answered “{{text}}”', '{{seat}} 的回答是「{{text}}」'],
+    notOpened: [
+      'Web access was off, so the {{n, plural(one: page; many: pages)}} you named {{n, plural(one: was; many: were)}} not opened.',
+      '联网已关闭，没有打开你给出的网页。',
+    ],
+    premise: [
+      '{{reviewer}} doubts what the question takes for granted: {{reason}}',
+      '{{reviewer}} 认为问题的前提有疑问：{{reason}}',
+    ],
+    isDraft: ['Draft', '草稿'],
     wishes: ['What {{reviewer}} would put differently', '{{reviewer}} 会改成什么'],
   },
   foot: {
@@ -260,8 +275,8 @@ export const TEMPLATE_TEXTS = {
   'chat.tpl.more': ['{{n}} more {{n, plural(one: point; many: points)}} ›', '还有 {{n}} 条 ›'],
   'chat.tpl.claims': ['{{n}} {{n, plural(one: claim; many: claims)}} ›', '{{n}} 条主张 ›'],
   'chat.tpl.verdictBy': [
-    '{{owner}} says · {{reviewer}}: {{status}}',
-    '{{owner}} 说 · {{reviewer}}：{{status}}',
+    '{{owner}} wrote this; {{reviewer}} {{status}}',
+    '{{owner}} 作答；{{reviewer}} {{status}}',
   ],
   'chat.tpl.synthesis': [
     'Organized by {{owner}} · {{reviewer}}: {{status}}',
@@ -273,7 +288,11 @@ export const TEMPLATE_TEXTS = {
   'chat.tpl.bothProposed': ['Proposed independently by both', '两家各自独立提出'],
   'chat.tpl.only': ['Only {{seat}} says this', '只有 {{seat}} 这么说'],
   'chat.tpl.agrees': ['agrees', '同意'],
-  'chat.tpl.agreesWithChanges': ['agrees, with changes', '同意，但有改动'],
+  'chat.tpl.agreesWithChanges': ['agrees with it as changed below', '同意改动后的回答'],
+  'chat.tpl.agreesOnCondition': ['agrees on a condition', '认为有条件成立'],
+  'chat.tpl.agreesInPart': ['agrees only in part', '只同意一部分'],
+  'chat.tpl.doubts': ['sees too little evidence for it', '认为证据不足'],
+  'chat.tpl.disagrees': ['disagrees', '不同意'],
   'chat.tpl.unjudged': ['took no position', '没有表态'],
   'chat.tpl.rivals': [
     'The two AIs answer differently. This is what each of them says:',

@@ -105,6 +105,7 @@ export const BASIS_TEXTS = {
     ],
     checkNotStarted: ['Not started yet', '尚未开始'],
     checkMissing: ['{{rev}} did not finish checking {{target}}', '{{rev}} 没有完成对 {{target}} 的检查'],
+    edits: ['changes proposed {{n}}', '建议改动 {{n}} 处'],
     capped: ["opinions beyond this tier's cap, not listed: {{n}}", '{{n}} 条意见超出本档上限，未列出'],
     modelFallback: [
       'The set {{requested}} is not in the live list; {{used}} ran instead',
@@ -180,6 +181,7 @@ export const BASIS_TEXTS = {
   },
   dispute: {
     none: ['No claim is left disputed or without support.', '没有哪条主张仍有分歧或证据不足。'],
+    rivals: ['The two AIs answer differently.', '两家的回答不一样。'],
     unresolved: ['Open', '未解决'],
     needsEvidence: ['Needs new evidence, not more discussion.', '需要新的证据，而不是继续讨论。'],
     correction: ['Correction', '更正'],

@@ -21,10 +21,7 @@ export const FOLLOW_UP_TEXTS = {
     ],
     interrupt: ['Interrupt now', '立即打断'],
     changed: ['Included this round · claims changed: {{n}}', '已纳入本轮 · {{n}} 条主张有变化'],
-    unchanged: [
-      'Included · both AIs answered this; their earlier conclusions stand',
-      '已纳入 · 两家都已回应，此前的结论没有变化',
-    ],
+    unchanged: ['Included · both AIs answered this', '已纳入 · 两家都已回应'],
     incomplete: [
       'Not yet answered by both AIs: {{seat}} did not respond.',
       '这条还没有得到两家的回应：缺少 {{seat}} 的回应。',
@@ -58,10 +55,7 @@ export const FOLLOW_UP_TEXTS = {
     ],
     receivedSingle: ['Received · after this step, this is answered first', '已收到 · 这一步结束后先回应这条'],
     respondingSingle: ['Received · answering this now', '已收到 · 正在回应这条'],
-    unchangedSingle: [
-      'Included · answered; the earlier conclusion stands',
-      '已纳入 · 已回应，此前的结论没有变化',
-    ],
+    unchangedSingle: ['Included · answered', '已纳入 · 已回应'],
     incompleteSingle: ['Not answered yet: {{seat}} did not respond.', '这条还没有得到 {{seat}} 的回应。'],
     escalatedSingle: [
       'Received · interrupted: the current step is stopping; this is answered next',

@@ -44,10 +44,17 @@ export function markLabel(t: Translate, mark: ClaimMark, owner: string): string 
   return key === undefined ? '' : t(`chat.mark.${key}`, { seat: owner })
 }
 
+const STAND_KEYS = Object.freeze({
+  agreed: 'chat.tpl.agrees',
+  one_sided: 'chat.tpl.unjudged',
+  conditional: 'chat.tpl.agreesOnCondition',
+  unsupported: 'chat.tpl.doubts',
+  disputed: 'chat.tpl.disagrees',
+} as const satisfies Record<ClaimMark, string>)
+
 /** What the other seat makes of a claim or a conclusion, to stand behind its name. */
 export function standText(t: Translate, mark: ClaimMark): string {
-  if (mark === 'agreed') return t('chat.tpl.agrees')
-  return mark === 'one_sided' ? t('chat.tpl.unjudged') : markLabel(t, mark, '')
+  return t(STAND_KEYS[mark])
 }
 
 export function verdictText(

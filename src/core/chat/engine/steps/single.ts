@@ -2,6 +2,8 @@
 import type { FirstAnswer } from '../../../../shared/question/answer/first-answer'
 import type { SingleAnswer } from '../../../../shared/question/answer/single-answer'
 import type { VersionState } from '../../../../shared/question/version-state'
+import { idsInText } from '../../../../shared/rules/chat-answer-media'
+import { summaryOf, textsOf } from '../../../../shared/rules/summaries'
 import { sourceLayers } from '../../answer/sources/source-layers'
 import type { StepResult } from '../runner/phase-call'
 import { pendingPages } from './pages'
@@ -28,7 +30,8 @@ export async function singleStep(stage: Stage, state: VersionState): Promise<Ste
 
 export function singleAnswer(first: FirstAnswer, registeredIds: ReadonlySet<string>): SingleAnswer {
   const { summary, analysis } = first
-  const cited = new Set(first.claims.flatMap((claim) => claim.evidenceIds))
+  const inText = [...textsOf(summaryOf(first)), analysis ?? ''].flatMap(idsInText)
+  const cited = new Set([...first.claims.flatMap((claim) => claim.evidenceIds), ...inText])
   return {
     tier: 'single',
     questionVersion: first.questionVersion,

@@ -124,6 +124,20 @@ describe('first answers', () => {
   })
 })
 
+test.each(['quick', 'single'] as const)('a %s answer cites the pages that its text names', async (tier) => {
+  const run = new QuestionRun({ tier, question: `${trials.url} ${prices.url}` })
+  const cited = 'See the [prices](S2), and not [S9].'
+  run.script.rewrite({ phase: 'initial' }, (reply) => ({
+    ...reply,
+    summary: { lead: tier === 'quick' ? cited : 'Yes.', points: [] },
+    analysis: cited,
+    claims: [],
+  }))
+  run.script.rewrite({ phase: 'organize' }, (reply) => ({ ...reply, citeSourceIds: [] }))
+  await run.engine.run()
+  expect(run.version.answer).toMatchObject({ tier, citedSourceIds: ['S2'] })
+})
+
 describe('a reply that does not fit its form', () => {
   test.each([
     { tier: 'deep', phase: 'initial', faults: 1, asked: 2, status: 'committed' },

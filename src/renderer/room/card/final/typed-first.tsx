@@ -2,6 +2,7 @@
 import { type ReactNode, useState } from 'react'
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
+import { DraftSign } from '../../../answer/draft/draft-sign'
 import { revealKey, revealOf } from '../../../answer/draft/frame-store'
 import { backlogOf } from '../../../answer/draft/reveal'
 import { ChatStreamText } from '../../../answer/draft/stream-text'
@@ -18,13 +19,16 @@ export function TypedFirst({ view, version, children }: Props) {
   const draft = draftOf(view, version)
   if (draft === null) return children
   return (
-    <ChatStreamText
-      view={view}
-      version={version}
-      live
-      chosen={{ ...draft, checked: false }}
-      finishing
-      onDone={() => setFinished(true)}
-    />
+    <>
+      {version.snapshot.tier !== 'single' && <DraftSign />}
+      <ChatStreamText
+        view={view}
+        version={version}
+        live
+        chosen={{ ...draft, checked: false }}
+        finishing
+        onDone={() => setFinished(true)}
+      />
+    </>
   )
 }

@@ -8,10 +8,11 @@ import { IN_TEXT } from '../../../../../shared/rules/edits'
 import { NoteLines } from '../../../../answer/bodies/note-lines'
 import { authorsReply } from '../../../../answer/model/objections'
 import { seatProduct } from '../../../../answer/model/seats'
-import { verdictsOf } from '../../../../answer/model/verdict'
+import { replacedDraft, verdictsOf } from '../../../../answer/model/verdict'
 import { inline } from '../../../../answer/prose/inline'
 import { inOrder } from '../../../../controls/in-order'
 import { type Translate, useTranslation } from '../../../../texts/i18n'
+import { bySentence, type EditedSentence } from './edited-sentences'
 
 type Props = { readonly view: QuestionView; readonly version: VersionState }
 
@@ -21,46 +22,76 @@ export function Edits({ view, version }: Props) {
     const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
     const isMade = ({ kind }: ShownEdit) => IN_TEXT.has(kind)
     const lists = [
-      { heading: t('chat.reply.edits', { reviewer }), listed: edits.filter(isMade) },
-      { heading: t('chat.reply.wishes', { reviewer }), listed: edits.filter((edit) => !isMade(edit)) },
+      { heading: t('chat.reply.edits', { reviewer }), edits: edits.filter(isMade) },
+      { heading: t('chat.reply.wishes', { reviewer }), edits: edits.filter((edit) => !isMade(edit)) },
     ]
-    return lists
-      .filter(({ listed }) => listed.length > 0)
-      .map(({ heading, listed }) => (
-        <section key={slot + heading} className="stack">
-          <h4 className="label">{heading}</h4>
-          <ul className="answer-page__edits">
-            {inOrder(listed, (edit) => (
-              <Edit edit={edit} notes={notesOn(t, view, version, edit)} />
-            ))}
-          </ul>
-        </section>
-      ))
+    return lists.map((list) => <EditList key={slot + list.heading} view={view} version={version} {...list} />)
   })
 }
 
-type EditProps = { readonly edit: ShownEdit; readonly notes: readonly string[] }
+/** What the other seat would have changed in the draft that was read at first, where the reply is not made of that. */
+export function DraftEdits({ view, version }: Props) {
+  const { t } = useTranslation()
+  const draft = replacedDraft(view, version)
+  if (draft === null) return null
+  const heading = t('chat.reply.draftEdits', {
+    reviewer: seatProduct(view, version, otherSlot(draft.slot), 'check'),
+    author: seatProduct(view, version, draft.slot),
+  })
+  return <EditList view={view} version={version} heading={heading} edits={draft.edits} />
+}
 
-function Edit({ edit: { passage, text, around: [before, behind] = ['', ''] }, notes }: EditProps) {
-  const { start, end, fresh } = cutDown(passage, text)
+type ListProps = Props & { readonly heading: string; readonly edits: readonly ShownEdit[] }
+
+function EditList({ view, version, heading, edits }: ListProps) {
+  const { t } = useTranslation()
+  if (edits.length === 0) return null
   return (
-    <li dir="auto">
-      {inline(before)}
-      {start === end ? (
+    <section className="stack">
+      <h4 className="label">{heading}</h4>
+      <ul className="answer-page__edits">
+        {inOrder(bySentence(edits), (sentence) => (
+          <li dir="auto">
+            <Changed {...sentence} />
+            <NoteLines
+              lines={[...new Set(sentence.edits.flatMap((edit) => notesOn(t, view, version, edit)))]}
+            />
+          </li>
+        ))}
+      </ul>
+    </section>
+  )
+}
+
+function Changed({ edits, gaps }: EditedSentence) {
+  return (
+    <>
+      {inline(gaps[0] ?? '')}
+      {inOrder(edits, (edit, at) => (
         <>
-          {inline(passage.slice(0, start))}
-          <ins className="chat-rv-ins">{inline(fresh)}</ins>
-          {inline(passage.slice(end))}
+          <Change {...edit} />
+          {inline(gaps[at + 1] ?? '')}
         </>
-      ) : (
-        <>
-          <del className="chat-rv-del">{inline(passage)}</del>{' '}
-          <ins className="chat-rv-ins">{inline(text)}</ins>
-        </>
-      )}
-      {inline(behind)}
-      <NoteLines lines={notes} />
-    </li>
+      ))}
+    </>
+  )
+}
+
+function Change({ passage, text }: ShownEdit) {
+  const { start, end, fresh } = cutDown(passage, text)
+  if (start === end) {
+    return (
+      <>
+        {inline(passage.slice(0, start))}
+        <ins className="chat-rv-ins">{inline(fresh)}</ins>
+        {inline(passage.slice(end))}
+      </>
+    )
+  }
+  return (
+    <>
+      <del className="chat-rv-del">{inline(passage)}</del> <ins className="chat-rv-ins">{inline(text)}</ins>
+    </>
   )
 }
 

@@ -14,7 +14,7 @@ import { byLine } from '../by-line'
 import { FormedToggle } from '../foot'
 import { PrelimBeforeCheck } from '../formed'
 import { UpdateBox } from '../update-box'
-import { Edits } from './edits'
+import { DraftEdits, Edits } from './edits'
 import { RevisedThesis } from './revised-thesis'
 
 export function PageDetail({ view, version, answer, detail, onCite }: AnswerProps) {
@@ -27,6 +27,9 @@ export function PageDetail({ view, version, answer, detail, onCite }: AnswerProp
   const message = index > 0 ? newMessagesOf(view, index).at(-1) : undefined
   return (
     <section className="answer-page__detail" aria-label={partName(t, t('chat.tpl.details'), version)}>
+      <UpdateBox {...of} comparing={comparing} onCompare={setComparing} />
+      {comparing && <PrelimBeforeCheck {...of} />}
+      <DraftEdits {...of} />
       <div className="stack">
         <div className="answer-page__made note">
           <p>{byLine(t, view, version)}</p>
@@ -34,8 +37,6 @@ export function PageDetail({ view, version, answer, detail, onCite }: AnswerProp
         </div>
         {answer.tier === 'quick' && verdict && !rival && <VerdictNotes {...of} verdict={verdict} />}
         {message && <Outcome {...of} index={index} message={message} />}
-        <UpdateBox {...of} comparing={comparing} onCompare={setComparing} />
-        {comparing && <PrelimBeforeCheck {...of} />}
       </div>
       <RevisedThesis {...of} />
       <Edits {...of} />

@@ -12,6 +12,7 @@ import { pageCopy } from '../../../../answer/copy/page-copy'
 import { revealKey, setReveal } from '../../../../answer/draft/frame-store'
 import { useKeptOpen } from '../../../../state/kept-open'
 import { i18n } from '../../../../texts/i18n'
+import { ChatBasisPanel } from '../../../basis/basis-panel'
 import { ChatAnswer } from '../../answer-card'
 
 const main = bridgeUnderTest()
@@ -24,6 +25,7 @@ type Check = {
   readonly better?: string
   readonly wrong?: readonly string[]
   readonly judgesNothing?: true
+  readonly premiseIssue?: string
 }
 
 /** Seat A answers with the lead, and each check says what it is given. */
@@ -62,7 +64,12 @@ function show(view: QuestionView) {
   return { container, text, line }
 }
 
-const edit = (passage: string, text: string) => ({ passage, text, reason: 'I know it so.' })
+const edit = (passage: string, text: string, claimIds: readonly string[] = []) => ({
+  passage,
+  text,
+  reason: 'I know it so.',
+  claimIds,
+})
 
 it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string, RunSetup?]>([
   [
@@ -116,6 +123,28 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string, RunSe
     '“Cooler radiators raise efficiency by about a quarter.” GPT says this is wrong: Measured.',
   ],
   [
+    'a wrong premise that the reply says nothing of',
+    { B: { premiseIssue: 'The route is closed.' } },
+    'Take the 330 m route. It opens in May.',
+    'By Claude, checked by GPT ›',
+    'GPT doubts what the question takes for granted: The route is closed.',
+  ],
+  [
+    'a wrong premise that it was changed for',
+    { B: { premiseIssue: 'The route is closed.', edits: [edit('in May', 'in June')] } },
+    'Take the 330 m route. It opens in June.',
+    'By Claude, corrected by GPT ›',
+    '',
+  ],
+  [
+    'a page of the user that the web was off for',
+    {},
+    'Take the 330 m route. It opens in May.',
+    'By Claude, checked by GPT ›',
+    'Web access was off, so the page you named was not opened.',
+    { web: 'off', question: 'Which route does https://routes.example/ name?' },
+  ],
+  [
     'another answer in the place of the one that was read',
     { B: { wrong: ['A.conclusion.v1'] } },
     'Replace it, provided that the house stays warm',
@@ -167,17 +196,90 @@ it('tells the changes in a reply from those that were only asked for', async () 
   expect(text('__detail')).toMatch(
     /changed in the answer.+Book a guide.+would put differentlyTake the 330 m 324 m route\./,
   )
-  expect(text('__detail')).toContain('GPT-6.1 Sol: Still disputed')
+  expect(text('__detail')).toContain('Claude Sonnet 5.5 wrote this; GPT-6.1 Sol agrees only in part')
 })
 
 it('does not say that the other seat simply agrees where it changed the reply', async () => {
   useKeptOpen.setState({ answerDetail: true })
   const edits = [edit('It opens in May.', 'It opens in May. Book a guide.')]
   expect(show(await quickView({ B: { edits } })).text('__detail')).toContain(
-    'GPT-6.1 Sol: agrees, with changes',
+    'GPT-6.1 Sol agrees with it as changed below',
   )
-  expect(show(await quickView({})).text('__detail')).toMatch(/GPT-6\.1 Sol: agrees(?!,)/)
+  expect(show(await quickView({})).text('__detail')).toMatch(/GPT-6\.1 Sol agrees(?! with)/)
 })
+
+it('shows a sentence once in which two things were changed, with both reasons', async () => {
+  useKeptOpen.setState({ answerDetail: true })
+  const edits = [
+    { ...edit('**330 m** route', '**324 m** route'), reason: 'Measured.' },
+    { ...edit('Take', 'Avoid'), reason: 'It is closed.' },
+    edit('in May', 'in June'),
+  ]
+  const { container } = show(await quickView({ B: { edits } }))
+  const shown = [...container.querySelectorAll('.answer-page__edits > li')].map((item) => item.textContent)
+  expect(shown).toEqual([
+    'Take Avoid the 330 m route 324 m route.It is closed.Measured.',
+    'It opens in May in June.I know it so.',
+  ])
+})
+
+it('begins the detail with what was wrong with the draft that was read before', async () => {
+  useKeptOpen.setState({ answerDetail: true })
+  const edits = [edit('330 m', '324 m')]
+  const view = await quickView({ B: { wrong: ['A.conclusion.v1'], edits } })
+  expect(show(view).text('__detail')).toMatch(
+    /^Final conclusion updated.+Measured\.What GPT would have changed in Claude's draftTake the 330 m 324 m route\.I know it so\./,
+  )
+})
+
+const CLAIM = 'A.c1.v1'
+
+it.each<[string, Partial<Record<SeatSlot, Check>>, RunSetup, RegExp, RegExp]>([
+  [
+    'nothing was changed',
+    {},
+    {},
+    /Every key claim was explicitly supported.+Open disagreements None/,
+    /Neither found a substantive problem/,
+  ],
+  [
+    'the author gave way',
+    { B: { wrong: [CLAIM], edits: [edit('330 m', '324 m', [CLAIM])] } },
+    {},
+    /By Claude, corrected by GPT(?!.*(?:key claim|disagree on)).+changes proposed 1.+Open disagreements None/,
+    /Corrected by GPT(?!.*(?:Still disputed|Neither found))/,
+  ],
+  [
+    'the author refused',
+    { B: { wrong: [CLAIM], edits: [edit('330 m', '324 m', [CLAIM])] } },
+    { staging: { author: ['passage'] } },
+    /GPT says otherwise on 1 point.+Open disagreements 1GPT would write “324 m”.+Claude disagrees: [^.]+\.$/,
+    /Still disputed/,
+  ],
+  [
+    'both replies stand',
+    { A: { edits: [edit('Replace it', 'Keep it')] }, B: { edits: [edit('Take the', 'Avoid the')] } },
+    { staging: { author: ['passage'] } },
+    /Claude and GPT, who disagree(?!.*Every key claim).+Open disagreements 1The two AIs answer differently\.GPT: /,
+    /changes proposed 1/,
+  ],
+])(
+  'says the same in the panel and the detail as below the reply, where %s',
+  async (_, checks, setup, panel, detail) => {
+    useKeptOpen.setState({ answerDetail: true })
+    const view = await quickView(checks, setup)
+    const { container, text } = show(view)
+    fireEvent.click(within(container).getByText('How it was reached ›'))
+    expect(text('__detail')).toMatch(detail)
+    const basis = within(render(<ChatBasisPanel view={view} focusSource={null} />).container)
+    const sections = [/^Check summary/, /^Open disagreements/].map((name) => {
+      const head = basis.getByRole('button', { name })
+      if (head.getAttribute('aria-expanded') === 'false') fireEvent.click(head)
+      return head.parentElement?.textContent
+    })
+    expect(sections.join('')).toMatch(panel)
+  },
+)
 
 it('shows a deep reply as one text, with what the seats disagree about and what the re-check left open', async () => {
   const deep = await citedAnswer('deep', { disagreement: true })
