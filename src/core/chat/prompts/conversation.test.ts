@@ -10,7 +10,10 @@ import { respondRequest } from './requests/answer'
 test('a seat is told which earlier messages never got a finished answer', async () => {
   const { answer = null } = (await sampleView({})).versions[0] ?? {}
   const toldAfter = (...history: readonly VersionState[]) => {
-    const { snapshot } = versionWith({}, history.length + 1)
+    const { snapshot } = versionWith({}, (history.at(-1)?.snapshot.questionVersion ?? 0) + 1)
+    return toldIn(snapshot, history)
+  }
+  const toldIn = (snapshot: VersionState['snapshot'], history: readonly VersionState[]) => {
     const message = latestUserMessage(snapshot)
     if (message === null) throw new Error('There is no message to answer')
     const request = respondRequest(snapshot, 'A', QUICK_BUDGET, null, message)
@@ -21,4 +24,9 @@ test('a seat is told which earlier messages never got a finished answer', async 
   expect(toldAfter(versionWith(cut))).toEqual(['question'])
   expect(toldAfter(versionWith(answered), versionWith(cut, 2), versionWith(cut, 3))).toEqual(['u1, u2'])
   expect(toldAfter(versionWith(cut), versionWith(answered, 2))).toEqual([])
+
+  // Of two messages sent in a row, only the last opens a version.
+  const { snapshot } = versionWith({}, 3)
+  expect(toldIn(snapshot, [versionWith(answered)])).toEqual(['u1'])
+  expect(toldIn(snapshot, [versionWith(cut)])).toEqual(['question, u1'])
 })

@@ -3,7 +3,6 @@ import type { PhaseRow } from '../../../shared/question/timing'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { SeatRequest } from '../seat-request'
 import { shownConversation } from '../version/shown-conversation'
-import { latestUserMessage } from '../version/snapshot'
 import { IS_ABOUT_ANSWER } from './requests/base'
 
 const SHOWN_TO_USER_LINE =
@@ -26,16 +25,23 @@ export function inConversation(
   if (earlier.length === 0) return request
   return {
     ...request,
-    instructions: [...request.instructions, SHOWN_TO_USER_LINE, ...openRequestsLine(earlier)],
+    instructions: [...request.instructions, SHOWN_TO_USER_LINE, ...openRequestsLine(request, earlier)],
     shownToUser: shownConversation(earlier, phases),
   }
 }
 
-/** A message cuts the answer to the one before it, whose unfinished parts the window then folds away. */
-function openRequestsLine(earlier: readonly VersionState[]): string[] {
-  const unanswered = earlier.slice(earlier.findLastIndex(({ answer }) => answer !== null) + 1)
-  if (unanswered.length === 0) return []
-  const asked = unanswered.map(({ snapshot }) => latestUserMessage(snapshot)?.id ?? 'question')
+/**
+ * A message cuts the answer to the one before it, whose unfinished parts the window then folds away. Of several that
+ * are sent in a row, only the last opens a version.
+ */
+function openRequestsLine(
+  { snapshot: { additions } }: SeatRequest,
+  earlier: readonly VersionState[],
+): string[] {
+  const answered = earlier.findLast(({ answer }) => answer !== null)
+  const messages = additions.slice(answered?.snapshot.additions.length ?? 0, -1).map(({ id }) => id)
+  const asked = answered === undefined ? ['question', ...messages] : messages
+  if (asked.length === 0) return []
   return [
     `No answer to ${asked.join(', ')} was finished, and the user may have read none. The answer to latestUserMessage covers what was asked there too, unless that message drops or replaces it.`,
   ]
