@@ -82,6 +82,26 @@ test('a source confirmation that takes too long costs no deep question its answe
   expect(confirmation).toMatchObject({ outcome: 'aborted', usage: [{ bound: true }] })
 })
 
+test('a deep question that loses the network while it is organised keeps its reply, and Retry asks for the rest', async () => {
+  script.rewrite({ phase: 'initial' }, (reply) => ({
+    ...reply,
+    summary: { lead: 'Here is the letter.', points: [] },
+    analysis: '> Dear landlord, the heating has been off since Monday.',
+  }))
+  script.cut({ phase: 'organize' }, 'broken')
+  const room = roomOf(run.page)
+  await room.ask('Write to my landlord: the heating is off.', 'Deep')
+  const retry = room.button('Retry')
+  await retry.waitFor()
+  await expect.poll(() => room.card.textContent()).toMatch(/Here is the letter\..*Dear landlord.*connection/s)
+  expect((await room.card.textContent())?.split('Dear landlord')).toHaveLength(2)
+
+  script.reset()
+  await retry.click()
+  await room.card.locator('.answer-page').waitFor()
+  expect(script.calls.map(({ phase }) => phase)).toEqual(['organize', 'incremental_review'])
+})
+
 test('what a call can cost is on disk before its request leaves', async () => {
   const gate = script.hold({ phase: 'initial' })
   const questionId = await run.ask()

@@ -6,8 +6,9 @@ import type { ClaimMark } from '../question/checks'
 import type { VersionState } from '../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../question/vocabulary'
 import { isContested } from './check-verdicts'
+import { standsAsWritten } from './deep-answer'
 import { type EditedReply, editedReply, openingChanges, preferredSlot, uneditedReply } from './edits'
-import { keepsNumbering, pointText, summaryOf, userNumbering, withUserNumbers } from './summaries'
+import { keepsNumbering, pointText, summaryOf, userNumbering, wholeReply, withUserNumbers } from './summaries'
 
 /** A seat's reply as it is read. */
 export type SeatReply = EditedReply & { readonly slot: SeatSlot; readonly mark: ClaimMark }
@@ -51,12 +52,26 @@ export function leadingSlot(version: VersionState): SeatSlot | undefined {
 
 /**
  * The replies that stand at the top: one, or both where neither has a right to stand above the other. As long as a quick
- * answer is not laid out, and in one from before its reply was stored, they stand as they were written.
+ * answer is not laid out, and in one from before its reply was stored, they stand as they were written. So do those of a
+ * deep answer that nobody organised.
  */
 export function leadingReplies(version: VersionState): readonly SeatReply[] {
   const stored = storedReplies(version)
   if (stored.length > 0) return stored
-  return slotsAtTop(version).map((slot) => ({ ...uneditedReply(version, slot), ...headOf(version, slot) }))
+  return slotsAtTop(version).map((slot) => asWritten(version, slot))
+}
+
+/** While a deep answer is made, only the beginning of a reply is read; where it ended without one, all of it. */
+function asWritten(version: VersionState, slot: SeatSlot): SeatReply {
+  const { answer, checked, closedAs, initial, snapshot } = version
+  const written = initial[slot]
+  const isLeft = answer === null && checked !== null && closedAs !== null && closedAs !== 'committed'
+  const isWhole = snapshot.tier === 'deep' && (isLeft || standsAsWritten(answer))
+  return {
+    ...uneditedReply(version, slot),
+    ...(isWhole && written && { summary: wholeReply(written) }),
+    ...headOf(version, slot),
+  }
 }
 
 /**
@@ -90,6 +105,7 @@ export function replyToStore(
 
 function storedReplies(version: VersionState): SeatReply[] {
   const { answer } = version
+  if (answer?.tier === 'deep') return (answer.replyFrom ?? []).map((slot) => asWritten(version, slot))
   if (answer?.tier !== 'quick' || !answer.summary || !answer.summaryFrom) return []
   const { summary, summaryFrom, summaryEdits = [] } = answer
   return summaryFrom.map((slot, place) => ({

@@ -38,6 +38,16 @@ export function answerOf(
   }
 }
 
+/** Whether it is a deep answer that nobody organised, and gives the seats' own replies. */
+export function standsAsWritten(answer: VersionState['answer']): boolean {
+  return answer?.tier === 'deep' && answer.replyFrom !== undefined
+}
+
+/** A deep answer that was written out of both seats' replies. */
+export function organisedAnswer(answer: VersionState['answer']): DeepAnswer | null {
+  return answer?.tier === 'deep' && !standsAsWritten(answer) ? answer : null
+}
+
 /** What a version without an answer has written of one. */
 export function unfinishedAnswer(version: VersionState): DeepAnswer | null {
   const { synthesis, reviews, organizer, revisions, answer } = version

@@ -22,6 +22,12 @@ export function carriedOn({ lead, points }: Summary, analysis = ''): Summary {
   return { lead, points: [...points, { heading: '', text: analysis }] }
 }
 
+/** A deep first answer as it is read alone: what its points say in short, its analysis says in full. */
+export function wholeReply(answer: Summarised & { readonly analysis?: string }): Summary {
+  const summary = summaryOf(answer)
+  return answer.analysis ? { lead: summary.lead, points: [{ heading: '', text: answer.analysis }] } : summary
+}
+
 /** The points that stand in a list, and the text that goes on behind them. */
 export function listedPoints(points: Summary['points']): { listed: Summary['points']; rest: string } {
   const last = points.at(-1)

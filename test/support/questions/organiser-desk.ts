@@ -14,6 +14,7 @@ import { checkContext, type OrganizeContext } from '../../../src/core/chat/organ
 import type { SeatRequest } from '../../../src/core/chat/seat-request'
 import { createSnapshot, type SnapshotInput } from '../../../src/core/chat/version/snapshot'
 import { newVersionState } from '../../../src/core/chat/version/version-state'
+import { voicesOf } from '../../../src/core/chat/version/voices'
 import type { ChatSeat } from '../../../src/core/seats/chat-seat'
 import { completeIdentity } from '../../../src/core/seats/seat-identity'
 import type { FirstAnswer } from '../../../src/shared/question/answer/first-answer'
@@ -104,6 +105,7 @@ export function organiserDesk(state: VersionState, replies: readonly unknown[], 
     budget,
     citations: () => SYNTHESIS_CONTEXT,
     context: checkContext,
+    voices: (asked) => voicesOf(asked, []),
   }
   return {
     context,

@@ -148,7 +148,8 @@ export class ChatEngine {
     const question = this.#question
     const { registry, unfinished: state } = question
     if (this.#loop.isRunning || state === null) return null
-    if (wrapUpVersion(state, registry.citable(state.snapshot.materials), question.now()) === null) return null
+    const citable = registry.citable(state.snapshot.materials)
+    if (wrapUpVersion(state, citable, question.voicesOf(state), question.now()) === null) return null
     refreshLayers(question, state)
     return question.outcome('committed', state)
   }

@@ -3,14 +3,19 @@ import type { AutoState, VersionState } from '../../../shared/question/version-s
 import type { RunOffer } from '../../../shared/question/view'
 import { autoOf } from '../engine/auto/auto-state'
 import { clearStop, dropNotices, note, present } from '../version/version-state'
+import type { Voices } from '../version/voices'
 import { layOutDeepDefault, layOutSynthesis } from './deep/deep-layout'
 import { layOutQuickDefault } from './quick/organize-quick'
 
-/** "L1": the written synthesis. "L2": the checked claims. "L3": the seats' conclusions, unchecked. */
+/** "L1": the written synthesis. "L2": what the checks left. "L3": a seat's own reply, unchecked. */
 export type FallbackLevel = NonNullable<AutoState['level']>
 
 /** Gives a deep version without an answer one; null when it has nothing to make one of. */
-export function assembleFallback(state: VersionState, citable: ReadonlySet<string>): FallbackLevel | null {
+export function assembleFallback(
+  state: VersionState,
+  citable: ReadonlySet<string>,
+  { authors }: Voices,
+): FallbackLevel | null {
   if (state.snapshot.tier !== 'deep' || state.answer !== null) return null
   if (state.synthesis !== null) {
     layOutSynthesis(state, state.synthesis)
@@ -18,7 +23,7 @@ export function assembleFallback(state: VersionState, citable: ReadonlySet<strin
     return 'L1'
   }
   if (present(state.initial).length === 0) return null
-  layOutDeepDefault(state, citable, 'organizer_unfinished')
+  layOutDeepDefault(state, citable, 'organizer_unfinished', authors)
   if (state.checked !== null) return 'L2'
   note(state, 'cross_check_incomplete')
   return 'L3'
@@ -41,10 +46,12 @@ export function wrapUpPossible(state: VersionState): boolean {
 export function wrapUpVersion(
   state: VersionState,
   citable: ReadonlySet<string>,
+  voices: Voices,
   now: number,
 ): FallbackLevel | null {
   if (!wrapUpPossible(state)) return null
-  const level = state.snapshot.tier === 'quick' ? quickFallback(state) : assembleFallback(state, citable)
+  const level =
+    state.snapshot.tier === 'quick' ? quickFallback(state) : assembleFallback(state, citable, voices)
   if (level === null) return null
   dropNotices(state, ['not_auto_upgraded'])
   delete state.spendHold

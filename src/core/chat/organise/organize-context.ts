@@ -6,6 +6,7 @@ import type { CitationContext } from '../answer/first/first-answer'
 import type { SourceRegistry } from '../answer/sources/source-registry'
 import type { PhaseRunner } from '../engine/runner/phase-runner'
 import { present } from '../version/version-state'
+import type { Voices } from '../version/voices'
 
 /** What the cross-checks left for an organiser to work from. */
 export type CheckContext = {
@@ -20,10 +21,8 @@ export type OrganizeContext = {
   readonly budget: ChatBudget
   readonly citations: (state: VersionState) => CitationContext
   readonly context: (state: VersionState) => CheckContext
+  readonly voices: (state: VersionState) => Voices
 }
-
-/** An organiser never fails: where the seats give nothing usable, the host lays the answer out itself. */
-export type OrganizeResult = 'done' | 'interrupted'
 
 export function checkContext(state: VersionState): CheckContext {
   return { checked: state.checked ?? [], crossChecks: present(state.crossChecks) }

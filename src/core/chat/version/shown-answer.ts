@@ -157,7 +157,11 @@ function singleLines(version: VersionState, answer: SingleAnswer): ShownLine[] {
 }
 
 function deepLines(version: VersionState, answer: DeepAnswer, voices: Voices): ShownLine[] {
-  const { structure, paragraphs = [], summary, text, reservations } = answer
+  const { structure, paragraphs = [], summary, text, reservations, replyFrom } = answer
+  if (replyFrom !== undefined) {
+    const statements = paragraphs.slice(replyFrom.length)
+    return [...leadingLines(version, voices), ...statements.flatMap((paragraph) => plain(paragraph.text))]
+  }
   const body = paragraphs.length > 0 ? paragraphs.flatMap((paragraph) => plain(paragraph.text)) : plain(text)
   return [
     ...(structure === undefined
@@ -204,7 +208,10 @@ function conclusionLines({ snapshot, answer }: VersionState, concluded: Summaris
   // A reply that stands alone is no conclusion of something below it.
   return [
     ...plain(answer?.page ? lead : `Conclusion: ${lead}`),
-    ...points.map((point) => ({ text: `- ${pointText(point)}` })),
+    // What carries the lead on is no point of a list.
+    ...points.flatMap((point) =>
+      point.heading === '' ? plain(point.text) : { text: `- ${pointText(point)}` },
+    ),
   ]
 }
 

@@ -47,6 +47,16 @@ describe('each kind of answer is told as the window shows it', () => {
     )
   })
 
+  test('a deep one that nobody organised, with the reply that it gives and what the pages add', async () => {
+    const run = new QuestionRun({ tier: 'deep', staging: { ...staging, statement: true } })
+    run.script.rewrite({ phase: 'organize' }, () => ({}))
+    await run.engine.run()
+    const text = textOf(run.view())
+    expect(text).toMatch(/^=== Answer to the question ===\nYes, but see .*\n#* ?\**What it costs/)
+    expect(text.split('What it costs to run')).toHaveLength(2)
+    expect(text).toContain('\nElectricity costs 3.9 times as much')
+  })
+
   test('a quick one in its groups, with what the other seat holds against a claim', async () => {
     expect(textOf(withClaims(await sampleView({ staging })))).toContain(
       [

@@ -12,6 +12,7 @@ import { reservationText } from '../../texts/labels/checks'
 import { opensWithLetter } from '../detail/deep/outline'
 import { doubtsOf } from '../model/doubts'
 import { objectionsTo } from '../model/objections'
+import { putRightLines } from '../model/put-right'
 import { replyLine } from '../model/reply-line'
 import { supportingPages } from '../model/reply-pages'
 import { seatProduct } from '../model/seats'
@@ -21,7 +22,10 @@ import { type CopiedText, copiedText } from './copied-text'
 import { blocks } from './lines'
 
 export function pageCopy(t: Translate, view: QuestionView, version: VersionState): CopiedText {
-  const reply = replyText(view, version, (verdict) => objectionsTo(t, view, version, verdict))
+  const reply = blocks([
+    replyText(view, version, (verdict) => objectionsTo(t, view, version, verdict)),
+    ...putRightLines(t, version),
+  ])
   const text = blocks([reply, ...doubtLines(t, view, version), addresses(view, version, reply)])
   return copiedText(readMarkdown(text), linkResolver(view))
 }

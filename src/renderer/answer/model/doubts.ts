@@ -4,9 +4,10 @@ import type { CheckedClaim } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, SEAT_SLOTS } from '../../../shared/question/vocabulary'
+import { organisedAnswer, standsAsWritten } from '../../../shared/rules/deep-answer'
 import { isWarnMark } from '../../selectors/marks'
 import { closedUserPages } from '../../selectors/sources/reading'
-import { checkedById, isAnalysisClipped, settledClaims } from '../../selectors/version'
+import { checkedById, isAnalysisClipped, landedSlots, settledClaims } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { noWebText } from '../../texts/labels/sources'
 import { textClaimIds } from '../bodies/paragraph-claims'
@@ -24,11 +25,13 @@ export function doubtsOf(t: Translate, view: QuestionView, version: VersionState
   const verdicts = verdictsOf(view, version)
   // Two replies have each its objections below them.
   const [verdict, rival] = verdicts
-  const claims = answer?.tier === 'deep' ? doubtedClaims(version, answer) : quickDoubts(version, verdicts)
+  const organised = organisedAnswer(answer)
+  const claims = organised ? doubtedClaims(version, organised) : doubtsOfSeat(version, verdicts)
   const isClipped = answer?.tier === 'single' && isAnalysisClipped(version, answer.organizer)
   return [
     ...(rival === undefined && verdict ? heldAgainst(t, view, version, verdict).map(warning) : []),
     ...claims.map((entry) => warning(claimDoubt(t, view, version, entry))),
+    ...(isUnmerged(version) ? [{ text: t('chat.reply.notMerged'), warn: false }] : []),
     ...(isClipped ? [{ text: t('chat.detail.single.clipped'), warn: false }] : []),
     ...webLimits(t, view, version).map((text) => ({ text, warn: false })),
     ...(notices.includes('source_text_trimmed') ? [{ text: t('chat.reply.trimmed'), warn: false }] : []),
@@ -43,8 +46,9 @@ function heldAgainst(
   verdict: ChosenVerdict,
 ): string[] {
   if (isBeingDecided(view, version)) return []
-  const isDraft = version.answer === null && version.crossChecks[otherSlot(verdict.slot)]?.edits === undefined
-  const objections = isDraft ? objectionToAll(t, view, version, verdict.slot) : []
+  const isAsWritten = version.answer === null || standsAsWritten(version.answer)
+  const hasNoEdits = version.crossChecks[otherSlot(verdict.slot)]?.edits === undefined
+  const objections = isAsWritten && hasNoEdits ? objectionToAll(t, view, version, verdict.slot) : []
   return [
     ...premiseDoubt(t, view, version, verdict),
     ...objections,
@@ -65,6 +69,10 @@ function premiseDoubt(
   return [t('chat.reply.premise', { reviewer, reason: premiseIssue })]
 }
 
+function isUnmerged(version: VersionState): boolean {
+  return standsAsWritten(version.answer) && landedSlots(version).length > 1
+}
+
 /** The claims in a deep answer's text that the other seat objects to, and that the text neither corrects nor settles. */
 export function doubtedClaims(version: VersionState, answer: DeepAnswer): CheckedClaim[] {
   const checked = checkedById(version)
@@ -76,18 +84,24 @@ export function doubtedClaims(version: VersionState, answer: DeepAnswer): Checke
     .filter(({ replacedBy, mark }) => replacedBy === undefined && isWarnMark(mark))
 }
 
-/** The same of the quick answer at the top. Where both stand there, each has its objections beside it. */
-export function quickDoubts(
+/** The same of a seat's own reply at the top. Where both stand there, each has its objections beside it. */
+export function doubtsOfSeat(
   version: VersionState,
   [verdict, rival]: readonly ChosenVerdict[],
 ): CheckedClaim[] {
   if (verdict === undefined || rival !== undefined) return []
   const settled = settledClaims(version)
   const told = new Set(verdict.edits.flatMap(({ claimIds = [] }) => claimIds))
-  // A page may have replaced the claim since, but not the words of the reply.
+  // A page may have replaced the claim since, but not the words of the reply. In a deep answer it stands below them.
+  const isPutRight = ({ replacedBy }: CheckedClaim) =>
+    replacedBy !== undefined && standsAsWritten(version.answer)
   return (version.checked ?? []).filter(
-    ({ owner, mark, claim }) =>
-      owner === verdict.slot && isWarnMark(mark) && !settled.has(claim.claimId) && !told.has(claim.claimId),
+    (row) =>
+      row.owner === verdict.slot &&
+      isWarnMark(row.mark) &&
+      !settled.has(row.claim.claimId) &&
+      !told.has(row.claim.claimId) &&
+      !isPutRight(row),
   )
 }
 

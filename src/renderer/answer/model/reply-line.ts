@@ -4,6 +4,7 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { hasJudged } from '../../../shared/rules/check-verdicts'
+import { organisedAnswer } from '../../../shared/rules/deep-answer'
 import { DIFFERING } from '../../../shared/rules/edits'
 import { prelimOf } from '../../selectors/preliminary'
 import { stageOf } from '../../selectors/stages'
@@ -46,7 +47,8 @@ export function replyLine(t: Translate, view: QuestionView, version: VersionStat
 
 function makersOf(t: Translate, view: QuestionView, version: VersionState): Makers {
   const { answer } = version
-  if (answer?.tier === 'deep') return deepMakers(t, view, version, answer)
+  const organised = organisedAnswer(answer)
+  if (organised) return deepMakers(t, view, version, organised)
   const [verdict, rival] = verdictsOf(view, version)
   if (verdict === undefined) return { text: '', warn: false }
   const { slot, edits } = verdict
@@ -62,8 +64,9 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
     return { text: t('chat.reply.unchecked', { owner, reviewer }), warn: true }
   const n = edits.filter(({ kind }) => DIFFERING.has(kind)).length
   if (n > 0) return { text: t('chat.reply.differs', { owner, reviewer, n }), warn: true }
+  // What the author takes for granted about the user, the other seat cannot know either.
   const isPartly = version.checked?.some(({ owner: by, mark, claim }) => {
-    return by === slot && claim.essential && mark === 'one_sided'
+    return by === slot && claim.essential && claim.kind !== 'assumption' && mark === 'one_sided'
   })
   const isCorrected = edits.some(({ kind }) => kind === 'corrected')
   const key = isCorrected ? 'corrected' : isPartly ? 'partly' : 'checked'
@@ -100,7 +103,7 @@ function deepMakers(
 /** For whoever was reading the other seat's answer while this one was checked. Later it would tell nobody anything. */
 function replacedText(t: Translate, view: QuestionView, version: VersionState): string | null {
   const isChoice = version.snapshot.outputScope.kind === 'choice'
-  if (!wasReadLive(view, version) || version.answer?.tier === 'deep' || isChoice) return null
+  if (!wasReadLive(view, version) || organisedAnswer(version.answer) || isChoice) return null
   const verdicts = verdictsOf(view, version)
   const first = prelimOf(version)?.slot
   if (first === undefined || verdicts.some(({ slot }) => slot === first)) return null

@@ -11,6 +11,7 @@ import type { ConclusionCheck, VersionState } from '../../../shared/question/ver
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
 import { leadingReplies, leadingSlot } from '../../../shared/rules/conclusions'
+import { organisedAnswer } from '../../../shared/rules/deep-answer'
 import { type EditedReply, editedReply } from '../../../shared/rules/edits'
 import { unfinishedWriter } from '../../../shared/rules/first-writer'
 import { carriedOn, summaryOf, userNumbering, withUserNumbers } from '../../../shared/rules/summaries'
@@ -104,8 +105,9 @@ export const replacedDraft = oncePerVersion((view, version): (EditedReply & { sl
 const chosenVerdicts = oncePerVersion((view, version): readonly ChosenVerdict[] => {
   const { answer } = version
   if (answer?.tier === 'single') return [unchecked(answer.organizer, singleSummary(answer))]
-  if (answer?.tier === 'deep') return deepVerdict(answer)
-  const writing = unfinishedWriter(version, view.timing.phases)
+  const organised = organisedAnswer(answer)
+  if (organised) return deepVerdict(organised)
+  const writing = answer === null ? unfinishedWriter(version, view.timing.phases) : undefined
   if (writing !== undefined) return streamedVerdict(version, writing)
   const isSingle = version.snapshot.tier === 'single'
   return leadingReplies(version).map((reply) => ({

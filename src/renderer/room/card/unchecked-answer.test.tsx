@@ -5,7 +5,7 @@ import { citedAnswer } from '../../../../test/support/questions/cited-answers'
 import { QuestionRun, sampleView } from '../../../../test/support/questions/question-run'
 import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
 import type { QuestionView } from '../../../shared/question/view'
-import { answerCopyText } from '../../answer/copy/answer-text'
+import { pageCopy } from '../../answer/copy/page-copy'
 import { useKeptOpen } from '../../state/kept-open'
 import { i18n } from '../../texts/i18n'
 import { ChatBasisPanel } from '../basis/basis-panel'
@@ -40,21 +40,20 @@ function screenText(view: QuestionView): string {
   return container.textContent
 }
 
-it('says that a question was wrapped up before any check, and whose each conclusion is', async () => {
+it('says that a question was wrapped up before any check, and whose reply it gives', async () => {
   const run = await wrappedUpAfter('initial')
-  const [shown, copied] = [screenText(run.view()), answerCopyText(i18n.t, run.view(), run.version)]
+  const [shown, copied] = [screenText(run.view()), pageCopy(i18n.t, run.view(), run.version).plain]
   for (const text of [shown, copied]) {
-    expect(text).toContain('The cross-check did not finish')
+    expect(text).toContain('By Claude, not checked by GPT')
     expect(text).not.toMatch(/as checked|checked claims|organi[sz]ed by|wrote it;|Neither found/i)
   }
-  const authors = [...document.querySelectorAll('.deep-body .tail')].map((tail) => tail.textContent)
-  expect(authors).toEqual(['Claude Opus 5.5', 'GPT-6.1 Sol'])
-  expect(copied).toContain(`${run.version.initial.B?.conclusion}\nGPT-6.1 Sol`)
+  expect(shown).toContain('The cross-check did not finish')
 })
 
 it('names no organiser of checked claims that nobody organised', async () => {
   const shown = screenText((await wrappedUpAfter('cross_check')).view())
-  expect(shown).toContain('the checked claims are listed in the default order')
+  expect(shown).toContain('By Claude, checked by GPT')
+  expect(shown).toContain('The two answers were not merged into one')
   expect(shown).not.toMatch(/organi[sz]ed by|wrote it;|The cross-check did not finish/i)
 })
 

@@ -134,6 +134,15 @@ export const ANSWER_TEXTS = {
       '{{owner}} 与 {{reviewer}} 作答，{{reviewer}} 没有核对最终文字',
     ],
     replaced: ["chosen over {{seat}}'s draft", '未采用 {{seat}} 的初稿'],
+    notMerged: [
+      'The two answers were not merged into one; the text is as it was first written.',
+      '两份回答没有合并成一份，这里是最初的原文。',
+    ],
+    fromPage: ['From a web page: {{text}}', '网页补充：{{text}}'],
+    putRight: [
+      'Put right from a web page: {{text}} (instead of “{{old}}”)',
+      '对照网页更正：{{text}}（不是「{{old}}」）',
+    ],
     trimmed: ['Of long web pages, only the first part was read.', '较长的网页只读了前一部分。'],
     disagree: ['The two disagree: {{text}}\u00a0›', '两家有分歧：{{text}}\u00a0›'],
     edits: ['What {{reviewer}} changed in the answer', '{{reviewer}} 在回答里改动了什么'],
@@ -185,16 +194,16 @@ export const ANSWER_TEXTS = {
       '来源较多，AI 只拿到每个页面的前一部分（每次请求的文字额度由各页面平分）；这些页面后面的内容没有读到。',
     ],
     crossCheckIncomplete: [
-      'The cross-check did not finish. Below is the conclusion of each AI that answered, as it wrote it: not checked and not organised.',
-      '交叉检查没有完成。下面是已作答的 AI 各自写下的结论，未经检查，也未经整理。',
+      'The cross-check did not finish. What you read is as it was first written: not checked and not organised.',
+      '交叉检查没有完成。这里是最初的原文，未经检查，也未经整理。',
     ],
     organizerNotInTime: [
-      "The organiser {{seat}} did not finish within {{s}} s; both AIs' {{claim}}s are listed in the default order, not organised.",
-      '整理席 {{seat}} 没有在 {{s}} 秒内完成；两家{{claim}}按默认顺序列出，未经整理。',
+      'The organiser {{seat}} did not finish within {{s}} s.',
+      '整理席 {{seat}} 没有在 {{s}} 秒内完成。',
     ],
     organizerUnfinished: [
-      "Organising did not finish; below are the seats' views as checked, not organised: organiser {{seat}} could not turn the two checks into one answer (a lighter retry and the other seat were tried, or the spend limit was reached), so the {{claim}}s are listed in the default order.",
-      '整理没有完成，下面是两席经过检查、未经整理的观点：整理席 {{seat}} 没能把两份检查合成一个答案（已试过精简重试和改由另一席整理，或已到花费上限），所以两家{{claim}}按默认顺序列出。',
+      'Organising did not finish: the organiser {{seat}} could not make one answer of the two (a lighter retry and the other seat were tried, or the spend limit was reached).',
+      '整理没有完成：整理席 {{seat}} 没能把两份回答合成一份（已试过精简重试和改由另一席整理，或已到花费上限）。',
     ],
     revisionNotDone: [
       "This version was not revised: the organiser's revision step did not complete, so the reservations from the final re-check still stand.",

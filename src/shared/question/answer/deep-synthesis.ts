@@ -69,8 +69,13 @@ export type DeepAnswer = {
   readonly reservations: readonly string[]
   readonly review: 'approved' | 'open_items' | 'missing'
   readonly revisions: number
-  /** As in a quick answer. The page is the thesis with the insights. */
+  /** As in a quick answer. The page is the thesis with the insights, or the replies of `replyFrom`. */
   readonly page?: boolean
+  /**
+   * The seats whose own replies it gives, since nobody organised them: a paragraph each, and behind those the accepted
+   * source statements.
+   */
+  readonly replyFrom?: readonly SeatSlot[]
   readonly paragraphs?: readonly SynthesisParagraph[]
   readonly equivalentClaims?: readonly EquivalentPair[]
   readonly structure?: DeepStructure

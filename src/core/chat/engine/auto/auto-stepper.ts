@@ -28,8 +28,8 @@ export class AutoStepper {
     const rung = recordCut(state, phase, landed, question.now())
     const auto = autoOf(state, question.now())
 
-    const level =
-      rung >= FALLBACK_RUNG ? assembleFallback(state, registry.citable(state.snapshot.materials)) : null
+    const citable = registry.citable(state.snapshot.materials)
+    const level = rung >= FALLBACK_RUNG ? assembleFallback(state, citable, question.voicesOf(state)) : null
     if (level !== null) {
       auto.level = level
       refreshLayers(question, state)

@@ -12,13 +12,15 @@ import { present } from '../../version/version-state'
 import { citationsFor, type Stage } from './stage'
 import { closeWords } from './statements/last-word'
 
-export function organizeContextFor({ runner, registry, budget }: Stage): OrganizeContext {
+export function organizeContextFor(stage: Stage): OrganizeContext {
+  const { runner, registry, budget } = stage
   return {
     runner,
     registry,
     budget,
     citations: (state) => citationsFor(registry, state),
     context: checkContext,
+    voices: (state) => stage.voicesOf(state),
   }
 }
 

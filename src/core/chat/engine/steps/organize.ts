@@ -69,8 +69,12 @@ export function deferOrganize(state: VersionState, autoResume: boolean): boolean
 export function standInForOrganizer(stage: Stage, state: VersionState, autoResume: boolean): boolean {
   const tier = organizerOutOfTime(stage, state)
   if (tier === null || deferOrganize(state, autoResume)) return false
-  if (tier === 'quick') layOutQuickDefault(state, 'organizer_not_in_time')
-  else layOutDeepDefault(state, stage.registry.citable(state.snapshot.materials), 'organizer_not_in_time')
+  if (tier === 'quick') {
+    layOutQuickDefault(state, 'organizer_not_in_time')
+  } else {
+    const citable = stage.registry.citable(state.snapshot.materials)
+    layOutDeepDefault(state, citable, 'organizer_not_in_time', stage.voicesOf(state).authors)
+  }
   refreshLayers(stage, state)
   return true
 }

@@ -1,12 +1,16 @@
-/** Gives a deep version its answer: of the organiser's synthesis, or, where there is none, of the seats' own texts. */
+/** Gives a deep version its answer: of the organiser's synthesis, or, where there is none, of the seats' own replies. */
 import type { DeepSynthesis, SynthesisParagraph } from '../../../../shared/question/answer/deep-synthesis'
+import type { AnswerClaim, FirstAnswer } from '../../../../shared/question/answer/first-answer'
 import type { NoticeCode, VersionState } from '../../../../shared/question/version-state'
 import { otherSlot } from '../../../../shared/question/vocabulary'
+import { leadingReplies } from '../../../../shared/rules/conclusions'
+import { pointText, wholeReply } from '../../../../shared/rules/summaries'
 import { deepAnswer } from '../../answer/synthesis/deep-answer'
 import { joinParagraphs } from '../../answer/synthesis/paragraph-synthesis'
+import { sourcePlaceholders } from '../../answer/synthesis/synthesis-checks'
 import { boundReview } from '../../version/synthesis-state'
-import { clearStop, note, present } from '../../version/version-state'
-import { inDefaultOrder } from '../quick/quick-plan'
+import { clearStop, note } from '../../version/version-state'
+import type { Voices } from '../../version/voices'
 
 /** The synthesis becomes the answer, with a notice unless the other seat approved exactly this text. */
 export function layOutSynthesis(state: VersionState, synthesis: DeepSynthesis): void {
@@ -23,13 +27,31 @@ export function layOutSynthesis(state: VersionState, synthesis: DeepSynthesis): 
   if (answer.review === 'open_items') note(state, 'final_review_open_items')
 }
 
-/** The host's own layout invents no text, and nobody has reviewed it. The version's synthesis stays as it is. */
+/**
+ * The host's own layout: the reply that leads, or both where neither does, and behind it what the pages put right. It
+ * invents no text, and nobody has reviewed it. The version's synthesis stays as it is.
+ */
 export function layOutDeepDefault(
   state: VersionState,
   citable: ReadonlySet<string>,
   notice: NoticeCode,
+  authors: Voices['authors'],
 ): void {
-  const paragraphs = hostParagraphs(state, citable)
+  const answers = leadingReplies(state).flatMap(({ slot }) => state.initial[slot] ?? [])
+  const paragraphs = [
+    ...answers.map((answer) => {
+      const text = replyText(answer)
+      return hostParagraph(
+        answers.length > 1 ? `**${authors[answer.slot]}**\n\n${text}` : text,
+        answer.claims.filter(({ claimId }) => !isReplaced(state, claimId)),
+        sourcePlaceholders(text),
+        citable,
+      )
+    }),
+    ...(state.checked ?? [])
+      .filter(({ source, replacedBy }) => source !== undefined && replacedBy === undefined)
+      .map(({ claim }) => hostParagraph(claim.text, [claim], [], citable)),
+  ]
   const synthesis: DeepSynthesis = {
     questionVersion: state.snapshot.questionVersion,
     text: joinParagraphs(paragraphs),
@@ -40,27 +62,38 @@ export function layOutDeepDefault(
     paragraphs,
     equivalentClaims: [],
   }
-  state.answer = deepAnswer(synthesis, state.organizer, otherSlot(state.organizer), null, 0)
+  state.answer = {
+    ...deepAnswer(synthesis, state.organizer, otherSlot(state.organizer), null, 0),
+    page: true,
+    replyFrom: answers.map(({ slot }) => slot),
+  }
   clearStop(state)
   state.diagnostics.push({ code: 'organizer_host_layout', slot: null, detail: notice })
   note(state, notice)
 }
 
-/** One paragraph for each checked claim that still stands; without any, one for each seat's conclusion. */
-function hostParagraphs(state: VersionState, citable: ReadonlySet<string>): SynthesisParagraph[] {
-  const standing = (state.checked ?? []).filter((row) => row.replacedBy === undefined)
-  if (standing.length === 0) {
-    return present(state.initial).map(({ conclusion }) => ({
-      text: conclusion,
-      correctionOf: [],
-      claimIds: [],
-      sourceIds: [],
-    }))
-  }
-  return inDefaultOrder(standing).map(({ claim }) => ({
-    text: claim.text,
+function replyText(answer: FirstAnswer): string {
+  const { lead, points } = wholeReply(answer)
+  return [lead, ...points.map(pointText)].join('\n\n')
+}
+
+function isReplaced({ checked }: VersionState, claimId: string): boolean {
+  return (checked ?? []).some(
+    ({ claim, replacedBy }) => claim.claimId === claimId && replacedBy !== undefined,
+  )
+}
+
+function hostParagraph(
+  text: string,
+  claims: readonly AnswerClaim[],
+  cited: readonly string[],
+  citable: ReadonlySet<string>,
+): SynthesisParagraph {
+  const sourceIds = new Set([...cited, ...claims.flatMap(({ evidenceIds }) => evidenceIds)])
+  return {
+    text,
     correctionOf: [],
-    claimIds: [claim.claimId],
-    sourceIds: claim.evidenceIds.filter((id) => citable.has(id)),
-  }))
+    claimIds: claims.map(({ claimId }) => claimId),
+    sourceIds: [...sourceIds].filter((id) => citable.has(id)),
+  }
 }

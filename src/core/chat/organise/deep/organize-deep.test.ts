@@ -197,8 +197,7 @@ describe('writing', () => {
     ])
     const [full, compact] = run.requests
     expect(full?.analyses).toHaveLength(2)
-    expect(compact).toMatchObject({ sources: [{ sourceId: 'S1', seatText: null }] })
-    expect(compact).not.toHaveProperty('analyses')
+    expect(compact).toMatchObject({ sources: [{ sourceId: 'S1', seatText: null }], analyses: full?.analyses })
     expect(compact?.instructions.at(-1)).toBe(COMPACT_ASK_LINE)
   })
 
@@ -241,14 +240,35 @@ describe('writing', () => {
     ['timeout', 600_000, [WRITE, 'A organize paragraphs', 'B organize structure']],
     ['timeout', 119_999, [WRITE, 'B organize structure']],
     ['timeout', 59_999, [WRITE]],
-  ])('when every call fails (%s, %i ms) the host lays out the claims', async (cause, windowMs, asked) => {
-    const run = start(Array(3).fill(new Error(`failed cause=${cause}`)), { windowMs })
+  ])(
+    'fails when no call gets through (%s, %i ms), and can be tried again',
+    async (cause, windowMs, asked) => {
+      const run = start(Array(3).fill(new Error(`failed cause=${cause}`)), { windowMs })
+      expect(await run.result).toBe('failed')
+      expect(run.asked()).toEqual(asked)
+      expect(run.state).toMatchObject({ synthesis: null, notices: [], answer: null })
+
+      // What the seat failed with before costs it no try at a shorter text.
+      const again = start([{ structure: {} }, {}, PARAGRAPHS, CLEAN], {}, run.state)
+      expect(await again.result).toBe('done')
+      expect(again.asked()).toEqual([WRITE, 'A organize paragraphs', 'A organize paragraphs', REVIEW])
+    },
+  )
+
+  const down = new Error('failed cause=unreachable')
+  test.each([
+    ['unusable replies', [{}, {}, {}, {}, {}]],
+    ['one unusable reply', [{}, down, down, down]],
+    ['seats that decline', Array(3).fill(new Error('failed cause=refused'))],
+    ['an attempt cut at its own deadline', [SILENCE, down, down]],
+  ])('after %s the host gives the reply that leads', async (_name, replies) => {
+    const run = start(replies)
+    await run.pass(300_000)
     expect(await run.result).toBe('done')
-    expect(run.asked()).toEqual(asked)
     expect(run.state).toMatchObject({
       synthesis: null,
       notices: ['organizer_unfinished'],
-      answer: { review: 'missing' },
+      answer: { review: 'missing', page: true, replyFrom: ['A'] },
     })
   })
 })

@@ -3,28 +3,30 @@ import type { DeepSynthesis } from '../../../../shared/question/answer/deep-synt
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { SeatSlot } from '../../../../shared/question/vocabulary'
 import { parseSynthesis } from '../../answer/synthesis/structured-synthesis'
+import type { StepResult } from '../../engine/runner/phase-call'
 import { organizeRequest } from '../../prompts/requests/organize'
 import type { SynthesisShape } from '../../prompts/requests/synthesis-writing'
 import type { SeatRequest } from '../../seat-request'
 import { recorded } from '../ask-seat'
-import type { OrganizeContext, OrganizeResult } from '../organize-context'
+import type { OrganizeContext } from '../organize-context'
 import { layOutDeepDefault, layOutSynthesis } from './deep-layout'
 import { reviewAndRevise } from './review-loop'
 import { bindToInputs, type DeepWork, gatherInputs } from './synthesis-inputs'
 import { noteUnfitThesis } from './thesis'
-import { writeSynthesis } from './write-synthesis'
+import { type SynthesisWriteResult, writeSynthesis } from './write-synthesis'
 
 export const COMPACT_ASK_LINE =
   'An earlier attempt at this synthesis did not finish. Write the answer now, and keep your own reasoning short.'
 
-export async function organizeDeep(context: OrganizeContext, state: VersionState): Promise<OrganizeResult> {
+/** Fails where no organiser could be reached: the user can try that again, and pays for nothing twice. */
+export async function organizeDeep(context: OrganizeContext, state: VersionState): Promise<StepResult> {
   const work = await gatherInputs(context, state)
   bindToInputs(work, context.registry.fenceNonce)
 
   const written = state.synthesis ?? (await write(work))
-  if (written === 'interrupted') return 'interrupted'
+  if (written === 'interrupted' || written === 'failed') return written
   if (written === 'unfinished') {
-    layOutDeepDefault(state, work.reading.citable, 'organizer_unfinished')
+    layOutDeepDefault(state, work.reading.citable, 'organizer_unfinished', context.voices(state).authors)
     return 'done'
   }
 
@@ -36,7 +38,9 @@ export async function organizeDeep(context: OrganizeContext, state: VersionState
 }
 
 /** Whoever wrote the synthesis is the version's organiser from then on, so that no seat reviews its own text. */
-async function write(work: DeepWork): Promise<DeepSynthesis | 'interrupted' | 'unfinished'> {
+async function write(
+  work: DeepWork,
+): Promise<DeepSynthesis | Exclude<SynthesisWriteResult['kind'], 'written'>> {
   const { runner, budget, state, checked, reading } = work
   const result = await writeSynthesis({
     runner,
@@ -58,9 +62,9 @@ function fullRequest(work: DeepWork, slot: SeatSlot, shape: SynthesisShape): Sea
   return organizeRequest(state.snapshot, slot, checked, crossChecks, sources, budget, { analyses, shape })
 }
 
-/** Without the long texts, the pages and the analyses, for a seat that did not get through them. */
+/** Without the texts of the pages, for a seat that did not get through them. The two answers are what it organises. */
 function compactRequest(work: DeepWork, slot: SeatSlot, shape: SynthesisShape): SeatRequest {
   const sources = work.sources.map((source) => ({ ...source, seatText: null }))
-  const request = fullRequest({ ...work, sources, analyses: null }, slot, shape)
+  const request = fullRequest({ ...work, sources }, slot, shape)
   return { ...request, instructions: [...request.instructions, COMPACT_ASK_LINE] }
 }

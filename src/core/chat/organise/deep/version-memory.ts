@@ -17,12 +17,23 @@ export function hasNoted(state: VersionState, code: string): boolean {
   return state.diagnostics.some((diagnostic) => diagnostic.code === code)
 }
 
-/** Why the slot's latest failed call failed; undefined when none did. */
-export function lastFailureCause(state: VersionState, slot: SeatSlot): string | undefined {
-  const failure = state.diagnostics.findLast(
-    (entry) => entry.code === 'seat_call_failed' && entry.slot === slot,
-  )
+/** Why the slot's latest failed call failed, of those noted from `start` on; undefined when none did. */
+export function lastFailureCause(state: VersionState, slot: SeatSlot, start: number): string | undefined {
+  const failure = state.diagnostics
+    .slice(start)
+    .findLast((entry) => entry.code === 'seat_call_failed' && entry.slot === slot)
   return failure && failureCauseOf(failure.detail)
+}
+
+/** Whether a seat, from `start` on, declined to write or wrote until its own deadline. It would do so again. */
+export function hadItsTry({ diagnostics }: VersionState, start: number): boolean {
+  return diagnostics
+    .slice(start)
+    .some(
+      ({ code, detail }) =>
+        code === 'organizer_attempt_cut' ||
+        (code === 'seat_call_failed' && failureCauseOf(detail) === 'refused'),
+    )
 }
 
 /** How many of the slot's replies could not be read. */

@@ -11,7 +11,7 @@ import type { SynthesisShape } from '../../prompts/requests/synthesis-writing'
 import type { SeatRequest } from '../../seat-request'
 import { askSeat } from '../ask-seat'
 import type { OrganizeContext } from '../organize-context'
-import { cutsOf, hasNoted, lastFailureCause, unusableBy } from './version-memory'
+import { cutsOf, hadItsTry, hasNoted, lastFailureCause, unusableBy } from './version-memory'
 
 /** Failures that asking the same seat again cannot mend. */
 const NOT_WORTH_RETRYING: readonly string[] = Object.freeze([
@@ -41,7 +41,10 @@ export type AttemptResult = {
 export type SynthesisWriteResult =
   | { readonly kind: 'written'; readonly synthesis: DeepSynthesis; readonly organizer: SeatSlot }
   | { readonly kind: 'interrupted' }
+  /** The seats had their try, and it came to nothing. */
   | { readonly kind: 'unfinished' }
+  /** No seat could be asked at all, as without a network. */
+  | { readonly kind: 'failed' }
 
 /** Null when the time left is too short to split among three attempts. */
 export function organizerPlanOf(budget: ChatBudget, remainingMs: number): OrganizerTimePlan | null {
@@ -56,8 +59,20 @@ function minAttemptMs(budget: ChatBudget): number {
   return budget.organizerMinAttemptMs ?? ORGANIZER_MIN_ATTEMPT_MS
 }
 
-export async function writeSynthesis(input: SynthesisWriteInput): Promise<SynthesisWriteResult> {
-  const { runner, budget, state } = input
+export async function writeSynthesis(asked: SynthesisWriteInput): Promise<SynthesisWriteResult> {
+  const { runner, budget, state } = asked
+  const notedBefore = state.diagnostics.length
+  let hasReply = false
+  const input: SynthesisWriteInput = {
+    ...asked,
+    parse: (slot, reply) => {
+      hasReply = true
+      return asked.parse(slot, reply)
+    },
+  }
+  const unwritten = (): SynthesisWriteResult => ({
+    kind: hasReply || hadItsTry(state, notedBefore) ? 'unfinished' : 'failed',
+  })
   const first = state.organizer
   const second = otherSlot(first)
   const minMs = minAttemptMs(budget)
@@ -67,16 +82,19 @@ export async function writeSynthesis(input: SynthesisWriteInput): Promise<Synthe
   if (full !== null) return full
 
   const leftMs = runner.remainingMs()
-  if (leftMs >= 2 * minMs && !NOT_WORTH_RETRYING.includes(lastFailureCause(state, first) ?? '')) {
+  if (
+    leftMs >= 2 * minMs &&
+    !NOT_WORTH_RETRYING.includes(lastFailureCause(state, first, notedBefore) ?? '')
+  ) {
     state.diagnostics.push({ code: 'organizer_retry', slot: first, detail: 'compact' })
     const retryMs = Math.min(plan?.retryMs ?? Math.floor(leftMs / 2), leftMs - minMs)
     const compact = endOfWriting(first, await attempt(input, first, true, Math.max(minMs, retryMs)))
     if (compact !== null) return compact
   }
 
-  if (runner.remainingMs() < minMs) return { kind: 'unfinished' }
+  if (runner.remainingMs() < minMs) return unwritten()
   state.diagnostics.push({ code: 'organizer_switched', slot: second, detail: `from ${first}` })
-  return endOfWriting(second, await attempt(input, second, false, null)) ?? { kind: 'unfinished' }
+  return endOfWriting(second, await attempt(input, second, false, null)) ?? unwritten()
 }
 
 /** Null when the attempt leaves room for another. */

@@ -123,7 +123,7 @@ function placedOnce<Section extends { readonly claimIds: readonly string[] }>(
 }
 
 /** The order in which the host shows claims: the essential ones first, and among them the best confirmed. */
-export function inDefaultOrder(checked: readonly CheckedClaim[]): CheckedClaim[] {
+function inDefaultOrder(checked: readonly CheckedClaim[]): CheckedClaim[] {
   return [...checked].sort(
     (one, other) =>
       Number(other.claim.essential) - Number(one.claim.essential) ||

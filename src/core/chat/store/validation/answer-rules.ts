@@ -156,6 +156,7 @@ const deepAnswer = must('answer_deep', {
   usedClaimIds: texts,
   reservations: texts,
   review: oneOf('approved', 'open_items', 'missing'),
+  replyFrom: optional(listOf(slot, 2)),
 })
 
 const quickItems = each(

@@ -7,7 +7,6 @@ import { Notice } from '../../../controls/notice'
 import { unreadUserUrls } from '../../../selectors/sources/reading'
 import { hardCapOfView, hasPage, isUnchecked } from '../../../selectors/version'
 import { useTranslation } from '../../../texts/i18n'
-import { claimWord } from '../../../texts/labels/checks'
 import { noWebText } from '../../../texts/labels/sources'
 
 const NOTICES = [
@@ -40,7 +39,6 @@ export function AnswerNotices({
   if (web === null && noted.length === 0 && unread.length === 0) return null
 
   const organiser = {
-    claim: claimWord(t, version),
     seat: templateSeatName(view, version, version.organizer, 'organize'),
     s: Math.round(hardCapOfView(view) / 1000),
   }

@@ -3,6 +3,7 @@ import { fireEvent, render, within } from '@testing-library/react'
 import { beforeEach, expect, it } from 'vitest'
 import { citedAnswer, withAnswer } from '../../../../../../test/support/questions/cited-answers'
 import { QuestionRun, type RunSetup, sampleView } from '../../../../../../test/support/questions/question-run'
+import { storyIn } from '../../../../../../test/support/scripted/story'
 import { bridgeUnderTest } from '../../../../../../test/support/window/page-bridge'
 import type { DeepAnswer } from '../../../../../shared/question/answer/deep-synthesis'
 import type { AnswerEdit } from '../../../../../shared/question/checks'
@@ -18,6 +19,7 @@ import { ChatAnswer } from '../../answer-card'
 const main = bridgeUnderTest()
 beforeEach(() => useKeptOpen.setState({ answerDetail: false }))
 
+const story = storyIn('en')
 const LEAD = 'Take the **330 m** route. It opens in May.'
 
 type Check = {
@@ -327,6 +329,44 @@ it('begins a deep reply with the letter that was asked for, in the window as in 
   expect(framed.copied.startsWith(structure.thesis)).toBe(true)
   expect(framed.passage).toContain('Added in synthesis')
 })
+
+it.each([
+  [
+    'one, with what a page puts right in it',
+    { pages: true, disagreement: true, statement: true },
+    ['B'],
+    /Replace it.+What to do first.+Put right from a web page: Electricity costs 3\.9 times .+ \[2\] \(instead of “/s,
+  ],
+  [
+    'both where neither leads',
+    {},
+    ['A', 'B'],
+    /Claude.*Yes.+What to do first.+GPT.*Replace it.+What to do first/s,
+  ],
+] as const)(
+  'gives the replies of a deep question that nobody organised: %s',
+  async (_, staging, refuted, shown) => {
+    const question = [story.question, ...story.pages.map(({ url }) => url)].join(' ')
+    const run = new QuestionRun({ tier: 'deep', question, staging })
+    run.script.rewrite({ phase: 'organize' }, () => ({}))
+    for (const slot of refuted) {
+      run.script.rewrite({ slot, phase: 'cross_check' }, (reply) => ({
+        ...reply,
+        verdicts: (reply['verdicts'] as { targetClaimId: string }[]).map((verdict) =>
+          verdict.targetClaimId.includes('conclusion') ? { ...verdict, verdict: 'incorrect' } : verdict,
+        ),
+      }))
+    }
+    await run.engine.run()
+    const view = run.view()
+    const { text } = show(view)
+    const copied = pageCopy(i18n.t, view, view.versions[0] as never).plain
+    for (const read of [text(''), copied]) expect(read).toMatch(shown)
+    expect(text('__doubts')).toBe(
+      'The two answers were not merged into one; the text is as it was first written.',
+    )
+  },
+)
 
 it.each([
   ['approved', 'none', 'The price ratio is too vague.'],

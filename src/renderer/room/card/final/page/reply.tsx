@@ -7,10 +7,12 @@ import { opensWithLetter } from '../../../../answer/detail/deep/outline'
 import { Passages } from '../../../../answer/detail/deep/passages'
 import type { DetailState } from '../../../../answer/detail/detail-state'
 import { objectionsTo } from '../../../../answer/model/objections'
+import { putRightLines } from '../../../../answer/model/put-right'
 import { seatKeyOf, seatProduct } from '../../../../answer/model/seats'
 import { type ChosenVerdict, verdictsOf } from '../../../../answer/model/verdict'
-import type { RenderCite } from '../../../../answer/prose/inline'
+import { inline, type RenderCite } from '../../../../answer/prose/inline'
 import { ReplyLead, SummaryText } from '../../../../answer/prose/summary-text'
+import { inOrder } from '../../../../controls/in-order'
 import { useTranslation } from '../../../../texts/i18n'
 import '../../../../answer/marks/voices.css'
 
@@ -28,10 +30,21 @@ type ReplyProps = VersionProps & {
 
 export function Reply({ answer, marked, ...of }: ReplyProps) {
   const { renderCite } = citedInReply(of)
+  const { t } = useTranslation()
   const verdicts = verdictsOf(of.view, of.version)
   const [verdict] = verdicts
   if (verdict === undefined) return null
-  if (verdicts.length > 1) return <BothReplies {...of} verdicts={verdicts} renderCite={renderCite} />
+  const putRight = inOrder(putRightLines(t, of.version), (line) => (
+    <p dir="auto">{inline(line, true, renderCite)}</p>
+  ))
+  if (verdicts.length > 1) {
+    return (
+      <>
+        <BothReplies {...of} verdicts={verdicts} renderCite={renderCite} />
+        {putRight}
+      </>
+    )
+  }
   const { summary, mark } = verdict
   const checked = mark === 'agreed'
   if (answer.tier === 'deep' && answer.structure) {
@@ -44,7 +57,12 @@ export function Reply({ answer, marked, ...of }: ReplyProps) {
       </>
     )
   }
-  return <SummaryText summary={summary} checked={checked} renderCite={renderCite} />
+  return (
+    <>
+      <SummaryText summary={summary} checked={checked} renderCite={renderCite} />
+      {putRight}
+    </>
+  )
 }
 
 type BothProps = Omit<VersionProps, 'detail'> & {
