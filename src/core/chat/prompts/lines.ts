@@ -35,7 +35,7 @@ export const LINES = Object.freeze({
   sourcesTrimmed:
     'Some page texts are cut to fit this request (a source with trimmed says how much you are shown): a part you were not shown is not evidence that the page lacks it; say what you could not see instead of guessing.',
   sourcesReadBefore:
-    'A fetched source whose seatText is null was read for an earlier message. Its text is not sent again: cite it only for what the conversation already has from it.',
+    'A fetched source whose seatText is null was read before, and its text is not sent again: cite it only for what the conversation or the checked claims already have from it.',
   userAddresses:
     'The host registered the addresses the user wrote in the question and fetched them for you: those sources are marked fromUser. One it could not retrieve says why in its status (a site that declined automated access, a timeout); that is not a statement about the page, so do not treat it as read.',
   cannotReadPage:
