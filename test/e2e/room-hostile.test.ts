@@ -179,7 +179,7 @@ test('a page that calls itself another site, and says that it was checked', asyn
   sites.serve(url, articlePage({ title: 'Heat pumps', siteName, paragraphs: [text] }))
   await room.ask(story.question)
   await room.answered()
-  const lines = room.panel.locator('.source').first().locator('.source__sub')
+  const lines = room.panel.locator('.source', { hasText: 'Heat pumps' }).locator('.source__sub')
   await expect
     .poll(() => lines.allInnerTexts())
     .toEqual([

@@ -151,7 +151,7 @@ test('a damaged question can be read but not written to, and lends its text to a
   await run.quit()
   writeFileSync(questionFile(questionId), JSON.stringify({ ...onDisk(questionId), timing: 'lost' }))
   await open()
-  await shows(room.stream, story.question, 'The saved record is incomplete', story.summaries.A.lead)
+  await shows(room.stream, story.question, 'The saved record is incomplete', story.points.flow.text)
   await isDisabled(room.field).toBe(true)
 
   await room.button('New question').click()

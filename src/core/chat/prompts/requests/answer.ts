@@ -88,7 +88,7 @@ function claimsLine(budget: ChatBudget): string {
     `claims are ${budget.tier === 'single' ? 'what the user can look up' : 'what the other seat checks'}: at most ${budget.claims.max} ${CLAIMS_OF[budget.tier]} on which the answer stands or falls, each in one short sentence that is understood by itself. A text that the user asked for has none.`,
     ...when(
       budget.tier === 'deep',
-      'An assumption (kind assumption) is what you take for granted about this user, and would advise otherwise without.',
+      'An assumption (kind assumption) is what you take for granted about this user; it is essential where you would advise otherwise without it.',
     ),
     'evidenceIds names the material or source of a claim, and quotes its words there, character for character. scope and uncertainty are "" where the sentence says enough.',
     ...when(budget.tier === 'deep', 'decisionConditions is null.'),
