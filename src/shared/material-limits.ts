@@ -18,13 +18,11 @@ export const CHAT_MATERIAL_LIMITS = Object.freeze({
 
 /** What one seat call may carry in pictures. */
 export const CHAT_PICTURE_LIMITS = Object.freeze({
-  /** The latest picture files of a question: as many as one message can bring. */
+  /** The latest picture files of a question: as many as one message can bring, and 21 MB at the most. */
   maxPictures: 15,
   /** Pages of documents go only as long as a call has fewer pictures than this. */
   maxWithPages: 6,
   maxPictureBase64Chars: 1_400_000,
-  /** What `maxPictures` of `maxPictureBase64Chars` come to, so nothing has to test it. */
-  maxTotalBase64Bytes: 21_000_000,
   /** The number above which earlier versions refused picture files; saved questions still show such refusals. */
   legacyPictures: 6,
 })

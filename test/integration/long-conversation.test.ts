@@ -5,11 +5,9 @@ import { afterAll, expect, test } from 'vitest'
 import { pictureTokens } from '../../src/core/materials/intake/picture-tokens'
 import { planOutgoing } from '../../src/core/materials/pictures/picture-plan'
 import { stripImageMetadata } from '../../src/core/materials/pictures/strip-metadata'
-import { createPictureSeat } from '../../src/core/seats/seat-factory'
-import { createDirectApiFetch } from '../../src/core/seats/transport/vendor-network'
 import { createWebSources } from '../../src/core/web/source-service'
 import { eventually } from '../support/eventually'
-import { library } from '../support/questions/chat-service'
+import { library, seatsAt } from '../support/questions/chat-service'
 import { articlePage, pngPicture, startSites } from '../support/servers/sites'
 import { startVendors } from '../support/servers/vendors'
 
@@ -30,14 +28,8 @@ function page(name: string): string {
 
 test.each(['quick', 'deep'] as const)('%s: the last message is answered like the first', async (tier) => {
   const { userData, script, open } = library()
-  const deps = {
-    keyFor: () => 'a-key-of-the-user',
-    fetch: createDirectApiFetch(vendors),
-    pictures: { planOutgoing, stripImageMetadata, pictureTokens },
-  }
   const { chat, ask, finished } = open({
-    seatFactory: (slot, provider, workspace, ...more) =>
-      createPictureSeat(slot, provider, workspace, deps, ...more),
+    seatFactory: seatsAt(vendors, { pictures: { planOutgoing, stripImageMetadata, pictureTokens } }),
     sourcePort: createWebSources(sites.deps),
     extract: async (_bytes, format) =>
       format === 'pdf'

@@ -5,10 +5,8 @@ import { afterAll, expect, test } from 'vitest'
 import { pictureTokens } from '../../src/core/materials/intake/picture-tokens'
 import { planOutgoing } from '../../src/core/materials/pictures/picture-plan'
 import { stripImageMetadata } from '../../src/core/materials/pictures/strip-metadata'
-import { createPictureSeat } from '../../src/core/seats/seat-factory'
-import { createDirectApiFetch } from '../../src/core/seats/transport/vendor-network'
 import { plainPng } from '../support/materials/pictures'
-import { library } from '../support/questions/chat-service'
+import { library, seatsAt } from '../support/questions/chat-service'
 import { pngPicture } from '../support/servers/sites'
 import { startVendors, type VendorReply } from '../support/servers/vendors'
 
@@ -34,14 +32,8 @@ function album({ refusing, photo = PHOTO }: { readonly refusing?: string; readon
         vendor === refusing && picturesIn(request.text) > 0 ? REFUSAL : responder(request),
       ),
   })
-  const deps = {
-    keyFor: () => 'a-key-of-the-user',
-    fetch: createDirectApiFetch(vendors),
-    pictures: { planOutgoing, stripImageMetadata, pictureTokens },
-  }
   const { chat, ask, finished } = open({
-    seatFactory: (slot, provider, workspace, ...more) =>
-      createPictureSeat(slot, provider, workspace, deps, ...more),
+    seatFactory: seatsAt(vendors, { pictures: { planOutgoing, stripImageMetadata, pictureTokens } }),
     extract: async () => ({ text: '', tool: 'own', image: photo }),
   })
   const path = join(userData, 'flat.png')

@@ -6,6 +6,7 @@ import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import { SEAT_SLOTS, type SeatPhase, type SeatSlot } from '../../shared/question/vocabulary'
 import { leadingReplies } from '../../shared/rules/conclusions'
+import { standsAsWritten } from '../../shared/rules/deep-answer'
 import { DIFFERING } from '../../shared/rules/edits'
 import { settledTargets } from '../../shared/rules/settled'
 
@@ -100,17 +101,9 @@ export function adoptedStatements(version: VersionState): CheckedClaim[] {
   return standingClaims(version).filter(({ source }) => source !== undefined)
 }
 
-/** A deep answer that no organiser wrote: the seats' own texts, laid out when time or money ran out. */
-export function isUnorganised({ answer, notices }: VersionState): boolean {
-  return (
-    answer?.tier === 'deep' &&
-    notices.some((code) => code === 'organizer_unfinished' || code === 'organizer_not_in_time')
-  )
-}
-
-/** Such an answer from before the cross-check ended. It holds the seats' conclusions and nothing else. */
-export function isUnchecked(version: VersionState): boolean {
-  return isUnorganised(version) && version.checked === null
+/** The seats' own replies from before the cross-check ended, laid out when time or money ran out. */
+export function isUnchecked({ answer, checked }: VersionState): boolean {
+  return standsAsWritten(answer) && checked === null
 }
 
 /** Whether the seat's own text was too long to keep whole. */

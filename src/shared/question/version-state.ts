@@ -149,6 +149,8 @@ export type VersionState = {
   /** What each seat has streamed of its first answer, in the order in which they began. */
   summaryStreams?: Partial<Record<SeatSlot, StreamedSummary>>
   auto?: AutoState
+  /** A quick answer as the organiser laid it out, until the author of its reply has spoken. */
+  laidOut?: QuickAnswer
   /** SHA-256 of what the synthesis was written from. */
   synthesisInputKey?: string
   supersededSynthesis?: SupersededSynthesis[]

@@ -11,7 +11,13 @@ function read(says: string, edits: readonly Proposed[]): string[] {
 
 it.each<[says: string, edits: readonly Proposed[], read: string, ...kinds: string[]]>([
   ['The tower is 330 m tall.', [['330 m', '324 m']], 'The tower is 324 m tall.', 'corrected'],
-  ['691 € now, 691 € later', [['691 €', '720 €']], '720 € now, 720 € later', 'corrected'],
+  // Of two rows with the same time, only one may be wrong.
+  [
+    '| Rome | 15:00 |\n| Lisbon | 15:00 |',
+    [['15:00', '14:00']],
+    '| Rome | 15:00 |\n| Lisbon | 15:00 |',
+    'unplaced',
+  ],
   ['5 days. Return it in 5 days.', [['5 days', '14 days']], '5 days. Return it in 5 days.', 'unplaced'],
   ['It weighs 1,265 kg.', [['265', '300']], 'It weighs 1,265 kg.', 'unplaced'],
   ['**Yes, you can.**', [['**Yes, you can', '**No, you cannot']], '**No, you cannot.**', 'corrected'],
@@ -90,11 +96,17 @@ it.each<[says: string, passage: string, text: string, beside: string | null]>([
   ['Wait 6 hours before you drive.', '6 hours', '8 hours', 'Wait 6 hours (GPT: 8 hours) before you drive.'],
   ['It takes **6 hours** in all.', '6 hours', '8 hours', 'It takes **6 hours (GPT: 8 hours)** in all.'],
   ['That makes €1,265 a year.', '1,265', '1,417', null],
-  ['That makes €1,265 a year.', '€1,265', '€1,417', 'That makes €1,265 (GPT: €1,417) a year.'],
+  ['That makes €1,265 a year.', '€1,265', '€1,417', null],
   ['It is cheap (about €1,100).', '€1,100', '€1,300', 'It is cheap (about €1,100; GPT: €1,300).'],
   ['最后一杯在睡前约 6 小时喝完。', '6 小时', '8 小时', '最后一杯在睡前约 6 小时（GPT：8 小时）喝完。'],
+  ['Um 14:45 Uhr fährt der Bus.', '14:45 Uhr', '15:15 Uhr', 'Um 14:45 Uhr (GPT: 15:15 Uhr) fährt der Bus.'],
+  ['It leaves at 2:45 pm.', '2:45 pm', '3:15 pm', 'It leaves at 2:45 pm (GPT: 3:15 pm).'],
   // The rest of the phrase would stand behind the remark.
   ['It weighs 330 tons.', '330', '324', null],
+  ['Um 14:45 Uhr fährt der Bus.', '14:45', '15:15', null],
+  ['It leaves at 2:45 pm.', '2:45', '3:15', null],
+  ['Bis zum 11. Januar 2027.', '11', '10', null],
+  ['By May 4, 2027.', 'May 4', 'May 5', null],
   ['Pull the tick straight out.', 'straight', 'sideways', null],
   ['It ends on 31 March 2027.', 'March', 'April', null],
   ['It ends on 31 March 2027 at noon.', 'ends on 31 March', 'ends on 30 April', null],

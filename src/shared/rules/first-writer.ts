@@ -8,7 +8,7 @@ import { writersInOrder } from './conclusions'
  * The seat that began its conclusion first. Its text is what the user reads, so it stays the first one when the other
  * seat is done earlier, and also where a stop has cut it. Only a seat that failed gives its place away.
  */
-export function firstToWrite(version: VersionState, phases: readonly PhaseRow[]): SeatSlot | undefined {
+function firstToWrite(version: VersionState, phases: readonly PhaseRow[]): SeatSlot | undefined {
   return writersInOrder(version).find((slot) => !hasFailedToAnswer(version, phases, slot))
 }
 

@@ -127,7 +127,7 @@ export function contentGroups(
 }
 
 /** The seat whose decision conditions a quick answer took. */
-export function advisingSlot({ answer }: Pick<VersionState, 'answer'>): SeatSlot | null {
+function advisingSlot({ answer }: Pick<VersionState, 'answer'>): SeatSlot | null {
   return answer?.tier === 'quick' && answer.decisionConditions ? answer.decisionConditionsFrom : null
 }
 

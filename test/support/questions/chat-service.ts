@@ -18,9 +18,12 @@ import { storyIn } from '../scripted/story'
 import type { StandInVendors } from '../servers/vendors'
 
 /** The application's own seats, asking the stand-in vendors. */
-export function seatsAt(vendors: StandInVendors, { now, after }: HandClock): SeatFactory {
-  const deps = { keyFor: () => 'a-key-of-the-user', fetch: createDirectApiFetch(vendors), now, after }
-  return (slot, provider, workspace, ...more) => createPictureSeat(slot, provider, workspace, deps, ...more)
+export function seatsAt(
+  vendors: StandInVendors,
+  more: Partial<Parameters<typeof createPictureSeat>[3]>,
+): SeatFactory {
+  const deps = { keyFor: () => 'a-key-of-the-user', fetch: createDirectApiFetch(vendors), ...more }
+  return (slot, provider, workspace, ...rest) => createPictureSeat(slot, provider, workspace, deps, ...rest)
 }
 
 /** A user's data folder. Each `open` is another start of the application over it. */

@@ -1,5 +1,5 @@
 /** Versions whose two seats have said and changed what a test wants. */
-import type { AnswerClaim, FirstAnswer } from '../../../src/shared/question/answer/first-answer'
+import type { FirstAnswer } from '../../../src/shared/question/answer/first-answer'
 import type { AnswerEdit, AuthorsWord, CrossCheckRecord } from '../../../src/shared/question/checks'
 import type { VersionState } from '../../../src/shared/question/version-state'
 import { otherSlot, type SeatSlot } from '../../../src/shared/question/vocabulary'
@@ -15,7 +15,6 @@ export type Proposed = readonly [
 
 export type Said = {
   readonly says: string
-  readonly claims?: readonly string[]
   /** What this seat would change in the other one's answer. */
   readonly edits?: readonly Proposed[]
 }
@@ -25,13 +24,12 @@ const real = (await sampleView()).versions[0] as VersionState
 export function checkedAnswers(a: Said, b: Said): VersionState {
   const seats = { A: a, B: b }
   const answer = (slot: SeatSlot): FirstAnswer => {
-    const { says, claims = [] } = seats[slot]
-    const claim = real.initial.A?.claims[0] as AnswerClaim
+    const { says } = seats[slot]
     return {
       ...(real.initial[slot] as FirstAnswer),
       conclusion: says,
       summary: { lead: says, points: [] },
-      claims: claims.map((text, at) => ({ ...claim, claimId: `${slot}${at}`, text })),
+      claims: [],
     }
   }
   const check = (reviewer: SeatSlot): CrossCheckRecord => ({

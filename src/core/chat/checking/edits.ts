@@ -9,7 +9,7 @@ import { readReply } from '../answer/reply/read-reply'
 const EDITS_MAX = 8
 
 /** What an edit may name as its ground. */
-export type EditScope = {
+type EditScope = {
   /** The claims of the answer that was checked. */
   readonly claimIds: ReadonlySet<string>
   /** The reviewer's own. */

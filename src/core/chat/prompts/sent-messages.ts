@@ -2,7 +2,7 @@
 import type { UserMessage } from '../../../shared/question/snapshot'
 
 /** In UTF-16 units. */
-export const SENT_MESSAGE_LIMITS = Object.freeze({
+const SENT_MESSAGE_LIMITS = Object.freeze({
   /** For the latest messages together. */
   wholeChars: 100_000,
   /** For each of those before them. */
@@ -10,7 +10,7 @@ export const SENT_MESSAGE_LIMITS = Object.freeze({
 })
 
 /** `missingChars` is how much of the message's end is not sent. */
-export type SentMessage = UserMessage & { readonly missingChars?: number }
+type SentMessage = UserMessage & { readonly missingChars?: number }
 
 export function sentMessages(messages: readonly UserMessage[]): SentMessage[] {
   const { wholeChars, olderChars } = SENT_MESSAGE_LIMITS

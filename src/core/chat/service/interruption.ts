@@ -6,7 +6,11 @@ import { APP_RESTARTED } from '../store/view/failure'
 /** No run outlives its process, so a stored question that says "running" was cut. Any other stays as it is. */
 export function asInterrupted<View extends QuestionView>(view: View): View {
   if (view.run.status !== 'running') return view
-  return { ...view, run: { ...view.run, status: 'interrupted', phase: null }, failure: APP_RESTARTED }
+  return {
+    ...withClosedEnd(view),
+    run: { ...view.run, status: 'interrupted', phase: null },
+    failure: APP_RESTARTED,
+  }
 }
 
 /** The last written view of a question that a full disk has stopped. It goes on once there is room. */
@@ -14,7 +18,7 @@ export function asDiskFull(view: QuestionView): QuestionView {
   const { run } = view
   if (run.status === 'committed') return view
   return {
-    ...view,
+    ...withClosedEnd(view),
     run: { ...run, status: 'interrupted', phase: null, offers: waitingOffers(null), resumable: true },
     failure: { reason: 'disk_full', slots: [], detail: 'disk_full' },
   }
@@ -33,4 +37,10 @@ export function asUnsaved(view: QuestionView): QuestionView {
       notResumableReason: 'storage_unavailable',
     },
   }
+}
+
+function withClosedEnd<View extends QuestionView>(view: View): View {
+  const last = view.versions.at(-1)
+  if (last === undefined || last.closedAs !== null) return view
+  return { ...view, versions: view.versions.with(-1, { ...last, closedAs: 'stopped_at_boundary' }) }
 }

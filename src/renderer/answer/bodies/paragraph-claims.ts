@@ -5,10 +5,9 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { weakestMark } from '../../../shared/rules/check-verdicts'
 import { splitCites } from '../../selectors/sources/links'
-import { checkedById, isUnorganised, landedSlots } from '../../selectors/version'
+import { checkedById } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { paragraphCorrections } from '../model/claim-notes'
-import { templateSeatName } from '../model/seats'
 import { authorName } from './row-notes'
 
 /** The claims whose marks the paragraph may carry. */
@@ -44,17 +43,8 @@ export function attribution(
 ): string | null {
   const corrections = paragraphCorrections(t, view, version, paragraph)
   const authors = new Set(markedClaims(version, paragraph).map((entry) => authorName(view, version, entry)))
-  const names = authors.size > 0 ? [...authors] : concludingSeats(view, version, paragraph)
-  const parts = corrections.length > 0 ? corrections : names
+  const parts = corrections.length > 0 ? corrections : [...authors]
   return parts.length > 0 ? parts.join(t('chat.joiner')) : null
-}
-
-/** Where nobody organised, a paragraph without claims is a seat's own conclusion. */
-function concludingSeats(view: QuestionView, version: VersionState, { text }: SynthesisParagraph): string[] {
-  if (!isUnorganised(version)) return []
-  return landedSlots(version)
-    .filter((slot) => version.initial[slot]?.conclusion === text)
-    .map((slot) => templateSeatName(view, version, slot))
 }
 
 /** The claims that the answer says it used, then those of its paragraphs, each once. */

@@ -14,7 +14,7 @@ import { standText } from '../../texts/labels/checks'
 import { NoteLines } from '../bodies/note-lines'
 import { objection } from '../bodies/row-notes'
 import { synthesisLine } from '../model/claim-notes'
-import { doubtsOfSeat } from '../model/doubts'
+import { disputedClaims } from '../model/doubts'
 import { objectionsTo, objectionToAll, quotable } from '../model/objections'
 import { seatKeyOf, templateSeatName } from '../model/seats'
 import { type ChosenVerdict, replacedConclusion, shownVerdict, type VerdictLead } from '../model/verdict'
@@ -142,7 +142,7 @@ function standOf(t: Translate, version: VersionState, verdict: ChosenVerdict) {
   const { slot, mark, edits } = verdict
   if (isWarnMark(mark) && !isSettled(version, slot)) return { status: standText(t, mark), warn: true }
   // Whoever agrees to the conclusion may still find something else in the reply wrong.
-  if (edits.some(({ kind }) => DIFFERING.has(kind)) || doubtsOfSeat(version, [verdict]).length > 0)
+  if (edits.some(({ kind }) => DIFFERING.has(kind)) || disputedClaims(version, [verdict]).length > 0)
     return { status: t('chat.tpl.agreesInPart'), warn: true }
   const agrees = mark === 'agreed' || isWarnMark(mark)
   return {

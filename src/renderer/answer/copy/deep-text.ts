@@ -5,7 +5,6 @@ import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { claimTally } from '../../selectors/marks'
 import { citesAsText } from '../../selectors/sources/links'
-import { isUnchecked } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { reservationText } from '../../texts/labels/checks'
 import { attribution, markedClaims, writtenSourceIds } from '../bodies/paragraph-claims'
@@ -22,7 +21,6 @@ export function deepText(
   answer: DeepAnswer,
 ): string {
   return blocks([
-    isUnchecked(version) ? t('chat.notice.crossCheckIncomplete') : '',
     bodyText(t, view, version, answer),
     disputedText(t, view, version, answer),
     reviewText(t, answer),

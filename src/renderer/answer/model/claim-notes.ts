@@ -1,10 +1,12 @@
 /** The small words under a claim or a paragraph: its limits, whose correction it took, who organised it. */
+
 import type { DeepAnswer } from '../../../shared/question/answer/deep-synthesis'
 import type { AnswerClaim } from '../../../shared/question/answer/first-answer'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
-import { checkedById, isUnorganised } from '../../selectors/version'
+import { standsAsWritten } from '../../../shared/rules/deep-answer'
+import { checkedById } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { templateSeatName } from './seats'
 
@@ -50,7 +52,7 @@ export function synthesisLine(
   version: VersionState,
   { organizer, reviewer, review }: DeepAnswer,
 ): string {
-  if (isUnorganised(version)) return t('chat.by.deepUnorganised')
+  if (standsAsWritten(version.answer)) return t('chat.by.deepUnorganised')
   return t('chat.tpl.synthesis', {
     owner: templateSeatName(view, version, organizer, 'organize'),
     reviewer: templateSeatName(view, version, reviewer, 'review'),

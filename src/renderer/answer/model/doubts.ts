@@ -14,6 +14,7 @@ import { textClaimIds } from '../bodies/paragraph-claims'
 import { objection } from '../bodies/row-notes'
 import { correctedClaimIds } from './claim-notes'
 import { changesBelow, objectionToAll } from './objections'
+import { withCites } from './put-right'
 import { seatProduct } from './seats'
 import { type ChosenVerdict, isBeingDecided, verdictsOf } from './verdict'
 
@@ -85,10 +86,7 @@ export function doubtedClaims(version: VersionState, answer: DeepAnswer): Checke
 }
 
 /** The same of a seat's own reply at the top. Where both stand there, each has its objections beside it. */
-export function doubtsOfSeat(
-  version: VersionState,
-  [verdict, rival]: readonly ChosenVerdict[],
-): CheckedClaim[] {
+function doubtsOfSeat(version: VersionState, [verdict, rival]: readonly ChosenVerdict[]): CheckedClaim[] {
   if (verdict === undefined || rival !== undefined) return []
   const settled = settledClaims(version)
   const told = new Set(verdict.edits.flatMap(({ claimIds = [] }) => claimIds))
@@ -105,12 +103,19 @@ export function doubtsOfSeat(
   )
 }
 
+/** What the two still say otherwise about in it. A page that both went by has settled the rest. */
+export function disputedClaims(version: VersionState, verdicts: readonly ChosenVerdict[]): CheckedClaim[] {
+  return doubtsOfSeat(version, verdicts).filter(({ replacedBy }) => replacedBy === undefined)
+}
+
 function claimDoubt(
   t: Translate,
   view: QuestionView,
   version: VersionState,
-  { claim, owner, mark, finding }: CheckedClaim,
+  { claim, owner, mark, finding, replacedBy }: CheckedClaim,
 ): string {
+  const statement = replacedBy && checkedById(version).get(replacedBy)?.claim
+  if (statement) return t('chat.reply.putRight', { text: withCites(statement), old: claim.text })
   const quote = t('chat.detail.quote', { text: claim.text })
   if (finding === null) return quote
   const reviewer = seatProduct(view, version, otherSlot(owner), 'check')

@@ -10,11 +10,15 @@ const view = await sampleView()
 const version = view.versions[0] as VersionState
 const [verdict] = verdictsOf(view, version) as [ChosenVerdict]
 
-const word = (right: 'passage' | 'unsure', reason: string) => ({ right, reason, follows: null })
+const word = (right: 'passage' | 'text' | 'unsure', reason: string) => ({ right, reason, follows: null })
 
 it.each<[what: string, edits: readonly Partial<ShownEdit>[], ...told: string[]]>([
   ['is in it', [{ kind: 'corrected' }, { kind: 'added' }]],
-  ['has no place, as the author agrees', [{ kind: 'unplaced' }], 'GPT: Oil loosens it.'],
+  [
+    'has no place, though the author agrees',
+    [{ kind: 'unplaced', word: word('text', 'It does.') }],
+    'GPT would write “Turn” for “Pull”: Oil loosens it. Claude agrees',
+  ],
   [
     'would be added',
     [
@@ -46,14 +50,14 @@ it.each<[what: string, edits: readonly Partial<ShownEdit>[], ...told: string[]]>
     'GPT would write “off” for “out”; Claude disagrees',
   ],
   [
-    'brings an address, which then opens nowhere',
+    'brings an address, which is not repeated',
     [
       {
         passage: '',
         text: 'Confirm at [your bank](https://bad.example/card) or https://bad.example/card now.\n\nSoon.',
       },
     ],
-    'GPT would add “Confirm at your bank or `https://bad.example/card` now…”: Oil loosens it.',
+    'GPT would add “Confirm at your bank or […] now…”: Oil loosens it.',
   ],
 ])('tells below the reply what %s', (_case, edits, ...told) => {
   const shown = edits.map((edit) => ({

@@ -44,8 +44,7 @@ export function changesBelow(
   view: QuestionView,
   version: VersionState,
   { slot, edits }: ChosenVerdict,
-  headOf = (edit: ShownEdit, reviewer: string) =>
-    edit.kind === 'unplaced' ? reviewer : wishText(t, edit, reviewer),
+  headOf = (edit: ShownEdit, reviewer: string) => wishText(t, edit, reviewer),
 ): string[] {
   const author = seatProduct(view, version, slot)
   const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
@@ -63,27 +62,30 @@ export function changesBelow(
       const reason = edit.reason.trim() || (head === reviewer ? quotable(edit.text) : '')
       const told = isNew(reason) ? head + t('chat.colon') + reason : head
       if (told === reviewer) return []
-      const { right = 'unsure', reason: because = '' } = edit.word ?? {}
-      const reply = authorsReply(t, author, { right, reason: isNew(because) ? because : '' })
+      const reply = authorsReply(t, author, edit.word, isNew)
       if (reply === '') return told
       return told + (told === head ? t('chat.semicolon') : ' ') + reply
     })
 }
 
-/** Empty where the author agrees, or has nothing to say. */
+/** Empty where the author has not spoken. A reason that is said already is not said again. */
 export function authorsReply(
   t: Translate,
   author: string,
-  { right, reason }: Pick<AuthorsWord, 'right' | 'reason'>,
+  word: AuthorsWord | undefined,
+  isNew: (reason: string) => boolean = (reason) => reason !== '',
 ): string {
-  if (right === 'passage') {
-    const disagrees = t('chat.reply.disagrees', { author })
-    return reason === '' ? disagrees : disagrees + t('chat.colon') + reason
-  }
-  return right === 'unsure' && reason !== ''
-    ? t('chat.reply.unsure', { author }) + t('chat.colon') + reason
-    : ''
+  // Whoever was not heard in time counts as unsure, but never said so.
+  if (word === undefined || (word.right === 'unsure' && word.reason === '')) return ''
+  const said = t(`chat.reply.${WORD_KEYS[word.right]}`, { author })
+  return word.right !== 'text' && isNew(word.reason) ? said + t('chat.colon') + word.reason : said
 }
+
+const WORD_KEYS = Object.freeze({
+  passage: 'disagrees',
+  text: 'agrees',
+  unsure: 'unsure',
+} as const satisfies Record<AuthorsWord['right'], string>)
 
 function wishText(t: Translate, { passage, text }: ShownEdit, reviewer: string): string {
   const { start, end, fresh } = cutDown(passage, text)
@@ -95,12 +97,12 @@ function wishText(t: Translate, { passage, text }: ShownEdit, reviewer: string):
 
 const QUOTED_MAX = 160
 
-/** The first line, without marks. An address that did not enter the reply opens nowhere. */
+/** The first line, without marks. An address that did not enter the reply is not repeated: it may be a trap. */
 export function quotable(words: string): string {
   const [line = ''] = words.trim().split('\n', 1)
   const plain = withoutMarks(line.replace(ENTITY_LINK, '$1'))
   const isCut = plain.length > QUOTED_MAX
   const shown = isCut ? plain.slice(0, QUOTED_MAX).replace(/\s+\S*$/, '') : plain.replace(/[.。]$/, '')
   const quoted = isCut || line !== words.trim() ? `${shown}…` : shown
-  return quoted.replace(BARE_URL, '`$&`')
+  return quoted.replace(BARE_URL, '[…]')
 }

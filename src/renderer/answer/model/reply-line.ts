@@ -12,6 +12,7 @@ import { isRunningVersion } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { dotted } from '../../texts/labels/dotted'
 import { wasReadLive } from '../draft/frame-store'
+import { disputedClaims } from './doubts'
 import { supportingSites } from './reply-pages'
 import { seatProduct } from './seats'
 import { isBeingDecided, verdictsOf } from './verdict'
@@ -62,7 +63,8 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
   const check = version.crossChecks[otherSlot(slot)]
   if (check === undefined || !hasJudged(check))
     return { text: t('chat.reply.unchecked', { owner, reviewer }), warn: true }
-  const n = edits.filter(({ kind }) => DIFFERING.has(kind)).length
+  const refused = edits.filter(({ kind }) => DIFFERING.has(kind))
+  const n = refused.length + disputedClaims(version, [verdict]).length
   if (n > 0) return { text: t('chat.reply.differs', { owner, reviewer, n }), warn: true }
   // What the author takes for granted about the user, the other seat cannot know either.
   const isPartly = version.checked?.some(({ owner: by, mark, claim }) => {

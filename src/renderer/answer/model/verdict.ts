@@ -64,7 +64,7 @@ export function shownVerdict(view: QuestionView, version: VersionState): ShownVe
 
 /** The check that found the preliminary conclusion wrong or without a basis, where another one has taken its place. */
 export function replacedConclusion(view: QuestionView, version: VersionState): ConclusionCheck | null {
-  const prelim = prelimOf(version)
+  const prelim = knowsReadFirst(view) ? prelimOf(version) : null
   const check = prelim && version.conclusionChecks?.[prelim.slot]
   const verdicts = chosenVerdicts(view, version)
   if (!check || !isWarnMark(check.mark) || verdicts.length === 0) return null
@@ -79,6 +79,11 @@ export function isBeingDecided(view: QuestionView, version: VersionState): boole
   const slot = version.answer === null && version.checked !== null ? leadingSlot(version) : undefined
   const edits = slot && version.crossChecks[otherSlot(slot)]?.edits
   return (edits ?? []).length > 0 && isRunningVersion(view, view.versions.indexOf(version))
+}
+
+/** A copy from another device has lost the order in which the seats began to write. */
+function knowsReadFirst({ run }: QuestionView): boolean {
+  return run.notResumableReason !== 'other_device'
 }
 
 /** Whether the text that is read while the version runs may still change. One seat alone has nobody to change it. */
@@ -96,6 +101,7 @@ export const draftOf = oncePerVersion((view, version): DraftVerdict | null => {
 
 /** The draft that was read while a quick answer was checked, where another one is read now, with all that was held against it. */
 export const replacedDraft = oncePerVersion((view, version): (EditedReply & { slot: SeatSlot }) | null => {
+  if (!knowsReadFirst(view)) return null
   const slot = prelimOf(version)?.slot
   const isRead = chosenVerdicts(view, version).some((verdict) => verdict.slot === slot)
   if (version.answer?.tier !== 'quick' || slot === undefined || isRead) return null

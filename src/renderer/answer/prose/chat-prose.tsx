@@ -20,7 +20,7 @@ export function ChatProse(props: ProseProps) {
 }
 
 function drawLine({ kind, lines }: ProseLine, renderCite?: RenderCite) {
-  const drawn = lines.map((line) => inline(line, true, renderCite))
+  const drawn = inOrder(lines, (line) => inline(line, true, renderCite))
   switch (kind) {
     case 'heading':
     case 'paragraph':

@@ -1,9 +1,11 @@
 /** The sentences of the check summary: who checked whom, who wrote the answer, and what the sources came to. */
+
 import type { CrossCheckRecord } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
 import { allFindings, COUNTED_VERDICTS } from '../../../shared/rules/check-verdicts'
+import { standsAsWritten } from '../../../shared/rules/deep-answer'
 import { replyLine } from '../../answer/model/reply-line'
 import { seatProduct, templateSeatName } from '../../answer/model/seats'
 import { judgedClaims, keyClaimRelation, wrongConclusions } from '../../selectors/findings'
@@ -13,7 +15,6 @@ import {
   checkOf,
   isClaimless,
   isRunningVersion,
-  isUnorganised,
   openInReply,
   phasesOf,
 } from '../../selectors/version'
@@ -113,7 +114,7 @@ export function writingLine(t: Translate, view: QuestionView, version: VersionSt
   if (isClaimless(version)) return null
   if (answer === null)
     return t(synthesis ? 'chat.summary.writingReviewPending' : 'chat.summary.writingPending')
-  if (isUnorganised(version)) return t('chat.by.deepUnorganised')
+  if (standsAsWritten(version.answer)) return t('chat.by.deepUnorganised')
   const org = seatProduct(view, version, answer.organizer, 'organize')
   switch (answer.tier) {
     case 'single':

@@ -3,6 +3,7 @@ import { memo, useCallback, useLayoutEffect, useRef } from 'react'
 import type { NoticeCode, VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { SEAT_SLOTS } from '../../../shared/question/vocabulary'
+import { writersInOrder } from '../../../shared/rules/conclusions'
 import type { ShowSource } from '../../answer/detail/detail-state'
 import { type AnswerLayout, detailRunning, layoutOf } from '../../answer/detail/layout'
 import { classNames } from '../../controls/class-names'
@@ -86,7 +87,10 @@ function Card({ view, index, now, stopCause, onCite, onContinue }: Props) {
     stage === 'oneSeat'
       ? SEAT_SLOTS.some((slot) => checkOf(version, slot) !== undefined)
       : version.checked !== null
-  const title = stageTitle(t, stage, n, checked, stop, tier, version.synthesis !== null)
+  // Text stands there, though its reply broke off behind it.
+  const isWritten = stage === 'noAnswer' && tier === 'single' && writersInOrder(version).length > 0
+  const titled = isWritten ? 'stopped' : stage
+  const title = stageTitle(t, titled, n, checked, stop, tier, version.synthesis !== null)
   const showSource: ShowSource = (sourceId, open = true) => onCite(sourceId, n, open)
 
   return (

@@ -3,7 +3,7 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView, SourceView } from '../../../shared/question/view'
 import { SEAT_SLOTS, type SeatSlot } from '../../../shared/question/vocabulary'
 import { NOT_OPENED } from '../../../shared/rules/not-opened'
-import { userUrlCap } from '../../../shared/rules/user-addresses'
+import { userUrlCap, userUrlsOf } from '../../../shared/rules/user-addresses'
 import { normalizeUrl } from '../../../shared/web-addresses'
 import { addressesOf, isAddressOf, proposedAddresses, userAddressesOf } from './source-addresses'
 
@@ -58,7 +58,10 @@ export function unreadUserUrls(view: QuestionView, version: VersionState): Unrea
 export function closedUserPages(view: QuestionView, version: VersionState): string[] {
   if (version.snapshot.web === 'on') return []
   // An earlier version may have read one.
-  return userAddressesOf(view, version).read.filter((url) => sourceAt(view, url)?.record.status !== 'fetched')
+  const { question, additions } = version.snapshot
+  const newest = additions.at(-1)?.text ?? question
+  const { read } = userUrlsOf([newest], view.budget.sourcesPerQuestion)
+  return read.filter((url) => sourceAt(view, url)?.record.status !== 'fetched')
 }
 
 /** The addresses that models wrote and no source stands for, each at its first place. */

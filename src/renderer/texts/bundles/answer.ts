@@ -152,6 +152,7 @@ export const ANSWER_TEXTS = {
       '{{reviewer}} 想把「{{passage}}」改成「{{text}}」',
     ],
     wouldDrop: ['{{reviewer}} would leave out “{{passage}}”', '{{reviewer}} 想删去「{{passage}}」'],
+    agrees: ['{{author}} agrees', '{{author}} 同意'],
     disagrees: ['{{author}} disagrees', '{{author}} 不同意'],
     unsure: ['{{author}} is not sure', '{{author}} 不确定'],
     draftEdits: [

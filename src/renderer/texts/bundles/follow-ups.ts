@@ -89,8 +89,8 @@ export const FOLLOW_UP_TEXTS = {
     ],
     hide: ['Hide version {{n}}', '收起第 {{n}} 版'],
     organized: [
-      'Version {{n}} was already organised when you added this; not committed ›',
-      '你补充时，第 {{n}} 版已整理好，但未定稿 ›',
+      'The answer to what you had asked before this is here (version {{n}}) ›',
+      '你补充之前所问的回答在这里（第 {{n}} 版）›',
     ],
   },
 } as const satisfies TextTree

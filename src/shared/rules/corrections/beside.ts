@@ -8,12 +8,14 @@ const REMARK_MAX = 30
 /** How far the text around it is looked at. */
 const NEAR = 40
 
-/** What the words end with where nothing behind them belongs to them, as a unit would to a bare number. */
-const ENDS_PHRASE = /(?:[\p{L}%°\p{Sc}]|\p{N}:\p{N}{2}|\p{Sc}[ \u00a0]?[\p{N}.,]+|\p{L} \p{N}{4})$/u
+/** What a figure ends with where the next word is not its unit. */
+const ENDS_PHRASE = /(?:[\p{L}%°\p{Sc}]|\p{L} \p{N}{4})$/u
+/** A bare number before a full stop may be a day, as in "11. Januar". */
+const DAY = /(?<![\p{N}.,:])\p{N}{1,2}$/u
 /** A figure or a sign of money, to which what follows belongs. */
 const OPENS_PHRASE = /[\p{N}\p{Sc}][ \u00a0]?$/u
 /** Behind them the clause goes no further. */
-const CLOSES = /^[*_~`"”’]*(?:$|\n|[.,;:!?)\]…](?!\p{N})|[、。，；：！？）】」])/u
+const CLOSES = /^[*_~`"”’]*(?:$|\n|[.,;:!?)\]…](?![ \u00a0]?\p{N})|[、。，；：！？）】」])/u
 const GOES_ON = /^[*_~]*(?:[ \u00a0](?!\p{N})|\p{Script=Han})/u
 
 /**
@@ -43,6 +45,7 @@ function hasRoom({ text, regions }: Sheet, { start, end, fresh }: Replacement): 
   if (regions.some((region) => region.start < end && start < region.end)) return false
   if (OPENS_PHRASE.test(text.slice(Math.max(0, start - 2), start))) return false
   const behind = text.slice(end, end + NEAR)
+  if (DAY.test(old) && /^\. ?\p{L}/u.test(behind)) return false
   return CLOSES.test(behind) || (/\p{N}/u.test(old) && ENDS_PHRASE.test(old) && GOES_ON.test(behind))
 }
 

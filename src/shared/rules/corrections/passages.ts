@@ -40,10 +40,6 @@ export function placesOf(words: string, letters: string): number[] {
   return places
 }
 
-export function holdsPassage(text: string, passage: string): boolean {
-  return placesOf(inPlainLetters(passage).letters.trim(), inPlainLetters(text).letters).length > 0
-}
-
 function isWhole(letters: string, first: number, last: number): boolean {
   const joins = (inside: number, outside: number, beyond: number) => {
     if (!WORD.test(letters[inside] ?? '')) return false

@@ -1,7 +1,7 @@
 /** Finds where in an answer a change belongs, and what exactly it replaces there. */
 import type { AnswerEdit } from '../../question/checks'
 import { cutDown } from './cut-down'
-import { isFigure, isTelling } from './figures'
+import { isFigure } from './figures'
 import { fitMarks, type Replacement, withoutMarks } from './marks'
 import { asWritten, inPlainLetters, placesOf, type Reading } from './passages'
 import { liesIn, type Sheet } from './regions'
@@ -18,20 +18,17 @@ type Words = Pick<AnswerEdit, 'passage' | 'text'>
 
 type Place = { readonly sheet: Sheet; readonly reading: Reading; readonly at: number }
 
-/** A figure that stands in more places than these is no longer sure to mean the same in all. */
-const PLACES_MAX = 12
-
-/** None where the passage is nowhere, or in several places without being a figure that is meant in each of them. */
-export function placesFor(sheets: readonly Sheet[], { passage, text }: Words): Placed[] {
+/** Null where the passage is nowhere, or in several places: nothing tells which of them is meant. */
+export function placeFor(sheets: readonly Sheet[], { passage, text }: Words): Placed | null {
   const isDeletion = text.trim() === ''
   const words = isDeletion ? { passage, text: '' } : { passage: passage.trim(), text: text.trim() }
   // Only where there is no exact copy may marks, blanks and quotes differ.
   const plain = { passage: inPlainLetters(passage).letters.trim(), text: withoutMarks(words.text) }
   const copies = placesIn(sheets, ({ text }) => asWritten(text), words.passage)
   const places = copies.length > 0 ? copies : placesIn(sheets, inPlain, plain.passage)
-  const most = isFigure(words.passage) && isTelling(words.passage) ? PLACES_MAX : 1
-  if (places.length > most) return []
-  return places.map((place) => placed(place, copies.length > 0 ? words : plain))
+  const [place, ...others] = places
+  if (place === undefined || others.length > 0) return null
+  return placed(place, copies.length > 0 ? words : plain)
 }
 
 const plainReadings = new WeakMap<Sheet, Reading>()

@@ -32,7 +32,7 @@ type Earlier = {
   readonly runner: Pick<Stage['runner'], 'hasReadWeb'>
 }
 
-/** Notes on the version what is left out. The rest comes back cleaned, since a tracking parameter can carry text too. */
+/** Notes on the version what is left out. Of the rest, what the user did not write comes back cleaned: a tracking parameter can carry text too. */
 export function openable(
   earlier: Earlier,
   state: Pick<VersionState, 'diagnostics'>,

@@ -1,4 +1,5 @@
 /** A pair's last step: the organiser lays out the one answer, or the host does when the organiser has no time left. */
+import type { QuickAnswer } from '../../../../shared/question/answer/quick-answer'
 import type { VersionState } from '../../../../shared/question/version-state'
 import { leadingSlot } from '../../../../shared/rules/conclusions'
 import { awaitsAuthor } from '../../../../shared/rules/edits'
@@ -31,9 +32,7 @@ export async function organizeStep(stage: Stage, state: VersionState): Promise<S
 async function quickAnswer(stage: Stage, state: VersionState): Promise<StepResult> {
   const { answer } = state
   const [laidOut] = await Promise.all([
-    answer?.tier === 'quick'
-      ? answer
-      : organizeQuick(organizeContextFor(stage), state, stage.earlyPlans.get(state)),
+    answer?.tier === 'quick' ? answer : (state.laidOut ?? layOut(stage, state)),
     confirmSourceStatements(stage, state),
     hearAuthor(stage, state),
   ])
@@ -42,7 +41,15 @@ async function quickAnswer(stage: Stage, state: VersionState): Promise<StepResul
   // The user can go on from a stop. A version that gives way to a message cannot be gone on with.
   if (laidOut === 'interrupted' || (isUnheard && stage.isCurrent(state))) return 'interrupted'
   state.answer = applyQuickSourceStatements(laidOut, state.sourceDecisions ?? [], state.checked ?? [])
+  delete state.laidOut
   return 'done'
+}
+
+/** Kept with the version until its reply stands, so that no stop or restart has the organiser paid for again. */
+async function layOut(stage: Stage, state: VersionState): Promise<QuickAnswer | 'interrupted'> {
+  const answer = await organizeQuick(organizeContextFor(stage), state, stage.earlyPlans.get(state))
+  if (answer !== 'interrupted') state.laidOut = answer
+  return answer
 }
 
 async function deepAnswer(stage: Stage, state: VersionState): Promise<StepResult> {

@@ -93,7 +93,7 @@ export function unsavedView(service: ServiceCore, live: LiveQuestion): QuestionV
 }
 
 /** Whether all but the user's newest message is on disk, so that the question can go on from there with another send. */
-export function isOnlyMessageUnsaved({ persistenceError, view, engine }: LiveQuestion): boolean {
+function isOnlyMessageUnsaved({ persistenceError, view, engine }: LiveQuestion): boolean {
   if (!persistenceError || view === null || view.run.status === 'running') return false
   return engine.state.snapshot.questionVersion > view.snapshot.questionVersion
 }

@@ -157,6 +157,7 @@ test('a crashed question that the index lacks is recovered when it is opened', a
   expect(shelf.onDisk(questionId)).toEqual({
     ...before,
     run: { ...before.run, status: 'interrupted', phase: null, resumable: false },
+    versions: before.versions.map((version) => ({ ...version, closedAs: 'stopped_at_boundary' })),
     failure: { reason: 'app_restarted', slots: [], detail: 'app_restarted' },
   })
 })

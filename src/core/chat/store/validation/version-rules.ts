@@ -178,4 +178,5 @@ const contents = ({ questionVersion, tier }: Fields, diagnosticCount: number): R
       ),
     ),
     answer: answer(questionVersion, tier),
+    laidOut: ifPresent(answer(questionVersion, tier)),
   })

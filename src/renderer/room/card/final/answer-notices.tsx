@@ -59,7 +59,7 @@ export function AnswerNotices({
   )
 }
 
-/** The organiser's notices speak of checked claims, which an unchecked answer has not. */
+/** That an answer was not even checked says more than why nobody organised it. */
 function noticesOf(version: VersionState) {
   if (isUnchecked(version)) return [UNCHECKED]
   return NOTICES.filter(({ code }) => version.notices.includes(code))

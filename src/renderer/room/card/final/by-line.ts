@@ -1,8 +1,10 @@
 /** The line above an answer that says how it came about, and how far it was checked. */
+
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
+import { standsAsWritten } from '../../../../shared/rules/deep-answer'
 import { templateSeatName } from '../../../answer/model/seats'
-import { adoptedStatements, isClaimless, isUnorganised } from '../../../selectors/version'
+import { adoptedStatements, isClaimless } from '../../../selectors/version'
 import type { Translate } from '../../../texts/i18n'
 import { claimWord } from '../../../texts/labels/checks'
 
@@ -14,7 +16,7 @@ export function byLine(t: Translate, view: QuestionView, version: VersionState):
   }
 
   if (isClaimless(version)) return t('chat.tier.quick')
-  if (isUnorganised(version)) return t('chat.by.deepUnorganised')
+  if (standsAsWritten(version.answer)) return t('chat.by.deepUnorganised')
   const org = templateSeatName(view, version, answer.organizer, 'organize')
   if (answer.tier === 'quick') {
     const claim = claimWord(t, version)

@@ -9,6 +9,7 @@ import { otherSlot, type SeatSlot } from '../../../../../shared/question/vocabul
 import { leadingSlot } from '../../../../../shared/rules/conclusions'
 import { awaitsAuthor } from '../../../../../shared/rules/edits'
 import { summaryOf } from '../../../../../shared/rules/summaries'
+import { SEAT_VENDOR_LABELS } from '../../../../../shared/seats/seat-providers'
 import { lastWordReplySchema } from '../../../answer/reply/cross-check'
 import { readReply } from '../../../answer/reply/read-reply'
 import { summaryText } from '../../../answer/summary'
@@ -24,7 +25,9 @@ export async function hearAuthor(stage: Stage, state: VersionState): Promise<voi
   const author = leadingSlot(state)
   const reply = author && state.initial[author]
   if (!reply || state.snapshot.tier !== 'quick' || state.committed || !awaitsAuthor(state, author)) return
-  const { runner, registry, budget } = stage
+  const { runner, registry, budget, seating } = stage
+  // Whoever has taken the author's seat cannot speak for it.
+  if (stage.voicesOf(state).authors[author] !== SEAT_VENDOR_LABELS[seating.vendorOf(author)].product) return
   const { questionVersion } = state.snapshot
   const deadline = runner.deadlineAfter(Math.min(LONGEST_MS, runner.remainingMs() - WINDOW_RESERVE_MS))
 

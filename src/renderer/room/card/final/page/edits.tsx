@@ -100,12 +100,12 @@ function notesOn(
   t: Translate,
   view: QuestionView,
   version: VersionState,
-  { slot, reason, word, quote }: ShownEdit,
+  { slot, kind, reason, word, quote }: ShownEdit,
 ): string[] {
   const file = version.snapshot.materials.find(({ id }) => id === quote?.sourceId)
   const notes = [
     reason,
-    word ? authorsReply(t, seatProduct(view, version, slot), word) : '',
+    IN_TEXT.has(kind) ? '' : authorsReply(t, seatProduct(view, version, slot), word),
     quote?.found && file ? t('chat.quick.fileQuote', { text: quote.text, title: file.title }) : '',
     quote?.found && !file ? `${t('chat.detail.quote', { text: quote.text })} [${quote.sourceId}]` : '',
   ]
