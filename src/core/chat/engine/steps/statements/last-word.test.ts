@@ -141,18 +141,34 @@ test.each([
   ])
 })
 
-test('a stop leaves the draft as it was written; going on asks the author again, and nobody else', async () => {
+test.each(['stop', 'restart'])(
+  'after a %s the draft stands as it was written; going on asks the author again, and nobody else',
+  async (end) => {
+    const run = asked({ edits: [DAYS] })
+    run.script.hold({ phase: 'source_confirm' })
+    await run.start()
+    expect(run.version).toMatchObject({ answer: null, checked: expect.any(Array) })
+    if (end === 'stop') run.engine.stop()
+    else run.restart()
+    await run.pass(0)
+    run.script.reset()
+    await run.engine.continueCheck()
+    expect(run.calls).toEqual(['A source_confirm'])
+    expect(read(run)).toEqual([TURNED, 'corrected'])
+    expect(run.version.laidOut).toBeUndefined()
+  },
+)
+
+test("a model that has taken the author's seat since is not asked for the author's word", async () => {
   const run = asked({ edits: [DAYS] })
-  run.script.hold({ phase: 'source_confirm' })
+  run.script.fail({ slot: 'A', phase: 'cross_check' })
   await run.start()
-  expect(run.version).toMatchObject({ answer: null, checked: expect.any(Array) })
-  run.engine.stop()
-  await run.pass(0)
-  expect(run.view().run.status).toBe('stopped_at_boundary')
+  run.switchSeat('A', { vendor: 'deepseek', access: 'api', engine: 'direct', model: 'deepseek-v4-pro' })
   run.script.reset()
   await run.engine.continueCheck()
-  expect(run.calls).toEqual(['A source_confirm'])
-  expect(read(run)).toEqual([TURNED, 'corrected'])
+  expect(run.calls).toContain('A cross_check')
+  expect(lastWords(run)).toEqual([])
+  expect(read(run)).toEqual([BESIDE, 'open'])
 })
 
 test('a message that comes first leaves the earlier reply as it was written, with the change below it', async () => {

@@ -11,6 +11,7 @@ import type { QuestionView } from '../../../../../shared/question/view'
 import type { SeatSlot } from '../../../../../shared/question/vocabulary'
 import { pageCopy } from '../../../../answer/copy/page-copy'
 import { revealKey, setReveal } from '../../../../answer/draft/frame-store'
+import { doubtsOf } from '../../../../answer/model/doubts'
 import { useKeptOpen } from '../../../../state/kept-open'
 import { i18n } from '../../../../texts/i18n'
 import { ChatBasisPanel } from '../../../basis/basis-panel'
@@ -412,6 +413,15 @@ it('draws an answer from before there were such replies as it always was, with n
   expect(container.querySelector('.answer-page')).toBeNull()
   expect(container.querySelector('header')?.className).not.toContain('spoken')
   expect(container.textContent).toMatch(/Answer.+Quick · .+Conclusion.+Detailed answer.+Both originals/)
+})
+
+it('says only below the message that named it that a page was not opened', async () => {
+  const question = 'Which route does https://routes.example/ name?'
+  const view = await sampleView({ web: 'off', question }, ['Thanks!'])
+  const told = view.versions.map((version) =>
+    doubtsOf(i18n.t, view, version).some(({ text }) => text.includes('the page you named was not opened')),
+  )
+  expect(told).toEqual([true, false])
 })
 
 it('draws a long reply with eight changes as fast as without them', async () => {
