@@ -101,6 +101,7 @@ it.each<[says: string, passage: string, text: string, beside: string | null]>([
   ['最后一杯在睡前约 6 小时喝完。', '6 小时', '8 小时', '最后一杯在睡前约 6 小时（GPT：8 小时）喝完。'],
   ['Um 14:45 Uhr fährt der Bus.', '14:45 Uhr', '15:15 Uhr', 'Um 14:45 Uhr (GPT: 15:15 Uhr) fährt der Bus.'],
   ['It leaves at 2:45 pm.', '2:45 pm', '3:15 pm', 'It leaves at 2:45 pm (GPT: 3:15 pm).'],
+  ['| Delhi | 12:00 |', '12:00', '11:00', '| Delhi | 12:00 (GPT: 11:00) |'],
   // The rest of the phrase would stand behind the remark.
   ['It weighs 330 tons.', '330', '324', null],
   ['Um 14:45 Uhr fährt der Bus.', '14:45', '15:15', null],

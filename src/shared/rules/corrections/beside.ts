@@ -14,8 +14,8 @@ const ENDS_PHRASE = /(?:[\p{L}%°\p{Sc}]|\p{L} \p{N}{4})$/u
 const DAY = /(?<![\p{N}.,:])\p{N}{1,2}$/u
 /** A figure or a sign of money, to which what follows belongs. */
 const OPENS_PHRASE = /[\p{N}\p{Sc}][ \u00a0]?$/u
-/** Behind them the clause goes no further. */
-const CLOSES = /^[*_~`"”’]*(?:$|\n|[.,;:!?)\]…](?![ \u00a0]?\p{N})|[、。，；：！？）】」])/u
+/** Behind them the clause, or the cell of a table, goes no further. */
+const CLOSES = /^[*_~`"”’]*(?:$|\n| *\||[.,;:!?)\]…](?![ \u00a0]?\p{N})|[、。，；：！？）】」])/u
 const GOES_ON = /^[*_~]*(?:[ \u00a0](?!\p{N})|\p{Script=Han})/u
 
 /**
