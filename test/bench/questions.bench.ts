@@ -10,7 +10,7 @@ import { setImmediate as nextTurn, setTimeout as pause } from 'node:timers/promi
 import { createChatService } from '../../src/core/chat/service/chat-service'
 import { ChatQuestionStore } from '../../src/core/chat/store/question-store'
 import { createPictureSeat } from '../../src/core/seats/seat-factory'
-import { createDirectApiFetch } from '../../src/core/seats/transport/vendor-network'
+import type { VendorFetch } from '../../src/core/seats/transport/vendor-network'
 import { openChatDb } from '../../src/main/data/index/open-chat-db'
 import type { PhaseRow } from '../../src/shared/question/timing'
 import type { QuestionView } from '../../src/shared/question/view'
@@ -63,7 +63,10 @@ function openIndex(userData: string) {
 
 function openService(userData: string, vendors: StandInVendors) {
   const handle = openIndex(userData)
-  const seatDeps = { keyFor: () => 'sk-bench-0123456789', fetch: createDirectApiFetch(vendors) }
+  // The seats' own client loads its code at the first request, and whoever loaded this module is gone by then.
+  const toStandIn: VendorFetch = (address, { body = null, ...request }) =>
+    fetch(address.replace('https:/', vendors.origin), { ...request, body: body as BodyInit | null })
+  const seatDeps = { keyFor: () => 'sk-bench-0123456789', fetch: toStandIn }
   const chat = createChatService(
     {
       userData,
