@@ -17,7 +17,7 @@ it.each<[what: string, edits: readonly Partial<ShownEdit>[], ...told: string[]]>
   [
     'has no place, though the author agrees',
     [{ kind: 'unplaced', word: word('text', 'It does.') }],
-    'GPT would write “Turn” for “Pull”: Oil loosens it. Claude agrees',
+    'GPT would write “Turn” for “Pull”: Oil loosens it. Claude agrees.',
   ],
   [
     'would be added',
@@ -34,6 +34,11 @@ it.each<[what: string, edits: readonly Partial<ShownEdit>[], ...told: string[]]>
     'would say otherwise',
     [{ passage: '**Pull** it', text: 'Turn it', word: word('unsure', 'Both are done.') }],
     'GPT would write “Turn it” for “Pull it”: Oil loosens it. Claude is not sure: Both are done.',
+  ],
+  [
+    'stands in a table',
+    [{ passage: '| 56.1 | `*.log` |', text: '| 56.1 | 133.0 |' }],
+    'GPT would write “56.1, 133.0” for “56.1, *.log”: Oil loosens it.',
   ],
   [
     'would go, with no word of the author',

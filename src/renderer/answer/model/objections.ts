@@ -5,7 +5,7 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
 import { cutDown } from '../../../shared/rules/corrections/cut-down'
-import { withoutMarks } from '../../../shared/rules/corrections/marks'
+import { withoutCellEnds, withoutMarks } from '../../../shared/rules/corrections/marks'
 import { IN_TEXT } from '../../../shared/rules/edits'
 import { BARE_URL, ENTITY_LINK } from '../../selectors/sources/links'
 import type { Translate } from '../../texts/i18n'
@@ -64,7 +64,9 @@ export function changesBelow(
       if (told === reviewer) return []
       const reply = authorsReply(t, author, edit.word, isNew)
       if (reply === '') return told
-      return told + (told === head ? t('chat.semicolon') : ' ') + reply
+      if (told === head) return told + t('chat.semicolon') + reply
+      const stop = /[.。]$/
+      return `${told} ${reply}${stop.test(reply) ? '' : (stop.exec(told)?.[0] ?? '')}`
     })
 }
 
@@ -100,7 +102,7 @@ const QUOTED_MAX = 160
 /** The first line, without marks. An address that did not enter the reply is not repeated: it may be a trap. */
 export function quotable(words: string): string {
   const [line = ''] = words.trim().split('\n', 1)
-  const plain = withoutMarks(line.replace(ENTITY_LINK, '$1'))
+  const plain = withoutMarks(withoutCellEnds(line.replace(ENTITY_LINK, '$1')))
   const isCut = plain.length > QUOTED_MAX
   const shown = isCut ? plain.slice(0, QUOTED_MAX).replace(/\s+\S*$/, '') : plain.replace(/[.。]$/, '')
   const quoted = isCut || line !== words.trim() ? `${shown}…` : shown

@@ -24,7 +24,7 @@ const GOES_ON = /^[*_~]*(?:[ \u00a0](?!\p{N})|\p{Script=Han})/u
  */
 export function besidePassage(place: Placed, reviewer: string): (Replacement & { sheet: Sheet }) | null {
   const { sheet, whole, start, end, fresh } = place
-  const part = { start, end, fresh }
+  const part = withSign(sheet, { start, end, fresh })
   const shown = [part, whole].find((each) => hasRoom(sheet, each))
   if (shown === undefined) return null
   // In no language but that of the answer, which need not be the window's.
@@ -35,6 +35,12 @@ export function besidePassage(place: Placed, reviewer: string): (Replacement & {
   const isInBrackets = /[(（][^()（）]*$/.test(line)
   const [before, behind] = isInBrackets ? [isHan ? '；' : '; ', ''] : isHan ? ['（', '）'] : [' (', ')']
   return { sheet, start: shown.end, end: shown.end, fresh: before + said + behind }
+}
+
+/** With the sign of money that stands before the figure. */
+function withSign({ text }: Sheet, part: Replacement): Replacement {
+  const [sign = ''] = /\p{Sc}$/u.exec(text.slice(Math.max(0, part.start - 1), part.start)) ?? []
+  return { start: part.start - sign.length, end: part.end, fresh: sign + part.fresh }
 }
 
 function hasRoom({ text, regions }: Sheet, { start, end, fresh }: Replacement): boolean {

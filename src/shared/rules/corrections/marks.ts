@@ -1,5 +1,5 @@
 /** Fits new words into a Markdown text, so that no mark is left without its other half. */
-import { liesIn, type Sheet } from './regions'
+import { liesIn, type Sheet, sheetOf } from './regions'
 
 /** `fresh` takes the place of what stands between `start` and `end`. */
 export type Replacement = { readonly start: number; readonly end: number; readonly fresh: string }
@@ -7,7 +7,15 @@ export type Replacement = { readonly start: number; readonly end: number; readon
 const KINDS = ['**', '~~', '`', '*'] as const
 
 /** A star between blanks is a sign, and one before a blank begins an item of a list. */
-const MARK = /`|(?<=\S)(?:\*\*|~~|(?<!\*)\*)|(?:\*\*|~~|(?<!\*)\*(?!\*))(?=\S)/g
+const MARK =
+  /`|(?<=\S)(?:\*\*|~~|(?<!\*)\*)|(?:\*\*|~~|(?<!\*)\*(?!\*))(?=\S)|(?<![\p{L}\p{N}_])__?(?=\S)|(?<=\S)__?(?![\p{L}\p{N}_])/gu
+
+/** The marks of a text, with their places. In code and addresses a star or a stroke marks nothing. */
+export function marksIn({
+  marked,
+}: Pick<Sheet, 'marked'>): { readonly mark: string; readonly index: number }[] {
+  return [...marked.matchAll(MARK)].map(({ 0: mark, index }) => ({ mark, index }))
+}
 
 /**
  * The answer keeps its own marks. Those of the new words go where such a pair is open around them already, or where
@@ -16,17 +24,19 @@ const MARK = /`|(?<=\S)(?:\*\*|~~|(?<!\*)\*)|(?:\*\*|~~|(?<!\*)\*(?!\*))(?=\S)/g
 export function fitMarks(sheet: Sheet, replacement: Replacement): Replacement {
   if (liesIn(sheet, replacement, 'code')) return replacement
   let { start, end, fresh } = replacement
-  const { text, marked } = sheet
-  const marks = [...marked.matchAll(MARK)]
+  const { text } = sheet
+  const marks = marksIn(sheet)
+  const isInCode = (at: number) => isWithinCode(sheet, at)
+  const around = [isInCode(start) ? '`x' : '', isInCode(end) ? 'x`' : ''] as const
   const paragraph = text.lastIndexOf('\n\n', start) + 1
   const countOf = (kind: string, from: number, to: number) =>
-    marks.filter(({ 0: mark, index }) => mark === kind && from <= index && index < to).length
+    marks.filter(({ mark, index }) => mark === kind && from <= index && index < to).length
   for (const kind of KINDS) {
     const isHalf = countOf(kind, replacement.start, replacement.end) % 2 === 1
     const isOpen = countOf(kind, paragraph, replacement.start) % 2 === 1
-    const bringsHalf = (fresh.match(MARK) ?? []).filter((mark) => mark === kind).length % 2 === 1
+    const bringsHalf = marksWithin(fresh, around).filter(({ mark }) => mark === kind).length % 2 === 1
     if (isHalf ? bringsHalf : !bringsHalf && !isOpen) continue
-    fresh = withoutMarks(fresh, kind)
+    fresh = withoutMarks(fresh, kind, around)
     if (!isHalf) continue
     if (isOpen && text.startsWith(kind, start)) start += kind.length
     else if (!isOpen && text.endsWith(kind, end)) end -= kind.length
@@ -35,7 +45,43 @@ export function fitMarks(sheet: Sheet, replacement: Replacement): Replacement {
   return { start, end, fresh }
 }
 
+/** Whether code goes on on both sides of the place. */
+function isWithinCode({ regions }: Sheet, at: number): boolean {
+  return regions.some(({ kind, start, end }) => kind === 'code' && start < at && at < end)
+}
+
+/** What the words stand between, where that is code which begins before them or goes on behind them. */
+type Around = readonly [before: string, behind: string]
+
+function marksWithin(words: string, [before, behind]: Around): ReturnType<typeof marksIn> {
+  return marksIn(sheetOf(before + words + behind))
+    .map(({ mark, index }) => ({ mark, index: index - before.length }))
+    .filter(({ index }) => index >= 0 && index < words.length)
+}
+
 /** The words without their marks, or without those of one kind. */
-export function withoutMarks(words: string, kind?: (typeof KINDS)[number]): string {
-  return words.replace(MARK, (mark) => (kind === undefined || mark === kind ? '' : mark))
+export function withoutMarks(
+  words: string,
+  kind?: (typeof KINDS)[number],
+  around: Around = ['', ''],
+): string {
+  let [left, from] = ['', 0]
+  for (const { mark, index } of marksWithin(words, around)) {
+    if (kind !== undefined && mark !== kind) continue
+    left += words.slice(from, index)
+    from = index + mark.length
+  }
+  return left + words.slice(from)
+}
+
+/** Whether the other half of a mark is missing in the words. */
+export function hasHalfMark(words: string): boolean {
+  const marks = marksIn(sheetOf(words))
+  return KINDS.some((kind) => marks.filter(({ mark }) => mark === kind).length % 2 === 1)
+}
+
+/** Part of a table's row, as it reads within a sentence. */
+export function withoutCellEnds(words: string): string {
+  const isRow = /^\s*\||\|\s*$/.test(words)
+  return isRow ? words.replace(/^[\s|]+|[\s|]+$/g, '').replace(/\s*\|\s*/g, ', ') : words
 }

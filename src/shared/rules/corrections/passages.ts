@@ -1,9 +1,10 @@
 /** Finds a passage that a model copied out of a Markdown text, whether or not it copied the marks too. */
+import { marksIn } from './marks'
+import type { Sheet } from './regions'
 
 /** A text as it is searched. `at` tells where in the text a letter stands. */
 export type Reading = { readonly letters: string; readonly at: (letter: number) => number }
 
-const MARK = /[*_`~]/
 const QUOTES: Readonly<Record<string, string>> = { '“': '"', '”': '"', '„': '"', '‘': "'", '’': "'" }
 /** Scripts that part their words. "265" is none in "1,265", and "art" none in "start". */
 const WORD = /[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\p{Nd}]/u
@@ -13,13 +14,16 @@ export function asWritten(text: string): Reading {
 }
 
 /** Without marks, doubled blanks and curly quotes. */
-export function inPlainLetters(text: string): Reading {
+export function inPlainLetters({ text, marked }: Pick<Sheet, 'text' | 'marked'>): Reading {
+  const marks = new Set(
+    marksIn({ marked }).flatMap(({ mark, index }) => [...mark].map((_, at) => index + at)),
+  )
   const places: number[] = []
   let letters = ''
   for (let index = 0; index < text.length; index += 1) {
     const letter = text[index] ?? ''
     const isBlank = /\s/.test(letter)
-    if (MARK.test(letter) || (isBlank && letters.endsWith(' '))) continue
+    if (marks.has(index) || (isBlank && letters.endsWith(' '))) continue
     letters += isBlank ? ' ' : (QUOTES[letter] ?? letter)
     places.push(index)
   }

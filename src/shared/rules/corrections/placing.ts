@@ -4,7 +4,7 @@ import { cutDown } from './cut-down'
 import { isFigure } from './figures'
 import { fitMarks, type Replacement, withoutMarks } from './marks'
 import { asWritten, inPlainLetters, placesOf, type Reading } from './passages'
-import { liesIn, type Sheet } from './regions'
+import { liesIn, type Sheet, sheetOf } from './regions'
 
 export type Placed = Replacement & {
   readonly sheet: Sheet
@@ -23,7 +23,7 @@ export function placeFor(sheets: readonly Sheet[], { passage, text }: Words): Pl
   const isDeletion = text.trim() === ''
   const words = isDeletion ? { passage, text: '' } : { passage: passage.trim(), text: text.trim() }
   // Only where there is no exact copy may marks, blanks and quotes differ.
-  const plain = { passage: inPlainLetters(passage).letters.trim(), text: withoutMarks(words.text) }
+  const plain = { passage: inPlainLetters(sheetOf(passage)).letters.trim(), text: withoutMarks(words.text) }
   const copies = placesIn(sheets, ({ text }) => asWritten(text), words.passage)
   const places = copies.length > 0 ? copies : placesIn(sheets, inPlain, plain.passage)
   const [place, ...others] = places
@@ -35,7 +35,7 @@ const plainReadings = new WeakMap<Sheet, Reading>()
 
 /** Made once for all changes of a text. */
 function inPlain(sheet: Sheet): Reading {
-  const reading = plainReadings.get(sheet) ?? inPlainLetters(sheet.text)
+  const reading = plainReadings.get(sheet) ?? inPlainLetters(sheet)
   plainReadings.set(sheet, reading)
   return reading
 }

@@ -4,6 +4,7 @@ import type { VersionState } from '../../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../../shared/question/view'
 import { otherSlot } from '../../../../../shared/question/vocabulary'
 import { cutDown } from '../../../../../shared/rules/corrections/cut-down'
+import { hasHalfMark, withoutCellEnds } from '../../../../../shared/rules/corrections/marks'
 import { IN_TEXT } from '../../../../../shared/rules/edits'
 import { NoteLines } from '../../../../answer/bodies/note-lines'
 import { authorsReply } from '../../../../answer/model/objections'
@@ -77,14 +78,17 @@ function Changed({ edits, gaps }: EditedSentence) {
   )
 }
 
-function Change({ passage, text }: ShownEdit) {
+function Change({ passage: written, text: proposed }: ShownEdit) {
+  const [passage, text] = [withoutCellEnds(written), withoutCellEnds(proposed)]
   const { start, end, fresh } = cutDown(passage, text)
-  if (start === end) {
+  const parts = [passage.slice(0, start), fresh, passage.slice(end)]
+  if (start === end && !parts.some(hasHalfMark)) {
+    const [before = '', , behind = ''] = parts
     return (
       <>
-        {inline(passage.slice(0, start))}
+        {inline(before)}
         <ins className="chat-rv-ins">{inline(fresh)}</ins>
-        {inline(passage.slice(end))}
+        {inline(behind)}
       </>
     )
   }

@@ -116,7 +116,7 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string, RunSe
     { B: { edits: [edit('It shuts in June.', 'It shuts in July.')] } },
     'Take the 330 m route. It opens in May.',
     'By Claude, checked by GPT ›',
-    'GPT would write “It shuts in July” for “It shuts in June”: I know it so. Claude agrees',
+    'GPT would write “It shuts in July” for “It shuts in June”: I know it so. Claude agrees.',
   ],
   [
     'a claim found wrong that the text does not correct',
