@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
-import { DIFFERING } from '../../../shared/rules/edits'
+import { IN_TEXT } from '../../../shared/rules/edits'
 import { summaryOf, textsOf } from '../../../shared/rules/summaries'
 import { classNames } from '../../controls/class-names'
 import { Notice } from '../../controls/notice'
@@ -142,7 +142,7 @@ function standOf(t: Translate, version: VersionState, verdict: ChosenVerdict) {
   const { slot, mark, edits } = verdict
   if (isWarnMark(mark) && !isSettled(version, slot)) return { status: standText(t, mark), warn: true }
   // Whoever agrees to the conclusion may still find something else in the reply wrong.
-  if (edits.some(({ kind }) => DIFFERING.has(kind)) || disputedClaims(version, [verdict]).length > 0)
+  if (edits.some(({ kind }) => !IN_TEXT.has(kind)) || disputedClaims(version, [verdict]).length > 0)
     return { status: t('chat.tpl.agreesInPart'), warn: true }
   const agrees = mark === 'agreed' || isWarnMark(mark)
   return {

@@ -208,6 +208,10 @@ it('does not say that the other seat simply agrees where it changed the reply', 
   expect(show(await quickView({ B: { edits } })).text('__detail')).toContain(
     'GPT-6.1 Sol agrees with it as changed below',
   )
+  const lost = [edit('It shuts in June.', 'It shuts in July.')]
+  expect(show(await quickView({ B: { edits: lost } })).text('__detail')).toContain(
+    'GPT-6.1 Sol agrees only in part',
+  )
   expect(show(await quickView({})).text('__detail')).toMatch(/GPT-6\.1 Sol agrees(?! with)/)
 })
 
