@@ -37,8 +37,9 @@ export function besidePassage(place: Placed, reviewer: string): (Replacement & {
   return { sheet, start: shown.end, end: shown.end, fresh: before + said + behind }
 }
 
-/** With the sign of money that stands before the figure. */
+/** A figure with the sign of money that stands before it. */
 function withSign({ text }: Sheet, part: Replacement): Replacement {
+  if (!/^\p{N}/u.test(part.fresh)) return part
   const [sign = ''] = /\p{Sc}$/u.exec(text.slice(Math.max(0, part.start - 1), part.start)) ?? []
   return { start: part.start - sign.length, end: part.end, fresh: sign + part.fresh }
 }

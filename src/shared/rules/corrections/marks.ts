@@ -24,9 +24,10 @@ export function marksIn({
 export function fitMarks(sheet: Sheet, replacement: Replacement): Replacement {
   if (liesIn(sheet, replacement, 'code')) return replacement
   let { start, end, fresh } = replacement
-  const { text } = sheet
+  const { text, regions } = sheet
   const marks = marksIn(sheet)
-  const isInCode = (at: number) => isWithinCode(sheet, at)
+  const isInCode = (at: number) =>
+    regions.some((region) => region.kind === 'code' && region.start < at && at < region.end)
   const around = [isInCode(start) ? '`x' : '', isInCode(end) ? 'x`' : ''] as const
   const paragraph = text.lastIndexOf('\n\n', start) + 1
   const countOf = (kind: string, from: number, to: number) =>
@@ -43,11 +44,6 @@ export function fitMarks(sheet: Sheet, replacement: Replacement): Replacement {
     else fresh = isOpen ? fresh + kind : kind + fresh
   }
   return { start, end, fresh }
-}
-
-/** Whether code goes on on both sides of the place. */
-function isWithinCode({ regions }: Sheet, at: number): boolean {
-  return regions.some(({ kind, start, end }) => kind === 'code' && start < at && at < end)
 }
 
 /** What the words stand between, where that is code which begins before them or goes on behind them. */
@@ -82,6 +78,8 @@ export function hasHalfMark(words: string): boolean {
 
 /** Part of a table's row, as it reads within a sentence. */
 export function withoutCellEnds(words: string): string {
-  const isRow = /^\s*\||\|\s*$/.test(words)
-  return isRow ? words.replace(/^[\s|]+|[\s|]+$/g, '').replace(/\s*\|\s*/g, ', ') : words
+  const row = words.trim()
+  if (!row.startsWith('|') && !row.endsWith('|')) return words
+  const cells = row.split('|').map((cell) => cell.trim())
+  return cells.filter((cell) => cell !== '').join(', ')
 }
