@@ -65,10 +65,12 @@ export function changesBelow(
       const reply = authorsReply(t, author, edit.word, isNew)
       if (reply === '') return told
       if (told === head) return told + t('chat.semicolon') + reply
-      const stop = /[.。]$/
-      return `${told} ${reply}${stop.test(reply) ? '' : (stop.exec(told)?.[0] ?? '')}`
+      const [stop = ''] = STOP.exec(told) ?? []
+      return `${told} ${reply}${STOP.test(reply) ? '' : stop}`
     })
 }
+
+const STOP = /[.。]$/
 
 /** Empty where the author has not spoken. A reason that is said already is not said again. */
 export function authorsReply(

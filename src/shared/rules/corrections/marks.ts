@@ -10,10 +10,10 @@ const KINDS = ['**', '~~', '`', '*'] as const
 const MARK =
   /`|(?<=\S)(?:\*\*|~~|(?<!\*)\*)|(?:\*\*|~~|(?<!\*)\*(?!\*))(?=\S)|(?<![\p{L}\p{N}_])__?(?=\S)|(?<=\S)__?(?![\p{L}\p{N}_])/gu
 
+type PlacedMark = { readonly mark: string; readonly index: number }
+
 /** The marks of a text, with their places. In code and addresses a star or a stroke marks nothing. */
-export function marksIn({
-  marked,
-}: Pick<Sheet, 'marked'>): { readonly mark: string; readonly index: number }[] {
+export function marksIn({ marked }: Pick<Sheet, 'marked'>): PlacedMark[] {
   return [...marked.matchAll(MARK)].map(({ 0: mark, index }) => ({ mark, index }))
 }
 
@@ -49,7 +49,7 @@ export function fitMarks(sheet: Sheet, replacement: Replacement): Replacement {
 /** What the words stand between, where that is code which begins before them or goes on behind them. */
 type Around = readonly [before: string, behind: string]
 
-function marksWithin(words: string, [before, behind]: Around): ReturnType<typeof marksIn> {
+function marksWithin(words: string, [before, behind]: Around): PlacedMark[] {
   return marksIn(sheetOf(before + words + behind))
     .map(({ mark, index }) => ({ mark, index: index - before.length }))
     .filter(({ index }) => index >= 0 && index < words.length)

@@ -22,13 +22,16 @@ type Place = { readonly sheet: Sheet; readonly reading: Reading; readonly at: nu
 export function placeFor(sheets: readonly Sheet[], { passage, text }: Words): Placed | null {
   const isDeletion = text.trim() === ''
   const words = isDeletion ? { passage, text: '' } : { passage: passage.trim(), text: text.trim() }
-  // Only where there is no exact copy may marks, blanks and quotes differ.
-  const plain = { passage: inPlainLetters(sheetOf(passage)).letters.trim(), text: withoutMarks(words.text) }
   const copies = placesIn(sheets, ({ text }) => asWritten(text), words.passage)
-  const places = copies.length > 0 ? copies : placesIn(sheets, inPlain, plain.passage)
+  // Only where there is no exact copy may marks, blanks and quotes differ.
+  const meant = copies.length > 0 ? words : inPlainWords(words)
+  const places = copies.length > 0 ? copies : placesIn(sheets, inPlain, meant.passage)
   const [place, ...others] = places
-  if (place === undefined || others.length > 0) return null
-  return placed(place, copies.length > 0 ? words : plain)
+  return place === undefined || others.length > 0 ? null : placed(place, meant)
+}
+
+function inPlainWords({ passage, text }: Words): Words {
+  return { passage: inPlainLetters(sheetOf(passage)).letters.trim(), text: withoutMarks(text) }
 }
 
 const plainReadings = new WeakMap<Sheet, Reading>()
