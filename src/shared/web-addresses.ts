@@ -55,3 +55,12 @@ export function normalizeUrl(address: string): string | null {
 
 /** The names of this machine, as `URL.hostname` gives them. */
 export const LOOPBACK_HOSTS: readonly string[] = ['127.0.0.1', 'localhost', '[::1]']
+
+/** Captures the name and the target. Global, like `BARE_URL`: for `matchAll` and `replace`, not for `test`. */
+export const ENTITY_LINK = new RegExp(
+  String.raw`\[([^[\]\n]{1,200})\]\(\s*(S[1-9]\d{0,3}|https?:\/\/${inLinkTarget()}{1,2048})\s*\)`,
+  'g',
+)
+
+/** A bare address, maybe with the words behind it: `trimBareUrl` parts the two. */
+export const BARE_URL = /https?:\/\/[^\s<>"，。；、！？）】」]{1,2048}/g

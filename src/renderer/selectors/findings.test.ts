@@ -10,8 +10,9 @@ import {
   versionWith,
   viewWith,
 } from '../../../test/support/questions/view-parts'
+import { pointsHeld } from '../../shared/rules/points'
 import { briefCounterCheck, findingRows, keyClaimRelation, stopItems } from './findings'
-import { claimTally, openClaims } from './marks'
+import { claimTally } from './marks'
 import { correctionOf, prelimOf } from './preliminary'
 import { seatRows } from './seat-rows'
 
@@ -55,7 +56,6 @@ describe('a disputed key claim', () => {
       target: 'A',
       found: expected.toVerify,
     })
-    expect(openClaims(version).disputed).toHaveLength(expected.disputed)
     expect(claimTally(version, ['A1', 'A2', 'B1', 'unknown'])).toEqual({
       agreed: 1,
       oneSided: 1,
@@ -80,7 +80,8 @@ describe('a disputed key claim', () => {
     ['kept', { claimIds: ['A1'] }, 'approved', [], [null, 0, null]],
     ['corrected', { correctionOf: ['A1'] }, 'approved', [], [null, 0, 'A1']],
     ['kept', { claimIds: ['A1'] }, 'open_items', [], ['differ', 1, 'A1']],
-    ['left out', {}, 'approved', [], ['differ', 1, 'A1']],
+    // Nobody reads it.
+    ['left out', {}, 'approved', [], ['differ', 0, 'A1']],
     // It is listed there, and not once more among the claims.
     ['told as a disagreement', { claimIds: ['A1'] }, 'approved', ['A1'], ['differ', 0, 'A1']],
   ] as const)(
@@ -93,9 +94,13 @@ describe('a disputed key claim', () => {
         .map((insight) => ({ ...insight, claimIds: [], correctionOf: [], ...item }))
       const disagreements = answer.structure.disagreements.map((each) => ({ ...each, claimIds: disputedIds }))
       const structure = { ...answer.structure, insights, proposals: [], risks: [], disagreements }
-      const version = { ...disputed(), answer: { ...answer, review, structure } }
+      const usedClaimIds = insights.flatMap(({ claimIds }) => claimIds)
+      const version = {
+        ...disputed(),
+        answer: { ...answer, review, structure, usedClaimIds, paragraphs: [] },
+      }
       const told = correctionOf(version)?.claim.claimId ?? null
-      expect([keyClaimRelation(version), openClaims(version).disputed.length, told]).toEqual(expected)
+      expect([keyClaimRelation(version), pointsHeld(version).length, told]).toEqual(expected)
     },
   )
 })

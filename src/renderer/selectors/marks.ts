@@ -1,7 +1,7 @@
 /** Counts and compares the marks that the cross-checks left on claims. */
-import type { CheckedClaim, ClaimMark } from '../../shared/question/checks'
+import type { ClaimMark } from '../../shared/question/checks'
 import type { VersionState } from '../../shared/question/version-state'
-import { checkedById, openInReply, settledClaims, standingClaims } from './version'
+import { checkedById } from './version'
 
 export type ClaimTally = {
   readonly agreed: number
@@ -26,26 +26,5 @@ export function claimTally(version: VersionState, claimIds: readonly string[]): 
     oneSided: count('one_sided'),
     conditional: count('conditional'),
     disputed: count('disputed') + count('unsupported'),
-  }
-}
-
-/** A claim about which the answer, or a change that it does not take, tells of a disagreement is told there. */
-export function openClaims(version: VersionState | undefined): {
-  readonly disputed: CheckedClaim[]
-  readonly unsupported: CheckedClaim[]
-} {
-  if (version === undefined) return { disputed: [], unsupported: [] }
-  const { answer } = version
-  const stated = answer?.tier === 'deep' ? (answer.structure?.disagreements ?? []) : []
-  const { refused } = openInReply(version)
-  const told = new Set([
-    ...settledClaims(version).keys(),
-    ...stated.flatMap(({ claimIds }) => claimIds),
-    ...refused.flatMap(({ claimIds = [] }) => claimIds),
-  ])
-  const standing = standingClaims(version).filter(({ claim }) => !told.has(claim.claimId))
-  return {
-    disputed: standing.filter((entry) => entry.mark === 'disputed'),
-    unsupported: standing.filter((entry) => entry.mark === 'unsupported'),
   }
 }

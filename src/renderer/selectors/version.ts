@@ -1,13 +1,11 @@
 /** Finds the parts of a question and of one of its versions. */
 import type { AnswerClaim } from '../../shared/question/answer/first-answer'
-import type { CheckedClaim, CrossCheckRecord, ShownEdit } from '../../shared/question/checks'
+import type { CheckedClaim, CrossCheckRecord } from '../../shared/question/checks'
 import type { PhaseRow } from '../../shared/question/timing'
 import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import { SEAT_SLOTS, type SeatPhase, type SeatSlot } from '../../shared/question/vocabulary'
-import { leadingReplies } from '../../shared/rules/conclusions'
 import { standsAsWritten } from '../../shared/rules/deep-answer'
-import { DIFFERING } from '../../shared/rules/edits'
 import { settledTargets } from '../../shared/rules/settled'
 
 export function currentVersion(view: QuestionView): VersionState | undefined {
@@ -59,23 +57,6 @@ export function standingClaims(version: VersionState): CheckedClaim[] {
 
 /** Worked out once, since most parts of a card ask for it. */
 export const settledClaims = once(settledTargets)
-
-/** What the seats leave open between them about the quick reply that is read. */
-export type OpenInReply = {
-  /** Both replies stand there, and say different things. */
-  readonly areRivals: boolean
-  /** The changes in the reply, or the replies, that the author does not agree to. */
-  readonly refused: readonly ShownEdit[]
-}
-
-export const openInReply = once((version: VersionState): OpenInReply => {
-  const replies = version.snapshot.tier === 'quick' && version.checked !== null ? leadingReplies(version) : []
-  // Until its author has spoken, a change is neither.
-  const refused = replies
-    .flatMap(({ edits }) => edits)
-    .filter(({ kind, word }) => DIFFERING.has(kind) && (word !== undefined || replies.length > 1))
-  return { areRivals: replies.length > 1, refused }
-})
 
 function once<Result>(work: (version: VersionState) => Result): (version: VersionState) => Result {
   const known = new WeakMap<VersionState, { readonly result: Result }>()

@@ -59,6 +59,17 @@ export function unfinishedAnswer(version: VersionState): DeepAnswer | null {
   return answerOf(synthesis, review, { organizer, reviewer: otherSlot(organizer), textHash, revisions })
 }
 
+/** The claims that the answer says it used, then those of its paragraphs, each once. */
+export function textClaimIds({ usedClaimIds, paragraphs = [] }: DeepAnswer): Set<string> {
+  return new Set([...usedClaimIds, ...paragraphs.flatMap(({ claimIds }) => claimIds)])
+}
+
+/** The claims that a deep answer gives as the other seat corrected them. */
+export function correctedClaimIds({ structure, paragraphs = [] }: DeepAnswer): Set<string> {
+  const items = structure ? [...structure.insights, ...structure.proposals, ...structure.risks] : paragraphs
+  return new Set(items.flatMap(({ correctionOf = [] }) => correctionOf))
+}
+
 export function reviewIsClean(review: SynthesisReview): boolean {
   return openItems(review).length === 0
 }

@@ -80,23 +80,71 @@ describe('each kind of answer is told as the window shows it', () => {
     expect(text).not.toContain('(both)')
   })
 
-  test('a quick one whose conclusion the other seat found wrong, with the reason', async () => {
+  test.each<[what: string, check: Record<string, unknown>, refuted: string | null, told: string]>([
+    [
+      'a change that its author refuses',
+      {
+        edits: [
+          {
+            passage: 'for a cold fortnight before deciding.',
+            text: 'for a cold fortnight before deciding. Apply for the BX-77 grant before 31 March.',
+            reason: 'It pays a third.',
+          },
+        ],
+      },
+      null,
+      'GPT would add "Apply for the BX-77 grant before 31 March": It pays a third. Claude disagrees: I worked it out again.',
+    ],
+    [
+      'a doubted claim',
+      { better: 'other' },
+      'A.c1.v1',
+      'GPT doubts "Cooler radiators raise efficiency by about a quarter.": Only\nin old houses.',
+    ],
+    [
+      'a doubted premise',
+      { premiseIssue: 'The boiler is new.' },
+      null,
+      'GPT doubts what the question takes for granted: The boiler is new.',
+    ],
+    [
+      'an objection to all of it',
+      { better: 'other' },
+      'A.conclusion.v1',
+      'GPT objects: Only\nin old houses.',
+    ],
+  ])('a quick one with %s, on one line', async (_, check, refuted, told) => {
+    const run = new QuestionRun({ staging: { author: ['passage'] } })
+    for (const slot of ['A', 'B'] as const) {
+      run.script.rewrite({ slot, phase: 'cross_check' }, (reply) => ({
+        ...reply,
+        better: 'own',
+        verdicts: (reply['verdicts'] as { targetClaimId: string }[]).map((verdict) =>
+          verdict.targetClaimId === refuted
+            ? {
+                ...verdict,
+                verdict: refuted.includes('conclusion') ? 'conditional' : 'incorrect',
+                reason: 'Only\nin old houses.',
+              }
+            : verdict,
+        ),
+        ...(slot === 'B' && check),
+      }))
+    }
+    await run.engine.run()
+    expect(textOf(run.view()).split('\n')).toContain(told.replace('\n', ' '))
+  })
+
+  test('a quick one without the reply that the other seat found wrong, which nobody read', async () => {
     const run = new QuestionRun()
     run.script.rewrite({ slot: 'A', phase: 'cross_check' }, (reply) => ({
       ...reply,
       verdicts: (reply['verdicts'] as { targetClaimId: string }[]).map((verdict) =>
-        verdict.targetClaimId.includes('conclusion')
-          ? { ...verdict, verdict: 'incorrect', reason: 'It forgets the tariff.' }
-          : verdict,
+        verdict.targetClaimId.includes('conclusion') ? { ...verdict, verdict: 'incorrect' } : verdict,
       ),
     }))
     await run.engine.run()
-    expect(textOf(run.view()).split('\n')).toEqual(
-      expect.arrayContaining([
-        expect.stringMatching(/^GPT concluded otherwise: Replace it/),
-        'Claude objects: It forgets the tariff.',
-      ]),
-    )
+    expect(textOf(run.view())).not.toContain('Replace it')
   })
 
   test('its points under the numbers that the user gave them', async () => {

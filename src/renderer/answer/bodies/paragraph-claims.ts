@@ -1,5 +1,5 @@
 /** The checked claims that stand behind the paragraphs of a deep answer, and whom a paragraph is credited to. */
-import type { DeepAnswer, SynthesisParagraph } from '../../../shared/question/answer/deep-synthesis'
+import type { SynthesisParagraph } from '../../../shared/question/answer/deep-synthesis'
 import type { CheckedClaim } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
@@ -45,11 +45,6 @@ export function attribution(
   const authors = new Set(markedClaims(version, paragraph).map((entry) => authorName(view, version, entry)))
   const parts = corrections.length > 0 ? corrections : [...authors]
   return parts.length > 0 ? parts.join(t('chat.joiner')) : null
-}
-
-/** The claims that the answer says it used, then those of its paragraphs, each once. */
-export function textClaimIds({ usedClaimIds, paragraphs = [] }: DeepAnswer): Set<string> {
-  return new Set([...usedClaimIds, ...paragraphs.flatMap(({ claimIds }) => claimIds)])
 }
 
 /** The source ids that a text cites in square brackets, in order. */

@@ -3,8 +3,9 @@ import type { ReactNode } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
-import { IN_TEXT } from '../../../shared/rules/edits'
+import { isBesideText, type Point } from '../../../shared/rules/points'
 import { summaryOf, textsOf } from '../../../shared/rules/summaries'
+import { quotable } from '../../../shared/rules/wishes'
 import { classNames } from '../../controls/class-names'
 import { Notice } from '../../controls/notice'
 import { isWarnMark } from '../../selectors/marks'
@@ -14,10 +15,15 @@ import { standText } from '../../texts/labels/checks'
 import { NoteLines } from '../bodies/note-lines'
 import { objection } from '../bodies/row-notes'
 import { synthesisLine } from '../model/claim-notes'
-import { disputedClaims } from '../model/doubts'
-import { objectionsTo, objectionToAll, quotable } from '../model/objections'
+import { objectionsTo, objectionToAll } from '../model/objections'
 import { seatKeyOf, templateSeatName } from '../model/seats'
-import { type ChosenVerdict, replacedConclusion, shownVerdict, type VerdictLead } from '../model/verdict'
+import {
+  type ChosenVerdict,
+  heldPoints,
+  replacedConclusion,
+  shownVerdict,
+  type VerdictLead,
+} from '../model/verdict'
 import { ConclusionText } from '../prose/conclusion-text'
 import { inline } from '../prose/inline'
 import { ChatDecision } from './decision'
@@ -129,7 +135,7 @@ function ByLine({ view, version, verdict }: VerdictProps) {
     return <p className="note">{synthesisLine(t, view, version, version.answer)}</p>
   const owner = templateSeatName(view, version, verdict.slot)
   const reviewer = templateSeatName(view, version, otherSlot(verdict.slot), 'check')
-  const { status, warn } = standOf(t, version, verdict)
+  const { status, warn } = standOf(t, view, version, verdict)
   return (
     <p className={classNames('note', warn && 'is-warn')}>
       {t('chat.tpl.verdictBy', { owner, reviewer, status })}
@@ -138,12 +144,18 @@ function ByLine({ view, version, verdict }: VerdictProps) {
 }
 
 /** What the other seat makes of the reply as it is read now. */
-function standOf(t: Translate, version: VersionState, verdict: ChosenVerdict) {
-  const { slot, mark, edits } = verdict
+function standOf(
+  t: Translate,
+  view: QuestionView,
+  version: VersionState,
+  { slot, mark, edits }: ChosenVerdict,
+) {
   if (isWarnMark(mark) && !isSettled(version, slot)) return { status: standText(t, mark), warn: true }
   // Whoever agrees to the conclusion may still find something else in the reply wrong.
-  if (edits.some(({ kind }) => !IN_TEXT.has(kind)) || disputedClaims(version, [verdict]).length > 0)
-    return { status: t('chat.tpl.agreesInPart'), warn: true }
+  const isHeld = (point: Point) =>
+    point.slot === slot &&
+    (point.kind === 'change' ? isBesideText(point) : point.kind === 'claim' && point.isOpen)
+  if (heldPoints(view, version).some(isHeld)) return { status: t('chat.tpl.agreesInPart'), warn: true }
   const agrees = mark === 'agreed' || isWarnMark(mark)
   return {
     status: agrees && edits.length > 0 ? t('chat.tpl.agreesWithChanges') : standText(t, mark),
@@ -159,8 +171,10 @@ function isSettled(version: VersionState, slot: SeatSlot): boolean {
 /** What the other seat holds against the shown conclusion. */
 function Objection({ view, version, slot }: SeatProps) {
   const { t } = useTranslation()
-  if (isSettled(version, slot)) return null
-  return <NoteLines lines={objectionToAll(t, view, version, slot)} />
+  const { mark, finding } = version.conclusionChecks?.[slot] ?? {}
+  if (!finding || mark === 'agreed' || isSettled(version, slot)) return null
+  const reviewer = templateSeatName(view, version, otherSlot(slot), 'check')
+  return <NoteLines lines={objectionToAll(t, reviewer, finding)} />
 }
 
 /**

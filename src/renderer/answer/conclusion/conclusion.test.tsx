@@ -58,10 +58,10 @@ it('shows both conclusions when neither was agreed to, the refuted one last, wit
   expect(texts('.note')).toEqual([
     'The two AIs answer differently. This is what each of them says:',
     `${nameOf('B')} wrote this; ${nameOf('A')} sees too little evidence for it`,
-    `${nameOf('A')}: No data.`,
+    'Claude: No data.',
     'Proposed correction: Wait.',
     `${nameOf('A')} wrote this; ${nameOf('B')} disagrees`,
-    `${nameOf('B')}: Too dear.`,
+    'GPT: Too dear.',
     'Proposed correction: Wait.',
   ])
 })

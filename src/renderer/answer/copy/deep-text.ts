@@ -9,8 +9,8 @@ import type { Translate } from '../../texts/i18n'
 import { reservationText } from '../../texts/labels/checks'
 import { attribution, markedClaims, writtenSourceIds } from '../bodies/paragraph-claims'
 import { objection } from '../bodies/row-notes'
-import { doubtedClaims } from '../model/doubts'
 import { templateSeatName } from '../model/seats'
+import { heldPoints } from '../model/verdict'
 import { blocks, bullet, citeSuffixes, indent, markSuffix, originLines } from './lines'
 import { structureText } from './structure-text'
 
@@ -20,11 +20,7 @@ export function deepText(
   version: VersionState,
   answer: DeepAnswer,
 ): string {
-  return blocks([
-    bodyText(t, view, version, answer),
-    disputedText(t, view, version, answer),
-    reviewText(t, answer),
-  ])
+  return blocks([bodyText(t, view, version, answer), disputedText(t, view, version), reviewText(t, answer)])
 }
 
 function bodyText(t: Translate, view: QuestionView, version: VersionState, answer: DeepAnswer): string {
@@ -53,8 +49,8 @@ function paragraphText(
   return `${lines.join('\n')}${markSuffix(t, view, version, claims)}`
 }
 
-function disputedText(t: Translate, view: QuestionView, version: VersionState, answer: DeepAnswer): string {
-  const disputed = doubtedClaims(version, answer)
+function disputedText(t: Translate, view: QuestionView, version: VersionState): string {
+  const disputed = heldPoints(view, version).flatMap((point) => (point.kind === 'claim' ? point.entry : []))
   if (disputed.length === 0) return ''
   const lines = disputed.flatMap((entry) => {
     const { claim, owner, mark, finding } = entry

@@ -20,12 +20,6 @@ export function claimExtras(claim: Pick<AnswerClaim, 'text' | 'scope' | 'uncerta
   )
 }
 
-/** The claims that a deep answer gives as the other seat corrected them. */
-export function correctedClaimIds({ structure, paragraphs = [] }: DeepAnswer): Set<string> {
-  const items = structure ? [...structure.insights, ...structure.proposals, ...structure.risks] : paragraphs
-  return new Set(items.flatMap(({ correctionOf = [] }) => correctionOf))
-}
-
 export function paragraphCorrections(
   t: Translate,
   view: QuestionView,

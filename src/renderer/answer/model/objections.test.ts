@@ -3,14 +3,17 @@ import { sampleView } from '../../../../test/support/questions/question-run'
 import type { ShownEdit } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import { i18n } from '../../texts/i18n'
-import { changesBelow } from './objections'
-import { type ChosenVerdict, verdictsOf } from './verdict'
+import { pointLines } from './objections'
+import { heldPoints } from './verdict'
 
 const view = await sampleView()
-const version = view.versions[0] as VersionState
-const [verdict] = verdictsOf(view, version) as [ChosenVerdict]
+const { answer, ...version } = view.versions[0] as VersionState
 
-const word = (right: 'passage' | 'text' | 'unsure', reason: string) => ({ right, reason, follows: null })
+const word = (right: 'passage' | 'text' | 'unsure', reason: string, follows: number | null = null) => ({
+  right,
+  reason,
+  follows,
+})
 
 it.each<[what: string, edits: readonly Partial<ShownEdit>[], ...told: string[]]>([
   ['is in it', [{ kind: 'corrected' }, { kind: 'added' }]],
@@ -55,6 +58,29 @@ it.each<[what: string, edits: readonly Partial<ShownEdit>[], ...told: string[]]>
     'GPT would write “off” for “out”; Claude disagrees',
   ],
   [
+    'only follows from a refused change, unless it stands beside its passage',
+    [
+      { passage: '30 €', text: '36 €', word: word('passage', 'It is 30.') },
+      {
+        passage: 'The sum is 120',
+        text: 'The sum is 126',
+        reason: 'It is 6 more.',
+        word: word('text', 'Yes.', 0),
+      },
+      { passage: 'half', text: '63', kind: 'open', reason: 'Half of 126.', word: word('passage', 'No.', 1) },
+    ],
+    'GPT would write “36 €” for “30 €”, and then “The sum is 126”: Oil loosens it. Claude disagrees: It is 30.',
+  ],
+  [
+    'follows from a change that follows from it',
+    [
+      { word: word('text', '', 1) },
+      { passage: 'out', text: 'off', reason: 'Safer.', word: word('passage', 'No.', 0) },
+    ],
+    'GPT would write “Turn” for “Pull”: Oil loosens it. Claude agrees.',
+    'GPT would write “off” for “out”: Safer. Claude disagrees: No.',
+  ],
+  [
     'brings an address, which is not repeated',
     [
       {
@@ -73,5 +99,7 @@ it.each<[what: string, edits: readonly Partial<ShownEdit>[], ...told: string[]]>
     reason: 'Oil loosens it.',
     ...edit,
   }))
-  expect(changesBelow(i18n.t, view, version, { ...verdict, edits: shown })).toEqual(told)
+  if (answer?.tier !== 'quick') throw new Error('No quick answer')
+  const changed = { ...version, answer: { ...answer, summaryEdits: shown } }
+  expect(pointLines(i18n.t, view, changed, heldPoints(view, changed))).toEqual(told)
 })

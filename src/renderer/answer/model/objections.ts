@@ -1,53 +1,37 @@
-/** What the other seat holds against a seat's reply: against all of it, and each change that is not in it. */
+/** What is held against the replies that are read, in words. */
 import { foldSpace } from '../../../shared/basics/fold-space'
-import type { AuthorsWord, ShownEdit } from '../../../shared/question/checks'
+import type { AuthorsWord, CheckFinding, ShownEdit } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
-import { cutDown } from '../../../shared/rules/corrections/cut-down'
-import { withoutCellEnds, withoutMarks } from '../../../shared/rules/corrections/marks'
-import { IN_TEXT } from '../../../shared/rules/edits'
-import { BARE_URL, ENTITY_LINK } from '../../selectors/sources/links'
+import { otherSlot } from '../../../shared/question/vocabulary'
+import { type ChangePoint, isBesideText, type Point } from '../../../shared/rules/points'
+import { quotable, wishesOf } from '../../../shared/rules/wishes'
 import type { Translate } from '../../texts/i18n'
-import { correctionNotes } from '../bodies/row-notes'
-import { seatProduct, templateSeatName } from './seats'
-import type { ChosenVerdict } from './verdict'
+import { correctionNotes, objection } from '../bodies/row-notes'
+import { withCites } from './put-right'
+import { seatProduct } from './seats'
+import { type ChosenVerdict, heldPoints } from './verdict'
 
 /** Below one of two replies, which stand as they were written. */
 export function objectionsTo(
   t: Translate,
   view: QuestionView,
   version: VersionState,
-  verdict: ChosenVerdict,
+  { slot }: ChosenVerdict,
 ): string[] {
+  const points = heldPoints(view, version).filter((point) => point.slot === slot)
   // The other reply says in full what the changes would say.
-  const reasons = changesBelow(t, view, version, verdict, (_, reviewer) => reviewer)
-  return reasons.length > 0 ? reasons : objectionToAll(t, view, version, verdict.slot)
+  return pointLines(t, view, version, points, (_, reviewer) => reviewer)
 }
 
-export function objectionToAll(
+/** Each point that the text of the reply doesn't tell itself. A reason that is said already is not said again. */
+export function pointLines(
   t: Translate,
   view: QuestionView,
   version: VersionState,
-  slot: SeatSlot,
+  points: readonly Point[],
+  headOf = (point: ChangePoint, reviewer: string) => wishText(t, point, reviewer),
 ): string[] {
-  const check = version.conclusionChecks?.[slot]
-  if (!check?.finding || check.mark === 'agreed') return []
-  const { checkableReason, proposedCorrection } = check.finding
-  const reviewer = templateSeatName(view, version, otherSlot(slot), 'check')
-  return [`${reviewer}${t('chat.colon')}${checkableReason}`, ...correctionNotes(t, proposedCorrection)]
-}
-
-/** Each change that the reply's author did not agree to, or that found no place, with the reasons of both. */
-export function changesBelow(
-  t: Translate,
-  view: QuestionView,
-  version: VersionState,
-  { slot, edits }: ChosenVerdict,
-  headOf = (edit: ShownEdit, reviewer: string) => wishText(t, edit, reviewer),
-): string[] {
-  const author = seatProduct(view, version, slot)
-  const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
   const said = new Set<string>()
   const isNew = (reason: string) => {
     const words = foldSpace(reason).toLowerCase()
@@ -55,19 +39,62 @@ export function changesBelow(
     said.add(words)
     return !known
   }
-  return edits
-    .filter(({ kind }) => !IN_TEXT.has(kind))
-    .flatMap((edit) => {
-      const head = headOf(edit, reviewer)
-      const reason = edit.reason.trim() || (head === reviewer ? quotable(edit.text) : '')
-      const told = isNew(reason) ? head + t('chat.colon') + reason : head
-      if (told === reviewer) return []
-      const reply = authorsReply(t, author, edit.word, isNew)
-      if (reply === '') return told
-      if (told === head) return told + t('chat.semicolon') + reply
-      const [stop = ''] = STOP.exec(told) ?? []
-      return `${told} ${reply}${STOP.test(reply) ? '' : stop}`
-    })
+  const linesOf = (point: Point): string | string[] => {
+    const reviewer = seatProduct(view, version, otherSlot(point.slot), 'check')
+    switch (point.kind) {
+      case 'premise':
+        return t('chat.reply.premise', { reviewer, reason: point.reason })
+      case 'whole':
+        return objectionToAll(t, reviewer, point.finding)
+      case 'claim':
+        return claimText(t, reviewer, point)
+      case 'change': {
+        const author = seatProduct(view, version, point.slot)
+        return changeText(t, { author, reviewer, head: headOf(point, reviewer) }, point.edit, isNew)
+      }
+    }
+  }
+  return points.filter(isBesideText).flatMap(linesOf)
+}
+
+export function objectionToAll(
+  t: Translate,
+  reviewer: string,
+  { checkableReason, proposedCorrection }: CheckFinding,
+): string[] {
+  return [`${reviewer}${t('chat.colon')}${checkableReason}`, ...correctionNotes(t, proposedCorrection)]
+}
+
+function claimText(
+  t: Translate,
+  reviewer: string,
+  { entry: { claim, finding, mark }, replacement }: Extract<Point, { kind: 'claim' }>,
+): string {
+  if (replacement) return t('chat.reply.putRight', { text: withCites(replacement), old: claim.text })
+  const quote = t('chat.detail.quote', { text: claim.text })
+  if (finding === null) return quote
+  const [reason = ''] = objection(t, reviewer, mark, {
+    reason: finding.checkableReason,
+    proposedCorrection: null,
+  })
+  return `${quote} ${reason}`
+}
+
+/** With the reasons of both. */
+function changeText(
+  t: Translate,
+  { author, reviewer, head }: Readonly<Record<'author' | 'reviewer' | 'head', string>>,
+  edit: ShownEdit,
+  isNew: (reason: string) => boolean,
+): string[] {
+  const reason = edit.reason.trim() || (head === reviewer ? quotable(edit.text) : '')
+  const told = isNew(reason) ? head + t('chat.colon') + reason : head
+  if (told === reviewer) return []
+  const reply = authorsReply(t, author, edit.word, isNew)
+  if (reply === '') return [told]
+  if (told === head) return [told + t('chat.semicolon') + reply]
+  const [stop = ''] = STOP.exec(told) ?? []
+  return [`${told} ${reply}${STOP.test(reply) ? '' : stop}`]
 }
 
 const STOP = /[.。]$/
@@ -91,22 +118,10 @@ const WORD_KEYS = Object.freeze({
   unsure: 'unsure',
 } as const satisfies Record<AuthorsWord['right'], string>)
 
-function wishText(t: Translate, { passage, text }: ShownEdit, reviewer: string): string {
-  const { start, end, fresh } = cutDown(passage, text)
-  if (text.trim() === '') return t('chat.reply.wouldDrop', { reviewer, passage: quotable(passage) })
-  const isAddition = start === end
-  if (isAddition || passage === '') return t('chat.reply.wouldAdd', { reviewer, text: quotable(fresh) })
-  return t('chat.reply.wouldWrite', { reviewer, text: quotable(text), passage: quotable(passage) })
-}
-
-const QUOTED_MAX = 160
-
-/** The first line, without marks. An address that did not enter the reply is not repeated: it may be a trap. */
-export function quotable(words: string): string {
-  const [line = ''] = words.trim().split('\n', 1)
-  const plain = withoutMarks(withoutCellEnds(line.replace(ENTITY_LINK, '$1')))
-  const isCut = plain.length > QUOTED_MAX
-  const shown = isCut ? plain.slice(0, QUOTED_MAX).replace(/\s+\S*$/, '') : plain.replace(/[.。]$/, '')
-  const quoted = isCut || line !== words.trim() ? `${shown}…` : shown
-  return quoted.replace(BARE_URL, '[…]')
+function wishText(t: Translate, point: ChangePoint, reviewer: string): string {
+  const [{ kind, ...words }, ...further] = wishesOf(point)
+  return [
+    t(`chat.reply.${kind}`, { reviewer, ...words }),
+    ...further.map(({ text }) => t('chat.reply.wouldFollow', { text })),
+  ].join('')
 }

@@ -5,17 +5,15 @@ import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { hasJudged } from '../../../shared/rules/check-verdicts'
 import { organisedAnswer } from '../../../shared/rules/deep-answer'
-import { DIFFERING } from '../../../shared/rules/edits'
 import { prelimOf } from '../../selectors/preliminary'
 import { stageOf } from '../../selectors/stages'
 import { isRunningVersion } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { dotted } from '../../texts/labels/dotted'
 import { wasReadLive } from '../draft/frame-store'
-import { disputedClaims } from './doubts'
 import { supportingSites } from './reply-pages'
 import { seatProduct } from './seats'
-import { isBeingDecided, verdictsOf } from './verdict'
+import { heldPoints, isBeingDecided, verdictsOf } from './verdict'
 
 type Makers = {
   readonly text: string
@@ -63,8 +61,7 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
   const check = version.crossChecks[otherSlot(slot)]
   if (check === undefined || !hasJudged(check))
     return { text: t('chat.reply.unchecked', { owner, reviewer }), warn: true }
-  const refused = edits.filter(({ kind }) => DIFFERING.has(kind))
-  const n = refused.length + disputedClaims(version, [verdict]).length
+  const n = heldPoints(view, version).filter(({ isOpen }) => isOpen).length
   if (n > 0) return { text: t('chat.reply.differs', { owner, reviewer, n }), warn: true }
   // What the author takes for granted about the user, the other seat cannot know either.
   const isPartly = version.checked?.some(({ owner: by, mark, claim }) => {

@@ -14,6 +14,7 @@ import { leadingReplies, leadingSlot } from '../../../shared/rules/conclusions'
 import { organisedAnswer } from '../../../shared/rules/deep-answer'
 import { type EditedReply, editedReply } from '../../../shared/rules/edits'
 import { unfinishedWriter } from '../../../shared/rules/first-writer'
+import { type Point, pointsHeld } from '../../../shared/rules/points'
 import { carriedOn, summaryOf, userNumbering, withUserNumbers } from '../../../shared/rules/summaries'
 import { isWarnMark } from '../../selectors/marks'
 import { prelimOf } from '../../selectors/preliminary'
@@ -80,6 +81,11 @@ export function isBeingDecided(view: QuestionView, version: VersionState): boole
   const edits = slot && version.crossChecks[otherSlot(slot)]?.edits
   return (edits ?? []).length > 0 && isRunningVersion(view, view.versions.indexOf(version))
 }
+
+/** Nothing is said of a change before its author has spoken. */
+export const heldPoints = oncePerVersion((view, version): readonly Point[] =>
+  isBeingDecided(view, version) ? [] : pointsHeld(version),
+)
 
 /** A copy from another device has lost the order in which the seats began to write. */
 function knowsReadFirst({ run }: QuestionView): boolean {

@@ -1,6 +1,6 @@
 /** The marks inside a line, one grammar for screen and copy: CommonMark's, without those that would spoil names and sums. */
 import MarkdownIt, { type StateCore, type StateInline } from 'markdown-it'
-import { ENTITY_LINK } from '../../selectors/sources/links'
+import { ENTITY_LINK } from '../../../shared/web-addresses'
 import { closeGaps } from './blocks'
 import { isFactor, isInPath, isWildcard } from './plain-signs'
 

@@ -131,9 +131,9 @@ it('speaks of no claims, and of nobody who ordered them, where an answer claims 
   )
 })
 
-it('names as open what the answer itself sets out as a disagreement', async () => {
+it('names as open what the answer itself sets out as a disagreement, once', async () => {
   const panel = panelOf(await sampleView({ tier: 'deep', staging: { disagreement: true } }))
-  expect(panel.status('disputes')?.textContent).toBe('2')
+  expect(panel.status('disputes')?.textContent).toBe('1')
   expect(panel.text('disputes')).toMatch(/^Can the existing pipes stay\?Claude\w+GPT/)
 })
 

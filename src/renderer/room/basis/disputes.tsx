@@ -2,22 +2,23 @@
 import type { CheckedClaim } from '../../../shared/question/checks'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { NoteLines } from '../../answer/bodies/note-lines'
-import { changesBelow, objectionsTo } from '../../answer/model/objections'
+import { objectionsTo, pointLines } from '../../answer/model/objections'
 import { seatProduct } from '../../answer/model/seats'
 import { verdictsOf } from '../../answer/model/verdict'
 import { inline } from '../../answer/prose/inline'
 import { Kv, type KvRow } from '../../controls/field-lists'
-import { openInReply } from '../../selectors/version'
 import { useTranslation } from '../../texts/i18n'
 import type { VersionProps } from './parts'
-import { claimsInDoubt, openPoints, statedDisagreements } from './sections'
+import { areRivals, countOpen, isUndecided, openPoints, statedDisagreements } from './sections'
 
 export function Disputes({ view, version }: VersionProps) {
   const { t } = useTranslation()
-  if (openPoints(version) === 0) {
-    const isChecked = version.checked !== null
+  const open = openPoints(view, version)
+  if (countOpen(view, version) === 0) {
     return (
-      <p className="is-muted">{t(isChecked ? 'chat.dispute.none' : 'chat.detail.pending.afterChecks')}</p>
+      <p className="is-muted">
+        {t(isUndecided(view, version) ? 'chat.detail.pending.afterChecks' : 'chat.dispute.none')}
+      </p>
     )
   }
   return (
@@ -33,33 +34,35 @@ export function Disputes({ view, version }: VersionProps) {
           />
         </div>
       ))}
-      <InReply view={view} version={version} />
-      {claimsInDoubt(version).map((entry) => (
-        <Dispute key={entry.claim.claimId} view={view} version={version} entry={entry} />
+      {areRivals(view, version) && <Rivals view={view} version={version} />}
+      {pointLines(
+        t,
+        view,
+        version,
+        open.filter(({ kind }) => kind !== 'claim'),
+      ).map((text) => (
+        <div key={text} className="panel-entry">
+          <p>{inline(text)}</p>
+        </div>
       ))}
+      {open.map(
+        (point) =>
+          point.kind === 'claim' && (
+            <Dispute key={point.entry.claim.claimId} view={view} version={version} entry={point.entry} />
+          ),
+      )}
     </>
   )
 }
 
-/** Two replies that say different things, or each change that the author of the one does not agree to. */
-function InReply({ view, version }: VersionProps) {
+function Rivals({ view, version }: VersionProps) {
   const { t } = useTranslation()
-  const { areRivals, refused } = openInReply(version)
-  const verdicts = verdictsOf(view, version)
-  if (areRivals) {
-    return (
-      <div className="panel-entry stack">
-        <p className="panel-entry__lead">{t('chat.dispute.rivals')}</p>
-        <NoteLines lines={verdicts.flatMap((verdict) => objectionsTo(t, view, version, verdict))} />
-      </div>
-    )
-  }
-  return verdicts.flatMap((verdict) =>
-    changesBelow(t, view, version, { ...verdict, edits: refused }).map((text) => (
-      <div key={text} className="panel-entry">
-        <p>{inline(text)}</p>
-      </div>
-    )),
+  const lines = verdictsOf(view, version).flatMap((verdict) => objectionsTo(t, view, version, verdict))
+  return (
+    <div className="panel-entry stack">
+      <p className="panel-entry__lead">{t('chat.dispute.rivals')}</p>
+      <NoteLines lines={lines} />
+    </div>
   )
 }
 

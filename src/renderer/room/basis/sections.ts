@@ -1,12 +1,12 @@
 /** The sections of the panel: which a question has, and what each head says while its section is closed. */
 import type { StructureDisagreement } from '../../../shared/question/answer/deep-structure'
-import type { CheckedClaim } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { openClaims } from '../../selectors/marks'
+import type { Point } from '../../../shared/rules/points'
+import { heldPoints, isBeingDecided, verdictsOf } from '../../answer/model/verdict'
 import { fetchTone } from '../../selectors/sources/source-tones'
 import { versionTimeMs, wasCutByRestart } from '../../selectors/timing'
-import { isRunningVersion, openInReply } from '../../selectors/version'
+import { isRunningVersion } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { dotted } from '../../texts/labels/dotted'
 import { seconds } from '../../texts/labels/figures'
@@ -26,22 +26,28 @@ function singleSections(view: QuestionView): SectionName[] {
   return view.versions.length > 1 ? ['sources', 'changes', 'usage'] : ['sources', 'usage']
 }
 
-/** The claims that the checks left in doubt and nothing has put right since: the disputed, then the unsupported. */
-export function claimsInDoubt(version: VersionState): CheckedClaim[] {
-  const { disputed, unsupported } = openClaims(version)
-  return [...disputed, ...unsupported]
-}
-
 /** The disagreements that the answer itself sets out. */
 export function statedDisagreements({ answer }: VersionState): readonly StructureDisagreement[] {
   return answer?.tier === 'deep' ? (answer.structure?.disagreements ?? []) : []
 }
 
-/** How many points the seats leave open: in the answer itself, in the reply that is read, and among the claims. */
-export function openPoints(version: VersionState): number {
-  const { areRivals, refused } = openInReply(version)
-  const inReply = areRivals ? 1 : refused.length
-  return statedDisagreements(version).length + inReply + claimsInDoubt(version).length
+/** What the seats leave open about the one reply that is read. Two replies that say different things are one matter. */
+export function openPoints(view: QuestionView, version: VersionState): readonly Point[] {
+  return areRivals(view, version) ? [] : heldPoints(view, version).filter(({ isOpen }) => isOpen)
+}
+
+export function areRivals(view: QuestionView, version: VersionState): boolean {
+  return version.checked !== null && verdictsOf(view, version).length > 1
+}
+
+export function countOpen(view: QuestionView, version: VersionState): number {
+  const rivals = areRivals(view, version) ? 1 : 0
+  return statedDisagreements(version).length + rivals + openPoints(view, version).length
+}
+
+/** Whether nobody can know yet what stays open. */
+export function isUndecided(view: QuestionView, version: VersionState): boolean {
+  return version.checked === null || isBeingDecided(view, version)
 }
 
 export function fetchCounts({ sources }: QuestionView): {
@@ -62,7 +68,7 @@ export function sectionStatus(
     case 'summary':
       return { text: durationText(t, view, version) }
     case 'disputes':
-      return disputesStatus(t, version)
+      return disputesStatus(t, view, version)
     case 'sources':
       return {
         text:
@@ -87,11 +93,12 @@ function durationText(t: Translate, view: QuestionView, version: VersionState): 
   return wasCutByRestart(view, version) ? t('chat.restart.consumptionUnknown') : ''
 }
 
-/** Empty before both checks are in: then nobody can know. */
-function disputesStatus(t: Translate, version: VersionState): SectionStatus {
-  const open = openPoints(version)
-  if (open === 0) return { text: version.checked === null ? '' : t('chat.panel.none') }
-  const unsupported = claimsInDoubt(version).filter(({ mark }) => mark === 'unsupported').length
+function disputesStatus(t: Translate, view: QuestionView, version: VersionState): SectionStatus {
+  const open = countOpen(view, version)
+  if (open === 0) return { text: isUndecided(view, version) ? '' : t('chat.panel.none') }
+  const unsupported = openPoints(view, version).filter(
+    (point) => point.kind === 'claim' && point.entry.mark === 'unsupported',
+  ).length
   const disputed = open - unsupported
   const text = dotted(t, [
     disputed > 0 && t('chat.panel.count', { n: disputed }),

@@ -10,17 +10,10 @@ import { replyLine } from '../../answer/model/reply-line'
 import { seatProduct, templateSeatName } from '../../answer/model/seats'
 import { judgedClaims, keyClaimRelation, wrongConclusions } from '../../selectors/findings'
 import { sourceItems } from '../../selectors/sources/source-items'
-import {
-  adoptedStatements,
-  checkOf,
-  isClaimless,
-  isRunningVersion,
-  openInReply,
-  phasesOf,
-} from '../../selectors/version'
+import { adoptedStatements, checkOf, isClaimless, isRunningVersion, phasesOf } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { claimWord } from '../../texts/labels/checks'
-import { fetchCounts } from './sections'
+import { countOpen, fetchCounts } from './sections'
 
 /**
  * What the checks did to the reply, in the words of the line below it; else whether the seats agree on the key claims.
@@ -32,7 +25,7 @@ export function verdictLine(
   version: VersionState,
 ): { readonly text: string; readonly warn: boolean } | null {
   const { answer } = version
-  if (answer?.tier === 'quick' && (answer.summaryEdits?.length || openInReply(version).areRivals)) {
+  if (answer?.tier === 'quick' && (answer.summaryEdits?.length || countOpen(view, version) > 0)) {
     const { makers: text, warn } = replyLine(t, view, version)
     return { text, warn }
   }

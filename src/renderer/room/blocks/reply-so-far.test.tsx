@@ -141,9 +141,9 @@ it('tells what a deep check holds against the conclusion, and calls it checked o
   run.script.hold({ phase: 'evidence' })
   await run.start()
   const reply = replyOf(run)
-  expect(reply(true)).toMatch(/GPT-6.1 Sol: Not in a listed house\.By Claude$/)
+  expect(reply(true)).toMatch(/GPT: Not in a listed house\.By Claude$/)
   await stop(run)
-  expect(reply(false)).toMatch(/GPT-6.1 Sol: Not in a listed house\.By Claude, checked by GPT/)
+  expect(reply(false)).toMatch(/GPT: Not in a listed house\.By Claude; GPT says otherwise on 1 point/)
 })
 
 const REPLACED = "By GPT, checked by Claude · chosen over Claude's draft"

@@ -2,7 +2,8 @@ import { expect, it } from 'vitest'
 import { bareView } from '../../../../test/support/questions/question-view'
 import type { SourceRecord } from '../../../shared/question/sources'
 import type { SourceView } from '../../../shared/question/view'
-import { BARE_URL, citesAsText, linkResolver, linksAsText, otherHost, splitCites, trimBareUrl } from './links'
+import { BARE_URL } from '../../../shared/web-addresses'
+import { citesAsText, linkResolver, linksAsText, otherHost, splitCites, trimBareUrl } from './links'
 import { isAddressOf, matches } from './source-addresses'
 
 function source(sourceId: string, requestUrl: string, more: Partial<SourceRecord> = {}): SourceView {

@@ -2,7 +2,7 @@
 import { sameSite } from '../../../shared/basics/same-site'
 import { SOURCE_ID_PATTERN, type SourceRecord } from '../../../shared/question/sources'
 import type { QuestionView } from '../../../shared/question/view'
-import { inLinkTarget, splitAddresses } from '../../../shared/web-addresses'
+import { ENTITY_LINK, splitAddresses } from '../../../shared/web-addresses'
 import { addressesOf, comparable, hostOf, httpUrl, sourcePageUrl } from './source-addresses'
 
 type CitePart = { readonly text: string } | { readonly cite: string }
@@ -12,15 +12,6 @@ export type LinkResolver = (target: string) => string | null
 
 /** Unlike an entity link, a cite may have leading zeros. */
 const CITE = /\[(S\d{1,4})\]/
-
-/** Captures the name and the target. Global, like `BARE_URL`: for `matchAll` and `replace`, not for `test`. */
-export const ENTITY_LINK = new RegExp(
-  String.raw`\[([^[\]\n]{1,200})\]\(\s*(S[1-9]\d{0,3}|https?:\/\/${inLinkTarget()}{1,2048})\s*\)`,
-  'g',
-)
-
-/** A bare address, maybe with the words behind it: `trimBareUrl` parts the two. */
-export const BARE_URL = /https?:\/\/[^\s<>"，。；、！？）】」]{1,2048}/g
 
 export function splitCites(text: string): CitePart[] {
   // Splitting at a pattern with one group alternates between the text and that group.

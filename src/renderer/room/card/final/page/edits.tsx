@@ -6,10 +6,11 @@ import { otherSlot } from '../../../../../shared/question/vocabulary'
 import { cutDown } from '../../../../../shared/rules/corrections/cut-down'
 import { hasHalfMark, withoutCellEnds } from '../../../../../shared/rules/corrections/marks'
 import { IN_TEXT } from '../../../../../shared/rules/edits'
+import { isBesideText } from '../../../../../shared/rules/points'
 import { NoteLines } from '../../../../answer/bodies/note-lines'
 import { authorsReply } from '../../../../answer/model/objections'
 import { seatProduct } from '../../../../answer/model/seats'
-import { replacedDraft, verdictsOf } from '../../../../answer/model/verdict'
+import { heldPoints, replacedDraft, verdictsOf } from '../../../../answer/model/verdict'
 import { inline } from '../../../../answer/prose/inline'
 import { inOrder } from '../../../../controls/in-order'
 import { type Translate, useTranslation } from '../../../../texts/i18n'
@@ -19,12 +20,18 @@ type Props = { readonly view: QuestionView; readonly version: VersionState }
 
 export function Edits({ view, version }: Props) {
   const { t } = useTranslation()
-  return verdictsOf(view, version).flatMap(({ slot, edits }) => {
+  const points = heldPoints(view, version)
+  return verdictsOf(view, version).flatMap(({ slot }) => {
     const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
-    const isMade = ({ kind }: ShownEdit) => IN_TEXT.has(kind)
+    const editsWhere = (isWish: boolean) =>
+      points.flatMap((point) =>
+        point.kind === 'change' && point.slot === slot && isBesideText(point) === isWish
+          ? [point.edit, ...point.consequences]
+          : [],
+      )
     const lists = [
-      { heading: t('chat.reply.edits', { reviewer }), edits: edits.filter(isMade) },
-      { heading: t('chat.reply.wishes', { reviewer }), edits: edits.filter((edit) => !isMade(edit)) },
+      { heading: t('chat.reply.edits', { reviewer }), edits: editsWhere(false) },
+      { heading: t('chat.reply.wishes', { reviewer }), edits: editsWhere(true) },
     ]
     return lists.map((list) => <EditList key={slot + list.heading} view={view} version={version} {...list} />)
   })

@@ -29,6 +29,8 @@ type Check = {
   readonly wrong?: readonly string[]
   readonly judgesNothing?: true
   readonly premiseIssue?: string
+  /** Where the answer as a whole would serve the user only on a condition. */
+  readonly condition?: string
 }
 
 /** Seat A answers with the lead, and each check says what it is given. */
@@ -43,13 +45,15 @@ async function quickView(
     summary: { lead, points: [] },
   }))
   for (const slot of ['A', 'B'] as const) {
-    const { wrong = [], judgesNothing, ...check } = checks[slot] ?? {}
+    const { wrong = [], condition, judgesNothing, ...check } = checks[slot] ?? {}
     run.script.rewrite({ slot, phase: 'cross_check' }, (reply) => ({
       ...reply,
       verdicts: (reply['verdicts'] as { targetClaimId: string }[]).map((verdict) =>
         wrong.includes(verdict.targetClaimId)
           ? { ...verdict, verdict: 'incorrect', reason: 'Measured.' }
-          : { ...verdict, ...(judgesNothing && { verdict: 'not_checked' }) },
+          : condition && verdict.targetClaimId.includes('conclusion')
+            ? { ...verdict, verdict: 'conditional', reason: condition }
+            : { ...verdict, ...(judgesNothing && { verdict: 'not_checked' }) },
       ),
       ...check,
     }))
@@ -124,6 +128,13 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string, RunSe
     'Take the 330 m route. It opens in May.',
     'By Claude; GPT says otherwise on 1 point ›',
     '“Cooler radiators raise efficiency by about a quarter.” GPT says this is wrong: Measured.',
+  ],
+  [
+    'an objection to all of it that proposes no change',
+    { B: { condition: 'Only for somebody who takes no statins.' } },
+    'Take the 330 m route. It opens in May.',
+    'By Claude; GPT says otherwise on 1 point ›',
+    'GPT: Only for somebody who takes no statins.',
   ],
   [
     'a wrong premise that the reply says nothing of',

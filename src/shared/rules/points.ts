@@ -1,0 +1,117 @@
+/**
+ * What the checks hold against the reply or the replies that are read, one point for each matter. Whoever tells of it, in
+ * the window, in a copy or to the seats, takes it from here, so that all of them name the same.
+ */
+import type { AnswerClaim } from '../question/answer/first-answer'
+import type { CheckedClaim, CheckFinding, ShownEdit } from '../question/checks'
+import type { VersionState } from '../question/version-state'
+import { otherSlot, type SeatSlot } from '../question/vocabulary'
+import { isContested, type SettledTargets } from './check-verdicts'
+import { leadingReplies, type SeatReply } from './conclusions'
+import { correctedClaimIds, organisedAnswer, textClaimIds } from './deep-answer'
+import { DIFFERING, IN_TEXT } from './edits'
+import { settledTargets } from './settled'
+
+/**
+ * - `premise`: the question takes something for granted that is wrong. No seat says otherwise of the reply itself.
+ * - `whole`: an objection to the reply as a whole, where the check would change no words of it.
+ * - `change`: other words for a passage. `consequences` only follow from it and are refused because it is, whatever the
+ *   author said of them alone.
+ * - `claim`: what no change puts right. A page may have done so since: then its `replacement` says what is right.
+ */
+type Held =
+  | { readonly kind: 'premise'; readonly reason: string }
+  | { readonly kind: 'whole'; readonly finding: CheckFinding }
+  | { readonly kind: 'change'; readonly edit: ShownEdit; readonly consequences: readonly ShownEdit[] }
+  | { readonly kind: 'claim'; readonly entry: CheckedClaim; readonly replacement: AnswerClaim | null }
+
+export type Point = Held & {
+  /** The seat against whose words it is held. */
+  readonly slot: SeatSlot
+  /** The seats still say different things about it. */
+  readonly isOpen: boolean
+}
+
+export type ChangePoint = Extract<Point, { kind: 'change' }>
+
+/** None before both checks are in. Those on the same reply stand together, in the order in which they are read. */
+export function pointsHeld(version: VersionState): readonly Point[] {
+  if (version.checked === null) return []
+  const settled = settledTargets(version)
+  const organised = organisedAnswer(version.answer)
+  if (organised) {
+    const read = textClaimIds(organised)
+    const stated = organised.structure?.disagreements.flatMap(({ claimIds }) => claimIds) ?? []
+    const told = new Set([...correctedClaimIds(organised), ...stated])
+    return claimPoints(version, settled, ({ claimId }) => read.has(claimId) && !told.has(claimId))
+  }
+  return leadingReplies(version).flatMap((reply) => {
+    const { slot, edits } = reply
+    const changed = new Set(edits.flatMap(({ claimIds = [] }) => claimIds))
+    return [
+      ...(edits.length > 0 ? changePoints(reply) : pointsOnWhole(version, slot, settled)),
+      ...claimPoints(version, settled, ({ claimId }, owner) => owner === slot && !changed.has(claimId)),
+    ]
+  })
+}
+
+/** Whether the reply's own text doesn't say it already. */
+export function isBesideText(point: Point): boolean {
+  return point.kind !== 'change' || !IN_TEXT.has(point.edit.kind)
+}
+
+function pointsOnWhole(version: VersionState, slot: SeatSlot, settled: SettledTargets): Point[] {
+  const reason = version.crossChecks[otherSlot(slot)]?.premiseIssue
+  const { mark, finding } = version.conclusionChecks?.[slot] ?? {}
+  const isHeld = finding && mark !== 'agreed' && !settled.has(finding.targetClaimId)
+  return [
+    ...(reason ? [{ kind: 'premise', slot, isOpen: false, reason } as const] : []),
+    ...(isHeld ? [{ kind: 'whole', slot, isOpen: true, finding } as const] : []),
+  ]
+}
+
+function changePoints({ slot, edits }: SeatReply): Point[] {
+  const grounds = new Map(edits.map((edit) => [edit, groundOf(edit, edits)]))
+  return edits
+    .filter((edit) => grounds.get(edit) === edit)
+    .map((edit) => ({
+      kind: 'change',
+      slot,
+      isOpen: DIFFERING.has(edit.kind),
+      edit,
+      consequences: edits
+        .filter((other) => other !== edit && grounds.get(other) === edit)
+        .map(({ word: _, ...consequence }) => consequence),
+    }))
+}
+
+/** The refused change that a refused one goes back to, else itself. */
+function groundOf(edit: ShownEdit, edits: readonly ShownEdit[]): ShownEdit {
+  const passed = new Set<ShownEdit>()
+  let ground = edit
+  while (DIFFERING.has(ground.kind)) {
+    // Where each follows from the other, each stands for itself.
+    if (passed.has(ground)) return edit
+    passed.add(ground)
+    const next = edits[ground.word?.follows ?? -1]
+    if (next === undefined || !DIFFERING.has(next.kind)) break
+    ground = next
+  }
+  return ground
+}
+
+function claimPoints(
+  version: VersionState,
+  settled: SettledTargets,
+  isRead: (claim: AnswerClaim, owner: SeatSlot) => boolean,
+): Point[] {
+  const checked = version.checked ?? []
+  return checked.flatMap((entry) => {
+    const { claim, owner: slot, mark, replacedBy } = entry
+    if (!isContested(mark) || settled.has(claim.claimId) || !isRead(claim, slot)) return []
+    // A deep answer says itself what the pages put right.
+    if (replacedBy !== undefined && version.answer?.tier === 'deep') return []
+    const replacement = checked.find((other) => other.claim.claimId === replacedBy)?.claim ?? null
+    return { kind: 'claim', slot, isOpen: replacedBy === undefined, entry, replacement }
+  })
+}
