@@ -5,6 +5,7 @@ import type { SeatCallMarks } from '../../chat/engine/call-marks'
 import type { SearchLedger } from '../../chat/engine/search-ledger'
 import { promptTokensAtMost } from '../../pricing/usage-bound'
 import type { After } from '../../tasks/after'
+import { pictureUploadMs } from '../pictures/upload-time'
 import type { MarkedPart } from '../prompt/cache-mark'
 import type { SeatPrompt } from '../prompt/render-request'
 import { requestBody } from '../prompt/request-body'
@@ -20,7 +21,7 @@ import { classifyRefusal } from './classify-refusal'
 import { boundedRefusalText } from './refusal-text'
 
 export const DEFAULT_TIMEOUTS = Object.freeze({
-  /** From the start of an attempt to the first piece of the reply. */
+  /** From the start of an attempt to the first piece of the reply, without the time for sending pictures. */
   firstByteMs: 120_000,
   /** The longest silence between two pieces before the first text: a model may think for minutes. */
   thinkingMs: 300_000,
@@ -108,7 +109,7 @@ export async function runAttempt(
   /** Whether the vendor may not have noticed that nobody listens any more. */
   const mayGoOn = (error: unknown) => watch.expired !== null || isNetworkChanged(error)
   try {
-    watch.allowSilence('first_byte', timeouts.firstByteMs)
+    watch.allowSilence('first_byte', timeouts.firstByteMs + pictureUploadMs(setup.pictures))
     const response = await setup.transport(
       { provider: setup.provider, path: endpoint.path, body },
       { signal: watch.signal },
