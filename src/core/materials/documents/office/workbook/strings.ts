@@ -1,14 +1,16 @@
 /** The strings of a workbook, which its cells name by their place in one long list. */
 import { raisedDigits } from '../../../../../shared/basics/raised-digits'
 import type { Steps } from '../../../../tasks/steps'
-import { ElementScan, textRuns, withoutElements } from '../../../containers/xml-elements'
+import { find } from '../../../containers/long-text'
+import { ANY_PREFIX, ElementScan, textRuns, withoutElements } from '../../../containers/xml-elements'
 import { decodeXml } from '../../../containers/xml-text'
 import { ExtractionError } from '../../../read-errors'
 import { MAX_CELL_CHARS } from '../../sheets-text'
 
 /** Nearly all strings are written like this, which spares them a scan. */
 const USUAL_TEXT = /^<t(?: xml:space="preserve")?>([^<]*)<\/t>$/
-const RAISED = /vertAlign\s[^<>]*superscript/
+/** A search that began at the bare word would go on to the end of the text each time that it stands there. */
+const RAISED = new RegExp(`<${ANY_PREFIX}vertAlign\\s[^<>]{0,512}superscript`)
 
 /** Gives a list piece by piece, until `take` answers that it has enough; false when the list is too long. */
 type ReadList = (take: (xml: string) => Steps<boolean>) => Promise<boolean>
@@ -39,13 +41,13 @@ export function* stringText(xml: string): Steps<string> {
   const usual = USUAL_TEXT.exec(xml)?.[1]
   if (usual !== undefined) return unescaped(yield* decodeXml(usual))
   const shown = yield* withoutElements(xml, 'rPh')
-  if (!RAISED.test(shown)) return unescaped(yield* textRuns(shown))
+  if (!(yield* find(shown, RAISED))) return unescaped(yield* textRuns(shown))
   const pieces: string[] = []
   const runs = new ElementScan(shown, 'r', { withInner: true })
   for (let run = yield* runs.next(); run; run = yield* runs.next()) {
     const inner = run.inner ?? ''
     const text = unescaped(yield* textRuns(inner))
-    pieces.push(RAISED.test(inner) ? raisedDigits(text) : text)
+    pieces.push((yield* find(inner, RAISED)) ? raisedDigits(text) : text)
   }
   return pieces.join('')
 }
