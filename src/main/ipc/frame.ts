@@ -6,11 +6,18 @@ import { fileURLToPath } from 'node:url'
 import { AttachmentValidationError, WorkspacePathError } from '../../core/materials/attachment-errors'
 import { writeLogFallback } from '../../core/processes/log-fallback'
 import { parseUrl } from '../../shared/basics/parse-url'
+import type { IpcInvokeChannel } from '../../shared/ipc/channels'
 import { IPC_SLOW_MS, noteIpcResult, noteIpcSync, perfClock } from '../observe/perf/perf-probe'
 
 type FailureLog = { error(fields: object, message: string): void }
 
-/** One completion for each request that is running; a completion never rejects. */
+/** They may take long, and nothing is lost with them: a quit does not wait for their answers. */
+const UNWAITED: ReadonlySet<string> = new Set([
+  'attachments.pick',
+  'chat.answerImages',
+] satisfies IpcInvokeChannel[])
+
+/** One completion for each running request that a quit waits for; a completion never rejects. */
 const inFlight = new Set<Promise<void>>()
 
 /** Runs one request. The answer, or the failure, is the action's own. */
@@ -23,7 +30,7 @@ export async function runIpcHandler<Answer>(
   const completion = new Promise<void>((resolve) => {
     complete = resolve
   })
-  inFlight.add(completion)
+  if (!UNWAITED.has(ipcChannel)) inFlight.add(completion)
   try {
     const startedAt = perfClock()
     const pending = action()
@@ -43,7 +50,7 @@ export async function runIpcHandler<Answer>(
   }
 }
 
-/** Resolves when no request is running, those included that begin while it waits. */
+/** Resolves when no request is running that a quit waits for, those included that begin meanwhile. */
 export async function drainIpcHandlers(): Promise<void> {
   while (inFlight.size > 0) await Promise.all(inFlight)
 }
