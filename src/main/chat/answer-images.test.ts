@@ -11,7 +11,7 @@ import {
 import type { SourceRecord } from '../../shared/question/sources'
 import type { VersionState } from '../../shared/question/version-state'
 import { createAnswerImages } from './answer-images'
-import { createImageFetcher } from './image-fetcher'
+import { createImageFetcher, type ImageFetcher } from './image-fetcher'
 import { sniffWebImage } from './sniff-web-image'
 import { standInWebOrigin } from './web-access'
 
@@ -37,6 +37,7 @@ function reader(
   records: SourceRecord[],
   cited: string[],
   { tier = 'deep', web = 'on', allowed = true } = {},
+  outside: Partial<Parameters<typeof createAnswerImages>[0]> = {},
 ) {
   const answer = {
     tier,
@@ -47,7 +48,12 @@ function reader(
   const version = { snapshot: { questionVersion: 1, web }, answer } as unknown as VersionState
   const view = bareView({ versions: [version], sources: records.map((record) => ({ record, layers: null })) })
   const fetchImage = createImageFetcher(sites.deps)
-  const read = createAnswerImages({ view: async () => view, webAllowed: () => allowed, fetchImage })
+  const read = createAnswerImages({
+    view: async () => view,
+    webAllowed: () => allowed,
+    fetchImage,
+    ...outside,
+  })
   return async () => (await read('q1', 1)).images
 }
 
@@ -112,6 +118,19 @@ test('a picture that failed is tried again, one that was shown is not; its type 
   }
   expect([await read(), await read(), await read()]).toMatchObject([[], [image], [image]])
   expect(sites.requests.filter((address) => address.endsWith('.png'))).toHaveLength(2)
+})
+
+test('a page whose site falls silent is waited for 8 s in all, and what it gave before is shown', async () => {
+  let now = 0
+  const fetched = createImageFetcher(sites.deps)
+  const fetchImage: ImageFetcher = async (address, limits) => {
+    const answers = address.endsWith('a.png')
+    now += answers ? 3_000 : limits.timeoutMs
+    return answers ? await fetched(address, limits) : { ok: false, failure: 'timeout', detail: '' }
+  }
+  const records = [page('S1', { a: [601, 300], b: [602, 300], c: [603, 300] })]
+  expect(await shown(records, ['S1'], {}, { fetchImage, now: () => now })).toEqual(['S1 601'])
+  expect(now).toBe(8_000)
 })
 
 const undeclared =

@@ -26,31 +26,40 @@ export type AnswerImageSources = {
 /** Reads the pictures of one answer version; a picture that cannot be fetched is left out. */
 export type AnswerImagesReader = (questionId: string, questionVersion: number) => Promise<AnswerImages>
 
-type AnswerImagesDeps = AnswerImageSources & { readonly fetchImage: ImageFetcher }
+type AnswerImagesDeps = AnswerImageSources & {
+  readonly fetchImage: ImageFetcher
+  readonly now?: () => number
+}
 
 const ANSWER_IMAGE_LIMITS = Object.freeze({ quick: 3, single: 3, deep: 6 })
 const ASKED_PAGES = Object.freeze({ quick: 12, single: 12, deep: 24 })
-const FETCH_LIMITS: ImageLimits = Object.freeze({ maxBytes: 5_000_000, timeoutMs: 8000, maxRedirects: 5 })
+const FETCH_LIMITS: Omit<ImageLimits, 'timeoutMs'> = Object.freeze({ maxBytes: 5_000_000, maxRedirects: 5 })
+/** For all the pictures of one page. The strip waits for every page that is asked. */
+const PAGE_MS = 8000
 /** All the pictures of the pages that are asked for one answer: a page offers up to three. */
 const CACHE_ENTRIES = 72
 const FETCH_CONCURRENCY = 4
 
 /** A picture that cannot be had is left out, and tried again at the next request. */
-export function createAnswerImages({ view, webAllowed, fetchImage }: AnswerImagesDeps): AnswerImagesReader {
+export function createAnswerImages(deps: AnswerImagesDeps): AnswerImagesReader {
+  const { view, webAllowed, fetchImage, now = Date.now } = deps
   const cache = new RecentResults<PagePicture | null>(CACHE_ENTRIES, (picture) => picture !== null)
 
   // Hashed as it arrives: all the pictures of a strip at once would hold the event loop.
-  const pictureAt = async (address: string): Promise<PagePicture | null> => {
-    const image = await fetchImage(address, FETCH_LIMITS)
+  const pictureAt = async (address: string, timeoutMs: number): Promise<PagePicture | null> => {
+    const image = await fetchImage(address, { ...FETCH_LIMITS, timeoutMs })
     return image.ok ? { address, image, hash: sha256Hex(image.buffer) } : null
   }
 
   const offerOf = async (page: SourceRecord): Promise<PageOffer> => {
     const pictures: PagePicture[] = []
+    const deadline = now() + PAGE_MS
     for (const address of page.imageUrls ?? []) {
+      const timeoutMs = deadline - now()
+      if (timeoutMs <= 0) break
       if (logoLikeAddress(address)) continue
       // A picture is an ornament; not even a fault in fetching one may cost the others.
-      const picture = await cache.get(address, () => pictureAt(address)).catch(() => null)
+      const picture = await cache.get(address, () => pictureAt(address, timeoutMs)).catch(() => null)
       if (picture !== null) pictures.push(picture)
     }
     return { page, pictures: worthShowing(pictures) }
