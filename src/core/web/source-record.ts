@@ -1,24 +1,6 @@
 /** The web source service as questions use it: its operations, its limits, and where it keeps a question's pages. */
 import { DEFAULT_PAGE_ALLOWANCE } from '../../shared/question/budget'
-import type {
-  QuoteKind,
-  QuoteMatch,
-  SourceFetchStatus,
-  SourceRecord,
-  SupportJudgement,
-} from '../../shared/question/sources'
-
-/** The page was not read for want of a network only, so its address may be asked for again at any time. */
-export const RETRY_WHEN_POSSIBLE: readonly SourceFetchStatus[] = Object.freeze([
-  'network_disabled',
-  'offline',
-])
-
-/** The page was not read for a reason that passes, with the next message at the latest. */
-export const NOT_READ_YET: readonly SourceFetchStatus[] = Object.freeze([
-  ...RETRY_WHEN_POSSIBLE,
-  'source_limit',
-])
+import type { QuoteKind, QuoteMatch, SourceRecord, SupportJudgement } from '../../shared/question/sources'
 
 export const SOURCE_LIMITS = Object.freeze({
   timeoutMs: 10_000,

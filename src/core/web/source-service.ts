@@ -5,6 +5,7 @@
 import {
   type QuoteKind,
   type QuoteMatch,
+  RETRY_WHEN_POSSIBLE,
   SOURCE_ID_PATTERN,
   type SourceRecord,
   type SupportJudgement,
@@ -18,7 +19,6 @@ import { FoldedPages } from './quotes/folded-pages'
 import { SourceRegister } from './register/source-register'
 import {
   QUESTION_FETCH_LIMIT_BOUNDS,
-  RETRY_WHEN_POSSIBLE,
   SOURCE_LIMITS,
   type SourceLimits,
   type SourcePort,

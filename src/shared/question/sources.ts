@@ -32,6 +32,18 @@ export const SITE_REFUSAL_STATUSES = [
   'login_required',
 ] as const satisfies readonly SourceFetchStatus[]
 
+/** The page was not read for want of a network only, so its address may be asked for again at any time. */
+export const RETRY_WHEN_POSSIBLE: readonly SourceFetchStatus[] = Object.freeze([
+  'network_disabled',
+  'offline',
+])
+
+/** The page was not read for a reason that passes, with the next message at the latest. */
+export const NOT_READ_YET: readonly SourceFetchStatus[] = Object.freeze([
+  ...RETRY_WHEN_POSSIBLE,
+  'source_limit',
+])
+
 /** How a quote was located in a page; only "verbatim" counts as found. */
 export const QUOTE_MATCH_STATUSES = [
   'verbatim',

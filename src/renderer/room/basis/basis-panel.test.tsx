@@ -2,6 +2,7 @@
 import { fireEvent, render, screen } from '@testing-library/react'
 import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { QuestionRun, sampleView } from '../../../../test/support/questions/question-run'
+import { sourceRecord } from '../../../../test/support/questions/stand-in-sources'
 import { storyIn } from '../../../../test/support/scripted/story'
 import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
 import type { MaterialView } from '../../../shared/question/materials'
@@ -178,6 +179,20 @@ describe('the sources', () => {
     const view = await sampleView({ staging: { pages: true } })
     const sources = view.sources.map((source) => ({ ...source, record: { ...source.record, ...change } }))
     expect(panelOf({ ...view, sources }).layers(0)[0]).toEqual([dot, expect.stringMatching(text)])
+  })
+
+  it('list a page once that had no room with one message and was read with the next', async () => {
+    const view = await sampleView({ staging: { pages: true } })
+    const noRoom = (sourceId: string, requestUrl: string) => ({
+      record: sourceRecord({ sourceId, requestUrl, status: 'source_limit' }),
+      layers: null,
+    })
+    const panel = panelOf({ ...view, sources: [noRoom('S8', trial.url), ...view.sources] })
+    const read = `retrieved ${view.sources.length}`
+    expect(panel.find('.source')).toHaveLength(view.sources.length)
+    expect(panel.status('sources')).toMatchObject({ textContent: `${read} · not retrieved 0`, className: '' })
+    panel.show({ ...view, sources: [noRoom('S8', 'https://unread.example/'), ...view.sources] })
+    expect(panel.status('sources')?.textContent).toBe(`${read} · not retrieved 1`)
   })
 
   it('say that the web was off rather than that there are none', async () => {

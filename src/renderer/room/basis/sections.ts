@@ -4,6 +4,7 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import type { Point } from '../../../shared/rules/points'
 import { heldPoints, isBeingDecided, verdictsOf } from '../../answer/model/verdict'
+import { listedSources } from '../../selectors/sources/source-items'
 import { fetchTone } from '../../selectors/sources/source-tones'
 import { versionTimeMs, wasCutByRestart } from '../../selectors/timing'
 import { isRunningVersion } from '../../selectors/version'
@@ -50,10 +51,8 @@ export function isUndecided(view: QuestionView, version: VersionState): boolean 
   return version.checked === null || isBeingDecided(view, version)
 }
 
-export function fetchCounts({ sources }: QuestionView): {
-  readonly fetched: number
-  readonly failed: number
-} {
+export function fetchCounts(view: QuestionView): { readonly fetched: number; readonly failed: number } {
+  const sources = listedSources(view)
   const fetched = sources.filter(({ record }) => record.status === 'fetched').length
   return { fetched, failed: sources.length - fetched }
 }
@@ -75,7 +74,7 @@ export function sectionStatus(
           version.snapshot.web === 'on'
             ? t('chat.panel.sourceCount', fetchCounts(view))
             : t('chat.panel.webOff'),
-        flagged: view.sources.some(({ record }) => fetchTone(record.status) === 'warn'),
+        flagged: listedSources(view).some(({ record }) => fetchTone(record.status) === 'warn'),
       }
     case 'changes':
       return { text: t('chat.panel.changeCount', { n: view.versions.length - 1 }) }

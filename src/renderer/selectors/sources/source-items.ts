@@ -1,10 +1,11 @@
 /** The question's web sources as one version shows them: who named each page, and what was made of it. */
-import type {
-  QuoteMatchStatus,
-  SourceLayer,
-  SourceRecord,
-  SourceSupport,
-  SupportVerdict,
+import {
+  NOT_READ_YET,
+  type QuoteMatchStatus,
+  type SourceLayer,
+  type SourceRecord,
+  type SourceSupport,
+  type SupportVerdict,
 } from '../../../shared/question/sources'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView, SourceView } from '../../../shared/question/view'
@@ -50,14 +51,25 @@ export function answerSourceIds({ answer }: VersionState): Set<string> {
   return new Set(answer === null ? [] : [...answer.citedSourceIds, ...idsInBody(answer)].filter(isSourceId))
 }
 
-/** Every source of the question, also those that this version neither cites nor judges. */
+/** The sources without those that had to wait, and were read since: that page has another record. */
+export function listedSources({ sources }: Pick<QuestionView, 'sources'>): readonly SourceView[] {
+  const hadToWait = ({ record }: SourceView) => NOT_READ_YET.includes(record.status)
+  if (!sources.some(hadToWait)) return sources
+  const read = new Set(
+    sources.flatMap(({ record }) => (record.status === 'fetched' ? normalAddressesOf(record) : [])),
+  )
+  const isRead = ({ record }: SourceView) => normalAddressesOf(record).some((page) => read.has(page))
+  return sources.filter((source) => !(hadToWait(source) && isRead(source)))
+}
+
+/** Every listed source of the question, also those that this version neither cites nor judges. */
 export function sourceItems(view: QuestionView, version: VersionState): SourceItem[] {
   const cited = answerSourceIds(version)
   const visibleClaims = visibleClaimIds(version)
   const written = userAddressesOf(view, version).read
   const proposed = { A: proposedAddresses(version, 'A'), B: proposedAddresses(version, 'B') }
 
-  return view.sources.map((source) => {
+  return listedSources(view).map((source) => {
     const { record } = source
     const { sourceId } = record
     const ownLayer = ownLayerOf(version, sourceId)

@@ -5,19 +5,20 @@
 import { TaskSlots } from '../../../../shared/basics/task-slots'
 import type { AnswerClaim } from '../../../../shared/question/answer/first-answer'
 import { DEFAULT_PAGE_ALLOWANCE } from '../../../../shared/question/budget'
-import type {
-  QuoteCheck,
-  QuoteMatch,
-  SourceFetchStatus,
-  SourceRecord,
-  SourceSupport,
-  SupportVerdict,
+import {
+  NOT_READ_YET,
+  type QuoteCheck,
+  type QuoteMatch,
+  type SourceFetchStatus,
+  type SourceRecord,
+  type SourceSupport,
+  type SupportVerdict,
 } from '../../../../shared/question/sources'
 import type { StatementDecision, StatementQuote } from '../../../../shared/question/statements'
 import type { SeatSlot, WebAccess } from '../../../../shared/question/vocabulary'
 import { pageAddressOf } from '../../../../shared/rules/chat-answer-media'
 import { extractUrls, normalizeUrl } from '../../../../shared/web-addresses'
-import { NOT_READ_YET, type SourcePort, type SourceQuestionRef } from '../../../web/source-record'
+import type { SourcePort, SourceQuestionRef } from '../../../web/source-record'
 import { AskedAddresses, type Reservation } from './asked-addresses'
 import { clipTitle, newSourceFenceNonce, SOURCE_TEXT_SHARE_MAX, sourceTextShare } from './source-fence'
 
