@@ -227,6 +227,18 @@ describe('a failed seat', () => {
     )
   })
 
+  test('is the only one blamed, and can be switched, once the key of the other was put right', async () => {
+    main.answer('credentials.status', () => ALL_KEYS)
+    const run = await failedAt({})
+    run.script.reset()
+    run.script.fail({ slot: 'B' })
+    await run.engine.continueCheck()
+    const { text } = await show(run.view())
+    expect(text()).toContain("One AI's call did not finish.")
+    expect(text()).not.toContain('Claude Sonnet 5.5 could not answer')
+    expect(actions()).toEqual(['Switch to Kimi · K3 · API & continue', 'Retry'])
+  })
+
   test("keeps the other seat's analysis", async () => {
     const { text } = await show((await failedAt({ slot: 'A' }, { tier: 'deep' })).view())
     fireEvent.click(screen.getByText('Full first answer ›'))

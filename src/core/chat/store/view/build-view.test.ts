@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { bareView } from '../../../../../test/support/questions/question-view'
 import { sourceRecord } from '../../../../../test/support/questions/stand-in-sources'
+import { crossCheck, firstAnswer } from '../../../../../test/support/questions/view-parts'
 import type { Diagnostic } from '../../../../shared/question/diagnostic'
 import type { SourceLayer } from '../../../../shared/question/sources'
 import type { PhaseRow, TimingWindow } from '../../../../shared/question/timing'
@@ -120,6 +121,30 @@ describe('failureOf', () => {
       'no seat that was replaced since',
       { diagnostics: [failed('B')], seatDiagnosticStarts: { B: 1 } },
       { reason: 'internal', slots: [], detail: 'no_seat_diagnostic' },
+    ],
+    [
+      'no seat that has answered since',
+      { diagnostics: [failed('A'), failed('B'), failed('A')], initial: { A: firstAnswer('A') } },
+      { reason: 'seat_failed', slots: ['B'], detail: 'down' },
+    ],
+    [
+      'no seat that has checked since',
+      {
+        diagnostics: [failed('A'), failed('B')],
+        initial: { A: firstAnswer('A'), B: firstAnswer('B') },
+        crossChecks: { B: crossCheck('B') },
+      },
+      { reason: 'seat_failed', slots: ['A'], detail: 'down' },
+    ],
+    [
+      'both seats, where neither could organise what they had checked',
+      {
+        diagnostics: [failed('A'), failed('B')],
+        initial: { A: firstAnswer('A'), B: firstAnswer('B') },
+        crossChecks: { A: crossCheck('A'), B: crossCheck('B') },
+        checked: [],
+      },
+      { reason: 'both_failed', slots: ['B', 'A'], detail: 'down' },
     ],
   ])('names %s', (_, more, failure) => {
     expect(failureOf(version(more), 'failed')).toEqual(failure)

@@ -2,7 +2,7 @@
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionFailure } from '../../../../shared/question/view'
 import type { RunStatus, SeatSlot } from '../../../../shared/question/vocabulary'
-import { failureDetail, failuresOfPresentSeats } from '../../../../shared/rules/seat-failures'
+import { failureDetail, openFailures } from '../../../../shared/rules/seat-failures'
 import { chatSeatFailureCause } from '../../../../shared/seats/seat-failure-detail'
 
 const DETAIL_MAX_CHARS = 200
@@ -16,7 +16,7 @@ export const APP_RESTARTED: QuestionFailure = Object.freeze({
 
 export function failureOf(version: VersionState | undefined, status: RunStatus): QuestionFailure | null {
   if (status !== 'failed' || version === undefined) return null
-  const failures = failuresOfPresentSeats(version)
+  const failures = openFailures(version)
   const newest = failures.at(-1)
   const slots = [...new Set([newest, ...failures].flatMap((entry) => entry?.slot ?? []))]
   const detail = newest === undefined ? 'no_seat_diagnostic' : failureDetail(newest)
