@@ -239,6 +239,18 @@ describe('a failed seat', () => {
     expect(actions()).toEqual(['Switch to Kimi · K3 · API & continue', 'Retry'])
   })
 
+  test("is switched in the organiser's place where neither could organise what both had checked", async () => {
+    main.answer('credentials.status', () => ALL_KEYS)
+    const { text } = await show((await failedAt({ phase: 'organize' }, { tier: 'deep' })).view())
+    expect(text()).toContain('The cross-check is done, but it has not been organised into one answer.')
+    expect(text()).not.toContain("Neither AI's call finished")
+    expect(actions()).toEqual(['Switch to Kimi · K3 · API & continue', 'Retry'])
+    const requests = main.hold('chat.switchSeat')
+    fireEvent.click(button(SWITCH))
+    expect(main.sent('chat.switchSeat')).toMatchObject([{ slot: 'A' }])
+    await requests.answer({ switched: true, reason: null, resumed: true })
+  })
+
   test("keeps the other seat's analysis", async () => {
     const { text } = await show((await failedAt({ slot: 'A' }, { tier: 'deep' })).view())
     fireEvent.click(screen.getByText('Full first answer ›'))

@@ -61,29 +61,38 @@ export function StopDecision(stopped: StoppedVersion) {
 }
 
 /** The reason first, then whatever adds to it. */
-function explanation(t: Translate, { view, version, stage, stop }: StoppedVersion): string[] {
+function explanation(t: Translate, stopped: StoppedVersion): string[] {
+  const { view, version, stage, stop } = stopped
   const said = (...lines: readonly (string | null | false)[]) => lines.flatMap((line) => line || [])
   const fuse = stage === 'stopped' && version.auto?.held === 'restart_fuse' && t('chat.auto.fuseHeld')
-  if (stage === 'stopped' && view.tier === 'single') {
-    if (stop === 'diskFull') return said(noteText(t, view, stop))
-    const s = Math.round(hardCapOfView(view) / 1000)
-    return said(stop !== 'interrupted' && t('chat.stop.noteSingle', { s }), fuse)
-  }
   if (stage !== 'stopped' || stop === 'failed') {
     const failures = failuresBySeat(version, view.failure)
     const codes = new Set(failures.flatMap(({ detail }) => failureCode(detail) ?? []))
     return said(
-      failureText(t, view.failure),
+      !isUnorganised(stopped) && failureText(t, view.failure),
       ...failures.map((failure) => failureCauseText(t, view, failure)),
       stage === 'noAnswer' && codes.size > 0 && t('chat.failure.detail', { detail: [...codes].join(', ') }),
       fuse,
     )
   }
+  if (view.tier === 'single') {
+    if (stop === 'diskFull') return said(noteText(t, view, stop))
+    const s = Math.round(hardCapOfView(view) / 1000)
+    return said(stop !== 'interrupted' && t('chat.stop.noteSingle', { s }), fuse)
+  }
   return said(noteText(t, view, stop), fuse, stop === 'spend' && spendUsedText(t, view, version))
 }
 
-/** The seat to switch, when the run failed by one seat alone. */
-function failedSeat({ view: { failure }, version, stage }: StoppedVersion): SeatSlot | undefined {
+/** Both seats have answered and checked, and neither could be reached to make one reply of that. */
+function isUnorganised({ view: { failure }, version }: StoppedVersion): boolean {
+  return failure?.reason === 'both_failed' && version.checked !== null
+}
+
+/** The seat to switch: the one by which alone the run failed, or the organiser's. */
+function failedSeat(stopped: StoppedVersion): SeatSlot | undefined {
+  const { view, version, stage } = stopped
+  const { failure } = view
+  if (isUnorganised(stopped)) return version.organizer
   if (failure?.reason !== 'seat_failed') return undefined
   if (failure.slots.length === 1) return failure.slots[0]
   return stage === 'oneSeat' ? otherSlot(landedSlots(version)[0] ?? 'A') : undefined
