@@ -106,6 +106,17 @@ describe('a stopped version', () => {
     expect(analyses - 1).toBe(tier === 'deep' ? 2 : 0)
   })
 
+  test.each(['quick', 'deep', 'single'] as const)(
+    'of the %s tier from another device explains no button that is not there',
+    async (tier) => {
+      const view = await stoppedAt({ phase: 'initial' }, { tier })
+      const run = { ...view.run, offers: [], resumable: false, notResumableReason: 'other_device' } as const
+      const { text } = await show({ ...view, run }, { resumable: false })
+      expect(text()).not.toContain('Continue')
+      expect(document.querySelector('.chat-stop__well')?.textContent).toBe('')
+    },
+  )
+
   test('offers nothing once the room has closed the question', async () => {
     main.answer('credentials.status', () => ALL_KEYS)
     await show((await failedAt({ slot: 'A' })).view(), { resumable: false })

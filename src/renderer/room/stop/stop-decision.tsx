@@ -39,7 +39,7 @@ export function StopDecision(stopped: StoppedVersion) {
     )
   }
 
-  const [reason, ...details] = explanation(t, stopped)
+  const [reason, ...details] = explanation(t, stopped, canContinue)
   const failedSlot = resumable && status === 'failed' ? failedSeat(stopped) : undefined
   const continueKey = stage === 'stopped' && view.tier === 'single' ? 'continueSingle' : 'continue'
   return (
@@ -60,8 +60,8 @@ export function StopDecision(stopped: StoppedVersion) {
   )
 }
 
-/** The reason first, then whatever adds to it. */
-function explanation(t: Translate, stopped: StoppedVersion): string[] {
+/** The reason first, then whatever adds to it. After a stop it is about the button that goes on. */
+function explanation(t: Translate, stopped: StoppedVersion, canContinue: boolean): string[] {
   const { view, version, stage, stop } = stopped
   const said = (...lines: readonly (string | null | false)[]) => lines.flatMap((line) => line || [])
   const fuse = stage === 'stopped' && version.auto?.held === 'restart_fuse' && t('chat.auto.fuseHeld')
@@ -75,6 +75,7 @@ function explanation(t: Translate, stopped: StoppedVersion): string[] {
       fuse,
     )
   }
+  if (!canContinue) return []
   if (view.tier === 'single') {
     if (stop === 'diskFull') return said(noteText(t, view, stop))
     const s = Math.round(hardCapOfView(view) / 1000)
