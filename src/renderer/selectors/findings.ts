@@ -7,7 +7,15 @@ import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../shared/question/voca
 import { allFindings, ISSUE_VERDICTS } from '../../shared/rules/check-verdicts'
 import { conclusionsCoincide } from '../../shared/rules/conclusions'
 import { isWarnMark } from './marks'
-import { checkedById, checkOf, landedSlots, phasesOf, settledClaims, standingClaims } from './version'
+import {
+  checkedById,
+  checkOf,
+  landedSlots,
+  phasesOf,
+  settledClaims,
+  standingClaims,
+  undecidedReplies,
+} from './version'
 
 /** Either a finding, or the reviewer's doubt about the question's premise. */
 export type FindingRow = { readonly reviewer: SeatSlot; readonly target: SeatSlot } & (
@@ -135,10 +143,12 @@ export function stopItems(version: VersionState): {
   if (landed.length === 2) add({ kind: 'bothInitial' }, true)
   else for (const slot of SEAT_SLOTS) add({ kind: 'initial', slot }, landed.includes(slot))
 
+  const undecided = undecidedReplies(version)
   for (const reviewer of SEAT_SLOTS) {
-    const check = checkOf(version, reviewer)
+    const target = otherSlot(reviewer)
+    const check = undecided.includes(target) ? undefined : checkOf(version, reviewer)
     const found = check === undefined ? null : openFindings(version, check).length
-    add({ kind: 'check', reviewer, target: otherSlot(reviewer), found }, check !== undefined)
+    add({ kind: 'check', reviewer, target, found }, check !== undefined)
   }
 
   add({ kind: 'organize' }, answer !== null || version.synthesis !== null)

@@ -219,6 +219,25 @@ describe('while a version runs', () => {
   })
 })
 
+it.each([
+  [true, /^Cross-check not finished.+Not checked Here is the analysis.+Not doneGPT's check of Claude · Org/],
+  [false, /^Details not arranged yet.+The answer stands as it was checked.+Not doneOrganising/],
+])(
+  'after a stop says how far the reply was checked; its author has yet to decide: %s',
+  async (isOpen, words) => {
+    const run = newRun({ web: 'off' })
+    run.script.rewrite({ slot: 'B', phase: 'cross_check' }, (reply) => ({
+      ...reply,
+      edits: isOpen ? [{ passage: openingOf(run, 'A'), text: 'Keep it.', reason: 'It works.' }] : [],
+    }))
+    run.script.hold({ phase: isOpen ? 'source_confirm' : 'organize' })
+    await run.start()
+    run.engine.stop()
+    await run.pass(0)
+    expect(cardOf(run.view()).textOf()).toMatch(words)
+  },
+)
+
 describe('with its answer', () => {
   // What stands behind the reply. The reply itself has tests of its own.
   beforeEach(() => useKeptOpen.setState({ answerDetail: true }))

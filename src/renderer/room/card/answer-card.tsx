@@ -17,7 +17,7 @@ import {
   stopKindOf,
   versionStage,
 } from '../../selectors/stages'
-import { checkOf, hasPage, isRunningVersion } from '../../selectors/version'
+import { checkOf, hasPage, isFullyChecked, isRunningVersion } from '../../selectors/version'
 import { ChatLinkScope } from '../../state/question/link-scope'
 import { useTranslation } from '../../texts/i18n'
 import { stageTitle } from '../../texts/labels/progress'
@@ -86,7 +86,7 @@ function Card({ view, index, now, stopCause, onCite, onContinue }: Props) {
   const checked =
     stage === 'oneSeat'
       ? SEAT_SLOTS.some((slot) => checkOf(version, slot) !== undefined)
-      : version.checked !== null
+      : isFullyChecked(version)
   // Text stands there, though its reply broke off behind it.
   const isWritten = stage === 'noAnswer' && tier === 'single' && writersInOrder(version).length > 0
   const titled = isWritten ? 'stopped' : stage

@@ -9,7 +9,7 @@ import { inline } from '../../answer/prose/inline'
 import { Kv } from '../../controls/field-lists'
 import { Disclosure } from '../../controls/fold'
 import { findingRows, type StopItem, stopItems } from '../../selectors/findings'
-import { checkOf, landedSlots } from '../../selectors/version'
+import { checkOf, isFullyChecked, landedSlots } from '../../selectors/version'
 import { useTranslation } from '../../texts/i18n'
 import { checkLine } from '../basis/summary-lines'
 import { Findings } from '../blocks/findings'
@@ -55,14 +55,13 @@ export function ChatStopBoundary({ current, onCite, ...stopped }: StopBoundaryPr
 function Missing({ view, version, stop }: StoppedVersion) {
   const { t } = useTranslation()
   if (view.tier === 'single') return <p>{t('chat.stop.leadSingle')}</p>
-  const { checked, synthesis } = version
   const { done, pending } = stopItems(version)
   const listed = (items: readonly StopItem[]) =>
     items.map((item) => itemText(t, view, version, item)).join(t('chat.dot')) || t('chat.stop.none')
   return (
     <div className="chat-stop__ledger stack">
       <p>
-        {(checked === null || synthesis !== null) && (
+        {(!isFullyChecked(version) || version.synthesis !== null) && (
           <>
             <span className="mark is-warn">{t('chat.stream.unverified')}</span>{' '}
           </>

@@ -6,7 +6,7 @@ import { seatProduct, templateSeatName } from '../../answer/model/seats'
 import type { StopItem } from '../../selectors/findings'
 import { slotSpend, spentOf } from '../../selectors/spend'
 import type { StopKind } from '../../selectors/stages'
-import { hardCapOfView } from '../../selectors/version'
+import { hardCapOfView, isFullyChecked } from '../../selectors/version'
 import { modelDisplayName } from '../../state/catalog/model-names'
 import type { Translate } from '../../texts/i18n'
 import { dotted } from '../../texts/labels/dotted'
@@ -30,16 +30,12 @@ const WRAP_UP_REFUSALS = Object.freeze({
   gone: 'wrapUpGone',
 } as const)
 
-export function leadText(
-  t: Translate,
-  stop: StopKind,
-  { checked, synthesis, snapshot }: VersionState,
-): string {
+export function leadText(t: Translate, stop: StopKind, version: VersionState): string {
   if (stop === 'interrupted') return t('chat.stop.leadInterrupted')
   if (stop === 'diskFull') return t('chat.stop.leadDiskFull')
-  if (synthesis !== null) return t('chat.stop.leadReview')
-  if (checked === null) return t('chat.stop.lead')
-  return t(snapshot.tier === 'deep' ? 'chat.stop.leadOrganize' : 'chat.stop.leadDetails')
+  if (version.synthesis !== null) return t('chat.stop.leadReview')
+  if (!isFullyChecked(version)) return t('chat.stop.lead')
+  return t(version.snapshot.tier === 'deep' ? 'chat.stop.leadOrganize' : 'chat.stop.leadDetails')
 }
 
 export function itemText(t: Translate, view: QuestionView, version: VersionState, item: StopItem): string {
