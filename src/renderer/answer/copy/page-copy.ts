@@ -6,6 +6,7 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { passageText, pointText } from '../../../shared/rules/summaries'
 import { citeText, linkResolver } from '../../selectors/sources/links'
+import { unreadUserUrls } from '../../selectors/sources/reading'
 import { sourcePageUrl } from '../../selectors/sources/source-addresses'
 import type { Translate } from '../../texts/i18n'
 import { reservationText } from '../../texts/labels/checks'
@@ -19,7 +20,7 @@ import { seatProduct } from '../model/seats'
 import { type ChosenVerdict, verdictsOf } from '../model/verdict'
 import { readMarkdown } from '../prose/markdown'
 import { type CopiedText, copiedText } from './copied-text'
-import { blocks } from './lines'
+import { blocks, bullet } from './lines'
 
 export function pageCopy(t: Translate, view: QuestionView, version: VersionState): CopiedText {
   const reply = blocks([
@@ -65,11 +66,17 @@ function doubtLines(t: Translate, view: QuestionView, version: VersionState): st
   const line = replyLine(t, view, version)
   const disagreements = answer?.tier === 'deep' ? (answer.structure?.disagreements ?? []) : []
   return [
+    unreadText(t, view, version),
     ...doubtsOf(t, view, version).map(({ text }) => text),
     ...(answer?.tier === 'deep' ? answer.reservations.map((each) => reservationText(t, each)) : []),
     ...disagreements.map(({ question }) => t('chat.reply.disagree', { text: question })),
     line.warn ? line.makers : '',
   ]
+}
+
+function unreadText(t: Translate, view: QuestionView, version: VersionState): string {
+  const pages = unreadUserUrls(view, version).map(({ url }) => bullet(`<${url}>`))
+  return pages.length === 0 ? '' : blocks([t('chat.source.userUrlsUnread'), pages.join('\n')])
 }
 
 /** With their numbers where the reply cites them. */

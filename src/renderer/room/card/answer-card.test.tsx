@@ -362,12 +362,12 @@ describe('with its answer', () => {
     expect(textOf()).not.toMatch(/Detailed answer|ordered|Web access/)
   })
 
-  it("says above all folds that a page of the user's own was not read", async () => {
-    const [url, status] = ['https://closed.example.org/prices', 'robots_disallowed'] as const
-    const { textOf } = cardOf(
-      await sampleView({ question: `Is ${url} right?`, pages: { [url]: { status } } }),
-    )
-    expect(textOf('.answer-page__doubts')).toContain(url)
+  it("says above all folds, and in the copy, that a page of the user's own was not read", async () => {
+    const [url, status] = ['https://closed.example.org/all_prices', 'robots_disallowed'] as const
+    const view = await sampleView({ question: `Is ${url} right?`, pages: { [url]: { status } } })
+    expect(cardOf(view).textOf('.answer-page__doubts')).toContain(url)
+    const copied = view.versions[0] && pageCopy(i18n.t, view, view.versions[0]).plain
+    expect(copied).toContain(`These addresses you wrote in the question were not read:\n\n- ${url}`)
   })
 
   it('warns of an answer that was not organised or checked on the web', async () => {
