@@ -5,7 +5,7 @@ import type { QuestionView } from '../../shared/question/view'
 import { otherSlot, type SeatPhase, type SeatSlot } from '../../shared/question/vocabulary'
 import { judgedClaims, openFindings } from './findings'
 import type { LampKind } from './stages'
-import { checkOf, phasesOf, slotsOf } from './version'
+import { callsOfSteps, checkOf, slotsOf } from './version'
 
 const PHASE_STATES = Object.freeze({
   initial: { running: 'answering', completed: 'answered' },
@@ -38,10 +38,7 @@ export type SeatStateRow = {
 }
 
 export function seatRows(view: QuestionView, version: VersionState): SeatStateRow[] {
-  // The organiser may plan the order beside the checks. Until those are in, that is no step of its own.
-  const calls = phasesOf(view, version).filter(
-    ({ phase }) => phase !== 'organize' || version.checked !== null,
-  )
+  const calls = callsOfSteps(view, version)
   return slotsOf(view).map((slot) => {
     const own = calls.filter((row) => row.slot === slot)
     // What began first comes first: a seat can check the other's answer while it still writes its own.

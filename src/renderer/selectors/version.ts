@@ -44,8 +44,16 @@ export function phasesOf(view: QuestionView, version: VersionState): PhaseRow[] 
   return view.timing.phases.filter((row) => row.questionVersion === version.snapshot.questionVersion)
 }
 
-export function lastPhaseOf(view: QuestionView, version: VersionState): SeatPhase | null {
-  return phasesOf(view, version).at(-1)?.phase ?? null
+/** The organiser may plan the order beside the checks. Until those are in, that is no step of its own. */
+export function callsOfSteps(view: QuestionView, version: VersionState): PhaseRow[] {
+  return phasesOf(view, version).filter(({ phase }) => phase !== 'organize' || version.checked !== null)
+}
+
+/** The step that the version had come to at a time. Its checks may go on after a message, and be organised later. */
+export function stepAt(view: QuestionView, version: VersionState, at: number): SeatPhase | null {
+  const begun = callsOfSteps(view, version).filter(({ startedAt }) => startedAt <= at)
+  const running = begun.find(({ endedAt }) => endedAt === null || endedAt > at)
+  return (running ?? begun.at(-1))?.phase ?? null
 }
 
 /** The replies whose authors have yet to say what they make of the other seat's changes. */

@@ -67,6 +67,29 @@ test('a message moves above the version that it opens, and the unfinished ones b
   expect(textOf('.chat-history .chat-answer')).toEqual([expect.stringMatching(/^Cross-check not finished/)])
 })
 
+test.each(['running', 'stopped'])(
+  'a message finds %s checks, though the order is planned beside them',
+  async (checks) => {
+    const run = new QuestionRun()
+    const check = run.script.hold({ phase: 'cross_check', questionVersion: 1 })
+    run.script.hold({ phase: 'organize' })
+    await run.start()
+    await run.pass(1)
+    if (checks === 'stopped') run.engine.stop()
+    await run.pass(1)
+    run.engine.interject('The windows are new.')
+    await run.start()
+    await run.pass(1)
+    check.open()
+    await run.pass(1)
+    expect(run.calls).toContain('A organize')
+    show(run.view())
+    expect(textOf('.chat-history button')).toEqual([
+      expect.stringMatching(/^Version 1 stopped at "Cross-check"/),
+    ])
+  },
+)
+
 test('a version that had failed by itself is not said to have been stopped by the message after it', async () => {
   const run = new QuestionRun()
   run.script.fail({ phase: 'initial' }, 'bad_key')

@@ -3,9 +3,9 @@ import { Fragment, useState } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { LinkButton } from '../../controls/button'
-import { waitingMessagesOf } from '../../selectors/follow-ups'
+import { newMessagesOf, waitingMessagesOf } from '../../selectors/follow-ups'
 import type { StopCause } from '../../selectors/stages'
-import { isRunningVersion, lastPhaseOf } from '../../selectors/version'
+import { isRunningVersion, stepAt } from '../../selectors/version'
 import { type Translate, useTranslation } from '../../texts/i18n'
 import { phaseName } from '../../texts/labels/progress'
 import { ChatAnswer } from '../card/answer-card'
@@ -83,16 +83,17 @@ function Unfinished({ version, ...card }: UnfinishedProps) {
       <LinkButton aria-expanded={open} onClick={() => setOpen(!open)}>
         {open
           ? t('chat.history.hide', { n: version.snapshot.questionVersion })
-          : historyLabel(t, card.view, version)}
+          : historyLabel(t, card.view, version, card.index)}
       </LinkButton>
       {open ? <ChatAnswer {...card} /> : <LeftOpen view={card.view} version={version} index={card.index} />}
     </div>
   )
 }
 
-function historyLabel(t: Translate, view: QuestionView, version: VersionState): string {
+function historyLabel(t: Translate, view: QuestionView, version: VersionState, index: number): string {
   const n = version.snapshot.questionVersion
   if (version.answer !== null) return t('chat.history.organized', { n })
-  const phase = phaseName(t, lastPhaseOf(view, version) ?? 'initial')
+  const [next] = newMessagesOf(view, index + 1)
+  const phase = phaseName(t, stepAt(view, version, next?.at ?? Number.POSITIVE_INFINITY) ?? 'initial')
   return t(version.closedAs === 'failed' ? 'chat.history.failed' : 'chat.history.stopped', { n, phase })
 }
