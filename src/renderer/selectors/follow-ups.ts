@@ -4,7 +4,8 @@ import type { UserMessage } from '../../shared/question/snapshot'
 import type { ClaimChange, VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import type { SeatSlot } from '../../shared/question/vocabulary'
-import { claimById, currentVersion, isRunningVersion, landedSlots, phasesOf, slotsOf } from './version'
+import { claimById } from '../../shared/rules/claim-ids'
+import { currentVersion, isRunningVersion, landedSlots, phasesOf, slotsOf } from './version'
 
 export type InterjectionOutcome = {
   readonly kind: 'received' | 'merged' | 'incomplete' | 'changed' | 'unchanged'

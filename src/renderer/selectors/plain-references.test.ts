@@ -3,7 +3,7 @@ import { citedAnswer } from '../../../test/support/questions/cited-answers'
 import { withPlainReferences } from './plain-references'
 
 it('names claims and sources as the reader knows them, in all that the seats remark', async () => {
-  const { view, version } = await citedAnswer('quick', { disagreement: true })
+  const { view, version, answer } = await citedAnswer('quick', { disagreement: true })
   const remarks = [
     ['S1 contradicts A.c1.v1.', '[1] contradicts “Cooler radiators raise efficiency by about a quarter”.'],
     ['[S2] and S99 agree with B.conclusion.v1', /^\[2\] and S99 agree with “Replace it, .{20,60}…”$/],
@@ -13,10 +13,16 @@ it('names claims and sources as the reader knows them, in all that the seats rem
       ...entry,
       finding: entry.finding && { ...entry.finding, checkableReason: written },
     }))
-    const shown = withPlainReferences({ ...view, versions: [{ ...version, checked }] })
-    const reason = shown.versions[0]?.checked?.find(({ finding }) => finding)?.finding?.checkableReason
-    if (typeof read === 'string') expect(reason).toBe(read)
-    else expect(reason).toMatch(read)
+    const word = { right: 'passage', reason: written, follows: null } as const
+    const edit = { passage: '', text: '', reason: written, word, slot: 'A', kind: 'below' } as const
+    const changed = { ...version, checked, answer: { ...answer, summaryEdits: [edit] } }
+    const [shown] = withPlainReferences({ ...view, versions: [changed] }).versions
+    const [change] = (shown?.answer?.tier === 'quick' && shown.answer.summaryEdits) || []
+    const finding = shown?.checked?.find((entry) => entry.finding)?.finding
+    for (const reason of [finding?.checkableReason, change?.reason, change?.word?.reason]) {
+      if (typeof read === 'string') expect(reason).toBe(read)
+      else expect(reason).toMatch(read)
+    }
   }
 })
 

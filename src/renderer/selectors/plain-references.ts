@@ -5,19 +5,16 @@
  */
 import { isRecord } from '../../shared/basics/is-record'
 import type { QuickItem } from '../../shared/question/answer/quick-answer'
-import type { CheckedClaim, CheckFinding, CrossCheckRecord } from '../../shared/question/checks'
+import type { AnswerEdit, CheckedClaim, CheckFinding, CrossCheckRecord } from '../../shared/question/checks'
 import type { ConclusionCheck, VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
+import { withClaimsQuoted } from '../../shared/rules/claim-ids'
 import { citeText } from './sources/links'
-import { claimById, ownerOfClaim } from './version'
 
-const CLAIM_ID = /\b[AB]\.(?:[cs]\d+|conclusion)\.v\d+\b/g
 /** With or without the brackets of a cite. */
 const SOURCE_ID = /\[S\d{1,4}\]|\bS\d{1,4}\b/g
 
 const FILE_CITE = /\[M[1-9]\d{0,3}(?:[,;、\s]+M[1-9]\d{0,3})*\]/g
-
-const QUOTED_CHARS = 60
 
 type Say = <Text extends string | null | undefined>(text: Text) => Text | string
 
@@ -73,27 +70,10 @@ function mapTexts(data: unknown, say: (text: string) => string): unknown {
 }
 
 function plainWords(version: VersionState, sourceIds: ReadonlySet<string>, text: string): string {
-  return text
-    .replace(CLAIM_ID, (id) => {
-      const said = id.includes('conclusion')
-        ? version.initial[ownerOfClaim(id)]?.conclusion
-        : claimById(version, id)?.text
-      return said === undefined ? id : `“${shortened(said)}”`
-    })
-    .replace(SOURCE_ID, (match) => {
-      const id = match.replace(/[[\]]/g, '')
-      return sourceIds.has(id) ? citeText(id) : match
-    })
-}
-
-/** Cut between words, where the text has any. */
-function shortened(text: string): string {
-  const line = text.split('\n', 1)[0] ?? ''
-  if (line.length <= QUOTED_CHARS) return line.replace(/[.。]$/, '')
-  return `${[...line]
-    .slice(0, QUOTED_CHARS)
-    .join('')
-    .replace(/\s+\S*$/, '')}…`
+  return withClaimsQuoted(version, text).replace(SOURCE_ID, (match) => {
+    const id = match.replace(/[[\]]/g, '')
+    return sourceIds.has(id) ? citeText(id) : match
+  })
 }
 
 function plainVersion(version: VersionState, say: Say): VersionState {
@@ -104,6 +84,11 @@ function plainVersion(version: VersionState, say: Say): VersionState {
     proposedCorrection: say(each.proposedCorrection),
     ...(each.summary && { summary: say(each.summary) }),
   })
+  const edit = <Edit extends AnswerEdit>(each: Edit): Edit => ({
+    ...each,
+    reason: say(each.reason),
+    ...(each.word && { word: { ...each.word, reason: say(each.word.reason) } }),
+  })
   const judged = <Judged extends CheckedClaim | ConclusionCheck>(each: Judged): Judged => ({
     ...each,
     finding: each.finding && finding(each.finding),
@@ -113,6 +98,7 @@ function plainVersion(version: VersionState, say: Say): VersionState {
     ...each,
     findings: each.findings.map(finding),
     premiseIssue: say(each.premiseIssue),
+    ...(each.edits && { edits: each.edits.map(edit) }),
     ...(each.conclusionFindings && { conclusionFindings: each.conclusionFindings.map(finding) }),
   })
   const row = (item: QuickItem): QuickItem => ({
@@ -143,6 +129,7 @@ function plainVersion(version: VersionState, say: Say): VersionState {
         sections: answer.sections.map((section) => ({ ...section, items: section.items.map(row) })),
         disagreements: answer.disagreements.map(row),
         omitted: answer.omitted.map(row),
+        ...(answer.summaryEdits && { summaryEdits: answer.summaryEdits.map(edit) }),
       },
     }),
     ...(answer?.tier === 'deep' && { answer: { ...answer, reservations: answer.reservations.map(say) } }),

@@ -1,5 +1,4 @@
 /** Finds the parts of a question and of one of its versions. */
-import type { AnswerClaim } from '../../shared/question/answer/first-answer'
 import type { CheckedClaim, CrossCheckRecord } from '../../shared/question/checks'
 import type { PhaseRow } from '../../shared/question/timing'
 import type { VersionState } from '../../shared/question/version-state'
@@ -111,19 +110,6 @@ export function isUnchecked({ answer, checked }: VersionState): boolean {
 /** Whether the seat's own text was too long to keep whole. */
 export function isAnalysisClipped({ diagnostics }: VersionState, slot: SeatSlot): boolean {
   return diagnostics.some((noted) => noted.code === 'analysis_clipped' && noted.slot === slot)
-}
-
-export function claimById(version: VersionState, claimId: string): AnswerClaim | undefined {
-  const isWanted = (claim: AnswerClaim) => claim.claimId === claimId
-  return (
-    version.initial.A?.claims.find(isWanted) ??
-    version.initial.B?.claims.find(isWanted) ??
-    version.checked?.find((entry) => isWanted(entry.claim))?.claim
-  )
-}
-
-export function ownerOfClaim(claimId: string): SeatSlot {
-  return claimId.startsWith('B') ? 'B' : 'A'
 }
 
 /** The length of one time window. Questions saved before there was a hard cap have only `stopAfterMs`. */

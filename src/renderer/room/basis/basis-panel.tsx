@@ -11,7 +11,7 @@ import { useTranslation } from '../../texts/i18n'
 import { Changes } from './changes'
 import { Disputes } from './disputes'
 import type { VersionProps } from './parts'
-import { countOpen, type SectionName, sectionStatus, sectionsOf } from './sections'
+import { openMatters, type SectionName, sectionStatus, sectionsOf } from './sections'
 import { ChatSources } from './sources/chat-sources'
 import { Summary } from './summary'
 import { ChatBasisUsage } from './usage/basis-usage'
@@ -74,7 +74,10 @@ type SectionsProps = VersionProps & { readonly focus: string | null; readonly fo
 function PanelSections({ view, version, focus, followed }: SectionsProps) {
   const { t } = useTranslation()
   const { questionVersion: n } = version.snapshot
-  const { open, toggle } = useOpenSections(countOpen(view, version) > 0, focus && `${n}.${focus}.${followed}`)
+  const { open, toggle } = useOpenSections(
+    openMatters(view, version).count > 0,
+    focus && `${n}.${focus}.${followed}`,
+  )
   const bodies: Record<SectionName, ReactNode> = {
     summary: <Summary view={view} version={version} />,
     disputes: <Disputes view={view} version={version} />,

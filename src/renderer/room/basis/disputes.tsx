@@ -1,4 +1,4 @@
-/** What stays open between the seats: the disagreements that the answer sets out, and the claims left in doubt. */
+/** What stays open between the seats: the disagreements that the answer sets out, and the points on the reply. */
 import type { CheckedClaim } from '../../../shared/question/checks'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { NoteLines } from '../../answer/bodies/note-lines'
@@ -9,12 +9,12 @@ import { inline } from '../../answer/prose/inline'
 import { Kv, type KvRow } from '../../controls/field-lists'
 import { useTranslation } from '../../texts/i18n'
 import type { VersionProps } from './parts'
-import { areRivals, countOpen, isUndecided, openPoints, statedDisagreements } from './sections'
+import { isUndecided, openMatters } from './sections'
 
 export function Disputes({ view, version }: VersionProps) {
   const { t } = useTranslation()
-  const open = openPoints(view, version)
-  if (countOpen(view, version) === 0) {
+  const { stated, areRivals, points, count } = openMatters(view, version)
+  if (count === 0) {
     return (
       <p className="is-muted">
         {t(isUndecided(view, version) ? 'chat.detail.pending.afterChecks' : 'chat.dispute.none')}
@@ -23,7 +23,7 @@ export function Disputes({ view, version }: VersionProps) {
   }
   return (
     <>
-      {statedDisagreements(version).map(({ id, question, stances, settledBy }) => (
+      {stated.map(({ id, question, stances, settledBy }) => (
         <div key={id} className="panel-entry stack">
           <p className="panel-entry__lead">{inline(question)}</p>
           <Kv
@@ -34,18 +34,18 @@ export function Disputes({ view, version }: VersionProps) {
           />
         </div>
       ))}
-      {areRivals(view, version) && <Rivals view={view} version={version} />}
+      {areRivals && <Rivals view={view} version={version} />}
       {pointLines(
         t,
         view,
         version,
-        open.filter(({ kind }) => kind !== 'claim'),
+        points.filter(({ kind }) => kind !== 'claim'),
       ).map((text) => (
         <div key={text} className="panel-entry">
           <p>{inline(text)}</p>
         </div>
       ))}
-      {open.map(
+      {points.map(
         (point) =>
           point.kind === 'claim' && (
             <Dispute key={point.entry.claim.claimId} view={view} version={version} entry={point.entry} />

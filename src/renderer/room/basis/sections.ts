@@ -1,8 +1,6 @@
 /** The sections of the panel: which a question has, and what each head says while its section is closed. */
-import type { StructureDisagreement } from '../../../shared/question/answer/deep-structure'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import type { Point } from '../../../shared/rules/points'
 import { heldPoints, isBeingDecided, verdictsOf } from '../../answer/model/verdict'
 import { listedSources } from '../../selectors/sources/source-items'
 import { fetchTone } from '../../selectors/sources/source-tones'
@@ -27,23 +25,16 @@ function singleSections(view: QuestionView): SectionName[] {
   return view.versions.length > 1 ? ['sources', 'changes', 'usage'] : ['sources', 'usage']
 }
 
-/** The disagreements that the answer itself sets out. */
-export function statedDisagreements({ answer }: VersionState): readonly StructureDisagreement[] {
-  return answer?.tier === 'deep' ? (answer.structure?.disagreements ?? []) : []
-}
-
-/** What the seats leave open about the one reply that is read. Two replies that say different things are one matter. */
-export function openPoints(view: QuestionView, version: VersionState): readonly Point[] {
-  return areRivals(view, version) ? [] : heldPoints(view, version).filter(({ isOpen }) => isOpen)
-}
-
-export function areRivals(view: QuestionView, version: VersionState): boolean {
-  return version.checked !== null && verdictsOf(view, version).length > 1
-}
-
-export function countOpen(view: QuestionView, version: VersionState): number {
-  const rivals = areRivals(view, version) ? 1 : 0
-  return statedDisagreements(version).length + rivals + openPoints(view, version).length
+/**
+ * What the seats leave open: the disagreements that the answer itself sets out, and the points on the reply that is read.
+ * Two replies that say different things are one matter.
+ */
+export function openMatters(view: QuestionView, version: VersionState) {
+  const { answer, checked } = version
+  const stated = (answer?.tier === 'deep' && answer.structure?.disagreements) || []
+  const areRivals = checked !== null && verdictsOf(view, version).length > 1
+  const points = areRivals ? [] : heldPoints(view, version).filter(({ isOpen }) => isOpen)
+  return { stated, areRivals, points, count: stated.length + Number(areRivals) + points.length }
 }
 
 /** Whether nobody can know yet what stays open. */
@@ -93,12 +84,12 @@ function durationText(t: Translate, view: QuestionView, version: VersionState): 
 }
 
 function disputesStatus(t: Translate, view: QuestionView, version: VersionState): SectionStatus {
-  const open = countOpen(view, version)
-  if (open === 0) return { text: isUndecided(view, version) ? '' : t('chat.panel.none') }
-  const unsupported = openPoints(view, version).filter(
+  const { count, points } = openMatters(view, version)
+  if (count === 0) return { text: isUndecided(view, version) ? '' : t('chat.panel.none') }
+  const unsupported = points.filter(
     (point) => point.kind === 'claim' && point.entry.mark === 'unsupported',
   ).length
-  const disputed = open - unsupported
+  const disputed = count - unsupported
   const text = dotted(t, [
     disputed > 0 && t('chat.panel.count', { n: disputed }),
     unsupported > 0 && t('chat.panel.countUnsupported', { n: unsupported }),

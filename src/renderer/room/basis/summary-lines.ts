@@ -13,7 +13,7 @@ import { sourceItems } from '../../selectors/sources/source-items'
 import { adoptedStatements, checkOf, isClaimless, isRunningVersion, phasesOf } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { claimWord } from '../../texts/labels/checks'
-import { countOpen, fetchCounts } from './sections'
+import { fetchCounts, openMatters } from './sections'
 
 /**
  * What the checks did to the reply, in the words of the line below it; else whether the seats agree on the key claims.
@@ -25,12 +25,14 @@ export function verdictLine(
   version: VersionState,
 ): { readonly text: string; readonly warn: boolean } | null {
   const { answer } = version
-  if (answer?.tier === 'quick' && (answer.summaryEdits?.length || countOpen(view, version) > 0)) {
+  const isOpen = openMatters(view, version).count > 0
+  if (answer?.tier === 'quick' && (answer.summaryEdits?.length || isOpen)) {
     const { makers: text, warn } = replyLine(t, view, version)
     return { text, warn }
   }
   const relation = keyClaimRelation(version)
-  if (relation === null) return null
+  // What they disagreed on may not be in the answer any more.
+  if (relation === null || (relation === 'differ' && answer !== null && !isOpen)) return null
   if (relation === 'differ') return { text: t('chat.summary.diff'), warn: true }
   const seats = wrongConclusions(version).map((slot) => seatProduct(view, version, slot))
   if (seats.length === 0) return { text: t('chat.summary.same'), warn: false }

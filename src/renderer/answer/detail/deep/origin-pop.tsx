@@ -1,9 +1,10 @@
 /** Where an insight or a risk came from: what each seat said, what the synthesis did, and what it rests on. */
 import type { StructureInsight } from '../../../../shared/question/answer/deep-structure'
 import { otherSlot, SEAT_SLOTS } from '../../../../shared/question/vocabulary'
+import { claimById, ownerOfClaim } from '../../../../shared/rules/claim-ids'
 import { Kv } from '../../../controls/field-lists'
 import { citeText } from '../../../selectors/sources/links'
-import { checkedById, claimById, ownerOfClaim } from '../../../selectors/version'
+import { checkedById } from '../../../selectors/version'
 import { type Translate, useTranslation } from '../../../texts/i18n'
 import { clauses } from '../../../texts/labels/dotted'
 import { Pop } from '../../marks/mark-pop'

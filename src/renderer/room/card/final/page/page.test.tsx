@@ -71,12 +71,12 @@ function show(view: QuestionView) {
   return { container, text, line }
 }
 
-const edit = (passage: string, text: string, claimIds: readonly string[] = []) => ({
-  passage,
-  text,
-  reason: 'I know it so.',
-  claimIds,
-})
+const edit = (
+  passage: string,
+  text: string,
+  claimIds: readonly string[] = [],
+  ownClaimIds: readonly string[] = [],
+) => ({ passage, text, reason: 'I know it so.', claimIds, ownClaimIds })
 
 it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string, RunSetup?]>([
   [
@@ -272,6 +272,23 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, RunSetup, RegExp, RegExp]>([
     { B: { wrong: [CLAIM], edits: [edit('330 m', '324 m', [CLAIM])] } },
     { staging: { author: ['passage'] } },
     /GPT says otherwise on 1 point.+Open disagreements 1GPT would write “324 m”.+Claude disagrees: [^.]+\.$/,
+    /Still disputed/,
+  ],
+  [
+    'the author refused, and had called incorrect what the change rests on',
+    {
+      A: { wrong: ['B.c1.v1'] },
+      B: { wrong: [CLAIM], edits: [edit('330 m', '324 m', [CLAIM], ['B.c1.v1'])] },
+    },
+    { staging: { author: ['passage'] } },
+    /GPT says otherwise on 1 point.+Open disagreements 1GPT would write “324 m”.+Claude disagrees: [^.]+\.$/,
+    /Still disputed/,
+  ],
+  [
+    'the draft was wrong, and not all is right with the other reply either',
+    { A: { wrong: ['B.c3.v1'], better: 'other' }, B: { wrong: ['A.conclusion.v1', CLAIM] } },
+    {},
+    /By GPT; Claude says otherwise on 1 point.+Open disagreements 1GPT: [^:]+Claude[^:]+$/,
     /Still disputed/,
   ],
   [
