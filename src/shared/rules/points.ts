@@ -87,17 +87,16 @@ function changePoints({ slot, edits }: SeatReply): Point[] {
 
 /** The refused change that a refused one goes back to, else itself. */
 function groundOf(edit: ShownEdit, edits: readonly ShownEdit[]): ShownEdit {
-  const passed = new Set<ShownEdit>()
-  let ground = edit
-  while (DIFFERING.has(ground.kind)) {
-    // Where each follows from the other, each stands for itself.
-    if (passed.has(ground)) return edit
-    passed.add(ground)
-    const next = edits[ground.word?.follows ?? -1]
-    if (next === undefined || !DIFFERING.has(next.kind)) break
-    ground = next
+  const passed: ShownEdit[] = []
+  let next: ShownEdit | undefined = edit
+  while (next && DIFFERING.has(next.kind)) {
+    // Where each follows from the other, the author refused at least one of them for itself.
+    if (passed.includes(next))
+      return edits.find((each) => passed.includes(each) && each.word?.right !== 'text') ?? edit
+    passed.push(next)
+    next = edits[next.word?.follows ?? -1]
   }
-  return ground
+  return passed.at(-1) ?? edit
 }
 
 function claimPoints(

@@ -3,7 +3,8 @@ import type { ReactNode } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
-import { isBesideText, type Point } from '../../../shared/rules/points'
+import { IN_TEXT } from '../../../shared/rules/edits'
+import { type Point, pointsHeld } from '../../../shared/rules/points'
 import { summaryOf, textsOf } from '../../../shared/rules/summaries'
 import { quotable } from '../../../shared/rules/wishes'
 import { classNames } from '../../controls/class-names'
@@ -17,13 +18,7 @@ import { objection } from '../bodies/row-notes'
 import { synthesisLine } from '../model/claim-notes'
 import { objectionsTo, objectionToAll } from '../model/objections'
 import { seatKeyOf, templateSeatName } from '../model/seats'
-import {
-  type ChosenVerdict,
-  heldPoints,
-  replacedConclusion,
-  shownVerdict,
-  type VerdictLead,
-} from '../model/verdict'
+import { type ChosenVerdict, replacedConclusion, shownVerdict, type VerdictLead } from '../model/verdict'
 import { ConclusionText } from '../prose/conclusion-text'
 import { inline } from '../prose/inline'
 import { ChatDecision } from './decision'
@@ -135,7 +130,7 @@ function ByLine({ view, version, verdict }: VerdictProps) {
     return <p className="note">{synthesisLine(t, view, version, version.answer)}</p>
   const owner = templateSeatName(view, version, verdict.slot)
   const reviewer = templateSeatName(view, version, otherSlot(verdict.slot), 'check')
-  const { status, warn } = standOf(t, view, version, verdict)
+  const { status, warn } = standOf(t, version, verdict)
   return (
     <p className={classNames('note', warn && 'is-warn')}>
       {t('chat.tpl.verdictBy', { owner, reviewer, status })}
@@ -144,18 +139,12 @@ function ByLine({ view, version, verdict }: VerdictProps) {
 }
 
 /** What the other seat makes of the reply as it is read now. */
-function standOf(
-  t: Translate,
-  view: QuestionView,
-  version: VersionState,
-  { slot, mark, edits }: ChosenVerdict,
-) {
+function standOf(t: Translate, version: VersionState, { slot, mark, edits }: ChosenVerdict) {
   if (isWarnMark(mark) && !isSettled(version, slot)) return { status: standText(t, mark), warn: true }
   // Whoever agrees to the conclusion may still find something else in the reply wrong.
-  const isHeld = (point: Point) =>
-    point.slot === slot &&
-    (point.kind === 'change' ? isBesideText(point) : point.kind === 'claim' && point.isOpen)
-  if (heldPoints(view, version).some(isHeld)) return { status: t('chat.tpl.agreesInPart'), warn: true }
+  const isClaim = (point: Point) => point.kind === 'claim' && point.slot === slot && point.isOpen
+  if (edits.some(({ kind }) => !IN_TEXT.has(kind)) || pointsHeld(version).some(isClaim))
+    return { status: t('chat.tpl.agreesInPart'), warn: true }
   const agrees = mark === 'agreed' || isWarnMark(mark)
   return {
     status: agrees && edits.length > 0 ? t('chat.tpl.agreesWithChanges') : standText(t, mark),

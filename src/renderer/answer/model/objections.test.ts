@@ -77,8 +77,7 @@ it.each<[what: string, edits: readonly Partial<ShownEdit>[], ...told: string[]]>
       { word: word('text', '', 1) },
       { passage: 'out', text: 'off', reason: 'Safer.', word: word('passage', 'No.', 0) },
     ],
-    'GPT would write “Turn” for “Pull”: Oil loosens it. Claude agrees.',
-    'GPT would write “off” for “out”: Safer. Claude disagrees: No.',
+    'GPT would write “off” for “out”, and then “Turn”: Safer. Claude disagrees: No.',
   ],
   [
     'brings an address, which is not repeated',

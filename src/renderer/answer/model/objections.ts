@@ -71,13 +71,8 @@ function claimText(
   { entry: { claim, finding, mark }, replacement }: Extract<Point, { kind: 'claim' }>,
 ): string {
   if (replacement) return t('chat.reply.putRight', { text: withCites(replacement), old: claim.text })
-  const quote = t('chat.detail.quote', { text: claim.text })
-  if (finding === null) return quote
-  const [reason = ''] = objection(t, reviewer, mark, {
-    reason: finding.checkableReason,
-    proposedCorrection: null,
-  })
-  return `${quote} ${reason}`
+  const said = { reason: finding?.checkableReason ?? '', proposedCorrection: null }
+  return [t('chat.detail.quote', { text: claim.text }), ...objection(t, reviewer, mark, said)].join(' ')
 }
 
 /** With the reasons of both. */

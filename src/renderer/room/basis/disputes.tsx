@@ -9,18 +9,15 @@ import { inline } from '../../answer/prose/inline'
 import { Kv, type KvRow } from '../../controls/field-lists'
 import { useTranslation } from '../../texts/i18n'
 import type { VersionProps } from './parts'
-import { isUndecided, openMatters } from './sections'
+import { openMatters } from './sections'
 
 export function Disputes({ view, version }: VersionProps) {
   const { t } = useTranslation()
-  const { stated, areRivals, points, count } = openMatters(view, version)
+  const { stated, areRivals, points, count, isKnown } = openMatters(view, version)
   if (count === 0) {
-    return (
-      <p className="is-muted">
-        {t(isUndecided(view, version) ? 'chat.detail.pending.afterChecks' : 'chat.dispute.none')}
-      </p>
-    )
+    return <p className="is-muted">{t(isKnown ? 'chat.dispute.none' : 'chat.detail.pending.afterChecks')}</p>
   }
+  const others = points.filter(({ kind }) => kind !== 'claim')
   return (
     <>
       {stated.map(({ id, question, stances, settledBy }) => (
@@ -35,12 +32,7 @@ export function Disputes({ view, version }: VersionProps) {
         </div>
       ))}
       {areRivals && <Rivals view={view} version={version} />}
-      {pointLines(
-        t,
-        view,
-        version,
-        points.filter(({ kind }) => kind !== 'claim'),
-      ).map((text) => (
+      {pointLines(t, view, version, others).map((text) => (
         <div key={text} className="panel-entry">
           <p>{inline(text)}</p>
         </div>

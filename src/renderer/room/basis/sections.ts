@@ -34,12 +34,8 @@ export function openMatters(view: QuestionView, version: VersionState) {
   const stated = (answer?.tier === 'deep' && answer.structure?.disagreements) || []
   const areRivals = checked !== null && verdictsOf(view, version).length > 1
   const points = areRivals ? [] : heldPoints(view, version).filter(({ isOpen }) => isOpen)
-  return { stated, areRivals, points, count: stated.length + Number(areRivals) + points.length }
-}
-
-/** Whether nobody can know yet what stays open. */
-export function isUndecided(view: QuestionView, version: VersionState): boolean {
-  return version.checked === null || isBeingDecided(view, version)
+  const count = stated.length + Number(areRivals) + points.length
+  return { stated, areRivals, points, count, isKnown: checked !== null && !isBeingDecided(view, version) }
 }
 
 export function fetchCounts(view: QuestionView): { readonly fetched: number; readonly failed: number } {
@@ -84,8 +80,8 @@ function durationText(t: Translate, view: QuestionView, version: VersionState): 
 }
 
 function disputesStatus(t: Translate, view: QuestionView, version: VersionState): SectionStatus {
-  const { count, points } = openMatters(view, version)
-  if (count === 0) return { text: isUndecided(view, version) ? '' : t('chat.panel.none') }
+  const { count, points, isKnown } = openMatters(view, version)
+  if (count === 0) return { text: isKnown ? t('chat.panel.none') : '' }
   const unsupported = points.filter(
     (point) => point.kind === 'claim' && point.entry.mark === 'unsupported',
   ).length

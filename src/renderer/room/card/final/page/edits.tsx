@@ -6,7 +6,6 @@ import { otherSlot } from '../../../../../shared/question/vocabulary'
 import { cutDown } from '../../../../../shared/rules/corrections/cut-down'
 import { hasHalfMark, withoutCellEnds } from '../../../../../shared/rules/corrections/marks'
 import { IN_TEXT } from '../../../../../shared/rules/edits'
-import { isBesideText } from '../../../../../shared/rules/points'
 import { NoteLines } from '../../../../answer/bodies/note-lines'
 import { authorsReply } from '../../../../answer/model/objections'
 import { seatProduct } from '../../../../answer/model/seats'
@@ -23,15 +22,13 @@ export function Edits({ view, version }: Props) {
   const points = heldPoints(view, version)
   return verdictsOf(view, version).flatMap(({ slot }) => {
     const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
-    const editsWhere = (isWish: boolean) =>
-      points.flatMap((point) =>
-        point.kind === 'change' && point.slot === slot && isBesideText(point) === isWish
-          ? [point.edit, ...point.consequences]
-          : [],
-      )
+    const edits = points.flatMap((point) =>
+      point.kind === 'change' && point.slot === slot ? [point.edit, ...point.consequences] : [],
+    )
+    const isMade = ({ kind }: ShownEdit) => IN_TEXT.has(kind)
     const lists = [
-      { heading: t('chat.reply.edits', { reviewer }), edits: editsWhere(false) },
-      { heading: t('chat.reply.wishes', { reviewer }), edits: editsWhere(true) },
+      { heading: t('chat.reply.edits', { reviewer }), edits: edits.filter(isMade) },
+      { heading: t('chat.reply.wishes', { reviewer }), edits: edits.filter((edit) => !isMade(edit)) },
     ]
     return lists.map((list) => <EditList key={slot + list.heading} view={view} version={version} {...list} />)
   })

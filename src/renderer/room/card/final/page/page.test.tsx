@@ -369,24 +369,29 @@ it.each([
     { pages: true, disagreement: true, statement: true },
     ['B'],
     /Replace it.+What to do first.+Put right from a web page: Electricity costs 3\.9 times .+ \[2\] \(instead of “/s,
+    'Claude doubts what the question takes for granted: The boiler is new.',
   ],
   [
     'both where neither leads',
     {},
     ['A', 'B'],
-    /Claude.*Yes.+What to do first.+GPT.*Replace it.+What to do first/s,
+    /Claude.*Yes.+What to do first.+GPT.*Replace it.+What to do first.+Claude doubts what .+ is new\./s,
+    '',
   ],
 ] as const)(
   'gives the replies of a deep question that nobody organised: %s',
-  async (_, staging, refuted, shown) => {
+  async (_, staging, refuted, shown, doubts) => {
     const question = [story.question, ...story.pages.map(({ url }) => url)].join(' ')
     const run = new QuestionRun({ tier: 'deep', question, staging })
     run.script.rewrite({ phase: 'organize' }, () => ({}))
-    for (const slot of refuted) {
+    for (const slot of ['A', 'B'] as const) {
       run.script.rewrite({ slot, phase: 'cross_check' }, (reply) => ({
         ...reply,
+        premiseIssue: slot === 'A' ? 'The boiler is new.' : null,
         verdicts: (reply['verdicts'] as { targetClaimId: string }[]).map((verdict) =>
-          verdict.targetClaimId.includes('conclusion') ? { ...verdict, verdict: 'incorrect' } : verdict,
+          verdict.targetClaimId.includes('conclusion') && refuted.some((each) => each === slot)
+            ? { ...verdict, verdict: 'incorrect' }
+            : verdict,
         ),
       }))
     }
@@ -396,7 +401,7 @@ it.each([
     const copied = pageCopy(i18n.t, view, view.versions[0] as never).plain
     for (const read of [text(''), copied]) expect(read).toMatch(shown)
     expect(text('__doubts')).toBe(
-      'The two answers were not merged into one; the text is as it was first written.',
+      `${doubts}The two answers were not merged into one; the text is as it was first written.`,
     )
   },
 )
