@@ -20,7 +20,7 @@ beforeAll(async () => {
 
 const button = (name: string) => run.page.getByRole('button', { name, exact: true })
 const toggle = (name: string) => run.page.getByRole('switch', { name })
-const amount = (name: string) => run.page.getByRole('spinbutton', { name })
+const amount = (name: string) => run.page.getByRole('textbox', { name, exact: true })
 const keyField = () => run.page.getByLabel('Anthropic API key')
 const rowOf = (control: Locator) => run.page.locator('.setting', { has: control })
 const picker = (tier: string, name: string) =>

@@ -11,7 +11,7 @@ const SAVED = { saved: true } as const
 const holding = (overrides: unknown) =>
   main.answer('settings.get', ({ key }) => (key === 'apiSpendCapUsd' ? 2 : overrides))
 const show = () => act(async () => render(<SpendCapCard />))
-const field = (name: string) => screen.getByRole<HTMLInputElement>('spinbutton', { name })
+const field = (name: string) => screen.getByRole<HTMLInputElement>('textbox', { name })
 const overridesOf = (...values: unknown[]) =>
   values.map((value) => ({ key: 'apiSpendCapUsdByVendor', value }))
 
@@ -35,6 +35,16 @@ test.each([
   ['', []],
   ['0.01', [0.01]],
   ['1000', [1000]],
+  ['1,50', [1.5]],
+  ['1.50', [1.5]],
+  ['1,5', [1.5]],
+  ['0,05', [0.05]],
+  ['1,000', [1000]],
+  ['1,500', []],
+  ['1,2,3', []],
+  ['0,005', []],
+  ['1e3', []],
+  ['0x10', []],
 ])('"%s" as the default saves %j', async (text, saved) => {
   holding({})
   main.answer('settings.set', () => SAVED)

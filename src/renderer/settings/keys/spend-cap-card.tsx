@@ -82,12 +82,11 @@ function CapRow({ title, description, placeholder, amount, onSave, onRemove, mar
   const [pending, setPending] = useState<string>()
   const [error, setError] = useState('')
 
-  async function save({ validity }: HTMLInputElement): Promise<void> {
+  async function save(): Promise<void> {
     if (pending === undefined) return
     onMark(false)
-    // A number field reports what it cannot read as the empty text, which must not pass for an emptied field.
-    const write = validity.badInput ? undefined : writeFor(pending, { onSave, onRemove })
-    const refusal = isZero(pending) ? 'capZero' : 'capInvalid'
+    const write = writeFor(pending, { onSave, onRemove })
+    const refusal = amountIn(pending) === 0 ? 'capZero' : 'capInvalid'
     setError(write === undefined ? copy(refusal, { max: String(MAX_API_SPEND_CAP_USD) }) : '')
     if (write === undefined) return
     try {
@@ -109,11 +108,7 @@ function CapRow({ title, description, placeholder, amount, onSave, onRemove, mar
       )}
       <span className="is-muted">$</span>
       <Field
-        type="number"
         inputMode="decimal"
-        min={0.01}
-        max={MAX_API_SPEND_CAP_USD}
-        step={0.5}
         aria-label={title}
         placeholder={placeholder}
         value={pending ?? amount?.toString() ?? ''}
@@ -122,18 +117,20 @@ function CapRow({ title, description, placeholder, amount, onSave, onRemove, mar
           setPending(target.value)
           onMark(false)
         }}
-        onBlur={({ target }) => save(target)}
-        // While it has the focus, the browser would turn the amount with the wheel in place of scrolling the page.
-        onWheel={({ currentTarget }) => currentTarget.blur()}
-        onKeyDown={(event) => event.key === 'Enter' && !isImeKey(event) && save(event.currentTarget)}
+        onBlur={save}
+        onKeyDown={(event) => event.key === 'Enter' && !isImeKey(event) && save()}
       />
       {error !== '' && <FieldError id={errorId}>{error}</FieldError>}
     </SettingRow>
   )
 }
 
-function isZero(text: string): boolean {
-  return text.trim() !== '' && Number(text) === 0
+/** A comma may stand before the cents or between the thousands; where it could be neither, there is no amount. */
+function amountIn(text: string): number | undefined {
+  const typed = text.trim()
+  const hasThousands = /^[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/.test(typed)
+  const plain = hasThousands ? typed.replaceAll(',', '') : typed.replace(/,(?=\d{1,2}$)/, '.')
+  return /^(\d+\.?\d*|\.\d+)$/.test(plain) ? Number(plain) : undefined
 }
 
 /** The write that a typed text asks for; undefined when the text is refused. */
@@ -142,6 +139,6 @@ function writeFor(
   { onSave, onRemove }: Pick<CapRowProps, 'onSave' | 'onRemove'>,
 ): (() => Promise<void>) | undefined {
   if (text.trim() === '') return onRemove
-  const amount = Number(text)
-  return amount > 0 && validApiSpendCapUsd(amount) ? () => onSave(amount) : undefined
+  const amount = amountIn(text)
+  return amount && validApiSpendCapUsd(amount) ? () => onSave(amount) : undefined
 }
