@@ -3,6 +3,7 @@ import userEvent from '@testing-library/user-event'
 import { expect, test, vi } from 'vitest'
 import { QuestionRun, sampleView } from '../../../../test/support/questions/question-run'
 import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
+import type { MaterialView } from '../../../shared/question/materials'
 import type { QuestionView } from '../../../shared/question/view'
 import type { QuestionTier } from '../../../shared/question/vocabulary'
 import { DEFAULT_CHAT_SEATS } from '../../../shared/seats/chat-seats'
@@ -115,6 +116,24 @@ test('a question from another device names each file once, below the message tha
     'Material: Attachment 1',
     'Material: Attachment 2',
   ])
+})
+
+test('a file stays below its message when another message follows before an answer', async () => {
+  const run = await withWaitingMessage('quick')
+  run.engine.interject('The windows are new.')
+  const lease = { title: 'lease.pdf', status: 'accepted', questionVersion: 2 } as MaterialView
+  const files = () => textOf('.said').map((said) => said.includes('Material: lease.pdf'))
+  show({ ...run.view(), materials: [lease] })
+  expect(files()).toEqual([false, true])
+  cleanup()
+
+  run.script.reset()
+  run.engine.interruptNow()
+  await run.pass(0)
+  run.engine.interject('And in winter?')
+  await run.start()
+  show({ ...run.view(), materials: [lease] })
+  expect(files()).toEqual([false, true, false])
 })
 
 /** Answers functions that each bring one of the earlier answers near the view. */

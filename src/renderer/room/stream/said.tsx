@@ -17,10 +17,14 @@ export function Bubble({ text }: { readonly text: string }) {
   )
 }
 
-/** The materials that one version added. */
+/** The materials that one version added. Messages in quick succession share a version, which has the last one's number. */
 export function MaterialsLine({ view, version }: { readonly view: QuestionView; readonly version: number }) {
   const { t } = useTranslation()
-  const added = view.materials?.filter(({ questionVersion }) => questionVersion === version)
+  const earlier = view.versions.findLast(({ snapshot }) => snapshot.questionVersion < version)
+  const after = earlier?.snapshot.questionVersion ?? 0
+  const added = view.materials?.filter(
+    ({ questionVersion }) => questionVersion > after && questionVersion <= version,
+  )
   const names = added?.map((material) => materialName(t, view, material)) ?? titlesInCopy(view, version)
   if (names.length === 0) return null
   return (
