@@ -54,6 +54,15 @@ export const MATERIAL_TEXTS = {
       ' ({{seat}} was sent only some of the pictures in this {{kind}}: {{seen}})',
       '（这个{{kind}}里的图只有 {{seen}} 张发给了 {{seat}}）',
     ],
+    pagesSeen: [
+      ' ({{seat}} saw the text, and {{seen}} of its pages as {{seen, plural(one: a picture; many: pictures)}})',
+      '（{{seat}} 看到了全文，并以图片形式看到其中 {{seen}} 页）',
+    ],
+    pagesNone: [
+      ' ({{seat}} can see the text, but not its pages as pictures)',
+      '（{{seat}} 能看到全文，看不到页面图片）',
+    ],
+    bothAis: ['both AIs', '两家 AI'],
     reading: ['reading…', '正在读取…'],
     readChars: ['read {{chars}} characters', '已读取 {{chars}} 字'],
     imageNoText: ['picture, no text in it', '图片，其中没有文字'],

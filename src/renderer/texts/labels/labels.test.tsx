@@ -129,6 +129,11 @@ describe('a material', () => {
     extraction: 'pdf',
   }
   const cut = { truncated: true }
+  const sent = (A: number, B: number | 'text') => ({
+    pictures: Array(7).fill('page'),
+    pictureSeats: { A, B },
+  })
+  const somePictures = (kind: string) => ` (Claude was sent only some of the pictures in this ${kind}: 6)`
 
   it.each<[Partial<MaterialView>, string]>([
     [{}, ''],
@@ -149,9 +154,20 @@ describe('a material', () => {
     [cut, ' (partly readable)'],
     [{ extractionLimitations: ['2 pages were NOT read'] }, ' (partly readable)'],
     [{ extractionLimitations: ['unread'], seatChars: { A: 100 } }, ''],
+    [sent(1, 7), ' (Claude saw the text, and 1 of its pages as a picture)'],
+    [sent(6, 6), ' (both AIs saw the text, and 6 of its pages as pictures)'],
+    [sent(0, 0), ' (both AIs can see the text, but not its pages as pictures)'],
     [
-      { pictures: ['1', '2'], pictureSeats: { A: 1, B: 2 } },
-      ' (Claude was sent only some of the pictures in this PDF: 1)',
+      sent(6, 'text'),
+      ' (Claude saw the text, and 6 of its pages as pictures) (GPT sees only the text, not the pictures in it)',
+    ],
+    [{ ...sent(6, 7), extraction: 'pdf+ocr' }, somePictures('PDF')],
+    [{ ...sent(6, 7), chars: 0 }, somePictures('PDF')],
+    [{ ...sent(6, 7), partial: true }, ` (partly readable)${somePictures('PDF')}`],
+    [{ ...sent(6, 7), extension: 'html' }, somePictures('web page')],
+    [
+      { ...sent(6, 7), ...cut, seatChars: { A: 100, B: 50 } },
+      ` (too long: Claude saw the first 100%, GPT the first 50%)${somePictures('PDF')}`,
     ],
     [{ imageSeats: { A: 'image', B: 'none' } }, ' (GPT cannot see this picture)'],
   ])('with %j says what each seat saw', (more, notes) => {

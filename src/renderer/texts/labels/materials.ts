@@ -94,14 +94,26 @@ export function materialReason(t: Translate, reason: string | null | undefined, 
 /** What follows an accepted material's name. Each note brings its own leading blank or bracket. */
 export function materialNotes(t: Translate, view: QuestionView, material: MaterialView): string {
   const cut = material.truncated && material.seatChars !== undefined
+  const { A, B } = material.pictureSeats ?? {}
+  const isSameForBoth = typeof A === 'number' && A === B && isPdfWithWholeText(material)
   return [
     isPartlyRead(material) ? t('chat.material.partialTag') : '',
     cut ? cutNote(t, view, material, view.tier === 'single') : '',
-    ...slotsOf(view).flatMap((slot) => {
-      const seat = seatShort(view, slot)
-      return [imageNote(t, material, slot, seat), picturesNote(t, material, slot, seat)]
-    }),
+    ...(isSameForBoth
+      ? [picturesNote(t, material, 'A', t('chat.material.bothAis'))]
+      : slotsOf(view).flatMap((slot) => {
+          const seat = seatShort(view, slot)
+          return [imageNote(t, material, slot, seat), picturesNote(t, material, slot, seat)]
+        })),
   ].join('')
+}
+
+/** The pictures of a PDF are images of its pages. A scan's text is only what could be recognised on them. */
+function isPdfWithWholeText(material: MaterialView): boolean {
+  const { extension, chars, truncated, extraction } = material
+  // The text recognition is named behind the reader.
+  const isScan = chars === 0 || extraction?.includes('+') === true
+  return extension.toLowerCase() === 'pdf' && !truncated && !isPartlyRead(material) && !isScan
 }
 
 function isPartlyRead({ partial, seatChars, truncated, extractionLimitations = [] }: MaterialView): boolean {
@@ -121,6 +133,8 @@ function picturesNote(t: Translate, material: MaterialView, slot: SeatSlot, seat
   if (seen === 'text') return t('chat.material.picturesTextOnly', { seat })
   const total = material.pictures?.length ?? 0
   if (seen === undefined || seen >= total) return ''
+  if (isPdfWithWholeText(material))
+    return t(seen === 0 ? 'chat.material.pagesNone' : 'chat.material.pagesSeen', { seat, seen })
   const kind = docKindWord(t, material.extension)
   return kind === null
     ? t('chat.material.picturesSeen', { seat, seen, total })
