@@ -199,7 +199,7 @@ describe('the sources', () => {
     const panel = panelOf(await sampleView({ web: 'off' }))
     expect(panel.status('sources')?.textContent).toBe('Web off')
     expect(panel.text('sources')).toBe(
-      'Web access was off for this answer; external facts were not checked live.',
+      'Web access is off for this whole conversation; external facts were not checked live.',
     )
   })
 

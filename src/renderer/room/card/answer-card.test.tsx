@@ -377,7 +377,7 @@ describe('with its answer', () => {
     await run.start()
     const { textOf } = cardOf(run.view())
     expect(textOf('.answer-page__made')).toContain('reservations left by the final re-check: 1')
-    expect(textOf()).toContain('Web access was off for this answer')
+    expect(textOf()).toContain('Web access is off for this whole conversation')
     expect(textOf()).toContain('This version was not revised')
   })
 

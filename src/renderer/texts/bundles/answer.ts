@@ -162,8 +162,8 @@ export const ANSWER_TEXTS = {
     ],
     rejected: ['{{seat}} answered “{{text}}”', '{{seat}} 的回答是「{{text}}」'],
     notOpened: [
-      'Web access was off, so the {{n, plural(one: page; many: pages)}} you named {{n, plural(one: was; many: were)}} not opened.',
-      '联网已关闭，没有打开你给出的网页。',
+      'Web access is off for this whole conversation, so the {{n, plural(one: page; many: pages)}} you named {{n, plural(one: was; many: were)}} not opened.',
+      '这个对话全程不联网，所以没有打开你给出的网页。',
     ],
     premise: [
       '{{reviewer}} doubts what the question takes for granted: {{reason}}',

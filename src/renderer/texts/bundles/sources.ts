@@ -73,8 +73,8 @@ export const SOURCE_STATE_TEXTS = {
   },
   notice: {
     network_disabled: [
-      'Web access was off for this answer; external facts were not checked live.',
-      '本次未联网；外部事实未做实时查证。',
+      'Web access is off for this whole conversation; external facts were not checked live.',
+      '这个对话全程不联网；外部事实未做实时查证。',
     ],
     offline: [
       'Currently offline. This answer relies on prior knowledge and the material you provided.',

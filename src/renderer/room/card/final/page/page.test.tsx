@@ -155,7 +155,7 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string, RunSe
     {},
     'Take the 330 m route. It opens in May.',
     'By Claude, checked by GPT ›',
-    'Web access was off, so the page you named was not opened.',
+    'Web access is off for this whole conversation, so the page you named was not opened.',
     { web: 'off', question: 'Which route does https://routes.example/ name?' },
   ],
   [
@@ -427,7 +427,7 @@ it.each([
 it('tells of a single reply that nobody checked it, and that its facts were not looked up', async () => {
   const { text } = show(await sampleView({ tier: 'single', web: 'off' }))
   expect(text('__line')).toMatch(/^By Claude alone, not checked by another AI/)
-  expect(text('__doubts')).toContain('Web access was off for this answer')
+  expect(text('__doubts')).toContain('Web access is off for this whole conversation')
 })
 
 it('opens new answers with their detail once the user has opened it, until it is folded again', async () => {
