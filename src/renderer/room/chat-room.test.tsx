@@ -192,6 +192,28 @@ test('a refused ask keeps the text and the files', async () => {
   expect([field().value, files(), button('Send').disabled]).toEqual(['text', ['a.txt'], false])
 })
 
+test('a refused file comes first, and Send tells what it waits for', async () => {
+  const readings = main.hold('chat.prepareMaterials')
+  const names = ['a.txt', 'b.txt', 'c.txt']
+  const fileDetails = names.map((name) => ({ name, path: `/${name}`, size: 1, directory: false }))
+  main.answer('attachments.pick', () => ({ ...PICKED, paths: names.map((name) => `/${name}`), fileDetails }))
+  await show()
+  await click('Material')
+  await type('text')
+  expect([files(), button('Send').title]).toEqual([names, 'A file is still being read'])
+
+  const verdicts = ['accepted', 'accepted', 'rejected'] as const
+  await readings.answer({
+    materials: verdicts.map((status) => ({ status, fileName: 'x.txt', reason: null }) as MaterialView),
+  })
+  expect([files(), button('Send').title]).toEqual([
+    ['c.txt', 'a.txt', 'b.txt'],
+    'First remove the files that were not taken',
+  ])
+  await click('Remove c.txt')
+  expect([button('Send').title, button('Send').disabled]).toEqual(['', false])
+})
+
 test('a batch refused at the send keeps the text, and blocks until the file is removed', async () => {
   const locked = { status: 'rejected', fileName: 'a.txt', reason: 'encrypted', bytes: 1 } as MaterialView
   main.answer('chat.ask', () => ({ status: 'materials_rejected' as const, materials: [locked] }))

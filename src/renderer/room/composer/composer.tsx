@@ -29,8 +29,8 @@ type ComposerProps = {
   readonly forNewQuestion: boolean
   readonly fromOtherDevice: boolean
   readonly previews: MaterialPreviews
-  /** An attached file is still being read, or was refused. */
-  readonly blocked: boolean
+  /** The state of an attached file that cannot be sent. */
+  readonly blockedBy: 'rejected' | 'reading' | undefined
   readonly dropNote: DropNote | null
   readonly refusal: RoomRefusal | null
   readonly onSend: (text: string) => void
@@ -46,7 +46,7 @@ const LIMITS_IN_HINT = Object.freeze({
 })
 
 export function ChatComposer(props: ComposerProps) {
-  const { state, single, busy, text, forNewQuestion, blocked, dropNote, refusal } = props
+  const { state, single, busy, text, forNewQuestion, blockedBy, dropNote, refusal } = props
   const { t } = useTranslation()
   const field = useRef<HTMLTextAreaElement>(null)
   const paste = usePasteNote()
@@ -66,7 +66,7 @@ export function ChatComposer(props: ComposerProps) {
   })
 
   const closed = state === 'closed'
-  const canSend = !isBlank && !busy && !blocked && !closed
+  const canSend = !isBlank && !busy && !blockedBy && !closed
 
   function send(): void {
     if (canSend) props.onSend(text.getState().trim())
@@ -127,6 +127,7 @@ export function ChatComposer(props: ComposerProps) {
       <ComposerFoot
         state={state}
         canSend={canSend}
+        blockedBy={blockedBy}
         onSend={() => {
           send()
           backToField()
@@ -141,12 +142,12 @@ export function ChatComposer(props: ComposerProps) {
   )
 }
 
-type FootProps = Pick<ComposerProps, 'state' | 'onStop' | 'onNewQuestion'> & {
+type FootProps = Pick<ComposerProps, 'state' | 'blockedBy' | 'onStop' | 'onNewQuestion'> & {
   readonly canSend: boolean
   readonly onSend: () => void
 }
 
-function ComposerFoot({ state, canSend, onSend, onStop, onNewQuestion }: FootProps) {
+function ComposerFoot({ state, canSend, blockedBy, onSend, onStop, onNewQuestion }: FootProps) {
   const { t } = useTranslation()
   return (
     <div className="composer__foot">
@@ -161,7 +162,13 @@ function ComposerFoot({ state, canSend, onSend, onStop, onNewQuestion }: FootPro
           {t('chat.composer.newQuestion')}
         </Button>
       ) : (
-        <Button look="primary" className="composer__send" disabled={!canSend} onClick={onSend}>
+        <Button
+          look="primary"
+          className="composer__send"
+          title={blockedBy && t(`chat.composer.blocked.${blockedBy}`)}
+          disabled={!canSend}
+          onClick={onSend}
+        >
           {t('chat.composer.send')}
         </Button>
       )}

@@ -18,10 +18,13 @@ type MaterialListProps = {
 export function MaterialList({ previews, onRemove }: MaterialListProps) {
   const { t } = useTranslation()
   if (previews.size === 0) return null
+  const isRefused = (preview: MaterialPreview) => preview.state === 'rejected'
+  // In a long list that scrolls, the last ones may be out of sight.
+  const refusedFirst = [...previews].sort(([, a], [, b]) => Number(isRefused(b)) - Number(isRefused(a)))
   return (
     <ul className="composer__materials" aria-label={t('chat.composer.materials')}>
-      {[...previews].map(([path, preview]) => (
-        <li key={path} className={classNames('material', preview.state === 'rejected' && 'is-warn')}>
+      {refusedFirst.map(([path, preview]) => (
+        <li key={path} className={classNames('material', isRefused(preview) && 'is-warn')}>
           <Icon of={FileText} />
           <code className="truncate" title={path}>
             {fileName(path)}

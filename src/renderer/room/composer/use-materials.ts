@@ -7,8 +7,10 @@ import { droppedFiles } from './screening'
 
 export function useChatMaterials(attachments: Attachments) {
   const { previews, dropNote } = useStore(attachments.store)
-  const blocked = [...previews.values()].some(({ state }) => state !== 'ready')
-  return { previews, dropNote, blocked }
+  const states = [...previews.values()].map(({ state }) => state)
+  // A refused file comes first, since it waits for the user.
+  const blockedBy = (['rejected', 'reading'] as const).find((state) => states.includes(state))
+  return { previews, dropNote, blockedBy }
 }
 
 /** While it is not `open` a drop is declined, but still kept from the browser, which would open the file. */

@@ -73,6 +73,10 @@ export const ROOM_TEXTS = {
     removeMaterial: ['Remove {{name}}', '移除 {{name}}'],
     plus: ['+', '+'],
     send: ['Send', '发送'],
+    blocked: {
+      reading: ['A file is still being read', '有文件还在读取'],
+      rejected: ['First remove the files that were not taken', '请先移除未能添加的文件'],
+    },
     stop: ['Stop', '停止'],
     closedNote: [
       'This question ran before the app restarted; this version cannot continue or follow up an earlier question after a restart.',
