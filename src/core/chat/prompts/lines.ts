@@ -56,7 +56,7 @@ export const LINES = Object.freeze({
   changes:
     'changes has one entry for each affected claim: claimId, newClaimIndex (the position, from 1, of the new claim in its place, or null when it no longer holds) and reason. A claim that still holds is not affected.',
   revise:
-    'Revise the synthesis to resolve only the listed review items and change nothing else. What stands elsewhere in the text and no longer fits what you changed belongs to the same item. The revised text is reviewed again.',
+    'review lists what the other seat objects to in synthesis. An item may be mistaken, as the text may: judge each by the facts. Where an item is right, resolve it and change nothing else; what stands elsewhere in the text and no longer fits what you changed belongs to the same item. Where the text is right, leave it as it is, and if all of it is, change nothing. A revised text is reviewed again.',
   revisePatch,
   decisionSection:
     'decisionConditions is for the user who wants to see what the decision hangs on: the facts with their basis, the assumptions with their origin, the recommendation in a few words with its goal, when it would change, and what is still to confirm. whenToChange has a figure only where the user or both answers gave it, or a source or material that calculationEvidenceIds names; else put it in words.',

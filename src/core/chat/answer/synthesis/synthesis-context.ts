@@ -17,5 +17,5 @@ export type SynthesisContext = CitationContext & {
 
 export type SeatTexts = Partial<Readonly<Record<SeatSlot, string>>>
 
-/** A revised synthesis, or why the reply cannot be used. */
+/** A revised synthesis, the reviewed one itself where the organiser keeps it, or why the reply cannot be used. */
 export type RevisionOutcome = { readonly synthesis: DeepSynthesis } | { readonly unusable: string }

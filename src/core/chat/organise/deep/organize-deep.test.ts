@@ -78,6 +78,22 @@ describe('review and revision', () => {
       notices: [],
     },
     {
+      name: 'a revision that keeps the text',
+      replies: [STRUCTURE, OPEN, { thesis: null, removeIds: [] }],
+      asked: [REVISE],
+      review: 'open_items',
+      revisions: 1,
+      notices: ['final_review_open_items'],
+    },
+    {
+      name: 'a patch of which nothing could be used',
+      replies: [STRUCTURE, OPEN, { thesis: 'See www.a.example', removeIds: [] }, withThesis('Buy.'), CLEAN],
+      asked: [REVISE, 'A revise full structure', REVIEW],
+      review: 'approved',
+      revisions: 1,
+      notices: [],
+    },
+    {
       name: 'a failed revision',
       replies: [STRUCTURE, OPEN, new Error('down')],
       asked: [REVISE],

@@ -39,13 +39,19 @@ test.each([
   [patchOf({ index: 0, text: 'x' }), PARAGRAPHS, 'out_of_range: 0 of 2'],
   [patchOf({ index: 1, text: 'x' }, { index: 1, text: 'y' }), PARAGRAPHS, 'duplicate: 1'],
   [patchOf({ index: 2, text: ' ' }), PARAGRAPHS, 'empty_text: 2'],
-  [patchOf({ index: 1, ...PARAGRAPHS.paragraphs[0] }), PARAGRAPHS, 'empty: the patch changes nothing'],
   [patchOf({ text: 'x' }), PARAGRAPHS, 'invalid: changedParagraphs.0.index '],
   [patchOf(), REPLIES.structuredSynthesis, 'structured: '],
   [patchOf(), { text: 'One text.' }, 'no_paragraphs: '],
   [null, PARAGRAPHS, 'invalid: no usable patch or whole synthesis'],
 ])('an unusable revision is refused with its reason (%#)', (reply, written, reason) => {
   expect(revise(reply, written).outcome).toEqual({ unusable: expect.stringContaining(reason) })
+})
+
+test('a patch without another text keeps the one that was reviewed', () => {
+  const given = patchOf({ index: 1, ...PARAGRAPHS.paragraphs[0] })
+  expect(revise(given).outcome).toEqual({
+    synthesis: expect.not.objectContaining({ revision: expect.anything() }),
+  })
 })
 
 test('a whole synthesis is compared with the reviewed one by position', () => {

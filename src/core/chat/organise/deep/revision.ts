@@ -111,7 +111,7 @@ export function applyPatch(
     paragraphs,
     ...(reviewed.equivalentClaims && { equivalentClaims: structuredClone(reviewed.equivalentClaims) }),
   }
-  if (sameContent(reviewed, revised)) return refused('empty: the patch changes nothing')
+  if (sameContent(reviewed, revised)) return { outcome: { synthesis: reviewed }, diagnostics: [] }
   const reasons = new Map(changedParagraphs.map(({ index, reason }) => [index, reason]))
   return {
     outcome: { synthesis: { ...revised, revision: revisionOf(reviewed, revised, reasons) } },

@@ -36,6 +36,7 @@ function patch(given: object, of: object = reply) {
   return {
     unusable: 'unusable' in outcome ? outcome.unusable : undefined,
     revised,
+    isKept: revised === reviewed,
     structure: revised?.structure,
     changed: revised?.revision?.items?.map(({ id, reason }) => `${id}: ${reason}`),
     notes: diagnostics.map(({ code, detail }) => `${code}: ${detail}`),
@@ -45,8 +46,6 @@ function patch(given: object, of: object = reply) {
 const named = (id: string, item: object) => [{ ...item, id, reason: 'why' }]
 
 test.each([
-  ['nothing', { removeIds: [] }, 'empty: the patch changes nothing'],
-  ['an item as it was', { risks: named('r1', insight) }, 'empty: the patch changes nothing'],
   ['an unknown item to remove', { removeIds: ['r1', 's1'] }, 'unknown_id: remove s1'],
   ['an item of another kind', { risks: named('i1', insight) }, 'unknown_id: risks i1'],
   ['an item twice', { risks: [...named('r1', insight), ...named('r1', insight)] }, 'duplicate: r1'],
@@ -62,6 +61,14 @@ test.each([
   ],
 ])('a patch that names %s is refused', (_name, given, unusable) => {
   expect(patch(given)).toMatchObject({ unusable, notes: [] })
+})
+
+test.each([
+  ['nothing', { removeIds: [] }],
+  ['an item as it was', { risks: named('r1', insight) }],
+  ['a blank thesis', { thesis: ' ' }],
+])('a patch of %s keeps the synthesis that was reviewed', (_name, given) => {
+  expect(patch(given)).toMatchObject({ isKept: true, notes: [] })
 })
 
 test('a synthesis in paragraphs cannot be patched like a structure', () => {
@@ -119,7 +126,6 @@ const unfit = { ...reply, structure: { ...reply.structure, thesis: 'I checked it
 
 test.each([
   ['fit', 'Buy.', reply, 'Buy.', []],
-  ['blank', ' ', reply, undefined, []],
   ['unfit', 'Buy, see www.a.example', reply, undefined, ['thesis_kept_unfit: rewrite: has_link']],
   ['fit in the place of an unfit one', 'Buy.', unfit, 'Buy.', ['thesis_rewritten: opens_with_work -> fits']],
 ])('a new thesis that is %s', (_name, thesis, of, expected, notes) => {

@@ -65,10 +65,13 @@ export function applyStructurePatch(
     decisionConditions: decision ?? reviewed.decisionConditions,
     ...(reviewed.equivalentClaims && { equivalentClaims: reviewed.equivalentClaims }),
   }
+  const dropped = [...diagnostics]
   const revised = structuredSynthesis(structure, parts, context, organizer, diagnostics)
   if (sameContent(reviewed, revised)) {
-    const ofThesis = diagnostics.filter(({ code }) => code.startsWith('thesis_'))
-    return refused('empty: the patch changes nothing', ofThesis)
+    // Only where nothing of the patch was dropped has the organiser itself decided to keep the text.
+    return dropped.length > 0
+      ? refused('empty: the patch changes nothing', dropped)
+      : { outcome: { synthesis: reviewed }, diagnostics: [] }
   }
   const revision = structureRevision(reviewed, revised, reasons)
   return { outcome: { synthesis: { ...revised, revision } }, diagnostics }
