@@ -11,16 +11,24 @@ export function settledTargets(version: VersionState): SettledTargets {
 }
 
 /**
- * The claims that a deep answer stands on or gives corrected, where it names no disagreement about them and the seat
- * that did not write it has approved that very text. Whatever a check held against them before, it is settled.
+ * The claims that a deep answer stands on or gives corrected, where it names no disagreement about them, and the seat
+ * that had to give way wrote that very text or has approved it: whoever objected to a claim that stands, or whose claim
+ * stands corrected.
  */
-function settledInDeep({ answer }: VersionState): SettledTargets {
-  if (answer?.tier !== 'deep' || answer.review !== 'approved' || !answer.structure) return new Map()
+function settledInDeep({ answer, checked }: VersionState): SettledTargets {
+  if (answer?.tier !== 'deep' || !answer.structure) return new Map()
   const { insights, proposals, risks, disagreements } = answer.structure
   const items = [...insights, ...proposals, ...risks]
+  const given = new Set(items.flatMap(({ claimIds }) => claimIds))
+  const corrected = new Set(items.flatMap(({ correctionOf }) => correctionOf))
   const settled = new Map<string, Settlement>()
-  for (const id of items.flatMap(({ claimIds }) => claimIds)) settled.set(id, 'kept')
-  for (const id of items.flatMap(({ correctionOf }) => correctionOf)) settled.set(id, 'corrected')
+  for (const { claim, owner } of checked ?? []) {
+    const isCorrected = corrected.has(claim.claimId)
+    const gaveWay = isCorrected ? owner : otherSlot(owner)
+    if (!isCorrected && !given.has(claim.claimId)) continue
+    if (answer.review === 'approved' || gaveWay === answer.organizer)
+      settled.set(claim.claimId, isCorrected ? 'corrected' : 'kept')
+  }
   for (const id of disagreements.flatMap(({ claimIds }) => claimIds)) settled.delete(id)
   return settled
 }

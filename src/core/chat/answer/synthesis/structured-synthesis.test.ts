@@ -99,6 +99,17 @@ test.each([
   expect(notes.includes('synthesis_fact_unsourced: r1')).toBe(nature === 'view')
 })
 
+test('an item corrects only what its writer says, as far as a check proposed a correction', () => {
+  const claimIds = ['A.c1.v1', 'B.c2.v1']
+  const { synthesis } = read({
+    insights: [
+      { ...insight, claimIds },
+      { ...insight, correctionOf: claimIds },
+    ],
+  })
+  expect(synthesis?.structure?.insights.map(({ correctionOf }) => correctionOf)).toEqual([[], ['B.c2.v1']])
+})
+
 test('references that lead nowhere are dropped, and so are top picks past the third', () => {
   const { synthesis, notes } = read({
     proposals: [{ ...proposal, disagreements: [1, 0, 2, 1] }, proposal, proposal, proposal],

@@ -199,8 +199,7 @@ function headOf(item: HeadReply, id: string, texts: readonly string[], scope: It
     origin,
     claimIds,
     sourceIds: citedSources(item.sourceIds, texts, citable, organizer, diagnostics),
-    // The organiser is told to give a corrected claim as corrected.
-    correctionOf: [...new Set([...item.correctionOf, ...claimIds])].filter((id) => corrected.has(id)),
+    correctionOf: [...new Set(item.correctionOf)].filter((id) => corrected.has(id)),
     ...(mergeNote === null ? {} : { mergeNote }),
     ...(seatQuotes.length === 0 ? {} : { seatQuotes }),
   }

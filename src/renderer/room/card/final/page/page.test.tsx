@@ -31,6 +31,7 @@ type Check = {
   readonly premiseIssue?: string
   /** Where the answer as a whole would serve the user only on a condition. */
   readonly condition?: string
+  readonly issues?: readonly object[]
 }
 
 /** Seat A answers with the lead, and each check says what it is given. */
@@ -38,8 +39,10 @@ async function quickView(
   checks: Partial<Record<SeatSlot, Check>>,
   setup: RunSetup = {},
   lead = LEAD,
+  direct: (script: QuestionRun['script']) => void = () => {},
 ): Promise<QuestionView> {
   const run = new QuestionRun({ questionId: randomUUID(), ...setup })
+  direct(run.script)
   run.script.rewrite({ slot: 'A', phase: 'initial' }, (reply) => ({
     ...reply,
     summary: { lead, points: [] },
@@ -336,6 +339,38 @@ it('shows a deep reply as one text, with what the seats disagree about and what 
   fireEvent.click(container.querySelector('.answer-page__disagreement') ?? container)
   expect(document.activeElement?.className).toBe('disagreement')
 })
+
+it.each([
+  ['still says, and nobody approved', [], false, true],
+  ['gives as corrected', [CLAIM], false, false],
+  ['still says, and the one who objected has approved', [], true, false],
+] as const)(
+  'tells below a deep reply, and in the copy, what is held against a claim that it %s',
+  async (_, correctionOf, isReviewed, isTold) => {
+    const issue = {
+      targetClaimId: CLAIM,
+      issueType: 'fact',
+      severity: 'material',
+      proposedCorrection: 'Half.',
+    }
+    const view = await quickView(
+      { B: { wrong: [CLAIM], issues: [issue] } },
+      { tier: 'deep' },
+      LEAD,
+      (script) => {
+        script.rewrite({ phase: 'organize' }, (reply) => {
+          const structure = reply['structure'] as { insights: object[] }
+          const insights = structure.insights.map((item) => ({ ...item, claimIds: [CLAIM], correctionOf }))
+          return { ...reply, structure: { ...structure, insights } }
+        })
+        if (!isReviewed) script.rewrite({ phase: 'incremental_review' }, () => ({}))
+      },
+    )
+    const copied = pageCopy(i18n.t, view, view.versions[0] as never).plain
+    for (const told of [show(view).text('__doubts'), copied])
+      expect(told?.includes('GPT says this is wrong: Measured.')).toBe(isTold)
+  },
+)
 
 it('begins a deep reply with the letter that was asked for, in the window as in the copy', async () => {
   const deep = await citedAnswer('deep')
