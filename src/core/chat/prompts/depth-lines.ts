@@ -38,7 +38,7 @@ const structure = [
   'The other lists are what the user can open to go further. They say only what the reply does not, and are else empty:',
   'proposals, several ideas to choose from (summary opens an idea in one line, how carries it on; cost, firstStep and precedent are null where there is nothing to tell);',
   'risks; sequence and topThree, the order of the proposals and the three to begin with, by their positions from 1;',
-  'disagreements, where the seats still differ on something that matters to the user: question, topic (a word or two), settledBy (which advice to follow in which case), and in stances the position of each seat: slot, label (a few words) and quote (copied character for character from its answer).',
+  'disagreements, only what the reply itself leaves open between the two answers and matters to the user: question, topic (a word or two), settledBy (which advice to follow in which case), and in stances the position of each seat: slot, label (a few words) and quote (copied character for character from its answer).',
 ].join(' ')
 
 const paragraphs =

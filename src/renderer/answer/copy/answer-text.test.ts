@@ -161,7 +161,7 @@ describe('a deep answer', () => {
 
   it.each([
     ['missing', '\n\nThis text was not re-checked by the other AI.\n\nSources'],
-    ['open_items', '\n\nReservations from the final re-check\n- A new fact: a grant\n\nSources'],
+    ['open_items', '\n\nReservations from the final re-check\n- Objection: a grant\n\nSources'],
   ] as const)('says that its review is %s', (review, ending) => {
     const copy = copyOf(withAnswer(deep, { review, reservations: ['new_fact: a grant'] }))
     expect(copy).toContain(ending)

@@ -51,7 +51,7 @@ describe('the words for checks', () => {
     )
     expect(statementReason(t, 'constructor')).toBe('Invalid source statement')
     expect(reservationText(t, 'toString: a: b')).toBe('toString: a: b')
-    expect(reservationText(t, 'new_fact: a: b')).toBe('A new fact: a: b')
+    expect(reservationText(t, 'new_fact: a: b')).toBe('Objection: a: b')
   })
 
   it("name the user's messages by their place", () => {

@@ -330,7 +330,7 @@ it('shows a deep reply as one text, with what the seats disagree about and what 
   expect(titles).toEqual(structure?.insights.map(({ title }) => title))
   expect(text('__line')).toMatch(/^By .+; \w+ has 1 reservation/)
   for (const doubt of [
-    'A new fact: A grant exists.',
+    'Objection: A grant exists.',
     `The two disagree: ${structure?.disagreements[0]?.question} ›`,
   ])
     expect(text('__doubts')).toContain(doubt)
