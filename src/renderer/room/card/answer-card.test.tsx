@@ -301,16 +301,23 @@ describe('with its answer', () => {
     expect(textOf('.chat-prelim')).toContain(openingOf(run, 'A'))
   })
 
-  it('says in the box whether the answer uses the correction', async () => {
+  const CLAIM = 'A.c1.v1'
+  const CONCLUSION = 'A.conclusion.v1'
+
+  it.each([
+    ['uses the correction', [CLAIM], [CLAIM], "the answer uses GPT-6.1 Sol's correction: By a fifth."],
+    ['has another conclusion', [CLAIM, CONCLUSION], [CLAIM], "the preliminary answer's conclusion was wrong"],
+    ['keeps what was called wrong', [CLAIM, CONCLUSION], [], undefined],
+  ])('says in the box of a deep answer only that it %s', async (_, wrong, corrected, words) => {
     const run = newRun({ tier: 'deep' })
     run.script.rewrite({ slot: 'B', phase: 'cross_check' }, (reply) => ({
       ...reply,
       verdicts: (reply['verdicts'] as { targetClaimId: string }[]).map((verdict) =>
-        verdict.targetClaimId === 'A.c1.v1' ? { ...verdict, verdict: 'incorrect' } : verdict,
+        wrong.includes(verdict.targetClaimId) ? { ...verdict, verdict: 'incorrect' } : verdict,
       ),
       issues: [
         {
-          targetClaimId: 'A.c1.v1',
+          targetClaimId: CLAIM,
           pointIndex: null,
           issueType: 'fact',
           severity: 'material',
@@ -323,14 +330,18 @@ describe('with its answer', () => {
     }))
     run.script.rewrite({ phase: 'organize' }, (reply) => {
       const structure = reply['structure'] as { insights: object[] }
-      const insights = structure.insights.map((item) => ({ ...item, correctionOf: ['A.c1.v1'] }))
+      const insights = structure.insights.map((item) => ({
+        ...item,
+        claimIds: [CLAIM],
+        correctionOf: corrected,
+      }))
       return { ...reply, structure: { ...structure, insights } }
     })
     await run.start()
     readLive(run)
-    expect(cardOf(run.view()).textOf('.chat-update')).toContain(
-      "the answer uses GPT-6.1 Sol's correction: By a fifth.",
-    )
+    const box = cardOf(run.view()).textOf('.chat-update')
+    if (words === undefined) expect(box).toBeUndefined()
+    else expect(box).toContain(words)
   })
 
   it('shows both conclusions, and no box beside them, where each was refuted by the other seat', async () => {
