@@ -182,7 +182,8 @@ function deepLines(version: VersionState, answer: DeepAnswer, voices: Voices): S
       ? [...(summary ? conclusionLines(version, answer) : []), ...body]
       : structureLines(structure, voices)),
     ...decisionLines(answer.decisionConditions),
-    ...pointLines(version, voices),
+    // Whoever has reviewed this very text says there what it still objects to.
+    ...(answer.review === 'missing' ? pointLines(version, voices) : []),
     ...reservations.map((each) => ({ text: `Left open by the last check: ${each}` })),
   ]
 }

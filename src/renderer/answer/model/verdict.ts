@@ -10,14 +10,14 @@ import type { ConclusionCheck, VersionState } from '../../../shared/question/ver
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
 import { leadingReplies, leadingSlot } from '../../../shared/rules/conclusions'
-import { organisedAnswer } from '../../../shared/rules/deep-answer'
+import { correctedClaimIds, organisedAnswer } from '../../../shared/rules/deep-answer'
 import { type EditedReply, editedReply } from '../../../shared/rules/edits'
 import { unfinishedWriter } from '../../../shared/rules/first-writer'
 import { type Point, pointsHeld } from '../../../shared/rules/points'
 import { carriedOn, summaryOf, userNumbering, withUserNumbers } from '../../../shared/rules/summaries'
 import { isWarnMark } from '../../selectors/marks'
 import { prelimOf } from '../../selectors/preliminary'
-import { isRunningVersion, settledClaims } from '../../selectors/version'
+import { isRunningVersion } from '../../selectors/version'
 import { oncePerVersion } from './once-per-version'
 
 type DraftVerdict = { readonly slot: SeatSlot; readonly summary: Summary }
@@ -75,14 +75,16 @@ export function replacedConclusion(view: QuestionView, version: VersionState): C
 }
 
 /** Whether a deep answer gives corrected, and no more as it was, what was disputed in the seat's own reply. */
-function isCorrected(version: VersionState, slot: SeatSlot): boolean {
-  const settled = settledClaims(version)
-  const used = version.answer?.tier === 'deep' ? version.answer.usedClaimIds : []
-  const disputed = (version.checked ?? [])
+function isCorrected({ answer, checked }: VersionState, slot: SeatSlot): boolean {
+  if (answer?.tier !== 'deep') return false
+  const corrected = correctedClaimIds(answer)
+  const disputed = (checked ?? [])
     .filter(({ owner, mark }) => owner === slot && isWarnMark(mark))
     .map(({ claim }) => claim.claimId)
-  const isPutRight = (claimId: string) => settled.get(claimId) === 'corrected'
-  return disputed.some(isPutRight) && disputed.every((id) => isPutRight(id) || !used.includes(id))
+  return (
+    disputed.some((id) => corrected.has(id)) &&
+    disputed.every((id) => corrected.has(id) || !answer.usedClaimIds.includes(id))
+  )
 }
 
 /** Whether the other seat would change the reply, and nothing is said of that yet: its author has the last word. */

@@ -34,7 +34,7 @@ export function incrementalReviewRequest(
 
 export function incrementalReviewLines(hash: string, isRevised: boolean, depth: boolean): string[] {
   return [
-    `synthesis is the reply that this user is about to read, identified by the hash ${hash}: echo it as textHash. Report only what would mislead or harm them. The user reads each item below the reply: word it as an objection, in one sentence that says what is wrong or missing there, and why, without ids. Most replies need no change: then all lists are empty.`,
+    `synthesis is the reply that this user is about to read, identified by the hash ${hash}: echo it as textHash. Report only what would mislead or harm them. The user reads each item below the reply: word it to them as an objection, in one sentence that says what is wrong or missing there, and why, without ids. Most replies need no change: then all lists are empty.`,
     ...when(
       isRevised,
       'synthesis.revision lists what has changed since the last review. That review does not carry over: read the whole reply, and look hardest at the changed parts.',

@@ -341,12 +341,13 @@ it('shows a deep reply as one text, with what the seats disagree about and what 
 })
 
 it.each([
-  ['still says, and nobody approved', [], false, true],
-  ['gives as corrected', [CLAIM], false, false],
-  ['still says, and the one who objected has approved', [], true, false],
+  ['still says, where nobody reviewed it', [], null, true],
+  ['gives as corrected', [CLAIM], null, false],
+  ['still says, where the one who objected has approved it', [], {}, false],
+  ['still says, where the review tells what remains', [], { newFacts: ['It is half.'] }, false],
 ] as const)(
   'tells below a deep reply, and in the copy, what is held against a claim that it %s',
-  async (_, correctionOf, isReviewed, isTold) => {
+  async (_, correctionOf, review, isTold) => {
     const issue = {
       targetClaimId: CLAIM,
       issueType: 'fact',
@@ -363,7 +364,7 @@ it.each([
           const insights = structure.insights.map((item) => ({ ...item, claimIds: [CLAIM], correctionOf }))
           return { ...reply, structure: { ...structure, insights } }
         })
-        if (!isReviewed) script.rewrite({ phase: 'incremental_review' }, () => ({}))
+        script.rewrite({ phase: 'incremental_review' }, (reply) => review && { ...reply, ...review })
       },
     )
     const copied = pageCopy(i18n.t, view, view.versions[0] as never).plain
