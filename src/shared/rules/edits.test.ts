@@ -70,6 +70,27 @@ it.each<[says: string, edits: readonly Proposed[], read: string, ...kinds: strin
   ['* Rest\n* Sleep', [['* Rest', '* Walk']], '* Walk\n* Sleep', 'corrected'],
   ['*very big* house', [['*very big', 'quite small']], '*quite small* house', 'corrected'],
   ['**Sleep:** little', [['Sleep: little', '**Sleep:** much']], '**Sleep:** much', 'corrected'],
+  // Stars that multiply, stand for any name or lead to a note are signs, in the new words too.
+  ['It is 200 €.', [['200 €', '216 € (200*1.08)']], 'It is 216 € (200*1.08).', 'corrected'],
+  ['That is 1000.', [['1000', '2**10']], 'That is 2**10.', 'corrected'],
+  ['Delete all files.', [['all files', 'all *.tmp files']], 'Delete all *.tmp files.', 'corrected'],
+  ['Use f(args).', [['f(args)', 'f(*args, **kwargs)']], 'Use f(*args, **kwargs).', 'corrected'],
+  ['It is 5 €, “all in”.', [['5 €, "all in"', '5 € plus VAT*']], 'It is 5 € plus VAT*.', 'corrected'],
+  ['That is **1000** in all.', [['1000', '2**10']], String.raw`That is **2\*\*10** in all.`, 'corrected'],
+  // What goes on behind a command is no part of it, but an option is.
+  [
+    'Run `npm i`.',
+    [['Run npm i', 'Run npm i and restart the server']],
+    'Run `npm i` and restart the server.',
+    'added',
+  ],
+  ['`npm i`', [['npm i', 'npm i, then restart the server']], '`npm i`, then restart the server', 'added'],
+  ['`npm i`', [['npm i', 'npm i --omit dev']], '`npm i --omit dev`', 'added'],
+  ['Run `npm i` now.', [['Run npm i now', 'Run npm ci and wait']], 'Run `npm i` now.', 'unplaced'],
+  // No empty item is left.
+  ['- Rest\n- Sleep\n- Eat', [['Sleep', '']], '- Rest\n- Eat', 'corrected'],
+  ['1. **Rest.**\n2. Sleep', [['Rest.', '']], '2. Sleep', 'corrected'],
+  ['- Rest\n- Sleep', [['Rest\n', '']], '- Sleep', 'corrected'],
   ['He said “go home”.', [['"go home"', '"stay here"']], 'He said “stay here”.', 'corrected'],
   [
     'Turn left, then right.',
@@ -162,6 +183,7 @@ it('refuses what only follows from a refused change, and lets the contradiction 
 it.each([
   ['- **Value.** Old cars lose **little** of it.', ['Old cars ', ' of it.']],
   ['Well:\n- Old cars lose **little** of it.\n- New', ['Old cars ', ' of it.']],
+  ['**All** 2**10 *old* cars lose **little** plus VAT*.', ['All 2**10 old cars ', ' plus VAT*.']],
 ])('of %j, the sentence around a change is told without marks', (says, around) => {
   const version = checkedAnswers({ says }, { says: 'Other.', edits: [['lose **little**', 'lose much']] })
   expect(editedReply(version, 'A', () => 'GPT').edits[0]?.around).toEqual(around)

@@ -3,9 +3,9 @@
  * move when the rest comes. What has arrived beyond the cut tells how a mark will end.
  */
 import type { Summary } from '../../../shared/question/answer/first-answer'
+import { isFactor, isWildcard } from '../../../shared/rules/plain-signs'
 import { inLinkTarget } from '../../../shared/web-addresses'
 import { cellRanges, endsWithBorder, tableShapeAt } from '../prose/pipe-table'
-import { isFactor, isWildcard } from '../prose/plain-signs'
 
 const BRACKET_OR_END = String.raw`(?:\)|$)`
 const LINK = String.raw`\[[^\]]{0,200}(?:\](?:\(${inLinkTarget(BRACKET_OR_END)}*${BRACKET_OR_END})?|$)`

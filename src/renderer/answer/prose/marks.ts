@@ -1,8 +1,8 @@
 /** The marks inside a line, one grammar for screen and copy: CommonMark's, without those that would spoil names and sums. */
 import MarkdownIt, { type StateCore, type StateInline } from 'markdown-it'
+import { isInPath, sidesOf } from '../../../shared/rules/plain-signs'
 import { ENTITY_LINK } from '../../../shared/web-addresses'
 import { closeGaps } from './blocks'
-import { isFactor, isInPath, isWildcard } from './plain-signs'
 
 const LINE_TAG = /<br ?\/?>/iy
 
@@ -22,23 +22,9 @@ export function markParser() {
   parser.inline.ruler.before('escape', 'path', readPathBackslash)
   parser.inline.ruler.before('autolink', 'line_tag', readLineTag)
   parser.inline.State = class extends parser.inline.State {
-    /**
-     * Underscores are no marks, since "__init__" is a name. By the standard, a bold mark between punctuation and a letter
-     * is none. Chinese has no blanks there, as in "**注意：**请", so for "**" only blanks count, and the bracket before
-     * "(**options)". "**S**tart" may end where a factor could follow.
-     */
     override scanDelims(start: number, canSplitWord: boolean) {
       const scanned = super.scanDelims(start, canSplitWord)
-      const multiplies = isFactor(this.src, start)
-      if (this.src[start] === '_' || isWildcard(this.src, start) || (multiplies && scanned.length === 1)) {
-        return { ...scanned, can_open: false, can_close: false }
-      }
-      if (this.src[start] !== '*' || scanned.length !== 2) return scanned
-      return {
-        ...scanned,
-        can_open: !multiplies && /\S/.test(this.src.charAt(start + 2)),
-        can_close: /[^\s\p{Ps}]/u.test(this.src.charAt(start - 1)),
-      }
+      return { ...scanned, ...sidesOf(this.src, start, scanned.length, scanned) }
     }
   }
   return parser

@@ -15,9 +15,7 @@ export function asWritten(text: string): Reading {
 
 /** Without marks, doubled blanks and curly quotes. */
 export function inPlainLetters({ text, marked }: Pick<Sheet, 'text' | 'marked'>): Reading {
-  const marks = new Set(
-    marksIn({ marked }).flatMap(({ mark, index }) => [...mark].map((_, at) => index + at)),
-  )
+  const marks = marksIn({ marked })
   const places: number[] = []
   let letters = ''
   for (let index = 0; index < text.length; index += 1) {

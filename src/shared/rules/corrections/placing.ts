@@ -2,7 +2,7 @@
 import type { AnswerEdit } from '../../question/checks'
 import { cutDown } from './cut-down'
 import { isFigure } from './figures'
-import { fitMarks, type Replacement, withoutMarks } from './marks'
+import { fitMarks, hasHalfMark, type Replacement, withoutEmphasis, withoutMarks } from './marks'
 import { asWritten, inPlainLetters, placesOf, type Reading } from './passages'
 import { liesIn, type Sheet, sheetOf } from './regions'
 
@@ -31,7 +31,10 @@ export function placeFor(sheets: readonly Sheet[], { passage, text }: Words): Pl
 }
 
 function inPlainWords({ passage, text }: Words): Words {
-  return { passage: inPlainLetters(sheetOf(passage)).letters.trim(), text: withoutMarks(text) }
+  return {
+    passage: inPlainLetters(sheetOf(passage)).letters.trim(),
+    text: withoutMarks(text, hasHalfMark(passage)),
+  }
 }
 
 const plainReadings = new WeakMap<Sheet, Reading>()
@@ -55,7 +58,7 @@ function placesIn(sheets: readonly Sheet[], read: (sheet: Sheet) => Reading, pas
   return visible.length > 0 || isFigure(passage) ? visible : places
 }
 
-function placed({ sheet, reading, at }: Place, { passage, text }: Words): Placed {
+function placed({ sheet, reading, at }: Place, { passage, text }: Words): Placed | null {
   const past = at + passage.length
   const cut = cutDown(passage, text)
   /** Of letters that stand side by side, marks between them may part the places. */
@@ -64,18 +67,29 @@ function placed({ sheet, reading, at }: Place, { passage, text }: Words): Placed
     return { start: first, end: start === end ? first : reading.at(end - 1) + 1, fresh: words }
   }
   const goesOn = cut.start === cut.end && /^[\s\p{P}*_`~]*$/u.test(passage.slice(cut.end))
-  return {
-    sheet,
-    whole: replacement(at, past, text),
-    ...withLineEnd(sheet, fitMarks(sheet, replacement(at + cut.start, at + cut.end, cut.fresh))),
-    // A single word behind the others, such as "not", turns what they say.
-    isAddition: goesOn && /[\p{L}\p{N}][^\p{L}\p{N}]+[\p{L}\p{N}]|\p{Script=Han}{2}/u.test(cut.fresh),
-  }
+  // A single word behind the others, such as "not", turns what they say.
+  const isAddition = goesOn && /[\p{L}\p{N}][^\p{L}\p{N}]+[\p{L}\p{N}]|\p{Script=Han}{2}/u.test(cut.fresh)
+  const exact = replacement(at + cut.start, at + cut.end, cut.fresh)
+  const isBehind = isAddition && cut.end === passage.length
+  const fitted = fitMarks(sheet, isBehind ? behindCode(sheet, exact) : exact)
+  const whole = replacement(at, past, withoutEmphasis(text, hasHalfMark(passage)))
+  return fitted && { sheet, whole, ...withLine(sheet, fitted), isAddition }
 }
 
-/** An empty line in the place of one that goes would part a table or a list. */
-function withLineEnd({ text }: Sheet, { start, end, fresh }: Replacement): Replacement {
-  const isLine =
-    fresh === '' && start < end && (start === 0 || text[start - 1] === '\n') && text[end] === '\n'
-  return { start, end: isLine ? end + 1 : end, fresh }
+/** What is added behind a command is no part of it, unless it begins like an option or another command. */
+function behindCode({ regions }: Sheet, added: Replacement): Replacement {
+  const code = regions.find(({ kind, end }) => kind === 'code' && end - 1 === added.end)
+  return code === undefined || /^\s*[-&|<>]/.test(added.fresh)
+    ? added
+    : { ...added, start: code.end, end: code.end }
+}
+
+/** A line whose words all go goes too: it would part a table, or leave an empty item. */
+function withLine({ text }: Sheet, { start, end, fresh }: Replacement): Replacement {
+  if (fresh !== '' || start === end) return { start, end, fresh }
+  const first = text.slice(0, start).lastIndexOf('\n') + 1
+  const past = text.indexOf('\n', end - 1) + 1 || text.length
+  const left = text.slice(first, start) + text.slice(end, past)
+  const isEmpty = !/[^\s>#*~|+•–.,:;-]/.test(left.replace(/^\s*\d+[.)、]/, ''))
+  return isEmpty ? { start: first, end: past, fresh } : { start, end, fresh }
 }

@@ -1,6 +1,6 @@
 /**
- * Stars and backslashes that are no marks, but belong to a sum, a file's name or a path. Taken for marks they would
- * vanish, and leave other figures and names behind.
+ * Which signs of a text are marks. Stars and backslashes may belong to a sum, a file's name or a path. Taken for marks they
+ * would vanish, and leave other figures and names behind.
  */
 
 /** As in "P*r*(1+r)**n" or "3万*12*2年". */
@@ -29,6 +29,26 @@ export const isFactor = (text: string, index: number) =>
 export const isWildcard = (text: string, index: number) => standsAt(WILDCARD, text, index)
 
 export const isInPath = (text: string, index: number) => standsAt(IN_PATH, text, index)
+
+/** Whether a run of marks can stand before the words that it marks, and behind them. */
+export type Sides = { readonly can_open: boolean; readonly can_close: boolean }
+
+/**
+ * Underscores are no marks, since "__init__" is a name. By the standard, a bold mark between punctuation and a letter is
+ * none. Chinese has no blanks there, as in "**注意：**请", so for "**" only blanks count, and the bracket before
+ * "(**options)". "**S**tart" may end where a factor could follow.
+ */
+export function sidesOf(text: string, start: number, length: number, standard: Sides): Sides {
+  const multiplies = isFactor(text, start)
+  if (text[start] === '_' || isWildcard(text, start) || (multiplies && length === 1)) {
+    return { can_open: false, can_close: false }
+  }
+  if (text[start] !== '*' || length !== 2) return standard
+  return {
+    can_open: !multiplies && /\S/.test(text.charAt(start + 2)),
+    can_close: /[^\s\p{Ps}]/u.test(text.charAt(start - 1)),
+  }
+}
 
 function standsAt(pattern: RegExp, text: string, index: number): boolean {
   pattern.lastIndex = index
