@@ -1,59 +1,68 @@
-/** Puts the other seat's version beside the author's words, where a short remark reads well. */
-import { type Replacement, withoutMarks } from './marks'
+/** Puts the other seat's version beside the author's words, where both are short. */
+import { fitMarks, type Replacement, withoutEmphasis } from './marks'
 import type { Placed } from './placing'
-import type { Sheet } from './regions'
+import { type Sheet, sheetOf } from './regions'
 
 /** A longer remark is a statement of its own, which stands below the reply with what its author says to it. */
 const REMARK_MAX = 30
-/** How far the text around it is looked at. */
-const NEAR = 40
 
-/** What a figure ends with where the next word is not its unit. */
-const ENDS_PHRASE = /(?:[\p{L}%°\p{Sc}]|\p{L} \p{N}{4})$/u
-/** A bare number before a full stop may be a day, as in "11. Januar". */
-const DAY = /(?<![\p{N}.,:])\p{N}{1,2}$/u
-/** A figure or a sign of money, to which what follows belongs. */
-const OPENS_PHRASE = /[\p{N}\p{Sc}][ \u00a0]?$/u
-/** Behind them the clause, or the cell of a table, goes no further. */
-const CLOSES = /^[*_~`"”’]*(?:$|\n| *\||[.,;:!?)\]…](?![ \u00a0]?\p{N})|[、。，；：！？）】」])/u
-const GOES_ON = /^[*_~]*(?:[ \u00a0](?!\p{N})|\p{Script=Han})/u
+/** The end of a line or cell, a tag, a character reference or an address, with which a page could speak for the author. */
+const UNFIT = /[\n\r|]|<[/!?]?[a-z]|&#?\w+;|www\.|\w@\w/i
+const HAS_WHOLE_BRACKETS = /^[^()（）[\]]*(?:[(（[][^()（）[\]]*[)）\]][^()（）[\]]*)*$/
+
+/** What makes a line an item or a heading. */
+const LINE_MARK = /^\s*(?:[-*+•–]|#{1,6}|\d{1,3}[.)、])\s+/
+/** Beside a number that may count an item, or be a day as in "11. Januar"; "|" tells where the remark would stand. */
+const COUNTS = /(?<![\p{N}.,:])\p{N}{1,2}(?:\|[.)、]|[.)、]\|)\s*\S/u
 
 /**
- * The remark behind the passage, as in "23:10 (GPT: 22:50)"; null where it would part a phrase, or stand in an address or
- * in what the user takes over, such as a letter or code.
+ * The remark behind the passage, as in "23:10 (GPT: 22:50)"; null where it would stand in an address or in what the user
+ * takes over, such as a letter or code.
  */
 export function besidePassage(place: Placed, reviewer: string): (Replacement & { sheet: Sheet }) | null {
-  const { sheet, whole, start, end, fresh } = place
-  const part = withSign(sheet, { start, end, fresh })
-  const shown = [part, whole].find((each) => hasRoom(sheet, each))
-  if (shown === undefined) return null
+  const { sheet, whole } = place
+  const { text, regions } = sheet
+  const isRow = text.slice(whole.start, whole.end).includes('|')
+  const { start, end, fresh } = isRow ? inCell(place) : withSigns(text, whole)
+  const passage = text.slice(start, end)
+  const line = text.slice(text.lastIndexOf('\n', end - 1) + 1, end)
+  const lineMark = (LINE_MARK.exec(line)?.[0] ?? '').slice(Math.max(0, line.length - passage.length))
+  const version = fresh.slice(lineMark.length).replace(/^[(（]([^()（）]*)[)）]$/, '$1')
+  if (version === '' || Math.max(widthOf(passage), widthOf(version)) > REMARK_MAX) return null
+  if (!fresh.startsWith(lineMark) || UNFIT.test(passage + fresh) || !HAS_WHOLE_BRACKETS.test(version))
+    return null
+  if (regions.some((region) => region.start < end && start < region.end)) return null
+  if (sheetOf(fresh).regions.some(({ kind }) => kind !== 'code')) return null
+
+  const endsBrackets = /[(（][^()（）]*$/.test(line) && /^[*~]*[)）]/.test(text.slice(end, end + 4))
+  const seam = `${text.slice(Math.max(0, end - 4), end)}|${text.slice(end, end + 4)}`
+  if (!endsBrackets && COUNTS.test(seam)) return null
+
   // In no language but that of the answer, which need not be the window's.
-  const isHan = /\p{Script=Han}/u.test(sheet.text)
-  const version = withoutMarks(shown.fresh).trim()
-  const said = isHan ? `${reviewer}：${version}` : `${reviewer}: ${version}`
-  const line = sheet.text.slice(sheet.text.lastIndexOf('\n', shown.end - 1) + 1, shown.end)
-  const isInBrackets = /[(（][^()（）]*$/.test(line)
-  const [before, behind] = isInBrackets ? [isHan ? '；' : '; ', ''] : isHan ? ['（', '）'] : [' (', ')']
-  return { sheet, start: shown.end, end: shown.end, fresh: before + said + behind }
+  const isHan = /\p{Script=Han}/u.test(text)
+  const said = reviewer + (isHan ? '：' : ': ') + version
+  const [open, close] = endsBrackets ? [isHan ? '；' : '; ', ''] : isHan ? ['（', '）'] : [' (', ')']
+  const remark = fitMarks(sheet, { start: end, end, fresh: open + said + close })
+  return remark && { sheet, ...remark }
 }
 
-/** A figure with the sign of money that stands before it. */
-function withSign({ text }: Sheet, part: Replacement): Replacement {
-  if (!/^\p{N}/u.test(part.fresh)) return part
-  const [sign = ''] = /\p{Sc}$/u.exec(text.slice(Math.max(0, part.start - 1), part.start)) ?? []
-  return { start: part.start - sign.length, end: part.end, fresh: sign + part.fresh }
+/** Of a table's row only the cell that differs. */
+function inCell({ sheet: { text }, start, end, fresh }: Placed): Replacement {
+  const first = Math.max(...['|', '\n'].map((border) => text.slice(0, start).lastIndexOf(border))) + 1
+  const before = text.slice(first, start).trimStart()
+  const behind = (/^[^|\n]*/.exec(text.slice(end))?.[0] ?? '').trimEnd()
+  const version = withoutEmphasis(before + fresh + behind, false)
+  return { start: start - before.length, end: end + behind.length, fresh: version }
 }
 
-function hasRoom({ text, regions }: Sheet, { start, end, fresh }: Replacement): boolean {
-  const old = text.slice(start, end)
-  if (old.trim() === '' || fresh.trim() === '' || Math.max(widthOf(old), widthOf(fresh)) > REMARK_MAX)
-    return false
-  if (/[\n|()（）]/.test(old + fresh)) return false
-  if (regions.some((region) => region.start < end && start < region.end)) return false
-  if (OPENS_PHRASE.test(text.slice(Math.max(0, start - 2), start))) return false
-  const behind = text.slice(end, end + NEAR)
-  if (DAY.test(old) && /^\. ?\p{L}/u.test(behind)) return false
-  return CLOSES.test(behind) || (/\p{N}/u.test(old) && ENDS_PHRASE.test(old) && GOES_ON.test(behind))
+const SIGNS = /(?<![\p{L}\p{N}])[-−+±\p{Sc}]+$/u
+const UNIT = /^[%‰°\p{Sc}]\p{Script=Latin}?/u
+
+/** A figure with its sign, its currency or its "%", where only its digits were copied. */
+function withSigns(text: string, { start, end, fresh }: Replacement): Replacement {
+  const [signs = ''] = (/^\p{N}/u.test(fresh) && SIGNS.exec(text.slice(Math.max(0, start - 4), start))) || []
+  const [unit = ''] = (/\p{N}$/u.test(fresh) && UNIT.exec(text.slice(end, end + 3))) || []
+  return { start: start - signs.length, end: end + unit.length, fresh: signs + fresh + unit }
 }
 
 /** A Chinese character says as much as two letters at least. */
