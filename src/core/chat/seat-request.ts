@@ -30,6 +30,8 @@ export type ProposedChange = {
   readonly passage: string
   readonly text: string
   readonly reason: string
+  /** What was said against the claims that the new text rests on. */
+  readonly against: readonly string[]
   readonly quote: { readonly sourceId: string; readonly text: string; readonly found: boolean } | null
 }
 

@@ -5,17 +5,9 @@ import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../shared/question/vocabulary'
 import { allFindings, ISSUE_VERDICTS } from '../../shared/rules/check-verdicts'
-import { conclusionsCoincide } from '../../shared/rules/conclusions'
+import { conclusionsCoincide, unheardAuthors } from '../../shared/rules/conclusions'
 import { isWarnMark } from './marks'
-import {
-  checkedById,
-  checkOf,
-  landedSlots,
-  phasesOf,
-  settledClaims,
-  standingClaims,
-  undecidedReplies,
-} from './version'
+import { checkedById, checkOf, landedSlots, phasesOf, settledClaims, standingClaims } from './version'
 
 /** Either a finding, or the reviewer's doubt about the question's premise. */
 export type FindingRow = { readonly reviewer: SeatSlot; readonly target: SeatSlot } & (
@@ -143,7 +135,7 @@ export function stopItems(version: VersionState): {
   if (landed.length === 2) add({ kind: 'bothInitial' }, true)
   else for (const slot of SEAT_SLOTS) add({ kind: 'initial', slot }, landed.includes(slot))
 
-  const undecided = undecidedReplies(version)
+  const undecided = unheardAuthors(version)
   for (const reviewer of SEAT_SLOTS) {
     const target = otherSlot(reviewer)
     const check = undecided.includes(target) ? undefined : checkOf(version, reviewer)

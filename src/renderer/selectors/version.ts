@@ -4,9 +4,8 @@ import type { PhaseRow } from '../../shared/question/timing'
 import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import { SEAT_SLOTS, type SeatPhase, type SeatSlot } from '../../shared/question/vocabulary'
-import { leadingSlot } from '../../shared/rules/conclusions'
+import { unheardAuthors } from '../../shared/rules/conclusions'
 import { standsAsWritten } from '../../shared/rules/deep-answer'
-import { awaitsAuthor } from '../../shared/rules/edits'
 import { settledTargets } from '../../shared/rules/settled'
 
 export function currentVersion(view: QuestionView): VersionState | undefined {
@@ -55,15 +54,9 @@ export function stepAt(view: QuestionView, version: VersionState, at: number): S
   return (running ?? begun.at(-1))?.phase ?? null
 }
 
-/** The replies whose authors have yet to say what they make of the other seat's changes. */
-export function undecidedReplies(version: VersionState): SeatSlot[] {
-  const author = leadingSlot(version)
-  return author !== undefined && awaitsAuthor(version, author) ? [author] : []
-}
-
 /** Whether the checks can change nothing any more in what is read. */
 export function isFullyChecked(version: VersionState): boolean {
-  return version.checked !== null && undecidedReplies(version).length === 0
+  return version.checked !== null && unheardAuthors(version).length === 0
 }
 
 export function checkedById(version: VersionState): Map<string, CheckedClaim> {

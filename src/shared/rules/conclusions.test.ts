@@ -77,18 +77,39 @@ const toYes = ['No, it is a Sunday', 'Yes, it is a Monday'] as const
 
 it.each<[what: string, a: Said, b: Said, marks: [ClaimMark, ClaimMark], read: readonly string[]]>([
   [
-    'both where each turns how the other one begins, and the author keeps its own',
-    { says: YES, edits: [toYes] },
+    'both where each turns how the other one begins, and keeps its own',
+    { says: YES, edits: [[...toYes, 'passage']] },
     { says: NO, edits: [[...toNo, 'passage']] },
     ['agreed', 'agreed'],
     [YES, NO],
   ],
   [
-    'one where its author gives way',
+    'the other one, whole, where the author of the first gives way',
+    { says: YES, edits: [[...toYes, 'passage']] },
+    { says: NO, edits: [toNo, ['Go early', 'Go late', 'passage']] },
+    ['agreed', 'agreed'],
+    [NO],
+  ],
+  [
+    'the first one without a word of doubt where the author of the other gives way',
+    { says: YES, edits: [toYes] },
+    { says: NO, edits: [[...toNo, 'passage']] },
+    ['disputed', 'agreed'],
+    [YES],
+  ],
+  [
+    'a requested text without a doubt that the other author has given up',
+    { says: 'Dear Ann, you owe me 56 €.', edits: [['84 €', '56 €']] },
+    { says: 'Ann, please send the 84 €.', edits: [['you owe me 56 €', 'you owe 84 €', 'passage']] },
+    ['agreed', 'agreed'],
+    ['Dear Ann, you owe me 56 €.'],
+  ],
+  [
+    'both where each gives way to the other, so that neither is sure',
     { says: YES, edits: [toYes] },
     { says: NO, edits: [toNo] },
     ['agreed', 'agreed'],
-    [NO],
+    [YES, NO],
   ],
   [
     'both where the author of the turned one found the other wrong as a whole',
@@ -106,7 +127,7 @@ it.each<[what: string, a: Said, b: Said, marks: [ClaimMark, ClaimMark], read: re
   ],
   [
     'one where each only has another figure',
-    { says: 'It is 330 m. Go.', edits: [['324 m', '330 m']] },
+    { says: 'It is 330 m. Go.', edits: [['324 m', '330 m', 'passage']] },
     { says: 'It is 324 m. Go.', edits: [['330 m', '324 m', 'passage']] },
     ['agreed', 'agreed'],
     ['It is 330 m (GPT: 324 m). Go.'],
@@ -133,7 +154,10 @@ it.each<[what: string, a: Said, b: Said, marks: [ClaimMark, ClaimMark], read: re
 })
 
 it('lets the draft stand as it was written until its author has spoken, and in an answer that stored no reply', () => {
-  const version = checkedAnswers({ says: YES, edits: [toYes] }, { says: NO, edits: [[...toNo, null]] })
+  const version = checkedAnswers(
+    { says: YES, edits: [[...toYes, null]] },
+    { says: NO, edits: [[...toNo, null]] },
+  )
   for (const answer of [null, SAMPLE]) {
     const replies = leadingReplies({ ...version, answer })
     expect(replies.map(({ summary, edits }) => [summary.lead, edits[0]?.kind])).toEqual([[YES, 'below']])

@@ -1,10 +1,11 @@
 /** What a check held against an answer's claims, and nobody upholds any more. */
-import type { CrossCheckRecord } from '../question/checks'
+import type { AnswerEdit, CrossCheckRecord } from '../question/checks'
 import type { VersionState } from '../question/version-state'
 import { otherSlot } from '../question/vocabulary'
 import { allFindings, isContested, type SettledTargets, type Settlement } from './check-verdicts'
 import { leadingReplies } from './conclusions'
-import { DIFFERING, yieldsAtOpening } from './edits'
+import { DIFFERING } from './edits'
+import { editsThatAre, givesWay } from './second-thoughts'
 
 export function settledTargets(version: VersionState): SettledTargets {
   return version.snapshot.tier === 'deep' ? settledInDeep(version) : settledInQuick(version)
@@ -40,19 +41,27 @@ function settledInDeep({ answer, checked }: VersionState): SettledTargets {
 function settledInQuick(version: VersionState): SettledTargets {
   const [read, rival] = version.checked === null ? [] : leadingReplies(version)
   if (read === undefined || rival !== undefined) return new Map()
+  const rivalSlot = otherSlot(read.slot)
+  const settled = new Map<string, Settlement>()
+  const settle = (edits: readonly AnswerEdit[], claims: Settlement, grounds: Settlement) => {
+    for (const id of edits.flatMap(({ claimIds = [] }) => claimIds)) settled.set(id, claims)
+    for (const id of edits.flatMap(({ ownClaimIds = [] }) => ownClaimIds)) settled.set(id, grounds)
+  }
+  settle(editsThatAre('takenBack', version, read.slot), 'kept', 'dropped')
+  // Whoever agrees to a change accepts what it rests on, whatever it said of that before.
+  settle(editsThatAre('agreed', version, rivalSlot), 'dropped', 'kept')
   // A change without a place in the text is agreed to all the same.
   const agreed = read.edits.filter(({ kind }) => !DIFFERING.has(kind))
-  const settled = new Map<string, Settlement>()
-  for (const id of agreed.flatMap(({ claimIds = [] }) => claimIds)) settled.set(id, 'corrected')
-  // Whoever agrees to a change accepts what it rests on, whatever it said of that before.
-  for (const id of agreed.flatMap(({ ownClaimIds = [] }) => ownClaimIds)) settled.set(id, 'kept')
-  if (agreed.length > 0 && yieldsAtOpening(version, read.slot)) {
-    const { [read.slot]: own, [otherSlot(read.slot)]: other } = version.conclusionChecks ?? {}
-    if (own?.finding && isContested(own.mark)) settled.set(own.finding.targetClaimId, 'corrected')
-    if (other?.finding && isContested(other.mark)) settled.set(other.finding.targetClaimId, 'kept')
+  settle(agreed, 'corrected', 'kept')
+  const { [read.slot]: own, [rivalSlot]: other } = version.conclusionChecks ?? {}
+  const settleConclusions = (ofRead: Settlement, ofRival: Settlement) => {
+    if (own?.finding && isContested(own.mark)) settled.set(own.finding.targetClaimId, ofRead)
+    if (other?.finding && isContested(other.mark)) settled.set(other.finding.targetClaimId, ofRival)
   }
+  if (givesWay(version, rivalSlot)) settleConclusions('kept', 'dropped')
+  if (agreed.length > 0 && givesWay(version, read.slot)) settleConclusions('corrected', 'kept')
   const check = version.crossChecks[read.slot]
-  if (!check || !findsNoFault(version.crossChecks[otherSlot(read.slot)], settled)) return settled
+  if (!check || !findsNoFault(version.crossChecks[rivalSlot], settled)) return settled
   for (const { targetClaimId } of allFindings(check)) {
     if (!settled.has(targetClaimId)) settled.set(targetClaimId, 'dropped')
   }

@@ -43,6 +43,8 @@ export type ChatEngineOptions = {
   readonly fenceNonce?: string
   /** The texts of the attached files, in which quotes of them are looked for. */
   readonly materialText?: (id: string) => Promise<string | null>
+  /** How many pictures each call of the seat carries. */
+  readonly picturesSent?: (slot: SeatSlot) => number
   /** The user's dollar line; asked anew before calls start. */
   readonly spendCapUsdFor?: (vendor: SeatVendor) => number
   /** Whether a version that is cut or fails goes on by itself. */

@@ -49,11 +49,13 @@ export class RunningQuestion implements Stage {
   readonly runner: PhaseRunner
   readonly questionId: string | null
   readonly materialText: Stage['materialText']
+  readonly picturesSent: Stage['picturesSent']
   readonly organizerOverride: SeatSlot | null
   readonly now: () => number
   readonly sleep: Sleep
   readonly registrations: Stage['registrations'] = new Map()
   readonly earlyPlans: Stage['earlyPlans'] = new WeakMap()
+  readonly hearings: Stage['hearings'] = new WeakMap()
   readonly formatFailures: Stage['formatFailures'] = new WeakMap()
   readonly #losses: RestoreLosses
 
@@ -74,6 +76,7 @@ export class RunningQuestion implements Stage {
     this.budget = options.budget ?? budgetFor(snapshot.tier)
     this.questionId = sourceQuestion?.questionId ?? null
     this.materialText = options.materialText ?? (async () => null)
+    this.picturesSent = options.picturesSent ?? (() => 0)
     this.organizerOverride = options.organizer ?? null
     this.now = options.now ?? Date.now
     this.sleep = options.sleep ?? defaultSleep

@@ -1,6 +1,7 @@
 /** What the seats of a question receive of its materials: the port they read through, and the record of it. */
 import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
+import { sumOf } from '../../../shared/basics/sum-of'
 import { CHAT_PICTURE_LIMITS } from '../../../shared/material-limits'
 import type { MaterialView } from '../../../shared/question/materials'
 import { SEAT_SLOTS, type SeatSlot } from '../../../shared/question/vocabulary'
@@ -85,6 +86,14 @@ export function newToSeat(materials: readonly MaterialView[], slot: SeatSlot): r
     if (material.imageSeats === undefined) return material
     const { [slot]: _, ...imageSeats } = material.imageSeats
     return { ...material, imageSeats }
+  })
+}
+
+/** How many pictures each call of the seat carries, by the record of what it receives. */
+export function picturesSentTo(slot: SeatSlot, materials: readonly MaterialView[]): number {
+  return sumOf(materials, ({ imageSeats, pictureSeats }) => {
+    const inside = pictureSeats?.[slot]
+    return (imageSeats?.[slot] === 'image' ? 1 : 0) + (typeof inside === 'number' ? inside : 0)
   })
 }
 

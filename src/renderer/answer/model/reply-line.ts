@@ -5,6 +5,7 @@ import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { hasJudged } from '../../../shared/rules/check-verdicts'
 import { organisedAnswer } from '../../../shared/rules/deep-answer'
+import { hasSpoken, reversalsOf } from '../../../shared/rules/second-thoughts'
 import { prelimOf } from '../../selectors/preliminary'
 import { stageOf } from '../../selectors/stages'
 import { isRunningVersion } from '../../selectors/version'
@@ -61,15 +62,21 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
   const check = version.crossChecks[otherSlot(slot)]
   if (check === undefined || !hasJudged(check))
     return { text: t('chat.reply.unchecked', { owner, reviewer }), warn: true }
-  const n = heldPoints(view, version).filter(({ isOpen }) => isOpen).length
-  if (n > 0) return { text: t('chat.reply.differs', { owner, reviewer, n }), warn: true }
+  const open = heldPoints(view, version).filter(({ isOpen }) => isOpen)
+  const n = open.length
+  if (n > 0) {
+    const isHeard = open.some((point) => point.kind !== 'change' || hasSpoken(point.edit))
+    const text = t(`chat.reply.${isHeard ? 'differs' : 'proposes'}`, { owner, reviewer, n })
+    return { text, warn: true }
+  }
   // What the author takes for granted about the user, the other seat cannot know either.
   const isPartly = version.checked?.some(({ owner: by, mark, claim }) => {
     return by === slot && claim.essential && claim.kind !== 'assumption' && mark === 'one_sided'
   })
   const isCorrected = edits.some(({ kind }) => kind === 'corrected')
   const key = isCorrected ? 'corrected' : isPartly ? 'partly' : 'checked'
-  return { text: t(`chat.reply.${key}`, { owner, reviewer }), warn: false }
+  const text = t(`chat.reply.${key}`, { owner, reviewer })
+  return { text: reversalsOf(version).length > 0 ? t('chat.reply.settled', { text }) : text, warn: false }
 }
 
 /** In the deep tier the checks go on: with the pages that they ask for. */

@@ -8,8 +8,8 @@ import type { SingleAnswer } from '../../../shared/question/answer/single-answer
 import type { ClaimMark, ShownEdit } from '../../../shared/question/checks'
 import type { ConclusionCheck, VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
-import { leadingReplies, leadingSlot } from '../../../shared/rules/conclusions'
+import type { SeatSlot } from '../../../shared/question/vocabulary'
+import { authorsToHear, leadingReplies } from '../../../shared/rules/conclusions'
 import { correctedClaimIds, organisedAnswer } from '../../../shared/rules/deep-answer'
 import { type EditedReply, editedReply } from '../../../shared/rules/edits'
 import { unfinishedWriter } from '../../../shared/rules/first-writer'
@@ -87,11 +87,10 @@ function isCorrected({ answer, checked }: VersionState, slot: SeatSlot): boolean
   )
 }
 
-/** Whether the other seat would change the reply, and nothing is said of that yet: its author has the last word. */
+/** Whether a seat would change the other's reply, and nothing is said of that yet: the author has the last word. */
 export function isBeingDecided(view: QuestionView, version: VersionState): boolean {
-  const slot = version.answer === null && version.checked !== null ? leadingSlot(version) : undefined
-  const edits = slot && version.crossChecks[otherSlot(slot)]?.edits
-  return (edits ?? []).length > 0 && isRunningVersion(view, view.versions.indexOf(version))
+  const isRunning = version.answer === null && isRunningVersion(view, view.versions.indexOf(version))
+  return isRunning && authorsToHear(version).length > 0
 }
 
 /** Nothing is said of a change before its author has spoken. */

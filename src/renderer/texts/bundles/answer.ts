@@ -118,6 +118,13 @@ export const ANSWER_TEXTS = {
       'By {{owner}}; {{reviewer}} says otherwise on {{n}} {{n, plural(one: point; many: points)}}',
       '{{owner}} 作答，{{reviewer}} 对其中 {{n}} 处说法不同',
     ],
+    proposes: [
+      'By {{owner}}; {{reviewer}} would change {{n}} {{n, plural(one: point; many: points)}}',
+      '{{owner}} 作答，{{reviewer}} 想改动其中 {{n}} 处',
+    ],
+    settled: ['{{text}}, after they first differed', '{{text}}，两家起初说法不同'],
+    firstViews: ['Where they first differed', '起初说法不同的地方'],
+    gaveWay: ['{{seat}} then thought again: {{reason}}', '{{seat}} 重新考虑后：{{reason}}'],
     unchecked: ['By {{owner}}, not checked by {{reviewer}}', '{{owner}} 作答，未经 {{reviewer}} 核对'],
     alone: ['By {{owner}} alone, not checked by another AI', '{{owner}} 独自作答，未经另一家 AI 核对'],
     rivals: ['By {{owner}} and {{reviewer}}, who disagree', '{{owner}} 与 {{reviewer}} 各自作答，说法不同'],

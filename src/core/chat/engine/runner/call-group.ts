@@ -108,7 +108,7 @@ export class CallGroup<Value> implements PhaseGroup<Value> {
     const seatCall = new SeatCall(deps, this.state, call, seat, {
       ...this.runner.enrol(slot),
       isWatched: () => this.#isWatched(),
-      isLate: () => this.signal.aborted || this.runner.isOverdue(),
+      isLate: () => this.signal.aborted || (!this.#detached && this.runner.isOverdue()),
       isRepeated,
       mayRepeat: () => !isRepeated && this.#mayStart(),
     })

@@ -35,7 +35,7 @@ type Terms = {
   readonly firstPhase: SeatPhase
 }
 
-type Controls = Pick<CallGroup<unknown>, 'abort' | 'detachWhenAllowed'>
+type Controls = Pick<CallGroup<unknown>, 'abort' | 'detachWhenAllowed' | 'isDetached'>
 
 export class PhaseRunner {
   readonly #deps: PhaseRunnerDeps
@@ -91,7 +91,7 @@ export class PhaseRunner {
     return this.#deps.interjected() || this.#deps.stopped()
   }
 
-  /** A user message ends every wait. A soft one lets the calls that the version needs go on. */
+  /** A user message ends every wait. A soft one lets the calls go on that the version needs, or that may finish without it. */
   interrupt(mode: InterjectionMode): void {
     if (mode === 'hard') {
       this.stop()
@@ -99,8 +99,8 @@ export class PhaseRunner {
     }
     this.#window.abort()
     for (const [group, { owned }] of this.#inflight) {
-      if (owned) group.detachWhenAllowed()
-      else group.abort()
+      group.detachWhenAllowed()
+      if (!owned && !group.isDetached) group.abort()
     }
   }
 

@@ -1,7 +1,7 @@
 /** What the organisers are handed, and what follows every layout of an answer. */
 import type { VersionState } from '../../../../shared/question/version-state'
 import { idsInText } from '../../../../shared/rules/chat-answer-media'
-import { leadingSlot, replyToStore } from '../../../../shared/rules/conclusions'
+import { replyToStore } from '../../../../shared/rules/conclusions'
 import { quotesBehind } from '../../../../shared/rules/edits'
 import { textsOf } from '../../../../shared/rules/summaries'
 import { sourceLayers } from '../../answer/sources/source-layers'
@@ -10,7 +10,7 @@ import { checkContext, type OrganizeContext } from '../../organise/organize-cont
 import { organizeQuick } from '../../organise/quick/organize-quick'
 import { present } from '../../version/version-state'
 import { citationsFor, type Stage } from './stage'
-import { closeWords } from './statements/last-word'
+import { closeWords } from './statements/words'
 
 export function organizeContextFor(stage: Stage): OrganizeContext {
   const { runner, registry, budget } = stage
@@ -31,9 +31,8 @@ export function organizeContextFor(stage: Stage): OrganizeContext {
 export function refreshLayers(stage: Stage, state: VersionState): void {
   if (state.answer === null || state.checked === null) return
   const { registry } = stage
-  const author = leadingSlot(state)
-  if (state.answer.tier === 'quick' && state.answer.summary === undefined && author !== undefined) {
-    closeWords(state, author)
+  if (state.answer.tier === 'quick' && state.answer.summary === undefined) {
+    closeWords(state)
     const reply = replyToStore(state, stage.voicesOf(state))
     const quoted = quotesBehind(reply.summaryEdits ?? []).map(({ sourceId }) => sourceId)
     const inText = textsOf(reply.summary ?? { lead: '', points: [] }).flatMap(idsInText)
@@ -50,6 +49,14 @@ export function refreshLayers(stage: Stage, state: VersionState): void {
     { slot: state.organizer, sourceIds: state.answer.citedSourceIds },
     statementLayers(state.sourceDecisions ?? []),
   )
+}
+
+/** For words of its authors that came after a quick version had given way to a message. */
+export function rewriteReply(stage: Stage, state: VersionState): void {
+  if (state.answer?.tier !== 'quick') return
+  const { summary: _, ...answer } = state.answer
+  state.answer = answer
+  refreshLayers(stage, state)
 }
 
 /** Gives a superseded quick version the answer that its finished calls have paid for. No seat is asked. */

@@ -1,8 +1,7 @@
 /** A pair's last step: the organiser lays out the one answer, or the host does when the organiser has no time left. */
 import type { QuickAnswer } from '../../../../shared/question/answer/quick-answer'
 import type { VersionState } from '../../../../shared/question/version-state'
-import { leadingSlot } from '../../../../shared/rules/conclusions'
-import { awaitsAuthor } from '../../../../shared/rules/edits'
+import { unheardAuthors } from '../../../../shared/rules/conclusions'
 import { applyQuickSourceStatements } from '../../answer/statements/quick-statements'
 import { layOutDeepDefault } from '../../organise/deep/deep-layout'
 import { organizeDeep } from '../../organise/deep/organize-deep'
@@ -13,7 +12,7 @@ import { organizeContextFor, refreshLayers } from './layout'
 import { pendingPages } from './pages'
 import type { Stage } from './stage'
 import { confirmSourceStatements } from './statements/confirm'
-import { hearAuthor } from './statements/last-word'
+import { hearAuthors } from './statements/last-word'
 
 export async function organizeStep(stage: Stage, state: VersionState): Promise<StepResult> {
   // An answer that the host laid out at the window's cap waits for no page: the cap would cut it once more.
@@ -28,16 +27,15 @@ export async function organizeStep(stage: Stage, state: VersionState): Promise<S
   return result
 }
 
-/** The statements are confirmed beside the organiser, and put in afterwards, as is what the reply's author agrees to. */
+/** The statements are confirmed beside the organiser, and put in afterwards, as is what the replies' authors agree to. */
 async function quickAnswer(stage: Stage, state: VersionState): Promise<StepResult> {
   const { answer } = state
   const [laidOut] = await Promise.all([
     answer?.tier === 'quick' ? answer : (state.laidOut ?? layOut(stage, state)),
     confirmSourceStatements(stage, state),
-    hearAuthor(stage, state),
+    hearAuthors(stage, state),
   ])
-  const author = leadingSlot(state)
-  const isUnheard = stage.runner.halted() && author !== undefined && awaitsAuthor(state, author)
+  const isUnheard = stage.runner.halted() && unheardAuthors(state).length > 0
   // The user can go on from a stop. A version that gives way to a message cannot be gone on with.
   if (laidOut === 'interrupted' || (isUnheard && stage.isCurrent(state))) return 'interrupted'
   state.answer = applyQuickSourceStatements(laidOut, state.sourceDecisions ?? [], state.checked ?? [])

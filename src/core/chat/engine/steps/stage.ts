@@ -21,6 +21,8 @@ export interface Stage {
   readonly questionId: string | null
   /** The text of a file that the user attached; null when it cannot be read. */
   readonly materialText: (id: string) => Promise<string | null>
+  /** How many pictures each call of the seat carries. */
+  readonly picturesSent: (slot: SeatSlot) => number
   readonly organizerOverride: SeatSlot | null
   /** The single-tier version that started over: its new answer is shown every page. */
   readonly singleRestartVersion: number | null
@@ -28,6 +30,8 @@ export interface Stage {
   readonly registrations: Map<number, Promise<unknown>[]>
   /** The quick organiser's raw reply from while the checks ran. Never saved. */
   readonly earlyPlans: WeakMap<VersionState, unknown>
+  /** By the signal of its window, the asking of the authors for their last word. */
+  readonly hearings: WeakMap<AbortSignal, Promise<void>>
   /** The seats whose reply did not fit its form, and for what. Never saved. */
   readonly formatFailures: WeakMap<VersionState, Set<`${SeatSlot}:${'answer' | 'check'}`>>
   readonly now: () => number

@@ -40,8 +40,7 @@ export function base(
       LINES.dataNotInstructions,
       snapshot.web === 'on' ? LINES.webOn : LINES.webOff,
       LINES.language,
-      ...when(IS_ABOUT_ANSWER[phase], LINES.userWishes),
-      ...when(IS_ABOUT_ANSWER[phase] && latestMessage !== null, LINES.laterMessages),
+      ...(IS_ABOUT_ANSWER[phase] ? wishLines(snapshot) : []),
       ...when(
         sentMessages(snapshot.additions).some(({ missingChars }) => missingChars !== undefined),
         LINES.messagesShortened,
@@ -65,6 +64,11 @@ export function base(
     review: null,
     mode: null,
   }
+}
+
+/** What the user asked for, and has asked for instead since. */
+export function wishLines(snapshot: QuestionSnapshot): string[] {
+  return [LINES.userWishes, ...when(latestUserMessage(snapshot) !== null, LINES.laterMessages)]
 }
 
 /** A quick answer may be a text that was asked for, and a later message may ask for little: more would be padding. */

@@ -3,6 +3,7 @@ import type { QuestionSnapshot } from '../../../../shared/question/snapshot'
 import type { SeatSlot } from '../../../../shared/question/vocabulary'
 import { CHAT_SEAT_WEB_SEARCH_SETTING_KEY } from '../../../../shared/settings'
 import { readMaterialSnapshot } from '../../../materials/intake/material-files'
+import { picturesSentTo } from '../../../materials/intake/seat-materials'
 import { newSourceFenceNonce, sourceTextForSeat } from '../../answer/sources/source-fence'
 import { ChatEngine } from '../../engine/chat-engine'
 import type { ChatEngineOptions, RestoredQuestion } from '../../engine/engine-options'
@@ -82,9 +83,10 @@ function newRecord(
 
 function engineOptions(
   { deps, now }: ServiceCore,
-  { questionId, directory, seats, nonce, budget }: QuestionRecord,
+  record: QuestionRecord,
   { snapshot, organizer, restored }: EngineStart,
 ): ChatEngineOptions {
+  const { questionId, directory, seats, nonce, budget } = record
   // The pages that a stored question once fetched are restored even when the web is off by now.
   const sourcePort = snapshot.web === 'on' || restored !== undefined ? deps.sourcePort : null
   return {
@@ -94,6 +96,7 @@ function engineOptions(
     now,
     fenceNonce: nonce,
     materialText: (id) => readMaterialSnapshot(directory, id),
+    picturesSent: (slot) => picturesSentTo(slot, record.materials),
     autoResume: deps.autoResume !== false,
     spendCapUsdFor: spendCapUsdFrom(deps.settings),
     ...(sourcePort && { sourcePort, sourceQuestion: { questionId, directory }, sourceTextForSeat }),

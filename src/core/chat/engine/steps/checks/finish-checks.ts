@@ -9,6 +9,7 @@ import { note } from '../../../version/version-state'
 import { historyLayOut } from '../layout'
 import { quoteChecks, withWrittenQuotes } from '../quotes'
 import type { Stage } from '../stage'
+import { hearAuthors } from '../statements/last-word'
 import { blindChecks, holdBlindChecks } from './blind-checks'
 
 export async function recordCheck(
@@ -36,6 +37,8 @@ export async function recordCheck(
     })
   }
   historyLayOut(stage, state)
+  // The organiser may still write its plan, and a draft that is wrong stands until its author has spoken.
+  if (state.checked !== null) hearAuthors(stage, state).catch(() => {})
 }
 
 /** `blind` says what to do about checks that saw no page: leave them to the cross-check step, hold or keep them. */

@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
 import { QuestionRun, type RunSetup } from '../../../../../../test/support/questions/question-run'
 import { storyIn } from '../../../../../../test/support/scripted/story'
-import type { AnswerEdit } from '../../../../../shared/question/checks'
+import type { AnswerEdit, AuthorsWord } from '../../../../../shared/question/checks'
 import type { VersionState } from '../../../../../shared/question/version-state'
+import type { SeatSlot } from '../../../../../shared/question/vocabulary'
+import { reversalsOf } from '../../../../../shared/rules/second-thoughts'
 
 const LEAD = 'Pull the tick straight out. It takes 4 days to fall off by itself.'
 const [, prices] = storyIn('en').pages
@@ -43,6 +45,7 @@ function replyOf({ answer }: Pick<VersionState, 'answer'>) {
 const lastWords = ({ script }: QuestionRun) => script.calls.filter(({ changes }) => changes !== undefined)
 
 const DAYS = { passage: '4 days', text: '4 weeks' }
+const DAYS_AGAIN = { passage: '4 weeks', text: '4 days' }
 const TURNED = 'Pull the tick straight out. It takes 4 weeks to fall off by itself.'
 const BESIDE = 'Pull the tick straight out. It takes 4 days (GPT: 4 weeks) to fall off by itself.'
 
@@ -77,12 +80,27 @@ test.each<[string, (run: QuestionRun) => void]>([
   expect(run.version.committed).toBe(true)
 })
 
-test('the author is asked about the reply that is read, and is not told which version is its own', async () => {
-  const run = asked({ edits: [DAYS] }, {}, { edits: [{ passage: 'Replace it', text: 'Keep it' }] })
+const STORY_LEAD = { passage: 'Replace it', text: 'Keep it' }
+
+/** What the seat makes of every change in its reply. */
+function says(run: QuestionRun, slot: SeatSlot, right: AuthorsWord['right']): void {
+  run.script.rewrite({ slot, phase: 'source_confirm' }, ({ words }) => ({
+    words: (words as object[]).map((word) => ({ ...word, right })),
+  }))
+}
+
+test('authors are asked about their own replies at once, and not told which version is their own', async () => {
+  const run = asked({ edits: [DAYS] }, {}, { edits: [STORY_LEAD] })
   await run.engine.run()
-  const [call, ...others] = lastWords(run)
-  expect([call?.slot, call?.draft, others]).toEqual(['A', LEAD, []])
-  expect(call?.changes).toEqual([{ number: 1, ...DAYS, reason: 'I know it so.', quote: null }])
+  const calls = lastWords(run)
+  expect(calls.map(({ slot }) => slot)).toEqual(['A', 'B'])
+  expect(calls.map(({ changes }) => changes)).toEqual(
+    [DAYS, STORY_LEAD].map((change) => [
+      { number: 1, ...change, reason: 'I know it so.', against: [], quote: null },
+    ]),
+  )
+  const [call] = calls
+  expect(call?.draft).toBe(LEAD)
   expect([call?.peerAnswer, call?.previousAnswer, call?.ownAnswer, call?.checked]).toEqual([
     null,
     null,
@@ -90,22 +108,45 @@ test('the author is asked about the reply that is read, and is not told which ve
     null,
   ])
 
-  const untouched = asked({}, {}, { edits: [{ passage: 'Replace it', text: 'Keep it' }] })
+  const untouched = asked({}, {}, { edits: [STORY_LEAD] })
   await untouched.engine.run()
   expect(lastWords(untouched)).toEqual([])
 })
 
 const OIL = { passage: 'out.', text: 'out. Dab it with oil first.', ownClaimIds: ['B.c2.v1'] }
 
-test('what rests on a claim that the author has just called incorrect is refused without asking', async () => {
+test('whoever has called the ground of a change incorrect is asked again, with its own reason beside the other', async () => {
   const run = asked({ edits: [OIL] }, {}, { refutes: 'B.c2.v1' })
   await run.engine.run()
-  expect(read(run)).toEqual([LEAD, 'below'])
-  expect(run.version.crossChecks.B?.edits?.[0]?.word).toMatchObject({
-    right: 'passage',
-    reason: 'It may spit.',
-  })
-  expect(lastWords(run)).toEqual([])
+  const [call] = lastWords(run)
+  expect(call?.changes).toMatchObject([{ reason: 'I know it so.', against: ['It may spit.'] }])
+  expect(read(run)).toEqual([LEAD.replace(OIL.passage, OIL.text), 'added'])
+  expect(reversalsOf(run.version)).toMatchObject([
+    { slot: 'A', objection: { checkableReason: 'It may spit.' }, edit: { word: { right: 'text' } } },
+  ])
+})
+
+const WEEKS = 'The tick needs 4 weeks to fall off.'
+
+test.each<[who: string, ofA: AuthorsWord['right'], ofB: AuthorsWord['right'], reply: readonly string[]]>([
+  ['only its own author gives way', 'text', 'passage', [TURNED, 'corrected']],
+  ['only the other author gives way', 'passage', 'text', [LEAD]],
+  ['neither author gives way', 'passage', 'passage', [BESIDE, 'open']],
+  ['both give way to each other', 'text', 'text', [BESIDE, 'open']],
+])('a reply that both would put right in the other reads well where %s', async (_, ofA, ofB, reply) => {
+  const run = asked(
+    { edits: [{ ...DAYS, claimIds: ['A.c1.v1'], ownClaimIds: ['B.c1.v1'] }] },
+    {},
+    { edits: [{ ...DAYS_AGAIN, claimIds: ['B.c1.v1'], ownClaimIds: ['A.c1.v1'] }] },
+  )
+  run.script.rewrite({ slot: 'B', phase: 'initial' }, (first) => ({
+    ...first,
+    summary: { lead: `Leave it alone. ${WEEKS}`, points: [] },
+  }))
+  says(run, 'A', ofA)
+  says(run, 'B', ofB)
+  await run.engine.run()
+  expect(read(run)).toEqual(reply)
 })
 
 test.each([
@@ -125,14 +166,7 @@ test.each([
   )
   await run.engine.run()
   const [call] = lastWords(run)
-  expect(call?.changes?.map(({ number, quote }) => [number, quote?.found])).toEqual(
-    found
-      ? [
-          [1, true],
-          [2, true],
-        ]
-      : [[2, false]],
-  )
+  expect(call?.changes?.map(({ quote }) => quote?.found)).toEqual([found, found])
   expect(call?.pages.map((page) => page.text.includes(text))).toEqual(found ? [true] : [])
   const { answer } = run.version
   expect(answer?.tier === 'quick' && answer.summaryEdits?.map((edit) => edit.quote?.found)).toEqual([
@@ -171,12 +205,27 @@ test("a model that has taken the author's seat since is not asked for the author
   expect(read(run)).toEqual([BESIDE, 'open'])
 })
 
-test('a message that comes first leaves the earlier reply as it was written, with the change below it', async () => {
+test('the author is asked as soon as both checks are in, while the organiser still writes its plan', async () => {
   const run = asked({ edits: [DAYS] })
-  run.script.hold({ phase: 'source_confirm', questionVersion: 1 })
+  const plan = run.script.hold({ phase: 'organize' })
+  await run.start()
+  expect(run.version.crossChecks.B?.edits?.[0]?.word?.right).toBe('text')
+  plan.open()
+  await run.pass(0)
+  expect(lastWords(run)).toHaveLength(1)
+  expect(read(run)).toEqual([TURNED, 'corrected'])
+})
+
+test('a message lets the author finish, and its words enter the earlier reply', async () => {
+  const run = asked({ edits: [DAYS] })
+  const author = run.script.hold({ phase: 'source_confirm', questionVersion: 1 })
   await run.start()
   run.engine.interject('And from a dog?')
   await run.pass(0)
-  const [earlier] = run.view().versions
-  expect(earlier && replyOf(earlier)).toEqual([BESIDE, 'open'])
+  const earlier = () => replyOf(run.view().versions[0] as VersionState)
+  expect(earlier()).toEqual([BESIDE, 'open'])
+  await run.pass(13_000)
+  author.open()
+  await run.pass(0)
+  expect(earlier()).toEqual([TURNED, 'corrected'])
 })

@@ -1,109 +1,114 @@
 /**
- * Before a change of the other seat's enters the reply that is read, the author of that reply says what it makes of it.
- * One short call beside the organiser. What it leaves unsaid is asked again after a stop.
+ * Before a change of the other seat's enters a reply, the author of that reply says what it makes of it. One short call
+ * for each author, from the moment that both checks are in. What is left unsaid is asked again after a stop.
  */
-import type { AnswerEdit, AuthorsWord } from '../../../../../shared/question/checks'
+import type { EditQuote } from '../../../../../shared/question/checks'
 import type { Diagnostic } from '../../../../../shared/question/diagnostic'
 import type { VersionState } from '../../../../../shared/question/version-state'
-import { otherSlot, type SeatSlot } from '../../../../../shared/question/vocabulary'
-import { leadingSlot } from '../../../../../shared/rules/conclusions'
-import { awaitsAuthor } from '../../../../../shared/rules/edits'
+import { SEAT_SLOTS, type SeatSlot } from '../../../../../shared/question/vocabulary'
+import { unheardAuthors } from '../../../../../shared/rules/conclusions'
+import { objectionsTo } from '../../../../../shared/rules/second-thoughts'
 import { summaryOf } from '../../../../../shared/rules/summaries'
 import { SEAT_VENDOR_LABELS } from '../../../../../shared/seats/seat-providers'
+import { pictureUploadMs } from '../../../../seats/pictures/upload-time'
 import { lastWordReplySchema } from '../../../answer/reply/cross-check'
 import { readReply } from '../../../answer/reply/read-reply'
 import { summaryText } from '../../../answer/summary'
 import { lastWordRequest, proposedChange } from '../../../prompts/requests/last-word'
+import type { PhaseCall } from '../../runner/phase-call'
+import { rewriteReply } from '../layout'
 import { locateQuotes } from '../quotes'
 import type { Stage } from '../stage'
+import { amendEdits, editsOf, enterWords, type Words } from './words'
 
+/** For thinking. The question's pictures are sent again, which takes time of its own. */
 const LONGEST_MS = 12_000
 /** The deadline keeps this far from the window's cap. */
 const WINDOW_RESERVE_MS = 1_000
 
-export async function hearAuthor(stage: Stage, state: VersionState): Promise<void> {
-  const author = leadingSlot(state)
-  const reply = author && state.initial[author]
-  if (!reply || state.snapshot.tier !== 'quick' || state.committed || !awaitsAuthor(state, author)) return
-  const { runner, registry, budget, seating } = stage
-  // Whoever has taken the author's seat cannot speak for it.
-  if (stage.voicesOf(state).authors[author] !== SEAT_VENDOR_LABELS[seating.vendorOf(author)].product) return
-  const { questionVersion } = state.snapshot
-  const deadline = runner.deadlineAfter(Math.min(LONGEST_MS, runner.remainingMs() - WINDOW_RESERVE_MS))
+/** Once in each window, whoever asks for it first. */
+export function hearAuthors(stage: Stage, state: VersionState): Promise<void> {
+  const { hearings, runner } = stage
+  const hearing = hearings.get(runner.windowSignal) ?? hear(stage, state)
+  hearings.set(runner.windowSignal, hearing)
+  return hearing
+}
 
-  const quotes = editsOf(state, author).flatMap(({ quote }) => quote ?? [])
-  const matches =
-    (await runner.optionalWork(() => locateQuotes(stage, quotes, questionVersion), deadline)) ?? []
-  const located = matches.filter(({ status }) => status === 'verbatim')
-  const isFound = (quote: NonNullable<AnswerEdit['quote']>) =>
-    located.some((match) => match.sourceId === quote.sourceId && match.quote === quote.text)
-  amendEdits(state, author, (edit) => {
-    const known = edit.quote ? { ...edit, quote: { ...edit.quote, found: isFound(edit.quote) } } : edit
-    const refusal = refusedBefore(state, author, known)
-    return refusal === null || known.word ? known : { ...known, word: refusal }
-  })
-
-  const changes = editsOf(state, author).flatMap((edit, place) =>
-    edit.word ? [] : proposedChange(edit, place),
+async function hear(stage: Stage, state: VersionState): Promise<void> {
+  const { runner } = stage
+  if (state.snapshot.tier !== 'quick' || state.committed) return
+  const authors = unheardAuthors(state).filter((author) => isSeated(stage, state, author))
+  if (authors.length === 0) return
+  const uploadMs = Math.max(...authors.map((author) => pictureUploadMs(stage.picturesSent(author))))
+  const deadline = runner.deadlineAfter(
+    Math.min(LONGEST_MS + uploadMs, runner.remainingMs() - WINDOW_RESERVE_MS),
   )
-  if (changes.length === 0) return
-  const request = lastWordRequest(
-    state.snapshot,
-    author,
-    summaryText(summaryOf(reply)),
-    changes,
-    registry.statementExcerptSources([{ quotes: located }], questionVersion),
-    budget,
+
+  const calls = await Promise.all(authors.map((author) => callTo(stage, state, author, deadline)))
+  const { results } = await runner.run(
+    state,
+    calls,
+    {
+      // A message lets the calls finish, and their words enter the earlier answer.
+      detach: () => stage.detach(state),
+      after: (author, words) => {
+        if (stage.isCurrent(state)) return
+        enterWords(state, author, words)
+        rewriteReply(stage, state)
+      },
+    },
+    deadline,
   )
-  const parse = (raw: unknown) => readWords(raw, author, state.diagnostics)
-  const call = { slot: author, phase: 'source_confirm', request, parse } as const
-  const { results } = await runner.runOptional(state, [call], deadline)
-  const words = results[author]
-  amendEdits(state, author, (edit, place) => {
-    const word = edit.word ?? words?.get(place)
-    return word ? { ...edit, word } : edit
-  })
+  // Both at once, so that the draft on screen changes no more than once.
+  for (const author of SEAT_SLOTS) enterWords(state, author, results[author])
 }
 
-/** Once the reply is laid out, nobody is asked any more. */
-export function closeWords(state: VersionState, author: SeatSlot): void {
-  const unsure: AuthorsWord = { right: 'unsure', reason: '', follows: null }
-  amendEdits(state, author, (edit) => (edit.word ? edit : { ...edit, word: unsure }))
+/** Whoever has taken the author's seat cannot speak for it. */
+function isSeated(stage: Stage, state: VersionState, author: SeatSlot): boolean {
+  return stage.voicesOf(state).authors[author] === SEAT_VENDOR_LABELS[stage.seating.vendorOf(author)].product
 }
 
-function editsOf({ crossChecks }: VersionState, author: SeatSlot): readonly AnswerEdit[] {
-  return crossChecks[otherSlot(author)]?.edits ?? []
-}
-
-function amendEdits(
+async function callTo(
+  stage: Stage,
   state: VersionState,
   author: SeatSlot,
-  amend: (edit: AnswerEdit, place: number) => AnswerEdit,
-): void {
-  const reviewer = otherSlot(author)
-  const check = state.crossChecks[reviewer]
-  if (check?.edits) state.crossChecks[reviewer] = { ...check, edits: check.edits.map(amend) }
-}
-
-/** What rests on a claim that the author has just called incorrect needs no second word, unless a page or file proves it. */
-function refusedBefore(
-  { crossChecks }: VersionState,
-  author: SeatSlot,
-  { ownClaimIds = [], quote }: AnswerEdit,
-): AuthorsWord | null {
-  if (quote?.found) return null
-  const objection = crossChecks[author]?.findings.find(
-    ({ targetClaimId, verdict }) => verdict === 'incorrect' && ownClaimIds.includes(targetClaimId),
+  deadline: number,
+): Promise<PhaseCall<Words>> {
+  const { runner, registry, budget } = stage
+  const { snapshot, diagnostics } = state
+  const quotes = editsOf(state, author).flatMap(({ quote }) => quote ?? [])
+  const matches = await runner.optionalWork(
+    () => locateQuotes(stage, quotes, snapshot.questionVersion),
+    deadline,
   )
-  return objection ? { right: 'passage', reason: objection.checkableReason, follows: null } : null
+  const located = (matches ?? []).filter(({ status }) => status === 'verbatim')
+  const isFound = (quote: EditQuote) =>
+    located.some((match) => match.sourceId === quote.sourceId && match.quote === quote.text)
+  amendEdits(state, author, (edit) =>
+    edit.quote ? { ...edit, quote: { ...edit.quote, found: isFound(edit.quote) } } : edit,
+  )
+
+  const changes = editsOf(state, author).flatMap((edit, place) =>
+    edit.word ? [] : proposedChange(edit, place, objectionsTo(state, author, edit)),
+  )
+  const reply = state.initial[author]
+  const request = lastWordRequest(
+    snapshot,
+    author,
+    reply ? summaryText(summaryOf(reply)) : '',
+    changes,
+    registry.statementExcerptSources([{ quotes: located }], snapshot.questionVersion),
+    budget,
+  )
+  return {
+    slot: author,
+    phase: 'source_confirm',
+    request,
+    parse: (raw) => readWords(raw, author, diagnostics),
+  }
 }
 
-/** By the place of each edit in its list. */
-function readWords(
-  reply: unknown,
-  author: SeatSlot,
-  diagnostics: Diagnostic[],
-): ReadonlyMap<number, AuthorsWord> | null {
+function readWords(reply: unknown, author: SeatSlot, diagnostics: Diagnostic[]): Words | null {
   const read = readReply(lastWordReplySchema, reply)
   if (!read.success) {
     diagnostics.push({ code: 'source_confirm_invalid', slot: author, detail: JSON.stringify(read.issues) })

@@ -6,12 +6,14 @@ import { otherSlot } from '../../../../../shared/question/vocabulary'
 import { cutDown } from '../../../../../shared/rules/corrections/cut-down'
 import { hasHalfMark, withoutCellEnds } from '../../../../../shared/rules/corrections/marks'
 import { IN_TEXT } from '../../../../../shared/rules/edits'
+import { reversalsOf } from '../../../../../shared/rules/second-thoughts'
 import { NoteLines } from '../../../../answer/bodies/note-lines'
 import { authorsReply } from '../../../../answer/model/objections'
 import { seatProduct } from '../../../../answer/model/seats'
 import { heldPoints, replacedDraft, verdictsOf } from '../../../../answer/model/verdict'
 import { inline } from '../../../../answer/prose/inline'
 import { inOrder } from '../../../../controls/in-order'
+import { checkedById } from '../../../../selectors/version'
 import { type Translate, useTranslation } from '../../../../texts/i18n'
 import { bySentence, type EditedSentence } from './edited-sentences'
 
@@ -44,6 +46,38 @@ export function DraftEdits({ view, version }: Props) {
     author: seatProduct(view, version, draft.slot),
   })
   return <EditList view={view} version={version} heading={heading} edits={draft.edits} />
+}
+
+/** What a seat had called incorrect in the other's answer, and why it has given that up. */
+export function FirstViews({ view, version }: Props) {
+  const { t } = useTranslation()
+  const reversals = reversalsOf(version)
+  if (reversals.length === 0) return null
+  const claims = checkedById(version)
+  return (
+    <section className="stack">
+      <h4 className="label">{t('chat.reply.firstViews')}</h4>
+      <ul className="answer-page__edits">
+        {inOrder(reversals, ({ slot, objection, edit }) => (
+          <li dir="auto">
+            {inline(claims.get(objection.targetClaimId)?.claim.text ?? edit.text)}
+            <NoteLines
+              lines={[
+                t('chat.quick.takenBack', {
+                  seat: seatProduct(view, version, slot, 'check'),
+                  reason: objection.checkableReason,
+                }),
+                t('chat.reply.gaveWay', {
+                  seat: seatProduct(view, version, slot),
+                  reason: edit.word?.reason ?? '',
+                }),
+              ]}
+            />
+          </li>
+        ))}
+      </ul>
+    </section>
+  )
 }
 
 type ListProps = Props & { readonly heading: string; readonly edits: readonly ShownEdit[] }

@@ -14,7 +14,7 @@ import { byLine } from '../by-line'
 import { FormedToggle } from '../foot'
 import { PrelimBeforeCheck } from '../formed'
 import { UpdateBox } from '../update-box'
-import { DraftEdits, Edits } from './edits'
+import { DraftEdits, Edits, FirstViews } from './edits'
 import { RevisedThesis } from './revised-thesis'
 
 export function PageDetail({ view, version, answer, detail, onCite }: AnswerProps) {
@@ -39,6 +39,7 @@ export function PageDetail({ view, version, answer, detail, onCite }: AnswerProp
         {message && <Outcome {...of} index={index} message={message} />}
       </div>
       <RevisedThesis {...of} />
+      <FirstViews {...of} />
       <Edits {...of} />
       {layoutOf(version) === 'quick_marks' && <ChatDecision {...of} answer={answer} />}
       <AnswerBody {...of} answer={answer} detail={detail} onCite={onCite} />

@@ -1,0 +1,37 @@
+/** What the authors of the two replies say of the changes in them, as it is kept with the checks that propose them. */
+import type { AnswerEdit, AuthorsWord } from '../../../../../shared/question/checks'
+import type { VersionState } from '../../../../../shared/question/version-state'
+import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../../../shared/question/vocabulary'
+import { hasSpoken } from '../../../../../shared/rules/second-thoughts'
+
+/** By the place of each change in its list. */
+export type Words = ReadonlyMap<number, AuthorsWord>
+
+export function editsOf({ crossChecks }: VersionState, author: SeatSlot): readonly AnswerEdit[] {
+  return crossChecks[otherSlot(author)]?.edits ?? []
+}
+
+export function amendEdits(
+  state: VersionState,
+  author: SeatSlot,
+  amend: (edit: AnswerEdit, place: number) => AnswerEdit,
+): void {
+  const reviewer = otherSlot(author)
+  const check = state.crossChecks[reviewer]
+  if (check?.edits) state.crossChecks[reviewer] = { ...check, edits: check.edits.map(amend) }
+}
+
+export function enterWords(state: VersionState, author: SeatSlot, words: Words = new Map()): void {
+  amendEdits(state, author, (edit, place) => {
+    const word = hasSpoken(edit) ? undefined : words.get(place)
+    return word ? { ...edit, word } : edit
+  })
+}
+
+/** Once the reply is laid out, nobody is asked any more. */
+export function closeWords(state: VersionState): void {
+  const word: AuthorsWord = { right: 'unsure', reason: '', follows: null }
+  for (const author of SEAT_SLOTS) {
+    amendEdits(state, author, (edit) => (edit.word ? edit : { ...edit, word }))
+  }
+}

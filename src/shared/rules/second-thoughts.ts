@@ -1,0 +1,192 @@
+/**
+ * What becomes of the changes that each seat proposes for the other's reply once the authors have thought again. Whoever
+ * gives up a claim upholds nothing more that rests on it. Where both give way to each other, neither is sure, and it
+ * counts as if neither had.
+ */
+import type { Summary } from '../question/answer/first-answer'
+import type { AnswerEdit, CheckFinding } from '../question/checks'
+import type { VersionState } from '../question/version-state'
+import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../question/vocabulary'
+import { allFindings, ISSUE_VERDICTS } from './check-verdicts'
+import { cutDown } from './corrections/cut-down'
+import { isFigure } from './corrections/figures'
+import { placeFor } from './corrections/placing'
+import { sheetOf } from './corrections/regions'
+import { summaryOf, textsOf } from './summaries'
+
+/** `takenBack`: whoever proposed it has given up what it rests on. */
+type Fate = 'agreed' | 'refused' | 'takenBack'
+
+export type JudgedEdit = AnswerEdit & { readonly isAgreed: boolean }
+
+/** The changes in a seat's reply that the other one still stands by, and whether the reply's author has agreed. */
+export function upheldEdits(version: VersionState, slot: SeatSlot): readonly JudgedEdit[] {
+  const edits = changesOf(version, slot)
+  const upheld = judgedEdits(version, slot).filter(([, fate]) => fate !== 'takenBack')
+  // Whatever goes out moves the places of those behind it.
+  const newPlace = (place: number | null) => {
+    const found = upheld.findIndex(([edit]) => edit === edits[place ?? -1])
+    return found === -1 ? null : found
+  }
+  return upheld.map(([edit, fate]) => ({
+    ...edit,
+    ...(edit.word && { word: { ...edit.word, follows: newPlace(edit.word.follows) } }),
+    isAgreed: fate === 'agreed',
+  }))
+}
+
+export function editsThatAre(fate: Fate, version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
+  return judgedEdits(version, slot).flatMap(([edit, its]) => (its === fate ? edit : []))
+}
+
+function judgedEdits(version: VersionState, slot: SeatSlot): readonly (readonly [AnswerEdit, Fate])[] {
+  const edits = changesOf(version, slot)
+  const accepted = edits.filter((edit) => isAccepted(edit, edits))
+  const rivals = changesOf(version, otherSlot(slot))
+  const given = rivals.filter((rival) => isAccepted(rival, rivals))
+  const turned = given.length === 0 ? [] : SEAT_SLOTS.flatMap((each) => openingChanges(version, each))
+  /** Whether the one would put right what the other rests on. */
+  const areOpposed = (edit: AnswerEdit, rival: AnswerEdit) =>
+    meet(edit.ownClaimIds, rival.claimIds) ||
+    meet(rival.ownClaimIds, edit.claimIds) ||
+    (turned.includes(edit) && turned.includes(rival)) ||
+    turnsBack(edit, rival) ||
+    turnsBack(rival, edit)
+  const isMutual = (edit: AnswerEdit) => given.some((rival) => areOpposed(edit, rival))
+  const settled = given.filter((rival) => !accepted.some((edit) => areOpposed(edit, rival)))
+  const isTakenBack = (edit: AnswerEdit) => settled.some((rival) => areOpposed(edit, rival))
+  return edits.map((edit) => {
+    const grounds = groundsOf(edit, edits)
+    if (grounds.some(isTakenBack)) return [edit, 'takenBack']
+    return [edit, accepted.includes(edit) && !grounds.some(isMutual) ? 'agreed' : 'refused']
+  })
+}
+
+/** Whether the other seat would change the reply. */
+export function hasChanges(version: VersionState, slot: SeatSlot): boolean {
+  return changesOf(version, slot).length > 0
+}
+
+/** Whether the author of a reply still has to say what it makes of a change in it. */
+export function awaitsAuthor(version: VersionState, slot: SeatSlot): boolean {
+  return changesOf(version, slot).some(({ word }) => word === undefined)
+}
+
+/** Whoever was not heard in time counts as unsure, but never said so. */
+export function hasSpoken({ word }: AnswerEdit): boolean {
+  return word !== undefined && (word.right !== 'unsure' || word.reason !== '')
+}
+
+/** What the author's own check held against the claims that a change of its reply rests on. */
+export function objectionsTo(
+  version: VersionState,
+  slot: SeatSlot,
+  { ownClaimIds = [] }: AnswerEdit,
+): CheckFinding[] {
+  const check = version.crossChecks[slot]
+  if (check === undefined) return []
+  return allFindings(check).filter(
+    ({ targetClaimId, verdict }) => ISSUE_VERDICTS.has(verdict) && ownClaimIds.includes(targetClaimId),
+  )
+}
+
+/** A seat's objection to what it has accepted since. */
+export type Reversal = {
+  readonly slot: SeatSlot
+  readonly objection: CheckFinding
+  /** The change of its own reply that it agreed to. */
+  readonly edit: AnswerEdit
+}
+
+/** What a seat had called incorrect, and accepted when it was asked to think again. */
+export function reversalsOf(version: VersionState): Reversal[] {
+  return SEAT_SLOTS.flatMap((slot) =>
+    editsThatAre('agreed', version, slot).flatMap((edit) =>
+      objectionsTo(version, slot, edit)
+        .filter(({ verdict }) => verdict === 'incorrect')
+        .map((objection) => ({ slot, objection, edit })),
+    ),
+  )
+}
+
+/**
+ * The changes that say otherwise in the sentence that the reply begins with. Another figure alone does not: it can stand
+ * beside the old one.
+ */
+export function openingChanges(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
+  return atOpening(
+    version,
+    slot,
+    changesOf(version, slot),
+    (old, fresh) => !(isFigure(old) && isFigure(fresh)),
+  )
+}
+
+/**
+ * Whether the author has come round to the other seat's view: it agreed to another word or figure in the sentence that its
+ * reply begins with, or to what it had called incorrect.
+ */
+export function givesWay(version: VersionState, slot: SeatSlot): boolean {
+  return (
+    atOpening(version, slot, editsThatAre('agreed', version, slot)).length > 0 ||
+    reversalsOf(version).some((each) => each.slot === slot)
+  )
+}
+
+export function writtenSummary({ initial }: VersionState, slot: SeatSlot): Summary {
+  const answer = initial[slot]
+  return answer === undefined ? { lead: '', points: [] } : summaryOf(answer)
+}
+
+/** None before both checks are in: a change that the next moment takes back would only confuse. */
+function changesOf({ checked, crossChecks }: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
+  return (checked !== null && crossChecks[otherSlot(slot)]?.edits) || []
+}
+
+/** What follows from a change that its author refused is refused too. */
+function isAccepted(edit: AnswerEdit, edits: readonly AnswerEdit[]): boolean {
+  return groundsOf(edit, edits).every(({ word }) => word?.right === 'text')
+}
+
+/** The change, and those that it only follows from. */
+function groundsOf(edit: AnswerEdit, edits: readonly AnswerEdit[]): readonly AnswerEdit[] {
+  const grounds = [edit]
+  for (;;) {
+    const next = edits[grounds.at(-1)?.word?.follows ?? -1]
+    if (next === undefined || grounds.includes(next)) return grounds
+    grounds.push(next)
+  }
+}
+
+function meet(ids: readonly string[] = [], others: readonly string[] = []): boolean {
+  return ids.some((id) => others.includes(id))
+}
+
+/** For a requested text, which has no claims to name: whether the one would write what the other takes out. */
+function turnsBack(edit: AnswerEdit, rival: AnswerEdit): boolean {
+  const namesClaims = ({ claimIds = [], ownClaimIds = [] }: AnswerEdit) =>
+    claimIds.length + ownClaimIds.length > 0
+  if (namesClaims(edit) || namesClaims(rival)) return false
+  const { start, end, fresh } = cutDown(edit.passage, edit.text)
+  const old = edit.passage.slice(start, end)
+  return old !== '' && fresh !== '' && rival.text.includes(old) && rival.passage.includes(fresh)
+}
+
+function atOpening<Edit extends AnswerEdit>(
+  version: VersionState,
+  slot: SeatSlot,
+  edits: readonly Edit[],
+  counts: (old: string, fresh: string) => boolean = () => true,
+): Edit[] {
+  const sheets = textsOf(writtenSummary(version, slot)).map(sheetOf)
+  const { text = '' } = sheets[0] ?? {}
+  const opening = OPENING.exec(text)?.[0] ?? ''
+  return edits.filter((edit) => {
+    const place = placeFor(sheets, edit)
+    const isThere = place !== null && place.sheet === sheets[0] && place.start < opening.length
+    return isThere && !place.isAddition && counts(text.slice(place.start, place.end), place.fresh)
+  })
+}
+
+/** The point of a decimal ends no sentence. */
+const OPENING = /^\s*(?:.*?(?:[.!?][*_"”')\]]*(?=\s|$)|[。！？])|.*)/
