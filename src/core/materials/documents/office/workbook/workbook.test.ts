@@ -77,10 +77,10 @@ it('counts the places of cells that have none', async () => {
 
 it('reads a text as it is shown: with raised digits and what XML cannot hold, without its pronunciation', async () => {
   const strings =
-    '<si><r><t>250 m</t></r><r><rPr><x:vertAlign val="superscript"/></rPr><t>2</t></r></si><si><r><t>東京</t></r><rPh><t>トウキョウ</t></rPh></si><si><t>a_x000D_&#10;b_x005F_x0041_</t></si>'
+    '<si><r><t>250 m</t></r><r><rPr><vertAlign val="superscript"/></rPr><t>2</t></r><r><rPr><x:vertAlign val="superscript"/></rPr><t>3</t></r></si><si><r><t>東京</t></r><rPh><t>トウキョウ</t></rPh></si><si><t>a_x000D_&#10;b_x005F_x0041_</t></si>'
   const cells = [0, 1, 2].map((index) => `<c t="s"><v>${index}</v></c>`).join('')
   const workbook = workbookPackage([cells], { 'xl/sharedStrings.xml': strings })
-  expect(await cellsOf(workbook)).toEqual(['A1 250 m²', 'B1 東京', 'C1 a\nb_x0041_'])
+  expect(await cellsOf(workbook)).toEqual(['A1 250 m²³', 'B1 東京', 'C1 a\nb_x0041_'])
 })
 
 it('needs no longer for a text that repeats a word of the markup than for any other', async () => {
