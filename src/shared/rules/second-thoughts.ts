@@ -98,14 +98,17 @@ export type Reversal = {
   readonly edit: AnswerEdit
 }
 
-/** What a seat had called incorrect, and accepted when it was asked to think again. */
+/** What a seat had called incorrect, and accepted when it was asked to think again. Each objection comes once. */
 export function reversalsOf(version: VersionState): Reversal[] {
-  return SEAT_SLOTS.flatMap((slot) =>
+  const reversals = SEAT_SLOTS.flatMap((slot) =>
     editsThatAre('agreed', version, slot).flatMap((edit) =>
       objectionsTo(version, slot, edit)
         .filter(({ verdict }) => verdict === 'incorrect')
         .map((objection) => ({ slot, objection, edit })),
     ),
+  )
+  return reversals.filter(
+    ({ objection }, place) => reversals.findIndex((each) => each.objection === objection) === place,
   )
 }
 

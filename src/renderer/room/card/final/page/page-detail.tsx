@@ -29,6 +29,7 @@ export function PageDetail({ view, version, answer, detail, onCite }: AnswerProp
     <section className="answer-page__detail" aria-label={partName(t, t('chat.tpl.details'), version)}>
       <UpdateBox {...of} comparing={comparing} onCompare={setComparing} />
       {comparing && <PrelimBeforeCheck {...of} />}
+      <FirstViews {...of} />
       <DraftEdits {...of} />
       <div className="stack">
         <div className="answer-page__made note">
@@ -39,7 +40,6 @@ export function PageDetail({ view, version, answer, detail, onCite }: AnswerProp
         {message && <Outcome {...of} index={index} message={message} />}
       </div>
       <RevisedThesis {...of} />
-      <FirstViews {...of} />
       <Edits {...of} />
       {layoutOf(version) === 'quick_marks' && <ChatDecision {...of} answer={answer} />}
       <AnswerBody {...of} answer={answer} detail={detail} onCite={onCite} />
