@@ -98,6 +98,13 @@ it.each<[what: string, a: Said, b: Said, marks: [ClaimMark, ClaimMark], read: re
     [YES],
   ],
   [
+    'both where one gives way to another that is not sure itself',
+    { says: YES, edits: [toYes] },
+    { says: NO, edits: [[...toNo, 'unsure']] },
+    ['agreed', 'agreed'],
+    [YES, NO],
+  ],
+  [
     'a requested text without a doubt that the other author has given up',
     { says: 'Dear Ann, you owe me 56 €.', edits: [['84 €', '56 €']] },
     { says: 'Ann, please send the 84 €.', edits: [['you owe me 56 €', 'you owe 84 €', 'passage']] },

@@ -1,7 +1,7 @@
 /**
  * What becomes of the changes that each seat proposes for the other's reply once the authors have thought again. Whoever
- * gives up a claim upholds nothing more that rests on it. Where both give way to each other, neither is sure, and it
- * counts as if neither had.
+ * gives up a claim upholds nothing more that rests on it. Where both give way to each other, or one does to another that
+ * is not sure itself, it counts as if neither had.
  */
 import type { Summary } from '../question/answer/first-answer'
 import type { AnswerEdit, CheckFinding } from '../question/checks'
@@ -40,11 +40,11 @@ export function editsThatAre(fate: Fate, version: VersionState, slot: SeatSlot):
 }
 
 function judgedEdits(version: VersionState, slot: SeatSlot): readonly (readonly [AnswerEdit, Fate])[] {
-  const edits = changesOf(version, slot)
+  const [edits, rivals] = [changesOf(version, slot), changesOf(version, otherSlot(slot))]
   const accepted = edits.filter((edit) => isAccepted(edit, edits))
-  const rivals = changesOf(version, otherSlot(slot))
   const given = rivals.filter((rival) => isAccepted(rival, rivals))
-  const turned = given.length === 0 ? [] : SEAT_SLOTS.flatMap((each) => openingChanges(version, each))
+  const hasAgreement = accepted.length + given.length > 0
+  const turned = hasAgreement ? SEAT_SLOTS.flatMap((each) => openingChanges(version, each)) : []
   /** Whether the one would put right what the other rests on. */
   const areOpposed = (edit: AnswerEdit, rival: AnswerEdit) =>
     meet(edit.ownClaimIds, rival.claimIds) ||
@@ -52,8 +52,12 @@ function judgedEdits(version: VersionState, slot: SeatSlot): readonly (readonly 
     (turned.includes(edit) && turned.includes(rival)) ||
     turnsBack(edit, rival) ||
     turnsBack(rival, edit)
-  const isMutual = (edit: AnswerEdit) => given.some((rival) => areOpposed(edit, rival))
-  const settled = given.filter((rival) => !accepted.some((edit) => areOpposed(edit, rival)))
+  // Nobody is followed to what it gives up itself, or is not sure of.
+  const isMutual = (edit: AnswerEdit) =>
+    rivals.some((rival) => (given.includes(rival) || isUnsure(rival)) && areOpposed(edit, rival))
+  const settled = given.filter(
+    (rival) => !edits.some((edit) => (accepted.includes(edit) || isUnsure(edit)) && areOpposed(edit, rival)),
+  )
   const isTakenBack = (edit: AnswerEdit) => settled.some((rival) => areOpposed(edit, rival))
   return edits.map((edit) => {
     const grounds = groundsOf(edit, edits)
@@ -149,6 +153,10 @@ function changesOf({ checked, crossChecks }: VersionState, slot: SeatSlot): read
 /** What follows from a change that its author refused is refused too. */
 function isAccepted(edit: AnswerEdit, edits: readonly AnswerEdit[]): boolean {
   return groundsOf(edit, edits).every(({ word }) => word?.right === 'text')
+}
+
+function isUnsure(edit: AnswerEdit): boolean {
+  return edit.word?.right === 'unsure' && hasSpoken(edit)
 }
 
 /** The change, and those that it only follows from. */
