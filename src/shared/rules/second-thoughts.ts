@@ -189,14 +189,23 @@ function atOpening<Edit extends AnswerEdit>(
   edits: readonly Edit[],
   counts: (old: string, fresh: string) => boolean = () => true,
 ): Edit[] {
-  const sheets = textsOf(writtenSummary(version, slot)).map(sheetOf)
-  const { text = '' } = sheets[0] ?? {}
-  const opening = OPENING.exec(text)?.[0] ?? ''
-  return edits.filter((edit) => {
+  const summary = writtenSummary(version, slot)
+  const opening = OPENING.exec(summary.lead)?.[0] ?? ''
+  // To find a place takes a look at the whole text, so it is not looked for where the passage cannot begin there.
+  const near = lettersIn(summary.lead.slice(0, opening.length + NEAR))
+  const nearby = edits.filter(({ passage }) => near.includes(lettersIn(passage.slice(0, NEAR)).slice(0, 8)))
+  const sheets = nearby.length === 0 ? [] : textsOf(summary).map(sheetOf)
+  return nearby.filter((edit) => {
     const place = placeFor(sheets, edit)
     const isThere = place !== null && place.sheet === sheets[0] && place.start < opening.length
-    return isThere && !place.isAddition && counts(text.slice(place.start, place.end), place.fresh)
+    return isThere && !place.isAddition && counts(summary.lead.slice(place.start, place.end), place.fresh)
   })
+}
+
+const NEAR = 80
+
+function lettersIn(text: string): string {
+  return text.replace(/[^\p{L}\p{N}]/gu, '')
 }
 
 /** The point of a decimal ends no sentence. */
