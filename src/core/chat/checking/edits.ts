@@ -41,6 +41,29 @@ export function parseEdits(
   }
 }
 
+/**
+ * The check with the claims that its corrections leave unnamed. Where one names none that it puts right, it is about those
+ * that the check calls wrong and no other correction names. Where it names none of the reviewer's own that it rests on, it
+ * rests on those that the other check calls wrong in the same way.
+ */
+export function withGrounds(check: CrossCheckRecord, rival: CrossCheckRecord): CrossCheckRecord {
+  const { edits = [] } = check
+  const complete = (key: 'claimIds' | 'ownClaimIds', { findings }: CrossCheckRecord) => {
+    const named = new Set(edits.flatMap((edit) => edit[key] ?? []))
+    const contested = findings.filter(({ verdict }) => verdict === 'incorrect' || verdict === 'unsupported')
+    const unnamed = contested.flatMap(({ targetClaimId: id }) => (named.has(id) ? [] : id))
+    return ({ [key]: ids = [] }: AnswerEdit) => (ids.length > 0 ? ids : unnamed)
+  }
+  const [claimIds, ownClaimIds] = [complete('claimIds', check), complete('ownClaimIds', rival)]
+  const isAddition = ({ passage, text }: AnswerEdit) => text.startsWith(passage)
+  return {
+    ...check,
+    edits: edits.map((edit) =>
+      isAddition(edit) ? edit : { ...edit, claimIds: claimIds(edit), ownClaimIds: ownClaimIds(edit) },
+    ),
+  }
+}
+
 function saysSomething({ passage, text, reason }: Pick<AnswerEdit, 'passage' | 'text' | 'reason'>): boolean {
   return passage.trim() !== text.trim() || (passage === '' && reason !== '')
 }

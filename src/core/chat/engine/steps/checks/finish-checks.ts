@@ -4,6 +4,7 @@ import type { SeatIdentity } from '../../../../../shared/question/identity'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import { substantiveFindings } from '../../../../../shared/rules/check-verdicts'
 import { sourceLayers } from '../../../answer/sources/source-layers'
+import { withGrounds } from '../../../checking/edits'
 import { checkConclusion, markClaims } from '../../../checking/marks'
 import { note } from '../../../version/version-state'
 import { historyLayOut } from '../layout'
@@ -66,6 +67,8 @@ export async function finishChecks(
   if (state.checked !== null) return
 
   const checks = [checkByA, checkByB]
+  if (state.snapshot.tier === 'quick')
+    state.crossChecks = { A: withGrounds(checkByA, checkByB), B: withGrounds(checkByB, checkByA) }
   state.checked = checked
   state.conclusionChecks = {
     A: checkConclusion(answerOfA, checkByB),

@@ -126,6 +126,17 @@ test('whoever has called the ground of a change incorrect is asked again, with i
   ])
 })
 
+test('a correction that names no claims is about those that its check and the other one call incorrect', async () => {
+  const run = asked(
+    { edits: [DAYS, { ...OIL, ownClaimIds: [] }], refutes: 'A.c1.v1' },
+    {},
+    { refutes: 'B.c2.v1' },
+  )
+  await run.engine.run()
+  expect(lastWords(run)[0]?.changes?.map(({ against }) => against)).toEqual([['It may spit.'], []])
+  expect(run.version.crossChecks.B?.edits?.map(({ claimIds }) => claimIds)).toEqual([['A.c1.v1'], []])
+})
+
 const WEEKS = 'The tick needs 4 weeks to fall off.'
 
 test.each<[who: string, ofA: AuthorsWord['right'], ofB: AuthorsWord['right'], reply: readonly string[]]>([
