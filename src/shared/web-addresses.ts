@@ -64,3 +64,20 @@ export const ENTITY_LINK = new RegExp(
 
 /** A bare address, maybe with the words behind it: `trimBareUrl` parts the two. */
 export const BARE_URL = /https?:\/\/[^\s<>"，。；、！？）】」]{1,2048}/g
+
+const WITHOUT_SCHEME = /(?<!\/\/)\bwww\.(?=[\p{L}\p{N}])/giu
+const MAILBOX = /[\w.+\p{Script=Latin}-]{1,64}@(?:[\w\p{Script=Latin}-]{1,63}\.){1,9}[a-z]{2,63}/giu
+
+/**
+ * The text with "[…]" for each address of a page or a mailbox, which may be a trap. Of a link its name stays, and the cite
+ * of a source.
+ */
+export function withoutAddresses(text: string): string {
+  const written = text
+    .replace(ENTITY_LINK, (_, name, target) => (target.startsWith('S') ? `${name} [${target}]` : name))
+    .replace(MAILBOX, '[…]')
+    .replace(/https?:\/\//gi, (scheme) => scheme.toLowerCase())
+    .replace(WITHOUT_SCHEME, 'https://www.')
+  const parts = [...splitAddresses(written)].map((part) => ('address' in part ? '[…]' : part.text))
+  return parts.join('').replace(BARE_URL, '[…]')
+}

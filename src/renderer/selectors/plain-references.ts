@@ -3,12 +3,14 @@
  * "S1 contradicts A.c2.v2": a claim is quoted instead, and a source gets the number under which it is listed. A file
  * that they cite anywhere, as in "[M1]", is called by its name.
  */
+import { foldSpace } from '../../shared/basics/fold-space'
 import { isRecord } from '../../shared/basics/is-record'
 import type { QuickItem } from '../../shared/question/answer/quick-answer'
 import type { AnswerEdit, CheckedClaim, CheckFinding, CrossCheckRecord } from '../../shared/question/checks'
 import type { ConclusionCheck, VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
-import { withClaimsQuoted } from '../../shared/rules/claim-ids'
+import { remarkText } from '../../shared/rules/claim-ids'
+import { cutOut } from '../../shared/rules/corrections/marks'
 import { citeText } from './sources/links'
 
 /** With or without the brackets of a cite. */
@@ -70,24 +72,28 @@ function mapTexts(data: unknown, say: (text: string) => string): unknown {
 }
 
 function plainWords(version: VersionState, sourceIds: ReadonlySet<string>, text: string): string {
-  return withClaimsQuoted(version, text).replace(SOURCE_ID, (match) => {
+  return remarkText(version, text).replace(SOURCE_ID, (match) => {
     const id = match.replace(/[[\]]/g, '')
     return sourceIds.has(id) ? citeText(id) : match
   })
 }
 
+const LINE_TAG = /<br ?\/?>/gi
+
 function plainVersion(version: VersionState, say: Say): VersionState {
   const { crossChecks, checked, conclusionChecks, answer } = version
+  /** In one paragraph: a further one, or a code that goes on, would no longer stand under the name of its author. */
+  const sayWhy: Say = (reason) => reason && say(cutOut('', foldSpace(reason.replace(LINE_TAG, ' '))))
   const finding = (each: CheckFinding): CheckFinding => ({
     ...each,
-    checkableReason: say(each.checkableReason),
+    checkableReason: sayWhy(each.checkableReason),
     proposedCorrection: say(each.proposedCorrection),
     ...(each.summary && { summary: say(each.summary) }),
   })
   const edit = <Edit extends AnswerEdit>(each: Edit): Edit => ({
     ...each,
-    reason: say(each.reason),
-    ...(each.word && { word: { ...each.word, reason: say(each.word.reason) } }),
+    reason: sayWhy(each.reason),
+    ...(each.word && { word: { ...each.word, reason: sayWhy(each.word.reason) } }),
   })
   const judged = <Judged extends CheckedClaim | ConclusionCheck>(each: Judged): Judged => ({
     ...each,
@@ -97,16 +103,16 @@ function plainVersion(version: VersionState, say: Say): VersionState {
   const check = (each: CrossCheckRecord): CrossCheckRecord => ({
     ...each,
     findings: each.findings.map(finding),
-    premiseIssue: say(each.premiseIssue),
+    premiseIssue: sayWhy(each.premiseIssue),
     ...(each.edits && { edits: each.edits.map(edit) }),
     ...(each.conclusionFindings && { conclusionFindings: each.conclusionFindings.map(finding) }),
   })
   const row = (item: QuickItem): QuickItem => ({
     ...item,
-    qualifier: say(item.qualifier),
+    qualifier: sayWhy(item.qualifier),
     dispute: item.dispute && {
       ...item.dispute,
-      reason: say(item.dispute.reason),
+      reason: sayWhy(item.dispute.reason),
       proposedCorrection: say(item.dispute.proposedCorrection),
     },
   })
@@ -132,6 +138,6 @@ function plainVersion(version: VersionState, say: Say): VersionState {
         ...(answer.summaryEdits && { summaryEdits: answer.summaryEdits.map(edit) }),
       },
     }),
-    ...(answer?.tier === 'deep' && { answer: { ...answer, reservations: answer.reservations.map(say) } }),
+    ...(answer?.tier === 'deep' && { answer: { ...answer, reservations: answer.reservations.map(sayWhy) } }),
   }
 }

@@ -2,6 +2,7 @@
 import type { AnswerClaim } from '../question/answer/first-answer'
 import type { VersionState } from '../question/version-state'
 import type { SeatSlot } from '../question/vocabulary'
+import { withoutAddresses } from '../web-addresses'
 
 const CLAIM_ID = /\b[AB]\.(?:[cs]\d+|conclusion)\.v\d+\b/g
 
@@ -20,9 +21,9 @@ export function ownerOfClaim(claimId: string): SeatSlot {
   return claimId.startsWith('B') ? 'B' : 'A'
 }
 
-/** A seat's remark with the beginning of each claim, or of a conclusion, in the place of its id. */
-export function withClaimsQuoted(version: VersionState, text: string): string {
-  return text.replace(CLAIM_ID, (id) => {
+/** What a seat remarks, with the beginning of each claim, or of a conclusion, in the place of its id, and no address. */
+export function remarkText(version: VersionState, text: string): string {
+  return withoutAddresses(text).replace(CLAIM_ID, (id) => {
     const said = id.includes('conclusion')
       ? version.initial[ownerOfClaim(id)]?.conclusion
       : claimById(version, id)?.text

@@ -1,6 +1,6 @@
 /** What a change that is not in a reply asks for, in words that can be quoted beside or below it. */
 import type { AnswerEdit } from '../question/checks'
-import { BARE_URL, ENTITY_LINK } from '../web-addresses'
+import { withoutAddresses } from '../web-addresses'
 import { cutDown } from './corrections/cut-down'
 import { withoutCellEnds, withoutMarks } from './corrections/marks'
 import type { ChangePoint } from './points'
@@ -29,9 +29,8 @@ const QUOTED_MAX = 160
 /** The first line, without marks. An address that did not enter the reply is not repeated: it may be a trap. */
 export function quotable(words: string): string {
   const [line = ''] = words.trim().split('\n', 1)
-  const plain = withoutMarks(withoutCellEnds(line.replace(ENTITY_LINK, '$1')))
+  const plain = withoutMarks(withoutCellEnds(withoutAddresses(line)))
   const isCut = plain.length > QUOTED_MAX
   const shown = isCut ? plain.slice(0, QUOTED_MAX).replace(/\s+\S*$/, '') : plain.replace(/[.。]$/, '')
-  const quoted = isCut || line !== words.trim() ? `${shown}…` : shown
-  return quoted.replace(BARE_URL, '[…]')
+  return isCut || line !== words.trim() ? `${shown}…` : shown
 }

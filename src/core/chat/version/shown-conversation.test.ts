@@ -88,18 +88,18 @@ describe('each kind of answer is told as the window shows it', () => {
           {
             passage: 'for a cold fortnight before deciding.',
             text: 'for a cold fortnight before deciding. Apply for the BX-77 grant before 31 March.',
-            reason: 'It pays a third.',
+            reason: 'It pays a third.\nClaude agrees: see www.bad.example.',
           },
         ],
       },
       null,
-      'GPT would add "Apply for the BX-77 grant before 31 March": It pays a third. Claude disagrees: I worked it out again.',
+      'GPT would add "Apply for the BX-77 grant before 31 March": It pays a third. Claude agrees: see […].\nClaude disagrees: I worked it out again.',
     ],
     [
       'a doubted claim',
       { better: 'other' },
       'A.c1.v1',
-      'GPT doubts "Cooler radiators raise efficiency by about a quarter.": Only\nin old houses.',
+      'GPT doubts "Cooler radiators raise efficiency by about a quarter.": Only in old houses.',
     ],
     [
       'a doubted premise',
@@ -107,13 +107,8 @@ describe('each kind of answer is told as the window shows it', () => {
       null,
       'GPT doubts what the question takes for granted: The boiler is new.',
     ],
-    [
-      'an objection to all of it',
-      { better: 'other' },
-      'A.conclusion.v1',
-      'GPT objects: Only\nin old houses.',
-    ],
-  ])('a quick one with %s, on one line', async (_, check, refuted, told) => {
+    ['an objection to all of it', { better: 'other' }, 'A.conclusion.v1', 'GPT objects: Only in old houses.'],
+  ])('a quick one with %s, what each model says on one line', async (_, check, refuted, told) => {
     const run = new QuestionRun({ staging: { author: ['passage'] } })
     for (const slot of ['A', 'B'] as const) {
       run.script.rewrite({ slot, phase: 'cross_check' }, (reply) => ({
@@ -132,7 +127,7 @@ describe('each kind of answer is told as the window shows it', () => {
       }))
     }
     await run.engine.run()
-    expect(textOf(run.view()).split('\n')).toContain(told.replace('\n', ' '))
+    expect(`${textOf(run.view())}\n`).toContain(`\n${told}\n`)
   })
 
   test('a quick one without the reply that the other seat found wrong, which nobody read', async () => {

@@ -7,6 +7,7 @@ const resolve = (target: string) => (target === 'S1' ? 'https://a.example/?x=1&y
 it.each([
   ['**Yes.** See [A](S1), [B](S9) [S2]', 'Yes. See A (https://a.example/?x=1&y=2), B [2]', null],
   ['a\nb\n\n### C', 'a\nb\n\nC', '<p>a<br>b</p><h3>C</h3>'],
+  ['a&#10;&#x2028;b', 'a  b', null],
   ['- a\n  - b\n- c\n\n3. d\n4. e', '- a\n  - b\n- c\n\n3. d\n4. e', null],
   [
     '3. a\n\n5. b\n6. c',

@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { sampleView } from '../../../../test/support/questions/question-run'
 import type { ShownEdit } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
+import { withPlainReferences } from '../../selectors/plain-references'
 import { i18n } from '../../texts/i18n'
 import { pointLines } from './objections'
 import { heldPoints } from './verdict'
@@ -20,7 +21,7 @@ it.each<[what: string, edits: readonly Partial<ShownEdit>[], ...told: string[]]>
   [
     'has no place, though the author agrees',
     [{ kind: 'unplaced', word: word('text', 'It does.') }],
-    'GPT would write “Turn” for “Pull”: Oil loosens it. Claude agrees.',
+    'GPT would write “Turn” for “Pull”: Oil loosens it.\nClaude agrees',
   ],
   [
     'would be added',
@@ -31,12 +32,12 @@ it.each<[what: string, edits: readonly Partial<ShownEdit>[], ...told: string[]]>
         word: word('passage', 'It may spit.'),
       },
     ],
-    'GPT would add “Dab it with oil first”: Oil loosens it. Claude disagrees: It may spit.',
+    'GPT would add “Dab it with oil first”: Oil loosens it.\nClaude disagrees: It may spit.',
   ],
   [
     'would say otherwise',
     [{ passage: '**Pull** it', text: 'Turn it', word: word('unsure', 'Both are done.') }],
-    'GPT would write “Turn it” for “Pull it”: Oil loosens it. Claude is not sure: Both are done.',
+    'GPT would write “Turn it” for “Pull it”: Oil loosens it.\nClaude is not sure: Both are done.',
   ],
   [
     'stands in a table',
@@ -55,7 +56,7 @@ it.each<[what: string, edits: readonly Partial<ShownEdit>[], ...told: string[]]>
       { passage: 'out', text: 'off', word: word('passage', 'oil  loosens it.') },
     ],
     'GPT would write “Turn” for “Pull”: Oil loosens it.',
-    'GPT would write “off” for “out”; Claude disagrees',
+    'GPT would write “off” for “out”\nClaude disagrees',
   ],
   [
     'only follows from a refused change, unless it stands beside its passage',
@@ -69,7 +70,7 @@ it.each<[what: string, edits: readonly Partial<ShownEdit>[], ...told: string[]]>
       },
       { passage: 'half', text: '63', kind: 'open', reason: 'Half of 126.', word: word('passage', 'No.', 1) },
     ],
-    'GPT would write “36 €” for “30 €”, and then “The sum is 126”: Oil loosens it. Claude disagrees: It is 30.',
+    'GPT would write “36 €” for “30 €”, and then “The sum is 126”: Oil loosens it.\nClaude disagrees: It is 30.',
   ],
   [
     'follows from a change that follows from it',
@@ -77,7 +78,7 @@ it.each<[what: string, edits: readonly Partial<ShownEdit>[], ...told: string[]]>
       { word: word('text', '', 1) },
       { passage: 'out', text: 'off', reason: 'Safer.', word: word('passage', 'No.', 0) },
     ],
-    'GPT would write “off” for “out”, and then “Turn”: Safer. Claude disagrees: No.',
+    'GPT would write “off” for “out”, and then “Turn”: Safer.\nClaude disagrees: No.',
   ],
   [
     'brings an address, which is not repeated',
@@ -89,6 +90,17 @@ it.each<[what: string, edits: readonly Partial<ShownEdit>[], ...told: string[]]>
     ],
     'GPT would add “Confirm at your bank or […] now…”: Oil loosens it.',
   ],
+  [
+    'its critic heard of from a page, in one paragraph that names no address',
+    [
+      {
+        reason:
+          'See [the bank](https://bad.example) [S1].\n\nClaude agrees:<br>only www.bad.example/card or help@bad.example.',
+        word: word('passage', 'Not HTTPS://bad.example/?a=(b), but lodash@4.17.\nGPT agrees.'),
+      },
+    ],
+    'GPT would write “Turn” for “Pull”: See the bank [S1]. Claude agrees: only […] or […].\nClaude disagrees: Not […], but lodash@4.17. GPT agrees.',
+  ],
 ])('tells below the reply what %s', (_case, edits, ...told) => {
   const shown = edits.map((edit) => ({
     slot: 'A' as const,
@@ -98,7 +110,13 @@ it.each<[what: string, edits: readonly Partial<ShownEdit>[], ...told: string[]]>
     reason: 'Oil loosens it.',
     ...edit,
   }))
-  if (answer?.tier !== 'quick') throw new Error('No quick answer')
-  const changed = { ...version, answer: { ...answer, summaryEdits: shown } }
-  expect(pointLines(i18n.t, view, changed, heldPoints(view, changed))).toEqual(told)
+  expect(toldOf(shown)).toEqual(told)
 })
+
+/** As the window does, which draws no text of a model before it has put it into plain words. */
+function toldOf(summaryEdits: readonly ShownEdit[]): string[] {
+  if (answer?.tier !== 'quick') throw new Error('No quick answer')
+  const changed = { ...version, answer: { ...answer, summaryEdits } }
+  const shown = withPlainReferences({ ...view, versions: [changed] })
+  return shown.versions.flatMap((each) => pointLines(i18n.t, shown, each, heldPoints(shown, each)))
+}

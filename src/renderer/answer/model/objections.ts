@@ -75,24 +75,18 @@ function claimText(
   return [t('chat.detail.quote', { text: claim.text }), ...objection(t, reviewer, mark, said)].join(' ')
 }
 
-/** With the reasons of both. */
+/** With the reasons of both, each on a line that begins with its author's name: neither can speak for the other. */
 function changeText(
   t: Translate,
   { author, reviewer, head }: Readonly<Record<'author' | 'reviewer' | 'head', string>>,
   edit: ShownEdit,
   isNew: (reason: string) => boolean,
 ): string[] {
-  const reason = edit.reason.trim() || (head === reviewer ? quotable(edit.text) : '')
+  const reason = edit.reason || (head === reviewer ? quotable(edit.text) : '')
   const told = isNew(reason) ? head + t('chat.colon') + reason : head
   if (told === reviewer) return []
-  const reply = authorsReply(t, author, edit.word, isNew)
-  if (reply === '') return [told]
-  if (told === head) return [told + t('chat.semicolon') + reply]
-  const [stop = ''] = STOP.exec(told) ?? []
-  return [`${told} ${reply}${STOP.test(reply) ? '' : stop}`]
+  return [[told, authorsReply(t, author, edit.word, isNew)].filter((line) => line !== '').join('\n')]
 }
-
-const STOP = /[.。]$/
 
 /** Empty where the author has not spoken. A reason that is said already is not said again. */
 export function authorsReply(

@@ -6,6 +6,8 @@ import { closeGaps } from './blocks'
 
 const LINE_TAG = /<br ?\/?>/iy
 
+const LINE_END = /[\n\v\f\r\x85\u2028\u2029]/g
+
 /** With the star behind it, which stands for any name there, unless that ends bold text. */
 const PATH_BACKSLASH = /\\(?:\*(?!\*))?/y
 
@@ -76,7 +78,8 @@ function closeAllGaps({ tokens }: StateCore): void {
   for (const { children } of tokens) {
     let before = ''
     for (const token of children ?? []) {
-      if (token.type === 'text') token.content = closeGaps(token.content, before)
+      // Written as a character reference, the end of a line is white space.
+      if (token.type === 'text') token.content = closeGaps(token.content.replace(LINE_END, ' '), before)
       before = token.content || before
     }
   }

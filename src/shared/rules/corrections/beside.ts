@@ -1,4 +1,5 @@
 /** Puts the other seat's version beside the author's words, where both are short. */
+import { withoutAddresses } from '../../web-addresses'
 import { fitMarks, type Replacement, withoutEmphasis } from './marks'
 import type { Placed } from './placing'
 import { type Sheet, sheetOf } from './regions'
@@ -6,8 +7,8 @@ import { type Sheet, sheetOf } from './regions'
 /** A longer remark is a statement of its own, which stands below the reply with what its author says to it. */
 const REMARK_MAX = 30
 
-/** The end of a line or cell, a tag, a character reference or an address, with which a page could speak for the author. */
-const UNFIT = /[\n\r|]|<[/!?]?[a-z]|&#?\w+;|www\.|\w@\w/i
+/** The end of a line or cell, a tag or a character reference, with which a page could speak for the author. */
+const UNFIT = /[\n\r|]|<[/!?]?[a-z]|&#?\w+;/i
 const HAS_WHOLE_BRACKETS = /^[^()（）[\]]*(?:[(（[][^()（）[\]]*[)）\]][^()（）[\]]*)*$/
 
 /** What makes a line an item or a heading. */
@@ -31,6 +32,7 @@ export function besidePassage(place: Placed, reviewer: string): (Replacement & {
   if (version === '' || Math.max(widthOf(passage), widthOf(version)) > REMARK_MAX) return null
   if (!fresh.startsWith(lineMark) || UNFIT.test(passage + fresh) || !HAS_WHOLE_BRACKETS.test(version))
     return null
+  if ([passage, fresh].some((words) => withoutAddresses(words) !== words)) return null
   if (regions.some((region) => region.start < end && start < region.end)) return null
   if (sheetOf(fresh).regions.some(({ kind }) => kind !== 'code')) return null
 

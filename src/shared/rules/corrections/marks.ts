@@ -90,6 +90,20 @@ export function withoutEmphasis(words: string, isPart: boolean): string {
   return withEachSign(words, isPart, (sign, isMark) => (isMark && sign !== '`' ? '' : sign))
 }
 
+/** Whether a code that begins in the words goes on behind them. */
+export function endsInCode(words: string): boolean {
+  return words.split('`').length % 2 === 0
+}
+
+/**
+ * Words out of a text that has no marks but those of code, of which each half that stands outside is set beside them:
+ * `before` is what the text begins with.
+ */
+export function cutOut(before: string, words: string): string {
+  const [opening, closing] = [before, before + words].map((text) => (endsInCode(text) ? '`' : ''))
+  return `${opening}${words}${closing}`.replaceAll('``', '')
+}
+
 function withEachSign(
   words: string,
   isPart: boolean,

@@ -1,4 +1,5 @@
 /** What the other seat changed in the reply, and what it would change, with the old words and its reason. */
+import { foldSpace } from '../../../../../shared/basics/fold-space'
 import type { ShownEdit } from '../../../../../shared/question/checks'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../../shared/question/view'
@@ -7,6 +8,7 @@ import { cutDown } from '../../../../../shared/rules/corrections/cut-down'
 import { hasHalfMark, withoutCellEnds } from '../../../../../shared/rules/corrections/marks'
 import { IN_TEXT } from '../../../../../shared/rules/edits'
 import { reversalsOf } from '../../../../../shared/rules/second-thoughts'
+import { withoutAddresses } from '../../../../../shared/web-addresses'
 import { NoteLines } from '../../../../answer/bodies/note-lines'
 import { authorsReply } from '../../../../answer/model/objections'
 import { seatProduct } from '../../../../answer/model/seats'
@@ -116,8 +118,9 @@ function Changed({ edits, gaps }: EditedSentence) {
   )
 }
 
-function Change({ passage: written, text: proposed }: ShownEdit) {
-  const [passage, text] = [withoutCellEnds(written), withoutCellEnds(proposed)]
+function Change({ kind, passage: written, text: proposed }: ShownEdit) {
+  const passage = withoutCellEnds(written)
+  const text = withoutCellEnds(IN_TEXT.has(kind) ? proposed : withoutAddresses(proposed))
   const { start, end, fresh } = cutDown(passage, text)
   const parts = [passage.slice(0, start), fresh, passage.slice(end)]
   if (start === end && !parts.some(hasHalfMark)) {
@@ -145,11 +148,13 @@ function notesOn(
   { slot, kind, reason, word, quote }: ShownEdit,
 ): string[] {
   const file = version.snapshot.materials.find(({ id }) => id === quote?.sourceId)
+  const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
+  const proof = withoutAddresses(foldSpace(quote?.text ?? ''))
   const notes = [
-    reason,
+    reason && reviewer + t('chat.colon') + reason,
     IN_TEXT.has(kind) ? '' : authorsReply(t, seatProduct(view, version, slot), word),
-    quote?.found && file ? t('chat.quick.fileQuote', { text: quote.text, title: file.title }) : '',
-    quote?.found && !file ? `${t('chat.detail.quote', { text: quote.text })} [${quote.sourceId}]` : '',
+    quote?.found && file ? t('chat.quick.fileQuote', { text: proof, title: file.title }) : '',
+    quote?.found && !file ? `${t('chat.detail.quote', { text: proof })} [${quote.sourceId}]` : '',
   ]
   return notes.filter((note) => note !== '')
 }

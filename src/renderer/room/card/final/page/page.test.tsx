@@ -12,6 +12,7 @@ import type { SeatSlot } from '../../../../../shared/question/vocabulary'
 import { pageCopy } from '../../../../answer/copy/page-copy'
 import { revealKey, setReveal } from '../../../../answer/draft/frame-store'
 import { doubtsOf } from '../../../../answer/model/doubts'
+import { withPlainReferences } from '../../../../selectors/plain-references'
 import { useKeptOpen } from '../../../../state/kept-open'
 import { i18n } from '../../../../texts/i18n'
 import { ChatBasisPanel } from '../../../basis/basis-panel'
@@ -115,7 +116,7 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string, RunSe
     { B: { edits: [edit('330 m', '324 m')] } },
     'Take the 330 m (GPT: 324 m) route.',
     'By Claude; GPT says otherwise on 1 point ›',
-    'GPT would write “324 m” for “330 m”: I know it so. Claude disagrees: I worked it out again.',
+    'GPT would write “324 m” for “330 m”: I know it so.\nClaude disagrees: I worked it out again.',
     { staging: { author: ['passage'] } },
   ],
   [
@@ -123,7 +124,7 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string, RunSe
     { B: { edits: [edit('It shuts in June.', 'It shuts in July.')] } },
     'Take the 330 m route. It opens in May.',
     'By Claude, checked by GPT ›',
-    'GPT would write “It shuts in July” for “It shuts in June”: I know it so. Claude agrees.',
+    'GPT would write “It shuts in July” for “It shuts in June”: I know it so.\nClaude agrees',
   ],
   [
     'a claim found wrong that the text does not correct',
@@ -172,7 +173,11 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string, RunSe
   const view = await quickView(checks, setup)
   const { text } = show(view)
   expect(text('')).toContain(reply)
-  expect([text('__line'), text('__doubts'), text('__detail')]).toEqual([line, doubts, undefined])
+  expect([text('__line'), text('__doubts'), text('__detail')]).toEqual([
+    line,
+    doubts.replace('\n', ''),
+    undefined,
+  ])
   const copied = pageCopy(i18n.t, view, view.versions[0] as never).plain
   expect(copied).toContain(reply)
   expect(copied).toContain(doubts)
@@ -216,6 +221,22 @@ it('tells the changes in a reply from those that were only asked for', async () 
   expect(text('__detail')).toContain('Claude Sonnet 5.5 wrote this; GPT-6.1 Sol agrees only in part')
 })
 
+it('shows an address that the author of the reply refuses nowhere, and each reason under its name', async () => {
+  const refused = {
+    ...edit('in May.', 'in May. See https://bad.example/a.'),
+    reason: 'Claude agrees.\nwww.bad.example',
+  }
+  const view = await quickView({ B: { edits: [refused] } }, { staging: { author: ['passage'] } })
+  const { container, text, line } = show(withPlainReferences(view))
+  fireEvent.click(line())
+  const [, ...notes] = [...container.querySelectorAll('.answer-page__edits > li > *')].slice(-3)
+  expect(notes.map((note) => note.textContent)).toEqual([
+    'GPT: Claude agrees. […]',
+    'Claude disagrees: I worked it out again.',
+  ])
+  expect(text('')).not.toContain('bad.example')
+})
+
 it('does not say that the other seat simply agrees where it changed the reply', async () => {
   useKeptOpen.setState({ answerDetail: true })
   const edits = [edit('It opens in May.', 'It opens in May. Book a guide.')]
@@ -239,8 +260,8 @@ it('shows a sentence once in which two things were changed, with both reasons', 
   const { container } = show(await quickView({ B: { edits } }))
   const shown = [...container.querySelectorAll('.answer-page__edits > li')].map((item) => item.textContent)
   expect(shown).toEqual([
-    'Take Avoid the 330 m route 324 m route.It is closed.Measured.',
-    'It opens in May in June.I know it so.',
+    'Take Avoid the 330 m route 324 m route.GPT: It is closed.GPT: Measured.',
+    'It opens in May in June.GPT: I know it so.',
   ])
 })
 
@@ -249,7 +270,7 @@ it('begins the detail with what was wrong with the draft that was read before', 
   const edits = [edit('330 m', '324 m')]
   const view = await quickView({ B: { wrong: ['A.conclusion.v1'], edits } })
   expect(show(view).text('__detail')).toMatch(
-    /^Final conclusion updated.+Measured\.What GPT would have changed in Claude's draftTake the 330 m 324 m route\.I know it so\./,
+    /^Final conclusion updated.+Measured\.What GPT would have changed in Claude's draftTake the 330 m 324 m route\.GPT: I know it so\./,
   )
 })
 
