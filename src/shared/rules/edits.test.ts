@@ -213,7 +213,9 @@ it.each([
   ['- **Value.** Old cars lose **little** of it.', ['Old cars ', ' of it.']],
   ['Well:\n- Old cars lose **little** of it.\n- New', ['Old cars ', ' of it.']],
   ['**All** 2**10 *old* cars lose **little** plus VAT*.', ['All 2**10 old cars ', ' plus VAT*.']],
-])('of %j, the sentence around a change is told without marks', (says, around) => {
+  ['Cars of `*.csv` lose **little** by the 1. Mai.', ['Cars of `*.csv` ', ' by the 1. Mai.']],
+  ['```\nNew | lose little | less\n```', ['`New | ', ' | less`']],
+])('of %j, the sentence around a change is told with no marks but those of code', (says, around) => {
   const version = checkedAnswers({ says }, { says: 'Other.', edits: [['lose **little**', 'lose much']] })
   expect(editedReply(version, 'A', () => 'GPT').edits[0]?.around).toEqual(around)
 })

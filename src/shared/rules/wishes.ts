@@ -1,8 +1,9 @@
 /** What a change that is not in a reply asks for, in words that can be quoted beside or below it. */
-import type { AnswerEdit } from '../question/checks'
+import { splitSentences } from '../basics/sentences'
+import type { ShownEdit } from '../question/checks'
 import { withoutAddresses } from '../web-addresses'
-import { cutDown } from './corrections/cut-down'
-import { withoutCellEnds, withoutMarks } from './corrections/marks'
+import { cutDown, hasSeveralWords, isAddition } from './corrections/cut-down'
+import { cutOut, withoutCellEnds, withoutEmphasis } from './corrections/marks'
 import type { ChangePoint } from './points'
 
 export type Wish = {
@@ -11,26 +12,59 @@ export type Wish = {
   readonly text: string
 }
 
-/** Of a change, and of what would follow from it further on, unless that stands beside its passage. */
+/** Of a change, and of what would follow from it further on, unless that stands beside its passage or only counts on. */
 export function wishesOf({ edit, consequences }: ChangePoint): readonly [Wish, ...Wish[]] {
-  const further = consequences.filter(({ kind, text }) => kind === 'below' && text.trim() !== '')
-  return [wishOf(edit), ...further.map(wishOf)]
+  const further = consequences.filter(({ kind }) => kind === 'below').map(wishOf)
+  const says = ({ passage, text }: Wish) => text !== '' && uncounted(passage) !== uncounted(text)
+  return [wishOf(edit), ...further.filter(says)]
 }
 
-function wishOf({ passage, text }: AnswerEdit): Wish {
-  const { start, end, fresh } = cutDown(passage, text)
-  const isAddition = passage === '' || start === end
-  const kind = text.trim() === '' ? 'wouldDrop' : isAddition ? 'wouldAdd' : 'wouldWrite'
-  return { kind, passage: quotable(passage), text: quotable(kind === 'wouldAdd' ? fresh : text) }
+const uncounted = (item: string) => item.replace(/^\d{1,3}(?=[.)、]|$)/, '')
+
+/** Longer sentences are not told twice for a word in them. */
+const SENTENCE_MAX = 100
+
+/** Of a passage only the sentences that differ. A single word says nothing without those around it. */
+function wishOf({ passage, text, around: [before, behind] = ['', ''] }: ShownEdit): Wish {
+  const change = differing(passage, text, before)
+  const [old, fresh] = change
+  const { start, end, fresh: added } = cutDown(old, fresh)
+  const gone = old.slice(start, end)
+  const quoted = (words: string) => quotable(cutOut(old.slice(0, start), words.trim()))
+  if (old.trim() === '' || isAddition(old, { start, end, fresh: added }))
+    return { kind: 'wouldAdd', passage: '', text: quoted(added) }
+  if (fresh.trim() === '' || (added === '' && hasSeveralWords(gone)))
+    return { kind: 'wouldDrop', passage: quoted(gone), text: '' }
+  const sentence = differing(before + passage + behind, before + text + behind)
+  const isClear = hasSeveralWords(old) || sentence[0].length > SENTENCE_MAX
+  const [instead, wished] = isClear ? change : sentence
+  return { kind: 'wouldWrite', passage: quotable(instead), text: quotable(wished) }
+}
+
+/** `before` is what the sentence begins with. */
+function differing(passage: string, text: string, before = ''): readonly [old: string, fresh: string] {
+  const { start, end, fresh } = cutDown(passage, text, sentencesOf)
+  const left = before + passage.slice(0, start)
+  return [cutOut(left, passage.slice(start, end)), cutOut(left, fresh)]
+}
+
+/** The blanks between them apart, since the last one has none. */
+function sentencesOf(text: string): string[] {
+  return splitSentences(text).flatMap((sentence) => {
+    const words = sentence.trimEnd()
+    return [words, sentence.slice(words.length)]
+  })
 }
 
 const QUOTED_MAX = 160
 
-/** The first line, without marks. An address that did not enter the reply is not repeated: it may be a trap. */
+/** The first line, without marks but those of code. An address that did not enter the reply is not repeated: it may be a trap. */
 export function quotable(words: string): string {
   const [line = ''] = words.trim().split('\n', 1)
-  const plain = withoutMarks(withoutCellEnds(withoutAddresses(line)))
+  const plain = withoutAddresses(withoutEmphasis(withoutCellEnds(line.replace(BULLET, '')), false))
   const isCut = plain.length > QUOTED_MAX
-  const shown = isCut ? plain.slice(0, QUOTED_MAX).replace(/\s+\S*$/, '') : plain.replace(/[.。]$/, '')
-  return isCut || line !== words.trim() ? `${shown}…` : shown
+  const shown = isCut ? plain.slice(0, QUOTED_MAX).replace(/\s+\S*$/, '') : plain.replace(/[,;.，；。]$/, '')
+  return cutOut('', shown.replace(/^[,;，；]\s*/, '')) + (isCut || line !== words.trim() ? '…' : '')
 }
+
+const BULLET = /^[-*+•–]\s+/

@@ -1,7 +1,9 @@
 import { expect, it } from 'vitest'
+import { checkedAnswers } from '../../../../test/support/questions/checked-answers'
 import { sampleView } from '../../../../test/support/questions/question-run'
 import type { ShownEdit } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
+import { editedReply } from '../../../shared/rules/edits'
 import { withPlainReferences } from '../../selectors/plain-references'
 import { i18n } from '../../texts/i18n'
 import { pointLines } from './objections'
@@ -42,7 +44,7 @@ it.each<[what: string, edits: readonly Partial<ShownEdit>[], ...told: string[]]>
   [
     'stands in a table',
     [{ passage: '| 56.1 | `*.log` |', text: '| 56.1 | 133.0 |' }],
-    'GPT would write “56.1, 133.0” for “56.1, *.log”: Oil loosens it.',
+    'GPT would write “56.1, 133.0” for “56.1, `*.log`”: Oil loosens it.',
   ],
   [
     'would go, with no word of the author',
@@ -101,6 +103,14 @@ it.each<[what: string, edits: readonly Partial<ShownEdit>[], ...told: string[]]>
     ],
     'GPT would write “Turn” for “Pull”: See the bank [S1]. Claude agrees: only […] or […].\nClaude disagrees: Not […], but lodash@4.17. GPT agrees.',
   ],
+  [
+    'would only count on after another change',
+    [
+      { passage: '1. Pull', text: '1. Oil it.\n2. Pull', word: word('passage', '') },
+      { passage: '2. Burn it', text: '3. Burn it', word: word('text', '', 0) },
+    ],
+    'GPT would write “1. Oil it…” for “1. Pull”: Oil loosens it.\nClaude disagrees',
+  ],
 ])('tells below the reply what %s', (_case, edits, ...told) => {
   const shown = edits.map((edit) => ({
     slot: 'A' as const,
@@ -111,6 +121,37 @@ it.each<[what: string, edits: readonly Partial<ShownEdit>[], ...told: string[]]>
     ...edit,
   }))
   expect(toldOf(shown)).toEqual(told)
+})
+
+it.each<[says: string, passage: string, text: string, told: string]>([
+  // Code is drawn as such, whether or not its marks were copied: as other words it would lose its signs.
+  ['Run `rm *.log` now.', 'rm *.log', 'rm *.tmp', 'write “`rm *.tmp`” for “`rm *.log`”'],
+  ['Run `rm *.log` now.', 'Run rm *.log', 'Run rm *.tmp', 'write “Run `rm *.tmp`” for “Run `rm *.log`”'],
+  ['```\n0 3 * * * date +\\%u\n```', 'date +\\%u', 'date +\\%a', 'write “`date +\\%a`” for “`date +\\%u`”'],
+  ['Run `npm i`.', 'npm i', 'npm i and restart the server', 'add “and restart the server”'],
+  // A word alone says nothing.
+  [
+    'You may have a glass.',
+    'You may have a glass',
+    'You may not have a glass',
+    'write “You may not have a glass” for “You may have a glass”',
+  ],
+  ['You may have a glass.', 'may', 'may not', 'write “You may not have a glass” for “You may have a glass”'],
+  ['这样合法。', '合法', '不合法', 'write “不合法” for “合法”'],
+  ['Write this week, with a stamp.', 'this week, with', 'with', 'leave out “this week”'],
+  // What is the same before the change says nothing either.
+  [
+    '- Fill it with water.\n- Stir it.',
+    '- Fill it with water.\n- Stir it.',
+    '- Fill it with water.\n- Salt it.',
+    'write “Salt it” for “Stir it”',
+  ],
+  ['- Fill it.\n- Stir it.', '- Fill it.\n- Stir it.', '- Fill it.\n- Salt it.\n- Stir it.', 'add “Salt it”'],
+  ['Fill it. Stir it.', 'Fill it. Stir it.', 'Fill it.', 'leave out “Stir it”'],
+])('in %j, quotes a refused change of %j to %j so that it says something', (says, passage, text, told) => {
+  const made = checkedAnswers({ says }, { says: 'Other.', edits: [[passage, text, 'passage']] })
+  const edits = editedReply(made, 'A', () => 'GPT').edits.map((edit) => ({ ...edit, kind: 'below' as const }))
+  expect(toldOf(edits)).toEqual([`GPT would ${told}: why\nClaude disagrees: because`])
 })
 
 /** As the window does, which draws no text of a model before it has put it into plain words. */

@@ -15,7 +15,7 @@ const PIECE = new RegExp(
   'gu',
 )
 
-export function cutDown(passage: string, text: string): CutDown {
+export function cutDown(passage: string, text: string, piecesOf = wordsOf): CutDown {
   const [old, fresh] = [piecesOf(passage), piecesOf(text)]
   const shortest = Math.min(old.length, fresh.length)
   let head = 0
@@ -27,7 +27,16 @@ export function cutDown(passage: string, text: string): CutDown {
   return { start, end: passage.length - rest, fresh: text.slice(start, text.length - rest) }
 }
 
-function piecesOf(text: string): string[] {
+/** Whether nothing goes, and the passage goes on. A single word behind the others, such as "not", turns what they say. */
+export function isAddition(passage: string, { start, end, fresh }: CutDown): boolean {
+  return start === end && /^[\s\p{P}*_`~]*$/u.test(passage.slice(end)) && hasSeveralWords(fresh)
+}
+
+export function hasSeveralWords(text: string): boolean {
+  return /[\p{L}\p{N}][^\p{L}\p{N}]+[\p{L}\p{N}]|\p{Script=Han}{2}/u.test(text)
+}
+
+function wordsOf(text: string): string[] {
   return text.match(PIECE) ?? []
 }
 

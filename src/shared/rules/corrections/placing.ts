@@ -1,6 +1,6 @@
 /** Finds where in an answer a change belongs, and what exactly it replaces there. */
 import type { AnswerEdit } from '../../question/checks'
-import { cutDown } from './cut-down'
+import { cutDown, isAddition } from './cut-down'
 import { isFigure } from './figures'
 import { fitMarks, hasHalfMark, type Replacement, withoutEmphasis, withoutMarks } from './marks'
 import { asWritten, inPlainLetters, placesOf, type Reading } from './passages'
@@ -66,14 +66,12 @@ function placed({ sheet, reading, at }: Place, { passage, text }: Words): Placed
     const first = start === end && start > at ? reading.at(start - 1) + 1 : reading.at(start)
     return { start: first, end: start === end ? first : reading.at(end - 1) + 1, fresh: words }
   }
-  const goesOn = cut.start === cut.end && /^[\s\p{P}*_`~]*$/u.test(passage.slice(cut.end))
-  // A single word behind the others, such as "not", turns what they say.
-  const isAddition = goesOn && /[\p{L}\p{N}][^\p{L}\p{N}]+[\p{L}\p{N}]|\p{Script=Han}{2}/u.test(cut.fresh)
+  const goesOn = isAddition(passage, cut)
   const exact = replacement(at + cut.start, at + cut.end, cut.fresh)
-  const isBehind = isAddition && cut.end === passage.length
+  const isBehind = goesOn && cut.end === passage.length
   const fitted = fitMarks(sheet, isBehind ? behindCode(sheet, exact) : exact)
   const whole = replacement(at, past, withoutEmphasis(text, hasHalfMark(passage)))
-  return fitted && { sheet, whole, ...withLine(sheet, fitted), isAddition }
+  return fitted && { sheet, whole, ...withLine(sheet, fitted), isAddition: goesOn }
 }
 
 /** What is added behind a command is no part of it, unless it begins like an option or another command. */

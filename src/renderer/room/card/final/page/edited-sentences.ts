@@ -1,6 +1,6 @@
 /** Puts changes of the same sentence together, so that it is read once, with all that was changed in it. */
 import type { ShownEdit } from '../../../../../shared/question/checks'
-import { withoutMarks } from '../../../../../shared/rules/corrections/marks'
+import { cutOut } from '../../../../../shared/rules/corrections/marks'
 
 export type EditedSentence = {
   /** In the order in which they stand there. */
@@ -12,29 +12,30 @@ export type EditedSentence = {
 type Placed = { readonly edit: ShownEdit; readonly start: number; readonly end: number }
 
 export function bySentence(edits: readonly ShownEdit[]): EditedSentence[] {
-  const sentences = new Map<string, Placed[]>()
+  const sentences = new Map<string, { readonly words: string; readonly placed: Placed[] }>()
   for (const [place, edit] of edits.entries()) {
     const [before, behind] = edit.around ?? ['', '']
-    const passage = withoutMarks(edit.passage.trim())
     const start = before.length
-    const end = start + passage.length
-    const words = before + passage + behind
-    const others = sentences.get(words) ?? []
+    const end = start + edit.passage.length
+    const words = before + edit.passage + behind
+    const others = sentences.get(words)?.placed ?? []
     const isFree = others.every((other) => end <= other.start || start >= other.end)
     // Without words around it, nothing tells where it stands.
     const key = edit.around && isFree ? words : `\n${place}`
-    sentences.set(key, [...(key === words ? others : []), { edit, start, end }])
+    sentences.set(key, { words, placed: [...(key === words ? others : []), { edit, start, end }] })
   }
-  return [...sentences].map(([words, placed]) => inOneSentence(words, placed))
+  return [...sentences.values()].map(inOneSentence)
 }
 
-function inOneSentence(words: string, placed: readonly Placed[]): EditedSentence {
-  const [only] = placed
-  if (placed.length === 1 && only) return { edits: [only.edit], gaps: only.edit.around ?? [] }
+function inOneSentence({ words, placed }: { readonly words: string; readonly placed: readonly Placed[] }) {
   const sorted = [...placed].sort((one, other) => one.start - other.start)
-  const ends = [0, ...sorted.map(({ end }) => end)]
+  const part = (start: number, end?: number) => cutOut(words.slice(0, start), words.slice(start, end))
   return {
-    edits: sorted.map(({ edit }) => edit),
-    gaps: ends.map((end, at) => words.slice(end, sorted[at]?.start)),
+    edits: sorted.map(({ edit, start, end }) => ({
+      ...edit,
+      passage: part(start, end),
+      text: cutOut(words.slice(0, start), edit.text),
+    })),
+    gaps: [0, ...sorted.map(({ end }) => end)].map((end, at) => part(end, sorted[at]?.start)),
   }
 }
