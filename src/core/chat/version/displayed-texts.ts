@@ -85,7 +85,8 @@ function checkTexts(check: CrossCheckRecord): MaybeText[] {
       finding.proposedCorrection,
       finding.strengthening,
     ]),
-    ...(check.edits ?? []).flatMap(({ text, reason }) => [text, reason]),
+    // Of a change that its author refuses, no address is shown.
+    ...(check.edits ?? []).map(({ text, word }) => (word?.right === 'text' ? text : null)),
     ...challengeTexts(check),
   ]
 }

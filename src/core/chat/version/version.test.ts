@@ -6,6 +6,7 @@ import {
   noted,
 } from '../../../../test/support/questions/organiser-desk'
 import type { DeepSynthesis } from '../../../shared/question/answer/deep-synthesis'
+import type { CrossCheckRecord } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import { extractUrls } from '../../../shared/web-addresses'
 import { deepAnswer } from '../answer/synthesis/deep-answer'
@@ -93,6 +94,14 @@ describe('labelling links', () => {
     state.initial.A = { ...bakeryAnswer('A'), analysis: 'See https://answer.example/a.' }
     state.synthesis = synthesis
     state.reviews = [reviewOf('other', ['Not on https://review.example/a'])]
+    // The author refused a change, so its address is shown nowhere.
+    const refused = { right: 'passage', reason: '', follows: null } as const
+    const edits = [{ passage: 'here', text: 'at https://refused.example/a', reason: '', word: refused }]
+    state.crossChecks.B = {
+      findings: [],
+      premiseIssue: null,
+      edits,
+    } as Partial<CrossCheckRecord> as CrossCheckRecord
     state.answer = deepAnswer(synthesis, 'A', 'B', null, 0)
     labelLinks(state, having())
     expect(state.answer.modelProvidedLinks).toEqual([
