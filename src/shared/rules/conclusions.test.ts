@@ -160,6 +160,14 @@ it.each<[what: string, a: Said, b: Said, marks: [ClaimMark, ClaimMark], read: re
   expect(leadingReplies({ ...later, crossChecks: {}, conclusionChecks: {} })[0]?.summary.lead).toBe(read[0])
 })
 
+it('tells of two that gave way to each other that they are not sure', () => {
+  const version = checkedAnswers({ says: YES, edits: [toYes] }, { says: NO, edits: [toNo] })
+  expect(replyToStore(version, NAMES).summaryEdits?.map(({ word }) => word?.right)).toEqual([
+    'unsure',
+    'unsure',
+  ])
+})
+
 it('lets the draft stand as it was written until its author has spoken, and in an answer that stored no reply', () => {
   const version = checkedAnswers(
     { says: YES, edits: [[...toYes, null]] },

@@ -28,11 +28,14 @@ export function upheldEdits(version: VersionState, slot: SeatSlot): readonly Jud
     const found = upheld.findIndex(([edit]) => edit === edits[place ?? -1])
     return found === -1 ? null : found
   }
-  return upheld.map(([edit, fate]) => ({
-    ...edit,
-    ...(edit.word && { word: { ...edit.word, follows: newPlace(edit.word.follows) } }),
-    isAgreed: fate === 'agreed',
-  }))
+  return upheld.map(([edit, fate]) => {
+    const isAgreed = fate === 'agreed'
+    if (edit.word === undefined) return { ...edit, isAgreed }
+    const { right, reason, follows } = edit.word
+    // Whoever gave way in vain is told as what it is: not sure.
+    const shown = right === 'text' && !isAgreed ? 'unsure' : right
+    return { ...edit, word: { right: shown, reason, follows: newPlace(follows) }, isAgreed }
+  })
 }
 
 export function editsThatAre(fate: Fate, version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {

@@ -42,26 +42,23 @@ export function parseEdits(
 }
 
 /**
- * The check with the claims that its corrections leave unnamed. Where one names none that it puts right, it is about those
- * that the check calls wrong and no other correction names. Where it names none of the reviewer's own that it rests on, it
- * rests on those that the other check calls wrong in the same way.
+ * The check with the claims that its corrections rest on, where its model has named none anywhere. They put right what this
+ * check calls wrong, and rest on what the other check calls wrong in the same way.
  */
 export function withGrounds(check: CrossCheckRecord, rival: CrossCheckRecord): CrossCheckRecord {
   const { edits = [] } = check
-  const complete = (key: 'claimIds' | 'ownClaimIds', { findings }: CrossCheckRecord) => {
-    const named = new Set(edits.flatMap((edit) => edit[key] ?? []))
-    const contested = findings.filter(({ verdict }) => verdict === 'incorrect' || verdict === 'unsupported')
-    const unnamed = contested.flatMap(({ targetClaimId: id }) => (named.has(id) ? [] : id))
-    return ({ [key]: ids = [] }: AnswerEdit) => (ids.length > 0 ? ids : unnamed)
+  const contestedIn = ({ findings }: CrossCheckRecord) =>
+    findings.flatMap(({ verdict, targetClaimId }) =>
+      verdict === 'incorrect' || verdict === 'unsupported' ? targetClaimId : [],
+    )
+  const isUnnamed = (key: 'claimIds' | 'ownClaimIds') =>
+    edits.every(({ [key]: ids = [] }) => ids.length === 0)
+  const grounds = {
+    ...(isUnnamed('claimIds') && { claimIds: contestedIn(check) }),
+    ...(isUnnamed('ownClaimIds') && { ownClaimIds: contestedIn(rival) }),
   }
-  const [claimIds, ownClaimIds] = [complete('claimIds', check), complete('ownClaimIds', rival)]
   const isAddition = ({ passage, text }: AnswerEdit) => text.startsWith(passage)
-  return {
-    ...check,
-    edits: edits.map((edit) =>
-      isAddition(edit) ? edit : { ...edit, claimIds: claimIds(edit), ownClaimIds: ownClaimIds(edit) },
-    ),
-  }
+  return { ...check, edits: edits.map((edit) => (isAddition(edit) ? edit : { ...edit, ...grounds })) }
 }
 
 function saysSomething({ passage, text, reason }: Pick<AnswerEdit, 'passage' | 'text' | 'reason'>): boolean {
