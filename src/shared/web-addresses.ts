@@ -65,7 +65,7 @@ export const ENTITY_LINK = new RegExp(
 /** A bare address, maybe with the words behind it: `trimBareUrl` parts the two. */
 export const BARE_URL = /https?:\/\/[^\s<>"，。；、！？）】」]{1,2048}/g
 
-const WITHOUT_SCHEME = /(?<!\/\/)\bwww\.(?=[\p{L}\p{N}])/giu
+const BEGINS_ADDRESS = /https?:\/\/|(?<!\/\/)\bwww\.(?=[\p{L}\p{N}])/giu
 const MAILBOX = /[\w.+\p{Script=Latin}-]{1,64}@(?:[\w\p{Script=Latin}-]{1,63}\.){1,9}[a-z]{2,63}/giu
 
 /**
@@ -76,8 +76,7 @@ export function withoutAddresses(text: string): string {
   const written = text
     .replace(ENTITY_LINK, (_, name, target) => (target.startsWith('S') ? `${name} [${target}]` : name))
     .replace(MAILBOX, '[…]')
-    .replace(/https?:\/\//gi, (scheme) => scheme.toLowerCase())
-    .replace(WITHOUT_SCHEME, 'https://www.')
+    .replace(BEGINS_ADDRESS, 'https://')
   const parts = [...splitAddresses(written)].map((part) => ('address' in part ? '[…]' : part.text))
   return parts.join('').replace(BARE_URL, '[…]')
 }

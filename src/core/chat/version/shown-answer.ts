@@ -96,7 +96,7 @@ function pointLines(
 ): ShownLine[] {
   return pointsHeld(version)
     .filter((point) => isBesideText(point) && slots.includes(point.slot))
-    .flatMap((point) => wordsOn(point, voices, (remark) => said(version, remark)))
+    .flatMap((point) => wordsOn(point, voices, (remark) => remarkText(version, remark)))
     .map((line) => ({ text: foldSpace(line) }))
 }
 
