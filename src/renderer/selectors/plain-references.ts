@@ -10,7 +10,7 @@ import type { AnswerEdit, CheckedClaim, CheckFinding, CrossCheckRecord } from '.
 import type { ConclusionCheck, VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import { remarkText } from '../../shared/rules/claim-ids'
-import { cutOut } from '../../shared/rules/corrections/marks'
+import { cutOut } from '../../shared/rules/corrections/quoting'
 import { citeText } from './sources/links'
 
 /** With or without the brackets of a cite. */

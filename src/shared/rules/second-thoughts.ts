@@ -11,7 +11,7 @@ import { allFindings, ISSUE_VERDICTS } from './check-verdicts'
 import { cutDown } from './corrections/cut-down'
 import { isFigure } from './corrections/figures'
 import { placeFor } from './corrections/placing'
-import { sheetOf } from './corrections/regions'
+import { sheetOf } from './corrections/sheet'
 import { summaryOf, textsOf } from './summaries'
 
 /** `takenBack`: whoever proposed it has given up what it rests on. */

@@ -3,7 +3,8 @@ import { splitSentences } from '../basics/sentences'
 import type { ShownEdit } from '../question/checks'
 import { withoutAddresses } from '../web-addresses'
 import { cutDown, hasSeveralWords, isAddition } from './corrections/cut-down'
-import { cutOut, withoutCellEnds, withoutEmphasis } from './corrections/marks'
+import { cutOut, withoutCellEnds } from './corrections/quoting'
+import { plainWords, sheetOf } from './corrections/sheet'
 import type { ChangePoint } from './points'
 
 export type Wish = {
@@ -61,7 +62,7 @@ const QUOTED_MAX = 160
 /** The first line, without marks but those of code. An address that did not enter the reply is not repeated: it may be a trap. */
 export function quotable(words: string): string {
   const [line = ''] = words.trim().split('\n', 1)
-  const plain = withoutAddresses(withoutEmphasis(withoutCellEnds(line.replace(BULLET, '')), false))
+  const plain = withoutAddresses(plainWords(sheetOf(withoutCellEnds(line.replace(BULLET, '')))))
   const isCut = plain.length > QUOTED_MAX
   const shown = isCut ? plain.slice(0, QUOTED_MAX).replace(/\s+\S*$/, '') : plain.replace(/[,;.，；。]$/, '')
   return cutOut('', shown.replace(/^[,;，；]\s*/, '')) + (isCut || line !== words.trim() ? '…' : '')

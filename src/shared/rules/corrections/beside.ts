@@ -1,70 +1,61 @@
 /** Puts the other seat's version beside the author's words, where both are short. */
 import { withoutAddresses } from '../../web-addresses'
-import { fitMarks, type Replacement, withoutEmphasis } from './marks'
-import type { Placed } from './placing'
-import { type Sheet, sheetOf } from './regions'
+import { LINE_MARK } from './marks'
+import { type Placed, type Replacement, sheetWith, versionsOf } from './placing'
+import type { Span } from './sheet'
 
 /** A longer remark is a statement of its own, which stands below the reply with what its author says to it. */
 const REMARK_MAX = 30
 
-/** The end of a line or cell, a tag or a character reference, with which a page could speak for the author. */
-const UNFIT = /[\n\r|]|<[/!?]?[a-z]|&#?\w+;/i
-const HAS_WHOLE_BRACKETS = /^[^()（）[\]]*(?:[(（[][^()（）[\]]*[)）\]][^()（）[\]]*)*$/
+/** The end of a line or cell, a link, a tag or a character reference, with which a page could speak for the author. */
+const UNFIT = /[\n\r|]|\]\(|<[/!?]?[a-z]|&#?\w+;/i
+const HAS_WHOLE_BRACKETS = /^[^()（）]*(?:[(（][^()（）]*[)）][^()（）]*)*$/
 
-/** What makes a line an item or a heading. */
-const LINE_MARK = /^\s*(?:[-*+•–]|#{1,6}|\d{1,3}[.)、])\s+/
-/** Beside a number that may count an item, or be a day as in "11. Januar"; "|" tells where the remark would stand. */
-const COUNTS = /(?<![\p{N}.,:])\p{N}{1,2}(?:\|[.)、]|[.)、]\|)\s*\S/u
+/** A number that may be a day, as in "11. Januar", cannot be parted from its point. */
+const DAY = /(?<![\p{N}.,:])\p{N}{1,2}\. \p{L}$/u
 
 /**
  * The remark behind the passage, as in "23:10 (GPT: 22:50)"; null where it would stand in an address or in what the user
  * takes over, such as a letter or code.
  */
-export function besidePassage(place: Placed, reviewer: string): (Replacement & { sheet: Sheet }) | null {
-  const { sheet, whole } = place
+export function besidePassage(place: Placed, reviewer: string): Replacement | null {
+  const { sheet } = place
   const { text, regions } = sheet
-  const isRow = text.slice(whole.start, whole.end).includes('|')
-  const { start, end, fresh } = isRow ? inCell(place) : withSigns(text, whole)
-  const passage = text.slice(start, end)
-  const line = text.slice(text.lastIndexOf('\n', end - 1) + 1, end)
-  const lineMark = (LINE_MARK.exec(line)?.[0] ?? '').slice(Math.max(0, line.length - passage.length))
-  const version = fresh.slice(lineMark.length).replace(/^[(（]([^()（）]*)[)）]$/, '$1')
+  const span = spanOf(place)
+  if (span === null || regions.some(({ start, end }) => start < span.end && span.start < end)) return null
+  const [passage, version] = versionsOf(place, span)
   if (version === '' || Math.max(widthOf(passage), widthOf(version)) > REMARK_MAX) return null
-  if (!fresh.startsWith(lineMark) || UNFIT.test(passage + fresh) || !HAS_WHOLE_BRACKETS.test(version))
-    return null
-  if ([passage, fresh].some((words) => withoutAddresses(words) !== words)) return null
-  if (regions.some((region) => region.start < end && start < region.end)) return null
-  if (sheetOf(fresh).regions.some(({ kind }) => kind !== 'code')) return null
+  if (UNFIT.test(passage + version) || !HAS_WHOLE_BRACKETS.test(version)) return null
+  if (withoutAddresses(version) !== version) return null
 
-  const endsBrackets = /[(（][^()（）]*$/.test(line) && /^[*~]*[)）]/.test(text.slice(end, end + 4))
-  const seam = `${text.slice(Math.max(0, end - 4), end)}|${text.slice(end, end + 4)}`
-  if (!endsBrackets && COUNTS.test(seam)) return null
-
+  const { end } = span
+  if (DAY.test(text.slice(Math.max(0, end - 3), end + 3))) return null
   // In no language but that of the answer, which need not be the window's.
   const isHan = /\p{Script=Han}/u.test(text)
-  const said = reviewer + (isHan ? '：' : ': ') + version
-  const [open, close] = endsBrackets ? [isHan ? '；' : '; ', ''] : isHan ? ['（', '）'] : [' (', ')']
-  const remark = fitMarks(sheet, { start: end, end, fresh: open + said + close })
-  return remark && { sheet, ...remark }
-}
-
-/** Of a table's row only the cell that differs. */
-function inCell({ sheet: { text }, start, end, fresh }: Placed): Replacement {
-  const first = Math.max(...['|', '\n'].map((border) => text.slice(0, start).lastIndexOf(border))) + 1
-  const before = text.slice(first, start).trimStart()
-  const behind = (/^[^|\n]*/.exec(text.slice(end))?.[0] ?? '').trimEnd()
-  const version = withoutEmphasis(before + fresh + behind, false)
-  return { start: start - before.length, end: end + behind.length, fresh: version }
+  const [colon, joint, open, close] = isHan ? ['：', '；', '（', '）'] : [': ', '; ', ' (', ')']
+  const said = reviewer + colon + version
+  const endsBrackets = /^[*~]*[)）]/.test(text.slice(end, end + 4))
+  const remark = { start: end, end, fresh: endsBrackets ? joint + said : open + said + close }
+  return sheetWith(sheet, remark) && remark
 }
 
 const SIGNS = /(?<![\p{L}\p{N}])[-−+±\p{Sc}]+$/u
 const UNIT = /^[%‰°\p{Sc}]\p{Script=Latin}?/u
 
-/** A figure with its sign, its currency or its "%", where only its digits were copied. */
-function withSigns(text: string, { start, end, fresh }: Replacement): Replacement {
-  const [signs = ''] = (/^\p{N}/u.test(fresh) && SIGNS.exec(text.slice(Math.max(0, start - 4), start))) || []
-  const [unit = ''] = (/\p{N}$/u.test(fresh) && UNIT.exec(text.slice(end, end + 3))) || []
-  return { start: start - signs.length, end: end + unit.length, fresh: signs + fresh + unit }
+/**
+ * Of the passage the line or cell that differs, and with a figure its sign, its currency or its "%". Null where the number of
+ * an item would change.
+ */
+function spanOf({ sheet: { text }, whole, start, end }: Placed): Span | null {
+  const before = text.slice(0, start).split(/[|\n]/).at(-1) ?? ''
+  const behind = text.slice(end, whole.end).split(/[|\n]/, 1)[0] ?? ''
+  const line = text.slice(start - before.length)
+  const words = text.length - line.replace(LINE_MARK, '').trimStart().length
+  if (start < words) return null
+  const [first, past] = [Math.max(whole.start, words), end + behind.trimEnd().length]
+  const [signs = ''] = SIGNS.exec(text.slice(Math.max(0, first - 4), first)) ?? []
+  const [unit = ''] = UNIT.exec(text.slice(past, past + 3)) ?? []
+  return { start: first - signs.length, end: past + unit.length }
 }
 
 /** A Chinese character says as much as two letters at least. */

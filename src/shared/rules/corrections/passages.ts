@@ -1,6 +1,5 @@
 /** Finds a passage that a model copied out of a Markdown text, whether or not it copied the marks too. */
-import { marksIn } from './marks'
-import type { Sheet } from './regions'
+import type { Sheet } from './sheet'
 
 /** A text as it is searched. `at` tells where in the text a letter stands. */
 export type Reading = { readonly letters: string; readonly at: (letter: number) => number }
@@ -9,13 +8,12 @@ const QUOTES: Readonly<Record<string, string>> = { '“': '"', '”': '"', '„'
 /** Scripts that part their words. "265" is none in "1,265", and "art" none in "start". */
 const WORD = /[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\p{Nd}]/u
 
-export function asWritten(text: string): Reading {
+export function asWritten({ text }: Sheet): Reading {
   return { letters: text, at: (letter) => letter }
 }
 
 /** Without marks, doubled blanks and curly quotes. */
-export function inPlainLetters({ text, marked }: Pick<Sheet, 'text' | 'marked'>): Reading {
-  const marks = marksIn({ marked })
+export function inPlainLetters({ text, marks }: Sheet): Reading {
   const places: number[] = []
   let letters = ''
   for (let index = 0; index < text.length; index += 1) {

@@ -2,38 +2,39 @@
 import type { AnswerEdit } from '../../question/checks'
 import { cutDown, isAddition } from './cut-down'
 import { isFigure } from './figures'
-import { fitMarks, hasHalfMark, type Replacement, withoutEmphasis, withoutMarks } from './marks'
+import { LINE_MARK } from './marks'
 import { asWritten, inPlainLetters, placesOf, type Reading } from './passages'
-import { liesIn, type Sheet, sheetOf } from './regions'
+import { liesIn, plainWords, type Sheet, type Span, sheetOf } from './sheet'
+
+/** `fresh` takes the place of what stands between `start` and `end`. */
+export type Replacement = Span & { readonly fresh: string }
 
 export type Placed = Replacement & {
   readonly sheet: Sheet
-  /** The passage and what it becomes, before both were cut down to what differs. */
-  readonly whole: Replacement
+  /** The text with this change alone. */
+  readonly changed: Sheet
+  /** The passage, of which only a part may change. */
+  readonly whole: Span
   /** Nothing goes, and the passage goes on. */
   readonly isAddition: boolean
 }
 
 type Words = Pick<AnswerEdit, 'passage' | 'text'>
 
-type Place = { readonly sheet: Sheet; readonly reading: Reading; readonly at: number }
+type Read = (sheet: Sheet) => Reading
 
 /** Null where the passage is nowhere, or in several places: nothing tells which of them is meant. */
 export function placeFor(sheets: readonly Sheet[], { passage, text }: Words): Placed | null {
   const isDeletion = text.trim() === ''
   const words = isDeletion ? { passage, text: '' } : { passage: passage.trim(), text: text.trim() }
-  const copies = placesIn(sheets, ({ text }) => asWritten(text), words.passage)
-  // Only where there is no exact copy may marks, blanks and quotes differ.
-  const meant = copies.length > 0 ? words : inPlainWords(words)
-  const places = copies.length > 0 ? copies : placesIn(sheets, inPlain, meant.passage)
-  const [place, ...others] = places
-  return place === undefined || others.length > 0 ? null : placed(place, meant)
+  // Only where the exact words have no place may marks, blanks and quotes differ.
+  return placed(sheets, asWritten, words) ?? placed(sheets, inPlain, inPlainWords(words))
 }
 
 function inPlainWords({ passage, text }: Words): Words {
   return {
     passage: inPlainLetters(sheetOf(passage)).letters.trim(),
-    text: withoutMarks(text, hasHalfMark(passage)),
+    text: plainWords(sheetOf(text)).replaceAll('`', ''),
   }
 }
 
@@ -46,7 +47,7 @@ function inPlain(sheet: Sheet): Reading {
   return reading
 }
 
-function placesIn(sheets: readonly Sheet[], read: (sheet: Sheet) => Reading, passage: string): Place[] {
+function placesIn(sheets: readonly Sheet[], read: Read, passage: string) {
   const places = sheets.flatMap((sheet) => {
     const reading = read(sheet)
     return placesOf(passage, reading.letters).map((at) => ({ sheet, reading, at }))
@@ -58,20 +59,22 @@ function placesIn(sheets: readonly Sheet[], read: (sheet: Sheet) => Reading, pas
   return visible.length > 0 || isFigure(passage) ? visible : places
 }
 
-function placed({ sheet, reading, at }: Place, { passage, text }: Words): Placed | null {
-  const past = at + passage.length
+function placed(sheets: readonly Sheet[], read: Read, { passage, text }: Words): Placed | null {
+  const [place, ...others] = placesIn(sheets, read, passage)
+  if (place === undefined || others.length > 0) return null
+  const { sheet, reading, at } = place
   const cut = cutDown(passage, text)
-  /** Of letters that stand side by side, marks between them may part the places. */
-  const replacement = (start: number, end: number, words: string): Replacement => {
-    const first = start === end && start > at ? reading.at(start - 1) + 1 : reading.at(start)
-    return { start: first, end: start === end ? first : reading.at(end - 1) + 1, fresh: words }
-  }
   const goesOn = isAddition(passage, cut)
-  const exact = replacement(at + cut.start, at + cut.end, cut.fresh)
-  const isBehind = goesOn && cut.end === passage.length
-  const fitted = fitMarks(sheet, isBehind ? behindCode(sheet, exact) : exact)
-  const whole = replacement(at, past, withoutEmphasis(text, hasHalfMark(passage)))
-  return fitted && { sheet, whole, ...withLine(sheet, fitted), isAddition: goesOn }
+  /** Marks may part letters that stand side by side. */
+  const behind = (letter: number) => (letter === 0 ? reading.at(at) : reading.at(at + letter - 1) + 1)
+  const start = cut.start === cut.end ? behind(cut.start) : reading.at(at + cut.start)
+  const exact = { start, end: behind(cut.end), fresh: cut.fresh }
+  const isInCode = passage.includes('`', cut.end)
+  const change = goesOn && !isInCode ? behindCode(sheet, exact) : exact
+  const whole = { start: reading.at(at), end: Math.max(behind(passage.length), change.end) }
+  const replacement = withLine(sheet, change)
+  const changed = sheetWith(sheet, replacement)
+  return changed && { ...replacement, sheet, changed, whole, isAddition: goesOn }
 }
 
 /** What is added behind a command is no part of it, unless it begins like an option or another command. */
@@ -88,6 +91,30 @@ function withLine({ text }: Sheet, { start, end, fresh }: Replacement): Replacem
   const first = text.slice(0, start).lastIndexOf('\n') + 1
   const past = text.indexOf('\n', end - 1) + 1 || text.length
   const left = text.slice(first, start) + text.slice(end, past)
-  const isEmpty = !/[^\s>#*~|+•–.,:;-]/.test(left.replace(/^\s*\d+[.)、]/, ''))
+  const isEmpty = !/[^\s*~|.,:;-]/.test(left.replace(LINE_MARK, ''))
   return isEmpty ? { start: first, end: past, fresh } : { start, end, fresh }
+}
+
+/** The text with new words in it; null where a mark around them would lose its other half or become another one. */
+export function sheetWith(sheet: Sheet, replacement: Replacement): Sheet | null {
+  const { text, marks } = sheet
+  const { start, end, fresh } = replacement
+  const changed = sheetOf(text.slice(0, start) + fresh + text.slice(end))
+  if (liesIn(sheet, replacement, 'code')) return changed
+  const joins = (at: number, sign = '') => text[at] === sign && marks.has(at)
+  const moved = changed.text.length - text.length
+  const isWhole = [...marks].every(
+    ([at, isPaired]) =>
+      !isPaired || (start <= at && at < end) || changed.marks.get(at < start ? at : at + moved),
+  )
+  return isWhole && !joins(start - 1, fresh[0]) && !joins(end, fresh.at(-1)) ? changed : null
+}
+
+/** A part of the text, and what the change makes of it. */
+export function versionsOf(
+  { sheet, changed }: Placed,
+  { start, end }: Span,
+): readonly [old: string, fresh: string] {
+  const moved = changed.text.length - sheet.text.length
+  return [plainWords(sheet, start, end), plainWords(changed, start, end + moved)]
 }

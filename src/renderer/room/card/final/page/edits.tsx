@@ -5,7 +5,8 @@ import type { VersionState } from '../../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../../shared/question/view'
 import { otherSlot } from '../../../../../shared/question/vocabulary'
 import { cutDown } from '../../../../../shared/rules/corrections/cut-down'
-import { hasHalfMark, withoutCellEnds } from '../../../../../shared/rules/corrections/marks'
+import { withoutCellEnds } from '../../../../../shared/rules/corrections/quoting'
+import { sheetOf } from '../../../../../shared/rules/corrections/sheet'
 import { IN_TEXT } from '../../../../../shared/rules/edits'
 import { reversalsOf } from '../../../../../shared/rules/second-thoughts'
 import { withoutAddresses } from '../../../../../shared/web-addresses'
@@ -123,7 +124,8 @@ function Change({ kind, passage: written, text: proposed }: ShownEdit) {
   const text = withoutCellEnds(IN_TEXT.has(kind) ? proposed : withoutAddresses(proposed))
   const { start, end, fresh } = cutDown(passage, text)
   const parts = [passage.slice(0, start), fresh, passage.slice(end)]
-  if (start === end && !parts.some(hasHalfMark)) {
+  const partsMark = parts.some((part) => [...sheetOf(part).marks.values()].includes(false))
+  if (start === end && !partsMark) {
     const [before = '', , behind = ''] = parts
     return (
       <>

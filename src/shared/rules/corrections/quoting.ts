@@ -1,0 +1,20 @@
+/** Words out of a text that has no marks but those of code, as they are read elsewhere. */
+
+/** Whether a code that begins in the words goes on behind them. */
+export function endsInCode(words: string): boolean {
+  return words.split('`').length % 2 === 0
+}
+
+/** With each half of a code's marks that stands outside the words; `before` is what the text begins with. */
+export function cutOut(before: string, words: string): string {
+  const [opening, closing] = [before, before + words].map((text) => (endsInCode(text) ? '`' : ''))
+  return `${opening}${words}${closing}`.replaceAll('``', '')
+}
+
+/** Part of a table's row, as it reads within a sentence. */
+export function withoutCellEnds(words: string): string {
+  const row = words.trim()
+  if (!row.startsWith('|') && !row.endsWith('|')) return words
+  const cells = row.split('|').map((cell) => cell.trim())
+  return cells.filter((cell) => cell !== '').join(', ')
+}
