@@ -3,6 +3,7 @@ import type { AnswerClaim } from '../question/answer/first-answer'
 import type { VersionState } from '../question/version-state'
 import type { SeatSlot } from '../question/vocabulary'
 import { withoutAddresses } from '../web-addresses'
+import { shortened } from './corrections/quoting'
 
 const CLAIM_ID = /\b[AB]\.(?:[cs]\d+|conclusion)\.v\d+\b/g
 
@@ -27,16 +28,6 @@ export function remarkText(version: VersionState, text: string): string {
     const said = id.includes('conclusion')
       ? version.initial[ownerOfClaim(id)]?.conclusion
       : claimById(version, id)?.text
-    return said === undefined ? id : `“${shortened(said)}”`
+    return said === undefined ? id : `“${shortened(said, QUOTED_CHARS)}”`
   })
-}
-
-/** Cut between words, where the text has any. */
-function shortened(text: string): string {
-  const line = text.split('\n', 1)[0] ?? ''
-  if (line.length <= QUOTED_CHARS) return line.replace(/[.。]$/, '')
-  return `${[...line]
-    .slice(0, QUOTED_CHARS)
-    .join('')
-    .replace(/\s+\S*$/, '')}…`
 }

@@ -3,7 +3,7 @@ import { splitSentences } from '../basics/sentences'
 import type { ShownEdit } from '../question/checks'
 import { withoutAddresses } from '../web-addresses'
 import { cutDown, hasSeveralWords, isAddition } from './corrections/cut-down'
-import { cutOut, withoutCellEnds } from './corrections/quoting'
+import { cutOut, shortened, withoutCellEnds } from './corrections/quoting'
 import { plainWords, sheetOf } from './corrections/sheet'
 import type { ChangePoint } from './points'
 
@@ -27,45 +27,35 @@ const SENTENCE_MAX = 100
 
 /** Of a passage only the sentences that differ. A single word says nothing without those around it. */
 function wishOf({ passage, text, around: [before, behind] = ['', ''] }: ShownEdit): Wish {
-  const change = differing(passage, text, before)
-  const [old, fresh] = change
-  const { start, end, fresh: added } = cutDown(old, fresh)
-  const gone = old.slice(start, end)
-  const quoted = (words: string) => quotable(cutOut(old.slice(0, start), words.trim()))
-  if (old.trim() === '' || isAddition(old, { start, end, fresh: added }))
-    return { kind: 'wouldAdd', passage: '', text: quoted(added) }
-  if (fresh.trim() === '' || (added === '' && hasSeveralWords(gone)))
-    return { kind: 'wouldDrop', passage: quoted(gone), text: '' }
+  const [old, fresh] = differing(passage, text, before)
+  const cut = cutDown(old, fresh)
+  const gone = old.slice(cut.start, cut.end)
+  const part = (words: string) => quotable(cutOut(old.slice(0, cut.start), words.trim()))
+  if (old.trim() === '' || isAddition(old, cut))
+    return { kind: 'wouldAdd', passage: '', text: part(cut.fresh) }
+  if (fresh.trim() === '' || (cut.fresh === '' && hasSeveralWords(gone)))
+    return { kind: 'wouldDrop', passage: part(gone), text: '' }
   const sentence = differing(before + passage + behind, before + text + behind)
   const isClear = hasSeveralWords(old) || sentence[0].length > SENTENCE_MAX
-  const [instead, wished] = isClear ? change : sentence
+  const [instead, wished] = isClear ? [old, fresh] : sentence
   return { kind: 'wouldWrite', passage: quotable(instead), text: quotable(wished) }
 }
 
 /** `before` is what the sentence begins with. */
 function differing(passage: string, text: string, before = ''): readonly [old: string, fresh: string] {
-  const { start, end, fresh } = cutDown(passage, text, sentencesOf)
+  const { start, end, fresh } = cutDown(passage, text, splitSentences)
   const left = before + passage.slice(0, start)
-  return [cutOut(left, passage.slice(start, end)), cutOut(left, fresh)]
-}
-
-/** The blanks between them apart, since the last one has none. */
-function sentencesOf(text: string): string[] {
-  return splitSentences(text).flatMap((sentence) => {
-    const words = sentence.trimEnd()
-    return [words, sentence.slice(words.length)]
-  })
+  return [cutOut(left, passage.slice(start, end).trimEnd()), cutOut(left, fresh.trimEnd())]
 }
 
 const QUOTED_MAX = 160
 
 /** The first line, without marks but those of code. An address that did not enter the reply is not repeated: it may be a trap. */
 export function quotable(words: string): string {
-  const [line = ''] = words.trim().split('\n', 1)
-  const plain = withoutAddresses(plainWords(sheetOf(withoutCellEnds(line.replace(BULLET, '')))))
-  const isCut = plain.length > QUOTED_MAX
-  const shown = isCut ? plain.slice(0, QUOTED_MAX).replace(/\s+\S*$/, '') : plain.replace(/[,;.，；。]$/, '')
-  return cutOut('', shown.replace(/^[,;，；]\s*/, '')) + (isCut || line !== words.trim() ? '…' : '')
+  const plain = (line: string) =>
+    withoutAddresses(plainWords(sheetOf(withoutCellEnds(line.replace(OPENING, '')))))
+  return shortened(words.trim().replace(/^.*/, plain), QUOTED_MAX)
 }
 
-const BULLET = /^[-*+•–]\s+/
+/** The bullet of an item, or what ties the words to those before them. */
+const OPENING = /^(?:[-*+•–]\s|[,;，；])\s*/

@@ -11,6 +11,19 @@ export function cutOut(before: string, words: string): string {
   return `${opening}${words}${closing}`.replaceAll('``', '')
 }
 
+/** The first line, cut between words where it has any. */
+export function shortened(text: string, longest: number): string {
+  const [line = '', ...further] = text.trim().split('\n', 2)
+  const isLong = line.length > longest
+  const start = isLong
+    ? [...line]
+        .slice(0, longest)
+        .join('')
+        .replace(/\s+\S*$/, '')
+    : line
+  return cutOut('', start.replace(/[,;.，；。]$/, '')) + (isLong || further.length > 0 ? '…' : '')
+}
+
 /** Part of a table's row, as it reads within a sentence. */
 export function withoutCellEnds(words: string): string {
   const row = words.trim()
