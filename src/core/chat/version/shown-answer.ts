@@ -197,7 +197,10 @@ function deepLines(version: VersionState, answer: DeepAnswer, voices: Voices): S
     ...decisionLines(answer.decisionConditions),
     // Whoever has reviewed this very text says there what it still objects to.
     ...(answer.review === 'missing' ? pointLines(version, voices) : []),
-    ...reservations.map((each) => ({ text: `Left open by the last check: ${said(version, each)}` })),
+    // Each is stored behind a code for its kind.
+    ...reservations.map((each) => ({
+      text: `Left open by the last check: ${said(version, each.replace(/^[a-z_]+: /, ''))}`,
+    })),
   ]
 }
 
