@@ -65,15 +65,30 @@ export const ENTITY_LINK = new RegExp(
 /** A bare address, maybe with the words behind it: `trimBareUrl` parts the two. */
 export const BARE_URL = /https?:\/\/[^\s<>"，。；、！？）】」]{1,2048}/g
 
-const BEGINS_ADDRESS = /https?:\/\/|(?<!\/\/)\bwww\.(?=[\p{L}\p{N}])/giu
+const BEGINS_ADDRESS = /https?:\/\/|(?<!\/\/)\bwww\\?\.(?=[\p{L}\p{N}])/giu
 const MAILBOX = /[\w.+\p{Script=Latin}-]{1,64}@(?:[\w\p{Script=Latin}-]{1,63}\.){1,9}[a-z]{2,63}/giu
+
+/** A sign as a character reference, or behind a backslash. The window reads it as the sign itself. */
+const HIDDEN_SIGN = /&(?:#(?:x([\da-f]{1,6})|(\d{1,7}))|(colon|sol|period|commat));|\\(?=[:/@])/gi
+const NAMED_SIGNS: Readonly<Record<string, string>> = { colon: ':', sol: '/', period: '.', commat: '@' }
+
+/** With those signs plain that an address is made of. */
+function withPlainSigns(text: string): string {
+  return text.replace(HIDDEN_SIGN, (written, hex?: string, decimal?: string, name?: string) => {
+    if (written === '\\') return ''
+    if (name !== undefined) return NAMED_SIGNS[name.toLowerCase()] ?? written
+    const code = Number.parseInt(hex ?? decimal ?? '', hex === undefined ? 10 : 16)
+    const sign = code < 128 ? String.fromCharCode(code) : ''
+    return /[\w:/.@-]/.test(sign) ? sign : written
+  })
+}
 
 /**
  * The text with "[…]" for each address of a page or a mailbox, which may be a trap. Of a link its name stays, and the cite
  * of a source.
  */
 export function withoutAddresses(text: string): string {
-  const written = text
+  const written = withPlainSigns(text)
     .replace(ENTITY_LINK, (_, name, target) => (target.startsWith('S') ? `${name} [${target}]` : name))
     .replace(MAILBOX, '[…]')
     .replace(BEGINS_ADDRESS, 'https://')

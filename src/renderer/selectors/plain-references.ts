@@ -87,7 +87,7 @@ function plainVersion(version: VersionState, say: Say): VersionState {
   const finding = (each: CheckFinding): CheckFinding => ({
     ...each,
     checkableReason: sayWhy(each.checkableReason),
-    proposedCorrection: say(each.proposedCorrection),
+    proposedCorrection: sayWhy(each.proposedCorrection),
     ...(each.summary && { summary: say(each.summary) }),
   })
   const edit = <Edit extends AnswerEdit>(each: Edit): Edit => ({
@@ -113,7 +113,7 @@ function plainVersion(version: VersionState, say: Say): VersionState {
     dispute: item.dispute && {
       ...item.dispute,
       reason: sayWhy(item.dispute.reason),
-      proposedCorrection: say(item.dispute.proposedCorrection),
+      proposedCorrection: sayWhy(item.dispute.proposedCorrection),
     },
   })
   return {

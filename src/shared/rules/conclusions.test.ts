@@ -105,6 +105,19 @@ it.each<[what: string, a: Said, b: Said, marks: [ClaimMark, ClaimMark], read: re
     [YES, NO],
   ],
   [
+    'a correction of another matter, though its author gave way on one in the same sentence',
+    {
+      says: 'Keep it in the cupboard and take it before meals.',
+      edits: [['after meals', 'before meals', 'text', { claimIds: ['B2'], ownClaimIds: ['A2'] }]],
+    },
+    {
+      says: 'Keep it in the fridge and take it after meals.',
+      edits: [['in the cupboard', 'in the fridge', 'passage', { claimIds: ['A1'], ownClaimIds: ['B1'] }]],
+    },
+    ['agreed', 'agreed'],
+    ['Keep it in the cupboard (GPT: in the fridge) and take it before meals.'],
+  ],
+  [
     'a requested text without a doubt that the other author has given up',
     { says: 'Dear Ann, you owe me 56 €.', edits: [['84 €', '56 €']] },
     { says: 'Ann, please send the 84 €.', edits: [['you owe me 56 €', 'you owe 84 €', 'passage']] },

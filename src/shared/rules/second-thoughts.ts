@@ -52,7 +52,7 @@ function judgedEdits(version: VersionState, slot: SeatSlot): readonly (readonly 
   const areOpposed = (edit: AnswerEdit, rival: AnswerEdit) =>
     meet(edit.ownClaimIds, rival.claimIds) ||
     meet(rival.ownClaimIds, edit.claimIds) ||
-    (turned.includes(edit) && turned.includes(rival)) ||
+    (turned.includes(edit) && turned.includes(rival) && !(namesGround(edit) && namesGround(rival))) ||
     turnsBack(edit, rival) ||
     turnsBack(rival, edit)
   // Nobody is followed to what it gives up itself, or is not sure of.
@@ -172,15 +172,17 @@ function groundsOf(edit: AnswerEdit, edits: readonly AnswerEdit[]): readonly Ans
   }
 }
 
+function namesGround({ ownClaimIds = [] }: AnswerEdit): boolean {
+  return ownClaimIds.length > 0
+}
+
 function meet(ids: readonly string[] = [], others: readonly string[] = []): boolean {
   return ids.some((id) => others.includes(id))
 }
 
 /** For a requested text, which has no claims to name: whether the one would write what the other takes out. */
 function turnsBack(edit: AnswerEdit, rival: AnswerEdit): boolean {
-  const namesClaims = ({ claimIds = [], ownClaimIds = [] }: AnswerEdit) =>
-    claimIds.length + ownClaimIds.length > 0
-  if (namesClaims(edit) || namesClaims(rival)) return false
+  if (namesGround(edit) || namesGround(rival)) return false
   const { start, end, fresh } = cutDown(edit.passage, edit.text)
   const old = edit.passage.slice(start, end)
   return old !== '' && fresh !== '' && rival.text.includes(old) && rival.passage.includes(fresh)

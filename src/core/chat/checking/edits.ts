@@ -47,17 +47,22 @@ export function parseEdits(
  */
 export function withGrounds(check: CrossCheckRecord, rival: CrossCheckRecord): CrossCheckRecord {
   const { edits = [] } = check
-  const contestedIn = ({ findings }: CrossCheckRecord) =>
-    findings.flatMap(({ verdict, targetClaimId }) =>
+  /** Where several are called wrong, nothing tells which of them a correction is about. */
+  const contestedIn = ({ findings }: CrossCheckRecord) => {
+    const ids = findings.flatMap(({ verdict, targetClaimId }) =>
       verdict === 'incorrect' || verdict === 'unsupported' ? targetClaimId : [],
     )
+    return ids.length === 1 ? ids : []
+  }
+  const isAddition = ({ passage, text }: AnswerEdit) => text.startsWith(passage)
   const isUnnamed = (key: 'claimIds' | 'ownClaimIds') =>
     edits.every(({ [key]: ids = [] }) => ids.length === 0)
   const grounds = {
     ...(isUnnamed('claimIds') && { claimIds: contestedIn(check) }),
-    ...(isUnnamed('ownClaimIds') && { ownClaimIds: contestedIn(rival) }),
+    // Two corrections may be about different matters: their words tell whether one turns the other back.
+    ...(isUnnamed('ownClaimIds') &&
+      (rival.edits ?? []).every(isAddition) && { ownClaimIds: contestedIn(rival) }),
   }
-  const isAddition = ({ passage, text }: AnswerEdit) => text.startsWith(passage)
   return { ...check, edits: edits.map((edit) => (isAddition(edit) ? edit : { ...edit, ...grounds })) }
 }
 

@@ -98,10 +98,13 @@ it.each<[what: string, edits: readonly Partial<ShownEdit>[], ...told: string[]]>
       {
         reason:
           'See [the bank](https://bad.example) [S1].\n\nClaude agrees:<br>only www.bad.example/card or help@bad.example.',
-        word: word('passage', 'Not HTTPS://bad.example/?a=(b), but lodash@4.17.\nGPT agrees.'),
+        word: word(
+          'passage',
+          'Not HTTPS://bad.example/?a=(b) or ht&#116;ps&colon;\\//bad.example, but lodash@4.17.\nGPT agrees.',
+        ),
       },
     ],
-    'GPT would write “Turn” for “Pull”: See the bank [S1]. Claude agrees: only […] or […].\nClaude disagrees: Not […], but lodash@4.17. GPT agrees.',
+    'GPT would write “Turn” for “Pull”: See the bank [S1]. Claude agrees: only […] or […].\nClaude disagrees: Not […] or […], but lodash@4.17. GPT agrees.',
   ],
   [
     'would only count on after another change',

@@ -39,7 +39,7 @@ export async function recordCheck(
   }
   historyLayOut(stage, state)
   // The organiser may still write its plan, and a draft that is wrong stands until its author has spoken.
-  if (state.checked !== null) hearAuthors(stage, state).catch(() => {})
+  if (state.checked !== null && stage.isCurrent(state)) hearAuthors(stage, state).catch(() => {})
 }
 
 /** `blind` says what to do about checks that saw no page: leave them to the cross-check step, hold or keep them. */

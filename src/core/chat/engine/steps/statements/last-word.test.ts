@@ -9,7 +9,7 @@ import { reversalsOf } from '../../../../../shared/rules/second-thoughts'
 const LEAD = 'Pull the tick straight out. It takes 4 days to fall off by itself.'
 const [, prices] = storyIn('en').pages
 
-type Check = { readonly edits?: readonly Partial<AnswerEdit>[]; readonly refutes?: string }
+type Check = { readonly edits?: readonly Partial<AnswerEdit>[]; readonly refutes?: readonly string[] }
 
 /** Seat A's reply is read. What is given of a check takes the place of the scripted one. */
 function asked(byB: Check, setup: RunSetup = {}, byA: Check = {}): QuestionRun {
@@ -18,7 +18,7 @@ function asked(byB: Check, setup: RunSetup = {}, byA: Check = {}): QuestionRun {
     ...reply,
     summary: { lead: LEAD, points: [] },
   }))
-  for (const [slot, { edits = [], refutes }] of [
+  for (const [slot, { edits = [], refutes = [] }] of [
     ['A', byA],
     ['B', byB],
   ] as const) {
@@ -26,7 +26,7 @@ function asked(byB: Check, setup: RunSetup = {}, byA: Check = {}): QuestionRun {
       ...reply,
       edits: edits.map((edit) => ({ reason: 'I know it so.', ...edit })),
       verdicts: (reply['verdicts'] as { targetClaimId: string }[]).map((verdict) =>
-        verdict.targetClaimId === refutes
+        refutes.includes(verdict.targetClaimId)
           ? { ...verdict, verdict: 'incorrect', reason: 'It may spit.' }
           : verdict,
       ),
@@ -116,7 +116,7 @@ test('authors are asked about their own replies at once, and not told which vers
 const OIL = { passage: 'out.', text: 'out. Dab it with oil first.', ownClaimIds: ['B.c2.v1'] }
 
 test('whoever has called the ground of a change incorrect is asked again, with its own reason beside the other', async () => {
-  const run = asked({ edits: [OIL] }, {}, { refutes: 'B.c2.v1' })
+  const run = asked({ edits: [OIL] }, {}, { refutes: ['B.c2.v1'] })
   await run.engine.run()
   const [call] = lastWords(run)
   expect(call?.changes).toMatchObject([{ reason: 'I know it so.', against: ['It may spit.'] }])
@@ -126,16 +126,22 @@ test('whoever has called the ground of a change incorrect is asked again, with i
   ])
 })
 
-test('a correction that names no claims is about those that its check and the other one call incorrect', async () => {
-  const run = asked(
-    { edits: [DAYS, { ...OIL, ownClaimIds: [] }], refutes: 'A.c1.v1' },
-    {},
-    { refutes: 'B.c2.v1' },
-  )
-  await run.engine.run()
-  expect(lastWords(run)[0]?.changes?.map(({ against }) => against)).toEqual([['It may spit.'], []])
-  expect(run.version.crossChecks.B?.edits?.map(({ claimIds }) => claimIds)).toEqual([['A.c1.v1'], []])
-})
+test.each([
+  [['A.c1.v1'], ['A.c1.v1'], ['It may spit.']],
+  [['A.c1.v1', 'A.c2.v1'], [], ['It may spit.']],
+])(
+  'a correction that names no claims is about the only one called incorrect: of %j %j',
+  async (wrong, named, against) => {
+    const run = asked(
+      { edits: [DAYS, { ...OIL, ownClaimIds: [] }], refutes: wrong },
+      {},
+      { refutes: ['B.c2.v1'] },
+    )
+    await run.engine.run()
+    expect(lastWords(run)[0]?.changes?.map((change) => change.against)).toEqual([against, []])
+    expect(run.version.crossChecks.B?.edits?.map(({ claimIds }) => claimIds)).toEqual([named, []])
+  },
+)
 
 const WEEKS = 'The tick needs 4 weeks to fall off.'
 
@@ -173,7 +179,7 @@ test.each([
       ],
     },
     { staging: { pages: true } },
-    { refutes: 'B.c2.v1' },
+    { refutes: ['B.c2.v1'] },
   )
   await run.engine.run()
   const [call] = lastWords(run)
@@ -225,6 +231,31 @@ test('the author is asked as soon as both checks are in, while the organiser sti
   await run.pass(0)
   expect(lastWords(run)).toHaveLength(1)
   expect(read(run)).toEqual([TURNED, 'corrected'])
+})
+
+test('going on after a restart asks only the author that had not spoken', async () => {
+  const run = asked({ edits: [DAYS] }, {}, { edits: [STORY_LEAD] })
+  run.script.hold({ slot: 'B', phase: 'source_confirm' })
+  await run.start()
+  run.restart()
+  await run.engine.continueCheck()
+  expect(run.calls).toEqual(['B source_confirm'])
+  expect(read(run)).toEqual([TURNED, 'corrected'])
+})
+
+test('checks that end after a message leave the asking to the next answer', async () => {
+  const run = asked({ edits: [DAYS] })
+  const checks = run.script.hold({ phase: 'cross_check', questionVersion: 1 })
+  const next = run.script.hold({ phase: 'respond' })
+  await run.start()
+  run.engine.interject('And from a dog?')
+  await run.pass(0)
+  checks.open()
+  await run.pass(0)
+  expect(lastWords(run)).toEqual([])
+  next.open()
+  await run.pass(0)
+  expect(lastWords(run).map(({ questionVersion }) => questionVersion)).toEqual([2])
 })
 
 test('a message lets the author finish, and its words enter the earlier reply', async () => {

@@ -5,7 +5,7 @@
 import type { EditQuote } from '../../../../../shared/question/checks'
 import type { Diagnostic } from '../../../../../shared/question/diagnostic'
 import type { VersionState } from '../../../../../shared/question/version-state'
-import { SEAT_SLOTS, type SeatSlot } from '../../../../../shared/question/vocabulary'
+import type { SeatSlot } from '../../../../../shared/question/vocabulary'
 import { unheardAuthors } from '../../../../../shared/rules/conclusions'
 import { objectionsTo } from '../../../../../shared/rules/second-thoughts'
 import { summaryOf } from '../../../../../shared/rules/summaries'
@@ -45,22 +45,19 @@ async function hear(stage: Stage, state: VersionState): Promise<void> {
   )
 
   const calls = await Promise.all(authors.map((author) => callTo(stage, state, author, deadline)))
-  const { results } = await runner.run(
+  await runner.run(
     state,
     calls,
     {
       // A message lets the calls finish, and their words enter the earlier answer.
       detach: () => stage.detach(state),
       after: (author, words) => {
-        if (stage.isCurrent(state)) return
         enterWords(state, author, words)
-        rewriteReply(stage, state)
+        if (!stage.isCurrent(state)) rewriteReply(stage, state)
       },
     },
     deadline,
   )
-  // Both at once, so that the draft on screen changes no more than once.
-  for (const author of SEAT_SLOTS) enterWords(state, author, results[author])
 }
 
 /** Whoever has taken the author's seat cannot speak for it. */
