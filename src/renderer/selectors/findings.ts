@@ -33,7 +33,7 @@ export function openFindings(version: VersionState, check: CrossCheckRecord): Ch
   return allFindings(check).filter(
     ({ verdict, targetClaimId }) =>
       ISSUE_VERDICTS.has(verdict) &&
-      settled.get(targetClaimId) !== 'dropped' &&
+      !['dropped', 'kept'].includes(settled.get(targetClaimId) ?? '') &&
       checked.get(targetClaimId)?.replacedBy === undefined,
   )
 }

@@ -4,8 +4,11 @@
 const END_MARK = /[。！？；\n]|[.!?;](?=\s|$)/
 /** The closing marks after it, and the blanks after those. */
 const CLOSING = /[*”"’)）」』\]】`]*[ \t\u3000]*/
-/** The point of a number that counts ends none, as in "31. Juli" or "2. Stir". */
-const SENTENCE_END = new RegExp(`(?<!(?:^|\\s)\\d{1,2}(?=\\.))(?:${END_MARK.source})${CLOSING.source}`, 'g')
+/** The point of a number that counts ends none, as in "31. Juli" or "2. Stir", nor does that of "Mr." or "Dr.". */
+const SENTENCE_END = new RegExp(
+  `(?<!(?:^|\\s)(?:\\d{1,2}|Mrs?|Ms|Dr|St|Nr)(?=\\.))(?:${END_MARK.source})${CLOSING.source}`,
+  'g',
+)
 
 /** Whether a sentence ends with this character; `next` is absent at the end of the text. */
 export function endsSentence(character: string, next = ''): boolean {

@@ -105,7 +105,7 @@ export type Reversal = {
   readonly edit: AnswerEdit
 }
 
-/** What a seat had called incorrect, and accepted when it was asked to think again. Each objection comes once. */
+/** What a seat had called incorrect, and accepted when it was asked to think again. Each comes once. */
 export function reversalsOf(version: VersionState): Reversal[] {
   const reversals = SEAT_SLOTS.flatMap((slot) =>
     editsThatAre('agreed', version, slot).flatMap((edit) =>
@@ -115,7 +115,8 @@ export function reversalsOf(version: VersionState): Reversal[] {
     ),
   )
   return reversals.filter(
-    ({ objection }, place) => reversals.findIndex((each) => each.objection === objection) === place,
+    ({ objection, edit }, place) =>
+      reversals.findIndex((each) => each.objection === objection || each.edit === edit) === place,
   )
 }
 

@@ -4,7 +4,9 @@ import type { StatementOrigin } from '../../../shared/question/statements'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, SEAT_SLOTS } from '../../../shared/question/vocabulary'
+import { endOf } from '../../../shared/rules/quick-groups'
 import { citeText, isSourceId } from '../../selectors/sources/links'
+import { settledClaims } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { verdictText } from '../../texts/labels/checks'
 import { clauses } from '../../texts/labels/dotted'
@@ -39,11 +41,20 @@ function explainClaim(t: Translate, { view, version, entry, pairedWith }: Explai
   const reviewer = templateSeatName(view, version, otherSlot(entry.owner), 'check')
   const judged = { claimId: entry.claim.claimId, mark: entry.mark, owner: entry.owner }
   const verdict = verdictText(t, finding?.verdict, reviewer)
+  const checked = finding ? said(t, verdict, finding.checkableReason) : verdict
+  const isTakenBack = finding && endOf(judged, settledClaims(version)) === 'kept'
   return {
     title: entry.mark === 'agreed' ? agreed : standingOf(t, view, version, judged, ownerOf(entry)).label,
     rows: [
       [t('chat.pop.initial'), entries.map((each) => said(t, ownerOf(each), each.claim.text))],
-      [t('chat.pop.check'), [finding ? said(t, verdict, finding.checkableReason) : verdict]],
+      [
+        t('chat.pop.check'),
+        [
+          isTakenBack
+            ? t('chat.quick.takenBack', { seat: reviewer, reason: finding.checkableReason })
+            : checked,
+        ],
+      ],
       [t('chat.pop.basis'), [basisOf(t, version, entries)]],
     ],
   }

@@ -1,16 +1,24 @@
 /** The sentences of the check summary: who checked whom, who wrote the answer, and what the sources came to. */
 
-import type { CrossCheckRecord } from '../../../shared/question/checks'
+import type { CheckFinding, CrossCheckRecord } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
-import { allFindings, COUNTED_VERDICTS } from '../../../shared/rules/check-verdicts'
+import { allFindings, COUNTED_VERDICTS, ISSUE_VERDICTS } from '../../../shared/rules/check-verdicts'
 import { standsAsWritten } from '../../../shared/rules/deep-answer'
+import { reversalsOf } from '../../../shared/rules/second-thoughts'
 import { replyLine } from '../../answer/model/reply-line'
 import { seatProduct, templateSeatName } from '../../answer/model/seats'
 import { judgedClaims, keyClaimRelation, wrongConclusions } from '../../selectors/findings'
 import { sourceItems } from '../../selectors/sources/source-items'
-import { adoptedStatements, checkOf, isClaimless, isRunningVersion, phasesOf } from '../../selectors/version'
+import {
+  adoptedStatements,
+  checkOf,
+  isClaimless,
+  isRunningVersion,
+  phasesOf,
+  settledClaims,
+} from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { claimWord } from '../../texts/labels/checks'
 import { fetchCounts, openMatters } from './sections'
@@ -26,7 +34,8 @@ export function verdictLine(
 ): { readonly text: string; readonly warn: boolean } | null {
   const { answer } = version
   const isOpen = openMatters(view, version).count > 0
-  if (answer?.tier === 'quick' && (answer.summaryEdits?.length || isOpen)) {
+  const hasRemarks = isOpen || reversalsOf(version).length > 0
+  if (answer?.tier === 'quick' && (answer.summaryEdits?.length || hasRemarks)) {
     const { makers: text, warn } = replyLine(t, view, version)
     return { text, warn }
   }
@@ -57,7 +66,11 @@ export function checkLine(
   const check = checkOf(version, reviewer)
   if (check !== undefined) {
     const k = judgedClaims(version, check).length
-    return t(`chat.summary.${checkKey(check, who.n, k)}`, { ...who, k, result: checkResult(t, check) })
+    return t(`chat.summary.${checkKey(check, who.n, k)}`, {
+      ...who,
+      k,
+      result: checkResult(t, version, check),
+    })
   }
   if (isRunningVersion(view, view.versions.indexOf(version))) {
     const begun = phasesOf(view, version).some(
@@ -76,12 +89,16 @@ function checkKey(check: CrossCheckRecord, claims: number, judged: number) {
     : 'checkAnswerNone'
 }
 
-function checkResult(t: Translate, check: CrossCheckRecord): string {
+function checkResult(t: Translate, version: VersionState, check: CrossCheckRecord): string {
+  const settled = settledClaims(version)
+  const isTakenBack = ({ verdict, targetClaimId }: CheckFinding) =>
+    ISSUE_VERDICTS.has(verdict) && settled.get(targetClaimId) === 'kept'
   const counts = [
     ...COUNTED_VERDICTS.map(
       (verdict) =>
         [`result.${verdict}`, check.findings.filter((each) => each.verdict === verdict).length] as const,
     ),
+    ['result.takenBack', check.findings.filter(isTakenBack).length] as const,
     ['unjudged', check.unjudgedEssential.length] as const,
     ['capped', check.cappedTargets?.length ?? 0] as const,
   ]

@@ -309,6 +309,16 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, RunSetup, RegExp, RegExp]>([
     /Still disputed/,
   ],
   [
+    'the author gave way, and had called incorrect what the change rests on',
+    {
+      A: { wrong: ['B.c1.v1'] },
+      B: { wrong: [CLAIM], edits: [edit('330 m', '324 m', [CLAIM], ['B.c1.v1'])] },
+    },
+    {},
+    /corrected by GPT, after they first differed.+Claude checked GPT's 4 claims: wrong 1.+1 objection taken back since.+disagreements None/,
+    /^Where they first differed[^“]+At first, Claude objected: Measured\.Claude then thought again: I worked it out again\.(?!.*Still disputed)/,
+  ],
+  [
     'the draft was wrong, and not all is right with the other reply either',
     { A: { wrong: ['B.c3.v1'], better: 'other' }, B: { wrong: ['A.conclusion.v1', CLAIM] } },
     {},
