@@ -45,6 +45,10 @@ export const PROGRESS_TEXTS = {
   },
   run: {
     arranging: ['The answer stands; its details are still being arranged', '答案已定，细节还在整理'],
+    secondThoughts: [
+      'The two do not agree yet; each is thinking again',
+      '两家说法还不一致，正在各自重新考虑',
+    ],
     lastWord: [
       '{{reviewer}} suggests changes; {{author}} has the last word on them',
       '{{reviewer}} 提出了修改，由 {{author}} 决定是否采用',

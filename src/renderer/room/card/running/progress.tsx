@@ -2,7 +2,7 @@
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { otherSlot } from '../../../../shared/question/vocabulary'
-import { leadingSlot, writersInOrder } from '../../../../shared/rules/conclusions'
+import { authorsToHear, writersInOrder } from '../../../../shared/rules/conclusions'
 import { seatProduct } from '../../../answer/model/seats'
 import { isBeingDecided } from '../../../answer/model/verdict'
 import { classNames } from '../../../controls/class-names'
@@ -42,7 +42,8 @@ export function Progress({ view, version, stage }: Props & { readonly stage: Ans
 function standingText(t: Translate, view: QuestionView, version: VersionState, stage: AnswerStage): string {
   const { checked, snapshot } = version
   if (isBeingDecided(view, version)) {
-    const author = leadingSlot(version) ?? 'A'
+    const [author = 'A', other] = authorsToHear(version)
+    if (other !== undefined) return t('chat.run.secondThoughts')
     const reviewer = seatProduct(view, version, otherSlot(author), 'check')
     return t('chat.run.lastWord', { author: seatProduct(view, version, author), reviewer })
   }
