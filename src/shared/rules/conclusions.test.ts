@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { checkedAnswers, type Said } from '../../../test/support/questions/checked-answers'
-import type { CheckedClaim, ClaimMark, CrossCheckRecord } from '../question/checks'
+import type { CheckedClaim, CheckFinding, ClaimMark, CrossCheckRecord } from '../question/checks'
 import type { VersionState } from '../question/version-state'
 import { SEAT_SLOTS, type SeatSlot } from '../question/vocabulary'
 import { leadingReplies, replyToStore } from './conclusions'
@@ -171,6 +171,18 @@ it.each<[what: string, a: Said, b: Said, marks: [ClaimMark, ClaimMark], read: re
   // What was read stays, whatever the checks say later.
   const { crossChecks: _, ...later } = { ...version, answer }
   expect(leadingReplies({ ...later, crossChecks: {}, conclusionChecks: {} })[0]?.summary.lead).toBe(read[0])
+})
+
+it('takes nobody for beaten who keeps how its reply begins, and gives way on something else', () => {
+  const late = ['Go early', 'Go late', 'text', { ownClaimIds: ['B1'] }] as const
+  const version = checkedAnswers(
+    { says: YES, edits: [[...toYes, 'passage']] },
+    { says: NO, edits: [[...toNo, 'passage'], late] },
+  )
+  const byA = version.crossChecks.A as CrossCheckRecord
+  const findings = [{ targetClaimId: 'B1', verdict: 'incorrect' } as CheckFinding]
+  const crossChecks = { ...version.crossChecks, A: { ...byA, findings } }
+  expect(replyToStore({ ...version, crossChecks }, NAMES).summaryFrom).toEqual(['A', 'B'])
 })
 
 it('tells of two that gave way to each other that they are not sure', () => {

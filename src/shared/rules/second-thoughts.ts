@@ -135,13 +135,13 @@ export function openingChanges(version: VersionState, slot: SeatSlot): readonly 
 
 /**
  * Whether the author has come round to the other seat's view: it agreed to another word or figure in the sentence that its
- * reply begins with, or to what it had called incorrect.
+ * reply begins with, or else, unless it keeps that sentence, to what it had called incorrect.
  */
 export function givesWay(version: VersionState, slot: SeatSlot): boolean {
-  return (
-    atOpening(version, slot, editsThatAre('agreed', version, slot)).length > 0 ||
-    reversalsOf(version).some((each) => each.slot === slot)
-  )
+  if (atOpening(version, slot, editsThatAre('agreed', version, slot)).length > 0) return true
+  const refused = editsThatAre('refused', version, slot)
+  const keepsOpening = openingChanges(version, slot).some((edit) => refused.includes(edit))
+  return !keepsOpening && reversalsOf(version).some((each) => each.slot === slot)
 }
 
 export function writtenSummary({ initial }: VersionState, slot: SeatSlot): Summary {

@@ -42,8 +42,8 @@ export function parseEdits(
 }
 
 /**
- * The check with the claims that its corrections rest on, where its model has named none anywhere. They put right what this
- * check calls wrong, and rest on what the other check calls wrong in the same way.
+ * The check with the claims that its corrections are about, where its model has named none anywhere: they put right the one
+ * that this check calls wrong, and rest on the one that the other check does.
  */
 export function withGrounds(check: CrossCheckRecord, rival: CrossCheckRecord): CrossCheckRecord {
   const { edits = [] } = check

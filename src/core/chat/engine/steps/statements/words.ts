@@ -21,7 +21,7 @@ export function amendEdits(
   if (check?.edits) state.crossChecks[reviewer] = { ...check, edits: check.edits.map(amend) }
 }
 
-export function enterWords(state: VersionState, author: SeatSlot, words: Words = new Map()): void {
+export function enterWords(state: VersionState, author: SeatSlot, words: Words): void {
   amendEdits(state, author, (edit, place) => {
     const word = hasSpoken(edit) ? undefined : words.get(place)
     return word ? { ...edit, word } : edit
