@@ -6,9 +6,9 @@ import type { ClaimMark } from '../question/checks'
 import type { VersionState } from '../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../question/vocabulary'
 import { isContested } from './check-verdicts'
+import { awaitsAuthor, givesWay, hasChanges, openingChanges } from './corrections/second-thoughts'
 import { standsAsWritten } from './deep-answer'
 import { type EditedReply, editedReply, preferredSlot, uneditedReply } from './edits'
-import { awaitsAuthor, givesWay, hasChanges, openingChanges } from './second-thoughts'
 import { keepsNumbering, pointText, summaryOf, userNumbering, wholeReply, withUserNumbers } from './summaries'
 
 /** A seat's reply as it is read. */

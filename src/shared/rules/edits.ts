@@ -9,8 +9,8 @@ import { otherSlot, type SeatSlot } from '../question/vocabulary'
 import { besidePassage } from './corrections/beside'
 import { inSentence } from './corrections/in-sentence'
 import { type Placed, placeFor, type Replacement } from './corrections/placing'
+import { type JudgedEdit, upheldEdits, writtenSummary } from './corrections/second-thoughts'
 import { type Sheet, type Span, sheetOf } from './corrections/sheet'
-import { type JudgedEdit, upheldEdits, writtenSummary } from './second-thoughts'
 import { textsOf } from './summaries'
 
 /** The author agreed, and the reply says so. */

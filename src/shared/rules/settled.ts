@@ -4,8 +4,8 @@ import type { VersionState } from '../question/version-state'
 import { otherSlot } from '../question/vocabulary'
 import { allFindings, isContested, type SettledTargets, type Settlement } from './check-verdicts'
 import { leadingReplies } from './conclusions'
+import { editsThatAre, givesWay } from './corrections/second-thoughts'
 import { DIFFERING } from './edits'
-import { editsThatAre, givesWay } from './second-thoughts'
 
 export function settledTargets(version: VersionState): SettledTargets {
   return version.snapshot.tier === 'deep' ? settledInDeep(version) : settledInQuick(version)

@@ -14,6 +14,7 @@ import type { VersionState } from '../../../shared/question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../shared/question/vocabulary'
 import { remarkText } from '../../../shared/rules/claim-ids'
 import { leadingReplies } from '../../../shared/rules/conclusions'
+import { type Wish, wishesOf } from '../../../shared/rules/corrections/wishes'
 import { unfinishedAnswer } from '../../../shared/rules/deep-answer'
 import { unfinishedWriter } from '../../../shared/rules/first-writer'
 import { isBesideText, type Point, pointsHeld } from '../../../shared/rules/points'
@@ -25,7 +26,6 @@ import {
   userNumbering,
   withUserNumbers,
 } from '../../../shared/rules/summaries'
-import { type Wish, wishesOf } from '../../../shared/rules/wishes'
 import type { Voices } from './voices'
 
 /** A detail belongs to the line above it, and is the first to go where an old answer is shortened. */

@@ -3,7 +3,7 @@
  * move when the rest comes. What has arrived beyond the cut tells how a mark will end.
  */
 import type { Summary } from '../../../shared/question/answer/first-answer'
-import { isFactor, isWildcard } from '../../../shared/rules/plain-signs'
+import { isFactor, isWildcard } from '../../../shared/rules/corrections/plain-signs'
 import { inLinkTarget } from '../../../shared/web-addresses'
 import { cellRanges, endsWithBorder, tableShapeAt } from '../prose/pipe-table'
 

@@ -1,5 +1,5 @@
 /** The marks of a Markdown text, paired as the window pairs them. */
-import { isFactor, type Sides, sidesOf } from '../plain-signs'
+import { isFactor, type Sides, sidesOf } from './plain-signs'
 
 /** The place of each character of a mark, with whether its other half is there too. */
 export type Marks = ReadonlyMap<number, boolean>

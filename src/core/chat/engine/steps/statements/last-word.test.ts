@@ -4,7 +4,7 @@ import { storyIn } from '../../../../../../test/support/scripted/story'
 import type { AnswerEdit, AuthorsWord } from '../../../../../shared/question/checks'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import type { SeatSlot } from '../../../../../shared/question/vocabulary'
-import { reversalsOf } from '../../../../../shared/rules/second-thoughts'
+import { reversalsOf } from '../../../../../shared/rules/corrections/second-thoughts'
 
 const LEAD = 'Pull the tick straight out. It takes 4 days to fall off by itself.'
 const [, prices] = storyIn('en').pages

@@ -3,16 +3,16 @@
  * gives up a claim upholds nothing more that rests on it. Where both give way to each other, or one does to another that
  * is not sure itself, it counts as if neither had.
  */
-import type { Summary } from '../question/answer/first-answer'
-import type { AnswerEdit, CheckFinding } from '../question/checks'
-import type { VersionState } from '../question/version-state'
-import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../question/vocabulary'
-import { allFindings, ISSUE_VERDICTS } from './check-verdicts'
-import { cutDown } from './corrections/cut-down'
-import { isFigure } from './corrections/figures'
-import { placeFor } from './corrections/placing'
-import { sheetOf } from './corrections/sheet'
-import { summaryOf, textsOf } from './summaries'
+import type { Summary } from '../../question/answer/first-answer'
+import type { AnswerEdit, CheckFinding } from '../../question/checks'
+import type { VersionState } from '../../question/version-state'
+import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
+import { allFindings, ISSUE_VERDICTS } from '../check-verdicts'
+import { summaryOf, textsOf } from '../summaries'
+import { cutDown } from './cut-down'
+import { isFigure } from './figures'
+import { placeFor } from './placing'
+import { sheetOf } from './sheet'
 
 /** `takenBack`: whoever proposed it has given up what it rests on. */
 type Fate = 'agreed' | 'refused' | 'takenBack'

@@ -1,11 +1,11 @@
 /** What a change that is not in a reply asks for, in words that can be quoted beside or below it. */
-import { splitSentences } from '../basics/sentences'
-import type { ShownEdit } from '../question/checks'
-import { withoutAddresses } from '../web-addresses'
-import { cutDown, hasSeveralWords, isAddition } from './corrections/cut-down'
-import { cutOut, shortened, withoutCellEnds } from './corrections/quoting'
-import { plainWords, sheetOf } from './corrections/sheet'
-import type { ChangePoint } from './points'
+import { splitSentences } from '../../basics/sentences'
+import type { ShownEdit } from '../../question/checks'
+import { withoutAddresses } from '../../web-addresses'
+import type { ChangePoint } from '../points'
+import { cutDown, hasSeveralWords, isAddition } from './cut-down'
+import { cutOut, shortened, withoutCellEnds } from './quoting'
+import { plainWords, sheetOf } from './sheet'
 
 export type Wish = {
   readonly kind: 'wouldAdd' | 'wouldDrop' | 'wouldWrite'
