@@ -88,10 +88,13 @@ function withPlainSigns(text: string): string {
  * of a source.
  */
 export function withoutAddresses(text: string): string {
-  const written = withPlainSigns(text)
+  const plain = withPlainSigns(text)
+  const written = plain
     .replace(ENTITY_LINK, (_, name, target) => (target.startsWith('S') ? `${name} [${target}]` : name))
     .replace(MAILBOX, '[…]')
     .replace(BEGINS_ADDRESS, 'https://')
   const parts = [...splitAddresses(written)].map((part) => ('address' in part ? '[…]' : part.text))
-  return parts.join('').replace(BARE_URL, '[…]')
+  const hidden = parts.join('').replace(BARE_URL, '[…]')
+  // Where there is none, a backslash belongs to a command.
+  return hidden === plain ? text : hidden
 }

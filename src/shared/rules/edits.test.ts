@@ -31,6 +31,12 @@ it.each<[says: string, edits: readonly Proposed[], read: string, ...kinds: strin
   ['Start with art.', [['art', 'craft']], 'Start with craft.', 'corrected'],
   ['It is safe.', [['safe', 'not safe']], 'It is not safe.', 'corrected'],
   [
+    '**Don’t ever** pay more than 330 €.',
+    [['Don’t ever pay more than 330 €', 'Don’t ever pay more than 324 €']],
+    '**Don’t ever** pay more than 324 €.',
+    'corrected',
+  ],
+  [
     'Yes, you can. Rest too.',
     [['Yes, you can.', 'Yes, you can. Drink a lot.']],
     'Yes, you can. Drink a lot. Rest too.',

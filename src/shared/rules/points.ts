@@ -8,6 +8,7 @@ import type { VersionState } from '../question/version-state'
 import { otherSlot, type SeatSlot } from '../question/vocabulary'
 import { isContested, type SettledTargets } from './check-verdicts'
 import { leadingReplies, type SeatReply } from './conclusions'
+import { openingChanges } from './corrections/second-thoughts'
 import { correctedClaimIds, organisedAnswer, textClaimIds } from './deep-answer'
 import { DIFFERING, IN_TEXT } from './edits'
 import { settledTargets } from './settled'
@@ -49,7 +50,8 @@ export function pointsHeld(version: VersionState): readonly Point[] {
     const { slot, edits } = reply
     const changed = new Set(edits.flatMap(({ claimIds = [] }) => claimIds))
     return [
-      ...(edits.length > 0 ? changePoints(reply) : pointsOnWhole(version, slot, settled)),
+      ...pointsOnWhole(version, reply, settled),
+      ...changePoints(reply),
       ...claimPoints(version, settled, ({ claimId }, owner) => owner === slot && !changed.has(claimId)),
     ]
   })
@@ -60,10 +62,19 @@ export function isBesideText(point: Point): boolean {
   return point.kind !== 'change' || !IN_TEXT.has(point.edit.kind)
 }
 
-function pointsOnWhole(version: VersionState, slot: SeatSlot, settled: SettledTargets): Point[] {
+/** A change may say the same already, unless all of them only put wrong claims right. */
+function pointsOnWhole(version: VersionState, { slot, edits }: SeatReply, settled: SettledTargets): Point[] {
+  const wrong = new Set(
+    (version.checked ?? []).flatMap(({ claim, mark }) => (isContested(mark) ? claim.claimId : [])),
+  )
+  const putsClaimRight = ({ kind, claimIds = [] }: ShownEdit) =>
+    kind !== 'added' && claimIds.some((id) => wrong.has(id))
+  if (!edits.every(putsClaimRight) || openingChanges(version, slot).length > 0) return []
   const reason = version.crossChecks[otherSlot(slot)]?.premiseIssue
   const { mark, finding } = version.conclusionChecks?.[slot] ?? {}
-  const isHeld = finding && mark !== 'agreed' && !settled.has(finding.targetClaimId)
+  // A conclusion that is called wrong may have been so for those claims only. A condition is another matter.
+  const isOther = mark !== undefined && mark !== 'agreed' && (edits.length === 0 || !isContested(mark))
+  const isHeld = isOther && finding && !settled.has(finding.targetClaimId)
   return [
     ...(reason ? [{ kind: 'premise', slot, isOpen: false, reason } as const] : []),
     ...(isHeld ? [{ kind: 'whole', slot, isOpen: true, finding } as const] : []),

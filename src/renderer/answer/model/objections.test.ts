@@ -75,6 +75,11 @@ it.each<[what: string, edits: readonly Partial<ShownEdit>[], ...told: string[]]>
     'GPT would write “36 €” for “30 €”, and then “The sum is 126”: Oil loosens it.\nClaude disagrees: It is 30.',
   ],
   [
+    'is a command with backslashes',
+    [{ passage: 'the tool', text: "`sed 's/\\/usr/\\/opt/' a`", word: word('passage', '') }],
+    "GPT would write “`sed 's/\\/usr/\\/opt/' a`” for “the tool”: Oil loosens it.\nClaude disagrees",
+  ],
+  [
     'follows from a change that follows from it',
     [
       { word: word('text', '', 1) },

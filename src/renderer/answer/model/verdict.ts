@@ -79,7 +79,7 @@ function isCorrected({ answer, checked }: VersionState, slot: SeatSlot): boolean
   if (answer?.tier !== 'deep') return false
   const corrected = correctedClaimIds(answer)
   const disputed = (checked ?? [])
-    .filter(({ owner, mark }) => owner === slot && isWarnMark(mark))
+    .filter(({ owner, mark, claim }) => owner === slot && isWarnMark(mark) && claim.essential)
     .map(({ claim }) => claim.claimId)
   return (
     disputed.some((id) => corrected.has(id)) &&

@@ -8,16 +8,21 @@ import { verdictsOf } from '../../answer/model/verdict'
 import { inline } from '../../answer/prose/inline'
 import { Kv, type KvRow } from '../../controls/field-lists'
 import { useTranslation } from '../../texts/i18n'
+import { reservationText } from '../../texts/labels/checks'
 import type { VersionProps } from './parts'
 import { openMatters } from './sections'
 
 export function Disputes({ view, version }: VersionProps) {
   const { t } = useTranslation()
-  const { stated, areRivals, points, count, isKnown } = openMatters(view, version)
+  const { stated, reservations, areRivals, points, count, isKnown } = openMatters(view, version)
   if (count === 0) {
     return <p className="is-muted">{t(isKnown ? 'chat.dispute.none' : 'chat.detail.pending.afterChecks')}</p>
   }
   const others = points.filter(({ kind }) => kind !== 'claim')
+  const lines = [
+    ...reservations.map((each) => reservationText(t, each)),
+    ...pointLines(t, view, version, others),
+  ]
   return (
     <>
       {stated.map(({ id, question, stances, settledBy }) => (
@@ -32,7 +37,7 @@ export function Disputes({ view, version }: VersionProps) {
         </div>
       ))}
       {areRivals && <Rivals view={view} version={version} />}
-      {pointLines(t, view, version, others).map((text) => (
+      {lines.map((text) => (
         <div key={text} className="panel-entry">
           <p>{inline(text)}</p>
         </div>

@@ -1,6 +1,8 @@
 /** The sections of the panel: which a question has, and what each head says while its section is closed. */
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
+import { organisedAnswer } from '../../../shared/rules/deep-answer'
+import { asAnswered } from '../../answer/model/as-answered'
 import { heldPoints, isBeingDecided, verdictsOf } from '../../answer/model/verdict'
 import { listedSources } from '../../selectors/sources/source-items'
 import { fetchTone } from '../../selectors/sources/source-tones'
@@ -30,12 +32,20 @@ function singleSections(view: QuestionView): SectionName[] {
  * Two replies that say different things are one matter.
  */
 export function openMatters(view: QuestionView, version: VersionState) {
-  const { answer, checked } = version
-  const stated = (answer?.tier === 'deep' && answer.structure?.disagreements) || []
-  const areRivals = checked !== null && verdictsOf(view, version).length > 1
-  const points = areRivals ? [] : heldPoints(view, version).filter(({ isOpen }) => isOpen)
-  const count = stated.length + Number(areRivals) + points.length
-  return { stated, areRivals, points, count, isKnown: checked !== null && !isBeingDecided(view, version) }
+  // Of a deep version that stopped before its last check, the text that it has is read.
+  const shown = asAnswered(view, version) ?? { view, version }
+  const { answer, checked } = shown.version
+  const organised = organisedAnswer(answer)
+  const stated = organised?.structure?.disagreements ?? []
+  const reservations = organised?.reservations ?? []
+  const areRivals = checked !== null && verdictsOf(shown.view, shown.version).length > 1
+  // A review says itself what it still objects to in its text.
+  const isReviewed = (organised?.review ?? 'missing') !== 'missing'
+  const held = areRivals || isReviewed ? [] : heldPoints(shown.view, shown.version)
+  const points = held.filter(({ isOpen }) => isOpen)
+  const count = stated.length + reservations.length + Number(areRivals) + points.length
+  const isKnown = checked !== null && !isBeingDecided(view, version)
+  return { stated, reservations, areRivals, points, count, isKnown }
 }
 
 export function fetchCounts(view: QuestionView): { readonly fetched: number; readonly failed: number } {

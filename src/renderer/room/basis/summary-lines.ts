@@ -33,7 +33,8 @@ export function verdictLine(
   version: VersionState,
 ): { readonly text: string; readonly warn: boolean } | null {
   const { answer } = version
-  const isOpen = openMatters(view, version).count > 0
+  const { count, reservations } = openMatters(view, version)
+  const isOpen = count > reservations.length
   const hasRemarks = isOpen || reversalsOf(version).length > 0
   if (answer?.tier === 'quick' && (answer.summaryEdits?.length || hasRemarks)) {
     const { makers: text, warn } = replyLine(t, view, version)

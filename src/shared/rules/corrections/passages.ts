@@ -26,6 +26,11 @@ export function inPlainLetters({ text, marks }: Sheet): Reading {
   return { letters, at: (letter) => places[letter] ?? text.length }
 }
 
+/** The text with such signs in the place of its own, letter for letter. */
+export function withPlainQuotes(text: string): string {
+  return text.replace(/[“”„‘’\s]/g, (sign) => QUOTES[sign] ?? ' ')
+}
+
 /** Words that stand in more places than these are meant in none of them. */
 const PLACES_MAX = 50
 

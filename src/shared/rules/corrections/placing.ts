@@ -3,7 +3,7 @@ import type { AnswerEdit } from '../../question/checks'
 import { cutDown, isAddition } from './cut-down'
 import { isFigure } from './figures'
 import { LINE_MARK } from './marks'
-import { asWritten, inPlainLetters, placesOf, type Reading } from './passages'
+import { asWritten, inPlainLetters, placesOf, type Reading, withPlainQuotes } from './passages'
 import { liesIn, plainWords, type Sheet, type Span, sheetOf } from './sheet'
 
 /** `fresh` takes the place of what stands between `start` and `end`. */
@@ -63,12 +63,12 @@ function placed(sheets: readonly Sheet[], read: Read, { passage, text }: Words):
   const [place, ...others] = placesIn(sheets, read, passage)
   if (place === undefined || others.length > 0) return null
   const { sheet, reading, at } = place
-  const cut = cutDown(passage, text)
+  const cut = cutDown(passage, read === asWritten ? text : withPlainQuotes(text))
   const goesOn = isAddition(passage, cut)
   /** Marks may part letters that stand side by side. */
   const behind = (letter: number) => (letter === 0 ? reading.at(at) : reading.at(at + letter - 1) + 1)
   const start = cut.start === cut.end ? behind(cut.start) : reading.at(at + cut.start)
-  const exact = { start, end: behind(cut.end), fresh: cut.fresh }
+  const exact = { start, end: behind(cut.end), fresh: text.slice(cut.start, cut.start + cut.fresh.length) }
   const isInCode = passage.includes('`', cut.end)
   const change = goesOn && !isInCode ? behindCode(sheet, exact) : exact
   const whole = { start: reading.at(at), end: Math.max(behind(passage.length), change.end) }

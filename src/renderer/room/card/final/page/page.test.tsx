@@ -141,6 +141,19 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string, RunSe
     'GPT: Only for somebody who takes no statins.',
   ],
   [
+    'an objection to all of it beside a correction of something else',
+    {
+      B: {
+        condition: 'Only for somebody who takes no statins.',
+        wrong: ['A.c1.v1'],
+        edits: [edit('in May', 'in June', ['A.c1.v1'])],
+      },
+    },
+    'Take the 330 m route. It opens in June.',
+    'By Claude; GPT says otherwise on 1 point ›',
+    'GPT: Only for somebody who takes no statins.',
+  ],
+  [
     'a wrong premise that the reply says nothing of',
     { B: { premiseIssue: 'The route is closed.' } },
     'Take the 330 m route. It opens in May.',
@@ -369,6 +382,58 @@ it('shows a deep reply as one text, with what the seats disagree about and what 
 
   fireEvent.click(container.querySelector('.answer-page__disagreement') ?? container)
   expect(document.activeElement?.className).toBe('disagreement')
+  expect(disputesIn(view)).toContain('Objection: A grant exists.')
+})
+
+/** What the panel says is open. */
+function disputesIn(view: QuestionView): string {
+  const panel = within(render(<ChatBasisPanel view={view} focusSource={null} />).container)
+  const head = panel.getByRole('button', { name: /^Open disagreements/ })
+  if (head.getAttribute('aria-expanded') === 'false') fireEvent.click(head)
+  return head.parentElement?.textContent ?? ''
+}
+
+/** Every passage of a deep answer corrects a side detail; the check had called the conclusion wrong, too. */
+const correctsDetail = (script: QuestionRun['script']) =>
+  script.rewrite({ phase: 'organize' }, (reply) => {
+    const structure = reply['structure'] as { insights: object[] }
+    const insights = structure.insights.map((item) => ({
+      ...item,
+      claimIds: ['A.c4.v1'],
+      correctionOf: ['A.c4.v1'],
+    }))
+    return { ...reply, structure: { ...structure, disagreements: [], insights } }
+  })
+
+const DETAIL_WRONG = {
+  wrong: ['A.conclusion.v1', 'A.c4.v1'],
+  issues: [
+    { targetClaimId: 'A.c4.v1', issueType: 'fact', severity: 'material', proposedCorrection: 'Half.' },
+  ],
+}
+
+it('takes no conclusion for updated of which only a side detail was corrected', async () => {
+  const view = await quickView({ B: DETAIL_WRONG }, { tier: 'deep' }, LEAD, correctsDetail)
+  useKeptOpen.setState({ answerDetail: true })
+  expect(show(view).text('__detail')).not.toContain('Final conclusion updated')
+})
+
+it('judges in the panel the text that is read, after a stop before its last check', async () => {
+  const staging = { disagreement: true }
+  const run = new QuestionRun({ questionId: randomUUID(), tier: 'deep', staging })
+  run.script.rewrite({ slot: 'B', phase: 'cross_check' }, (reply) => ({
+    ...reply,
+    issues: DETAIL_WRONG.issues,
+    verdicts: (reply['verdicts'] as { targetClaimId: string }[]).map((verdict) =>
+      verdict.targetClaimId === 'A.c4.v1' ? { ...verdict, verdict: 'incorrect', reason: 'Half.' } : verdict,
+    ),
+  }))
+  correctsDetail(run.script)
+  run.script.hold({ phase: 'incremental_review' })
+  await run.start()
+  run.engine.stop()
+  await run.pass(1)
+  expect(disputesIn(run.view())).toContain('None')
 })
 
 it.each([
