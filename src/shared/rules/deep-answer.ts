@@ -59,6 +59,11 @@ export function unfinishedAnswer(version: VersionState): DeepAnswer | null {
   return answerOf(synthesis, review, { organizer, reviewer: otherSlot(organizer), textHash, revisions })
 }
 
+/** Whether the other seat has reviewed the very text that is read. Its review says itself what it still objects to there. */
+export function isReviewed(answer: VersionState['answer']): boolean {
+  return (organisedAnswer(answer)?.review ?? 'missing') !== 'missing'
+}
+
 /** The claims that the answer says it used, then those of its paragraphs, each once. */
 export function textClaimIds({ usedClaimIds, paragraphs = [] }: DeepAnswer): Set<string> {
   return new Set([...usedClaimIds, ...paragraphs.flatMap(({ claimIds }) => claimIds)])

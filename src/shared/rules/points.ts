@@ -15,7 +15,7 @@ import { settledTargets } from './settled'
 
 /**
  * - `premise`: the question takes something for granted that is wrong. No seat says otherwise of the reply itself.
- * - `whole`: an objection to the reply as a whole, where the check would change no words of it.
+ * - `whole`: an objection to the reply as a whole that no change of it makes.
  * - `change`: other words for a passage. `consequences` only follow from it and are refused because it is, whatever the
  *   author said of them alone.
  * - `claim`: what no change puts right. A page may have done so since: then its `replacement` says what is right.

@@ -2,6 +2,7 @@
 import type { AnswerEdit, CrossCheckRecord } from '../../../shared/question/checks'
 import type { Diagnostic } from '../../../shared/question/diagnostic'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
+import { cutDown, isAddition } from '../../../shared/rules/corrections/cut-down'
 import { betterReplySchema, editsReplySchema } from '../answer/reply/cross-check'
 import { readReply } from '../answer/reply/read-reply'
 
@@ -54,16 +55,16 @@ export function withGrounds(check: CrossCheckRecord, rival: CrossCheckRecord): C
     )
     return ids.length === 1 ? ids : []
   }
-  const isAddition = ({ passage, text }: AnswerEdit) => text.startsWith(passage)
+  const addsOnly = ({ passage, text }: AnswerEdit) => isAddition(passage, cutDown(passage, text))
   const isUnnamed = (key: 'claimIds' | 'ownClaimIds') =>
     edits.every(({ [key]: ids = [] }) => ids.length === 0)
   const grounds = {
     ...(isUnnamed('claimIds') && { claimIds: contestedIn(check) }),
     // Two corrections may be about different matters: their words tell whether one turns the other back.
     ...(isUnnamed('ownClaimIds') &&
-      (rival.edits ?? []).every(isAddition) && { ownClaimIds: contestedIn(rival) }),
+      (rival.edits ?? []).every(addsOnly) && { ownClaimIds: contestedIn(rival) }),
   }
-  return { ...check, edits: edits.map((edit) => (isAddition(edit) ? edit : { ...edit, ...grounds })) }
+  return { ...check, edits: edits.map((edit) => (addsOnly(edit) ? edit : { ...edit, ...grounds })) }
 }
 
 function saysSomething({ passage, text, reason }: Pick<AnswerEdit, 'passage' | 'text' | 'reason'>): boolean {

@@ -15,7 +15,7 @@ import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../shared/question/v
 import { remarkText } from '../../../shared/rules/claim-ids'
 import { leadingReplies } from '../../../shared/rules/conclusions'
 import { type Wish, wishesOf } from '../../../shared/rules/corrections/wishes'
-import { unfinishedAnswer } from '../../../shared/rules/deep-answer'
+import { isReviewed, unfinishedAnswer } from '../../../shared/rules/deep-answer'
 import { unfinishedWriter } from '../../../shared/rules/first-writer'
 import { isBesideText, type Point, pointsHeld } from '../../../shared/rules/points'
 import { contentGroups, type MarkGroupItem, quickGroups } from '../../../shared/rules/quick-groups'
@@ -195,8 +195,7 @@ function deepLines(version: VersionState, answer: DeepAnswer, voices: Voices): S
       ? [...(summary ? conclusionLines(version, answer) : []), ...body]
       : structureLines(structure, voices)),
     ...decisionLines(answer.decisionConditions),
-    // Whoever has reviewed this very text says there what it still objects to.
-    ...(answer.review === 'missing' ? pointLines(version, voices) : []),
+    ...(isReviewed(answer) ? [] : pointLines(version, voices)),
     // Each is stored behind a code for its kind.
     ...reservations.map((each) => ({
       text: `Left open by the last check: ${said(version, each.replace(/^[a-z_]+: /, ''))}`,

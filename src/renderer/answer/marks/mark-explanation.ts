@@ -41,20 +41,14 @@ function explainClaim(t: Translate, { view, version, entry, pairedWith }: Explai
   const reviewer = templateSeatName(view, version, otherSlot(entry.owner), 'check')
   const judged = { claimId: entry.claim.claimId, mark: entry.mark, owner: entry.owner }
   const verdict = verdictText(t, finding?.verdict, reviewer)
-  const checked = finding ? said(t, verdict, finding.checkableReason) : verdict
-  const isTakenBack = finding && endOf(judged, settledClaims(version)) === 'kept'
+  const isTakenBack = endOf(judged, settledClaims(version)) === 'kept'
+  const objected = (reason: string) =>
+    isTakenBack ? t('chat.quick.takenBack', { seat: reviewer, reason }) : said(t, verdict, reason)
   return {
     title: entry.mark === 'agreed' ? agreed : standingOf(t, view, version, judged, ownerOf(entry)).label,
     rows: [
       [t('chat.pop.initial'), entries.map((each) => said(t, ownerOf(each), each.claim.text))],
-      [
-        t('chat.pop.check'),
-        [
-          isTakenBack
-            ? t('chat.quick.takenBack', { seat: reviewer, reason: finding.checkableReason })
-            : checked,
-        ],
-      ],
+      [t('chat.pop.check'), [finding ? objected(finding.checkableReason) : verdict]],
       [t('chat.pop.basis'), [basisOf(t, version, entries)]],
     ],
   }

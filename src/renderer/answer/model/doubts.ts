@@ -2,7 +2,7 @@
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { SEAT_SLOTS } from '../../../shared/question/vocabulary'
-import { organisedAnswer, standsAsWritten } from '../../../shared/rules/deep-answer'
+import { isReviewed, standsAsWritten } from '../../../shared/rules/deep-answer'
 import { closedUserPages } from '../../selectors/sources/reading'
 import { isAnalysisClipped, landedSlots } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
@@ -15,9 +15,8 @@ export type Doubt = { readonly text: string; readonly warn: boolean }
 
 export function doubtsOf(t: Translate, view: QuestionView, version: VersionState): Doubt[] {
   const { answer, notices } = version
-  // Two replies have each its objections below them, and a review says itself what it still objects to in its text.
-  const areToldElsewhere =
-    verdictsOf(view, version).length > 1 || (organisedAnswer(answer)?.review ?? 'missing') !== 'missing'
+  // Two replies have each its objections below them.
+  const areToldElsewhere = verdictsOf(view, version).length > 1 || isReviewed(answer)
   const points = areToldElsewhere ? [] : heldPoints(view, version)
   const isUnmerged = standsAsWritten(answer) && landedSlots(version).length > 1
   const isClipped = answer?.tier === 'single' && isAnalysisClipped(version, answer.organizer)

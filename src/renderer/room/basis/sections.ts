@@ -1,7 +1,7 @@
 /** The sections of the panel: which a question has, and what each head says while its section is closed. */
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { organisedAnswer } from '../../../shared/rules/deep-answer'
+import { isReviewed, organisedAnswer } from '../../../shared/rules/deep-answer'
 import { asAnswered } from '../../answer/model/as-answered'
 import { heldPoints, isBeingDecided, verdictsOf } from '../../answer/model/verdict'
 import { listedSources } from '../../selectors/sources/source-items'
@@ -39,9 +39,7 @@ export function openMatters(view: QuestionView, version: VersionState) {
   const stated = organised?.structure?.disagreements ?? []
   const reservations = organised?.reservations ?? []
   const areRivals = checked !== null && verdictsOf(shown.view, shown.version).length > 1
-  // A review says itself what it still objects to in its text.
-  const isReviewed = (organised?.review ?? 'missing') !== 'missing'
-  const held = areRivals || isReviewed ? [] : heldPoints(shown.view, shown.version)
+  const held = areRivals || isReviewed(answer) ? [] : heldPoints(shown.view, shown.version)
   const points = held.filter(({ isOpen }) => isOpen)
   const count = stated.length + reservations.length + Number(areRivals) + points.length
   const isKnown = checked !== null && !isBeingDecided(view, version)

@@ -38,7 +38,8 @@ export async function recordCheck(
     })
   }
   historyLayOut(stage, state)
-  // The organiser may still write its plan, and a draft that is wrong stands until its author has spoken.
+  // The organiser may still write its plan, and a draft that is wrong stands until its author has spoken. Whoever lays the
+  // answer out waits for the same promise, and meets its faults.
   if (state.checked !== null && stage.isCurrent(state)) hearAuthors(stage, state).catch(() => {})
 }
 
