@@ -5,7 +5,7 @@ import { editedReply } from './edits'
 /** The lead as it is read, then what became of each change. */
 function read(says: string, edits: readonly Proposed[]): string[] {
   const version = checkedAnswers({ says }, { says: 'Other.', edits })
-  const reply = editedReply(version, 'A', () => 'GPT')
+  const reply = editedReply(version, 'A', 'GPT')
   return [reply.summary.lead, ...reply.edits.map(({ kind }) => kind)]
 }
 
@@ -93,6 +93,36 @@ it.each<[says: string, edits: readonly Proposed[], read: string, ...kinds: strin
   ['`npm i`.', [['npm i.', 'npm i, then restart the server.']], '`npm i`, then restart the server.', 'added'],
   ['`npm i`', [['npm i', 'npm i --omit dev']], '`npm i --omit dev`', 'added'],
   ['Run `npm i` now.', [['Run npm i now', 'Run npm ci and wait']], 'Run `npm i` now.', 'unplaced'],
+  // A change across the end of a marked part takes both halves of the mark.
+  ...(['**', '*', '~~', '***'] as const).map(
+    (mark) =>
+      [
+        `Give ${mark}up to 400 mg${mark} every four hours.`,
+        [['400 mg every four hours', '200 mg every six hours']],
+        'Give up to 200 mg every six hours.',
+        'corrected',
+      ] as [string, Proposed[], string, string],
+  ),
+  [
+    'Give 400 mg **every four hours**.',
+    [['400 mg every four', '200 mg every six']],
+    'Give 200 mg every six hours.',
+    'corrected',
+  ],
+  ['Run `npm i now` then.', [['now then', 'at once']], 'Run `npm i now` then.', 'unplaced'],
+  // A sentence ends where it did, and once.
+  [
+    'It takes 2 hours. The train left.',
+    [['2 hours.', '3 hours']],
+    'It takes 3 hours. The train left.',
+    'corrected',
+  ],
+  ['Rest before. Drink a lot.', [['before', 'afterwards.']], 'Rest afterwards. Drink a lot.', 'corrected'],
+  ['Rest **before**. Drink.', [['before', 'afterwards.']], 'Rest **afterwards**. Drink.', 'corrected'],
+  ['它需要两天。请等。', [['两天。', '三天']], '它需要三天。请等。', 'corrected'],
+  ['It is approx. 5 km.', [['approx.', 'about']], 'It is about 5 km.', 'corrected'],
+  ['Run `git add .` first.', [['git add .', 'git add -A']], 'Run `git add -A` first.', 'corrected'],
+  ['Run `git add -A`. Then push.', [['git add -A', 'git add .']], 'Run `git add .`. Then push.', 'corrected'],
   // No empty item is left.
   ['- Rest\n- Sleep\n- Eat', [['Sleep', '']], '- Rest\n- Eat', 'corrected'],
   ['1. **Rest.**\n2. Sleep', [['Rest.', '']], '2. Sleep', 'corrected'],
@@ -222,12 +252,12 @@ it.each([
   ['```\nNew | lose little | less\n```', ['`New | ', ' | less`']],
 ])('of %j, the sentence around a change is told with no marks but those of code', (says, around) => {
   const version = checkedAnswers({ says }, { says: 'Other.', edits: [['lose **little**', 'lose much']] })
-  expect(editedReply(version, 'A', () => 'GPT').edits[0]?.around).toEqual(around)
+  expect(editedReply(version, 'A', 'GPT').edits[0]?.around).toEqual(around)
 })
 
 it('changes nothing before both checks are in', () => {
   const version = checkedAnswers({ says: 'It is 330 m.' }, { says: '324 m', edits: [['330 m', '324 m']] })
-  expect(editedReply({ ...version, checked: null }, 'A', () => 'GPT')).toEqual({
+  expect(editedReply({ ...version, checked: null }, 'A', 'GPT')).toEqual({
     summary: { lead: 'It is 330 m.', points: [] },
     edits: [],
   })

@@ -8,10 +8,12 @@ import type { VersionState } from '../question/version-state'
 import { otherSlot, type SeatSlot } from '../question/vocabulary'
 import { isContested, type SettledTargets } from './check-verdicts'
 import { leadingReplies, type SeatReply } from './conclusions'
-import { openingChanges } from './corrections/second-thoughts'
+import { speaksOf } from './corrections/difference'
+import { writtenSummary } from './corrections/second-thoughts'
 import { correctedClaimIds, organisedAnswer, textClaimIds } from './deep-answer'
 import { DIFFERING, IN_TEXT } from './edits'
 import { settledTargets } from './settled'
+import { textsOf } from './summaries'
 
 /**
  * - `premise`: the question takes something for granted that is wrong. No seat says otherwise of the reply itself.
@@ -62,23 +64,29 @@ export function isBesideText(point: Point): boolean {
   return point.kind !== 'change' || !IN_TEXT.has(point.edit.kind)
 }
 
-/** A change may say the same already, unless all of them only put wrong claims right. */
-function pointsOnWhole(version: VersionState, { slot, edits }: SeatReply, settled: SettledTargets): Point[] {
-  const wrong = new Set(
-    (version.checked ?? []).flatMap(({ claim, mark }) => (isContested(mark) ? claim.claimId : [])),
-  )
-  const putsClaimRight = ({ kind, claimIds = [] }: ShownEdit) =>
-    kind !== 'added' && claimIds.some((id) => wrong.has(id))
-  if (!edits.every(putsClaimRight) || openingChanges(version, slot).length > 0) return []
-  const reason = version.crossChecks[otherSlot(slot)]?.premiseIssue
-  const { mark, finding } = version.conclusionChecks?.[slot] ?? {}
-  // A conclusion that is called wrong may have been so for those claims only. A condition is another matter.
-  const isOther = mark !== undefined && mark !== 'agreed' && (edits.length === 0 || !isContested(mark))
-  const isHeld = isOther && finding && !settled.has(finding.targetClaimId)
+/** Each stands for itself, unless a change of the reply speaks of it. If that was taken back, so is what came with it. */
+function pointsOnWhole(version: VersionState, { slot }: SeatReply, settled: SettledTargets): Point[] {
+  const { edits = [], premiseIssue } = version.crossChecks[otherSlot(slot)] ?? {}
+  const reply = textsOf(writtenSummary(version, slot)).join('\n')
+  const isSaid = (remark: string) => edits.some((edit) => speaksOf(edit, remark, reply))
+  const { mark = 'agreed', finding } = version.conclusionChecks?.[slot] ?? {}
+  const isHeld =
+    finding &&
+    mark !== 'agreed' &&
+    !settled.has(finding.targetClaimId) &&
+    !isSaid([finding.checkableReason, finding.proposedCorrection].join('\n')) &&
+    !(isContested(mark) && edits.length > 0 && hasWrongClaims(version, slot))
   return [
-    ...(reason ? [{ kind: 'premise', slot, isOpen: false, reason } as const] : []),
+    ...(premiseIssue && !isSaid(premiseIssue)
+      ? [{ kind: 'premise', slot, isOpen: false, reason: premiseIssue } as const]
+      : []),
     ...(isHeld ? [{ kind: 'whole', slot, isOpen: true, finding } as const] : []),
   ]
+}
+
+/** A conclusion may have been called wrong for those only. */
+function hasWrongClaims({ checked }: VersionState, slot: SeatSlot): boolean {
+  return (checked ?? []).some(({ owner, mark }) => owner === slot && isContested(mark))
 }
 
 function changePoints({ slot, edits }: SeatReply): Point[] {

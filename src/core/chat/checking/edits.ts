@@ -1,8 +1,9 @@
 /** What a quick check changes in the other seat's answer, and which of the two answers it would give the user. */
+import type { FirstAnswer } from '../../../shared/question/answer/first-answer'
 import type { AnswerEdit, CrossCheckRecord } from '../../../shared/question/checks'
 import type { Diagnostic } from '../../../shared/question/diagnostic'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
-import { cutDown, isAddition } from '../../../shared/rules/corrections/cut-down'
+import { differenceOf, says } from '../../../shared/rules/corrections/difference'
 import { betterReplySchema, editsReplySchema } from '../answer/reply/cross-check'
 import { readReply } from '../answer/reply/read-reply'
 
@@ -43,28 +44,36 @@ export function parseEdits(
 }
 
 /**
- * The check with the claims that its corrections are about, where its model has named none anywhere: they put right the one
- * that this check calls wrong, and rest on the one that the other check does.
+ * The check with the claims that its corrections are about, where its model has named none: of those that it calls wrong the
+ * ones that say the words that go, and of its own, which the rival check calls wrong, the ones that say the new words.
  */
-export function withGrounds(check: CrossCheckRecord, rival: CrossCheckRecord): CrossCheckRecord {
-  const { edits = [] } = check
-  /** Where several are called wrong, nothing tells which of them a correction is about. */
-  const contestedIn = ({ findings }: CrossCheckRecord) => {
-    const ids = findings.flatMap(({ verdict, targetClaimId }) =>
-      verdict === 'incorrect' || verdict === 'unsupported' ? targetClaimId : [],
+export function withGrounds(
+  check: CrossCheckRecord,
+  rival: CrossCheckRecord,
+  answers: Readonly<Record<SeatSlot, FirstAnswer>>,
+): CrossCheckRecord {
+  const contested = ({ target, findings }: CrossCheckRecord, words: string) => {
+    const wrong = new Set(
+      findings.flatMap(({ verdict, targetClaimId }) =>
+        verdict === 'incorrect' || verdict === 'unsupported' ? targetClaimId : [],
+      ),
     )
-    return ids.length === 1 ? ids : []
+    return answers[target].claims
+      .filter(({ claimId, text }) => wrong.has(claimId) && says(text, words))
+      .map(({ claimId }) => claimId)
   }
-  const addsOnly = ({ passage, text }: AnswerEdit) => isAddition(passage, cutDown(passage, text))
-  const isUnnamed = (key: 'claimIds' | 'ownClaimIds') =>
-    edits.every(({ [key]: ids = [] }) => ids.length === 0)
-  const grounds = {
-    ...(isUnnamed('claimIds') && { claimIds: contestedIn(check) }),
-    // Two corrections may be about different matters: their words tell whether one turns the other back.
-    ...(isUnnamed('ownClaimIds') &&
-      (rival.edits ?? []).every(addsOnly) && { ownClaimIds: contestedIn(rival) }),
-  }
-  return { ...check, edits: edits.map((edit) => (addsOnly(edit) ? edit : { ...edit, ...grounds })) }
+  const named = (ids: readonly string[] = [], found: () => readonly string[]) =>
+    ids.length > 0 ? ids : found()
+  const edits = (check.edits ?? []).map((edit) => {
+    const { gone, fresh } = differenceOf(edit)
+    if (gone === '') return edit
+    return {
+      ...edit,
+      claimIds: named(edit.claimIds, () => contested(check, gone)),
+      ownClaimIds: named(edit.ownClaimIds, () => contested(rival, fresh)),
+    }
+  })
+  return { ...check, edits }
 }
 
 function saysSomething({ passage, text, reason }: Pick<AnswerEdit, 'passage' | 'text' | 'reason'>): boolean {

@@ -122,7 +122,7 @@ export const replacedDraft = oncePerVersion((view, version): (EditedReply & { sl
   const slot = prelimOf(version)?.slot
   const isRead = chosenVerdicts(view, version).some((verdict) => verdict.slot === slot)
   if (version.answer?.tier !== 'quick' || slot === undefined || isRead) return null
-  return { slot, ...editedReply(version, slot, () => '') }
+  return { slot, ...editedReply(version, slot, null) }
 })
 
 const chosenVerdicts = oncePerVersion((view, version): readonly ChosenVerdict[] => {

@@ -1,8 +1,8 @@
 /** The marks of a Markdown text, paired as the window pairs them. */
 import { isFactor, type Sides, sidesOf } from './plain-signs'
 
-/** The place of each character of a mark, with whether its other half is there too. */
-export type Marks = ReadonlyMap<number, boolean>
+/** The place of each character of a mark, with that of its other half, or null where there is none. */
+export type Marks = ReadonlyMap<number, number | null>
 
 /** What makes a line an item, a heading, a quote or a row. */
 export const LINE_MARK = /^\s*(?:[-*+•–>|]|#{1,6}|\d{1,3}[.)、])\s+/
@@ -11,7 +11,7 @@ export const LINE_MARK = /^\s*(?:[-*+•–>|]|#{1,6}|\d{1,3}[.)、])\s+/
 const RUN = /(?<!\\)(?<sign>[*`]|~(?=~))\k<sign>*|\n(?=[^\S\n]*(?:\n|[-*+>#|]|\d+[.)]))/g
 
 export function marksIn(text: string): Marks {
-  const marks = new Map<number, boolean>()
+  const marks = new Map<number, number | null>()
   const open: Record<string, number[]> = { '*': [], '~': [], '`': [] }
   for (const { 0: run, index } of text.matchAll(RUN)) {
     const openers = open[run.charAt(0)]
@@ -23,8 +23,8 @@ export function marksIn(text: string): Marks {
     const isMark = (can_open || can_close) && !isFactor(text, index)
     for (let at = index; at < index + run.length; at += 1) {
       const half = can_close && openers.at(-1) !== at - 1 ? openers.pop() : undefined
-      if (half !== undefined) marks.set(half, true).set(at, true)
-      else if (isMark) marks.set(at, false)
+      if (half !== undefined) marks.set(half, at).set(at, half)
+      else if (isMark) marks.set(at, null)
       if (half === undefined && can_open) openers.push(at)
     }
   }

@@ -59,10 +59,11 @@ function placesIn(sheets: readonly Sheet[], read: Read, passage: string) {
   return visible.length > 0 || isFigure(passage) ? visible : places
 }
 
-function placed(sheets: readonly Sheet[], read: Read, { passage, text }: Words): Placed | null {
+function placed(sheets: readonly Sheet[], read: Read, { passage, text: proposed }: Words): Placed | null {
   const [place, ...others] = placesIn(sheets, read, passage)
   if (place === undefined || others.length > 0) return null
   const { sheet, reading, at } = place
+  const text = endedAlike(passage, proposed, reading.letters.slice(at + passage.length).slice(0, NEAR))
   const cut = cutDown(passage, read === asWritten ? text : withPlainQuotes(text))
   const goesOn = isAddition(passage, cut)
   /** Marks may part letters that stand side by side. */
@@ -71,10 +72,41 @@ function placed(sheets: readonly Sheet[], read: Read, { passage, text }: Words):
   const exact = { start, end: behind(cut.end), fresh: text.slice(cut.start, cut.start + cut.fresh.length) }
   const isInCode = passage.includes('`', cut.end)
   const change = goesOn && !isInCode ? behindCode(sheet, exact) : exact
-  const whole = { start: reading.at(at), end: Math.max(behind(passage.length), change.end) }
-  const replacement = withLine(sheet, change)
+  const line = withLine(sheet, change)
+  const replacement = read === asWritten ? line : withOtherHalves(sheet, line)
+  const whole = {
+    start: Math.min(reading.at(at), replacement.start),
+    end: Math.max(behind(passage.length), change.end, replacement.end),
+  }
   const changed = sheetWith(sheet, replacement)
   return changed && { ...replacement, sheet, changed, whole, isAddition: goesOn }
+}
+
+const NEAR = 10
+/** The point of "`git add .`" ends nothing, nor does that of "approx. 5 km". */
+const LAST_STOP = /(?<=[\p{L}\p{M}\p{N}%€$)）"”*~])(?:[.!?…]|[。！？])$/u
+const IS_CLOSED = /[.!?…:;,。！？：；，][*~)）"”]*$/u
+const GOES_ON = /^[*~]*\s*[\p{Ll}\p{N}]/u
+
+/** The new words end their sentence where the old ones did, and only once. */
+function endedAlike(passage: string, text: string, behind: string): string {
+  const [stop] = LAST_STOP.exec(passage) ?? []
+  if (stop && text !== '' && !IS_CLOSED.test(text) && !GOES_ON.test(behind)) return text + stop
+  return !stop && /^[*~)）"”]*[.!?。！？]/.test(behind) ? text.replace(LAST_STOP, '') : text
+}
+
+/** A change that takes one half of a pair of marks takes the other half too. Code keeps its marks. */
+function withOtherHalves({ text, marks }: Sheet, { start, end, fresh }: Replacement): Replacement {
+  const isOutside = (at: number) => at < start || at >= end
+  const halves = [...marks].flatMap(([at, half]) =>
+    half === null || isOutside(at) || !isOutside(half) || text[at] === '`' ? [] : half,
+  )
+  const [first, past] = [Math.min(start, ...halves), Math.max(end, ...halves.map((half) => half + 1))]
+  const without = (from: number, to: number) =>
+    text
+      .slice(from, to)
+      .replace(/[*~]/g, (sign, place: number) => (halves.includes(from + place) ? '' : sign))
+  return { start: first, end: past, fresh: without(first, start) + fresh + without(end, past) }
 }
 
 /** What is added behind a command is no part of it, unless it begins like an option or another command. */
@@ -104,8 +136,8 @@ export function sheetWith(sheet: Sheet, replacement: Replacement): Sheet | null 
   const joins = (at: number, sign = '') => text[at] === sign && marks.has(at)
   const moved = changed.text.length - text.length
   const isWhole = [...marks].every(
-    ([at, isPaired]) =>
-      !isPaired || (start <= at && at < end) || changed.marks.get(at < start ? at : at + moved),
+    ([at, half]) =>
+      half === null || (start <= at && at < end) || changed.marks.get(at < start ? at : at + moved) != null,
   )
   return isWhole && !joins(start - 1, fresh[0]) && !joins(end, fresh.at(-1)) ? changed : null
 }

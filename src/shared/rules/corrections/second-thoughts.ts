@@ -1,18 +1,16 @@
 /**
- * What becomes of the changes that each seat proposes for the other's reply once the authors have thought again. Whoever
- * gives up a claim upholds nothing more that rests on it. Where both give way to each other, or one does to another that
- * is not sure itself, it counts as if neither had.
+ * What becomes of the changes that each seat proposes for the other's reply once the authors have thought again. Each matter
+ * stands for itself: an objection ends only where its author gives up what it rests on, or where that very thing is put
+ * right. Where both give way to each other, or one does to another that is not sure itself, it counts as if neither had.
  */
 import type { Summary } from '../../question/answer/first-answer'
 import type { AnswerEdit, CheckFinding } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
 import { allFindings, ISSUE_VERDICTS } from '../check-verdicts'
-import { summaryOf, textsOf } from '../summaries'
-import { cutDown } from './cut-down'
-import { isFigure } from './figures'
-import { placeFor } from './placing'
-import { sheetOf } from './sheet'
+import { claimById } from '../claim-ids'
+import { summaryOf } from '../summaries'
+import { type Difference, differencesOf, says, turnsRound, undoEachOther } from './difference'
 
 /** `takenBack`: whoever proposed it has given up what it rests on. */
 type Fate = 'agreed' | 'refused' | 'takenBack'
@@ -22,6 +20,7 @@ export type JudgedEdit = AnswerEdit & { readonly isAgreed: boolean }
 /** The changes in a seat's reply that the other one still stands by, and whether the reply's author has agreed. */
 export function upheldEdits(version: VersionState, slot: SeatSlot): readonly JudgedEdit[] {
   const edits = changesOf(version, slot)
+  const isDecided = areAllHeard(version)
   const upheld = judgedEdits(version, slot).filter(([, fate]) => fate !== 'takenBack')
   // Whatever goes out moves the places of those behind it.
   const newPlace = (place: number | null) => {
@@ -33,7 +32,7 @@ export function upheldEdits(version: VersionState, slot: SeatSlot): readonly Jud
     if (edit.word === undefined) return { ...edit, isAgreed }
     const { right, reason, follows } = edit.word
     // Whoever gave way in vain is told as what it is: not sure.
-    const shown = right === 'text' && !isAgreed ? 'unsure' : right
+    const shown = right === 'text' && !isAgreed && isDecided ? 'unsure' : right
     return { ...edit, word: { right: shown, reason, follows: newPlace(follows) }, isAgreed }
   })
 }
@@ -42,30 +41,63 @@ export function editsThatAre(fate: Fate, version: VersionState, slot: SeatSlot):
   return judgedEdits(version, slot).flatMap(([edit, its]) => (its === fate ? edit : []))
 }
 
+/**
+ * A change is followed where the reply's author accepts it and nobody yields on its opposite, taken back where a followed
+ * change of the other reply opposes it, and else refused. Nothing is decided before all that are asked have spoken.
+ */
 function judgedEdits(version: VersionState, slot: SeatSlot): readonly (readonly [AnswerEdit, Fate])[] {
   const [edits, rivals] = [changesOf(version, slot), changesOf(version, otherSlot(slot))]
-  const accepted = edits.filter((edit) => isAccepted(edit, edits))
-  const given = rivals.filter((rival) => isAccepted(rival, rivals))
-  const hasAgreement = accepted.length + given.length > 0
-  const turned = hasAgreement ? SEAT_SLOTS.flatMap((each) => openingChanges(version, each)) : []
-  /** Whether the one would put right what the other rests on. */
-  const areOpposed = (edit: AnswerEdit, rival: AnswerEdit) =>
-    meet(edit.ownClaimIds, rival.claimIds) ||
-    meet(rival.ownClaimIds, edit.claimIds) ||
-    (turned.includes(edit) && turned.includes(rival) && !(namesGround(edit) && namesGround(rival))) ||
-    turnsBack(edit, rival) ||
-    turnsBack(rival, edit)
-  // Nobody is followed to what it gives up itself, or is not sure of.
-  const isMutual = (edit: AnswerEdit) =>
-    rivals.some((rival) => (given.includes(rival) || isUnsure(rival)) && areOpposed(edit, rival))
-  const settled = given.filter(
-    (rival) => !edits.some((edit) => (accepted.includes(edit) || isUnsure(edit)) && areOpposed(edit, rival)),
-  )
-  const isTakenBack = (edit: AnswerEdit) => settled.some((rival) => areOpposed(edit, rival))
+  if (!areAllHeard(version)) return edits.map((edit) => [edit, 'refused'])
+  const matters = mattersIn(version)
+  /** For each matter of a change whether one of these changes of the other reply is about it. */
+  const opposed = (edit: AnswerEdit, by: readonly AnswerEdit[]) => {
+    const others = by.flatMap((each) => matters.get(each) ?? [])
+    return (matters.get(edit) ?? []).map((matter) => others.some((other) => areOne(version, matter, other)))
+  }
+  const isFollowed = (edit: AnswerEdit, own: readonly AnswerEdit[], others: readonly AnswerEdit[]) => {
+    const yielded = others.filter((other) => yieldsOn(other, others))
+    return groundsOf(edit, own).every(
+      (ground) => ground.word?.right === 'text' && !opposed(ground, yielded).some(Boolean),
+    )
+  }
+  const followed = rivals.filter((rival) => isFollowed(rival, rivals, edits))
   return edits.map((edit) => {
-    const grounds = groundsOf(edit, edits)
-    if (grounds.some(isTakenBack)) return [edit, 'takenBack']
-    return [edit, accepted.includes(edit) && !grounds.some(isMutual) ? 'agreed' : 'refused']
+    const isTakenBack = groundsOf(edit, edits).some((ground) => opposed(ground, followed).every(Boolean))
+    return [edit, isTakenBack ? 'takenBack' : isFollowed(edit, edits, rivals) ? 'agreed' : 'refused']
+  })
+}
+
+/** One thing that a change says otherwise. */
+type Matter = Difference & Pick<AnswerEdit, 'claimIds' | 'ownClaimIds'> & { readonly isOpening: boolean }
+
+function mattersIn(version: VersionState): ReadonlyMap<AnswerEdit, readonly Matter[]> {
+  const changes = SEAT_SLOTS.flatMap((slot) => {
+    const opening = openingChanges(version, slot)
+    return changesOf(version, slot).map((edit) => ({ edit, isOpening: opening.includes(edit) }))
+  })
+  return new Map(
+    changes.map(({ edit, isOpening }) => {
+      const { claimIds, ownClaimIds } = edit
+      return [edit, differencesOf(edit).map((each) => ({ ...each, claimIds, ownClaimIds, isOpening }))]
+    }),
+  )
+}
+
+/**
+ * Whether changes of two replies are about the same thing: the one rests on what the other puts right, both turn their
+ * reply round, or the one would write what the other takes out.
+ */
+function areOne(version: VersionState, one: Matter, other: Matter): boolean {
+  if (one.isOpening && other.isOpening) return true
+  return restsOn(version, one, other) || restsOn(version, other, one) || undoEachOther(one, other)
+}
+
+/** Ids are no proof: a claim may say two things, and the new words be the one that stays as it is. */
+function restsOn(version: VersionState, { fresh, ownClaimIds }: Matter, { gone, claimIds }: Matter): boolean {
+  const shared = gone === '' ? [] : (ownClaimIds ?? []).filter((id) => claimIds?.includes(id))
+  return shared.some((id) => {
+    const { text = '' } = claimById(version, id) ?? {}
+    return !says(text, gone) || !says(text.replace(gone, ' '), fresh)
   })
 }
 
@@ -77,6 +109,11 @@ export function hasChanges(version: VersionState, slot: SeatSlot): boolean {
 /** Whether the author of a reply still has to say what it makes of a change in it. */
 export function awaitsAuthor(version: VersionState, slot: SeatSlot): boolean {
   return changesOf(version, slot).some(({ word }) => word === undefined)
+}
+
+/** Whether both authors have spoken of every change in their replies. */
+export function areAllHeard(version: VersionState): boolean {
+  return !SEAT_SLOTS.some((slot) => awaitsAuthor(version, slot))
 }
 
 /** Whoever was not heard in time counts as unsure, but never said so. */
@@ -120,27 +157,22 @@ export function reversalsOf(version: VersionState): Reversal[] {
   )
 }
 
-/**
- * The changes that say otherwise in the sentence that the reply begins with. Another figure alone does not: it can stand
- * beside the old one.
- */
+/** The changes that turn the reply round from its first word on. */
 export function openingChanges(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
-  return atOpening(
-    version,
-    slot,
-    changesOf(version, slot),
-    (old, fresh) => !(isFigure(old) && isFigure(fresh)),
-  )
+  const { lead } = writtenSummary(version, slot)
+  return changesOf(version, slot).filter((edit) => turnsRound(lead, edit))
 }
 
 /**
- * Whether the author has come round to the other seat's view: it agreed to another word or figure in the sentence that its
- * reply begins with, or else, unless it keeps that sentence, to what it had called incorrect.
+ * Whether the author has come round to the other seat's view. How the replies begin decides that: it agreed to begin
+ * otherwise or, where it upholds its beginning nowhere, to what it had called incorrect.
  */
 export function givesWay(version: VersionState, slot: SeatSlot): boolean {
-  if (atOpening(version, slot, editsThatAre('agreed', version, slot)).length > 0) return true
-  const refused = editsThatAre('refused', version, slot)
-  const keepsOpening = openingChanges(version, slot).some((edit) => refused.includes(edit))
+  const [own, others] = [openingChanges(version, slot), openingChanges(version, otherSlot(slot))] as const
+  const agreed = editsThatAre('agreed', version, slot)
+  if (own.some((edit) => agreed.includes(edit))) return true
+  const takenBack = editsThatAre('takenBack', version, otherSlot(slot))
+  const keepsOpening = own.length > 0 || others.some((edit) => !takenBack.includes(edit))
   return !keepsOpening && reversalsOf(version).some((each) => each.slot === slot)
 }
 
@@ -154,13 +186,10 @@ function changesOf({ checked, crossChecks }: VersionState, slot: SeatSlot): read
   return (checked !== null && crossChecks[otherSlot(slot)]?.edits) || []
 }
 
-/** What follows from a change that its author refused is refused too. */
-function isAccepted(edit: AnswerEdit, edits: readonly AnswerEdit[]): boolean {
-  return groundsOf(edit, edits).every(({ word }) => word?.right === 'text')
-}
-
-function isUnsure(edit: AnswerEdit): boolean {
-  return edit.word?.right === 'unsure' && hasSpoken(edit)
+/** Nobody is followed to what it gives up itself, or is not sure of. */
+function yieldsOn(edit: AnswerEdit, edits: readonly AnswerEdit[]): boolean {
+  const isUnsure = edit.word?.right === 'unsure' && hasSpoken(edit)
+  return isUnsure || groundsOf(edit, edits).every(({ word }) => word?.right === 'text')
 }
 
 /** The change, and those that it only follows from. */
@@ -172,47 +201,3 @@ function groundsOf(edit: AnswerEdit, edits: readonly AnswerEdit[]): readonly Ans
     grounds.push(next)
   }
 }
-
-function namesGround({ ownClaimIds = [] }: AnswerEdit): boolean {
-  return ownClaimIds.length > 0
-}
-
-function meet(ids: readonly string[] = [], others: readonly string[] = []): boolean {
-  return ids.some((id) => others.includes(id))
-}
-
-/** For a requested text, which has no claims to name: whether the one would write what the other takes out. */
-function turnsBack(edit: AnswerEdit, rival: AnswerEdit): boolean {
-  if (namesGround(edit) || namesGround(rival)) return false
-  const { start, end, fresh } = cutDown(edit.passage, edit.text)
-  const old = edit.passage.slice(start, end)
-  return old !== '' && fresh !== '' && rival.text.includes(old) && rival.passage.includes(fresh)
-}
-
-function atOpening<Edit extends AnswerEdit>(
-  version: VersionState,
-  slot: SeatSlot,
-  edits: readonly Edit[],
-  counts: (old: string, fresh: string) => boolean = () => true,
-): Edit[] {
-  const summary = writtenSummary(version, slot)
-  const opening = OPENING.exec(summary.lead)?.[0] ?? ''
-  // To find a place takes a look at the whole text, so it is not looked for where the passage cannot begin there.
-  const near = lettersIn(summary.lead.slice(0, opening.length + NEAR))
-  const nearby = edits.filter(({ passage }) => near.includes(lettersIn(passage.slice(0, NEAR)).slice(0, 8)))
-  const sheets = nearby.length === 0 ? [] : textsOf(summary).map(sheetOf)
-  return nearby.filter((edit) => {
-    const place = placeFor(sheets, edit)
-    const isThere = place !== null && place.sheet === sheets[0] && place.start < opening.length
-    return isThere && !place.isAddition && counts(summary.lead.slice(place.start, place.end), place.fresh)
-  })
-}
-
-const NEAR = 80
-
-function lettersIn(text: string): string {
-  return text.replace(/[^\p{L}\p{N}]/gu, '')
-}
-
-/** The point of a decimal ends no sentence. */
-const OPENING = /^\s*(?:.*?(?:[.!?][*_"”')\]]*(?=\s|$)|[。！？])|.*)/

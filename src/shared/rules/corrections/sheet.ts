@@ -42,5 +42,7 @@ export function liesIn({ regions }: Sheet, { start, end }: Span, kind: Region['k
  * sign, as in "VAT*".
  */
 export function plainWords({ text, marks }: Sheet, start = 0, end = text.length): string {
-  return text.slice(start, end).replace(/[*~]/g, (sign, at: number) => (marks.get(start + at) ? '' : sign))
+  return text
+    .slice(start, end)
+    .replace(/[*~]/g, (sign, at: number) => (marks.get(start + at) == null ? sign : ''))
 }

@@ -68,8 +68,13 @@ export async function finishChecks(
   if (state.checked !== null) return
 
   const checks = [checkByA, checkByB]
-  if (state.snapshot.tier === 'quick')
-    state.crossChecks = { A: withGrounds(checkByA, checkByB), B: withGrounds(checkByB, checkByA) }
+  if (state.snapshot.tier === 'quick') {
+    const answers = { A: answerOfA, B: answerOfB }
+    state.crossChecks = {
+      A: withGrounds(checkByA, checkByB, answers),
+      B: withGrounds(checkByB, checkByA, answers),
+    }
+  }
   state.checked = checked
   state.conclusionChecks = {
     A: checkConclusion(answerOfA, checkByB),

@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest'
+import { correctedQuestion, readOf } from '../../../../../../test/support/questions/corrected-question'
 import { QuestionRun, type RunSetup } from '../../../../../../test/support/questions/question-run'
 import { storyIn } from '../../../../../../test/support/scripted/story'
 import type { AnswerEdit, AuthorsWord } from '../../../../../shared/question/checks'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import type { SeatSlot } from '../../../../../shared/question/vocabulary'
+import { leadingReplies } from '../../../../../shared/rules/conclusions'
 import { reversalsOf } from '../../../../../shared/rules/corrections/second-thoughts'
 
 const LEAD = 'Pull the tick straight out. It takes 4 days to fall off by itself.'
@@ -126,20 +128,40 @@ test('whoever has called the ground of a change incorrect is asked again, with i
   ])
 })
 
-test.each([
-  [['A.c1.v1'], ['A.c1.v1'], ['It may spit.']],
-  [['A.c1.v1', 'A.c2.v1'], [], ['It may spit.']],
-])(
-  'a correction that names no claims is about the only one called incorrect: of %j %j',
-  async (wrong, named, against) => {
-    const run = asked(
-      { edits: [DAYS, { ...OIL, ownClaimIds: [] }], refutes: wrong },
-      {},
-      { refutes: ['B.c2.v1'] },
+test('a correction that names no claims is about those called wrong that say the words that go or come', async () => {
+  const run = correctedQuestion(
+    {
+      says: LEAD,
+      claims: ['Pull the tick straight out.', 'It takes 4 days.'],
+      calls: { 'B.c1.v1': 'incorrect', 'B.c2.v1': 'incorrect' },
+    },
+    {
+      says: 'Leave it alone.',
+      claims: ['It takes 4 weeks.', 'Leave it alone.'],
+      calls: { 'A.c1.v1': 'incorrect', 'A.c2.v1': 'incorrect' },
+      edits: [DAYS, OIL],
+    },
+  )
+  await run.engine.run()
+  expect(run.version.crossChecks.B?.edits?.map((edit) => [edit.claimIds, edit.ownClaimIds])).toEqual([
+    [['A.c2.v1'], ['B.c1.v1']],
+    [[], ['B.c2.v1']],
+  ])
+  expect(lastWords(run)[0]?.changes?.map(({ against }) => against)).toEqual([['So it is.'], ['So it is.']])
+})
+
+test.each(['A', 'B'] as const)(
+  'where both replies could stand, the author of the one that would be changed is asked: %s',
+  async (author) => {
+    const refuted = (slot: SeatSlot) => ({ [`${slot}.conclusion.v1`]: 'incorrect' as const })
+    const [yes, no] = ['Yes, pull it out', 'No, leave it in']
+    const run = correctedQuestion(
+      { says: yes, calls: refuted('B'), edits: author === 'B' ? [{ passage: no, text: yes }] : [] },
+      { says: no, calls: refuted('A'), edits: author === 'A' ? [{ passage: yes, text: no }] : [] },
     )
     await run.engine.run()
-    expect(lastWords(run)[0]?.changes?.map((change) => change.against)).toEqual([against, []])
-    expect(run.version.crossChecks.B?.edits?.map(({ claimIds }) => claimIds)).toEqual([named, []])
+    expect(lastWords(run).map(({ slot }) => slot)).toEqual([author])
+    expect(readOf(run)).toEqual([[author === 'A' ? no : yes], []])
   },
 )
 
@@ -231,6 +253,27 @@ test('the author is asked as soon as both checks are in, while the organiser sti
   await run.pass(0)
   expect(lastWords(run)).toHaveLength(1)
   expect(read(run)).toEqual([TURNED, 'corrected'])
+})
+
+test('from the last word on the reply says what its author agreed to, also where a stop comes before the layout', async () => {
+  const run = asked({ edits: [DAYS] })
+  run.script.hold({ phase: 'organize' })
+  await run.start()
+  expect(readOf(run)[0]).toEqual([TURNED])
+  run.engine.stop()
+  await run.pass(0)
+  expect(run.version).toMatchObject({ answer: null, closedAs: 'stopped_at_boundary' })
+  expect(readOf(run)[0]).toEqual([TURNED])
+})
+
+test('an author who has agreed is not unsure because the other one has yet to speak', async () => {
+  const run = asked({ edits: [DAYS] }, {}, { edits: [STORY_LEAD] })
+  run.script.hold({ slot: 'B', phase: 'source_confirm' })
+  await run.start()
+  run.engine.stop()
+  await run.pass(0)
+  const [reply] = leadingReplies(run.version)
+  expect([reply?.summary.lead, reply?.edits[0]?.word?.right]).toEqual([LEAD, 'text'])
 })
 
 test('going on after a restart asks only the author that had not spoken', async () => {

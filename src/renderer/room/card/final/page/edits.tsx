@@ -124,7 +124,7 @@ function Change({ kind, passage: written, text: proposed }: ShownEdit) {
   const text = withoutCellEnds(IN_TEXT.has(kind) ? proposed : withoutAddresses(proposed))
   const { start, end, fresh } = cutDown(passage, text)
   const parts = [passage.slice(0, start), fresh, passage.slice(end)]
-  const partsMark = parts.some((part) => [...sheetOf(part).marks.values()].includes(false))
+  const partsMark = parts.some((part) => [...sheetOf(part).marks.values()].includes(null))
   if (start === end && !partsMark) {
     const [before = '', , behind = ''] = parts
     return (

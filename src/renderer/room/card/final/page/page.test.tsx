@@ -154,6 +154,25 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string, RunSe
     'GPT: Only for somebody who takes no statins.',
   ],
   [
+    'an objection to all of it beside a word that was put right',
+    { B: { condition: 'Only for somebody who takes no statins.', edits: [edit('in May', 'in June')] } },
+    'Take the 330 m route. It opens in June.',
+    'By Claude; GPT says otherwise on 1 point ›',
+    'GPT: Only for somebody who takes no statins.',
+  ],
+  [
+    'an objection to all of it that a change of it says already',
+    {
+      B: {
+        condition: 'Only for somebody who takes no statins.',
+        edits: [edit('Take the **330 m** route.', 'Take the **330 m** route, unless you take statins.')],
+      },
+    },
+    'Take the 330 m route, unless you take statins. It opens in May.',
+    'By Claude, checked by GPT ›',
+    '',
+  ],
+  [
     'a wrong premise that the reply says nothing of',
     { B: { premiseIssue: 'The route is closed.' } },
     'Take the 330 m route. It opens in May.',
@@ -162,8 +181,8 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string, RunSe
   ],
   [
     'a wrong premise that it was changed for',
-    { B: { premiseIssue: 'The route is closed.', edits: [edit('in May', 'in June')] } },
-    'Take the 330 m route. It opens in June.',
+    { B: { premiseIssue: 'The route is closed.', edits: [edit('opens in May', 'stays closed')] } },
+    'Take the 330 m route. It stays closed.',
     'By Claude, corrected by GPT ›',
     '',
   ],

@@ -1,0 +1,81 @@
+/** What a change is about: the words that go, those that come, and whether they turn the reply round. */
+import type { AnswerEdit } from '../../question/checks'
+import { cutDown, hasSeveralWords, isAddition } from './cut-down'
+import { FIGURE, isFigure } from './figures'
+import { placesOf } from './passages'
+
+type Words = Pick<AnswerEdit, 'passage' | 'text'>
+
+export type Difference = { readonly gone: string; readonly fresh: string }
+
+const LAST_FIGURE = new RegExp(String.raw`${FIGURE}\s*$`, 'u')
+const LAST_WORD = /(?:\p{Script=Han}{1,2}|[\p{L}\p{M}]+)\s*$/u
+const NEXT_WORD = /^\s*(?:\p{Script=Han}{1,2}|[\p{L}\p{M}]+)/u
+/** No word is longer, and no pattern looks further. */
+const NEAR = 40
+
+const CLAUSE_END = /(?<=[.,;!?]\s|[。，；！？])/
+
+/** One for each clause that changes: a change can be about several things. */
+export function differencesOf({ passage, text }: Words): readonly Difference[] {
+  const [old, fresh] = [passage.split(CLAUSE_END), text.split(CLAUSE_END)]
+  const changed = old.flatMap((clause, place) =>
+    clause === fresh[place] ? [] : differenceOf({ passage: clause, text: fresh[place] ?? '' }),
+  )
+  return old.length === fresh.length && changed.length > 1 ? changed : [differenceOf({ passage, text })]
+}
+
+/** A figure goes with what it counts, and "not" with what it denies: "3 eggs" are no "3 minutes". */
+export function differenceOf({ passage, text }: Words): Difference {
+  const cut = cutDown(passage, text)
+  if (isAddition(passage, cut)) return { gone: '', fresh: cut.fresh.trim() }
+  const gone = passage.slice(cut.start, cut.end)
+  const before = passage.slice(0, cut.start).slice(-NEAR)
+  const isBare = gone.trim() === '' || cut.fresh.trim() === ''
+  const endsInFigure = [gone, cut.fresh].some((words) => LAST_FIGURE.test(words.slice(-NEAR)))
+  const [next = ''] = ((isBare || endsInFigure) && NEXT_WORD.exec(passage.slice(cut.end))) || []
+  const [last = ''] = LAST_FIGURE.exec(before) ?? ((isBare && next === '' && LAST_WORD.exec(before)) || [])
+  return { gone: (last + gone + next).trim(), fresh: (last + cut.fresh + next).trim() }
+}
+
+/** Whether the words stand in the text, with each figure whole. */
+export function says(text: string, words: string): boolean {
+  return placesOf(words.toLowerCase(), text.toLowerCase()).length > 0
+}
+
+/** Whether the one would write what the other takes out. A single word may stand there for something else. */
+export function undoEachOther(one: Difference, other: Difference): boolean {
+  const pairs = [
+    [one.fresh, other.gone],
+    [other.fresh, one.gone],
+  ] as const
+  const met = pairs.filter(([fresh, gone]) => says(gone, fresh) || says(fresh, gone))
+  return met.length === pairs.length || met.some((words) => words.every(hasSeveralWords))
+}
+
+/**
+ * Whether the reply says otherwise from its first word on. Another figure alone does not: it can stand beside the old one.
+ */
+export function turnsRound(lead: string, { passage, text }: Words): boolean {
+  const cut = cutDown(passage, text)
+  const isFigureOnly = isFigure(passage.slice(cut.start, cut.end)) && isFigure(cut.fresh)
+  if (isFigureOnly || isAddition(passage, cut) || wordsIn(passage.slice(0, cut.start)) !== '') return false
+  return placesOf(wordsIn(passage), wordsIn(lead))[0] === 0
+}
+
+/** What a text speaks of: its figures with what they count, its longer words, and each two Chinese characters. */
+const TERM = new RegExp(String.raw`${FIGURE}\s*\p{L}*|(?=(\p{Script=Han}{2}))|\p{L}{5,}`, 'gu')
+
+/** Whether the change brings a word into the reply that the remark has too. */
+export function speaksOf(edit: Words, remark: string, reply: string): boolean {
+  const [told, known] = [termsIn(remark), termsIn(reply)]
+  return [...termsIn(differenceOf(edit).fresh)].some((term) => told.has(term) && !known.has(term))
+}
+
+function termsIn(text: string): ReadonlySet<string> {
+  return new Set([...text.toLowerCase().matchAll(TERM)].map(([term, pair]) => pair ?? term))
+}
+
+function wordsIn(text: string): string {
+  return text.replace(/[^\p{L}\p{M}\p{N}]+/gu, ' ').trim()
+}

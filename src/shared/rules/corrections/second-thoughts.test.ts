@@ -1,0 +1,180 @@
+import { expect, it } from 'vitest'
+import { seededRandom } from '../../../../test/support/mangle'
+import { correctedQuestion, type Part, readOf } from '../../../../test/support/questions/corrected-question'
+import { otherSlot, type SeatSlot } from '../../question/vocabulary'
+import { leadingReplies } from '../conclusions'
+
+type Row = readonly [what: string, a: Part, b: Part, read: readonly string[], held: readonly string[]]
+
+const YES = 'Yes, they will refuse you: a passport must be valid for 12 months.'
+const NO = 'No, you can still go: a passport must be valid for 3 months.'
+const toNo = { passage: 'Yes, they will refuse you', text: 'No, you can still go' }
+const toYes = { passage: 'No, you can still go', text: 'Yes, they will refuse you' }
+const toShorter = { passage: '12 months', text: '3 months' }
+const KEEPS = { word: 'passage' } as const
+
+it.each<Row>([
+  [
+    'an objection that no change puts right, beside another that one does',
+    { says: 'Wait 4 hours. Drink 1 litre.', claims: ['Wait 4 hours.', 'Drink 1 litre.'] },
+    {
+      says: 'Drink a lot.',
+      better: 'other',
+      calls: { 'A.c1.v1': 'incorrect' },
+      edits: [{ passage: '1 litre', text: '2 litres' }],
+    },
+    ['Wait 4 hours. Drink 2 litres.'],
+    ['Wait 4 hours.'],
+  ],
+  [
+    'one fact of a claim, though whoever doubts it has given up the other',
+    {
+      says: 'Take 2 tablets every 4 hours, never more than 10 tablets.',
+      edits: [{ passage: '6 hours', text: '4 hours', claimIds: ['B.c1.v1'], ownClaimIds: ['A.c1.v1'] }],
+    },
+    {
+      says: 'Take 2 tablets every 6 hours, never more than 8 tablets.',
+      edits: [
+        {
+          passage: '10 tablets',
+          text: '8 tablets',
+          claimIds: ['A.c1.v1'],
+          ownClaimIds: ['B.c1.v1'],
+          ...KEEPS,
+        },
+      ],
+    },
+    ['Take 2 tablets every 4 hours, never more than 10 tablets (GPT: 8 tablets).'],
+    ['8 tablets'],
+  ],
+  [
+    'one of two matters in the first sentence, though the other is given up',
+    {
+      says: 'Keep it in the cupboard and take it before meals.',
+      edits: [{ passage: 'after meals', text: 'before meals' }],
+    },
+    {
+      says: 'Keep it in the fridge and take it after meals.',
+      edits: [{ passage: 'in the cupboard', text: 'in the fridge', ...KEEPS }],
+    },
+    ['Keep it in the cupboard (GPT: in the fridge) and take it before meals.'],
+    ['in the fridge'],
+  ],
+  [
+    'a figure that shares a digit with one that is given up',
+    { says: 'Take 2 eggs. Bake it for 20 minutes.', edits: [{ passage: '30 minutes', text: '20 minutes' }] },
+    {
+      says: 'Take 3 eggs. Bake it for 30 minutes.',
+      edits: [{ passage: '2 eggs', text: '3 eggs', ...KEEPS }],
+    },
+    ['Take 2 eggs (GPT: 3 eggs). Bake it for 20 minutes.'],
+    ['3 eggs'],
+  ],
+  [
+    'the one that keeps how it begins, without what its author has given up',
+    { says: YES, calls: { 'B.c1.v1': 'incorrect' }, edits: [toYes] },
+    {
+      says: NO,
+      edits: [
+        { ...toNo, ...KEEPS },
+        { ...toShorter, ownClaimIds: ['B.c1.v1'] },
+      ],
+    },
+    [YES.replace('12', '3')],
+    [],
+  ],
+  [
+    'both where neither gives up how it begins, each without what its author has given up',
+    { says: YES, edits: [{ ...toYes, ...KEEPS }] },
+    { says: NO, edits: [{ ...toNo, ...KEEPS }, toShorter] },
+    [YES.replace('12', '3'), NO],
+    ['No, you can still go', 'Yes, they will refuse you'],
+  ],
+  [
+    'both where the one upholds how it begins only against the other',
+    { says: YES, calls: { 'B.c1.v1': 'incorrect' }, edits: [{ ...toYes, ...KEEPS }] },
+    {
+      says: NO,
+      calls: { 'A.conclusion.v1': 'incorrect' },
+      edits: [{ ...toShorter, ownClaimIds: ['B.c1.v1'] }],
+    },
+    [NO, YES.replace('12', '3')],
+    ['Yes, they will refuse you', 'A.conclusion.v1'],
+  ],
+])('once both have thought again, %s is read', async (_, a, b, read, held) => {
+  const run = correctedQuestion(a, b)
+  await run.engine.run()
+  expect(readOf(run)).toEqual([read, held])
+})
+
+const FACTS = [
+  ['Wait', 'hours'],
+  ['Drink', 'litres'],
+  ['Take', 'tablets'],
+] as const
+/** Some share a digit. */
+const VALUES = [2, 3, 4, 20, 30] as const
+const WORDS = ['text', 'passage', 'unsure'] as const
+
+/** Two replies that differ in some facts. Each seat would change some of them, with or without the ids of its claims. */
+function randomQuestion(seed: number) {
+  const random = seededRandom(seed)
+  const pick = <Value>(values: readonly Value[]) => values[Math.floor(random() * values.length)] as Value
+  const values = { A: FACTS.map(() => pick(VALUES)), B: FACTS.map(() => pick(VALUES)) }
+  const end = pick([', ', '. '])
+  const sentence = (slot: SeatSlot, place: number) => FACTS[place]?.join(` ${values[slot][place]} `) ?? ''
+  const inTwo = random() < 0.4
+  const claims = (slot: SeatSlot) =>
+    inTwo
+      ? [`${sentence(slot, 0)} and ${sentence(slot, 1)}`, sentence(slot, 2)]
+      : FACTS.map((_, place) => sentence(slot, place))
+  const idOf = (slot: SeatSlot, place: number) => [`${slot}.c${inTwo && place > 0 ? place : place + 1}.v1`]
+  const part = (slot: SeatSlot): Part => {
+    const peer = otherSlot(slot)
+    const namesClaims = random() < 0.5
+    const changed = FACTS.flatMap((_, place) =>
+      values.A[place] !== values.B[place] && random() < 0.7 ? place : [],
+    )
+    const edits = changed.map((place) => {
+      const overlaps = place < 2 && random() < 0.3 ? end + sentence(peer, place + 1) : ''
+      return {
+        passage: sentence(peer, place) + overlaps,
+        text: sentence(slot, place) + overlaps,
+        word: pick(WORDS),
+        ...(namesClaims && { claimIds: idOf(peer, place), ownClaimIds: idOf(slot, place) }),
+      }
+    })
+    const calls = Object.fromEntries(
+      changed.flatMap((place) => idOf(peer, place)).map((id) => [id, 'incorrect' as const]),
+    )
+    const says = FACTS.map((_, place) => sentence(slot, place)).join(end)
+    return { says: `${says}.`, claims: claims(slot), calls, edits }
+  }
+  return { values, parts: { A: part('A'), B: part('B') } }
+}
+
+it('loses nothing that somebody upholds, and reads nothing that its author refused, whatever both change', async () => {
+  const faults: string[] = []
+  for (let seed = 1; seed <= 120; seed += 1) {
+    const { values, parts } = randomQuestion(seed)
+    const run = correctedQuestion(parts.A, parts.B)
+    await run.engine.run()
+    for (const { slot, summary, edits } of leadingReplies(run.version)) {
+      const rival = otherSlot(slot)
+      const read = summary.lead.replace(/ \(\w+: [^)]*\)/g, '')
+      for (const [place, [verb, unit]] of FACTS.entries()) {
+        const wordOn = (author: SeatSlot) =>
+          parts[otherSlot(author)].edits?.find(({ text }) => text.startsWith(verb))?.word
+        const [own, other] = [slot, rival].map((each) => `${verb} ${values[each][place]} ${unit}`)
+        const isUpheld = wordOn(slot) !== undefined && wordOn(rival) !== 'text'
+        const isTold = [summary.lead, ...edits.map(({ text }) => text)].some((text) =>
+          text.includes(other ?? ''),
+        )
+        if (!read.includes(own ?? '') && wordOn(slot) !== 'text')
+          faults.push(`${seed}: refused, yet read: ${other}`)
+        if (isUpheld && !isTold) faults.push(`${seed}: upheld, yet gone: ${other}`)
+      }
+    }
+  }
+  expect(faults).toEqual([])
+})

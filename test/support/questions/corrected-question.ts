@@ -1,0 +1,87 @@
+/** Quick questions in which each seat says, doubts and changes what a test wants, played through the real engine. */
+import type { AuthorsWord, CheckVerdict } from '../../../src/shared/question/checks'
+import { SEAT_SLOTS, type SeatSlot } from '../../../src/shared/question/vocabulary'
+import { leadingReplies } from '../../../src/shared/rules/conclusions'
+import { type Point, pointsHeld } from '../../../src/shared/rules/points'
+import { QuestionRun } from './question-run'
+
+type Correction = {
+  readonly passage: string
+  readonly text: string
+  readonly claimIds?: readonly string[]
+  readonly ownClaimIds?: readonly string[]
+  /** What the author of the changed reply says of it; it agrees unless told otherwise. */
+  readonly word?: AuthorsWord['right']
+}
+
+export type Part = {
+  /** Its reply. */
+  readonly says: string
+  /** "A.c1.v1" is the first one of seat A; the reply alone unless named. */
+  readonly claims?: readonly string[]
+  /** What it calls the other seat's claims and conclusion, by their ids; the rest is supported. */
+  readonly calls?: Readonly<Record<string, CheckVerdict>>
+  /** What it would change in the other seat's reply. */
+  readonly edits?: readonly Correction[]
+  readonly better?: 'own' | 'other'
+}
+
+/** Ready to start. Seat A begins to write first. */
+export function correctedQuestion(a: Part, b: Part): QuestionRun {
+  const run = new QuestionRun({ web: 'off' })
+  const parts: Readonly<Record<SeatSlot, Part>> = { A: a, B: b }
+  for (const slot of SEAT_SLOTS) {
+    const { says, claims = [says], calls = {}, edits = [], better = null } = parts[slot]
+    run.script.rewrite({ slot, phase: 'initial' }, (reply) => {
+      const [sample] = reply['claims'] as readonly object[]
+      return {
+        ...reply,
+        summary: { lead: says, points: [] },
+        claims: claims.map((text) => ({ ...sample, text, essential: true })),
+      }
+    })
+    run.script.rewrite({ slot, phase: 'cross_check' }, (reply) => ({
+      ...reply,
+      verdicts: (reply['verdicts'] as readonly { readonly targetClaimId: string }[]).map(
+        ({ targetClaimId: id }) => ({
+          targetClaimId: id,
+          verdict: calls[id] ?? 'supported',
+          reason: 'So it is.',
+        }),
+      ),
+      edits: edits.map(({ word: _, ...edit }) => ({ reason: 'I know it so.', ...edit })),
+      better,
+    }))
+    const words = parts[slot === 'A' ? 'B' : 'A'].edits ?? []
+    run.script.rewrite({ slot, phase: 'source_confirm' }, () => ({
+      words: words.map(({ word = 'text' }, place) => ({
+        number: place + 1,
+        right: word,
+        reason: 'I worked it out again.',
+        follows: null,
+      })),
+    }))
+  }
+  return run
+}
+
+/** The replies as they are read, then what is still held against them: the new words, the claim or the reason. */
+export function readOf({
+  version,
+}: QuestionRun): readonly [replies: readonly string[], held: readonly string[]] {
+  const held = pointsHeld(version).filter(({ isOpen }) => isOpen)
+  return [leadingReplies(version).map(({ summary }) => summary.lead), held.map(wordsOf)]
+}
+
+function wordsOf(point: Point): string {
+  switch (point.kind) {
+    case 'premise':
+      return point.reason
+    case 'whole':
+      return point.finding.targetClaimId
+    case 'claim':
+      return point.entry.claim.text
+    case 'change':
+      return point.edit.text
+  }
+}
