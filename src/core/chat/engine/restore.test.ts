@@ -80,6 +80,9 @@ test('quotes whose test the end of the application cut are tested when the quest
   const run = new QuestionRun({ question, staging: { pages: true } })
   vi.spyOn(run.sources, 'locateQuote').mockReturnValue(new Promise(() => {}))
   await run.start()
+  expect(run.calls).not.toContain('B cross_check')
+  // The checks wait no longer for a test that hangs.
+  await run.pass(2_000)
   vi.restoreAllMocks()
   run.restart()
 

@@ -2,6 +2,7 @@
 import type { ChatBudget } from '../../../shared/question/budget'
 import type { CheckedClaim, CrossCheckRecord } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
+import { quotesThatAre } from '../../../shared/rules/quote-checks'
 import type { CitationContext } from '../answer/first/first-answer'
 import type { SourceRegistry } from '../answer/sources/source-registry'
 import type { PhaseRunner } from '../engine/runner/phase-runner'
@@ -24,6 +25,20 @@ export type OrganizeContext = {
   readonly voices: (state: VersionState) => Voices
 }
 
+const NOT_FOUND =
+  'The host did not find these words in the source. Where that says otherwise, go by it, and name this claim in no claimIds.'
+
 export function checkContext(state: VersionState): CheckContext {
-  return { checked: state.checked ?? [], crossChecks: present(state.crossChecks) }
+  const checked = (state.checked ?? []).map((row) => withMisquotes(state, row))
+  return { checked, crossChecks: present(state.crossChecks) }
+}
+
+/** The claim's quotes that are not in their source say so to whoever writes or reviews from them. */
+function withMisquotes(state: VersionState, row: CheckedClaim): CheckedClaim {
+  const misquotes = quotesThatAre('not_found', state, row.claim)
+  if (misquotes.length === 0) return row
+  const quotes = row.claim.quotes.map((quote) =>
+    misquotes.includes(quote) ? { ...quote, note: NOT_FOUND } : quote,
+  )
+  return { ...row, claim: { ...row.claim, quotes } }
 }

@@ -19,6 +19,21 @@ const SITE = 'https://news.example.com'
 const PAGE = `${SITE}/page`
 const TEXT = 'Rents in the old town rose by a tenth last year, and the council expects them to rise further.'
 const ARTICLE = articlePage({ title: 'Rents', paragraphs: [TEXT], picture: '/chart.png' })
+const OPENING_HOURS =
+  'Mill Lane Bakery is open from Monday to Friday, 6.30 to 18.00, and on Saturday until 13.00. Fresh rolls all day.'
+const inParagraphs = (...paragraphs: string[]) => ({ body: paragraphs.map((text) => `<p>${text}`).join('') })
+const CONSENT = [
+  'To go on reading for free, allow us and our 214 partners to store and/or access information on a device, such as cookies, and to use what you read for advertising.',
+  'Create profiles for personalised advertising. Measure content performance. Develop and improve services.',
+  'Accept all',
+  'Or read without ads for £3 a month: subscribe now. Have you subscribed already? Log in here.',
+]
+const ZUSTIMMUNG = [
+  'Mit Werbung weiterlesen',
+  'Wir und 180 Partner nutzen Ihre Daten für: Speichern von oder Zugriff auf Informationen auf einem Endgerät. Personalisierte Werbung, Zielgruppenforschung sowie Entwicklung und Verbesserung von Angeboten.',
+  'Zustimmen und weiter',
+  'Oder werbefrei im Abo für 3 € im Monat.',
+]
 const refreshTo = (address: string, delay = 0) =>
   `<meta http-equiv=refresh content="${delay};url=${address}">`
 
@@ -206,6 +221,9 @@ test.each<[SiteReply, string, string?]>([
   [{ body: `<title>Log in</title>${TEXT}` }, 'login_required', 'sign-in page'],
   [{ body: `<script>"isAccessibleForFree":false</script>${TEXT}` }, 'paywalled', 'isAccessibleForFree false'],
   [{ body: `<div class=g-recaptcha>${TEXT}` }, 'blocked_by_site', 'challenge page'],
+  [inParagraphs('Welcome to the Herald!', ...CONSENT), 'blocked_by_site', 'consent wall'],
+  [inParagraphs('Willkommen beim Boten!', ...ZUSTIMMUNG), 'blocked_by_site', 'consent wall'],
+  [inParagraphs(OPENING_HOURS, ...CONSENT), 'fetched'],
   [{ status: 403, headers: { 'cf-mitigated': 'Challenge' } }, 'blocked_by_site', 'challenge page'],
   [{ status: 503, body: '<title>安全验证</title>' }, 'blocked_by_site', 'challenge page'],
   [{ status: 404, body: '<title>Just a moment…</title>' }, 'blocked_by_site', 'refusal disguised as 404'],

@@ -1,6 +1,7 @@
 /** What the start of a page gives away: a test for humans, a paywall, a refresh, its feeds. */
 import { parseUrl } from '../../../shared/basics/parse-url'
 import { decodeField } from '../../html/entities'
+import { MIN_READABLE_CHARS } from '../../html/page-outline'
 import { scanTags } from '../../html/tag-scanner'
 import { CHALLENGE_HOSTS } from '../hosts'
 import { resolveLink } from '../source-url'
@@ -54,6 +55,15 @@ const CHALLENGE_MARKUP = [
   '自动访问',
 ]
 
+/** The advertisers' framework has every site write this where it asks for consent, in one of its two versions. */
+const CONSENT_NOTICE =
+  /store and\/or access information on a device|speichern von oder zugriff auf informationen auf einem endgerät|informationen auf einem gerät speichern und\/oder abrufen/i
+/** What the sentences around that are about: the consent, what it is for, and how to pay instead. */
+const ABOUT_CONSENT =
+  /cookie|consent|privacy|partner|device|\bdata\b|advert|\bads\b|track|audience|content performance|improve services|accept|agree|reject|settings|subscri|sign in|log in|einwillig|zustimm|werb|gerät|daten|zielgruppe|performance|verbesserung von angeboten|akzept|ablehn|einstellung|\babo|anmelden|einloggen|impressum/i
+/** No such question is longer, whatever it says. */
+const CONSENT_WALL_CHARS = 10_000
+
 /** The colon must stand within 16 characters of the key, and "false" right after that reach at the latest. */
 const NOT_FREE = /isaccessibleforfree(?=["' \t\r\n:]{0,16}:?false)["' \t\r\n]*:["' \t\r\n]*false/i
 
@@ -67,6 +77,13 @@ export function challengeTitle(title: string | null): boolean {
 export function challengeMarkup(html: string): boolean {
   const start = html.slice(0, SIGNAL_SCAN_CHARS).toLowerCase()
   return CHALLENGE_MARKUP.some((marker) => start.includes(marker))
+}
+
+/** Whether a page only asks for consent. The same notice stands below many a page that has a text of its own. */
+export function isConsentWall(text: string): boolean {
+  if (text.length > CONSENT_WALL_CHARS || !CONSENT_NOTICE.test(text)) return false
+  const beside = text.split(/(?<=[.!?:])\s|\n/).filter((sentence) => !ABOUT_CONSENT.test(sentence))
+  return beside.join('').length < MIN_READABLE_CHARS
 }
 
 export function declaresPaywall(html: string): boolean {

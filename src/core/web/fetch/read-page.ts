@@ -20,6 +20,7 @@ import {
   challengeTitle,
   declaresPaywall,
   feedLinks,
+  isConsentWall,
   type MetaRefresh,
   metaRefresh,
 } from './page-signals'
@@ -120,6 +121,7 @@ function judge(page: PageExtract, html: string, href: string): PageReading {
   if (text.length < CHALLENGE_TEXT_CEILING && (challengeTitle(title) || challengeMarkup(html))) {
     return { outcome: { status: 'blocked_by_site', detail: 'challenge page' } }
   }
+  if (isConsentWall(text)) return { outcome: { status: 'blocked_by_site', detail: 'consent wall' } }
   if (declaresPaywall(html)) return { outcome: { status: 'paywalled', detail: 'isAccessibleForFree false' } }
 
   const refresh = metaRefresh(html, href)

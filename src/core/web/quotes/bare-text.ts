@@ -23,8 +23,10 @@ const SIGN = [
   String.raw`\[\^[\w*]{1,9}\]`,
   String.raw`(?<=[^ ])\[(?:[a-z]|(?:note|nb|n|anm\.|nota|注|注釈|註) ?\d{1,3}|[a-z ]{3,24} needed|update)\](?!\p{L})`,
 ].join('|')
-/** Read only where a hyphen or a sign begins, or a space before one. */
-const SETTING = new RegExp(` ?- ?| ?(?:${SIGN})(?:,? ?(?:${SIGN})){0,30}`, 'uy')
+/** The comma that parts thousands, and the stars of bold type in a text file: it makes no difference whether they are there. */
+const OPTIONAL = String.raw`(?<=\d),(?=\d{3}(?!\d))|\*\*`
+/** Read only where one of these begins, or a space before a hyphen or a sign. */
+const SETTING = new RegExp(`${OPTIONAL}| ?- ?| ?(?:${SIGN})(?:,? ?(?:${SIGN})){0,30}`, 'uy')
 const BETWEEN_LETTERS = /^\p{L}{2}$/u
 const SIGNS = /(?:, ?)?\[[^\]]*\]/g
 const SLICE_UNITS = 8192
@@ -66,7 +68,7 @@ export function* bareTextSteps(folded: string): Steps<BareText> {
 function settingAt(folded: string, at: number): number {
   const first = folded.charAt(at)
   const sign = first === ' ' ? folded.charAt(at + 1) : first
-  if (sign !== '-' && sign !== '[') return 0
+  if (!'-[,*'.includes(sign)) return 0
   SETTING.lastIndex = at
   return SETTING.exec(folded)?.[0].length ?? 0
 }
@@ -108,5 +110,5 @@ function settingLength({ bare }: BareText, at: number): number {
 
 /** What was taken out before a unit of the bare text. It makes no difference whether a sign stands apart. */
 function settingBefore({ folded, bare }: BareText, at: number): string {
-  return folded.slice((bare.map[at - 1] ?? 0) + 1, bare.map[at]).replaceAll(' [', '[')
+  return folded.slice((bare.map[at - 1] ?? 0) + 1, bare.map[at]).replace(/^,$|\*\*| (?=\[)/g, '')
 }

@@ -142,6 +142,46 @@ test.each([
   ]),
 ])('%j says %j', (page, quote) => expect(locateInText(page, quote).status).toBe('verbatim'))
 
+const SEALS = 'In May the wardens of the reserve counted 30,154 seals, half of them pups.'
+
+test.each([
+  'In May the wardens … counted 30,154 seals',
+  'In May … 30,154 … half of them pups',
+  '"In May the wardens of the reserve counted 30,154 seals."',
+  '“… the reserve counted 30,154 seals …”',
+  'the reserve counted **30,154** seals',
+  '[The wardens] counted 30,154 seals',
+  '[T]he wardens of the reserve [...] counted 30,154 seals',
+  'the reserve counted 30154 seals',
+])('a faithful quote is found, however it is set: %j', (quote) => {
+  expect(locateInText(`Seals\n\n${SEALS} The rest had left.`, quote).status).toBe('verbatim')
+  const wrong = quote.replace(/30,?154/, '30,514')
+  if (wrong !== quote) expect(locateInText(SEALS, wrong).status).toBe('not_found')
+})
+
+test.each([
+  ['the reserve counted 30,154 seals', 'the reserve counted **30,154** seals'],
+  ['the reserve counted 30,154 seals', 'the reserve counted 30154 seals'],
+])('%j is found in a file that writes %j', (quote, file) =>
+  expect(locateInText(file, quote).status).toBe('verbatim'),
+)
+
+test.each([
+  'counted 30,154 seals … In May the wardens',
+  'the wardens counted [30,514] seals',
+  'In May … the reserve … shot 30,154 seals',
+  '154 seals, half of them pups',
+])('what its page does not say is not found in pieces either: %j', (quote) =>
+  expect(locateInText(SEALS, quote).status).toBe('not_found'),
+)
+
+test('the pieces of a quote stand near each other, and no "not" stands before one', () => {
+  const between = (words: string) =>
+    locateInText(`The drug ${words} lowers the fever`, 'The drug … lowers the fever')
+  expect(between('was tested, and it').status).toBe('verbatim')
+  expect([between('x '.repeat(400)).status, between('never').status]).toEqual(['not_found', 'not_found'])
+})
+
 test('no sentence has hundreds of footnote signs in a row, and no sign hundreds of numbers', () => {
   const across = (signs: string) => locateInText(`rents rose ${signs} again`, 'rents rose again').status
   expect([across('[1]'.repeat(20)), across(`[1${', 2'.repeat(20)}]`)]).toEqual(['verbatim', 'verbatim'])

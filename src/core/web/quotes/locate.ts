@@ -1,5 +1,5 @@
 /** Looks for a quote in the text of a page, and tells where it stands in the page's own characters. */
-import type { QuoteMatch } from '../../../shared/question/sources'
+import type { QuoteMatch, QuoteMatchStatus } from '../../../shared/question/sources'
 import type { TextRange } from '../../html/tag-scanner'
 import { runSteps, type Steps } from '../../tasks/steps'
 import { type BareText, bareTextSteps, settingAgrees, withSigns } from './bare-text'
@@ -8,6 +8,7 @@ import { DASH, edgesHold, isDashAt, lineBreakBefore } from './edges'
 import { foldCase, type MatchText, normalizeForMatch, normalizeSteps } from './match-text'
 
 export type QuoteLocation = Omit<QuoteMatch, 'sourceId' | 'snapshotSha256'>
+type FoundStatus = Extract<QuoteMatchStatus, 'verbatim' | 'verbatim_case_insensitive'>
 
 const MIN_QUOTE_LETTERS = 6
 const CONTEXT_CHARS = 160
@@ -15,6 +16,12 @@ const CONTEXT_CHARS = 160
 const CUT_MARKS = /^\[?\.{3}\]? ?|(?<!\.) ?\[?\.{3}\]?$/g
 /** After so many occurrences that do not stand, a pass gives up. */
 const MAX_CANDIDATES = 64
+/** What was left out within a quote, or stands there in brackets in the words of whoever quotes. These hold no figure. */
+const GAP = /[[(]?\.{3,}[\])]?|[\p{L}\p{M}]{0,30}\[[^\][\d]{1,80}\][\p{L}\p{M}]*/gu
+/** Bold type, the quotation marks around a quote, and what ends it but not its page's sentence. */
+const OWN_MARKS = /\*\*|^[\s"'.,;:]+|[\s"'.,;:]{1,9}$/g
+/** Most pages hold a bare figure somewhere, so the pieces of a quote must stand so near to the longest of them. */
+const PIECES = Object.freeze({ most: 20, reachChars: 500 })
 /** A page made to resemble the quote everywhere costs the product of both lengths; this much of it between pauses. */
 const COMPARISONS_PER_STEP = 2_000_000
 
@@ -38,7 +45,49 @@ export function* locateSteps(
 ): Steps<QuoteLocation> {
   const needle = (yield* normalizeSteps(quote)).text.replace(CUT_MARKS, '')
   if (letterCount(needle) < MIN_QUOTE_LETTERS) return { status: 'quote_too_short', quote }
+  const whole = yield* locateNeedle(snapshot, quote, needle, haystack, folded, bare)
+  if (whole.status !== 'not_found' || folded === null) return whole
 
+  const pieces = needle.split(GAP).flatMap((piece) => piece.replace(OWN_MARKS, '') || [])
+  if (pieces.join('') === needle || pieces.length > PIECES.most) return whole
+  if (letterCount(pieces.join('')) < MIN_QUOTE_LETTERS) return { status: 'quote_too_short', quote }
+  const longest = pieces.reduce((one, other) => (other.length > one.length ? other : one))
+  const { start, end } = yield* locateNeedle(snapshot, quote, longest, haystack, folded, bare)
+  if (start === undefined || end === undefined) return whole
+  const from = Math.max(0, start - PIECES.reachChars)
+  return (yield* locatePieces(snapshot, quote, pieces, from, end + PIECES.reachChars)) ?? whole
+}
+
+/** Null unless they stand in their order between the two places. */
+function* locatePieces(
+  snapshot: string,
+  quote: string,
+  pieces: readonly string[],
+  from: number,
+  to: number,
+): Steps<QuoteLocation | null> {
+  let status: FoundStatus = 'verbatim'
+  let start: number | undefined
+  let at = from
+  for (const piece of pieces) {
+    const rest = snapshot.slice(at, to)
+    const found = yield* locateNeedle(rest, piece, piece, yield* normalizeSteps(rest), undefined)
+    if (found.start === undefined || found.end === undefined) return null
+    start ??= at + found.start
+    at += found.end
+    if (found.status !== 'verbatim') status = 'verbatim_case_insensitive'
+  }
+  return start === undefined ? null : passage(status, snapshot, quote, start, at)
+}
+
+function* locateNeedle(
+  snapshot: string,
+  quote: string,
+  needle: string,
+  haystack: MatchText,
+  folded: string | null | undefined,
+  bare?: BareText,
+): Steps<QuoteLocation> {
   const stands = (found: number) => edgesHold(snapshot, haystack, found, found + needle.length)
   const exact = yield* standingIndex(haystack.text, needle, stands)
   if (exact !== null) return located('verbatim', snapshot, quote, haystack, exact, needle.length)
@@ -129,15 +178,24 @@ export function* standingIndex(
 
 /** Maps an occurrence in the folded page back to whole clusters of the stored one. */
 export function located(
-  status: 'verbatim' | 'verbatim_case_insensitive',
+  status: FoundStatus,
   snapshot: string,
   quote: string,
   { map }: MatchText,
   found: number,
   length: number,
 ): QuoteLocation {
-  const start = map[found] ?? 0
   const end = clusterEnd(snapshot, map[found + length - 1] ?? 0)
+  return passage(status, snapshot, quote, map[found] ?? 0, end)
+}
+
+function passage(
+  status: FoundStatus,
+  snapshot: string,
+  quote: string,
+  start: number,
+  end: number,
+): QuoteLocation {
   return {
     status,
     quote,

@@ -6,7 +6,7 @@ import type { ReactNode } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { classNames } from '../../controls/class-names'
-import { sourcePageUrl } from '../../selectors/sources/source-addresses'
+import { citedAddress, sourcePageUrl } from '../../selectors/sources/source-addresses'
 import type { SourceItem } from '../../selectors/sources/source-items'
 import { useTranslation } from '../../texts/i18n'
 import { sourceSub } from '../../texts/labels/sources'
@@ -26,6 +26,7 @@ type Props = {
 export function SourceHead({ view, version, item, children }: Props) {
   const { t } = useTranslation()
   const { record } = item.source
+  const isRead = record.status === 'fetched'
   return (
     <>
       <span className={classNames('source__n', item.number === null && 'is-muted')}>
@@ -33,15 +34,15 @@ export function SourceHead({ view, version, item, children }: Props) {
       </span>
       <div>
         <div className="source__title">
-          <ChatLink url={record.status === 'fetched' ? sourcePageUrl(record) : null} className="source__link">
-            {record.title || <code>{record.finalUrl ?? record.requestUrl}</code>}
+          <ChatLink url={isRead ? sourcePageUrl(record) : null} className="source__link">
+            {(isRead && record.title) || <code>{citedAddress(record)}</code>}
           </ChatLink>
         </div>
         <div className="source__sub">
           {sourceSub(t, item, (slot) => seatProduct(view, version, slot))}
           {children}
         </div>
-        {record.publisher && (
+        {isRead && record.publisher && (
           <div className="source__sub truncate">
             {t('chat.source.callsItself', { name: record.publisher })}
           </div>

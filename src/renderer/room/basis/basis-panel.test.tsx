@@ -181,6 +181,39 @@ describe('the sources', () => {
     expect(panelOf({ ...view, sources }).layers(0)[0]).toEqual([dot, expect.stringMatching(text)])
   })
 
+  it('are named by the address that was cited, where a redirect ended at a login host', async () => {
+    const view = await sampleView({ staging: { pages: true } })
+    const finalUrl = 'https://login.example/?next=1'
+    const change = { status: 'login_required', finalUrl, title: 'Sign in', publisher: 'Login Ltd' } as const
+    const sources = view.sources.map((source) => ({ ...source, record: { ...source.record, ...change } }))
+    const panel = panelOf({ ...view, sources })
+    expect(panel.find('.source__title')[0]?.textContent).toBe(trial.url)
+    expect(panel.text('sources')).not.toMatch(/login\.example|Sign in|Login Ltd/)
+  })
+
+  it('say which claim quotes words that its page or file lacks', async () => {
+    const materialText = async () => 'The deposit is two months’ rent.'
+    const run = new QuestionRun({ question: trial.url, options: { materialText } })
+    await run.engine.run()
+    run.script.rewrite({ slot: 'A', phase: 'respond' }, (reply) => {
+      const { answer } = structuredClone(reply) as { answer: { claims: Record<string, unknown>[] } }
+      const quotes = ['S1', 'M1'].map((sourceId) => ({
+        sourceId,
+        text: 'three months’ rent',
+        kind: 'verbatim',
+      }))
+      Object.assign(answer.claims[0] ?? {}, { text: 'It is three months.', quotes })
+      return { ...reply, answer }
+    })
+    run.engine.interject('See the lease.', 'soft', [{ id: 'M1', title: 'Lease' }])
+    await run.engine.run()
+    const panel = panelOf({ ...run.view(), materials: [] })
+    expect(panel.text('summary')).toContain('but 1 claim quotes words that are not in the source.')
+    const missing = 'Page retrieved, but the quoted text was not found in it'
+    expect(panel.layers(0)[1]).toEqual(['warn', `${missing}Claim: It is three months.`])
+    expect(panel.text('sources')).toContain('not found in this fileClaim: It is three months.')
+  })
+
   it('list a page once that had no room with one message and was read with the next', async () => {
     const view = await sampleView({ staging: { pages: true } })
     const noRoom = (sourceId: string, requestUrl: string) => ({

@@ -10,6 +10,7 @@ import { standsAsWritten } from '../../../shared/rules/deep-answer'
 import { replyLine } from '../../answer/model/reply-line'
 import { seatProduct, templateSeatName } from '../../answer/model/seats'
 import { judgedClaims, keyClaimRelation, wrongConclusions } from '../../selectors/findings'
+import { misquotingClaims } from '../../selectors/sources/located-quotes'
 import { sourceItems } from '../../selectors/sources/source-items'
 import {
   adoptedStatements,
@@ -45,6 +46,9 @@ export function verdictLine(
   if (relation === null || (relation === 'differ' && answer !== null && !isOpen)) return null
   if (relation === 'differ') return { text: t('chat.summary.diff'), warn: true }
   const seats = wrongConclusions(version).map((slot) => seatProduct(view, version, slot))
+  const misquoting = misquotingClaims(version).length
+  if (seats.length === 0 && misquoting > 0)
+    return { text: t('chat.summary.sameButMisquoted', { n: misquoting }), warn: true }
   if (seats.length === 0) return { text: t('chat.summary.same'), warn: false }
   return { text: t('chat.summary.sameButConclusion', { seats: seats.join(t('chat.joiner')) }), warn: true }
 }

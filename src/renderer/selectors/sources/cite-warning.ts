@@ -2,7 +2,7 @@
 import type { SynthesisParagraph } from '../../../shared/question/answer/deep-synthesis'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { ownLayerOf } from './source-items'
+import { isTakenBack, ownLayerOf } from './source-items'
 
 /** A paragraph of a deep answer, or its whole text. */
 export type CitingParagraph = Pick<SynthesisParagraph, 'text' | 'claimIds' | 'sourceIds'>
@@ -18,8 +18,12 @@ export function citeWarn(
   if (paragraph !== undefined && altersStatement(version, paragraph, sourceId)) return true
   const support = ownLayerOf(version, sourceId)?.support ?? []
   return (
-    support.some((row) => row.judgement !== 'supports' && (claimIds?.includes(row.claimId) ?? true)) ||
-    citeWarnInReply(view, version, sourceId, claimIds)
+    support.some(
+      (row) =>
+        row.judgement !== 'supports' &&
+        !isTakenBack(version, row) &&
+        (claimIds?.includes(row.claimId) ?? true),
+    ) || citeWarnInReply(view, version, sourceId, claimIds)
   )
 }
 

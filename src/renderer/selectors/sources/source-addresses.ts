@@ -14,6 +14,11 @@ export function addressesOf(record: SourceRecord): string[] {
   return [requestUrl, finalUrl, ...aliasUrls, originalUrl, redirectedFrom].flatMap((address) => address ?? [])
 }
 
+/** The page that was read; else the address that was asked for, since a redirect may have ended at some login host. */
+export function citedAddress({ status, finalUrl, requestUrl }: SourceRecord): string {
+  return status === 'fetched' ? (finalUrl ?? requestUrl) : requestUrl
+}
+
 /** Compares as text. An address that a person or a model wrote wants `isAddressOf`. */
 export function matches(source: SourceView, address: string): boolean {
   return addressesOf(source.record).includes(address)

@@ -5,7 +5,6 @@ import {
   type SourceLayer,
   type SourceRecord,
   type SourceSupport,
-  type SupportVerdict,
 } from '../../../shared/question/sources'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView, SourceView } from '../../../shared/question/view'
@@ -13,16 +12,18 @@ import { SEAT_SLOTS, type SeatSlot } from '../../../shared/question/vocabulary'
 import { idsInBody } from '../../../shared/rules/chat-answer-media'
 import { claimById, ownerOfClaim } from '../../../shared/rules/claim-ids'
 import { quotesBehind } from '../../../shared/rules/edits'
+import { settledClaims } from '../version'
 import { isSourceId, sourceNumber } from './links'
+import { misquotingClaims } from './located-quotes'
 import { normalAddressesOf, proposedAddresses, userAddressesOf } from './source-addresses'
-import { fetchTone, type Tone } from './source-tones'
+import { fetchTone, type ShownVerdict, type Tone } from './source-tones'
 
 /** One seat's judgement of whether the page supports a claim. */
 type SupportEntry = {
   readonly claimId: string
   /** Null when the version that made the layer does not hold the claim. */
   readonly claimText: string | null
-  readonly verdict: SupportVerdict
+  readonly verdict: ShownVerdict
   readonly judge: SeatSlot
   readonly owner: SeatSlot
   /** What the judge remarked. */
@@ -41,8 +42,12 @@ export type SourceItem = {
   /** The answer cites the page, and the page was fetched. Null while there is no answer. */
   readonly used: boolean | null
   readonly fetchTone: Tone
-  /** The quote that stands for the page. Only a located one has a text. */
-  readonly quote: { readonly status: QuoteMatchStatus; readonly text: string | null } | null
+  /** What stands for the page: the claims of the reply whose quotes it lacks, else a quote. Only a located one has a text. */
+  readonly quote: {
+    readonly status: QuoteMatchStatus
+    readonly text: string | null
+    readonly misquotedIn?: readonly string[]
+  } | null
   readonly support: readonly SupportEntry[]
 }
 
@@ -90,7 +95,10 @@ export function sourceItems(view: QuestionView, version: VersionState): SourceIt
       userWritten: written.some(isOwn),
       used: version.answer && cited.has(sourceId) && record.status === 'fetched',
       fetchTone: fetchTone(record.status),
-      quote: correctionQuote(version, sourceId) ?? (layers && leadingQuote(maker, layers, visibleClaims)),
+      quote:
+        missingQuote(version, sourceId) ??
+        correctionQuote(version, sourceId) ??
+        (layers && leadingQuote(maker, layers, visibleClaims)),
       support: layers?.support.map((row) => supportEntry(maker, record, row)) ?? [],
     }
   })
@@ -105,6 +113,11 @@ function visibleClaimIds({ answer }: VersionState): ReadonlySet<string> {
     return new Set(answer.sections.flatMap(({ items }) => items.map((item) => item.claimId)))
   }
   return new Set(answer?.tier === 'deep' ? answer.usedClaimIds : [])
+}
+
+function missingQuote(version: VersionState, sourceId: string): SourceItem['quote'] {
+  const misquotedIn = misquotingClaims(version, sourceId)
+  return misquotedIn.length === 0 ? null : { status: 'not_found', text: null, misquotedIn }
 }
 
 /** What a correction in the reply rests on. */
@@ -131,6 +144,14 @@ function leadingQuote(
   return { status: row.status, text: texts?.[place]?.text ?? null }
 }
 
+/** Whether the doubt is the first judgement of a seat that has given it up since. */
+export function isTakenBack(
+  version: VersionState,
+  { claimId, judgement }: Pick<SourceSupport, 'claimId' | 'judgement'>,
+): boolean {
+  return judgement !== 'supports' && settledClaims(version).get(claimId) === 'kept'
+}
+
 function supportEntry(version: VersionState, record: SourceRecord, row: SourceSupport): SupportEntry {
   const { claimId, judge } = row
   const remark = record.support.find(
@@ -139,7 +160,7 @@ function supportEntry(version: VersionState, record: SourceRecord, row: SourceSu
   return {
     claimId,
     claimText: claimById(version, claimId)?.text ?? null,
-    verdict: row.judgement,
+    verdict: isTakenBack(version, row) ? 'taken_back' : row.judgement,
     judge,
     owner: ownerOfClaim(claimId),
     note: remark ?? null,

@@ -63,17 +63,57 @@ describe('the items of a version', () => {
     expect(citeWarn({ ...view, sources: doubted }, fresh, 'S1')).toBe(false)
   })
 
-  it('show the quote that was located, not an earlier one of the same claim that was not', async () => {
-    const quotes = ['Heat pumps never break down in any weather.', trial.quote].map((text) => ({
-      sourceId: 'S1',
-      text,
-      kind: 'verbatim',
-    }))
-    const [view, version] = await withAnswerOfA(WITH_ADDRESS, ({ claims }) => ({
-      claims: (claims as Reply[]).map((claim, place) => (place === 0 ? { ...claim, quotes } : claim)),
-    }))
+  const misquoting = ({ claims }: Reply) => ({
+    claims: (claims as Reply[]).map((claim, place) => {
+      const texts = ['Heat pumps never break down in any weather.', trial.quote]
+      const quotes = texts.map((text) => ({ sourceId: 'S1', text, kind: 'verbatim' }))
+      return place === 0 ? { ...claim, quotes } : claim
+    }),
+  })
+
+  it.each(['single', 'quick', 'deep'] as const)(
+    'say first which claim of a %s reply quotes what the page lacks, though every check let it pass',
+    async (tier) => {
+      const [view, version] = await withAnswerOfA({ ...WITH_ADDRESS, tier }, misquoting)
+      const misquotedIn = [version.initial.A?.claims[0]?.text]
+      expect(sourceItems(view, version)[0]?.quote).toEqual({ status: 'not_found', text: null, misquotedIn })
+    },
+  )
+
+  it('show the located quote of a claim whose other one was put right', async () => {
+    const run = new QuestionRun(WITH_ADDRESS)
+    run.script.rewrite({ slot: 'A', phase: 'initial' }, (reply) => ({ ...reply, ...misquoting(reply) }))
+    run.script.rewrite({ slot: 'B', phase: 'cross_check' }, (reply, { peerAnswer }) => {
+      const [passage = ''] = peerAnswer?.summary?.lead.split(' ') ?? []
+      const edit = { passage, text: 'Indeed', reason: 'Measured.', claimIds: ['A.c1.v1'], ownClaimIds: [] }
+      return { ...reply, edits: [{ ...edit, quote: null }] }
+    })
+    await run.engine.run()
+    const [view, version] = shown(run.view())
     expect(version.sources[0]?.quotes.slice(0, 2).map((row) => row.status)).toEqual(['not_found', 'verbatim'])
     expect(sourceItems(view, version)[0]?.quote).toEqual({ status: 'verbatim', text: trial.quote })
+  })
+
+  it('tell a doubt that its seat has given up since from one that is held', async () => {
+    const verdictsWhere = async (right: 'text' | 'passage') => {
+      const run = new QuestionRun({ ...WITH_ADDRESS, staging: { author: [right] } })
+      run.script.rewrite({ slot: 'A', phase: 'cross_check' }, (reply) => ({
+        ...reply,
+        sourceSupport: [{ sourceId: 'S1', claimId: 'B.c1.v1', judgement: 'contradicts' }],
+      }))
+      run.script.rewrite({ slot: 'B', phase: 'cross_check' }, (reply, { peerAnswer }) => {
+        const [passage = ''] = peerAnswer?.summary?.lead.split(' ') ?? []
+        const grounds = { claimIds: ['A.c1.v1'], ownClaimIds: ['B.c1.v1'], quote: null }
+        return { ...reply, edits: [{ passage, text: 'Indeed', reason: 'Measured.', ...grounds }] }
+      })
+      await run.engine.run()
+      const [item] = sourceItems(...shown(run.view()))
+      return item?.support.flatMap(({ judge, verdict }) => (judge === 'A' ? verdict : []))
+    }
+    expect([await verdictsWhere('text'), await verdictsWhere('passage')]).toEqual([
+      ['taken_back'],
+      ['contradicts'],
+    ])
   })
 })
 

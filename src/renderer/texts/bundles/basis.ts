@@ -151,6 +151,10 @@ export const BASIS_TEXTS = {
       'Agreement between the two is a fact about the process, not proof the answer is right.',
       '两家一致只是对过程的描述，并不证明答案正确。',
     ],
+    sameButMisquoted: [
+      'Every key claim was explicitly supported by the other side, but {{n}} {{n, plural(one: claim quotes; many: claims quote)}} words that are not in the source.',
+      '每条关键主张都得到对方明确支持，但有 {{n}} 条主张所引的原文不在来源里。',
+    ],
     sameButConclusion: [
       "Every key claim was explicitly supported by the other side; the other side found a problem with {{seats}}'s first conclusion.",
       '每条关键主张都得到对方明确支持；但对方认为 {{seats}} 的初答结论有问题。',

@@ -69,6 +69,7 @@ export const SOURCE_STATE_TEXTS = {
     partial: ['This source supports only part of the claim.', '该来源只支持其中一部分。'],
     not_supported: ['AI check: does not support', 'AI 判断不支持'],
     contradicts: ['This source disagrees with this claim.', '该来源与这条主张不一致。'],
+    taken_back: ['AI check: doubted at first, not any more', 'AI 起初有疑问，现已不再坚持'],
     unjudged: ['Support not checked by the other AI', '支持关系未经另一家 AI 检查'],
   },
   notice: {
@@ -192,6 +193,7 @@ export const CITATION_TEXTS = {
     noQuote: ['No quote given', '未给出引文'],
     materials: ['Your material', '你的材料'],
     material: ['Provided by you', '由你提供'],
+    notInFile: ['The quoted text was not found in this file', '在这个文件里未找到所引原文'],
     links: ['Unregistered links', '未登记的链接'],
     linkIn: ["in {{seat}}'s first answer", '见 {{seat}} 的初答'],
     notOpened: ['Pages that were not opened', '没有打开的网页'],

@@ -1,7 +1,7 @@
 /** The words for a web source and for the statements that seats drew from one. */
 import { ownValue } from '../../../shared/basics/own-value'
 import type { SeatIdentity } from '../../../shared/question/identity'
-import type { QuoteMatchStatus, SourceRecord, SupportVerdict } from '../../../shared/question/sources'
+import type { QuoteMatchStatus, SourceRecord } from '../../../shared/question/sources'
 import type {
   StatementContribution,
   StatementDecision,
@@ -11,8 +11,9 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { citeText } from '../../selectors/sources/links'
-import { hostOf } from '../../selectors/sources/source-addresses'
+import { citedAddress, hostOf } from '../../selectors/sources/source-addresses'
 import type { SourceItem } from '../../selectors/sources/source-items'
+import type { ShownVerdict } from '../../selectors/sources/source-tones'
 import { CITATION_TEXTS } from '../bundles/sources'
 import type { Translate } from '../i18n'
 import { dotted } from './dotted'
@@ -45,7 +46,7 @@ export function quoteStatusKey(status: QuoteMatchStatus) {
   return `sources.quote.${status}` as const
 }
 
-export function supportKey(verdict?: SupportVerdict | null) {
+export function supportKey(verdict?: ShownVerdict | null) {
   return `sources.support.${verdict ?? 'unjudged'}` as const
 }
 
@@ -63,9 +64,8 @@ export function noWebText(t: Translate, view: QuestionView, { snapshot }: Versio
 
 /** What the program says of a source: the site it was read from comes first, then who brought it in. */
 export function sourceSub(t: Translate, item: SourceItem, nameOf: (slot: SeatSlot) => string): string {
-  const { finalUrl, requestUrl } = item.source.record
   return dotted(t, [
-    hostOf(finalUrl ?? requestUrl),
+    hostOf(citedAddress(item.source.record)),
     item.userWritten && t('chat.source.userWritten'),
     namedByText(t, item, nameOf),
     item.used === false && t('chat.source.unused'),

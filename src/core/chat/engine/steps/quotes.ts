@@ -1,5 +1,5 @@
 /** Tests the quotes of claims: those of pages in the stored pages, those of the user's files in the files' texts. */
-import type { AnswerClaim, ClaimQuote } from '../../../../shared/question/answer/first-answer'
+import type { AnswerClaim, ClaimQuote, FirstAnswer } from '../../../../shared/question/answer/first-answer'
 import type { QuoteCheck, QuoteMatch, QuoteMatchStatus } from '../../../../shared/question/sources'
 import { FoldedPages } from '../../../web/quotes/folded-pages'
 import { carriesAnItem } from '../../answer/synthesis/seat-quotes'
@@ -7,6 +7,8 @@ import type { Stage } from './stage'
 
 const QUOTED = /[“"「]([^“”"「」]+)[”"」]/g
 const WRITTEN_QUOTES_MAX = 3
+/** A long file takes more than a second to make ready for the search. */
+const BEFORE_CHECK_MS = 2_000
 
 /**
  * The claim with the words that its text quotes from its pages as quotes of them, as far as they stand there. A seat
@@ -53,6 +55,17 @@ export async function quoteChecks(
     if (quote === undefined || !isFile(quote.sourceId)) return check
     return { ...check, status: inFiles.get(quote) ?? 'source_unavailable' }
   })
+}
+
+/** The claims with a quote that is not in its source, for whoever is about to check them; none where the test takes long. */
+export async function misquotingClaims(
+  stage: Pick<Stage, 'runner' | 'registry' | 'materialText'>,
+  { claims, questionVersion }: Pick<FirstAnswer, 'claims' | 'questionVersion'>,
+): Promise<string[]> {
+  const test = () => quoteChecks(stage, claims, questionVersion)
+  const checks = await stage.runner.optionalWork(test, stage.runner.deadlineAfter(BEFORE_CHECK_MS))
+  const misquotes = (checks ?? []).filter(({ status }) => status === 'not_found')
+  return [...new Set(misquotes.map(({ claimId }) => claimId))]
 }
 
 /** Where each quote stands in its page or in the user's file. */

@@ -317,6 +317,24 @@ test("a quote of the user's file is looked for in the file, and the other seat s
   expect(check?.peerAnswer?.claims[0]?.quotes.map(({ text }) => text)).toEqual(quoted.map(([, text]) => text))
 })
 
+test.each(['quick', 'deep'] as const)(
+  'whoever works with a %s claim is told that its quote is not there',
+  async (tier) => {
+    const run = new QuestionRun({ tier, question: trials.url })
+    run.script.rewrite({ slot: 'A', phase: 'initial' }, (reply) => {
+      const [claim, ...others] = structuredClone(reply.claims) as { quotes: unknown }[]
+      const quotes = [{ sourceId: 'S1', text: 'It made no difference at all', kind: 'verbatim' }]
+      return { ...reply, claims: [{ ...claim, quotes }, ...others] }
+    })
+    await run.engine.run()
+    const told = run.script.calls.filter(({ prompt }) => prompt.includes('The host did not find'))
+    expect(told.map(({ slot, phase }) => `${slot} ${phase}`)).toEqual(
+      tier === 'quick' ? ['B cross_check'] : ['B cross_check', 'A organize', 'B incremental_review'],
+    )
+    expect(told[0]?.prompt).toMatch(/did not find the words that these claims quote .+: A\.c1\.v1\./)
+  },
+)
+
 test("words that a claim's text quotes from a page without an id yet become quotes of it, where they stand there", async () => {
   const run = new QuestionRun()
   run.script.rewrite({ slot: 'A', phase: 'initial' }, (reply) => {

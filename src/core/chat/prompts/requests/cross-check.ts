@@ -18,7 +18,7 @@ const REVIEW_LINE =
 
 /** The user reads one of the two quick answers, with what the other seat changed in it and its author agreed to. */
 const EDITS = [
-  'edits change the answer itself: text takes the place of passage. passage is copied character for character from peerAnswer.summary: the fewest words that stand there only once, a figure with its unit and a date whole. text fits in there in form and tone, with no word about the change; what stands further on and no longer fits gets an edit too; reason tells the user why, in one short sentence.',
+  'edits change the answer itself: text takes the place of passage. passage is copied character for character from peerAnswer.summary: the fewest words that stand there only once, a figure with its unit and a date whole. text fits in there in form and tone, with no word about the change; what stands further on and no longer fits gets an edit too; reason tells the user why, in one short sentence. Where a link or [S1] behind the old words leads to a page that says those, passage takes it in, and text names the page that says the new ones, or none.',
   'Correct what is wrong and would mislead this user, with an edit for each claim that you call incorrect and that the answer repeats; a figure that is near enough for what they do stays as it is. Where you are not certain, and neither a page nor a sum settles it, text gives both versions in plain words.',
   'Add what is missing only where it would change what this user does, at most two things: a caution, or a better way with its reason. passage is then the words that it belongs behind, and text repeats them and goes on.',
   'Most answers need no edit. If you would decide the whole matter otherwise, leave their advice as it is; only where this user may well be better off with yours, add one sentence that says when.',
@@ -28,7 +28,7 @@ const EDITS = [
 const BETTER =
   'better: which of the two answers you would give this user if you had written neither: "own" (ownAnswer), "other" (peerAnswer, with your edits in it), or null if they are equally good. The better one is right, says first what this user needs, and leaves out nothing that matters and little else.'
 
-/** `ownAnswer` is null while the reviewer is still writing its own. */
+/** `ownAnswer` is null while the reviewer is still writing its own. `misquoting` are claims whose quote the host did not find. */
 export function crossCheckRequest(
   snapshot: QuestionSnapshot,
   reviewer: SeatSlot,
@@ -38,12 +38,17 @@ export function crossCheckRequest(
   mode: 'full' | 'brief_counter_check',
   ownAnswer: FirstAnswer | null = null,
   shape?: 'legacy',
+  misquoting: readonly string[] = [],
 ): SeatRequest {
   const deep = snapshot.tier === 'deep'
   const lines = [
     REVIEW_LINE,
     ...when(mode === 'brief_counter_check', LINES.briefCounterCheck),
     ...verdictLines(peerAnswer, budget),
+    ...when(
+      misquoting.length > 0,
+      `The host did not find the words that these claims quote in the source that they name: ${misquoting.join(', ')}. Look there whether a figure or a word differs.`,
+    ),
     ...when(!deep, EDITS, BETTER),
     ...when(deep && shape !== 'legacy', DEPTH_LINES.strengthening, DEPTH_LINES.challenge),
     statementLine(snapshot, sources),

@@ -3,11 +3,12 @@ import type { MaterialView } from '../../../../shared/question/materials'
 import { SEAT_SLOTS } from '../../../../shared/question/vocabulary'
 import { Disclosure } from '../../../controls/fold'
 import { inOrder } from '../../../controls/in-order'
-import { type FileQuote, fileQuotes } from '../../../selectors/sources/located-quotes'
+import { type FileQuote, fileQuotes, misquotingClaims } from '../../../selectors/sources/located-quotes'
 import { useTranslation } from '../../../texts/i18n'
 import { dotted } from '../../../texts/labels/dotted'
 import { materialReason } from '../../../texts/labels/materials'
 import { Lines, type VersionProps } from '../parts'
+import { Misquotes } from './source'
 
 /** A question from another device knows its materials only by the titles in its snapshot. */
 type ListedMaterial = Pick<MaterialView, 'title'> & Partial<MaterialView>
@@ -20,6 +21,7 @@ export function Materials({ view, version }: VersionProps) {
   if (materials.length === 0) return null
   const claims = SEAT_SLOTS.flatMap((slot) => version.initial[slot]?.claims ?? [])
   const quotes = fileQuotes(version, claims)
+  const misquoting = ({ id }: ListedMaterial) => misquotingClaims(version, id ?? '')
   return (
     <div className="stack">
       <h3 className="label">{t('chat.source.materials')}</h3>
@@ -28,6 +30,9 @@ export function Materials({ view, version }: VersionProps) {
           <li>
             <code>{material.title}</code>
             <Reading material={material} single={view.tier === 'single'} />
+            {misquoting(material).length > 0 && (
+              <Misquotes said={t('chat.source.notInFile')} claims={misquoting(material)} />
+            )}
             <Quotes quotes={quotes.filter(({ materialId }) => materialId === material.id)} />
           </li>
         ))}

@@ -78,11 +78,26 @@ function FetchLayer({ item: { source, fetchTone } }: Pick<LayerProps, 'item'>) {
 function QuoteLayer({ item: { quote } }: Pick<LayerProps, 'item'>) {
   const { t } = useTranslation()
   if (quote === null) return <StateText state="none">{t('chat.source.noQuote')}</StateText>
+  if (quote.misquotedIn)
+    return <Misquotes said={t(quoteStatusKey(quote.status))} claims={quote.misquotedIn} />
   return (
     <StateText state={quoteDot(quote.status)} className={TONE_CLASSES[quoteTone(quote.status)]}>
       {t(quoteStatusKey(quote.status))}
       {quote.text && <q>{quote.text}</q>}
     </StateText>
+  )
+}
+
+/** What is said of a source that lacks the words which these claims quote from it. */
+export function Misquotes({ said, claims }: { readonly said: string; readonly claims: readonly string[] }) {
+  const { t } = useTranslation()
+  return (
+    <div data-dot="warn">
+      <p className="is-warn">{said}</p>
+      {inOrder(claims, (text) => (
+        <p>{inline(t('chat.source.forClaim', { text }))}</p>
+      ))}
+    </div>
   )
 }
 

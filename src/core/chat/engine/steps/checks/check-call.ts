@@ -14,6 +14,7 @@ import { crossCheckRequest } from '../../../prompts/requests/cross-check'
 import type { PhaseCall } from '../../runner/phase-call'
 import type { Landed } from '../landed'
 import { noteFormatFailure } from '../legacy-shape'
+import { misquotingClaims } from '../quotes'
 import type { Stage } from '../stage'
 import { notePagesSeen } from './blind-checks'
 
@@ -25,21 +26,32 @@ export function checkMode({ initial: { A, B } }: VersionState): CheckMode {
 }
 
 /** Null while the other seat has no answer to check. */
-export function checkCall(
+export async function checkCall(
   stage: Stage,
   state: VersionState,
   reviewer: SeatSlot,
   pages: readonly SeatSourceEntry[],
   mode: CheckMode,
   shape?: 'legacy',
-): PhaseCall<Landed> | null {
+): Promise<PhaseCall<Landed> | null> {
   const target = state.initial[otherSlot(reviewer)]
   if (target === undefined) return null
+  const misquoting = await misquotingClaims(stage, target)
   const own = state.initial[reviewer] ?? null
   return {
     slot: reviewer,
     phase: 'cross_check',
-    request: crossCheckRequest(state.snapshot, reviewer, target, pages, stage.budget, mode, own, shape),
+    request: crossCheckRequest(
+      state.snapshot,
+      reviewer,
+      target,
+      pages,
+      stage.budget,
+      mode,
+      own,
+      shape,
+      misquoting,
+    ),
     parse: (reply, producer) => {
       const check = readCheck(stage, state, reviewer, target, reply)
       if (check === null) return null

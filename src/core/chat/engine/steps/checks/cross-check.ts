@@ -51,11 +51,17 @@ async function askMissingChecks(stage: Stage, state: VersionState): Promise<'don
   const mode = checkMode(state)
   const fallBack = () =>
     state.snapshot.tier === 'deep' ? takeFormatFailures(stage, state, 'check', 'cross_check') : []
-  const ask = (reviewers: readonly SeatSlot[]) => {
-    const calls = withoutCheck(state, reviewers).flatMap(
-      (slot) => checkCall(stage, state, slot, pages, mode, replyShapeOf(state, slot, 'cross_check')) ?? [],
+  const ask = async (reviewers: readonly SeatSlot[]) => {
+    const calls = await Promise.all(
+      withoutCheck(state, reviewers).map((slot) =>
+        checkCall(stage, state, slot, pages, mode, replyShapeOf(state, slot, 'cross_check')),
+      ),
     )
-    return runLanding(stage, state, calls)
+    return runLanding(
+      stage,
+      state,
+      calls.filter((call) => call !== null),
+    )
   }
 
   // For a reply that was unusable in the first step, the first round here is the retry already.
