@@ -56,7 +56,8 @@ export type SeatRequest = {
   readonly crossChecks: readonly CrossCheckRecord[] | null
   readonly answers: readonly FirstAnswer[] | null
   readonly synthesis: DeepSynthesis | null
-  readonly review: SynthesisReview | null
+  /** Whoever looks at it again is not told whose it is. */
+  readonly review: Omit<SynthesisReview, 'reviewer' | 'textHash'> | null
   readonly sources: readonly SeatSourceEntry[]
   /** The earlier reply shape, for a seat whose reply in the current one was unusable. */
   readonly replyShape?: 'legacy'

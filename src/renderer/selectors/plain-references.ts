@@ -138,6 +138,17 @@ function plainVersion(version: VersionState, say: Say): VersionState {
         ...(answer.summaryEdits && { summaryEdits: answer.summaryEdits.map(edit) }),
       },
     }),
-    ...(answer?.tier === 'deep' && { answer: { ...answer, reservations: answer.reservations.map(sayWhy) } }),
+    ...(answer?.tier === 'deep' && {
+      answer: {
+        ...answer,
+        reservations: answer.reservations.map(sayWhy),
+        ...(answer.kept && {
+          kept: answer.kept.map((each) => ({
+            objection: sayWhy(each.objection),
+            reason: sayWhy(each.reason),
+          })),
+        }),
+      },
+    }),
   }
 }

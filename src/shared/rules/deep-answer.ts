@@ -1,9 +1,15 @@
 /** A deep synthesis as the answer that it makes: of a finished version, and of one that stopped before its last check. */
-import type { DeepAnswer, DeepSynthesis, SynthesisReview } from '../question/answer/deep-synthesis'
+import type {
+  DeepAnswer,
+  DeepSynthesis,
+  KeptObjection,
+  SynthesisReview,
+} from '../question/answer/deep-synthesis'
 import type { VersionState } from '../question/version-state'
 import { otherSlot } from '../question/vocabulary'
+import { wordsIn } from './corrections/difference'
 
-/** `review` is one of this very text. */
+/** `review` is one of this very text, or what `keptReview` leaves of the one before. */
 export function answerOf(
   synthesis: DeepSynthesis,
   review: SynthesisReview | null,
@@ -14,8 +20,12 @@ export function answerOf(
     revisions,
   }: Pick<DeepAnswer, 'organizer' | 'reviewer' | 'textHash' | 'revisions'>,
 ): DeepAnswer {
-  const { summary, paragraphs, equivalentClaims, structure, ...rest } = synthesis
+  const { summary, paragraphs, equivalentClaims, structure, revision, ...rest } = synthesis
   const state = reviewState(review)
+  const reservations = review === null ? [] : openItems(review)
+  const kept = reservations.flatMap((objection) =>
+    keptAmong([itemText(objection)], revision?.kept).map(({ reason }) => ({ objection, reason })),
+  )
   return {
     tier: 'deep',
     questionVersion: rest.questionVersion,
@@ -29,7 +39,8 @@ export function answerOf(
     modelProvidedLinks: rest.modelProvidedLinks,
     decisionConditions: rest.decisionConditions,
     approval: state === 'approved' ? { reviewer, textHash } : null,
-    reservations: review === null ? [] : openItems(review),
+    reservations,
+    ...(kept.length > 0 && { kept }),
     review: state,
     revisions,
     ...(paragraphs && { paragraphs }),
@@ -54,7 +65,7 @@ export function unfinishedAnswer(version: VersionState): DeepAnswer | null {
   if (synthesis === null || answer !== null) return null
   const last = reviews.at(-1)
   // A revision names the text that it has replaced, and the last review may be of that one.
-  const review = last && last.textHash !== synthesis.revision?.of ? last : null
+  const review = last && last.textHash !== synthesis.revision?.of ? last : keptReview(synthesis, last)
   const textHash = review?.textHash ?? ''
   return answerOf(synthesis, review, { organizer, reviewer: otherSlot(organizer), textHash, revisions })
 }
@@ -75,6 +86,40 @@ export function correctedClaimIds({ structure, paragraphs = [] }: DeepAnswer): S
   return new Set(items.flatMap(({ correctionOf = [] }) => correctionOf))
 }
 
+/**
+ * Of the review that a revision answers, what still stands until the reviewer has spoken again: the objections that the
+ * writer gave a reason against, or all of them where it left the text as it was.
+ */
+export function keptReview(
+  { revision }: DeepSynthesis,
+  review: SynthesisReview | null | undefined,
+): SynthesisReview | null {
+  if (!review || revision?.kept === undefined || review.textHash !== revision.of) return null
+  const { kept, paragraphs, items = [], summary, decisionConditions } = revision
+  const isSameText = paragraphs.length + items.length === 0 && !summary && !decisionConditions
+  if (isSameText) return review
+  const { newFacts, changedConditions, disagreementAsConsensus, depthLost } = review
+  const isKept = (item: string) => keptAmong([item], kept).length > 0
+  return {
+    ...review,
+    newFacts: newFacts.filter(isKept),
+    changedConditions: changedConditions.filter(isKept),
+    disagreementAsConsensus: disagreementAsConsensus.filter(isKept),
+    ...(depthLost && { depthLost: depthLost.filter(isKept) }),
+  }
+}
+
+/** Those of a review's items that a writer gave a reason against. A model that copies an item may write other signs. */
+export function keptAmong(
+  items: readonly string[],
+  given: readonly KeptObjection[] = [],
+): readonly KeptObjection[] {
+  return items.flatMap((objection) => {
+    const reason = given.find((each) => wordsIn(each.objection) === wordsIn(objection))?.reason.trim()
+    return reason ? { objection, reason } : []
+  })
+}
+
 export function reviewIsClean(review: SynthesisReview): boolean {
   return openItems(review).length === 0
 }
@@ -87,6 +132,11 @@ export function openItems(review: SynthesisReview): string[] {
     ...review.disagreementAsConsensus.map((text) => `disagreement_as_consensus: ${text}`),
     ...(review.depthLost ?? []).map((text) => `depth_lost: ${text}`),
   ]
+}
+
+/** An open item without the word for its kind. */
+export function itemText(item: string): string {
+  return item.replace(/^[a-z_]+: /, '')
 }
 
 function reviewState(review: SynthesisReview | null): DeepAnswer['review'] {

@@ -68,7 +68,7 @@ export function organiserDesk(state: VersionState, replies: readonly unknown[], 
   const clock = new HandClock()
   const budget = { ...budgetFor(state.snapshot.tier), hardCapMs: windowMs }
   const requests: SeatRequest[] = []
-  let stopped = false
+  let [stopped, interjected] = [false, false]
 
   const seat = (slot: SeatSlot): ChatSeat => ({
     slot,
@@ -88,7 +88,7 @@ export function organiserDesk(state: VersionState, replies: readonly unknown[], 
     budget,
     now: clock.now,
     sleep: sleepOn(clock.after),
-    interjected: () => false,
+    interjected: () => interjected,
     stopped: () => stopped,
     captureIdentity: (_slot, asked) => () => asked.identity(),
     emit: () => {},
@@ -119,6 +119,11 @@ export function organiserDesk(state: VersionState, replies: readonly unknown[], 
       await nextTurn()
       clock.advance(ms)
       await nextTurn()
+    },
+    async message() {
+      await nextTurn()
+      interjected = true
+      runner.interrupt('soft')
     },
     async stop() {
       await nextTurn()

@@ -4,8 +4,11 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { SeatRequest } from '../seat-request'
 import type { OrganizeContext } from './organize-context'
 
-/** A deadline inside the window, in milliseconds since the epoch, and what is noted when it falls. */
-type OwnDeadline = { readonly at: number; readonly cut: Diagnostic }
+/**
+ * A deadline inside the window, in milliseconds since the epoch, and what is noted when it falls. Without `cut` the version
+ * can do without the call.
+ */
+type OwnDeadline = { readonly at: number; readonly cut?: Diagnostic }
 
 /** What `parse` made of the reply; null when the call failed or the reply was of no use. */
 export async function askSeat<Value extends object>(

@@ -59,8 +59,13 @@ export function quickDisplayedTexts(answer: QuickAnswer): string[] {
   ])
 }
 
-export function synthesisTexts({ text, summary, decisionConditions }: DeepSynthesis): string[] {
-  return filledTexts([text, summary && summaryText(summary), ...decisionTexts(decisionConditions)])
+export function synthesisTexts({ text, summary, decisionConditions, revision }: DeepSynthesis): string[] {
+  return filledTexts([
+    text,
+    summary && summaryText(summary),
+    ...decisionTexts(decisionConditions),
+    ...(revision?.kept ?? []).map(({ reason }) => reason),
+  ])
 }
 
 function itemTexts(item: QuickItem): MaybeText[] {

@@ -15,7 +15,7 @@ import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../shared/question/v
 import { remarkText } from '../../../shared/rules/claim-ids'
 import { leadingReplies } from '../../../shared/rules/conclusions'
 import { type Wish, wishesOf } from '../../../shared/rules/corrections/wishes'
-import { isReviewed, unfinishedAnswer } from '../../../shared/rules/deep-answer'
+import { isReviewed, itemText, unfinishedAnswer } from '../../../shared/rules/deep-answer'
 import { unfinishedWriter } from '../../../shared/rules/first-writer'
 import { isBesideText, type Point, pointsHeld } from '../../../shared/rules/points'
 import { contentGroups, type MarkGroupItem, quickGroups } from '../../../shared/rules/quick-groups'
@@ -184,7 +184,7 @@ function singleLines(version: VersionState, answer: SingleAnswer): ShownLine[] {
 }
 
 function deepLines(version: VersionState, answer: DeepAnswer, voices: Voices): ShownLine[] {
-  const { structure, paragraphs = [], summary, text, reservations, replyFrom } = answer
+  const { structure, paragraphs = [], summary, text, reservations, replyFrom, kept = [], organizer } = answer
   if (replyFrom !== undefined) {
     const statements = paragraphs.slice(replyFrom.length)
     return [...leadingLines(version, voices), ...statements.flatMap((paragraph) => plain(paragraph.text))]
@@ -197,9 +197,14 @@ function deepLines(version: VersionState, answer: DeepAnswer, voices: Voices): S
     ...decisionLines(answer.decisionConditions),
     ...(isReviewed(answer) ? [] : pointLines(version, voices)),
     // Each is stored behind a code for its kind.
-    ...reservations.map((each) => ({
-      text: `Left open by the last check: ${said(version, each.replace(/^[a-z_]+: /, ''))}`,
-    })),
+    ...reservations.flatMap((each) => [
+      { text: `Left open by the last check: ${said(version, itemText(each))}` },
+      ...kept
+        .filter(({ objection }) => objection === each)
+        .map(({ reason }) => ({
+          text: `${voices.authors[organizer]} ${WORDS.passage}: ${said(version, reason)}`,
+        })),
+    ]),
   ]
 }
 

@@ -47,6 +47,19 @@ describe('each kind of answer is told as the window shows it', () => {
     )
   })
 
+  test('a deep one with what its last check left open, and what the writer says to that', async () => {
+    const view = await sampleView({ tier: 'deep' })
+    const objection = 'new_fact: The pipes leak.'
+    const versions = view.versions.map((version): VersionState => {
+      if (version.answer?.tier !== 'deep') throw new Error('No deep answer')
+      const kept = [{ objection, reason: 'They are new.' }]
+      return { ...version, answer: { ...version.answer, reservations: [objection], kept } }
+    })
+    expect(textOf({ ...view, versions })).toContain(
+      '\nLeft open by the last check: The pipes leak.\nClaude disagrees: They are new.',
+    )
+  })
+
   test('a deep one that nobody organised, with the reply that it gives and what the pages add', async () => {
     const run = new QuestionRun({ tier: 'deep', staging: { ...staging, statement: true } })
     run.script.rewrite({ phase: 'organize' }, () => ({}))

@@ -1,7 +1,7 @@
 /** Where a version's deep synthesis stands: whether it has its review, and its retirement. */
 import type { DeepSynthesis, SynthesisReview } from '../../../shared/question/answer/deep-synthesis'
 import type { VersionState } from '../../../shared/question/version-state'
-import { reviewIsClean } from '../../../shared/rules/deep-answer'
+import { keptReview, reviewIsClean } from '../../../shared/rules/deep-answer'
 import { synthesisHash, textHash } from '../answer/synthesis/synthesis-hash'
 
 const HASH_PATTERN = /^[0-9a-f]{64}$/
@@ -12,12 +12,17 @@ export function boundReview(state: VersionState, synthesis: DeepSynthesis): Synt
   return state.reviews.find((review) => review.textHash === hash) ?? null
 }
 
+/** The review of this synthesis, or, until the reviewer has spoken again, what its writer kept the text against. */
+export function standingReview(state: VersionState, synthesis: DeepSynthesis): SynthesisReview | null {
+  return boundReview(state, synthesis) ?? keptReview(synthesis, state.reviews.at(-1))
+}
+
 /** What the user must know of a synthesis that has not become the answer yet. */
 export function synthesisReviewNotice(
   state: VersionState,
 ): 'final_review_missing' | 'final_review_open_items' | null {
   if (state.synthesis === null || state.answer !== null) return null
-  const review = boundReview(state, state.synthesis)
+  const review = standingReview(state, state.synthesis)
   if (review === null) return 'final_review_missing'
   return reviewIsClean(review) ? null : 'final_review_open_items'
 }

@@ -54,12 +54,12 @@ test.each<Case>([
   [
     'deep',
     { phase: 'revise', mode: 'patch', synthesis: paragraphs },
-    'summary changedParagraphs decisionConditions',
+    'summary changedParagraphs decisionConditions kept',
   ],
   [
     'deep',
     { phase: 'revise', mode: 'patch', synthesis: structured },
-    'thesis insights proposals risks disagreements sequence topThree removeIds decisionConditions',
+    'thesis insights proposals risks disagreements sequence topThree removeIds decisionConditions kept',
   ],
   [
     'deep',

@@ -27,7 +27,7 @@ export function DeepBody(props: DeepBodyProps) {
       {inOrder(paragraphs, (paragraph, place) => (
         <Paragraph {...props} paragraph={paragraph} {...popUpOf(place)} />
       ))}
-      <Reservations answer={props.answer} />
+      <Reservations {...props} />
     </div>
   )
 }

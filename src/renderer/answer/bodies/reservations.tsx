@@ -4,10 +4,14 @@ import { inOrder } from '../../controls/in-order'
 import { Notice } from '../../controls/notice'
 import { StateText } from '../../controls/signs'
 import { useTranslation } from '../../texts/i18n'
-import { reservationText } from '../../texts/labels/checks'
+import { reservationLines } from '../model/reservations'
+import { inline } from '../prose/inline'
+import type { BodyProps } from './body-props'
 import './reservations.css'
 
-export function Reservations({ answer }: { readonly answer: DeepAnswer }) {
+type Props = Pick<BodyProps, 'view' | 'version'> & { readonly answer: DeepAnswer }
+
+export function Reservations({ view, version, answer }: Props) {
   const { t } = useTranslation()
   if (answer.review === 'missing') return <Notice tone="warn">{t('chat.deep.unreviewed')}</Notice>
   if (answer.reservations.length === 0) return null
@@ -15,9 +19,9 @@ export function Reservations({ answer }: { readonly answer: DeepAnswer }) {
     <div className="reservations stack">
       <h4 className="label">{t('chat.deep.reservations')}</h4>
       <ul className="stack">
-        {inOrder(answer.reservations, (reservation) => (
+        {inOrder(reservationLines(t, view, version, answer), (text) => (
           <li>
-            <StateText state="warn">{reservationText(t, reservation)}</StateText>
+            <StateText state="warn">{inline(text)}</StateText>
           </li>
         ))}
       </ul>

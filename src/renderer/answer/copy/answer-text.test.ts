@@ -161,9 +161,15 @@ describe('a deep answer', () => {
 
   it.each([
     ['missing', '\n\nThis text was not re-checked by the other AI.\n\nSources'],
-    ['open_items', '\n\nReservations from the final re-check\n- Objection: a grant\n\nSources'],
+    [
+      'open_items',
+      '\n\nReservations from the final re-check\n- Objection: a grant\n  Claude disagrees: it ended\n\nSources',
+    ],
   ] as const)('says that its review is %s', (review, ending) => {
-    const copy = copyOf(withAnswer(deep, { review, reservations: ['new_fact: a grant'] }))
+    const [objection, reason] = ['new_fact: a grant', 'it ended']
+    const copy = copyOf(
+      withAnswer(deep, { review, reservations: [objection], kept: [{ objection, reason }] }),
+    )
     expect(copy).toContain(ending)
     expect(copy).toContain('GPT-6.1 Sol: this version still needs checking')
   })

@@ -6,9 +6,9 @@ import { otherSlot } from '../../../shared/question/vocabulary'
 import { claimTally } from '../../selectors/marks'
 import { citesAsText } from '../../selectors/sources/links'
 import type { Translate } from '../../texts/i18n'
-import { reservationText } from '../../texts/labels/checks'
 import { attribution, markedClaims, writtenSourceIds } from '../bodies/paragraph-claims'
 import { objection } from '../bodies/row-notes'
+import { reservationLines } from '../model/reservations'
 import { templateSeatName } from '../model/seats'
 import { heldPoints } from '../model/verdict'
 import { blocks, bullet, citeSuffixes, indent, markSuffix, originLines } from './lines'
@@ -20,7 +20,11 @@ export function deepText(
   version: VersionState,
   answer: DeepAnswer,
 ): string {
-  return blocks([bodyText(t, view, version, answer), disputedText(t, view, version), reviewText(t, answer)])
+  return blocks([
+    bodyText(t, view, version, answer),
+    disputedText(t, view, version),
+    reviewText(t, view, version, answer),
+  ])
 }
 
 function bodyText(t: Translate, view: QuestionView, version: VersionState, answer: DeepAnswer): string {
@@ -63,10 +67,11 @@ function disputedText(t: Translate, view: QuestionView, version: VersionState): 
   return [t('chat.quick.disputes'), ...lines].join('\n')
 }
 
-function reviewText(t: Translate, { review, reservations }: DeepAnswer): string {
-  if (review === 'missing') return t('chat.deep.unreviewed')
-  if (reservations.length === 0) return ''
-  return [t('chat.deep.reservations'), ...reservations.map((each) => bullet(reservationText(t, each)))].join(
+function reviewText(t: Translate, view: QuestionView, version: VersionState, answer: DeepAnswer): string {
+  if (answer.review === 'missing') return t('chat.deep.unreviewed')
+  const lines = reservationLines(t, view, version, answer)
+  if (lines.length === 0) return ''
+  return [t('chat.deep.reservations'), ...lines.map((line) => bullet(line.replaceAll('\n', '\n  ')))].join(
     '\n',
   )
 }

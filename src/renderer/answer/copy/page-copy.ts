@@ -9,13 +9,13 @@ import { citeText, linkResolver } from '../../selectors/sources/links'
 import { unreadUserUrls } from '../../selectors/sources/reading'
 import { sourcePageUrl } from '../../selectors/sources/source-addresses'
 import type { Translate } from '../../texts/i18n'
-import { reservationText } from '../../texts/labels/checks'
 import { opensWithLetter } from '../detail/deep/outline'
 import { doubtsOf } from '../model/doubts'
 import { objectionsTo } from '../model/objections'
 import { putRightLines } from '../model/put-right'
 import { replyLine } from '../model/reply-line'
 import { supportingPages } from '../model/reply-pages'
+import { reservationLines } from '../model/reservations'
 import { seatProduct } from '../model/seats'
 import { type ChosenVerdict, verdictsOf } from '../model/verdict'
 import { readMarkdown } from '../prose/markdown'
@@ -68,7 +68,7 @@ function doubtLines(t: Translate, view: QuestionView, version: VersionState): st
   return [
     unreadText(t, view, version),
     ...doubtsOf(t, view, version).map(({ text }) => text),
-    ...(answer?.tier === 'deep' ? answer.reservations.map((each) => reservationText(t, each)) : []),
+    ...(answer?.tier === 'deep' ? reservationLines(t, view, version, answer) : []),
     ...disagreements.map(({ question }) => t('chat.reply.disagree', { text: question })),
     line.warn ? line.makers : '',
   ]

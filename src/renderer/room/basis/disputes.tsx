@@ -3,24 +3,24 @@ import type { CheckedClaim } from '../../../shared/question/checks'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { NoteLines } from '../../answer/bodies/note-lines'
 import { objectionsTo, pointLines } from '../../answer/model/objections'
+import { reservationLines } from '../../answer/model/reservations'
 import { seatProduct } from '../../answer/model/seats'
 import { verdictsOf } from '../../answer/model/verdict'
 import { inline } from '../../answer/prose/inline'
 import { Kv, type KvRow } from '../../controls/field-lists'
 import { useTranslation } from '../../texts/i18n'
-import { reservationText } from '../../texts/labels/checks'
 import type { VersionProps } from './parts'
 import { openMatters } from './sections'
 
 export function Disputes({ view, version }: VersionProps) {
   const { t } = useTranslation()
-  const { stated, reservations, areRivals, points, count, isKnown } = openMatters(view, version)
+  const { organised, stated, areRivals, points, count, isKnown } = openMatters(view, version)
   if (count === 0) {
     return <p className="is-muted">{t(isKnown ? 'chat.dispute.none' : 'chat.detail.pending.afterChecks')}</p>
   }
   const others = points.filter(({ kind }) => kind !== 'claim')
   const lines = [
-    ...reservations.map((each) => reservationText(t, each)),
+    ...(organised ? reservationLines(t, view, version, organised) : []),
     ...pointLines(t, view, version, others),
   ]
   return (

@@ -43,7 +43,7 @@ export function openMatters(view: QuestionView, version: VersionState) {
   const points = held.filter(({ isOpen }) => isOpen)
   const count = stated.length + reservations.length + Number(areRivals) + points.length
   const isKnown = checked !== null && !isBeingDecided(view, version)
-  return { stated, reservations, areRivals, points, count, isKnown }
+  return { organised, stated, reservations, areRivals, points, count, isKnown }
 }
 
 export function fetchCounts(view: QuestionView): { readonly fetched: number; readonly failed: number } {

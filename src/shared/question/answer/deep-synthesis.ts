@@ -13,6 +13,9 @@ export type SynthesisParagraph = {
   readonly sourceIds: readonly string[]
 }
 
+/** An objection that the writer does not follow, and why the text is right, in the writer's words. */
+export type KeptObjection = { readonly objection: string; readonly reason: string }
+
 /** What a revision changed. */
 export type SynthesisRevision = {
   /** The hash of the reviewed synthesis. */
@@ -24,6 +27,8 @@ export type SynthesisRevision = {
   readonly decisionConditions: boolean
   /** What changed in a structure: the ids of its items, or "thesis", "sequence" and "topThree". */
   readonly items?: readonly { readonly id: string; readonly reason: string }[]
+  /** What the writer keeps its text against; absent where it follows all of the review. */
+  readonly kept?: readonly KeptObjection[]
 }
 
 export type DeepSynthesis = {
@@ -67,6 +72,8 @@ export type DeepAnswer = {
   readonly decisionConditions: DecisionConditions | null
   readonly approval: { readonly reviewer: SeatSlot; readonly textHash: string } | null
   readonly reservations: readonly string[]
+  /** What the organiser says to those of the reservations that it does not share, each as it stands there. */
+  readonly kept?: readonly KeptObjection[]
   readonly review: 'approved' | 'open_items' | 'missing'
   readonly revisions: number
   /** As in a quick answer. The page is the thesis with the insights, or the replies of `replyFrom`. */

@@ -76,6 +76,7 @@ function termsIn(text: string): ReadonlySet<string> {
   return new Set([...text.toLowerCase().matchAll(TERM)].map(([term, pair]) => pair ?? term))
 }
 
-function wordsIn(text: string): string {
+/** Without the signs around them, which a model that copies words may write otherwise. */
+export function wordsIn(text: string): string {
   return text.replace(/[^\p{L}\p{M}\p{N}]+/gu, ' ').trim()
 }

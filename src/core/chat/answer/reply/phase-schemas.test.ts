@@ -114,7 +114,7 @@ test.each([
     'a revision with changed paragraphs, as no structure patch',
     deepRevisionCheckSchema,
     { changedParagraphs: [], removeIds: 'none' },
-    { summary: null, changedParagraphs: [], decisionConditions: null },
+    { summary: null, changedParagraphs: [], decisionConditions: null, kept: [] },
   ],
 ])('%s reads with its defaults and without strangers', (_name, schema, reply, expected) => {
   expect(schema.parse(reply)).toStrictEqual(expected)

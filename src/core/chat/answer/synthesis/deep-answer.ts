@@ -5,10 +5,13 @@ import type {
   SynthesisReview,
 } from '../../../../shared/question/answer/deep-synthesis'
 import type { SeatSlot } from '../../../../shared/question/vocabulary'
-import { answerOf } from '../../../../shared/rules/deep-answer'
+import { answerOf, keptReview } from '../../../../shared/rules/deep-answer'
 import { synthesisHash } from './synthesis-hash'
 
-/** Only a review of exactly this synthesis counts; the answer shares no record with the synthesis. */
+/**
+ * Only a review of exactly this synthesis counts, or what is left of the one that its revision answers. The answer shares
+ * no record with the synthesis.
+ */
 export function deepAnswer(
   synthesis: DeepSynthesis,
   organizer: SeatSlot,
@@ -17,6 +20,6 @@ export function deepAnswer(
   revisions: number,
 ): DeepAnswer {
   const textHash = synthesisHash(synthesis)
-  const review = lastReview?.textHash === textHash ? lastReview : null
+  const review = lastReview?.textHash === textHash ? lastReview : keptReview(synthesis, lastReview)
   return answerOf(structuredClone(synthesis), review, { organizer, reviewer, textHash, revisions })
 }

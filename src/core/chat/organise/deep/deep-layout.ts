@@ -8,7 +8,7 @@ import { pointText, wholeReply } from '../../../../shared/rules/summaries'
 import { deepAnswer } from '../../answer/synthesis/deep-answer'
 import { joinParagraphs } from '../../answer/synthesis/paragraph-synthesis'
 import { sourcePlaceholders } from '../../answer/synthesis/synthesis-checks'
-import { boundReview } from '../../version/synthesis-state'
+import { standingReview } from '../../version/synthesis-state'
 import { clearStop, note } from '../../version/version-state'
 import type { Voices } from '../../version/voices'
 
@@ -19,7 +19,7 @@ export function layOutSynthesis(state: VersionState, synthesis: DeepSynthesis): 
     synthesis,
     organizer,
     otherSlot(organizer),
-    boundReview(state, synthesis),
+    standingReview(state, synthesis),
     revisions,
   )
   state.answer = answer

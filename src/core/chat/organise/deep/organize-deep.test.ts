@@ -6,8 +6,11 @@ import {
   organiserDesk,
   SILENCE,
 } from '../../../../../test/support/questions/organiser-desk'
+import type { VersionState } from '../../../../shared/question/version-state'
+import { unfinishedAnswer } from '../../../../shared/rules/deep-answer'
 import { REPLIES } from '../../answer/fixtures/replies'
 import type { SeatRequest } from '../../seat-request'
+import { synthesisReviewNotice } from '../../version/synthesis-state'
 import { COMPACT_ASK_LINE, organizeDeep } from './organize-deep'
 
 const { structuredSynthesis: STRUCTURE, paragraphSynthesis: PARAGRAPHS, structurePatch: PATCH } = REPLIES
@@ -128,6 +131,114 @@ describe('review and revision', () => {
     await run.result
     expect(run.requests).toHaveLength(4)
     expect(noted(run.state, 'thesis')).toEqual(['thesis_unfit has_link', 'thesis_kept_unfit has_link'])
+  })
+})
+
+describe('an objection that the writer does not follow', () => {
+  const [FALSE, RIGHT] = ['The loan saves about 1,270 a year.', 'The contract has a minimum term.']
+  const [ONE, BOTH] = [reviewing([FALSE]), reviewing([FALSE, RIGHT])]
+  const KEPT = { objection: FALSE, reason: 'It saves 620.' }
+  /** Copied with other signs, beside an item that the review does not have. */
+  const keeping = (reason: string) => ({
+    removeIds: [],
+    kept: [
+      { objection: ` ${FALSE.slice(0, -1)}”`, reason },
+      { objection: 'Something else.', reason: 'No.' },
+    ],
+  })
+  const KEEPING = keeping(KEPT.reason)
+  const left = { review: 'open_items', reservations: [`new_fact: ${FALSE}`] }
+  const withReason = { ...left, kept: [{ ...KEPT, objection: `new_fact: ${FALSE}` }] }
+
+  test.each([
+    { name: 'the reviewer gives way', replies: [KEEPING, CLEAN], answer: { review: 'approved' } },
+    {
+      name: 'the reviewer upholds it, and the text is put right',
+      replies: [KEEPING, ONE, PATCH, CLEAN],
+      answer: { review: 'approved', revisions: 2 },
+    },
+    {
+      name: 'both stand by their word',
+      replies: [KEEPING, ONE, KEEPING],
+      answer: withReason,
+    },
+    {
+      name: 'another reason convinces nobody either',
+      replies: [keeping('No.'), ONE, KEEPING, ONE],
+      answer: withReason,
+    },
+    { name: 'the reviewer fails', replies: [KEEPING, new Error('down')], answer: withReason },
+    {
+      name: 'the writer fails when it is asked again',
+      replies: [KEEPING, ONE, new Error('down')],
+      answer: withReason,
+    },
+    {
+      name: 'another is followed, and the reviewer fails',
+      first: BOTH,
+      replies: [{ ...PATCH, kept: KEEPING.kept }, new Error('down')],
+      answer: withReason,
+    },
+    {
+      name: 'another is left without a word, and the reviewer fails',
+      first: BOTH,
+      replies: [KEEPING, new Error('down')],
+      answer: { ...withReason, reservations: [`new_fact: ${FALSE}`, `new_fact: ${RIGHT}`] },
+    },
+  ])('$name', async ({ first = ONE, replies, answer }) => {
+    const run = start([STRUCTURE, first, ...replies])
+    expect(await run.result).toBe('done')
+    expect(run.asked()).toEqual([WRITE, REVIEW, ...replies.map((_, place) => (place % 2 ? REVIEW : REVISE))])
+    expect(run.state.answer).toMatchObject(answer)
+    expect(run.state.notices).toEqual(answer.review === 'approved' ? [] : ['final_review_open_items'])
+  })
+
+  test('the reviewer sees both sides, and not whose they are', async () => {
+    const run = start([STRUCTURE, BOTH, KEEPING, CLEAN])
+    await run.result
+    const [, first, , second] = run.requests
+    expect(first?.review).toBeNull()
+    expect(second?.review).toEqual({
+      questionVersion: 1,
+      newFacts: [FALSE, RIGHT],
+      changedConditions: [],
+      disagreementAsConsensus: [],
+    })
+    expect(second?.synthesis?.revision?.kept).toEqual([KEPT])
+    expect(second?.instructions.at(-1)).toContain('Either side may be mistaken')
+  })
+
+  test.each([
+    ['three minutes', 600_000, 180_000],
+    ['the end of the window', 60_000, 60_000],
+  ])('the answer waits for nobody beyond %s', async (_name, windowMs, ms) => {
+    const run = start([STRUCTURE, ONE, KEEPING, SILENCE], { windowMs })
+    await run.pass(ms - 1)
+    expect(run.state.answer).toBeNull()
+    await run.pass(1)
+    expect(await run.result).toBe('done')
+    expect(run.state).toMatchObject({ answer: withReason, stoppedIn: null })
+  })
+
+  test('a message leaves it with both reasons', async () => {
+    const run = start([STRUCTURE, ONE, KEEPING, SILENCE])
+    await run.message()
+    expect(await run.result).toBe('done')
+    expect(run.state.answer).toMatchObject(withReason)
+  })
+
+  test('after a stop it stands with both reasons, and going on asks for the reviewer alone', async () => {
+    const run = start([STRUCTURE, ONE, KEEPING, SILENCE])
+    await run.stop()
+    expect(await run.result).toBe('interrupted')
+    const state: VersionState = JSON.parse(JSON.stringify(run.state))
+    expect(unfinishedAnswer(state)).toMatchObject(withReason)
+    expect(synthesisReviewNotice(state)).toBe('final_review_open_items')
+
+    const later = start([CLEAN], {}, state)
+    expect(await later.result).toBe('done')
+    expect(later.asked()).toEqual([REVIEW])
+    expect(later.state.answer).toMatchObject({ review: 'approved', reservations: [] })
   })
 })
 

@@ -1,7 +1,7 @@
 /**
  * The other seat reviews the synthesis and the organiser revises it, until nothing more is due. A review counts for
- * the exact text that it read, so every revision is reviewed again. Each result goes into the version at once: a
- * later window asks only for what is missing.
+ * the exact text that it read, so every revision is reviewed again, and so is what the organiser says against it. Each
+ * result goes into the version at once: a later window asks only for what is missing.
  */
 import type { DeepSynthesis, SynthesisReview } from '../../../../shared/question/answer/deep-synthesis'
 import { otherSlot } from '../../../../shared/question/vocabulary'
@@ -10,12 +10,16 @@ import { synthesisHash } from '../../answer/synthesis/synthesis-hash'
 import { parseIncrementalReview } from '../../answer/synthesis/synthesis-review'
 import { type RevisionMode, reviseRequest, revisionModeFor } from '../../prompts/requests/organize'
 import { incrementalReviewRequest } from '../../prompts/requests/review'
+import type { SeatRequest } from '../../seat-request'
 import { boundReview } from '../../version/synthesis-state'
 import { note } from '../../version/version-state'
 import { askSeat, recorded } from '../ask-seat'
-import { parseRevision } from './revision'
+import { parseRevision, withReasons } from './revision'
 import type { DeepWork } from './synthesis-inputs'
 import { raiseThesis, thesisItems } from './thesis'
+
+/** The longest that either seat thinks an objection over which the organiser does not follow. */
+const SECOND_LOOK_MS = 180_000
 
 /** What the organiser is asked to mend. */
 type RevisionTask = {
@@ -34,7 +38,10 @@ export async function reviewAndRevise(
   if (review === 'interrupted') return 'interrupted'
   if (review === null) return synthesis
 
-  const isDue = !reviewIsClean(review) && state.revisions < budget.maxRevisions
+  const isSecondLook = synthesis.revision?.kept !== undefined
+  // What the reviewer upholds against the organiser's reasons goes to it once more.
+  const maxRevisions = budget.maxRevisions + Number(isSecondLook)
+  const isDue = !reviewIsClean(review) && state.revisions < maxRevisions
   const { problems, items: hostItems } = thesisItems(synthesis, state)
   if (!isDue && problems.length === 0) return synthesis
   if (problems.length > 0) raiseThesis(state, state.organizer, problems)
@@ -45,7 +52,7 @@ export async function reviewAndRevise(
   if (revised === 'unusable' && isDue && mode === 'patch') revised = await askForRevision(work, task, 'full')
   if (revised === 'interrupted') return 'interrupted'
   if (revised === 'unusable' || revised === 'failed') {
-    if (isDue) note(state, 'revision_not_done')
+    if (isDue && !isSecondLook) note(state, 'revision_not_done')
     return synthesis
   }
 
@@ -59,7 +66,7 @@ async function askForReview(
   work: DeepWork,
   synthesis: DeepSynthesis,
 ): Promise<SynthesisReview | null | 'interrupted'> {
-  const { runner, state, checked, crossChecks, sources, budget, analyses } = work
+  const { state, checked, crossChecks, sources, budget, analyses } = work
   const reviewer = otherSlot(state.organizer)
   const hash = synthesisHash(synthesis)
   const request = incrementalReviewRequest(
@@ -71,11 +78,11 @@ async function askForReview(
     crossChecks,
     sources,
     budget,
-    { analyses },
+    { analyses, lastReview: state.reviews.at(-1) },
   )
-  const review = await askSeat(
-    runner,
-    state,
+  const review = await ask(
+    work,
+    synthesis,
     request,
     (reply) => recorded(state, parseIncrementalReview(reply, reviewer, synthesis)).review,
   )
@@ -89,7 +96,7 @@ async function askForRevision(
   { synthesis, review, hostItems }: RevisionTask,
   mode: RevisionMode,
 ): Promise<DeepSynthesis | 'unusable' | 'failed' | 'interrupted'> {
-  const { runner, state, checked, crossChecks, sources, budget, analyses, reading } = work
+  const { state, checked, crossChecks, sources, budget, analyses, reading } = work
   const { snapshot, organizer } = state
   const shape = synthesis.structure === undefined ? 'paragraphs' : 'structure'
   const request = reviseRequest(
@@ -106,13 +113,13 @@ async function askForRevision(
   )
 
   let replied = false
-  const revised = await askSeat(runner, state, request, (reply) => {
+  const revised = await ask(work, synthesis, request, (reply) => {
     replied = true
     const { outcome } = recorded(
       state,
       parseRevision(reply, organizer, snapshot.questionVersion, checked, reading, synthesis),
     )
-    if ('synthesis' in outcome) return outcome.synthesis
+    if ('synthesis' in outcome) return withReasons(outcome.synthesis, synthesis, review, reply)
     state.diagnostics.push({
       code: 'revision_patch_unusable',
       slot: organizer,
@@ -121,6 +128,21 @@ async function askForRevision(
     return null
   })
   return revised ?? (replied ? 'unusable' : 'failed')
+}
+
+/**
+ * Once the organiser has said why it keeps its text, the answer can do without another word of either seat: nothing but
+ * the user's own stop, from which they can go on, leaves it unfinished.
+ */
+async function ask<Value extends object>(
+  { runner, state }: DeepWork,
+  synthesis: DeepSynthesis,
+  request: SeatRequest,
+  parse: (reply: unknown) => Value | null,
+): Promise<Value | null | 'interrupted'> {
+  if (synthesis.revision?.kept === undefined) return askSeat(runner, state, request, parse)
+  const result = await askSeat(runner, state, request, parse, { at: runner.deadlineAfter(SECOND_LOOK_MS) })
+  return result === 'interrupted' && state.stoppedBy !== 'user' ? null : result
 }
 
 /** For a revision of the thesis alone: the organiser must change nothing else. */

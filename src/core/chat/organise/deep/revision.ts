@@ -3,15 +3,17 @@ import { isRecord } from '../../../../shared/basics/is-record'
 import type {
   DeepSynthesis,
   SynthesisParagraph,
+  SynthesisReview,
   SynthesisRevision,
 } from '../../../../shared/question/answer/deep-synthesis'
 import type { CheckedClaim } from '../../../../shared/question/checks'
 import type { Diagnostic } from '../../../../shared/question/diagnostic'
 import type { SeatSlot } from '../../../../shared/question/vocabulary'
+import { itemText, keptAmong, openItems } from '../../../../shared/rules/deep-answer'
 import { invalidPatch } from '../../answer/reply/invalid-reply'
 import { readReply } from '../../answer/reply/read-reply'
 import { isStructurePatch } from '../../answer/reply/reply-shape'
-import { revisionPatchSeatSchema } from '../../answer/reply/revise'
+import { keptReplySchema, revisionPatchSeatSchema } from '../../answer/reply/revise'
 import { summaryText } from '../../answer/summary'
 import { checkParagraph, joinParagraphs } from '../../answer/synthesis/paragraph-synthesis'
 import { applyStructurePatch } from '../../answer/synthesis/structure/structure-patch'
@@ -44,6 +46,18 @@ export function parseRevision(
   if (synthesis === null) return refused('invalid: no usable patch or whole synthesis', diagnostics)
   const revision = wholeRevision(reviewed, synthesis)
   return { outcome: { synthesis: { ...synthesis, ...(revision && { revision }) } }, diagnostics }
+}
+
+/** With the organiser's reasons against the review. They are reviewed too, even where the text is as it was. */
+export function withReasons(
+  revised: DeepSynthesis,
+  reviewed: DeepSynthesis,
+  review: SynthesisReview,
+  reply: unknown,
+): DeepSynthesis {
+  const kept = keptAmong(openItems(review).map(itemText), keptReplySchema.safeParse(reply).data?.kept)
+  const revision = revised === reviewed ? wholeRevision(reviewed, reviewed) : revised.revision
+  return kept.length === 0 || !revision ? revised : { ...revised, revision: { ...revision, kept } }
 }
 
 /** None for a synthesis that is one text: it has no parts to name. */

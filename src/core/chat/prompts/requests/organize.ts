@@ -145,6 +145,7 @@ function patchLines(
 ): string[] {
   return [
     synthesis.structure === undefined ? LINES.revisePatch : DEPTH_LINES.structurePatch,
+    LINES.kept,
     ...when(depthInputs(snapshot, writing), DEPTH_LINES.synthesisInputs),
   ]
 }

@@ -128,9 +128,13 @@ describe('the lines of each request', () => {
     [
       'structure patch',
       revising(structured, 'patch', { analyses, hostItems: ['too long'] }),
-      `${ANSWER} revise structurePatch synthesisInputs hostItems`,
+      `${ANSWER} revise structurePatch kept synthesisInputs hostItems`,
     ],
-    ['paragraph patch', revising(inParagraphs, 'patch', { hostItems: [] }), `${ANSWER} revise revisePatch`],
+    [
+      'paragraph patch',
+      revising(inParagraphs, 'patch', { hostItems: [] }),
+      `${ANSWER} revise revisePatch kept`,
+    ],
     [
       'whole revision',
       revising(inParagraphs, 'full', { shape: 'paragraphs' }),

@@ -5,7 +5,7 @@ import {
   type DecisionConditions,
   FACT_BASES,
 } from '../../../../shared/question/answer/decision-conditions'
-import type { SynthesisParagraph } from '../../../../shared/question/answer/deep-synthesis'
+import type { KeptObjection, SynthesisParagraph } from '../../../../shared/question/answer/deep-synthesis'
 import { CLAIM_KINDS, type ClaimQuote, type Summary } from '../../../../shared/question/answer/first-answer'
 import type { ShownEdit } from '../../../../shared/question/checks'
 import { shownEdit } from './edit-rules'
@@ -93,6 +93,8 @@ export const decisionConditions = ifPresent(
 
 const pairOfTexts = both(texts, (pair) => itemsOf(pair).length === 2)
 
+const kept = optional(listOf(shaped<KeptObjection>({ objection: text, reason: text })))
+
 /** What a synthesis and an answer have in common. */
 const answerParts = inside({
   summary,
@@ -115,6 +117,7 @@ const answerParts = inside({
       paragraphs: list,
       decisionConditions: boolean,
       summary: optional(boolean),
+      kept,
     }),
     inside({ paragraphs: each(must('answer_revision_paragraph', { index: integerIn(1), reason: text })) }),
   ),
@@ -157,6 +160,7 @@ const deepAnswer = must('answer_deep', {
   reservations: texts,
   review: oneOf('approved', 'open_items', 'missing'),
   replyFrom: optional(listOf(slot, 2)),
+  kept,
 })
 
 const quickItems = each(

@@ -148,6 +148,8 @@ const CASES: Record<QuestionTier, [string, Edits][]> = {
     ['superseded_synthesis_shape', { 'V.supersededSynthesis': [{ reviews: [] }] }],
     ['answer_paragraph_row', { 'V.synthesis.paragraphs.0.claimIds': [1] }],
     ['answer_deep', { 'V.answer.review': 'fine' }],
+    ['answer_deep', { 'V.answer.kept': [{ objection: 'a' }] }],
+    ['answer_revision', { 'V.synthesis.revision.kept': 'a' }],
     ['depth_rows', { 'V.answer.structure.topThree': ABSENT }],
     ['depth_item', { 'V.synthesis.structure.insights.0.mergeNote': null }],
     ['depth_highlight', { 'V.crossChecks.B.strongestInsight': { text: '', why: '' } }],

@@ -18,7 +18,7 @@ import './deep-detail.css'
 type DeepDetailProps = DeepProps & { readonly notices?: ReactNode; readonly media?: ReactNode }
 
 export function DeepDetail({ notices, media, ...props }: DeepDetailProps) {
-  const { answer, structure } = props
+  const { view, version, answer, structure } = props
   return (
     <div className="chat-detail">
       <Toc {...props} />
@@ -29,7 +29,7 @@ export function DeepDetail({ notices, media, ...props }: DeepDetailProps) {
       {structure.disagreements.length > 0 && <DisputeSection {...props} />}
       {hasOrder(structure) && <OrderSection {...props} />}
       {/* A reply that stands alone tells them right below it. */}
-      {!answer.page && <Reservations answer={answer} />}
+      {!answer.page && <Reservations view={view} version={version} answer={answer} />}
       <div>
         <BasisFold {...props} />
         <RawFold {...props} />

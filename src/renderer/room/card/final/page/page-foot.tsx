@@ -69,7 +69,9 @@ function Doubts({ view, version, answer, detail }: Omit<Props, 'open'>) {
   const disagreements = answer.tier === 'deep' ? (answer.structure?.disagreements ?? []) : []
   return (
     <div className="answer-page__doubts">
-      {answer.tier === 'deep' && answer.review === 'open_items' && <Reservations answer={answer} />}
+      {answer.tier === 'deep' && answer.review === 'open_items' && (
+        <Reservations view={view} version={version} answer={answer} />
+      )}
       <UserUrlNotice view={view} version={version} />
       {inOrder(doubts, ({ text, warn }) => (
         <p dir="auto">

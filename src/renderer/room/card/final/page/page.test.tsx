@@ -385,15 +385,21 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, RunSetup, RegExp, RegExp]>([
 it('shows a deep reply as one text, with what the seats disagree about and what the re-check left open', async () => {
   const deep = await citedAnswer('deep', { disagreement: true })
   const { structure } = deep.answer
-  const changes: Partial<DeepAnswer> = { review: 'open_items', reservations: ['new_fact: A grant exists.'] }
+  const objection = 'new_fact: A grant exists.'
+  const changes: Partial<DeepAnswer> = {
+    review: 'open_items',
+    reservations: [objection, 'new_fact: It is loud.'],
+    kept: [{ objection, reason: 'It ended in May.' }],
+  }
   const { view } = withAnswer(deep, changes)
   const { container, text } = show(view)
   const titles = [...container.querySelectorAll('.answer-page h4')].map((title) => title.textContent)
   expect(text('')).toContain(structure?.thesis)
   expect(titles).toEqual(structure?.insights.map(({ title }) => title))
-  expect(text('__line')).toMatch(/^By .+; \w+ has 1 reservation/)
+  expect(text('__line')).toMatch(/^By .+; \w+ has 2 reservations/)
+  const [first, reply] = ['Objection: A grant exists.', 'Claude disagrees: It ended in May.']
   for (const doubt of [
-    'Objection: A grant exists.',
+    `${first}${reply}Objection: It is loud.`,
     `The two disagree: ${structure?.disagreements[0]?.question} ›`,
   ])
     expect(text('__doubts')).toContain(doubt)
@@ -401,7 +407,8 @@ it('shows a deep reply as one text, with what the seats disagree about and what 
 
   fireEvent.click(container.querySelector('.answer-page__disagreement') ?? container)
   expect(document.activeElement?.className).toBe('disagreement')
-  expect(disputesIn(view)).toContain('Objection: A grant exists.')
+  expect(disputesIn(view)).toContain(first + reply)
+  expect(pageCopy(i18n.t, view, view.versions[0] as never).plain).toContain(`${first}\n${reply}`)
 })
 
 /** What the panel says is open. */
