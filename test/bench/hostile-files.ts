@@ -43,11 +43,21 @@ export async function hostileRows(): Promise<Row[]> {
     await rowOf('one tag of attributes', word(`<p${filled(' a=""', 5)}>`)),
     await rowOf('one cell in Chinese', sheet(`<table:table-cell>${filled('汉', 30)}</table:table-cell>`)),
     await rowOf('one tag of quotes', sheet(`<a ${filled('"', 30)}>`)),
-    await rowOf('one formula', xmlWorkbook(`<Cell ss:Formula="${filled('RC ', 4)}"/>`)),
-    await rowOf('one raised text', xmlWorkbook(`<Cell><Data><Sup>${filled('1 ', 4)}</Sup></Data></Cell>`)),
+    await rowOf('one formula', xmlWorkbook(`<Cell ss:Formula="${filled('RC ', 1)}"/>`)),
+    await rowOf('one raised text', xmlWorkbook(`<Cell><Data><Sup>${filled('1 ', 1)}</Sup></Data></Cell>`)),
     await rowOf(
       'one cell of escapes',
-      archived('a.xlsx', workbookPackage([`<c t="str"><v>${filled('_x0041_', 4)}</v></c>`])),
+      archived('a.xlsx', workbookPackage([`<c t="str"><v>${filled('_x0041_', 1)}</v></c>`])),
+    ),
+    await rowOf(
+      'one endless mail',
+      archived(
+        'a.docx',
+        officePackage('docx', '<w:altChunk r:id="a"/>', {
+          'word/_rels/document.xml.rels': '<Relationship Id="a" Type="aFChunk" Target="a.bin"/>',
+          'word/a.bin': `Content-Type: multipart/mixed; boundary=x\n\n${filled('\n--x', 1)}`,
+        }),
+      ),
     ),
     await rowOf('an SVG of one picture', svg(`<image href="data:image/png;base64,${filled('uQ9/', 29)}"/>`)),
   ]

@@ -1,10 +1,20 @@
 /** PDFs of any length, written by hand. */
 
+type Drawn = {
+  readonly text: string
+  readonly at: readonly [left: number, bottom: number]
+  readonly size?: number
+  /** Runs upwards. */
+  readonly onSide?: boolean
+}
+
 export type MadePage = {
   /** Lines of ASCII letters, digits and blanks. */
   readonly text?: string
   /** Letters in brackets, and between them how far the next ones are moved back, in thousandths of their size. */
   readonly moved?: string
+  /** Each letter is drawn by itself, 0.6 of its size wide. Points from the left and from below. */
+  readonly letters?: readonly Drawn[]
   /** Set in a font that the file only names. */
   readonly chinese?: string
   /** Set by the numbers of the glyphs, in a font that does not say what they mean. */
@@ -25,7 +35,8 @@ const FONTS = `<< /F1 << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>
   /F3 << /Type /Font /Subtype /Type0 /BaseFont /Subset /Encoding /Identity-H /DescendantFonts [<<
     /Type /Font /Subtype /CIDFontType2 /BaseFont /Subset
     /CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >>
-    /FontDescriptor << /Type /FontDescriptor /FontName /Subset /Flags 4 >> >>] >> >>`
+    /FontDescriptor << /Type /FontDescriptor /FontName /Subset /Flags 4 >> >>] >>
+  /F4 << /Type /Font /Subtype /Type1 /BaseFont /Courier >> >>`
 const FORM = '/AcroForm << /Fields [] /DR << /Font 3 0 R >> >> '
 const FIRST_PAGE_OBJECT = 4
 
@@ -49,7 +60,7 @@ export function pdfOf(pages: readonly MadePage[]): Buffer {
 }
 
 function pageObjects(
-  { text, moved, chinese, glyphs, ink, field, size: [width, height] = [595, 842] }: MadePage,
+  { text, moved, letters = [], chinese, glyphs, ink, field, size: [width, height] = [595, 842] }: MadePage,
   contents: number,
 ) {
   const lines = text?.split('\n').map((line) => `(${line}) Tj T*`)
@@ -58,6 +69,7 @@ function pageObjects(
     ink && `0 0 ${width} ${height * ink} re f`,
     lines && `BT /F1 11 Tf 14 TL 50 ${height - 60} Td ${lines.join(' ')} ET`,
     moved && `BT /F1 11 Tf 50 ${height - 60} Td [${moved}] TJ ET`,
+    ...letters.flatMap(drawn),
     chinese && `BT /F2 30 Tf 50 ${height - 200} Td <${hex(chinese)}> Tj ET`,
     glyphs && `BT /F3 30 Tf 50 ${height - 300} Td <${hex(glyphs)}> Tj ET`,
   ]
@@ -68,4 +80,12 @@ function pageObjects(
     `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 ${width} ${height}] /Resources << /Font 3 0 R >> /Contents ${contents} 0 R ${field ? widget : ''}>>`,
     `<< /Length ${stream.length} >>\nstream\n${stream}\nendstream`,
   ]
+}
+
+function drawn({ text, at: [left, bottom], size = 10, onSide = false }: Drawn): string[] {
+  return [...text].map((letter, index) => {
+    const along = 0.6 * size * index
+    const place = onSide ? `0 1 -1 0 ${left} ${bottom + along}` : `1 0 0 1 ${left + along} ${bottom}`
+    return letter === ' ' ? '' : `BT /F4 ${size} Tf ${place} Tm (${letter}) Tj ET`
+  })
 }

@@ -18,6 +18,8 @@ const MAX_COMMENT = 65_535
 /** What a field holds when its real value is in a ZIP64 record. */
 const ZIP64 = Object.freeze({ count: 0xffff, size: 0xffffffff })
 const ENCRYPTED_FLAG = 1
+/** No path on a Mac is longer, so no such member was ever a file there. */
+const MAX_NAME_BYTES = 1_024
 const UNIX_MODE = Object.freeze({ fileType: 0xf000, symbolicLink: 0xa000 })
 
 const UNSAFE_NAMES: readonly (readonly [RegExp, string])[] = [
@@ -63,11 +65,13 @@ export function* readDirectory(buffer: Buffer, limits: ZipLimits): Steps<ZipEntr
   for (let index = 0; index < count; index++) {
     const header = headerAtStart(rest, index)
     const entry = checkedEntry(header, rawNames)
-    total += entry.size
+    if (!limits.passedOver?.test(entry.name)) {
+      total += entry.size
+      entries.push(entry)
+    }
     if (total > limits.maxTotalUncompressed) {
       throw new ZipError('size_limit', `uncompressed total exceeds ${limits.maxTotalUncompressed}`)
     }
-    entries.push(entry)
     const extraAndComment = header.readUInt16LE(30) + header.readUInt16LE(32)
     rest = rest.subarray(header.length + extraAndComment)
     yield
@@ -110,6 +114,8 @@ function headerAtStart(directory: Buffer, index: number): Buffer {
 
 /** `rawNames`: the names met so far, byte for byte; this entry's is added. */
 function checkedEntry(header: Buffer, rawNames: Set<string>): ZipEntry {
+  const nameBytes = header.length - HEADER_BYTES
+  if (nameBytes > MAX_NAME_BYTES) throw new ZipError('unsafe_entry', `member name of ${nameBytes} bytes`)
   // Some programs on Windows write their own separator, which the format does not allow.
   const name = header.toString('utf8', HEADER_BYTES).replaceAll('\\', '/')
   const quoted = JSON.stringify(name)

@@ -6,6 +6,8 @@ export type ZipLimits = {
   readonly maxTotalUncompressed: number
   /** The cap of one read, unless the read names its own. */
   readonly maxEntryBytes: number
+  /** Members of these names are as good as not there: neither counted nor found. */
+  readonly passedOver?: RegExp
 }
 
 export const MIB = 1_048_576

@@ -32,6 +32,7 @@ describe('opening an archive', () => {
     [[{ name: 'C:a' }], 'unsafe_entry: drive letter in member name: "C:a"'],
     [[{ name: 'a', mode: 0o120777 }], 'unsafe_entry: symlink member "a"'],
     [[{ name: 'a' }, { name: 'a' }], 'unsafe_entry: duplicate member "a"'],
+    [[{ name: 'a'.repeat(1_025) }], 'unsafe_entry: member name of 1025 bytes'],
     [
       [
         { name: 'a', size: 2 ** 29 },

@@ -1,29 +1,26 @@
 /**
- * Office and OpenDocument files in the reader child, and workbooks that are one text. Those with a part of many megabytes,
- * or with whole documents in them, are always read there: to make one text of such a part holds the event loop. The cells
- * and strings of a workbook do not count, which are read piece by piece.
+ * Office and OpenDocument files in the reader child, and workbooks that are one text. Those that unpack to more than a
+ * small text are always read there, since a few kilobytes can hold the event loop and eat all memory.
  */
 import { openZip } from '../containers/zip'
-import { MIB, type ZipEntry } from '../containers/zip-format'
+import { MIB } from '../containers/zip-format'
 import type { MaterialReading } from '../material-reading'
-import { ooxmlVariant } from '../office-variants'
 import { textPiecesOf, withChatFile } from '../tools/extraction-file'
 import { askChild } from '../tools/portable/ask-child'
 import type { ReaderTools } from '../tools/reader-tools'
+import { isWordFile, PICTURES } from './package-parts'
 
-const CHILD_ABOVE_BYTES = 4 * MIB
-const READ_WHOLE = Object.freeze({ any: /\.(?:xml|rels)$/i, workbook: /(?:^|\/)(?:workbook|styles)\.xml$/i })
+const CHILD_ABOVE_BYTES = MIB
 
-/** What a Word file may have inserted, unlike a document that it only shows as an object. */
-const INSERTED = /^word\/(?!embeddings\/).*\.(?:x?html?|mht(?:ml)?|docx)$/i
-
-/** A file that is no package is one part. If it should be one, its reader says what is wrong. */
-export async function hasLargePart(bytes: Buffer, format: string): Promise<boolean> {
-  const archive = await openZip(bytes, { maxTotalUncompressed: Number.POSITIVE_INFINITY }).catch(() => null)
-  const readWhole = ooxmlVariant(format)?.family === 'xlsx' ? READ_WHOLE.workbook : READ_WHOLE.any
-  const isLarge = ({ name, size }: ZipEntry) =>
-    (size > CHILD_ABOVE_BYTES && readWhole.test(name)) || INSERTED.test(name)
-  return archive?.entries.some(isLarge) ?? bytes.length > CHILD_ABOVE_BYTES
+/**
+ * All parts count, whatever they are called, since the file itself says which are read. How large another Word file is
+ * only shows once it is unpacked. If a file that is no package should be one, its reader says what is wrong.
+ */
+export async function isLargePackage(bytes: Buffer): Promise<boolean> {
+  const limits = { maxTotalUncompressed: Number.POSITIVE_INFINITY, passedOver: PICTURES }
+  const archive = await openZip(bytes, limits).catch(() => null)
+  if (archive === null) return bytes.length > CHILD_ABOVE_BYTES
+  return archive.totalUncompressed > CHILD_ABOVE_BYTES || archive.entries.some(({ name }) => isWordFile(name))
 }
 
 export function readLargePackage(

@@ -8,12 +8,7 @@ import { extractChatBinary } from './dispatch'
 
 const failing = (code: ExtractionCode) => () => Promise.reject(new ExtractionError(code))
 /** Makes a part large. */
-const PADDING = `<!--${' '.repeat(5_000_000)}-->`
-const INSERTED_PAGE = {
-  'word/_rels/document.xml.rels':
-    '<Relationships><Relationship Id="a" Type="aFChunk" Target="a.html"/></Relationships>',
-  'word/a.html': '<meta charset="utf-8">250 €',
-}
+const PADDING = `<!--${' '.repeat(1_100_000)}-->`
 
 test.each(['lease.pdf', 'lease.docx'])('%s falls to the own reader only for a missing tool', async (name) => {
   const read = (code: ExtractionCode) =>
@@ -61,22 +56,24 @@ test.each([
   expect(member).toEqual({ ...alone, further: undefined })
 })
 
+const LINE = '<w:p><w:t>250 €</w:t></w:p>'
+const BY_CHILD = { further: [] }
 test.each([
-  ['docx', officePackage('docx', `${PADDING}<w:p><w:t>250 €</w:t></w:p>`), 'bundled-ooxml'],
+  ['docx', 'one large part', officePackage('docx', PADDING + LINE), BY_CHILD],
   [
     'odp',
+    'one large part',
     odfPackage('presentation', `${PADDING}<draw:page><text:p>250 €</text:p></draw:page>`),
-    'bundled-odf',
+    BY_CHILD,
   ],
-  ['docx', officePackage('docx', '<w:altChunk r:id="a"/>', INSERTED_PAGE), 'bundled-ooxml'],
-])(
-  'a %s with a part of many megabytes, or with a whole page in it, is read by the child in an archive too',
-  async (format, bytes, tool) => {
-    const name = `a.${format}`
-    const reading = await extractChatBinary(bytes, name, farDeadline(), undefined, undefined, {
-      pictures: false,
-    })
-    expect(reading).toMatchObject({ tool, further: [] })
-    expect(reading.text).toMatch(/250 €\n\nEXTRACTION LIMITATIONS/)
-  },
-)
+  ['docx', 'a large part of any name', officePackage('docx', LINE, { 'word/chunk.bin': PADDING }), BY_CHILD],
+  ['docx', 'another Word file in it', officePackage('docx', LINE, { 'x/a.docx': '' }), BY_CHILD],
+  ['docx', 'a photo', officePackage('docx', LINE, { 'word/media/a.jpeg': PADDING }), { further: undefined }],
+])('a %s in an archive with %s is read where it can do no harm', async (format, _, bytes, where) => {
+  const name = `a.${format}`
+  const reading = await extractChatBinary(bytes, name, farDeadline(), undefined, undefined, {
+    pictures: false,
+  })
+  expect({ further: undefined, ...reading }).toMatchObject(where)
+  expect(reading.text).toMatch(/250 €\n\nEXTRACTION LIMITATIONS/)
+})

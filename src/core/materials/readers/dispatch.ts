@@ -9,7 +9,7 @@ import {
 } from '../../../shared/material-limits'
 import { assertBefore } from '../deadline'
 import { readIwork } from '../documents/iwork/read-iwork'
-import { hasLargePart, readLargePackage } from '../documents/large-package'
+import { isLargePackage, readLargePackage } from '../documents/large-package'
 import { readLegacyOffice } from '../documents/legacy/read-legacy-office'
 import { isXmlWorkbook } from '../documents/magic'
 import { checkOfficeContainer } from '../documents/office/office-container'
@@ -44,7 +44,7 @@ type Reader = (
 const inChild =
   (read: Reader): Reader =>
   async (bytes, format, deadline, tools, options) =>
-    options.pictures !== false || (await hasLargePart(bytes, format))
+    options.pictures !== false || (await isLargePackage(bytes))
       ? await readLargePackage(bytes, format, deadline, tools)
       : await read(bytes, format, deadline, tools, options)
 
@@ -59,7 +59,7 @@ const readXls: Reader = (bytes, format, deadline, tools, options) =>
 
 /** With pandoc where it is there; `extractChatBinary` turns to our own reader where it is not. */
 const readWordOrSlides: Reader = async (bytes, format, deadline, tools) =>
-  (await hasLargePart(bytes, format))
+  (await isLargePackage(bytes))
     ? await readLargePackage(bytes, format, deadline, tools)
     : await readWithPandoc(bytes, format, deadline, tools, checkOfficeContainer)
 

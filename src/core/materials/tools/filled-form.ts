@@ -1,7 +1,9 @@
 /**
  * The text of a page with form fields. A page stores its fields apart from its text, so a value finds its label
- * only by its place: such a page is read line by line across its whole width, as a person reads a form.
+ * only by its place: such a page is read line by line across its whole width, as a person reads a form. So is one whose
+ * own order says nothing.
  */
+import { raisedDigits } from '../../../shared/basics/raised-digits'
 
 /** In points, upwards and to the right, as the page is shown. */
 export type Box = readonly [left: number, bottom: number, right: number, top: number]
@@ -23,6 +25,10 @@ export const NOT_TICKED = '[ ]'
 const LINE_HEIGHT = 20
 /** A gap wider than so many line heights parts two columns. */
 const COLUMN_GAP = 1.5
+/** The same for two words; a blank takes a quarter of the height. */
+const WORD_GAP = 0.15
+/** A note or an exponent is smaller than what it stands at, and higher by this share of that one's height. */
+const RAISED = Object.freeze({ size: 0.8, by: 0.1 })
 
 /** Whether somebody's own words or ticks are among the fields. */
 export function isFilled(fields: readonly Placed[]): boolean {
@@ -42,7 +48,9 @@ export function filledPage(characters: readonly Placed[], fields: readonly Place
 }
 
 function linesOf(characters: readonly Placed[], fields: readonly Placed[]): string {
-  const pieces = [...runsOf(characters), ...fields.map(firstLine)].sort((a, b) => middle(b) - middle(a))
+  const pieces = [...runsOf(withRaisedDigits(characters)), ...fields.map(firstLine)].sort(
+    (a, b) => middle(b) - middle(a),
+  )
   const rows: Placed[][] = []
   for (const piece of pieces) {
     const row = rows.at(-1)
@@ -50,6 +58,62 @@ function linesOf(characters: readonly Placed[], fields: readonly Placed[]): stri
     else rows.push([piece])
   }
   return rows.map(rowText).join('\n')
+}
+
+/** For a page whose own blanks and line ends do not say where a word or a line ends. */
+export function textByPlaces(characters: readonly Placed[]): string {
+  const letters = characters.filter(({ text }) => text.trim() !== '')
+  const spaced = letters.flatMap((letter, at) => {
+    const last = letters[at - 1]
+    const isNewWord = last && letter.box[0] - last.box[2] > WORD_GAP * height(letter)
+    return isNewWord ? [{ ...letter, text: ' ' }, letter] : [letter]
+  })
+  return linesOf(spaced, [])
+}
+
+/** Whether most line ends part what stands side by side. */
+export function isCutWithinLines(characters: readonly Placed[]): boolean {
+  let lineEnds = 0
+  let wrong = 0
+  let last: Placed | undefined
+  let isCut = false
+  for (const character of characters) {
+    if (character.text.trim() === '') {
+      isCut ||= character.text === '\n'
+      continue
+    }
+    if (last && isCut) {
+      lineEnds += 1
+      if (isBeside(last, character)) wrong += 1
+    }
+    last = character
+    isCut = false
+  }
+  return wrong * 2 > lineEnds
+}
+
+/** "500.00" with a note 1 must not read "500.001". The note may stand before its text as well as behind it. */
+function withRaisedDigits(characters: readonly Placed[]): readonly Placed[] {
+  return raisedBehind(raisedBehind(characters).toReversed()).toReversed()
+}
+
+function raisedBehind(characters: readonly Placed[]): readonly Placed[] {
+  let last: Placed | undefined
+  return characters.map((character) => {
+    if (last && isRaised(character, last)) return { ...character, text: raisedDigits(character.text) }
+    if (character.text.trim() !== '') last = character
+    return character
+  })
+}
+
+function isRaised(character: Placed, beside: Placed): boolean {
+  return (
+    height(character) < RAISED.size * height(beside) &&
+    middle(character) - middle(beside) > RAISED.by * height(beside) &&
+    isBeside(character, beside) &&
+    !isFarApart(character, beside) &&
+    !isFarApart(beside, character)
+  )
 }
 
 /** The stretches of characters that follow each other closely. */

@@ -13,10 +13,13 @@ const HOST = 'pinned.example.com'
 const { key, cert } = selfSignedCertificate(HOST)
 
 const seen: { host: unknown; servername: unknown; socket: TLSSocket }[] = []
+/** Sent as it is, in place of a sound one. */
+let answer: string | undefined
 const server = createServer({ key, cert }, (request, response) => {
   const socket = request.socket as TLSSocket
   seen.push({ host: request.headers.host, servername: socket.servername, socket })
-  response.end('0123456789')
+  if (answer === undefined) response.end('0123456789')
+  else socket.end(answer)
 })
 await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
 const { port } = server.address() as AddressInfo
@@ -24,6 +27,7 @@ const { port } = server.address() as AddressInfo
 afterAll(() => server.close())
 afterEach(() => {
   seen.length = 0
+  answer = undefined
   vi.restoreAllMocks()
   vi.unstubAllEnvs()
 })
@@ -53,6 +57,21 @@ test('the connection goes to the pinned address under the name of the site, and 
   expect([String(whole.body), String(cut.body), cut.truncated]).toEqual(['0123456789', '0123', true])
   expect(seen[0]).toMatchObject({ host: `${HOST}:${port}`, servername: HOST })
   expect(seen[0]?.socket).not.toBe(seen[1]?.socket)
+})
+
+test.each([
+  ['characters for bytes', 'Content-Length: 8\r\n\r\nMiete 250 €', 'Miete 25'],
+  ['an end and goes on', 'Transfer-Encoding: chunked\r\n\r\n5\r\nMiete\r\n0\r\n\r\nmore', 'Miete'],
+])('a page is read whose server announces %s', async (_, rest, page) => {
+  trustOurCertificate()
+  answer = `HTTP/1.1 200 OK\r\nConnection: close\r\n${rest}`
+  expect(String((await get(HOST)).body)).toBe(page)
+})
+
+test('a page that breaks off is unreachable', async () => {
+  trustOurCertificate()
+  answer = 'HTTP/1.1 200 OK\r\nContent-Length: 8\r\n\r\nMiete'
+  await expect(get(HOST)).rejects.toThrow(/^unreachable: /)
 })
 
 test('a certificate for another name gets no request', async () => {

@@ -46,8 +46,12 @@ export function pinnedConnector(request: PinnedRequest): Promise<PinnedResponse>
       if (result instanceof PinnedError) reject(result)
       else resolve(result)
     }
-    const fail = (error: Error) =>
+    let response: IncomingMessage | undefined
+    const fail = (error: Error) => {
+      // Some servers send more than they announced. As in a browser, what was announced is the page.
+      if (response?.complete) return
       settle(new PinnedError('unreachable', `${errorCode(error) ?? error.name}: ${error.message}`))
+    }
 
     outgoing.on('error', fail)
     // Without this, an answer that switches protocols is neither a response nor an error.
@@ -56,6 +60,7 @@ export function pinnedConnector(request: PinnedRequest): Promise<PinnedResponse>
       fail(new Error('the server switched protocols'))
     })
     outgoing.on('response', (incoming) => {
+      response = incoming
       incoming.on('error', fail)
       receive(incoming, request, settle)
     })

@@ -15,11 +15,11 @@ const SHEET = '<x:ExcelWorksheet>'
 /** Looked at after the tag above. */
 const SHEET_CHARS = 4_096
 const SHEET_NAME = /<x:Name>([^<]*)</i
-const SHEET_ADDRESS = /<x:WorksheetSource\s[^>]*?HRef=["']?([^"'>]+)/i
+const SHEET_ADDRESS = /<x:WorksheetSource\s[^<>]*?HRef=["']?([^"'>]+)/i
 
 export function savedPages(bytes: Buffer): readonly SavedPage[] {
   const file = bytes.toString('latin1')
-  const parts = MARKUP.test(file) ? [] : [...mailParts(file.trimStart())].filter(isPage)
+  const parts = MARKUP.test(file) ? [] : mailParts(file.trimStart()).filter(isPage)
   const [main] = parts
   if (!main) return [{ sheet: null, contentType: null, bytes }]
   const page = pageOf(main, null)

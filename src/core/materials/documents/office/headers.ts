@@ -26,9 +26,11 @@ export async function pageFrame(
   const settingsPart = related.ofKind('settings', 'settings.xml')
   const settings = archive.has(settingsPart) ? await checkedPartText(archive, settingsPart, deadline) : ''
   const frame = { header: new Set<string>(), footer: new Set<string>() }
+  const read = new Set<string>()
   for (const { kind, id } of await parseUntil(deadline, shownReferences(body, settings))) {
     const part = related.byId(id)
-    if (part === undefined || !archive.has(part)) continue
+    if (part === undefined || !archive.has(part) || read.has(part)) continue
+    read.add(part)
     const text = await parseUntil(deadline, storyLines(await checkedPartText(archive, part, deadline)))
     frame[kind].add(text)
   }

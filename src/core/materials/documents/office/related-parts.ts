@@ -13,20 +13,20 @@ type Relationship = { readonly id: string; readonly kind: string; readonly part:
 export class RelatedParts {
   constructor(
     private readonly folder: string,
-    private readonly relationships: readonly Relationship[],
+    private readonly relationships: ReadonlyMap<string, Relationship>,
   ) {}
 
   byId(id: string): string | undefined {
-    return this.relationships.find((each) => each.id === id)?.part
+    return this.relationships.get(id)?.part
   }
 
   /** The first of a kind, or else the place where such a part usually lies. */
   ofKind(kind: string, usualName: string): string {
-    return this.relationships.find((each) => each.kind === kind)?.part ?? this.usual(usualName)
+    return this.allOfKind(kind)[0]?.part ?? this.usual(usualName)
   }
 
   allOfKind(kind: string): readonly Relationship[] {
-    return this.relationships.filter((each) => each.kind === kind)
+    return [...this.relationships.values()].filter((each) => each.kind === kind)
   }
 
   usual(name: string): string {
@@ -45,13 +45,14 @@ export async function relatedParts(
   return new RelatedParts(folder, await parseUntil(deadline, relationshipsIn(xml, folder)))
 }
 
-function* relationshipsIn(xml: string, folder: string): Steps<Relationship[]> {
-  const found: Relationship[] = []
+function* relationshipsIn(xml: string, folder: string): Steps<Map<string, Relationship>> {
+  const found = new Map<string, Relationship>()
   const scan = new ElementScan(xml, 'Relationship')
   for (let tag = yield* scan.next(); tag; tag = yield* scan.next()) {
     const id = tag.attributes.get('Id')
     const kind = posix.basename(tag.attributes.get('Type') ?? '')
-    if (id !== undefined) found.push({ id, kind, part: partPath(folder, tag.attributes.get('Target') ?? '') })
+    if (id === undefined || found.has(id)) continue
+    found.set(id, { id, kind, part: partPath(folder, tag.attributes.get('Target') ?? '') })
   }
   return found
 }

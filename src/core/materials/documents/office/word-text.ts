@@ -6,6 +6,7 @@ import { ElementScan, firstInner } from '../../containers/xml-elements'
 import { partText } from '../../containers/xml-text'
 import type { ZipArchive } from '../../containers/zip'
 import { MIB } from '../../containers/zip-format'
+import { isWordFile } from '../package-parts'
 import { withinFrame } from '../page-frame'
 import { pageFrame } from './headers'
 import { insertedPageText } from './inserted-page'
@@ -79,7 +80,7 @@ async function insertedTexts(
 
 /** `bytes`: what is read of it. */
 async function openInserted(content: Buffer, part: string, deadline: number) {
-  if (!/\.docx$/i.test(part)) {
+  if (!isWordFile(part)) {
     return { bytes: content.length, text: () => parseUntil(deadline, insertedPageText(content)) }
   }
   const { archive, mainPart, readBytes: bytes } = await openOfficePackage(content, 'docx', deadline)

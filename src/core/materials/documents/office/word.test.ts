@@ -1,7 +1,9 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { officePackage } from '../../../../../test/support/materials/packages'
 import { farDeadline } from '../../../../../test/support/patience'
+import { openZip } from '../../containers/zip'
 import { bodyOf } from '../../material-reading'
+import { frameOf } from './headers'
 import { officeText } from './office-text'
 import { numeral } from './story/numerals'
 
@@ -140,6 +142,22 @@ it.each([
   expect(read).toEqual(lines)
 })
 
+it('reads a header once, however often it is named', async () => {
+  const ids = Array.from({ length: 50 }, (_, at) => `h${at}`)
+  const archive = await openZip(
+    officePackage('docx', ids.map((id) => `<w:headerReference r:id="${id}"/>`).join(''), {
+      'word/_rels/document.xml.rels': ids
+        .map((id) => `<Relationship Id="${id}" Type="x/header" Target="h.xml"/>`)
+        .join(''),
+      'word/h.xml': `<w:p>${text('Muster GmbH')}</w:p>`,
+    }),
+  )
+  const read = vi.spyOn(archive, 'read')
+  const { header } = await frameOf(archive, 'word/document.xml', farDeadline())
+  expect([...header]).toEqual(['Muster GmbH'])
+  expect(read.mock.calls.filter(([part]) => part === 'word/h.xml')).toHaveLength(1)
+})
+
 it('reads the pages and documents that Word is to put into the text', async () => {
   const mail = [
     ...['MIME-Version: 1.0', 'Content-Type: multipart/related; boundary="x"', '', '--x'],
@@ -150,11 +168,13 @@ it('reads the pages and documents that Word is to put into the text', async () =
   const target = (id: string, file: string) =>
     `<Relationship Id="${id}" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/aFChunk" Target="${file}"/>`
   const parts = {
-    'word/_rels/document.xml.rels': `<Relationships>${target('a', '/word/a.mht')}${target('b', 'b.html')}${target('c', 'c.docx')}${target('d', 'b.docx')}</Relationships>`,
+    'word/_rels/document.xml.rels': `<Relationships>${target('a', '/word/a.mht')}${target('b', 'b.html')}${target('c', 'c.docx')}${target('d', 'b.docx')}${target('e', 'e.bin')}${target('f', 'f.png')}</Relationships>`,
     'word/a.mht': mail.join('\r\n'),
     'word/b.html': '<h1>Terms</h1>',
     'word/c.docx': inner,
     'word/b.docx': 'broken',
+    'word/e.bin': [...mail.slice(0, 3), ...Array(10_002).fill('--x')].join('\n'),
+    'word/f.png': 'What is called a picture may be of any size.',
   }
   const chunk = (id: string) => `<w:altChunk r:id="${id}"/>`
   const body = [
@@ -164,9 +184,12 @@ it('reads the pages and documents that Word is to put into the text', async () =
     `<w:p>${text('after')}</w:p>`,
     chunk('c'),
     chunk('d'),
+    chunk('e'),
+    chunk('f'),
   ]
   expect(await linesOf(body, parts)).toEqual([
     ...['before', 'Miete 250 €', 'Terms', 'after', 'Annex'],
+    '[NO EXTRACTABLE TEXT: inserted document unread]',
     '[NO EXTRACTABLE TEXT: inserted document unread]',
   ])
 })

@@ -4,6 +4,9 @@ import { isReadable, isWriting } from '../../../readable-text'
 import { memoryOf, type Pdfium, readBox, withMemory } from './pdfium-memory'
 import { typesetLetter } from './typeset'
 
+/** `quarters`: by how many it is turned to the right, before the page itself is. */
+export type Letter = Placed & { readonly quarters: number }
+
 export class TextLayer {
   readonly text: string
   /** Whether it tells what a person reads on the page. */
@@ -31,14 +34,15 @@ export class TextLayer {
   }
 
   /** In the order in which the text runs, with the blanks and line ends between them. */
-  characters(): readonly Placed[] {
+  characters(): readonly Letter[] {
     return Array.from({ length: this.#count }, (_, at) => ({
       text: this.#letter(at),
       box: readBox(this.engine, (address) => this.engine.FPDFText_GetLooseCharBox(this.#handle, at, address)),
+      quarters: Math.round(this.engine.FPDFText_GetCharAngle(this.#handle, at) / (Math.PI / 2)),
     }))
   }
 
-  visibleCharacters(): readonly Placed[] {
+  visibleCharacters(): readonly Letter[] {
     const [left, bottom, right, top] = this.#sheet()
     const isVisible = ([x1, y1, x2, y2]: Box) =>
       x1 + x2 > 2 * left && x1 + x2 < 2 * right && y1 + y2 > 2 * bottom && y1 + y2 < 2 * top

@@ -23,6 +23,35 @@ test('letters that are only drawn are read when their numbers make words', async
   expect(pages).toEqual(['The rent is fixed', ''])
 })
 
+test('narrow columns far apart are read in lines, with raised notes and apart from what stands on its side', async () => {
+  const row = (bottom: number) =>
+    Object.entries({ 60: '01.03.', 250: 'Rent due', 500: '500.00' }).map(
+      ([left, text]) => ({ text, at: [Number(left), bottom] }) as const,
+    )
+  const letters = [
+    ...Array.from({ length: 30 }, (_, at) => row(780 - 20 * at)).flat(),
+    { text: '1', at: [536, 204] as const, size: 6 },
+    { text: 'Form 17', at: [20, 300] as const, onSide: true },
+  ]
+  const { pages } = await withChatFile(pdfOf([{ letters }]), 'pdf', (path) =>
+    pdfText({ path, maxChars: 100 }),
+  )
+  const line = '01.03.\tRent due\t500.00'
+  expect(pages[0]?.split('\n')).toEqual([...Array(29).fill(line), `${line}¹`, 'Form 17'])
+})
+
+test('a page that stands on its side is read as it runs', async () => {
+  const letters = Array.from({ length: 20 }, (_, at) => ({
+    text: `Rent ${at + 10}`,
+    at: [60 + 20 * at, 50] as const,
+    onSide: true,
+  }))
+  const { pages } = await withChatFile(pdfOf([{ letters }]), 'pdf', (path) =>
+    pdfText({ path, maxChars: 100 }),
+  )
+  expect(pages[0]?.split('\n')).toEqual(letters.map(({ text }) => text))
+})
+
 const LETTER = 5
 /** Each with its place in the line, counted in letters. */
 const line = (...characters: readonly (readonly [text: string, place: number])[]): readonly Placed[] =>
