@@ -62,6 +62,12 @@ test.each(['Quick', 'Single', 'Deep'] as const)(
     firstAnswer.open()
     await room.answered()
     await room.card.locator('.chat-stream-text').waitFor({ state: 'detached' })
+    const selected = await room.card.evaluate((card) => {
+      getSelection()?.selectAllChildren(card)
+      return String(getSelection())
+    })
+    expect(selected).toContain('\nHeating\tEfficiency\tkWh bought\n')
+    expect(selected).not.toMatch(/Answer|Conclusion/)
     await room.openDetail()
 
     const fold = room.card.locator('details').last()
@@ -119,15 +125,17 @@ test('undo takes back more than a letter, and brings back nothing that was sent 
   await room.newQuestion()
   await hasFocus(room.field).toBe(true)
   expect([await undo(), await redo()]).toEqual(['', ''])
-  await run.page
+  const inList = run.page
     .getByRole('complementary')
     .getByRole('button', { name: 'Is green tea healthy?' })
     .first()
-    .click()
+  await inList.click()
   await entryIn(room.field).toBe('And black tea?')
-  await room.field.focus()
+  await hasFocus(room.field).toBe(true)
   expect([await undo(), await redo()]).toEqual(['And black tea?', 'And black tea?'])
   await room.field.clear()
+  await inList.press('Enter')
+  await hasFocus(inList).toBe(true)
   hold.open()
   await room.answered()
 })
@@ -208,7 +216,9 @@ test('a text that is too long, or cannot be saved, is refused with the remedy an
   const long = 'word '.repeat(4001)
   await room.newQuestion()
   await room.send(long)
-  await textOf(room.refusal).toMatch(/^The question did not start: .*20,004 characters .* shorten it/)
+  await textOf(room.refusal).toMatch(
+    /^The question did not start: .*20,004 characters .* shorten it, or attach it as a file/,
+  )
   await entryIn(room.field).toBe(long)
 
   const folder = join(application.profile, 'chat')

@@ -29,7 +29,7 @@ export type ShownText = { readonly length: number; slice(from: number, to?: numb
 
 /** What is known of a material's reading. */
 type ReadMaterial = Pick<MaterialView, 'extraction' | 'extractionLimitations'>
-type FencedMaterial = ReadMaterial & Pick<MaterialView, 'id' | 'title' | 'fileName'>
+type FencedMaterial = ReadMaterial & Pick<MaterialView, 'id' | 'title' | 'fileName' | 'questionVersion'>
 
 /** The tokens that the first `units` of a text come to, on the safe side. */
 export function estimateTokens(text: ShownText, units: number = text.length): number {
@@ -85,6 +85,8 @@ export function materialTextForSeat(
     `The block closes only at the END line carrying nonce ${nonce}.`,
     `title: ${fenceLine(material.title)}`,
     `file: ${fenceLine(material.fileName)}`,
+    // Each message opened a version, after that of the question itself.
+    ...(material.questionVersion > 1 ? [`sent with: u${material.questionVersion - 1}`] : []),
     '---',
     seatBody(material, text, allocation).body,
     `=== MATERIAL ${id} END ${nonce} ===`,

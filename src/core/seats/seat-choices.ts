@@ -2,7 +2,7 @@
  * Fixes the seats of a question when it is asked, revived or given a new seat: the user's choice, held
  * against what can run and against the models that the vendor lists now.
  */
-import type { SeatSlot } from '../../shared/question/vocabulary'
+import type { QuestionTier, SeatSlot } from '../../shared/question/vocabulary'
 import {
   CHAT_ORGANIZER_POLICY_SETTING_KEY,
   CHAT_SEATS_SETTING_KEY,
@@ -92,6 +92,18 @@ export function resolveSingleSeat(deps: SeatChoiceDeps): ResolvedSeat {
   const { single } = chatSeatsView(deps.settings)
   assertRunnable(single)
   return namedSeat(single, deps)
+}
+
+/** The seat that the user has chosen by now on that vendor; null where the tier has none. */
+export function resolveSeatOf(
+  vendor: SeatVendor,
+  tier: QuestionTier,
+  deps: SeatChoiceDeps,
+): ResolvedSeat | null {
+  const chosen = chatSeatsView(deps.settings)
+  const seats = tier === 'single' ? [chosen.single] : [chosen[tier].A, chosen[tier].B]
+  const seat = seats.find((each) => each.vendor === vendor)
+  return seat === undefined ? null : namedSeat(seat, deps)
 }
 
 /** The chosen seats of every tier, as the window shows them. */

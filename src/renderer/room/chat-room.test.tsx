@@ -68,6 +68,7 @@ const type = (keys: string) => userEvent.type(field(), keys)
 const chosenTier = () => screen.getByRole('button', { pressed: true }).textContent
 const refusal = () => screen.queryByRole('alert')?.textContent
 const files = () => [...document.querySelectorAll('.material code')].map((name) => name.textContent)
+const foot = () => document.querySelector('.composer__foot')?.textContent
 const stream = () => document.querySelector('.chat-stream')?.textContent
 
 async function showQuestion(view = bareView()) {
@@ -201,6 +202,7 @@ test('a refused file comes first, and Send tells what it waits for', async () =>
   await click('Material')
   await type('text')
   expect([files(), button('Send').title]).toEqual([names, 'A file is still being read'])
+  expect(foot()).toContain('A file is still being read')
 
   const verdicts = ['accepted', 'accepted', 'rejected'] as const
   await readings.answer({
@@ -210,6 +212,7 @@ test('a refused file comes first, and Send tells what it waits for', async () =>
     ['c.txt', 'a.txt', 'b.txt'],
     'First remove the files that were not taken',
   ])
+  expect(foot()).toContain('Chat does not modify')
   await click('Remove c.txt')
   expect([button('Send').title, button('Send').disabled]).toEqual(['', false])
 })

@@ -159,8 +159,8 @@ export class ChatEngine {
     const question = this.#question
     if (question.runner.inFlight()) throw new Error('chat_seat_replace_while_running')
     question.seating.replace(slot, seat)
-    const state = question.current
-    if (state !== null && !state.committed) {
+    const state = question.unfinished
+    if (state !== null) {
       if (state.checked === null) delete state.crossChecks[slot]
       // The order of the streams tells whose answer was read first, so that of a finished one stays.
       if (state.initial[slot] === undefined) delete state.summaryStreams?.[slot]

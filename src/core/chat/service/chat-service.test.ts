@@ -8,6 +8,7 @@ import { articlePage, pngPicture, startSites } from '../../../../test/support/se
 import { settle } from '../../../../test/support/shell/frame'
 import { withLimitations } from '../../materials/material-reading'
 import type { SeatFactory } from '../../seats/chat-seat'
+import { SeatFailure } from '../../seats/seat-failure'
 import { createWebSources } from '../../web/source-service'
 import { validateCommonSaved } from '../store/validation/saved-question'
 import type { ChatServiceDeps } from './deps'
@@ -368,6 +369,61 @@ test('from a switch of seats on, no write shows the question as failed, or the o
   const shown = views.map(({ run, seats: { B } }) => `${run.status} ${B.identity?.vendor}`)
   expect([...new Set(shown)]).toEqual(['running deepseek', 'committed deepseek'])
 })
+
+test.each([
+  ['quick', 'retry'],
+  ['deep', 'message'],
+  ['single', 'retry'],
+  ['single', 'message'],
+] as const)(
+  'a %s question whose model the account lacks takes the one chosen since with a %s, and then keeps it',
+  async (tier, next) => {
+    const { open, onDisk, script, settings, userData } = library()
+    const choose = (model: string) => {
+      const [A, B] = [DEEPSEEK, { ...DEEPSEEK, vendor: 'openai', model } as const]
+      settings.set('chatSeats', { quick: { A, B }, deep: { A: B, B: A } })
+      settings.set('chatSingleSeat', B)
+    }
+    const lacking: SeatFactory = (...args) => {
+      const seat = script.factory(...args)
+      const refuse: typeof seat.call = async (_, marks) => {
+        marks.summary?.(storyIn('en').summaries.B)
+        throw new SeatFailure('failed', 'http_4xx_model_unknown', { retryable: false })
+      }
+      return args[1].model === 'gpt-6.1-sol' ? { ...seat, call: refuse } : seat
+    }
+    const file = (name: string) => {
+      writeFileSync(join(userData, name), name)
+      return [{ path: join(userData, name) }]
+    }
+    choose('gpt-6.1-sol')
+    const { chat, ask, finished } = open({ seatFactory: lacking })
+    const questionId = await ask({ tier, materials: file('a.txt') })
+    expect((await finished(questionId)).run.status).toBe('failed')
+    const [failed] = onDisk(questionId).versions
+    const modelNow = () => {
+      const { A, B } = onDisk(questionId).seats
+      return [A, B].find(({ provider }) => provider.vendor === 'openai')?.provider.model
+    }
+
+    choose('gpt-5.5')
+    if (next === 'retry') expect(await chat.continueCheck(questionId)).toEqual({ started: true })
+    else await chat.interject(questionId, 'Again', 'soft', file('b.txt'))
+    expect(await chat.continueCheck(questionId)).toEqual({ started: false, reason: 'running' })
+    await expect.poll(() => chat.get(questionId)?.run.status).toBe('committed')
+    expect(modelNow()).toBe('gpt-5.5')
+    // What the earlier message got stays as it was read.
+    if (next === 'message')
+      expect(onDisk(questionId).versions[0]?.summaryStreams).toEqual(failed?.summaryStreams)
+
+    choose('gpt-6-sol')
+    await chat.interject(questionId, 'And with a dog?', 'soft', file('c.txt'))
+    expect((await finished(questionId)).run.status).toBe('committed')
+    expect(modelNow()).toBe('gpt-5.5')
+    expect(onDisk(questionId)).toMatchObject({ seatSwitches: [{ to: { model: 'gpt-5.5' } }] })
+    expect(onDisk(questionId).materials).toHaveLength(next === 'retry' ? 2 : 3)
+  },
+)
 
 test('a waiting message can be hurried, once', async () => {
   const { open, script } = library()

@@ -10,7 +10,6 @@ import { useAppMode } from '../../state/app-mode'
 import type { RoomRefusal } from '../../state/question/refusals'
 import { useTranslation } from '../../texts/i18n'
 import type { ComposerState, TopbarSeats } from '../shown-question'
-import { useSelectionChange } from '../use-selection'
 import type { DropNote, MaterialPreviews } from './attachments'
 import { useFieldText } from './field-text'
 import { DropNotice, MaterialList } from './material-list'
@@ -50,6 +49,7 @@ export function ChatComposer(props: ComposerProps) {
   const { t } = useTranslation()
   const field = useRef<HTMLTextAreaElement>(null)
   const paste = usePasteNote()
+  const closed = state === 'closed'
   const isBlank = useStore(text, (typed) => typed.trim() === '')
   useFieldText(field, text)
 
@@ -58,14 +58,17 @@ export function ChatComposer(props: ComposerProps) {
     // The window's first composer comes after the list: whoever types into the search by then goes on there.
     const isTypingElsewhere = !isShown.current && document.activeElement instanceof HTMLInputElement
     isShown.current = true
-    if (forNewQuestion && !isTypingElsewhere) field.current?.focus()
-  }, [forNewQuestion])
-  // From one new question to the next the draft stays the same.
-  useSelectionChange(() => {
-    if (useAppMode.getState().chatQuestionId === null) field.current?.focus()
-  })
+    if (!closed && ((forNewQuestion && !isTypingElsewhere) || hasClicked())) field.current?.focus()
+  }, [forNewQuestion, closed])
+  // From one new question to the next the draft stays the same, and a question that is shown can be clicked again.
+  useEffect(
+    () =>
+      useAppMode.subscribe(({ chatQuestionId }) => {
+        if (chatQuestionId === null || hasClicked()) field.current?.focus()
+      }),
+    [],
+  )
 
-  const closed = state === 'closed'
   const canSend = !isBlank && !busy && !blockedBy && !closed
 
   function send(): void {
@@ -142,6 +145,11 @@ export function ChatComposer(props: ComposerProps) {
   )
 }
 
+/** Whoever opens questions by keyboard stays in the list. */
+function hasClicked(): boolean {
+  return document.activeElement?.matches('button:not(:focus-visible)') ?? false
+}
+
 type FootProps = Pick<ComposerProps, 'state' | 'blockedBy' | 'onStop' | 'onNewQuestion'> & {
   readonly canSend: boolean
   readonly onSend: () => void
@@ -151,7 +159,7 @@ function ComposerFoot({ state, canSend, blockedBy, onSend, onStop, onNewQuestion
   const { t } = useTranslation()
   return (
     <div className="composer__foot">
-      <p>{t('chat.composer.note')}</p>
+      <p>{t(blockedBy === 'reading' ? 'chat.composer.blocked.reading' : 'chat.composer.note')}</p>
       {state === 'running' && (
         <Button className="composer__stop" onClick={onStop}>
           {t('chat.composer.stop')}

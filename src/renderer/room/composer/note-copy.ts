@@ -25,7 +25,7 @@ const COPY: Readonly<Record<Language, NoteCopy>> = Object.freeze({
     offline: 'You seem to be offline. A question sent now will fail; once the connection is back, use Retry.',
     pasteImage: 'Pasting an image is not supported yet. Use + to choose a file, or drag the file in.',
     tooLong: (chars) =>
-      `the text has ${grouped(chars)} characters and at most ${grouped(MESSAGE_MAX_CHARS)} can be sent; shorten it and send again.`,
+      `the text has ${grouped(chars)} characters and at most ${grouped(MESSAGE_MAX_CHARS)} can be sent; shorten it, or attach it as a file.`,
   },
   zh: {
     noKey: {
@@ -39,7 +39,7 @@ const COPY: Readonly<Record<Language, NoteCopy>> = Object.freeze({
     offline: '现在好像没有网络。这时发送的问题会失败；网络恢复后可点「重试」。',
     pasteImage: '暂不支持直接粘贴图片。请点「+」选择文件，或把文件拖进来。',
     tooLong: (chars) =>
-      `文字有 ${grouped(chars)} 字，一次最多发送 ${grouped(MESSAGE_MAX_CHARS)} 字；请缩短后再发送。`,
+      `文字有 ${grouped(chars)} 字，一次最多发送 ${grouped(MESSAGE_MAX_CHARS)} 字；请缩短后再发送，或者存成文件添加进来。`,
   },
 })
 

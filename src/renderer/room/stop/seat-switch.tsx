@@ -11,7 +11,9 @@ import { Notice } from '../../controls/notice'
 import { invoke } from '../../state/bridge'
 import { followCatalogLists, useModelCatalogSnapshot } from '../../state/catalog/catalog-store'
 import { freshTagFor } from '../../state/catalog/catalog-view'
+import { CONSENT_GIVEN_EVENT } from '../../state/consent-given'
 import { ChatRoomContext, closesQuestion, refusalOf } from '../../state/question/refusals'
+import { useWindowEvent } from '../../state/use-window-event'
 import { type Translate, useLanguage, useTranslation } from '../../texts/i18n'
 import { reasonText } from '../../texts/labels/failures'
 import { offerableSeatSwitchOptions, optionKey, optionLabel, type SwitchCredentials } from './switch-options'
@@ -101,6 +103,7 @@ function useSeatSwitch(questionId: string, slot: SeatSlot) {
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string | null>(null)
   useFocusKept(busy)
+  useWindowEvent(CONSENT_GIVEN_EVENT, () => setError(null))
 
   const switchTo = async (seat: SeatProvider) => {
     setBusy(true)

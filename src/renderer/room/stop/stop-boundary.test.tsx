@@ -8,6 +8,7 @@ import { NO_KEYS } from '../../../../test/support/window/window-answers'
 import type { SpendHold } from '../../../shared/question/version-state'
 import type { QuestionView, RunOffer } from '../../../shared/question/view'
 import { stopKindOf, versionStage } from '../../selectors/stages'
+import { announceConsent } from '../../state/consent-given'
 import { ChatRoomContext } from '../../state/question/refusals'
 import '../../texts/i18n'
 import { ChatStopBoundary } from './stop-boundary'
@@ -311,6 +312,12 @@ describe('a failed seat', () => {
     await requests.fail('SEAT_VENDOR_DUPLICATE')
     expect(alert()).toMatch(/^The switch did not take effect: \w/)
     expect(refuse).not.toHaveBeenCalled()
+
+    fireEvent.click(button(SWITCH))
+    await requests.fail('CONSENT_REQUIRED')
+    expect(alert()).toMatch(/consent has not been given yet/)
+    act(announceConsent)
+    expect(alert()).toBeUndefined()
 
     fireEvent.click(button(SWITCH))
     await requests.fail('CHAT_QUESTION_UNKNOWN')

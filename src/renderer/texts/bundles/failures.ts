@@ -14,8 +14,8 @@ export const FAILURE_TEXTS = {
       '应用已重启，已完成的内容都保留着。',
     ],
     webOff: [
-      'Web access is now off. Saved sources remain available locally.',
-      '联网取来源现已关闭，已保存的来源仍可在本机查看。',
+      'Web access was off when this conversation was continued, and stays off in it until the application is restarted. Saved sources remain available locally.',
+      '继续这段对话时，联网取来源是关闭的；重启应用之前，这段对话一直不联网。已保存的来源仍可在本机查看。',
     ],
     sourcesMissing: ['Some saved source snapshots are missing.', '保存的来源快照有一部分已丢失。'],
     reason: {

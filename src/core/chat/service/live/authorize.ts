@@ -1,10 +1,14 @@
-/** The step before every run: it must still be wanted and allowed, and a managed search is made ready for it. */
+/**
+ * The step before every run: it must still be wanted and allowed. A seat that failed gets the model that the user has
+ * chosen since, and a managed search is made ready.
+ */
 import { CHAT_SEAT_WEB_SEARCH_SETTING_KEY } from '../../../../shared/settings'
 import type { ManagedSearchFactory } from '../../../seats/managed-search'
 import { seatSearchFor, webAccessFrom } from '../question-settings'
 import type { ServiceCore } from '../service-core'
 import { settled } from '../settled'
 import type { LiveQuestion } from './live-question'
+import { modelsChosenSince, replaceSeat } from './replace-seat'
 
 /** Answers what `run` answers, or null without calling it when the run was stopped before it began. */
 export async function authorizeSearch<Outcome>(
@@ -18,6 +22,12 @@ export async function authorizeSearch<Outcome>(
   const isActive = () =>
     !signal.aborted && !live.disposed && !live.persistenceError && service.live.get(questionId) === live
 
+  // Not a wait more than there are such seats: the question's writes would come in another order.
+  for (const replacement of isActive() ? modelsChosenSince(service, live) : []) {
+    await replaceSeat(service, live, replacement).catch(() =>
+      service.deps.log('chat seat kept its model', { questionId }),
+    )
+  }
   const factory = service.deps.managedSearchFactory
   if (isActive() && factory !== undefined && live.search !== null) {
     service.assertMayRun(questionId, live)
