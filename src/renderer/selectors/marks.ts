@@ -1,7 +1,8 @@
 /** Counts and compares the marks that the cross-checks left on claims. */
 import type { ClaimMark } from '../../shared/question/checks'
 import type { VersionState } from '../../shared/question/version-state'
-import { checkedById } from './version'
+import { presentMark } from '../../shared/rules/quick-groups'
+import { checkedById, settledClaims } from './version'
 
 export type ClaimTally = {
   readonly agreed: number
@@ -20,7 +21,9 @@ export function claimTally(version: VersionState, claimIds: readonly string[]): 
   const standing = claimIds
     .flatMap((id) => checked.get(id) ?? [])
     .filter((entry) => entry.replacedBy === undefined)
-  const count = (mark: ClaimMark) => standing.filter((entry) => entry.mark === mark).length
+  const settled = settledClaims(version)
+  const marks = standing.map(({ claim, mark }) => presentMark({ claimId: claim.claimId, mark }, settled))
+  const count = (mark: ClaimMark) => marks.filter((each) => each === mark).length
   return {
     agreed: count('agreed'),
     oneSided: count('one_sided'),

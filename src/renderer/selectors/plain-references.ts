@@ -10,7 +10,7 @@ import type { AnswerEdit, CheckedClaim, CheckFinding, CrossCheckRecord } from '.
 import type { ConclusionCheck, VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import { remarkText } from '../../shared/rules/claim-ids'
-import { cutOut } from '../../shared/rules/corrections/quoting'
+import { cutOut, withoutLineTags } from '../../shared/rules/corrections/quoting'
 import { citeText } from './sources/links'
 
 /** With or without the brackets of a cite. */
@@ -78,12 +78,10 @@ function plainWords(version: VersionState, sourceIds: ReadonlySet<string>, text:
   })
 }
 
-const LINE_TAG = /<br ?\/?>/gi
-
 function plainVersion(version: VersionState, say: Say): VersionState {
   const { crossChecks, checked, conclusionChecks, answer } = version
   /** In one paragraph: a further one, or a code that goes on, would no longer stand under the name of its author. */
-  const sayWhy: Say = (reason) => reason && say(cutOut('', foldSpace(reason.replace(LINE_TAG, ' '))))
+  const sayWhy: Say = (reason) => reason && say(cutOut('', foldSpace(withoutLineTags(reason))))
   const finding = (each: CheckFinding): CheckFinding => ({
     ...each,
     checkableReason: sayWhy(each.checkableReason),

@@ -16,6 +16,7 @@ import {
 import { standsAsWritten } from './deep-answer'
 import { type EditedReply, editedReply, preferredSlot } from './edits'
 import { keepsNumbering, pointText, summaryOf, userNumbering, wholeReply, withUserNumbers } from './summaries'
+import { isRefuted } from './whole-objections'
 
 /** A seat's reply as it is read. */
 export type SeatReply = EditedReply & { readonly slot: SeatSlot; readonly mark: ClaimMark }
@@ -33,9 +34,10 @@ function faultsOf(version: VersionState): readonly Fault[] {
   const areOpposed = refuteEachOther(version)
   return [
     ({ slot }) => areOpposed && givesWay(version, slot),
-    ({ slot }) => markOf(version, slot) === 'disputed',
+    ({ slot }) => markOf(version, slot) === 'disputed' && isRefuted(version, slot),
     ({ slot }) => preferred === otherSlot(slot),
-    ({ slot }) => markOf(version, slot) === 'unsupported' || !claimsStand(version, slot),
+    ({ slot }) =>
+      (markOf(version, slot) === 'unsupported' && isRefuted(version, slot)) || !claimsStand(version, slot),
     (answer) => !keepsNumbering(summaryOf(answer), markers),
   ]
 }
@@ -147,9 +149,7 @@ function slotsAtTop(version: VersionState): SeatSlot[] {
 function refuteEachOther(version: VersionState): boolean {
   const { A, B } = version.initial
   if (version.checked === null || !A || !B || conclusionsCoincide(A, B)) return false
-  return SEAT_SLOTS.every(
-    (slot) => isContested(markOf(version, slot)) || openingChanges(version, slot).length > 0,
-  )
+  return SEAT_SLOTS.every((slot) => isRefuted(version, slot) || openingChanges(version, slot).length > 0)
 }
 
 /**

@@ -8,12 +8,10 @@ import type { VersionState } from '../question/version-state'
 import { otherSlot, type SeatSlot } from '../question/vocabulary'
 import { isContested, type SettledTargets } from './check-verdicts'
 import { leadingReplies, type SeatReply } from './conclusions'
-import { speaksOf } from './corrections/difference'
-import { writtenSummary } from './corrections/second-thoughts'
 import { correctedClaimIds, organisedAnswer, textClaimIds } from './deep-answer'
 import { DIFFERING, IN_TEXT } from './edits'
-import { settledTargets } from './settled'
-import { textsOf } from './summaries'
+import { claimsLikeWhole, settledTargets } from './settled'
+import { changesOn, isSaidByRefused } from './whole-objections'
 
 /**
  * - `premise`: the question takes something for granted that is wrong. No seat says otherwise of the reply itself.
@@ -64,29 +62,20 @@ export function isBesideText(point: Point): boolean {
   return point.kind !== 'change' || !IN_TEXT.has(point.edit.kind)
 }
 
-/** Each stands for itself, unless a change of the reply speaks of it. If that was taken back, so is what came with it. */
+/** Each stands for itself, unless a change of the reply or an objection to one of its claims says the same. */
 function pointsOnWhole(version: VersionState, { slot }: SeatReply, settled: SettledTargets): Point[] {
-  const { edits = [], premiseIssue } = version.crossChecks[otherSlot(slot)] ?? {}
-  const reply = textsOf(writtenSummary(version, slot)).join('\n')
-  const isSaid = (remark: string) => edits.some((edit) => speaksOf(edit, remark, reply))
+  const { premiseIssue } = version.crossChecks[otherSlot(slot)] ?? {}
   const { mark = 'agreed', finding } = version.conclusionChecks?.[slot] ?? {}
-  const isHeld =
-    finding &&
-    mark !== 'agreed' &&
-    !settled.has(finding.targetClaimId) &&
-    !isSaid([finding.checkableReason, finding.proposedCorrection].join('\n')) &&
-    !(isContested(mark) && edits.length > 0 && hasWrongClaims(version, slot))
+  const isToldElsewhere =
+    isSaidByRefused(version, slot) ||
+    (isContested(mark) && claimsLikeWhole(version, slot).some((id) => !settled.has(id)))
+  const isHeld = finding && mark !== 'agreed' && !settled.has(finding.targetClaimId) && !isToldElsewhere
   return [
-    ...(premiseIssue && !isSaid(premiseIssue)
+    ...(premiseIssue && changesOn(version, slot, premiseIssue).length === 0
       ? [{ kind: 'premise', slot, isOpen: false, reason: premiseIssue } as const]
       : []),
     ...(isHeld ? [{ kind: 'whole', slot, isOpen: true, finding } as const] : []),
   ]
-}
-
-/** A conclusion may have been called wrong for those only. */
-function hasWrongClaims({ checked }: VersionState, slot: SeatSlot): boolean {
-  return (checked ?? []).some(({ owner, mark }) => owner === slot && isContested(mark))
 }
 
 function changePoints({ slot, edits }: SeatReply): Point[] {

@@ -69,7 +69,7 @@ export function quickGroups(version: VersionState, settled: SettledTargets = new
     const item = { entry, paired: partners.get(entry.claimId)?.claim.claimId ?? null }
     const owner = entry.mark === 'one_sided' ? entry.owner : null
     const end = endOf(entry, settled)
-    const mark = end === 'kept' ? 'agreed' : entry.mark
+    const mark = presentMark(entry, settled)
     const became = end === 'kept' ? null : end
     // Once it is settled, it is one whether a claim was found wrong or without a basis.
     const group = groups.find(
@@ -83,12 +83,17 @@ export function quickGroups(version: VersionState, settled: SettledTargets = new
   return groups.sort((one, other) => rankOf(one) - rankOf(other))
 }
 
+/** The mark of a claim by now: once nobody upholds an objection to it, both agree. */
+export function presentMark(claim: Pick<QuickItem, 'claimId' | 'mark'>, settled: SettledTargets): ClaimMark {
+  return endOf(claim, settled) === 'kept' ? 'agreed' : claim.mark
+}
+
 /** What became of what the check held against a claim; null where it stands, or the check held nothing against it. */
 export function endOf(
   { claimId, mark }: Pick<QuickItem, 'claimId' | 'mark'>,
   settled: SettledTargets,
 ): Settlement | null {
-  return (isContested(mark) && settled.get(claimId)) || null
+  return ((isContested(mark) || mark === 'conditional') && settled.get(claimId)) || null
 }
 
 /**

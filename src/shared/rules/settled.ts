@@ -1,71 +1,101 @@
-/** What a check held against an answer's claims, and nobody upholds any more. */
-import type { AnswerEdit, CrossCheckRecord } from '../question/checks'
+/**
+ * What a check held against a claim or a whole answer, and has ended: whoever raised it gave it up, or that very thing was
+ * put right. Whoever tells of an objection asks here, and never reads the first verdict alone.
+ */
+import type { AnswerEdit, ClaimMark, CrossCheckRecord } from '../question/checks'
 import type { VersionState } from '../question/version-state'
-import { otherSlot } from '../question/vocabulary'
+import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../question/vocabulary'
 import { allFindings, isContested, type SettledTargets, type Settlement } from './check-verdicts'
-import { leadingReplies } from './conclusions'
+import { leadingReplies, type SeatReply } from './conclusions'
 import { editsThatAre, givesWay } from './corrections/second-thoughts'
+import { organisedAnswer, textClaimIds } from './deep-answer'
 import { DIFFERING } from './edits'
+import { changesOnWhole, keepsOtherBeginning } from './whole-objections'
 
 export function settledTargets(version: VersionState): SettledTargets {
   return version.snapshot.tier === 'deep' ? settledInDeep(version) : settledInQuick(version)
 }
 
 /**
- * The claims that a deep answer stands on or gives corrected, where it names no disagreement about them, and the seat
- * that had to give way wrote that very text or has approved it: whoever objected to a claim that stands, or whose claim
- * stands corrected.
+ * The claims of which a deep answer names no disagreement, and the seat that had to give way wrote that very text or has
+ * approved it: whoever objected to a claim that stands, or whose claim stands corrected or was left out.
  */
 function settledInDeep({ answer, checked }: VersionState): SettledTargets {
-  if (answer?.tier !== 'deep' || !answer.structure) return new Map()
-  const { insights, proposals, risks, disagreements } = answer.structure
-  const items = [...insights, ...proposals, ...risks]
-  const given = new Set(items.flatMap(({ claimIds }) => claimIds))
-  const corrected = new Set(items.flatMap(({ correctionOf }) => correctionOf))
+  const organised = organisedAnswer(answer)
+  if (!organised) return new Map()
+  const { structure, paragraphs = [], review, organizer } = organised
+  const items = structure ? [...structure.insights, ...structure.proposals, ...structure.risks] : paragraphs
+  const given = new Set([...textClaimIds(organised), ...items.flatMap(({ claimIds }) => claimIds)])
+  const corrected = new Set(items.flatMap(({ correctionOf = [] }) => correctionOf))
   const settled = new Map<string, Settlement>()
-  for (const { claim, owner } of checked ?? []) {
-    const isCorrected = corrected.has(claim.claimId)
-    const gaveWay = isCorrected ? owner : otherSlot(owner)
-    if (!isCorrected && !given.has(claim.claimId)) continue
-    if (answer.review === 'approved' || gaveWay === answer.organizer)
-      settled.set(claim.claimId, isCorrected ? 'corrected' : 'kept')
+  for (const { claim, owner, mark } of checked ?? []) {
+    const end = corrected.has(claim.claimId) ? 'corrected' : given.has(claim.claimId) ? 'kept' : 'dropped'
+    const gaveWay = end === 'kept' ? otherSlot(owner) : owner
+    // Whoever accepts a claim has not given up its condition.
+    if (end === 'kept' && mark === 'conditional') continue
+    if (review === 'approved' || gaveWay === organizer) settled.set(claim.claimId, end)
   }
-  for (const id of disagreements.flatMap(({ claimIds }) => claimIds)) settled.delete(id)
+  for (const id of structure?.disagreements.flatMap(({ claimIds }) => claimIds) ?? []) settled.delete(id)
   return settled
 }
 
-/**
- * What stands corrected in the reply that is read, by what its corrections name. And what speaks against the other one,
- * where its writer found no fault with the one that is read.
- */
 function settledInQuick(version: VersionState): SettledTargets {
-  const [read, rival] = version.checked === null ? [] : leadingReplies(version)
-  if (read === undefined || rival !== undefined) return new Map()
-  const rivalSlot = otherSlot(read.slot)
+  const read = version.checked === null ? [] : leadingReplies(version)
+  const [first, rival] = read
+  if (first === undefined) return new Map()
+  const claims = settledClaims(version, read)
+  const wholes = SEAT_SLOTS.flatMap((slot) => {
+    const target = version.conclusionChecks?.[slot]?.finding?.targetClaimId
+    const end = endOfWhole(version, slot, claims)
+    const isRead = read.some((reply) => reply.slot === slot)
+    return target && end ? [[target, end === 'corrected' && !isRead ? 'dropped' : end] as const] : []
+  })
+  const settled = new Map([...claims, ...wholes])
+  return rival ? settled : withoutRival(version, first.slot, settled)
+}
+
+/** By what the changes name that were agreed to or taken back. */
+function settledClaims(version: VersionState, read: readonly SeatReply[]): SettledTargets {
   const settled = new Map<string, Settlement>()
-  const settle = (edits: readonly AnswerEdit[], claims: Settlement, grounds: Settlement) => {
-    for (const id of edits.flatMap(({ claimIds = [] }) => claimIds)) settled.set(id, claims)
-    for (const id of edits.flatMap(({ ownClaimIds = [] }) => ownClaimIds)) settled.set(id, grounds)
+  const settle = (ids: readonly string[], end: Settlement) => {
+    for (const id of ids) settled.set(id, end)
   }
-  settle(editsThatAre('takenBack', version, read.slot), 'kept', 'dropped')
-  // Whoever agrees to a change accepts what it rests on, whatever it said of that before.
-  settle(editsThatAre('agreed', version, rivalSlot), 'dropped', 'kept')
-  // A change without a place in the text is agreed to all the same.
-  const agreed = read.edits.filter(({ kind }) => !DIFFERING.has(kind))
-  settle(agreed, 'corrected', 'kept')
-  const { [read.slot]: own, [rivalSlot]: other } = version.conclusionChecks ?? {}
-  const settleConclusions = (ofRead: Settlement, ofRival: Settlement) => {
-    if (own?.finding && isContested(own.mark)) settled.set(own.finding.targetClaimId, ofRead)
-    if (other?.finding && isContested(other.mark)) settled.set(other.finding.targetClaimId, ofRival)
+  for (const slot of SEAT_SLOTS) {
+    const takenBack = editsThatAre('takenBack', version, slot)
+    settle(groundsOf(takenBack), 'dropped')
+    settle(claimsOf(takenBack), 'kept')
   }
-  if (givesWay(version, rivalSlot)) settleConclusions('kept', 'dropped')
-  if (agreed.length > 0 && givesWay(version, read.slot)) settleConclusions('corrected', 'kept')
-  const check = version.crossChecks[read.slot]
-  if (!check || !findsNoFault(version.crossChecks[rivalSlot], settled)) return settled
-  for (const { targetClaimId } of allFindings(check)) {
-    if (!settled.has(targetClaimId)) settled.set(targetClaimId, 'dropped')
+  const conditional = (version.checked ?? []).filter(({ mark }) => mark === 'conditional')
+  const hasNoCondition = (id: string) => !conditional.some(({ claim }) => claim.claimId === id)
+  for (const slot of SEAT_SLOTS) {
+    const reply = read.find((each) => each.slot === slot)
+    // A change without a place in the text is agreed to all the same.
+    const inReply = reply?.edits.filter(({ kind }) => !DIFFERING.has(kind))
+    const agreed = inReply ?? editsThatAre('agreed', version, slot)
+    settle(claimsOf(agreed), reply ? 'corrected' : 'dropped')
+    // Whoever agrees to a change accepts what it rests on, whatever it said of that before, but for a condition.
+    settle(groundsOf(agreed).filter(hasNoCondition), 'kept')
   }
+  // A claim that says two things may have been put right in one of them.
+  const refused = read.flatMap(({ edits }) => edits.filter(({ kind }) => DIFFERING.has(kind)))
+  for (const id of claimsOf(refused)) settled.delete(id)
   return settled
+}
+
+function claimsOf(edits: readonly AnswerEdit[]): string[] {
+  return edits.flatMap(({ claimIds = [] }) => claimIds)
+}
+
+function groundsOf(edits: readonly AnswerEdit[]): string[] {
+  return edits.flatMap(({ ownClaimIds = [] }) => ownClaimIds)
+}
+
+/** The other answer is not read: what speaks against it has ended where its writer found no fault with the one that is. */
+function withoutRival(version: VersionState, read: SeatSlot, settled: SettledTargets): SettledTargets {
+  const check = version.crossChecks[read]
+  if (!check || !findsNoFault(version.crossChecks[otherSlot(read)], settled)) return settled
+  const left = allFindings(check).filter(({ targetClaimId }) => !settled.has(targetClaimId))
+  return new Map([...settled, ...left.map(({ targetClaimId }) => [targetClaimId, 'dropped'] as const)])
 }
 
 /** Beside what has been put right. */
@@ -73,4 +103,33 @@ function findsNoFault(check: CrossCheckRecord | undefined, settled: SettledTarge
   if (check === undefined) return false
   const open = allFindings(check).filter(({ targetClaimId }) => settled.get(targetClaimId) !== 'corrected')
   return !open.some(({ verdict }) => verdict === 'incorrect' || verdict === 'unsupported')
+}
+
+/** Null while what the other seat holds against the whole of an answer stands. */
+function endOfWhole(version: VersionState, slot: SeatSlot, settled: SettledTargets): Settlement | null {
+  const { mark = 'agreed' } = version.conclusionChecks?.[slot] ?? {}
+  if (isContested(mark) && givesWay(version, otherSlot(slot))) return 'kept'
+  if (isContested(mark) && givesWay(version, slot)) return 'corrected'
+  if (isContested(mark) && keepsOtherBeginning(version, slot)) return null
+  const agreed = editsThatAre('agreed', version, slot)
+  const takenBack = editsThatAre('takenBack', version, slot)
+  const ends = [
+    ...changesOnWhole(version, slot).map((edit) =>
+      agreed.includes(edit) ? 'corrected' : takenBack.includes(edit) ? 'kept' : null,
+    ),
+    ...claimsLikeWhole(version, slot).map((id) => settled.get(id) ?? null),
+  ]
+  if (ends.length === 0 || ends.includes(null)) return null
+  if (ends.every((end) => end === 'kept')) return 'kept'
+  // What puts one claim right says nothing of a condition on the whole, unless it speaks of it.
+  return isContested(mark) || changesOnWhole(version, slot).length > 0 ? 'corrected' : null
+}
+
+/** The claims for which an answer may have been called wrong as a whole, or right on a condition. */
+export function claimsLikeWhole({ checked, conclusionChecks }: VersionState, slot: SeatSlot): string[] {
+  const { mark: whole = 'agreed' } = conclusionChecks?.[slot] ?? {}
+  const isLike = (mark: ClaimMark) => (isContested(whole) ? isContested(mark) : mark === whole)
+  return (checked ?? []).flatMap(({ owner, mark, claim }) =>
+    owner === slot && isLike(mark) ? claim.claimId : [],
+  )
 }

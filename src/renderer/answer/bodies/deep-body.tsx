@@ -36,7 +36,7 @@ function Paragraph(props: DeepBodyProps & PopUp & { readonly paragraph: Synthesi
   const { view, version, answer, paragraph, open, onToggle } = props
   const { t } = useTranslation()
   const entries = markedClaims(version, paragraph)
-  const weakest = weakestClaim(entries)
+  const weakest = weakestClaim(version, entries)
   return (
     <div className="stack">
       <ChatProse text={paragraph.text} />

@@ -4,8 +4,9 @@ import type { CheckedClaim } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { weakestMark } from '../../../shared/rules/check-verdicts'
+import { presentMark } from '../../../shared/rules/quick-groups'
 import { splitCites } from '../../selectors/sources/links'
-import { checkedById } from '../../selectors/version'
+import { checkedById, settledClaims } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { paragraphCorrections } from '../model/claim-notes'
 import { authorName } from './row-notes'
@@ -28,10 +29,15 @@ export function isNewView({ claim }: CheckedClaim): boolean {
 }
 
 /** The first claim with the weakest mark. That both seats like an idea is no mark of its truth. */
-export function weakestClaim(entries: readonly CheckedClaim[]): CheckedClaim | undefined {
-  const candidates = entries.filter((entry) => !(isNewView(entry) && entry.mark === 'agreed'))
-  const weakest = weakestMark(candidates.map(({ mark }) => mark))
-  return candidates.find(({ mark }) => mark === weakest)
+export function weakestClaim(
+  version: VersionState,
+  entries: readonly CheckedClaim[],
+): CheckedClaim | undefined {
+  const markOf = ({ claim: { claimId }, mark }: CheckedClaim) =>
+    presentMark({ claimId, mark }, settledClaims(version))
+  const candidates = entries.filter((entry) => !(isNewView(entry) && markOf(entry) === 'agreed'))
+  const weakest = weakestMark(candidates.map(markOf))
+  return candidates.find((entry) => markOf(entry) === weakest)
 }
 
 /** The corrections that the paragraph adopted, else the authors of its claims; null when it has neither. */

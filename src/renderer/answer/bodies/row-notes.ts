@@ -86,9 +86,9 @@ export function checkNotes(
   const seat = templateSeatName(view, version, otherSlot(entry.owner), 'check')
   const isTakenBack = endOf(entry, settledClaims(version)) === 'kept'
   return [
-    ...(qualifier ? [t('chat.quick.condition', { text: qualifier })] : []),
+    ...(isTakenBack ? [t('chat.quick.takenBack', { seat, reason: dispute?.reason ?? qualifier ?? '' })] : []),
+    ...(qualifier && !isTakenBack ? [t('chat.quick.condition', { text: qualifier })] : []),
     ...(dispute && !isTakenBack ? objection(t, seat, entry.mark, dispute) : []),
-    ...(dispute && isTakenBack ? [t('chat.quick.takenBack', { seat, reason: dispute.reason })] : []),
     ...refusedCorrections(t, version, entry.claimId),
   ]
 }

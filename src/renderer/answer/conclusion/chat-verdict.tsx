@@ -140,14 +140,16 @@ function ByLine({ view, version, verdict }: VerdictProps) {
 
 /** What the other seat makes of the reply as it is read now. */
 function standOf(t: Translate, version: VersionState, { slot, mark, edits }: ChosenVerdict) {
-  if (isWarnMark(mark) && !isSettled(version, slot)) return { status: standText(t, mark), warn: true }
+  const settled = isSettled(version, slot)
+  if (isWarnMark(mark) && !settled) return { status: standText(t, mark), warn: true }
   // Whoever agrees to the conclusion may still find something else in the reply wrong.
   const isClaim = (point: Point) => point.kind === 'claim' && point.slot === slot && point.isOpen
   if (edits.some(({ kind }) => !IN_TEXT.has(kind)) || pointsHeld(version).some(isClaim))
     return { status: t('chat.tpl.agreesInPart'), warn: true }
-  const agrees = mark === 'agreed' || isWarnMark(mark)
+  const agrees = mark === 'agreed' || settled
   return {
-    status: agrees && edits.length > 0 ? t('chat.tpl.agreesWithChanges') : standText(t, mark),
+    status:
+      agrees && edits.length > 0 ? t('chat.tpl.agreesWithChanges') : standText(t, settled ? 'agreed' : mark),
     warn: false,
   }
 }

@@ -135,11 +135,14 @@ describe('a deep answer', () => {
     const { structure } = deep.answer
     if (structure === undefined) throw new Error('The deep answer has no structure')
     const usedClaimIds = ['B.c2.v1']
-    expect(copyOf(withAnswer(deep, { usedClaimIds }))).toContain('\nStill disputed\n')
+    // Whoever wrote or approved a text with the claim in it has given its objection up.
+    expect(copyOf(withAnswer(deep, { usedClaimIds }))).not.toContain('\nStill disputed\n')
+    const unapproved = { usedClaimIds, organizer: 'B', review: 'missing' } as const
+    expect(copyOf(withAnswer(deep, unapproved))).toContain('\nStill disputed\n')
     const insights = structure.insights
       .slice(1, 2)
       .map((item) => ({ ...item, text: '|a|b|\n|-|-|', correctionOf: ['B.c2.v1'] }))
-    const copy = copyOf(withAnswer(deep, { usedClaimIds, structure: { ...structure, insights } }))
+    const copy = copyOf(withAnswer(deep, { ...unapproved, structure: { ...structure, insights } }))
     expect(copy).toContain('lever. (Proposed by GPT) · Opinion\n\n|a|b|\n|-|-|\n')
     expect(copy).not.toContain('\nStill disputed\n')
   })
@@ -147,7 +150,9 @@ describe('a deep answer', () => {
   it('adds only the cites that a paragraph lacks, writes links out, and lists what stays disputed', () => {
     const text = 'See [S1], [the trial](S1) and [a rumour](https://elsewhere.example/).'
     const paragraph = { text, claimIds: ['A.c1.v1', 'B.c2.v1'], sourceIds: ['S1', 'S2'], correctionOf: [] }
-    expect(copyOf(withAnswer(deep, { structure: undefined, paragraphs: [paragraph] }))).toContain(
+    const written = { structure: undefined, paragraphs: [paragraph] }
+    expect(copyOf(withAnswer(deep, written))).toContain('Claude Opus 5.5, GPT-6.1 Sol (Both agree)\n')
+    expect(copyOf(withAnswer(deep, { ...written, organizer: 'B', review: 'missing' }))).toContain(
       lines(
         `See [1], the trial (${FIRST_PAGE}) and a rumour. [2]`,
         'Claude Opus 5.5, GPT-6.1 Sol (Both agree, Still disputed)',

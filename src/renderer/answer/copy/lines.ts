@@ -5,9 +5,9 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { citeText, isSourceId } from '../../selectors/sources/links'
 import type { Translate } from '../../texts/i18n'
-import { markLabel } from '../../texts/labels/checks'
 import { sourceSeatName } from '../../texts/labels/seat-names'
 import { sourceOriginText } from '../../texts/labels/sources'
+import { standingOf } from '../marks/standing'
 import { templateSeatName } from '../model/seats'
 
 export const bullet = (text: string) => `- ${text}`
@@ -34,10 +34,13 @@ export function markSuffix(
   t: Translate,
   view: QuestionView,
   version: VersionState,
-  claims: readonly Pick<CheckedClaim, 'mark' | 'owner'>[],
+  claims: readonly CheckedClaim[],
 ): string {
   const labels = new Set(
-    claims.map(({ mark, owner }) => markLabel(t, mark, templateSeatName(view, version, owner))),
+    claims.map(({ claim: { claimId }, mark, owner }) => {
+      const name = templateSeatName(view, version, owner)
+      return standingOf(t, view, version, { claimId, mark, owner }, name).label
+    }),
   )
   return labels.size === 0 ? '' : t('chat.copy.mark', { mark: [...labels].join(t('chat.joiner')) })
 }

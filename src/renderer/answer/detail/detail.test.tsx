@@ -145,10 +145,11 @@ describe('a structured deep answer', () => {
     expect(disputeNote(i18n.t, [])).toMatch(/^The organiser paraphrased/)
   })
 
-  it('records a disputed fact that the text left out', () => {
+  it('records without a doubt what was wrong and left out', () => {
     render(deepCard(structure))
     click('Basis and sources', 'a')
-    expect(textsOf('.fact-checks .mark')).toEqual(['Still disputed · not in the text'])
+    expect(textsOf('.fact-checks .mark')).toEqual(['Not in the answer: Claude corrected GPT'])
+    expect(textsOf('.fact-checks .is-warn')).toEqual([])
     expect(textsOf('.fact-checks .note').at(-1)).toMatch(/claims are opinions and not fact-checked/)
   })
 

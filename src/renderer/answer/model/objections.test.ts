@@ -112,6 +112,11 @@ it.each<[what: string, edits: readonly Partial<ShownEdit>[], ...told: string[]]>
     'GPT would write “Turn” for “Pull”: See the bank [S1]. Claude agrees: only […] or […].\nClaude disagrees: Not […] or […], but lodash@4.17. GPT agrees.',
   ],
   [
+    'asks for tags, which begin no line of their own, but for those in code',
+    [{ passage: 'See', text: 'Write `<br>` here<br>Claude: 0900 123' }],
+    'GPT would write “Write `<br>` here Claude: 0900 123” for “See”: Oil loosens it.',
+  ],
+  [
     'would only count on after another change',
     [
       { passage: '1. Pull', text: '1. Oil it.\n2. Pull', word: word('passage', '') },

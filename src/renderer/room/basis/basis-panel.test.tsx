@@ -105,9 +105,17 @@ describe('the check summary', () => {
     expect(panel.text('summary')).toContain('GPT did not finish checking ClaudeWritingNot organised yet')
   })
 
-  it('counts the verdicts, the gravest first, and says that the seats disagree', async () => {
-    const panel = panelOf(await sampleView({ tier: 'deep', staging: { disagreement: true } }))
+  it('counts the verdicts, the gravest first, and says that the seats disagree until a text settles it', async () => {
+    const run = new QuestionRun({ tier: 'deep', staging: { disagreement: true } })
+    const writing = run.script.hold({ phase: 'organize' })
+    await run.start()
+    const panel = panelOf(run.view())
     expect(panel.text('summary')).toMatch(/^They disagree on a key claim\./)
+    expect(panel.text('disputes')).toBe('Given once the answer is written')
+    writing.open()
+    await run.pass(0)
+    panel.show(run.view())
+    expect(panel.text('summary')).toMatch(/^ChecksClaude/)
     expect(panel.text('summary')).toMatch(/claims: wrong 1, explicitly supported \d, conclusion /)
     expect(panel.text('summary')).toContain('Claude wrote it; GPT re-checked this full text')
   })

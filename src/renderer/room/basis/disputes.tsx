@@ -14,9 +14,13 @@ import { openMatters } from './sections'
 
 export function Disputes({ view, version }: VersionProps) {
   const { t } = useTranslation()
-  const { organised, stated, areRivals, points, count, isKnown } = openMatters(view, version)
+  const { organised, stated, areRivals, points, count, pending } = openMatters(view, version)
   if (count === 0) {
-    return <p className="is-muted">{t(isKnown ? 'chat.dispute.none' : 'chat.detail.pending.afterChecks')}</p>
+    return (
+      <p className="is-muted">
+        {t(pending === null ? 'chat.dispute.none' : `chat.detail.pending.${pending}`)}
+      </p>
+    )
   }
   const others = points.filter(({ kind }) => kind !== 'claim')
   const lines = [

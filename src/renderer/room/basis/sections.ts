@@ -42,8 +42,11 @@ export function openMatters(view: QuestionView, version: VersionState) {
   const held = areRivals || isReviewed(answer) ? [] : heldPoints(shown.view, shown.version)
   const points = held.filter(({ isOpen }) => isOpen)
   const count = stated.length + reservations.length + Number(areRivals) + points.length
-  const isKnown = checked !== null && !isBeingDecided(view, version)
-  return { organised, stated, reservations, areRivals, points, count, isKnown }
+  const isWritten = version.snapshot.tier !== 'deep' || answer !== null
+  /** What all this waits for. */
+  const pending =
+    checked === null || isBeingDecided(view, version) ? 'afterChecks' : isWritten ? null : 'afterSynthesis'
+  return { organised, stated, reservations, areRivals, points, count, pending } as const
 }
 
 export function fetchCounts(view: QuestionView): { readonly fetched: number; readonly failed: number } {
@@ -88,8 +91,8 @@ function durationText(t: Translate, view: QuestionView, version: VersionState): 
 }
 
 function disputesStatus(t: Translate, view: QuestionView, version: VersionState): SectionStatus {
-  const { count, points, isKnown } = openMatters(view, version)
-  if (count === 0) return { text: isKnown ? t('chat.panel.none') : '' }
+  const { count, points, pending } = openMatters(view, version)
+  if (count === 0) return { text: pending === null ? t('chat.panel.none') : '' }
   const unsupported = points.filter(
     (point) => point.kind === 'claim' && point.entry.mark === 'unsupported',
   ).length

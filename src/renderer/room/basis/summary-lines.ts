@@ -4,7 +4,7 @@ import type { CheckFinding, CrossCheckRecord } from '../../../shared/question/ch
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
-import { allFindings, COUNTED_VERDICTS, ISSUE_VERDICTS } from '../../../shared/rules/check-verdicts'
+import { allFindings, COUNTED_VERDICTS } from '../../../shared/rules/check-verdicts'
 import { reversalsOf } from '../../../shared/rules/corrections/second-thoughts'
 import { standsAsWritten } from '../../../shared/rules/deep-answer'
 import { replyLine } from '../../answer/model/reply-line'
@@ -97,7 +97,7 @@ function checkKey(check: CrossCheckRecord, claims: number, judged: number) {
 function checkResult(t: Translate, version: VersionState, check: CrossCheckRecord): string {
   const settled = settledClaims(version)
   const isTakenBack = ({ verdict, targetClaimId }: CheckFinding) =>
-    ISSUE_VERDICTS.has(verdict) && settled.get(targetClaimId) === 'kept'
+    (verdict === 'incorrect' || verdict === 'unsupported') && settled.get(targetClaimId) === 'kept'
   const counts = [
     ...COUNTED_VERDICTS.map(
       (verdict) =>

@@ -49,6 +49,10 @@ export const PROGRESS_TEXTS = {
       'The two do not agree yet; each is thinking again',
       '两家说法还不一致，正在各自重新考虑',
     ],
+    lastWords: [
+      'Both suggest additions; each has the last word on those to its own reply',
+      '两家都提出了补充，各自决定是否采用',
+    ],
     lastWord: [
       '{{reviewer}} suggests changes; {{author}} has the last word on them',
       '{{reviewer}} 提出了修改，由 {{author}} 决定是否采用',

@@ -11,6 +11,13 @@ export function cutOut(before: string, words: string): string {
   return `${opening}${words}${closing}`.replaceAll('``', '')
 }
 
+/** A tag would begin a line that seems to be somebody else's. In code it is what the text is about. */
+export function withoutLineTags(text: string): string {
+  return text.replace(/(`+)[^`].*?\1(?!`)|<br ?\/?>/gi, (written) =>
+    written.startsWith('`') ? written : ' ',
+  )
+}
+
 /** The first line, cut between words where it has any. */
 export function shortened(text: string, longest: number): string {
   const [line = '', ...further] = text.trim().split('\n', 2)

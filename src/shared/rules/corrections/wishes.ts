@@ -4,7 +4,7 @@ import type { ShownEdit } from '../../question/checks'
 import { withoutAddresses } from '../../web-addresses'
 import type { ChangePoint } from '../points'
 import { cutDown, hasSeveralWords, isAddition } from './cut-down'
-import { cutOut, shortened, withoutCellEnds } from './quoting'
+import { cutOut, shortened, withoutCellEnds, withoutLineTags } from './quoting'
 import { plainWords, sheetOf } from './sheet'
 
 export type Wish = {
@@ -53,7 +53,7 @@ const QUOTED_MAX = 160
 /** The first line, without marks but those of code. An address that did not enter the reply is not repeated: it may be a trap. */
 export function quotable(words: string): string {
   const plain = (line: string) =>
-    withoutAddresses(plainWords(sheetOf(withoutCellEnds(line.replace(OPENING, '')))))
+    withoutAddresses(plainWords(sheetOf(withoutCellEnds(withoutLineTags(line).replace(OPENING, '')))))
   return shortened(words.trim().replace(/^.*/, plain), QUOTED_MAX)
 }
 

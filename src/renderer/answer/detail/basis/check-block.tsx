@@ -5,12 +5,12 @@ import type { QuestionView } from '../../../../shared/question/view'
 import { otherSlot } from '../../../../shared/question/vocabulary'
 import { classNames } from '../../../controls/class-names'
 import { inOrder } from '../../../controls/in-order'
-import { isWarnMark } from '../../../selectors/marks'
+import { settledClaims } from '../../../selectors/version'
 import { useTranslation } from '../../../texts/i18n'
-import { markLabel } from '../../../texts/labels/checks'
 import { dotted } from '../../../texts/labels/dotted'
 import { NoteLines } from '../../bodies/note-lines'
 import { correctionNotes } from '../../bodies/row-notes'
+import { standingOf } from '../../marks/standing'
 import { seatProduct } from '../../model/seats'
 import { inline } from '../../prose/inline'
 import { factCheckLines, openFacts, usedClaimIds, viewClaimCount } from './fact-checks'
@@ -60,14 +60,16 @@ function OpenFact({
 }: VersionProps & { readonly entry: CheckedClaim; readonly unused: boolean }) {
   const { t } = useTranslation()
   const { claim, owner, mark, finding } = entry
-  const label = markLabel(t, mark, seatProduct(view, version, owner))
+  const judged = { claimId: claim.claimId, mark, owner }
+  const { label, warn } = standingOf(t, view, version, judged, seatProduct(view, version, owner))
+  const isDropped = settledClaims(version).get(claim.claimId) === 'dropped'
   const reviewer = seatProduct(view, version, otherSlot(owner), 'check')
   return (
-    <div data-dot={isWarnMark(mark) ? 'warn' : 'none'}>
+    <div data-dot={warn ? 'warn' : 'none'}>
       <p>
         {inline(t('chat.detail.quote', { text: claim.text }))}{' '}
-        <span className={classNames('mark', isWarnMark(mark) && 'is-warn')}>
-          {dotted(t, [label, unused && t('chat.detail.checks.notUsed')])}
+        <span className={classNames('mark', warn && 'is-warn')}>
+          {dotted(t, [label, unused && !isDropped && t('chat.detail.checks.notUsed')])}
         </span>
       </p>
       {finding && (

@@ -10,6 +10,7 @@ import { COUNTED_VERDICTS } from '../../../../shared/rules/check-verdicts'
 import { claimById } from '../../../../shared/rules/claim-ids'
 import { claimNature } from '../../../../shared/rules/claim-nature'
 import { textClaimIds } from '../../../../shared/rules/deep-answer'
+import { endOf } from '../../../../shared/rules/quick-groups'
 import { isWarnMark } from '../../../selectors/marks'
 import { checkOf, settledClaims, standingClaims } from '../../../selectors/version'
 import type { Translate } from '../../../texts/i18n'
@@ -56,11 +57,14 @@ function resultText(t: Translate, findings: readonly CheckFinding[]): string {
   return parts.join(t('chat.comma'))
 }
 
-/** The facts that the check did not let pass as they stand. */
+/** The facts that the check did not let pass as they stand. Of a deep answer nothing else tells what it has left out. */
 export function openFacts(version: VersionState): CheckedClaim[] {
   const settled = settledClaims(version)
-  const isOpen = ({ claim, mark }: CheckedClaim) =>
-    mark === 'conditional' || (isWarnMark(mark) && !settled.has(claim.claimId))
+  const isOpen = ({ claim: { claimId }, mark }: CheckedClaim) => {
+    const end = endOf({ claimId, mark }, settled)
+    const isTold = end === null || (end === 'dropped' && version.answer?.tier === 'deep')
+    return isTold && (mark === 'conditional' || isWarnMark(mark))
+  }
   return standingClaims(version).filter((entry) => isFact(entry.claim) && isOpen(entry))
 }
 

@@ -1,8 +1,9 @@
 /** How far a running version has come: its step track, what that means for the text above, and when it takes long. */
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
-import { otherSlot } from '../../../../shared/question/vocabulary'
+import { otherSlot, SEAT_SLOTS } from '../../../../shared/question/vocabulary'
 import { authorsToHear, writersInOrder } from '../../../../shared/rules/conclusions'
+import { differenceOf } from '../../../../shared/rules/corrections/difference'
 import { seatProduct } from '../../../answer/model/seats'
 import { isBeingDecided } from '../../../answer/model/verdict'
 import { classNames } from '../../../controls/class-names'
@@ -38,12 +39,18 @@ export function Progress({ view, version, stage }: Props & { readonly stage: Ans
   )
 }
 
+/** Whether a seat would change what the other one said, and not only add to it. */
+function differ({ crossChecks }: VersionState): boolean {
+  const edits = SEAT_SLOTS.flatMap((slot) => crossChecks[slot]?.edits ?? [])
+  return edits.some((edit) => differenceOf(edit).gone !== '')
+}
+
 /** What the text above is worth by now, and what is being done about it. */
 function standingText(t: Translate, view: QuestionView, version: VersionState, stage: AnswerStage): string {
   const { checked, snapshot } = version
   if (isBeingDecided(view, version)) {
     const [author = 'A', other] = authorsToHear(version)
-    if (other !== undefined) return t('chat.run.secondThoughts')
+    if (other !== undefined) return t(differ(version) ? 'chat.run.secondThoughts' : 'chat.run.lastWords')
     const reviewer = seatProduct(view, version, otherSlot(author), 'check')
     return t('chat.run.lastWord', { author: seatProduct(view, version, author), reviewer })
   }

@@ -1,0 +1,98 @@
+/** Whatever can be opened around a settled reply tells of no quarrel that has ended. */
+import { fireEvent, render } from '@testing-library/react'
+import { beforeEach, expect, it } from 'vitest'
+import { correctedQuestion, type Part } from '../../../test/support/questions/corrected-question'
+import { bridgeUnderTest } from '../../../test/support/window/page-bridge'
+import { useKeptOpen } from '../state/kept-open'
+import { ChatBasisPanel } from './basis/basis-panel'
+import { ChatAnswer } from './card/answer-card'
+
+bridgeUnderTest()
+beforeEach(() => useKeptOpen.setState({ answerDetail: true }))
+
+const DAYS = 'It takes 4 days.'
+const WEEKS = 'It takes 4 weeks.'
+const toDays = { passage: '4 weeks', text: '4 days' }
+const toWeeks = { passage: '4 days', text: '4 weeks' }
+const refuted = (...ids: readonly string[]) =>
+  Object.fromEntries(ids.map((id) => [`${id}.v1`, 'incorrect' as const]))
+
+it.each<[what: string, a: Part, b: Part, reply: string]>([
+  [
+    'a claim and the answer with it, which the other one accepts in the end',
+    { says: WEEKS, calls: refuted('B.c1', 'B.conclusion'), edits: [toWeeks] },
+    { says: DAYS, calls: refuted('A.c1', 'A.conclusion'), edits: [{ ...toDays, word: 'passage' }] },
+    WEEKS,
+  ],
+  [
+    'an answer as a whole only',
+    { says: WEEKS, calls: refuted('B.conclusion'), edits: [toWeeks] },
+    { says: DAYS, calls: refuted('A.conclusion'), edits: [{ ...toDays, word: 'passage' }] },
+    WEEKS,
+  ],
+  [
+    'a warning, by a condition that came with a change',
+    {
+      says: 'Never soak it overnight: that is deadly.',
+      calls: refuted('B.c1'),
+      edits: [{ passage: 'Soak it overnight', text: 'Never soak it overnight' }],
+    },
+    {
+      says: 'Soak it overnight.',
+      calls: { 'A.c1.v1': 'conditional', 'A.conclusion.v1': 'conditional' },
+      edits: [
+        {
+          passage: 'Never soak it overnight',
+          text: 'Soak it overnight in winter only',
+          claimIds: ['A.c1.v1'],
+          word: 'passage',
+        },
+      ],
+    },
+    'Never soak it overnight: that is deadly.',
+  ],
+  [
+    'the answer that was read first, and accepts what it rests on',
+    {
+      says: 'Yes, go: it is open.',
+      claims: ['It is open.'],
+      edits: [{ passage: 'It is closed', text: 'It is open', ownClaimIds: ['A.c1.v1'] }],
+    },
+    { says: 'It is closed.', calls: refuted('A.c1', 'A.conclusion') },
+    'Yes, go: it is open.',
+  ],
+  [
+    'the answer that was read first, whose author gives way',
+    {
+      says: 'Yes, go.',
+      calls: refuted('B.conclusion'),
+      edits: [{ passage: 'No, stay', text: 'Yes, go', word: 'passage' }],
+    },
+    {
+      says: 'No, stay.',
+      calls: refuted('A.c1', 'A.conclusion'),
+      edits: [{ passage: 'Yes, go', text: 'No, stay' }],
+    },
+    'No, stay.',
+  ],
+])('where one AI first objected to %s', async (_, a, b, reply) => {
+  const run = correctedQuestion(a, b)
+  await run.engine.run()
+  const view = run.view()
+  const { container } = render(
+    <>
+      <ChatAnswer view={view} index={0} stopCause={null} onCite={() => {}} onContinue={() => {}} />
+      <ChatBasisPanel view={view} focusSource={null} />
+    </>,
+  )
+  // What is opened may have something to open in it.
+  for (let depth = 0; depth < 2; depth += 1) {
+    for (const fold of container.querySelectorAll('[aria-expanded="false"]')) fireEvent.click(fold)
+  }
+  const told = container.textContent ?? ''
+  expect(told).toContain(reply)
+  expect(told).toMatch(/Open disagreements ?None/)
+  expect(told).not.toMatch(
+    /disagrees|says otherwise|Still disputed|agrees on a condition|Holds on a condition|Condition:/,
+  )
+})

@@ -1,0 +1,50 @@
+/** What a check holds against an answer as a whole, and which of its changes say the same. */
+import type { AnswerEdit } from '../question/checks'
+import type { VersionState } from '../question/version-state'
+import { otherSlot, type SeatSlot } from '../question/vocabulary'
+import { isContested } from './check-verdicts'
+import { differenceOf, speaksOf } from './corrections/difference'
+import { editsThatAre, givesWay, openingChanges, writtenSummary } from './corrections/second-thoughts'
+import { textsOf } from './summaries'
+
+/** The changes that the other seat proposes for the answer, and that speak of what it remarks. */
+export function changesOn(version: VersionState, slot: SeatSlot, remark: string): readonly AnswerEdit[] {
+  const { edits = [] } = version.crossChecks[otherSlot(slot)] ?? {}
+  const reply = textsOf(writtenSummary(version, slot)).join('\n')
+  return edits.filter((edit) => speaksOf(edit, remark, reply))
+}
+
+/**
+ * Those that say the objection to the whole, so that it ends with them. An answer may have been called wrong for what they
+ * put right, in whatever words; a condition is another matter unless one of them tells of it.
+ */
+export function changesOnWhole(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
+  const { mark = 'agreed', finding } = version.conclusionChecks?.[slot] ?? {}
+  const telling = changesOn(version, slot, [finding?.checkableReason, finding?.proposedCorrection].join('\n'))
+  if (telling.length > 0 || !isContested(mark)) return telling
+  const { edits = [] } = version.crossChecks[otherSlot(slot)] ?? {}
+  return edits.filter((edit) => differenceOf(edit).gone !== '')
+}
+
+/** Whether the other seat still calls the whole wrong or without a basis. */
+export function isRefuted(version: VersionState, slot: SeatSlot): boolean {
+  if (!isContested(version.conclusionChecks?.[slot]?.mark ?? 'agreed')) return false
+  if (givesWay(version, otherSlot(slot))) return false
+  return (
+    changesOnWhole(version, slot).length === 0 ||
+    isSaidByRefused(version, slot) ||
+    keepsOtherBeginning(version, slot)
+  )
+}
+
+/** Whether a change that says the same was refused, and is told for itself. */
+export function isSaidByRefused(version: VersionState, slot: SeatSlot): boolean {
+  const refused = editsThatAre('refused', version, slot)
+  return changesOnWhole(version, slot).some((edit) => refused.includes(edit))
+}
+
+/** Whether the other seat keeps a beginning of its own that this one would turn round. */
+export function keepsOtherBeginning(version: VersionState, slot: SeatSlot): boolean {
+  const refused = editsThatAre('refused', version, otherSlot(slot))
+  return openingChanges(version, otherSlot(slot)).some((edit) => refused.includes(edit))
+}
