@@ -51,6 +51,24 @@ test.each([
     'a/10⁶=2 is it',
   ],
   [
+    'formulas with brackets, roots and bars',
+    `<math><mn>2</mn><mfenced><mi>x</mi></mfenced><mo>=</mo><msqrt><mn>16</mn><mo>+</mo><mn>9</mn></msqrt><mo>=</mo>
+      <mfrac><mrow><mn>12</mn><mo>+</mo><mn>6</mn></mrow><mn>3</mn></mfrac></math>, <math><mroot><mn>8</mn><mn>3</mn></mroot></math>`,
+    '2(x)=√(16+9)=(12+6)/3, ³√8',
+  ],
+  [
+    'all of a formula left open, but for its source',
+    '<p>so <math><mfrac><mrow><mi>a</mi><mo>+</mo><mn>1</mn></mrow><mn>2</mn><p>b <math><semantics><mi>x</mi><annotation>src</semantics></math> c<p>d',
+    'so (a+1)/2\nb x c\nd',
+  ],
+  [
+    'struck words',
+    '<p>Pets are <s>no<b>t</b> </s>allowed <del>149.00</del> 99.00<p><strike>a<br>b',
+    'Pets are ~~not~~ allowed ~~149.00~~ 99.00\n~~a~~\n~~b~~',
+  ],
+  ['struck paragraphs', '<del><p>a</p><p>b</p></del>c', '~~a~~\n\n~~b~~\nc'],
+  ['a strike left open', '<p><s>149<p>99<table><tr><td><del>7<td>8', '~~149~~\n99\n\n| ~~7~~ | 8'],
+  [
     'words without their readings',
     '<ruby>租<rp>(<rt>zū<rp>)</ruby>金<ruby>上<rt>shàng</rt>涨</ruby>',
     '租金上涨',
@@ -186,6 +204,14 @@ test('plain text is tidied, and the whole text of a document leaves out template
   expect(extractPlain('\r\n a  b \r\n\r\n\r\nc\rd\n\n').text).toBe('a b\n\nc\nd')
   const html = '<head><title>T</title></head>a<nav>n</nav><template><p>x</template>&lt;10<sup>3</sup>'
   expect(wholePageText(html)).toBe('T\na\nn\n<10³')
+})
+
+test('an attached page has a formula once, and the struck words of a cell in one pair of marks', () => {
+  const formula =
+    '<math><semantics><msqrt><mn>9</mn></msqrt><annotation>\\sqrt 9</annotation></semantics></math>'
+  expect(wholePageText(`${formula} is 3<table><tr><td><s>no\nmore</s><td>7`)).toBe(
+    '√9 is 3\n\n| ~~no more~~ | 7',
+  )
 })
 
 test('an attached page keeps raised digits apart from the number before them', () => {

@@ -99,14 +99,15 @@ function* scan(html: string, outline: PageOutline, notes: PageNotes): Steps<void
       yield
     } else if ('name' in token) {
       notes.addTag(token)
+      outline.addText(notation.meet(token))
       outline.addTag(token)
-      notation.meet(token)
     } else {
       const raw = html.slice(token.from, token.to)
       notes.addText(raw)
       outline.addText(notation.write(yield* decodeEntitySteps(raw)))
     }
   }
+  outline.addText(notation.end())
 }
 
 /** The time that one extraction has worked. What others do while it pauses is not held against it. */

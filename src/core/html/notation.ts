@@ -1,33 +1,72 @@
 /**
- * Keeps on the line what a page says by the place of its signs: an exponent reads "10³" and not "103", a fraction
- * "1/2" and not "12", and the raised number of a footnote "[3]".
+ * Keeps on the line what a page says by the place and the look of its signs: an exponent reads "10³" and not "103", a
+ * fraction "1/2" and not "12", the raised number of a footnote "[3]", and struck words are marked.
  */
 import { raisedDigits } from '../../shared/basics/raised-digits'
+import { Formula } from './formula'
+import { struck } from './struck-words'
 import type { ScannedTag } from './tag-scanner'
 import { separatorOf } from './tidy-text'
 
 const NOTE_NUMBER = /^\s*(\d{1,3})\s*$/
+const STRIKES = new Set(['s', 'del', 'strike'])
 
 export class Notation {
   #raised = false
   /** The scan is in a link to a place in a page, and has met no text of it yet. */
   #opensNoteLink = false
-  #formula: Formula | null = null
+  readonly #formula = new Formula()
+  #struck = false
+  /** How many blocks are open within the struck element. */
+  #struckBlocks = 0
+  /** It has text outside of them, and so stands in a line. */
+  #struckInLine = false
 
-  meet(tag: ScannedTag): void {
+  /** Gives the formula that ends with this tag. It stands in front of what the tag itself adds. */
+  meet(tag: ScannedTag): string {
     const { name, closing, attributes } = tag
-    if (name === 'math') this.#formula = closing || tag.selfClosing ? null : new Formula()
-    else if (name === 'sup') this.#raised = !closing
-    else if (name === 'a') this.#opensNoteLink = attributes.get('href')?.includes('#') ?? false
-    else if (separatorOf(tag) !== '') {
+    if (separatorOf(tag) !== '') {
       // An end tag may be missing.
+      const formula = this.end()
       this.#raised = false
-      this.#formula = null
-    } else this.#formula?.meet(tag)
+      if (this.#struck) this.#followBlocks(tag)
+      return formula
+    }
+    if (name === 'math' || this.#formula.isOpen) return this.#shown(meetFormula(this.#formula, tag))
+    if (name === 'sup') this.#raised = !closing
+    else if (name === 'a') this.#opensNoteLink = attributes.get('href')?.includes('#') ?? false
+    else if (STRIKES.has(name)) {
+      this.#struck = !closing
+      this.#struckBlocks = 0
+      this.#struckInLine = false
+    }
+    return ''
+  }
+
+  /** Gives the formula that is open when the page ends. */
+  end(): string {
+    return this.#shown(this.#formula.end())
   }
 
   write(text: string): string {
-    if (this.#formula !== null) return this.#formula.write(text)
+    if (this.#formula.isOpen) return text.trim() === '' ? '' : this.#formula.write(text)
+    return this.#shown(this.#onLine(text))
+  }
+
+  #shown(text: string): string {
+    if (!this.#struck) return text
+    this.#struckInLine ||= this.#struckBlocks === 0 && text.trim() !== ''
+    return struck(text)
+  }
+
+  /** The end of the block around the struck element ends it too, as does the next block after text of its own. */
+  #followBlocks({ name, closing }: ScannedTag): void {
+    if (name === 'br' || name === 'hr') return
+    if (this.#struckBlocks === 0 && (closing || this.#struckInLine)) this.#struck = false
+    else this.#struckBlocks += closing ? -1 : 1
+  }
+
+  #onLine(text: string): string {
     if (!this.#raised) {
       this.#opensNoteLink &&= text.trim() === ''
       return text
@@ -41,37 +80,13 @@ export class Notation {
   }
 }
 
-/** Powers and fractions are elements of two parts, each of them one element. */
-class Formula {
-  /** The open ones, with how many elements are open in each. */
-  readonly #parted: { readonly name: string; open: number }[] = []
-  #raised = false
-  #bar = ''
-
-  meet({ name, closing, selfClosing }: ScannedTag): void {
-    const within = this.#parted.at(-1)
-    if (!closing) {
-      if (within && !selfClosing) within.open += 1
-      if (name === 'msup' || name === 'mfrac') this.#parted.push({ name, open: 0 })
-      return
-    }
-    if (name === within?.name) {
-      this.#parted.pop()
-      this.#raised = false
-      this.#bar = ''
-    }
-    const around = this.#parted.at(-1)
-    if (around === undefined) return
-    around.open -= 1
-    if (around.open > 0) return
-    this.#raised = around.name === 'msup'
-    this.#bar = around.name === 'mfrac' ? '/' : ''
+function meetFormula(formula: Formula, { name, closing, selfClosing, attributes }: ScannedTag): string {
+  if (!closing) {
+    formula.open(name, {
+      begChr: attributes.get('open'),
+      endChr: attributes.get('close'),
+      sepChr: attributes.get('separators')?.slice(0, 1),
+    })
   }
-
-  write(text: string): string {
-    if (text.trim() === '') return ''
-    const written = this.#bar + (this.#raised ? raisedDigits(text) : text)
-    this.#bar = ''
-    return written
-  }
+  return closing || selfClosing ? formula.close(name) : ''
 }

@@ -17,10 +17,7 @@ const CORE = Object.freeze({ tags: new Set(['div', 'section', 'td']), shareOfPro
 /** How the characters below are read aloud. The end tags may be left out. */
 const READINGS = new Set(['rt', 'rp'])
 /** What stands in these is no part of the text. */
-const DROP_TAGS = new Set([
-  ...['template', 'svg', 'canvas', 'nav', 'head', 'annotation', 'annotation-xml'],
-  ...READINGS,
-])
+const DROP_TAGS = new Set(['template', 'svg', 'canvas', 'nav', 'head', ...READINGS])
 const PIECES_PER_PART = 4096
 
 export class PageOutline {

@@ -23,7 +23,7 @@ type MarkupToken = ScannedTag | TextRange | number
 const RAW_TAGS = new Set('script style title textarea xmp iframe noembed noframes noscript'.split(' '))
 /** Their content is text all the same. */
 const RAW_KEPT = new Set(['title', 'textarea'])
-const TAGS_WITH_ATTRIBUTES = new Set(['meta', 'time', 'link', 'img', 'a', 'td', 'th'])
+const TAGS_WITH_ATTRIBUTES = new Set(['meta', 'time', 'link', 'img', 'a', 'td', 'th', 'mfenced'])
 
 const LIMITS = Object.freeze({ tagName: 32, attributeName: 64, attributesKept: 1024 })
 const NO_ATTRIBUTES: ReadonlyMap<string, string> = new Map()

@@ -2,6 +2,7 @@
 import { foldSpace } from '../../shared/basics/fold-space'
 import { runSteps, type Steps } from '../tasks/steps'
 import { decodeField } from './entities'
+import { hasStruck, OUTSIDE_STRIKES, withStrikes } from './struck-words'
 import type { ScannedTag } from './tag-scanner'
 
 export const BLOCK_TAGS: ReadonlySet<string> = new Set(
@@ -39,7 +40,8 @@ export function* tidyTextSteps(text: string): Steps<string> {
     // `replace` would give a chain of fragments, and leave all the copying to the one join at the end.
     slice.split(/[ \t\f\v\u00a0]{2,}|[\t\f\v\u00a0]/).join(' '),
   )
-  return yield* inSlices(spaced, /\S/g, (slice) => slice.replace(/\s{2,}|\r/g, tidyBreaks))
+  const tidy = yield* inSlices(spaced, /\S/g, (slice) => slice.replace(/\s{2,}|\r/g, tidyBreaks))
+  return hasStruck(tidy) ? yield* inSlices(tidy, OUTSIDE_STRIKES, withStrikes) : tidy
 }
 
 /** Rewrites a text slice by slice. A slice ends only before a `boundary`, so that no run is cut in two. */

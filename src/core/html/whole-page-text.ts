@@ -56,7 +56,8 @@ class PageWriter {
   meet(tag: ScannedTag): void {
     const { name, closing } = tag
     const isCell = name === 'td' || name === 'th'
-    this.notation.meet(tag)
+    const formula = this.notation.meet(tag)
+    if (formula !== '') this.pieces.push(formula)
     if (isCell || name === 'tr') this.endCell()
     else if (name === 'table' || name === 'pre') this.cell = null
     if (name === 'tr' || name === 'table') this.inRow = name === 'tr' && !closing
@@ -76,6 +77,7 @@ class PageWriter {
   }
 
   end(): string {
+    this.pieces.push(this.notation.end())
     this.cell = null
     return this.written()
   }

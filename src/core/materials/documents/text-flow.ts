@@ -2,6 +2,7 @@
  * Running text in the making: a line for each paragraph and for each row of a table. The cells of a row stand apart
  * by tabs, so that an empty one keeps those after it in their columns.
  */
+import { withStrikes } from '../../html/struck-words'
 import { TextBuilder } from '../containers/long-text'
 
 /** Tables inside tables go no deeper; what is further down counts as text of the cell around it. */
@@ -168,7 +169,7 @@ class Column {
 
   private endParagraph({ text, after }: Paragraph): void {
     this.paragraph = undefined
-    const line = text.text().trim()
+    const line = withStrikes(text.text().trim())
     if (line) {
       this.lines.push(line)
       this.texts.push(line)

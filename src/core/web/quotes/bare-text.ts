@@ -21,6 +21,8 @@ export type BareText = {
 const SIGN = [
   String.raw`\[ ?\d{1,3}(?:[,;-] ?\d{1,3}){0,30} ?\]`,
   String.raw`\[\^[\w*]{1,9}\]`,
+  // Struck words.
+  '(?<!~)~~[^~]{1,500}~~(?!~)',
   String.raw`(?<=[^ ])\[(?:[a-z]|(?:note|nb|n|anm\.|nota|注|注釈|註) ?\d{1,3}|[a-z ]{3,24} needed|update)\](?!\p{L})`,
 ].join('|')
 /** The comma that parts thousands, and the stars of bold type in a text file: it makes no difference whether they are there. */
@@ -28,7 +30,7 @@ const OPTIONAL = String.raw`(?<=\d),(?=\d{3}(?!\d))|\*\*`
 /** Read only where one of these begins, or a space before a hyphen or a sign. */
 const SETTING = new RegExp(`${OPTIONAL}| ?- ?| ?(?:${SIGN})(?:,? ?(?:${SIGN})){0,30}`, 'uy')
 const BETWEEN_LETTERS = /^\p{L}{2}$/u
-const SIGNS = /(?:, ?)?\[[^\]]*\]/g
+const SIGNS = /(?:, ?)?\[[^\]]*\]|~~[^~]*~~/g
 const SLICE_UNITS = 8192
 /** More than this between two characters of a sentence is none of its setting. */
 const LONGEST_SETTING = 500
@@ -68,7 +70,7 @@ export function* bareTextSteps(folded: string): Steps<BareText> {
 function settingAt(folded: string, at: number): number {
   const first = folded.charAt(at)
   const sign = first === ' ' ? folded.charAt(at + 1) : first
-  if (!'-[,*'.includes(sign)) return 0
+  if (!'-[,*~'.includes(sign)) return 0
   SETTING.lastIndex = at
   return SETTING.exec(folded)?.[0].length ?? 0
 }
@@ -110,5 +112,5 @@ function settingLength({ bare }: BareText, at: number): number {
 
 /** What was taken out before a unit of the bare text. It makes no difference whether a sign stands apart. */
 function settingBefore({ folded, bare }: BareText, at: number): string {
-  return folded.slice((bare.map[at - 1] ?? 0) + 1, bare.map[at]).replace(/^,$|\*\*| (?=\[)/g, '')
+  return folded.slice((bare.map[at - 1] ?? 0) + 1, bare.map[at]).replace(/^,$|\*\*| (?=\[|~~[^ ])/g, '')
 }

@@ -21,8 +21,8 @@ const NEGATION_WORD =
 const NEGATION_CHARS = 12
 /** The line above an article often ends so. */
 const DATE = /(?:\d{4}([-./])\d{1,2}\1\d{1,2}|日)\s*(?:\d{1,2}[:：]\d{2}(?:[:：]\d{2})?\s*)?$/
-/** Nothing before an empty line or the bar of a table cell belongs to what follows it. */
-const SET_APART = /(?:\n\s*\n|(?:^|\s)\|)\s*$/
+/** Nothing before an empty line, the bar of a table cell or the mark of struck words belongs to what follows it. */
+const SET_APART = /(?:\n\s*\n|(?:^|\s)\||~~)\s*$/
 /** "3.2" at the start of a line, and apart from what follows. */
 const CLAUSE_NUMBER = /\n[^\S\n]*\d{1,3}(?:\.\d{1,3})+\s+$/
 const LEAD_CHARS = 40

@@ -90,6 +90,8 @@ test.each([
   ['Rents rose in ward7 fast.[3] Then they fell.[4]', 'Rents rose in ward7 fast.3 Then they fell.4'],
   ['Rents[12] rose again-\nst wages', 'Rents [12] rose against wages'],
   ['As of 2020,[update] rents rose', 'As of 2020, rents rose'],
+  ['Haustiere sind ~~nicht~~ erlaubt', 'Haustiere sind erlaubt'],
+  ['Der Preis: ~~149.00~~ 99.00 €', 'Der Preis: 99.00 €'],
   ...['the trio—neon', 'the trio — neon', 'the trio –\u00a0neon', 'the trio - neon'].map((page) => [
     page,
     'the trio—neon',
@@ -114,6 +116,8 @@ test.each([
   ['rents rose [12] again', 'rents rose [13] again'],
   ['the rents rose fast', 'the rents4 rose fast'],
   ['Rents rose.[3] Then', 'Rents rose.4'],
+  ['Haustiere sind ~~nicht~~ erlaubt', 'Haustiere sind nicht erlaubt'],
+  ['only ~99.00 € a month', '99.00 € a month'],
   ['some 10³ people came', 'some 103 people came'],
   ['it grew by 10³', 'it grew by 10'],
   ['it grew by 5.5', 'it grew by 5…'],
@@ -136,6 +140,7 @@ test.each([
   ['The piano lowers the rents', 'lowers the rents'],
   ['The piano lowers the rents', '… lowers the […]'],
   ['Choose Print….', 'Choose Print….'],
+  ['~~149.00~~ 99.00 € a month', '99.00 € a month'],
   ...['He sold the trio', 'neon, argon and xenon', 'to a friend'].map((part) => [
     'He sold the trio—neon, argon and xenon—to a friend',
     part,

@@ -1,28 +1,29 @@
 /** Gathers the text of a cell or a paragraph, in which OpenDocument writes white space as elements. */
+import { withStrikes } from '../../../html/struck-words'
 import type { Steps } from '../../../tasks/steps'
 import { assertWithinOutput } from '../../containers/bounded-lines'
 import { TextBuilder } from '../../containers/long-text'
 import type { XmlToken } from '../../containers/xml-tokens'
-import { RaisedSpans } from './raised-spans'
+import { TextLooks } from './text-looks'
 
 const MAX_SPACES = 100
 const CHARACTERS_PER_STEP = 65_536
 
 export class TextCollector {
   private builder = new TextBuilder()
-  private readonly raised = new RaisedSpans()
+  private readonly looks = new TextLooks()
   private inComment = false
 
   /** To be told of every tag, also of those that belong to no text. */
   meet(token: XmlToken): void {
-    this.raised.meet(token)
+    this.looks.meet(token)
     if (token.name === 'office:annotation') this.inComment = !token.close && !token.self
   }
 
   add(token: XmlToken): void {
     // A comment stands inside its cell, in front of the text.
     if (this.inComment) return
-    const piece = this.raised.shown(pieceOf(token))
+    const piece = this.looks.shown(pieceOf(token))
     if (!piece) return
     assertWithinOutput(this.builder.length + piece.length)
     this.builder.add(piece)
@@ -30,7 +31,7 @@ export class TextCollector {
 
   /** What was gathered since the last time, without the line feeds at its end. */
   *take(): Steps<string> {
-    const text = this.builder.text()
+    const text = withStrikes(this.builder.text())
     this.builder = new TextBuilder()
     let end = text.length
     while (text[end - 1] === '\n') {

@@ -1,17 +1,19 @@
 /** The cells of such a workbook as stored. They are written out like those of a newer one. */
 import { ownValue } from '../../../../shared/basics/own-value'
-import { raisedDigits } from '../../../../shared/basics/raised-digits'
+import { withStrikes } from '../../../html/struck-words'
 import type { Steps } from '../../../tasks/steps'
 import { TextBuilder } from '../../containers/long-text'
 import { elements } from '../../containers/xml-elements'
 import { type XmlToken, xmlTokens } from '../../containers/xml-tokens'
 import { cellReference } from '../cell-reference'
-import { kindOfFormat, type NumberKind, PLAIN } from '../office/workbook/cell-formats'
+import { inLook } from '../look'
+import { type CellFormat, kindOfFormat, type NumberKind, PLAIN } from '../office/workbook/cell-formats'
 import { dayCount, numberText } from '../office/workbook/number-text'
 import { MAX_CELLS, type StoredCell, type StoredSheets } from '../sheets-text'
+import { symbolFont } from '../symbol-font'
 import { withReferences } from './formula'
 
-type OpenCell = { -readonly [Key in keyof StoredCell]: StoredCell[Key] } & { readonly format: NumberKind }
+type OpenCell = { -readonly [Key in keyof StoredCell]: StoredCell[Key] } & { readonly format: CellFormat }
 type OpenData = { readonly type: string; readonly text: TextBuilder }
 
 const TOKENS_PER_STEP = 32
@@ -23,6 +25,8 @@ const NAMED_FORMATS: Readonly<Record<string, string>> = Object.freeze({
   Percent: '0%', 'Euro Currency': '€0', Currency: '0', Fixed: '0', Standard: '0', Scientific: '0',
   'General Number': '0', 'Yes/No': '0', 'True/False': '0',
 })
+
+const PLAIN_CELL: CellFormat = Object.freeze({ number: PLAIN, look: undefined })
 
 export function* storedSheets(xml: string): Steps<StoredSheets> {
   const walk = new SheetWalk()
@@ -44,7 +48,7 @@ export function* storedSheets(xml: string): Steps<StoredSheets> {
 class SheetWalk {
   readonly sheets: { readonly name: string; readonly cells: StoredCell[] }[] = []
   truncated = false
-  private readonly formats = new Map<string, NumberKind>()
+  private readonly formats = new Map<string, CellFormat>()
   private style = ''
   private cells = 0
   private row = 0
@@ -53,13 +57,15 @@ class SheetWalk {
   private cell: OpenCell | undefined
   private data: OpenData | undefined
   private inComment = false
-  private raised = false
+  /** Of the words that are being read. */
+  private readonly look = { raised: false, struck: false }
 
   meet(token: XmlToken): void {
     const name = token.name.slice(token.name.indexOf(':') + 1)
-    if (name === '#text') this.data?.text.add(this.raised ? raisedDigits(token.text) : token.text)
+    if (name === '#text') this.data?.text.add(inLook(token.text, this.look))
     else if (name === 'Comment') this.inComment = !token.close && !token.self
-    else if (name === 'Sup') this.raised = !token.close
+    else if (name === 'Sup') this.look.raised = !token.close
+    else if (name === 'S') this.look.struck = !token.close
     else {
       if (!token.close) this.open(name, token)
       if (token.close || token.self) this.close(name)
@@ -72,13 +78,18 @@ class SheetWalk {
     switch (name) {
       case 'Style':
         this.style = attribute('ID') ?? ''
-        this.formats.set(this.style, this.formats.get(attribute('Parent') ?? '') ?? PLAIN)
+        this.formats.set(this.style, this.formats.get(attribute('Parent') ?? '') ?? PLAIN_CELL)
         break
       case 'NumberFormat': {
         const format = attribute('Format') ?? ''
-        this.formats.set(this.style, kindOfFormat(ownValue(NAMED_FORMATS, format) ?? format))
+        this.setFormat({ number: kindOfFormat(ownValue(NAMED_FORMATS, format) ?? format) })
         break
       }
+      case 'Font':
+        this.setFormat({
+          look: { struck: attribute('StrikeThrough') === '1', font: symbolFont(attribute('FontName')) },
+        })
+        break
       case 'Worksheet':
         this.sheets.push({ name: attribute('Name') ?? '', cells: [] })
         this.nextRow = 1
@@ -94,7 +105,7 @@ class SheetWalk {
         const formula = attribute('Formula')
         // Sheets are padded with hundreds of thousands of these.
         if (token.self && formula === undefined) break
-        const format = this.formats.get(attribute('StyleID') ?? '') ?? PLAIN
+        const format = this.formats.get(attribute('StyleID') ?? '') ?? PLAIN_CELL
         this.cell = { ref: cellReference(place), formula: formula && withReferences(formula, place), format }
         break
       }
@@ -102,6 +113,10 @@ class SheetWalk {
         // A comment has data of its own.
         if (!this.inComment) this.data = { type: attribute('Type') ?? '', text: new TextBuilder() }
     }
+  }
+
+  private setFormat(part: Partial<CellFormat>): void {
+    this.formats.set(this.style, { ...(this.formats.get(this.style) ?? PLAIN_CELL), ...part })
   }
 
   private close(name: string): void {
@@ -118,7 +133,11 @@ class SheetWalk {
   }
 }
 
-function shownValue({ type, text }: OpenData, format: NumberKind): string {
+function shownValue(data: OpenData, { number, look }: CellFormat): string {
+  return withStrikes(inLook(textOf(data, number), look))
+}
+
+function textOf({ type, text }: OpenData, format: NumberKind): string {
   const stored = text.text()
   switch (type) {
     case 'Number':

@@ -34,8 +34,14 @@ describe('a workbook in XML', () => {
       `<Row>${cell('String', '<B>10</B><Sup>3</Sup> &lt; a&#10;b')}<Cell><Comment><Data>no</Data></Comment></Cell>${cell('Error', '#N/A')}${cell('Boolean', '1')}</Row>`,
       ['[A1] 10³ < a', 'b', '[C1] #N/A', '[D1] TRUE'],
     ],
+    [
+      'struck cells and words',
+      `<Row>${cell('Number', '149', 'ss:StyleID="old"')}${cell('String', 'no <S>pe</S><B><S>ts</S></B>')}</Row>`,
+      ['[A1] ~~149 €~~', '[B1] no ~~pets~~'],
+    ],
   ])('has its %s', async (_, rows, lines) => {
-    expect(await linesOf(rows)).toEqual(lines)
+    const old = `<Style ss:ID="old"><Font ss:StrikeThrough="1"/><NumberFormat ss:Format="0\\ €"/></Style>`
+    expect(await linesOf(rows, old)).toEqual(lines)
   })
 
   it.each([

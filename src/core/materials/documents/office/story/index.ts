@@ -1,20 +1,32 @@
 /** The running text of a Word document or a slide: a line for each paragraph, and for each row of a table. */
-import { raisedDigits } from '../../../../../shared/basics/raised-digits'
+import { Formula } from '../../../../html/formula'
 import type { Steps } from '../../../../tasks/steps'
 import { BoundedLines } from '../../../containers/bounded-lines'
 import { decodeXml } from '../../../containers/xml-text'
+import { inLook, type Look } from '../../look'
 import { symbolSign } from '../../symbol-font'
 import { TextFlow } from '../../text-flow'
 import { FORM_TAGS, FormChoice } from './form-choice'
 import type { NoteKind, Notes } from './notes'
 import type { Numbering, ParagraphNumber } from './numbering'
 import { levelNumber } from './read-numbering'
-import { attributeOf, type Tag, TagScan, tagPattern } from './tag-scan'
+import { attributeOf, isOn, type Tag, TagScan, tagPattern } from './tag-scan'
 
 /** What is not part of the text as it is shown: its former place or look, and how a word is spoken. */
 const LEFT_OUT = ['moveFrom', 'rt', 'pPrChange', 'rPrChange']
+/** Those that make a difference on the line. */
+const FORMULA_PARTS = new Set([
+  ...['oMath', 'f', 'num', 'den', 'rad', 'deg', 'd', 'e', 'sup', 'sub', 'lim', 'nary', 'acc', 'bar'],
+  ...['m', 'mr', 'eqArr', 'func', 'fName'],
+])
+const FORMULA_SIGNS = ['begChr', 'endChr', 'sepChr', 'chr'] as const
+/** Nearly every run names a font, and only those of symbols matter. */
+const OF_SYMBOLS = '(?=[^<>]{0,300}"(?:Symbol|Wingdings))'
 const TAGS = tagPattern([
-  ...['p', 'r', 't', 'tr', 'tc', 'gridSpan', 'gridBefore', 'rPr', 'vertAlign', 'sup', 'den'],
+  ...['p', 'r', 't', 'tr', 'tc', 'gridSpan', 'gridBefore'],
+  ...['rPr', `rFonts${OF_SYMBOLS}`, `latin${OF_SYMBOLS}`, 'strike', 'dstrike', 'vanish', 'vertAlign'],
+  ...FORMULA_PARTS,
+  ...FORMULA_SIGNS,
   ...['pPr', 'pStyle', 'numId', 'ilvl', 'footnoteReference', 'endnoteReference'],
   ...['tab', 'ptab', 'br', 'cr', 'noBreakHyphen', 'sym', 'Choice', 'Fallback'],
   ...['del', 'framePr', 'altChunk'],
@@ -23,6 +35,8 @@ const TAGS = tagPattern([
 ])
 /** The most columns that Word allows. */
 const MAX_COLUMNS = 63
+
+type RunLook = { -readonly [Key in keyof Look]: Look[Key] } & { hidden?: boolean }
 
 /** What a Word document counts and keeps apart from its text. A slide has neither. */
 export type StoryParts = {
@@ -59,8 +73,8 @@ class StoryWalk {
   private deleted = false
   private readonly form = new FormChoice()
   private leftOut = 0
-  private raisedRun = false
-  private raisedFormula = 0
+  private look: RunLook = {}
+  private readonly formula = new Formula()
   private written = 0
   /** For each open "Choice", how much had been written when it began. */
   private readonly choices: number[] = []
@@ -70,10 +84,10 @@ class StoryWalk {
   constructor(private readonly parts: StoryParts) {}
 
   text(text: string): void {
-    if (this.leftOut > 0) return
+    if (this.leftOut > 0 || this.look.hidden) return
     if (this.deleted) this.writeNumber()
     this.deleted = false
-    this.write(this.raisedRun || this.raisedFormula > 0 ? raisedDigits(text) : text)
+    this.write(text, this.look)
   }
 
   meet(tag: Tag): void {
@@ -83,6 +97,7 @@ class StoryWalk {
       this.leftOut = Math.max(0, this.leftOut + step)
       if (this.leftOut === 0) this.chosen = false
     } else if (this.leftOut > 0) return
+    else if (FORMULA_PARTS.has(local)) this.meetFormula(tag)
     else {
       if (FORM_TAGS.some((each) => each === local)) this.write(this.form.meet(tag))
       if (step >= 0) this.open(tag)
@@ -137,16 +152,34 @@ class StoryWalk {
         this.insert(this.parts.inserted?.get(attributeOf(tag, 'id') ?? ''))
         break
       case 'r':
-        this.raisedRun = false
-        break
-      case 'vertAlign':
-        this.raisedRun = attributeOf(tag, 'val') === 'superscript'
+        this.look = {}
         break
       case 'rPr':
-        this.raisedRun = Number.parseInt(attributeOf(tag, 'baseline') ?? '', 10) > 0
+        // On a slide they are attributes.
+        this.look.raised = Number.parseInt(attributeOf(tag, 'baseline') ?? '', 10) > 0
+        this.look.struck = /^(?:sng|dbl)Strike$/.test(attributeOf(tag, 'strike') ?? '')
         break
-      case 'sup':
-        this.raisedFormula++
+      case 'rFonts':
+        this.look.font = attributeOf(tag, 'ascii')
+        break
+      case 'latin':
+        this.look.font = attributeOf(tag, 'typeface')
+        break
+      case 'vertAlign':
+        this.look.raised = attributeOf(tag, 'val') === 'superscript'
+        break
+      case 'strike':
+      case 'dstrike':
+        this.look.struck ||= isOn(attributeOf(tag, 'val'))
+        break
+      case 'vanish':
+        this.look.hidden = isOn(attributeOf(tag, 'val'))
+        break
+      case 'begChr':
+      case 'endChr':
+      case 'sepChr':
+      case 'chr':
+        this.formula.setSign(tag.local, attributeOf(tag, 'val') ?? '')
         break
       case 'gridSpan':
         this.flow.spanColumns(columnsIn(tag))
@@ -162,9 +195,16 @@ class StoryWalk {
     }
   }
 
-  private write(text: string): void {
+  /** Signs that are no letters of the run are only struck with it. */
+  private write(text: string, look: Look = { struck: this.look.struck === true }): void {
+    if (this.look.hidden) return
     this.written += text.length
-    this.flow.write(text)
+    this.flow.write(this.formula.write(inLook(text, look)))
+  }
+
+  private meetFormula({ local, step }: Tag): void {
+    if (step >= 0) this.formula.open(local)
+    if (step <= 0) this.flow.write(this.formula.close(local))
   }
 
   private writeNumber(): void {
@@ -175,7 +215,7 @@ class StoryWalk {
   private refer(kind: NoteKind, tag: Tag): void {
     const marked = /^(?:1|true|on)$/.test(attributeOf(tag, 'customMarkFollows') ?? '')
     const note = this.parts.notes?.next(kind, attributeOf(tag, 'id') ?? '', marked)
-    if (!note) return
+    if (!note || this.look.hidden) return
     this.write(note.sign)
     if (note.line) this.flow.addAfter(note.line)
   }
@@ -187,10 +227,12 @@ class StoryWalk {
   private close(local: string): void {
     switch (local) {
       case 'p':
+        this.flow.write(this.formula.end())
         this.flow.closeParagraph({ goesOn: this.isDropCap })
         break
       case 'pPr':
         this.inParagraphProperties = false
+        this.look = {}
         if (!this.deleted) this.writeNumber()
         break
       case 'tr':
@@ -198,9 +240,6 @@ class StoryWalk {
         break
       case 'tc':
         this.flow.closeCell()
-        break
-      case 'sup':
-        this.raisedFormula = Math.max(0, this.raisedFormula - 1)
         break
       case 'Choice':
         this.chosen = this.written > (this.choices.pop() ?? this.written)
@@ -226,8 +265,6 @@ function characterOf(tag: Tag): string {
       return ' '
     case 'noBreakHyphen':
       return '\u2011'
-    case 'den':
-      return '/'
     case 'sym': {
       // On a slide this element names a font, and stands for no sign.
       const place = attributeOf(tag, 'char')

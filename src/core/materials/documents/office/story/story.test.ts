@@ -68,6 +68,65 @@ it.each([
   expect(linesOf(`<w:p>${runs}</w:p>`)).toEqual([line])
 })
 
+const part = (name: string, inner: string) => `<m:${name}>${inner}</m:${name}>`
+const given = (name: string, signs: Record<string, string>) =>
+  part(
+    `${name}Pr`,
+    Object.entries(signs)
+      .map(([sign, value]) => `<m:${sign} m:val="${value}"/>`)
+      .join(''),
+  )
+const sum = (...words: string[]) => part('e', words.map((word) => run(word)).join(''))
+it.each([
+  [run('2') + part('d', sum('x', '+3')) + run('=10'), '2(x+3)=10'],
+  [part('d', given('d', { begChr: '[', sepChr: ';', endChr: '[' }) + sum('0') + sum('1')), '[0;1['],
+  [part('d', given('d', { begChr: '|', endChr: '|' }) + sum('x')), '|x|'],
+  [part('rad', `<m:deg/>${sum('16', '+9')}`), '√(16+9)'],
+  [part('rad', part('deg', run('3')) + sum('27')), '³√27'],
+  [run('2') + part('f', part('num', run('1')) + part('den', run('2'))), '2 1/2'],
+  [part('f', part('num', run('12+6')) + part('den', run('3'))), '(12+6)/3'],
+  [part('sSup', sum('x') + part('sup', run('n'))) + run('y'), 'x^n y'],
+  [
+    part('nary', given('nary', { chr: '∑' }) + part('sub', run('i=1')) + part('sup', run('n')) + sum('i')),
+    '∑_(i=1)^n i',
+  ],
+  [part('m', part('mr', sum('1') + sum('2')) + part('mr', sum('3') + sum('4'))), '1 2; 3 4'],
+])('writes a formula on the line: %#', (formula, line) => {
+  expect(linesOf(`<w:p>${run('so ')}<m:oMath>${formula}</m:oMath>${run(' is it')}</w:p>`)).toEqual([
+    `so ${line} is it`,
+  ])
+})
+
+const struck = (text: string) => run(text, '<w:strike/>')
+const onSlide = (text: string, look: string) => `<a:r><a:rPr ${look}/><a:t>${text}</a:t></a:r>`
+it.each([
+  [
+    `<w:p>${run('Pets are ')}${struck('no')}${struck('t ')}${run('allowed')}</w:p>`,
+    ['Pets are ~~not~~ allowed'],
+  ],
+  [
+    `<w:p>${run('149', '<w:dstrike/>')}</w:p><w:p>${run('99', '<w:strike w:val="0"/>')}</w:p>`,
+    ['~~149~~', '99'],
+  ],
+  [row(cell(`<w:p>${struck('149')}</w:p>`), cell(`<w:p>${struck('99')}</w:p>`)), ['~~149~~\t~~99~~']],
+  [
+    `<a:p>${onSlide('149', 'strike="sngStrike"')}${onSlide(' 99', 'strike="noStrike"')}</a:p>`,
+    ['~~149~~ 99'],
+  ],
+  [`<w:p>${run('a')}${run('secret', '<w:vanish/>')}${run('b', '<w:vanish w:val="0"/>')}</w:p>`, ['ab']],
+])('marks struck words, and leaves out hidden ones: %#', (xml, lines) => {
+  expect(linesOf(xml)).toEqual(lines)
+})
+
+it.each([
+  ['<w:sym w:font="Wingdings" w:char="F0FE"/> <w:sym w:font="Wingdings" w:char="F06F"/>', '☑☐'],
+  ['<w:sym w:font="Wingdings 2" w:char="F052"/> <w:sym w:font="Wingdings 2" w:char="F0A3"/>', '☑☐'],
+  [run('þ \uf0a8', '<w:rFonts w:ascii="Wingdings"/>') + run(' no'), '☑ ☐ no'],
+  ['<a:r><a:rPr><a:latin typeface="Wingdings"/></a:rPr><a:t>ý</a:t></a:r>', '☒'],
+])('tells ticked boxes from others: %#', (runs, line) => {
+  expect(linesOf(`<w:p>${runs}</w:p>`)).toEqual([line])
+})
+
 const letter = (more = '') => `<w:p><w:pPr><w:framePr w:dropCap="drop"/></w:pPr>${run('T')}${more}</w:p>`
 it.each([
   ['its word', paragraph('a') + letter() + paragraph('he rent') + paragraph('b'), ['a', 'The rent', 'b']],

@@ -4,13 +4,23 @@
  */
 import type { Steps } from '../../../../tasks/steps'
 import { ElementScan, firstInner } from '../../../containers/xml-elements'
+import type { Look } from '../../look'
+import { fontLook } from './font-look'
+import { type FormatWords, formatWords } from './format-words'
 
 export type NumberKind =
   | { readonly kind: 'plain' | 'moment' | 'duration' | 'percentage' }
   /** `sign` as the format writes it: "€", "US$", "CHF". */
   | { readonly kind: 'currency'; readonly sign: string }
+  | { readonly kind: 'worded'; readonly words: FormatWords }
   /** A postcode or an article's number, which is shown with zeros in front up to this length. */
   | { readonly kind: 'padded'; readonly length: number }
+
+export type CellFormat = {
+  readonly number: NumberKind
+  /** Undefined for a font that changes nothing. */
+  readonly look: Look | undefined
+}
 
 export const PLAIN: NumberKind = Object.freeze({ kind: 'plain' })
 const MOMENT: NumberKind = Object.freeze({ kind: 'moment' })
@@ -45,27 +55,32 @@ const CURRENCY_CODES: ReadonlySet<string> = new Set(Intl.supportedValuesOf('curr
 /** Excel takes no longer one. The patterns above need time that grows with the square of a format's length. */
 const FORMAT_MAX_CHARS = 255
 
-/** The kinds by the number of a cell's style. */
-export function* cellFormats(styles: string): Steps<NumberKind[]> {
+/** By the number of a cell's style. */
+export function* cellFormats(styles: string): Steps<CellFormat[]> {
   const defined = new Map<number, NumberKind>()
   const definitions = new ElementScan((yield* firstInner(styles, 'numFmts')) ?? '', 'numFmt')
   for (let tag = yield* definitions.next(); tag; tag = yield* definitions.next()) {
     defined.set(Number(tag.attributes.get('numFmtId')), kindOfFormat(tag.attributes.get('formatCode') ?? ''))
   }
-  const kinds: NumberKind[] = []
+  const looks: (Look | undefined)[] = []
+  const fonts = new ElementScan((yield* firstInner(styles, 'fonts')) ?? '', 'font', { withInner: true })
+  for (let tag = yield* fonts.next(); tag; tag = yield* fonts.next())
+    looks.push(yield* fontLook(tag.inner ?? ''))
+  const found: CellFormat[] = []
   const formats = new ElementScan((yield* firstInner(styles, 'cellXfs')) ?? '', 'xf')
   for (let tag = yield* formats.next(); tag; tag = yield* formats.next()) {
     const id = Number(tag.attributes.get('numFmtId') ?? 0)
-    kinds.push(defined.get(id) ?? builtInKind(id))
+    const look = looks[Number(tag.attributes.get('fontId') ?? 0)]
+    found.push({ number: defined.get(id) ?? builtInKind(id), look })
   }
-  return kinds
+  return found
 }
 
 function builtInKind(id: number): NumberKind {
   return BUILT_IN.find(([first, last]) => first <= id && id <= last)?.[2] ?? PLAIN
 }
 
-/** By the first of its sections, which is the one for positive numbers. */
+/** By the first of its sections, which is the one for positive numbers. Only words may stand in another one alone. */
 export function kindOfFormat(code: string): NumberKind {
   if (code.length > FORMAT_MAX_CHARS) return PLAIN
   const [section = ''] = code.match(/^(?:"[^"]*"|\\.|[^;])*/su) ?? []
@@ -76,7 +91,9 @@ export function kindOfFormat(code: string): NumberKind {
   if (pattern.includes('%')) return PERCENTAGE
   if (/^00+$/.test(section)) return { kind: 'padded', length: section.length }
   const sign = currencyOf(section)
-  return sign === undefined ? PLAIN : { kind: 'currency', sign }
+  if (sign !== undefined) return { kind: 'currency', sign }
+  const words = formatWords(code)
+  return words ? { kind: 'worded', words } : PLAIN
 }
 
 /** The sign, when it is all that the format shows beside the number. */

@@ -1,19 +1,21 @@
 /** The cells of a sheet as they are met. What the shared strings among them say is filled in once it is known. */
+import { withStrikes } from '../../../../html/struck-words'
 import type { Steps } from '../../../../tasks/steps'
 import { ElementScan, firstInner } from '../../../containers/xml-elements'
 import { decodeXml } from '../../../containers/xml-text'
+import { inLook, type Look } from '../../look'
 import type { StoredCell } from '../../sheets-text'
-import { type NumberKind, PLAIN } from './cell-formats'
+import { type CellFormat, PLAIN } from './cell-formats'
 import { CellPlaces } from './cell-places'
 import { type Calendar, numberText } from './number-text'
-import { stringText, unescaped } from './strings'
+import { type SharedStrings, stringText, unescaped } from './strings'
 
 /** `formula` is empty in a cell that shares the formula of another. */
-export type XlsxCell = StoredCell & { readonly type: string }
+export type XlsxCell = StoredCell & { readonly type: string; readonly look?: Look | undefined }
 type OpenCell = { -readonly [Key in keyof XlsxCell]: XlsxCell[Key] }
 
-/** How the workbook says that numbers are to be read. */
-type NumberRules = { readonly formats: readonly NumberKind[]; readonly calendar: Calendar }
+/** How the workbook says that its cells are to be read. */
+type CellRules = { readonly formats: readonly CellFormat[]; readonly calendar: Calendar }
 
 /** Nearly all cells are written like this, and a scan for each element in them would take longer than all the rest. */
 const USUAL_CONTENT = /^(?:<f>([^<]*)<\/f>)?<v>([^<]*)<\/v>$/
@@ -32,7 +34,7 @@ export class SheetCells {
 
   constructor(
     private readonly budget: CellBudget,
-    private readonly rules: NumberRules,
+    private readonly rules: CellRules,
   ) {}
 
   get cells(): readonly XlsxCell[] {
@@ -53,24 +55,25 @@ export class SheetCells {
       const ref = this.places.take(attributes.get('r'))
       if (isEmpty) continue
       const type = attributes.get('t') ?? 'n'
-      const [formula, stored] = yield* contentOf(type, inner)
-      const value = this.valueOf(type, stored, Number(attributes.get('s') ?? 0))
-      this.found.push({ ref, type, formula, value })
+      const format = this.rules.formats[Number(attributes.get('s') ?? 0)]
+      const [formula, stored] = yield* contentOf(type, inner, format?.look)
+      const value = this.valueOf(type, stored, format)
+      this.found.push({ ref, type, formula, value, look: format?.look })
     }
     yield* this.places.pass(xml.slice(passed))
     return false
   }
 
-  private valueOf(type: string, stored: string | undefined, style: number): string | undefined {
+  private valueOf(type: string, stored: string | undefined, format?: CellFormat): string | undefined {
     // Programs that calculate nothing write an empty value, too. Only as a text it is a result.
     if (!stored) return type === 'str' ? stored : undefined
     switch (type) {
       case 'n':
-        return numberText(stored, this.rules.formats[style] ?? PLAIN, this.rules.calendar)
+        return inCell(numberText(stored, format?.number ?? PLAIN, this.rules.calendar), format)
       case 'b':
         return stored.trim() === '0' ? 'FALSE' : 'TRUE'
       case 'str':
-        return unescaped(stored)
+        return inCell(unescaped(stored), format)
       default:
         return stored
     }
@@ -86,18 +89,24 @@ export class SheetCells {
     return places
   }
 
-  *fillIn(strings: readonly string[]): Steps<void> {
+  *fillIn(strings: SharedStrings): Steps<void> {
     for (const cell of this.found) {
-      if (cell.type === 's' && cell.value) cell.value = strings[Number.parseInt(cell.value, 10)] ?? cell.value
+      if (cell.type === 's' && cell.value)
+        cell.value = (yield* strings.at(Number.parseInt(cell.value, 10), cell.look)) ?? cell.value
       yield
     }
   }
+}
+
+function inCell(text: string, format: CellFormat | undefined): string {
+  return withStrikes(inLook(text, format?.look))
 }
 
 /** The formula and the value as stored, each if there is one. */
 function* contentOf(
   type: string,
   inner: string,
+  look: Look | undefined,
 ): Steps<readonly [formula: string | undefined, value: string | undefined]> {
   const [isUsual, usualFormula, usualValue] = USUAL_CONTENT.exec(inner) ?? []
   const formula = isUsual ? usualFormula : yield* firstInner(inner, 'f')
@@ -105,7 +114,7 @@ function* contentOf(
   return [
     formula && (yield* decodeXml(formula)),
     type === 'inlineStr'
-      ? yield* stringText((yield* firstInner(inner, 'is')) ?? '')
+      ? yield* stringText((yield* firstInner(inner, 'is')) ?? '', look)
       : value && (yield* decodeXml(value)),
   ]
 }

@@ -6,7 +6,7 @@ import { relatedParts } from '../related-parts'
 import { cellFormats } from './cell-formats'
 import { SheetCells, type XlsxCell } from './cells'
 import { PartPieces } from './part-pieces'
-import { neededStrings } from './strings'
+import { neededStrings, SharedStrings } from './strings'
 import { calendarOf, type ListedSheet, listedSheets } from './workbook-parts'
 
 type XlsxSheet = ListedSheet & { readonly cells: readonly XlsxCell[] }
@@ -59,7 +59,7 @@ export async function readXlsxWorkbook(
   const stringPieces = new PartPieces(archive, deadline)
   const strings = archive.has(stringsPart)
     ? await neededStrings(wanted, (take) => stringPieces.read(stringsPart, 'si', take))
-    : []
+    : new SharedStrings()
   for (const [, reader] of read) await parseUntil(deadline, reader.fillIn(strings))
   return { sheets: read.map(([sheet, { cells }]) => ({ ...sheet, cells })), truncated }
 }

@@ -1,5 +1,6 @@
 /** A stored number as a reader needs it: a day count as an ISO date, and every other one with all its digits. */
 import type { NumberKind } from './cell-formats'
+import { withWords } from './format-words'
 
 const DAY_MS = 86_400_000
 /** Day 0 of the two calendars, the older of which counts a 29 February 1900 that never was. */
@@ -24,6 +25,8 @@ export function numberText(stored: string, format: NumberKind, calendar: Calenda
       return `${allDigits(stored)} (${hundredfold(stored)}%)`
     case 'currency':
       return `${allDigits(stored)} ${format.sign}`
+    case 'worded':
+      return withWords(allDigits(stored), format.words)
     case 'padded':
       return /^\d+$/.test(stored) && stored.length < format.length
         ? `${stored} (${stored.padStart(format.length, '0')})`

@@ -1,30 +1,30 @@
 /** The strings of a workbook, which its cells name by their place in one long list. */
-import { raisedDigits } from '../../../../../shared/basics/raised-digits'
+import { withStrikes } from '../../../../html/struck-words'
 import type { Steps } from '../../../../tasks/steps'
 import { find } from '../../../containers/long-text'
-import { ANY_PREFIX, ElementScan, textRuns, withoutElements } from '../../../containers/xml-elements'
+import { ElementScan, firstInner, textRuns, withoutElements } from '../../../containers/xml-elements'
 import { decodeXml } from '../../../containers/xml-text'
 import { ExtractionError } from '../../../read-errors'
+import { inLook, type Look } from '../../look'
 import { MAX_CELL_CHARS } from '../../sheets-text'
+import { ANY_LOOK, fontLook } from './font-look'
 
 /** Nearly all strings are written like this, which spares them a scan. */
 const USUAL_TEXT = /^<t(?: xml:space="preserve")?>([^<]*)<\/t>$/
-/** A search that began at the bare word would go on to the end of the text each time that it stands there. */
-const RAISED = new RegExp(`<${ANY_PREFIX}vertAlign\\s[^<>]{0,512}superscript`)
 
 /** Gives a list piece by piece, until `take` answers that it has enough; false when the list is too long. */
 type ReadList = (take: (xml: string) => Steps<boolean>) => Promise<boolean>
 
-/** The strings at the wanted places of the list, which is read as far as the last of them. */
-export async function neededStrings(wanted: ReadonlySet<number>, readList: ReadList): Promise<string[]> {
-  const strings: string[] = []
+/** Those at the wanted places of the list, which is read as far as the last of them. */
+export async function neededStrings(wanted: ReadonlySet<number>, readList: ReadList): Promise<SharedStrings> {
+  const stored: string[] = []
   let place = 0
   let left = wanted.size
   function* take(xml: string): Steps<boolean> {
     const scan = new ElementScan(xml, 'si', { withInner: true })
     for (let item = yield* scan.next(); item; item = yield* scan.next()) {
       if (wanted.has(place)) {
-        strings[place] = yield* stringText(item.inner ?? '')
+        stored[place] = item.inner ?? ''
         if (--left === 0) return true
       }
       place++
@@ -33,23 +33,44 @@ export async function neededStrings(wanted: ReadonlySet<number>, readList: ReadL
   }
   // Without its string a cell would show the number of the place.
   if (left > 0 && !(await readList(take))) throw new ExtractionError('ATTACHMENT_EXTRACTION_LIMIT')
-  return strings
+  return new SharedStrings(stored)
 }
 
-/** How a word is spoken, which Japanese workbooks tell beside it, is left out. */
-export function* stringText(xml: string): Steps<string> {
-  const usual = USUAL_TEXT.exec(xml)?.[1]
-  if (usual !== undefined) return unescaped(yield* decodeXml(usual))
-  const shown = yield* withoutElements(xml, 'rPh')
-  if (!(yield* find(shown, RAISED))) return unescaped(yield* textRuns(shown))
-  const pieces: string[] = []
-  const runs = new ElementScan(shown, 'r', { withInner: true })
-  for (let run = yield* runs.next(); run; run = yield* runs.next()) {
-    const inner = run.inner ?? ''
-    const text = unescaped(yield* textRuns(inner))
-    pieces.push((yield* find(inner, RAISED)) ? raisedDigits(text) : text)
+export class SharedStrings {
+  private readonly texts: string[] = []
+
+  constructor(private readonly stored: readonly string[] = []) {}
+
+  /** The text in the look of its cell; undefined where the list has none. */
+  *at(place: number, look: Look | undefined): Steps<string | undefined> {
+    const xml = this.stored[place]
+    if (xml === undefined || look) return xml && (yield* stringText(xml, look))
+    const text = this.texts[place] ?? (yield* stringText(xml))
+    this.texts[place] = text
+    return text
   }
-  return pieces.join('')
+}
+
+/**
+ * How a word is spoken, which Japanese workbooks tell beside it, is left out. `look`: of the cell, which words without a
+ * look of their own have too.
+ */
+export function* stringText(xml: string, look?: Look): Steps<string> {
+  const usual = USUAL_TEXT.exec(xml)?.[1]
+  if (usual !== undefined) return withStrikes(inLook(unescaped(yield* decodeXml(usual)), look))
+  const shown = yield* withoutElements(xml, 'rPh')
+  const pieces: string[] = []
+  if (look || (yield* find(shown, ANY_LOOK))) {
+    const runs = new ElementScan(shown, 'r', { withInner: true })
+    for (let run = yield* runs.next(); run; run = yield* runs.next()) {
+      const inner = run.inner ?? ''
+      const own = yield* firstInner(inner, 'rPr')
+      const text = unescaped(yield* textRuns(inner))
+      pieces.push(inLook(text, own === undefined ? look : yield* fontLook(own)))
+    }
+  }
+  if (pieces.length === 0) pieces.push(inLook(unescaped(yield* textRuns(shown)), look))
+  return withStrikes(pieces.join(''))
 }
 
 /**

@@ -33,7 +33,18 @@ it.each([
   ['45352', 58, '2024-03-01'],
   ['1.5208333333333333', '[h]:mm', '36:30:00'],
   ['-5', 14, '-5'],
-  ['45352', '0" days"', '45352'],
+  ['45352', '0" days"', '45352 days'],
+  ['250', '#,##0\\ "Mio. €"', '250 Mio. €'],
+  ['5', '"KW "00', 'KW 05'],
+  ['19', '0.0"%"', '19%'],
+  ['-5', '0" t";[Red]\\-0" t"', '-5 t'],
+  ['-5', '0" t";(0)', '-5'],
+  ['0', '_-* 0\\ "t"_-;_-* "-"??\\ "t"_-', '0 t'],
+  ['1', '[=1]0" year";0" years"', '1 year'],
+  ['2', '[=1]0" year";0" years"', '2 years'],
+  ['1500', '[<1000]0" g";0.0," kg"', '1500'],
+  ['125000', '0!.0000"万"', '125000'],
+  ['1', '"yes";;"no"', '1'],
   ['45352', '[Red]#,##0;"due "d', '45352'],
   ['45352', 'General', '45352'],
   ['7.0000000000000007E-2', 10, '0.07 (7%)'],
@@ -51,7 +62,7 @@ it.each([
   ['1250', '[$лв.-402]#,##0', '1250 лв.'],
   ['1250', '#,##0.00\\ _€', '1250'],
   ['12500', '0!.0,"万元"', '12500'],
-  ['250', '[$€-2]0.0"m"', '250'],
+  ['250', '[$€-2]0.0"m"', '€250m'],
   ['25000000', '0.0,,[$M€]', '25000000'],
   ['25000000', '"$"0.0,,', '25000000 $'],
   ['45352', 'd'.repeat(255), '2024-03-01'],
@@ -81,6 +92,32 @@ it('reads a text as it is shown: with raised digits and what XML cannot hold, wi
   const cells = [0, 1, 2].map((index) => `<c t="s"><v>${index}</v></c>`).join('')
   const workbook = workbookPackage([cells], { 'xl/sharedStrings.xml': strings })
   expect(await cellsOf(workbook)).toEqual(['A1 250 m²³', 'B1 東京', 'C1 a\nb_x0041_'])
+})
+
+it('reads cells and words as their font shows them: struck, or as signs', async () => {
+  const fonts = '<font/><font><strike/><name val="Arial"/></font><font><name val="Wingdings"/></font>'
+  const styles = `<fonts>${fonts}</fonts><cellXfs><xf fontId="0"/><xf fontId="1"/><xf fontId="2"/></cellXfs>`
+  const run = (look: string, text: string) => `<r>${look && `<rPr>${look}</rPr>`}<t>${text}</t></r>`
+  const strings = [
+    `${run('<strike val="1"/>', 'no')}${run('<b/><strike/>', 't')}${run('<b/>', ' due')}`,
+    `${run('', '149')}${run('<b/>', ' 99')}`,
+    '<t>þ</t>',
+  ]
+  const shared = [
+    [0, 0],
+    [1, 0],
+    [1, 1],
+    [2, 2],
+    [2, 0],
+  ].map(([place, style]) => `<c t="s" s="${style}"><v>${place}</v></c>`)
+  const own = '<c s="1"><v>149</v></c><c s="1" t="inlineStr"><is><t>old</t></is></c>'
+  const parts = {
+    'xl/styles.xml': `<styleSheet>${styles}</styleSheet>`,
+    'xl/sharedStrings.xml': strings.map((string) => `<si>${string}</si>`).join(''),
+  }
+  expect(await cellsOf(workbookPackage([shared.join('') + own], parts))).toEqual([
+    ...['A1 ~~not~~ due', 'B1 149 99', 'C1 ~~149~~ 99', 'D1 ☑', 'E1 þ', 'F1 ~~149~~', 'G1 ~~old~~'],
+  ])
 })
 
 it('needs no longer for a text that repeats a word of the markup than for any other', async () => {

@@ -50,6 +50,16 @@ test.each([
     String.raw`{\fonttbl{\f3\fcharset2{\*\panose 05}Symbol;}}5 {\f3 m}g \u-3987 ?{\f3\u-3920 ?} {\field{\*\fldinst SYMBOL 177 \\f "Symbol" \\s 12}{\fldrslt\f3 \'b1}}2`,
     '5 μg \uf06d° ±2',
   ],
+  [
+    'the boxes of a form',
+    String.raw`{\fonttbl{\f3\fcharset2 Wingdings;}}{\f3\'fe} yes {\f3 o} no {\field{\*\fldinst SYMBOL 82 \\f "Wingdings 2"}}`,
+    '☑ yes ☐ no ☑',
+  ],
+  [
+    'struck words, but no hidden ones',
+    String.raw`are {\strike n\'f6}{\b\strike t} due{\v secret}\par\striked1 149\striked0  99`,
+    'are ~~nöt~~ due\n~~149~~ 99',
+  ],
   ['a footnote apart', String.raw`250{\*\footnote page {\b 1}2}7`, '250 page 12 7'],
   ['a footnote in a table', String.raw`\intbl 250{\footnote\pard a\par b}\cell 7\cell\row`, '250 a b\t7'],
   ['a link by its words', String.raw`{\field{\*\fldinst HYPERLINK "x"}{\fldrslt here}}`, 'here'],
@@ -143,6 +153,23 @@ test('OpenDocument text tells raised digits from those on the line', async () =>
   const words = `10${span('up', '3')} ${span('down', '2')}${span('up', `${note}4`)}`
   const content = `${style('up', 'super 58%')}${style('down', 'sub 58%')}<text:p>${words}</text:p>`
   expect(await odtText(odtOf(content))).toBe('10³ 2[^1]⁴\n[^1]: Act of 2008')
+})
+
+test('OpenDocument text has struck words, boxes and formulas', async () => {
+  const style = (name: string, look: string) =>
+    `<style:style style:name="${name}"><style:text-properties ${look}/></style:style>`
+  const span = (name: string, text: string) => `<text:span text:style-name="${name}">${text}</text:span>`
+  const struck = (how: string) => `style:text-line-through-style="${how}"`
+  const content = `<style:font-face style:name="W1" svg:font-family="Wingdings"/>
+    ${style('old', struck('solid'))}${style('new', struck('none'))}${style('box', 'style:font-name="W1"')}
+    <text:p>a ${span('old', 'no')}${span('old', 't ')}b ${span('box', 'þ')}</text:p>
+    <text:p text:style-name="old">149 ${span('new', '99')}</text:p>
+    <text:p><draw:object xlink:href="./Object 1"/> is 5</text:p>`
+  const formula =
+    '<math:math><math:semantics><math:msqrt><math:mn>25</math:mn></math:msqrt><math:annotation>sqrt 25</math:annotation></math:semantics></math:math>'
+  expect(await odtText(odtOf(content, { 'Object 1/content.xml': formula }))).toBe(
+    'a ~~not~~ b ☑\n~~149~~ 99\n√25 is 5',
+  )
 })
 
 test('OpenDocument text has the numbers of its clauses and headings', async () => {

@@ -1,10 +1,12 @@
 /** The text of an OpenDocument text file: a line for each paragraph, and for each row of a table. */
+import { wholePageText } from '../../../../../html/whole-page-text'
 import { partText } from '../../../../containers/xml-text'
 import { type XmlToken, xmlTokens } from '../../../../containers/xml-tokens'
+import type { ZipArchive } from '../../../../containers/zip'
 import { ListNumbers } from '../../../../documents/open-document/list-numbers'
 import { odfArchive } from '../../../../documents/open-document/odf-archive'
-import { RaisedSpans } from '../../../../documents/open-document/raised-spans'
 import { countIn } from '../../../../documents/open-document/text-collector'
+import { TextLooks } from '../../../../documents/open-document/text-looks'
 import { type PageFrame, withinFrame } from '../../../../documents/page-frame'
 import { TextFlow } from '../../../../documents/text-flow'
 
@@ -17,21 +19,39 @@ const LEFT_OUT = new Set([
   'svg:desc',
 ])
 const STYLES = 'styles.xml'
+const OBJECT = /^(.+)\/content\.xml$/
+/** A larger object is a table or a drawing. */
+const MAX_FORMULA_BYTES = 100_000
 const HEADER_OR_FOOTER = /^style:(header|footer)(?:-left|-first)?$/
 const MAX_BLANKS = 100
 /** The most columns that one element may stand for. */
 const MAX_COLUMNS = 1_000
+
+/** Their texts by the folder of the object. */
+type Formulas = ReadonlyMap<string, string>
 
 export async function odtText(bytes: Buffer): Promise<string> {
   const { archive, content } = await odfArchive(bytes, 'odt')
   const styles = archive.has(STYLES) ? await partText(archive, STYLES) : ''
   const numbers = new ListNumbers()
   for (const token of xmlTokens(styles)) numbers.meet(token)
-  return withinFrame(textOf(xmlTokens(content), numbers), pageFrame(styles))
+  return withinFrame(textOf(xmlTokens(content), numbers, await formulasIn(archive)), pageFrame(styles))
 }
 
-function textOf(tokens: Iterable<XmlToken>, numbers: ListNumbers): string {
-  const raised = new RaisedSpans()
+/** Each formula is a document of its own, in MathML. */
+async function formulasIn(archive: ZipArchive): Promise<Formulas> {
+  const formulas = new Map<string, string>()
+  for (const { name, size } of archive.entries) {
+    const [, folder] = OBJECT.exec(name) ?? []
+    if (!folder || size > MAX_FORMULA_BYTES) continue
+    const xml = (await partText(archive, name)).replace(/<(\/?)math:/g, '<$1')
+    if (/<math[\s>]/.test(xml)) formulas.set(folder, wholePageText(xml))
+  }
+  return formulas
+}
+
+function textOf(tokens: Iterable<XmlToken>, numbers: ListNumbers, formulas: Formulas = new Map()): string {
+  const looks = new TextLooks()
   const notes = new OpenNotes()
   const body = new TextFlow()
   /** What is written to: the body, or a note in it. */
@@ -40,10 +60,10 @@ function textOf(tokens: Iterable<XmlToken>, numbers: ListNumbers): string {
   for (const token of tokens) {
     if (LEFT_OUT.has(token.name)) leftOut += token.self ? 0 : token.close ? -1 : 1
     if (leftOut > 0) continue
-    raised.meet(token)
+    looks.meet(token)
     numbers.meet(token)
     flow = notes.meet(token, flow)
-    if (!token.close) open(token, flow, raised, numbers)
+    if (!token.close) open(token, flow, looks, numbers, formulas)
     if (token.close || token.self) close(token.name, flow)
   }
   return [...body.end()].join('\n')
@@ -91,7 +111,13 @@ class OpenNotes {
   }
 }
 
-function open(token: XmlToken, flow: TextFlow, raised: RaisedSpans, numbers: ListNumbers): void {
+function open(
+  token: XmlToken,
+  flow: TextFlow,
+  looks: TextLooks,
+  numbers: ListNumbers,
+  formulas: Formulas,
+): void {
   switch (token.name) {
     case 'text:p':
     case 'text:h':
@@ -107,8 +133,11 @@ function open(token: XmlToken, flow: TextFlow, raised: RaisedSpans, numbers: Lis
       flow.openCell()
       flow.spanColumns(countIn(token, 'table:number-columns-repeated', MAX_COLUMNS))
       break
+    case 'draw:object':
+      flow.write(formulas.get(token.attrs.get('xlink:href')?.replace('./', '') ?? '') ?? '')
+      break
     default:
-      flow.write(raised.shown(inlineText(token)))
+      flow.write(looks.shown(inlineText(token)))
   }
 }
 

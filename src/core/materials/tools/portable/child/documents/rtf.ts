@@ -1,8 +1,8 @@
 /** The text of an RTF file. Its letters are bytes in the code page of their font, or numbers of Unicode. */
 import iconv from 'iconv-lite'
-import { raisedDigits } from '../../../../../../shared/basics/raised-digits'
+import { inLook } from '../../../../documents/look'
 import { type PageFrame, withinFrame } from '../../../../documents/page-frame'
-import { symbolSign, typedSigns } from '../../../../documents/symbol-font'
+import { symbolFont, symbolSign, typedSigns } from '../../../../documents/symbol-font'
 import { MarkedText } from './marked-text'
 
 /** What a group inherits from the one around it, and loses again at its end. */
@@ -18,6 +18,7 @@ type Group = {
   depth: number
   row: Row
   raised: boolean
+  struck: boolean
   font: number | null
   /** How many characters after a Unicode number repeat it for older readers. */
   substitutes: number
@@ -57,8 +58,8 @@ const CODE_PAGES: Readonly<Record<number, number>> = Object.freeze({
   ...{ 0: 1252, 77: 10000, 128: 932, 129: 949, 134: 936, 136: 950, 161: 1253, 162: 1254, 163: 1258 },
   ...{ 177: 1255, 178: 1256, 186: 1257, 204: 1251, 222: 874, 238: 1250 },
 })
-/** No code page: the letters are places in the font "Symbol". */
-const SYMBOLS = -1
+/** The number of a code page, or the name of a font of symbols, whose letters are places in it. */
+type Page = number | string
 /** A field that stands for a sign has it in its code, and mostly no result. */
 const SIGN_FIELD = /^\s*SYMBOL\s+(\d+)\s.*\\f\s*"?([^"\\]+)/is
 const ENCODING_NAMES: Readonly<Record<number, string>> = Object.freeze({ 10000: 'macroman', 65001: 'utf8' })
@@ -85,7 +86,7 @@ export function rtfText(bytes: Buffer): string {
 
 class RtfReader {
   readonly #outer: Group[] = []
-  readonly #fontPages = new Map<number | null, number | undefined>()
+  readonly #fontPages = new Map<number | null, Page | undefined>()
   readonly #frame = { header: new Set<string>(), footer: new Set<string>() }
   #marked = new MarkedText()
   /** The paragraph that is being written. */
@@ -101,6 +102,7 @@ class RtfReader {
     depth: 0,
     row: { left: 0, cells: [] },
     raised: false,
+    struck: false,
     font: null,
     substitutes: 1,
   }
@@ -111,8 +113,8 @@ class RtfReader {
   #toSkip = 0
   /** Bytes that wait to be decoded together, since one character may take two. */
   #pending = ''
-  #pendingPage = 1252
-  #pendingRaised = false
+  #pendingPage: Page = 1252
+  #pendingLook = { raised: false, struck: false }
   #fieldCode = ''
   /** The field's code gave a sign, which its result would repeat. */
   #hasSign = false
@@ -142,14 +144,16 @@ class RtfReader {
     this.#atStart = false
     const kept = run.slice(this.#toSkip)
     this.#toSkip -= run.length - kept.length
-    const { kind, raised, font } = this.#group
+    const { kind, raised, struck, font } = this.#group
     if (kind === 'field-code') this.#fieldCode += kept
-    if (kind === 'font-table' && run === 'Symbol;') this.#fontPages.set(font, SYMBOLS)
+    const symbols = kind === 'font-table' && symbolFont(run.replace(/;$/, ''))
+    if (symbols) this.#fontPages.set(font, symbols)
     if (!this.#visible()) return
     const page = this.#page()
-    if (page !== this.#pendingPage || raised !== this.#pendingRaised) this.#flush()
+    const last = this.#pendingLook
+    if (page !== this.#pendingPage || raised !== last.raised || struck !== last.struck) this.#flush()
     this.#pendingPage = page
-    this.#pendingRaised = raised
+    this.#pendingLook = { raised, struck }
     this.#pending += kept
   }
 
@@ -249,6 +253,8 @@ class RtfReader {
       case 'cellx':
         group.row.cells.push(value)
         break
+      // What is hidden is not seen either.
+      case 'v':
       case 'deleted':
         group.deleted = value !== 0
         break
@@ -261,6 +267,11 @@ class RtfReader {
         group.font = null
         group.deleted = false
         group.raised = false
+        group.struck = false
+        break
+      case 'strike':
+      case 'striked':
+        group.struck = value !== 0
         break
       case 'super':
         group.raised = value !== 0
@@ -296,12 +307,13 @@ class RtfReader {
     if (number) this.#write(symbolSign(font?.trim(), (Number(number) & 0xff).toString(16)))
   }
 
-  #page(): number {
+  #page(): Page {
     return this.#fontPages.get(this.#group.font ?? this.#defaultFont) ?? this.#documentPage
   }
 
   #shown(letter: string): string {
-    return this.#page() === SYMBOLS ? typedSigns(letter) : letter
+    const page = this.#page()
+    return typeof page === 'string' ? typedSigns(letter, page) : letter
   }
 
   #visible(): boolean {
@@ -311,19 +323,19 @@ class RtfReader {
   #write(text: string): void {
     if (!this.#visible()) return
     this.#flush()
-    this.#pieces.push(text)
+    this.#pieces.push(inLook(text, { struck: this.#group.struck }))
   }
 
   #flush(): void {
     if (this.#pending === '') return
     const text = decoded(Buffer.from(this.#pending, 'latin1'), this.#pendingPage)
-    this.#pieces.push(this.#pendingRaised ? raisedDigits(text) : text)
+    this.#pieces.push(inLook(text, this.#pendingLook))
     this.#pending = ''
   }
 }
 
-function decoded(bytes: Buffer, page: number): string {
-  if (page === SYMBOLS) return typedSigns(bytes.toString('latin1'))
+function decoded(bytes: Buffer, page: Page): string {
+  if (typeof page === 'string') return typedSigns(bytes.toString('latin1'), page)
   const name = ENCODING_NAMES[page] ?? `cp${page}`
   return iconv.decode(bytes, iconv.encodingExists(name) ? name : 'cp1252')
 }

@@ -2,7 +2,7 @@
  * What a Word file in the binary format says of its characters and paragraphs. It is kept apart from the text, on
  * pages of 512 bytes, each of which tells of some stretches of the file in the order of their bytes.
  */
-import { symbolSign } from '../../../../../documents/symbol-font'
+import { symbolFont, symbolSign } from '../../../../../documents/symbol-font'
 import { fontNames } from './fonts'
 
 /** Bytes of the file's main stream that look alike. */
@@ -13,8 +13,8 @@ export type CharacterFormat = {
   readonly raised: boolean
   /** A sign that was inserted from a font of symbols. In the text a bracket holds its place. */
   readonly sign: string | null
-  /** The letters are places in the font "Symbol". */
-  readonly inSymbols: boolean
+  /** The letters are places in this font of symbols. */
+  readonly symbolFont: string | null
 }
 
 type Writable<Record> = { -readonly [Key in keyof Record]: Record[Key] }
@@ -30,7 +30,7 @@ export type ParagraphFormat = {
 
 type Property = { readonly code: number; readonly value: Buffer }
 
-const PLAIN: CharacterFormat = Object.freeze({ deleted: false, raised: false, sign: null, inSymbols: false })
+const PLAIN: CharacterFormat = Object.freeze({ deleted: false, raised: false, sign: null, symbolFont: null })
 const PAGE = 512
 /** Where the main stream says where the pages are listed. */
 const CHARACTER_PAGES = 0xfa
@@ -66,9 +66,9 @@ export function characterFormats(main: Buffer, table: Buffer): readonly Stretch<
       else if (code === RAISED_OR_LOWERED) format.raised = value[0] === 1
       else if (code === INSERTED_SIGN)
         format.sign = symbolSign(fonts[value.readUInt16LE(0)], value.readUInt16LE(2).toString(16))
-      else if (code === FONT) format.inSymbols = fonts[value.readUInt16LE(0)] === 'Symbol'
+      else if (code === FONT) format.symbolFont = symbolFont(fonts[value.readUInt16LE(0)])
     }
-    return format.deleted || format.raised || format.sign || format.inSymbols ? format : null
+    return format.deleted || format.raised || format.sign || format.symbolFont ? format : null
   })
 }
 

@@ -59,11 +59,11 @@ function formatted(piece: Piece, characters: readonly Stretch<CharacterFormat>[]
   return { ...piece, text: shown.join('') + piece.text.slice(done) }
 }
 
-function asShown(text: string, { deleted, raised, sign, inSymbols }: CharacterFormat): string {
+function asShown(text: string, { deleted, raised, sign, symbolFont }: CharacterFormat): string {
   const gap = (part: string) => '\0'.repeat(part.length)
   // The columns stay, whatever was deleted.
   if (deleted) return text.split(CELL_END).map(gap).join(CELL_END)
   if (sign) return text.replaceAll('(', sign)
-  const letters = inSymbols ? typedSigns(text) : text
+  const letters = symbolFont ? typedSigns(text, symbolFont) : text
   return raised ? raisedDigits(letters) : letters
 }
