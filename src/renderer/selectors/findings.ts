@@ -9,7 +9,7 @@ import { conclusionsCoincide, unheardAuthors } from '../../shared/rules/conclusi
 import { isWarnMark } from './marks'
 import { checkedById, checkOf, landedSlots, phasesOf, settledClaims, standingClaims } from './version'
 
-/** Either a finding, or the reviewer's doubt about the question's premise. */
+/** Either a finding, or how the reviewer corrects the question's premise. */
 export type FindingRow = { readonly reviewer: SeatSlot; readonly target: SeatSlot } & (
   | { readonly finding: CheckFinding; readonly premise: null }
   | { readonly finding: null; readonly premise: string }
@@ -46,7 +46,7 @@ export function judgedClaims(version: VersionState, { target, findings }: CrossC
   return version.initial[target]?.claims.filter(({ claimId }) => judged.has(claimId)) ?? []
 }
 
-/** Doubts about the premise first; within each kind, the check that ended first. */
+/** What corrects the premise first; within each kind, the check that ended first. */
 export function findingRows(view: QuestionView, version: VersionState): FindingRow[] {
   const calls = phasesOf(view, version)
   const endOf = ({ reviewer }: CrossCheckRecord) =>

@@ -113,7 +113,7 @@ function wordsOn(
   const reviewer = reviewers[otherSlot(point.slot)]
   switch (point.kind) {
     case 'premise':
-      return `${reviewer} doubts what the question takes for granted: ${say(point.reason)}`
+      return `${reviewer} corrects what the question takes for granted: ${say(point.reason)}`
     case 'whole': {
       const { checkableReason, proposedCorrection } = point.finding
       const correction = proposedCorrection ? ` Proposed correction: ${proposedCorrection}` : ''

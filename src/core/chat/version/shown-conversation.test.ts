@@ -115,10 +115,10 @@ describe('each kind of answer is told as the window shows it', () => {
       'GPT doubts "Cooler radiators raise efficiency by about a quarter.": Only in old houses.',
     ],
     [
-      'a doubted premise',
+      'a corrected premise',
       { premiseIssue: 'The boiler is new.' },
       null,
-      'GPT doubts what the question takes for granted: The boiler is new.',
+      'GPT corrects what the question takes for granted: The boiler is new.',
     ],
     ['an objection to all of it', { better: 'other' }, 'A.conclusion.v1', 'GPT objects: Only in old houses.'],
   ])('a quick one with %s, what each model says on one line', async (_, check, refuted, told) => {

@@ -1,4 +1,4 @@
-/** What the cross-checks want verified, and their doubts about the question's premise. */
+/** What the cross-checks want verified, and how they correct the question's premise. */
 import type { CheckFinding } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'

@@ -177,8 +177,8 @@ export const ANSWER_TEXTS = {
       '这个对话全程不联网，所以没有打开你给出的网页。',
     ],
     premise: [
-      '{{reviewer}} doubts what the question takes for granted: {{reason}}',
-      '{{reviewer}} 认为问题的前提有疑问：{{reason}}',
+      '{{reviewer}} corrects what the question takes for granted: {{reason}}',
+      '{{reviewer}} 更正了问题的前提：{{reason}}',
     ],
     isDraft: ['Draft', '草稿'],
     wishes: ['What {{reviewer}} would put differently', '{{reviewer}} 会改成什么'],

@@ -141,7 +141,10 @@ export const PROGRESS_TEXTS = {
       'Both first answers state the same conclusion word for word; running a brief counter-check.',
       '两家初答的结论一字不差，正在做简短的反向核查。',
     ],
-    premise: ["The question's premise needs checking first: {{reason}}", '问题的前提需要先核对：{{reason}}'],
+    premise: [
+      'A correction of what the question takes for granted: {{reason}}',
+      '对问题前提的更正：{{reason}}',
+    ],
     issue: {
       calculation: ['A calculation to verify', '一处计算需要核对'],
       fact: ['A fact to verify', '一处事实需要核对'],

@@ -43,14 +43,17 @@ export function says(text: string, words: string): boolean {
   return placesOf(words.toLowerCase(), text.toLowerCase()).length > 0
 }
 
-/** Whether the one would write what the other takes out. A single word may stand there for something else. */
+const COUNTED = new RegExp(String.raw`${FIGURE}\s*\p{L}*`, 'gu')
+
+/** Whether the one would write what the other takes out. A single word or amount may stand there for something else. */
 export function undoEachOther(one: Difference, other: Difference): boolean {
   const pairs = [
     [one.fresh, other.gone],
     [other.fresh, one.gone],
   ] as const
   const met = pairs.filter(([fresh, gone]) => says(gone, fresh) || says(fresh, gone))
-  return met.length === pairs.length || met.some((words) => words.every(hasSeveralWords))
+  const saysMore = (words: string) => hasSeveralWords(words.replace(COUNTED, ' '))
+  return met.length === pairs.length || met.some((words) => words.every(saysMore))
 }
 
 /**

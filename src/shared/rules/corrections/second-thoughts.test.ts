@@ -71,6 +71,48 @@ it.each<Row>([
     ['3 eggs'],
   ],
   [
+    'a figure that stands for another thing too, for which it is given up',
+    { says: 'Beans: 10 min. Broccoli: 10 min.', edits: [{ passage: 'Beans: 1 min', text: 'Beans: 10 min' }] },
+    {
+      says: 'Beans: 1 min. Broccoli: 2 min.',
+      edits: [{ passage: 'Broccoli: 10 min', text: 'Broccoli: 2 min' }],
+    },
+    ['Beans: 10 min. Broccoli: 2 min.'],
+    [],
+  ],
+  [
+    'the one that the other accepts, though it had called it baseless',
+    {
+      says: 'It has 274.',
+      calls: { 'B.conclusion.v1': 'incorrect' },
+      edits: [{ passage: '146', text: '274' }],
+    },
+    { says: 'It has 146.', calls: { 'A.c1.v1': 'unsupported', 'A.conclusion.v1': 'unsupported' } },
+    ['It has 274.'],
+    [],
+  ],
+  [
+    'a caution, though whoever gives it lets the other view be added to its own',
+    {
+      says: 'Up to 24 hours late is fine.',
+      edits: [
+        {
+          passage: 'Over 12 hours is too late',
+          text: 'Over 12 hours is too late, though some allow 24 hours',
+          ownClaimIds: ['A.c1.v1'],
+        },
+      ],
+    },
+    {
+      says: 'Over 12 hours is too late.',
+      edits: [
+        { passage: '24 hours late is fine', text: '12 hours late is fine', claimIds: ['A.c1.v1'], ...KEEPS },
+      ],
+    },
+    ['Up to 24 hours late is fine (GPT: 12 hours late is fine).'],
+    ['12 hours late is fine'],
+  ],
+  [
     'the one that keeps how it begins, without what its author has given up',
     { says: YES, calls: { 'B.c1.v1': 'incorrect' }, edits: [toYes] },
     {

@@ -88,6 +88,8 @@ function mattersIn(version: VersionState): ReadonlyMap<AnswerEdit, readonly Matt
  * reply round, or the one would write what the other takes out.
  */
 function areOne(version: VersionState, one: Matter, other: Matter): boolean {
+  // Whoever lets something be added has not given up its own words.
+  if (other.gone === '') return false
   if (one.isOpening && other.isOpening) return true
   return restsOn(version, one, other) || restsOn(version, other, one) || undoEachOther(one, other)
 }
@@ -142,12 +144,12 @@ export type Reversal = {
   readonly edit: AnswerEdit
 }
 
-/** What a seat had called incorrect, and accepted when it was asked to think again. Each comes once. */
+/** What a seat had called wrong or without a basis, and accepted when it was asked to think again. Each comes once. */
 export function reversalsOf(version: VersionState): Reversal[] {
   const reversals = SEAT_SLOTS.flatMap((slot) =>
     editsThatAre('agreed', version, slot).flatMap((edit) =>
       objectionsTo(version, slot, edit)
-        .filter(({ verdict }) => verdict === 'incorrect')
+        .filter(({ verdict }) => verdict === 'incorrect' || verdict === 'unsupported')
         .map((objection) => ({ slot, objection, edit })),
     ),
   )

@@ -18,9 +18,10 @@ const REVIEW_LINE =
 
 /** The user reads one of the two quick answers, with what the other seat changed in it and its author agreed to. */
 const EDITS = [
-  'edits change the answer itself: text takes the place of passage. passage is copied character for character from peerAnswer.summary: the fewest words that stand there only once, a figure with its unit and a date whole. text fits in there in form and tone, with no word about the change; what stands further on and no longer fits gets an edit too; reason tells the user why, in one short sentence. Where a link or [S1] behind the old words leads to a page that says those, passage takes it in, and text names the page that says the new ones, or none.',
-  'Correct what is wrong and would mislead this user, with an edit for each claim that you call incorrect and that the answer repeats; a figure that is near enough for what they do stays as it is. Where you are not certain, and neither a page nor a sum settles it, text gives both versions in plain words.',
-  'Add what is missing only where it would change what this user does, at most two things: a caution, or a better way with its reason. passage is then the words that it belongs behind, and text repeats them and goes on.',
+  'edits change the answer itself: text takes the place of passage. passage is copied character for character from peerAnswer.summary: the fewest words that stand there only once, a figure with its unit and a date whole. text fits in there in form and tone, with no word about the change; reason tells the user why, in one short sentence. Where a link or [S1] behind the old words leads to a page that says those, passage takes it in, and text names the page that says the new ones, or none.',
+  'Each edit puts one fact right, with the words that hang on it, such as the "Yes" before it; what stands further on and no longer fits gets an edit too. Two wrong facts in a sentence get an edit each, in parts of their own, and it reads well whichever of them its author takes.',
+  'Correct what is wrong and would mislead this user, with an edit for each claim that you call incorrect or unsupported and that the answer repeats; a figure that is near enough for what they do stays as it is.',
+  'Add what is missing only where it would change what this user does, at most two things: a caution, a better way with its reason, or what others advise where experts differ on what is safe. passage is then the words that it belongs behind, and text repeats them and goes on.',
   'Most answers need no edit. If you would decide the whole matter otherwise, leave their advice as it is; only where this user may well be better off with yours, add one sentence that says when.',
   'Each edit says what it rests on: claimIds are the claims of peerAnswer that it puts right, ownClaimIds those of ownAnswer that say the same as its new words or that these rest on, and quote is the sentence or the row of a fetched page or a file that proves them, whole and copied character for character ({sourceId, text}), or null.',
 ].join(' ')
@@ -77,7 +78,7 @@ export function verdictLines(peerAnswer: FirstAnswer, budget: ChatBudget): strin
   const whole =
     budget.tier === 'deep'
       ? 'is this user well served by following it?'
-      : 'supported if it can be given to this user with your edits in it.'
+      : 'supported if it can be given to this user with your edits in it, conditional only under a condition that none of them says.'
   return [
     [
       `verdicts: one for each of ${targets.join(', ')}, with a reason of one short sentence. ${conclusionId} is the answer as a whole: ${whole}`,
@@ -85,7 +86,7 @@ export function verdictLines(peerAnswer: FirstAnswer, budget: ChatBudget): strin
     ].join(' '),
     `issues: one for each incorrect, unsupported or conditional target (at most ${budget.maxIssuesPerSeat}). summary is the fault in at most ${SUMMARY_MAX_CHARS} characters, proposedCorrection the claim as it should read, or null; requiresNewEvidence is true only where a page could settle it.`,
     'The user reads your reasons, summaries and corrections: name a claim there by what it says, never by its id, and cite a page as [S1].',
-    `premiseIssue: a wrong premise of the question itself, else null.${budget.tier === 'deep' ? '' : ' Where peerAnswer follows it, an edit says so.'}`,
+    `premiseIssue: what is right where the question takes something wrong for granted and peerAnswer does not say so, else null.${budget.tier === 'deep' ? '' : ' Where peerAnswer follows it, an edit says so.'}`,
     'sourceSupport: for each fetched source that bears on one of these claims, whether it supports or contradicts it.',
   ]
 }

@@ -13,7 +13,7 @@ const LAST_WORD_LINES = Object.freeze([
   'Decide by what you know and can work out, not by how sure a reason sounds: each may be mistaken, and so may the draft. Work every figure and date out again before you decide, and look at what would happen to somebody who follows the one and the other.',
   'Where text only goes on from passage, it is right if it is true, fits in there, and would change what this user does; else passage stands as it is. No new words may say more than what is certain or what their quote says.',
   'quote is a sentence of a page or file that is said to prove text, and found tells whether the host located it there; the words around it are then in sources or in the file. See whether it is about this very matter and still holds: an outdated page is no proof, and neither is a quote that was not found.',
-  'words: one for each change, with its number. First reason: one short sentence for the user on the matter itself, with no word about a draft, a change or a passage. Then right: "text" if the user is better served by the new words, "passage" if by the old ones, "unsure" if you cannot tell. follows: the number of the change that this one only follows from, so that it is wrong where that one is, or null.',
+  'words: one for each change, with its number. First reason: one short sentence for the user on the matter itself, with no word about a draft, a change or a passage. Then right: "text" if the user is better served by the new words, "passage" if by the old ones, "unsure" if you cannot tell or if each says something wrong that matters to this user. follows: the number of the change that this one only follows from, so that it is wrong where that one is, or null.',
 ])
 
 export function lastWordRequest(

@@ -188,6 +188,27 @@ test.each<[who: string, ofA: AuthorsWord['right'], ofB: AuthorsWord['right'], re
   expect(read(run)).toEqual(reply)
 })
 
+test('a sum that its author finds wrong either way stays in doubt, though the other seat gives up what its own rests on', async () => {
+  const run = correctedQuestion(
+    { says: 'Call at 3 pm: she is 17 hours ahead.', edits: [{ passage: '15 hours', text: '17 hours' }] },
+    {
+      says: 'Call at 5 pm: she is 15 hours ahead.',
+      edits: [
+        { passage: '3 pm', text: '5 pm' },
+        { passage: '17 hours', text: '15 hours' },
+      ],
+    },
+  )
+  run.script.rewrite({ slot: 'A', phase: 'source_confirm' }, () => ({
+    words: [
+      { number: 1, reason: 'It is 4 pm.', right: 'unsure', follows: 2 },
+      { number: 2, reason: 'It is summer there.', right: 'passage', follows: null },
+    ],
+  }))
+  await run.engine.run()
+  expect(readOf(run)).toEqual([['Call at 3 pm (GPT: 5 pm): she is 17 hours ahead.'], ['5 pm']])
+})
+
 test.each([
   ['stands there', prices.quote, true],
   ['is made up', 'The tick needs four weeks, says the page.', false],

@@ -112,9 +112,10 @@ function readWords(reply: unknown, author: SeatSlot, diagnostics: Diagnostic[]):
     return null
   }
   return new Map(
-    read.data.words.map(({ number, reason, right, follows }) => [
-      number - 1,
-      { right, reason, follows: follows !== null && follows > 0 ? follows - 1 : null },
-    ]),
+    read.data.words.map(({ number, reason, right, follows }) => {
+      // Where neither version is right, none falls with the ground of the other.
+      const isConsequence = right !== 'unsure' && follows !== null && follows > 0
+      return [number - 1, { right, reason, follows: isConsequence ? follows - 1 : null }]
+    }),
   )
 }

@@ -177,7 +177,7 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string, RunSe
     { B: { premiseIssue: 'The route is closed.' } },
     'Take the 330 m route. It opens in May.',
     'By Claude, checked by GPT ›',
-    'GPT doubts what the question takes for granted: The route is closed.',
+    'GPT corrects what the question takes for granted: The route is closed.',
   ],
   [
     'a wrong premise that it was changed for',
@@ -527,13 +527,13 @@ it.each([
     { pages: true, disagreement: true, statement: true },
     ['B'],
     /Replace it.+What to do first.+Put right from a web page: Electricity costs 3\.9 times .+ \[2\] \(instead of “/s,
-    'Claude doubts what the question takes for granted: The boiler is new.',
+    'Claude corrects what the question takes for granted: The boiler is new.',
   ],
   [
     'both where neither leads',
     {},
     ['A', 'B'],
-    /Claude.*Yes.+What to do first.+GPT.*Replace it.+What to do first.+Claude doubts what .+ is new\./s,
+    /Claude.*Yes.+What to do first.+GPT.*Replace it.+What to do first.+Claude corrects what .+ is new\./s,
     '',
   ],
 ] as const)(
