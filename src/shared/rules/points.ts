@@ -7,6 +7,7 @@ import type { CheckedClaim, CheckFinding, ShownEdit } from '../question/checks'
 import type { VersionState } from '../question/version-state'
 import { otherSlot, type SeatSlot } from '../question/vocabulary'
 import { isContested, type SettledTargets } from './check-verdicts'
+import { checkConclusion, markClaims } from './claim-marks'
 import { leadingReplies, type SeatReply } from './conclusions'
 import { correctedClaimIds, organisedAnswer, textClaimIds } from './deep-answer'
 import { DIFFERING, IN_TEXT } from './edits'
@@ -35,9 +36,16 @@ export type Point = Held & {
 
 export type ChangePoint = Extract<Point, { kind: 'change' }>
 
-/** None before both checks are in. Those on the same reply stand together, in the order in which they are read. */
+/**
+ * Those on the same reply stand together, in the order in which they are read. None before both checks are in, unless the
+ * version has ended: then nobody is left to take back what the one check holds against the reply that is read.
+ */
 export function pointsHeld(version: VersionState): readonly Point[] {
-  if (version.checked === null) return []
+  if (version.checked === null) {
+    const { closedAs } = version
+    const judged = closedAs !== null && closedAs !== 'committed' && judgedByOne(version)
+    return judged ? pointsHeld(judged) : []
+  }
   const settled = settledTargets(version)
   const organised = organisedAnswer(version.answer)
   if (organised) {
@@ -55,6 +63,21 @@ export function pointsHeld(version: VersionState): readonly Point[] {
       ...claimPoints(version, settled, ({ claimId }, owner) => owner === slot && !changed.has(claimId)),
     ]
   })
+}
+
+/** The version with nothing but the reply that is read and the other seat's check of it; null without either. */
+function judgedByOne(version: VersionState): VersionState | null {
+  const [reply] = leadingReplies(version)
+  const answer = reply && version.initial[reply.slot]
+  const check = reply && version.crossChecks[otherSlot(reply.slot)]
+  if (!answer || !check) return null
+  return {
+    ...version,
+    initial: { [answer.slot]: answer },
+    crossChecks: { [check.reviewer]: check },
+    checked: markClaims(answer, check),
+    conclusionChecks: { [answer.slot]: checkConclusion(answer, check) },
+  }
 }
 
 /** Whether the reply's own text doesn't say it already. */

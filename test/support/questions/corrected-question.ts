@@ -3,7 +3,7 @@ import type { AuthorsWord, CheckVerdict } from '../../../src/shared/question/che
 import { SEAT_SLOTS, type SeatSlot } from '../../../src/shared/question/vocabulary'
 import { leadingReplies } from '../../../src/shared/rules/conclusions'
 import { type Point, pointsHeld } from '../../../src/shared/rules/points'
-import { QuestionRun } from './question-run'
+import { QuestionRun, type RunSetup } from './question-run'
 
 type Correction = {
   readonly passage: string
@@ -27,8 +27,8 @@ export type Part = {
 }
 
 /** Ready to start. Seat A begins to write first. */
-export function correctedQuestion(a: Part, b: Part): QuestionRun {
-  const run = new QuestionRun({ web: 'off' })
+export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'off' }): QuestionRun {
+  const run = new QuestionRun(setup)
   const parts: Readonly<Record<SeatSlot, Part>> = { A: a, B: b }
   for (const slot of SEAT_SLOTS) {
     const { says, claims = [says], calls = {}, edits = [], better = null } = parts[slot]

@@ -5,11 +5,12 @@ import {
   holdBlindVerdicts,
   substantiveFindings,
 } from '../../../shared/rules/check-verdicts'
+import { checkConclusion, markClaims } from '../../../shared/rules/claim-marks'
 import { conclusionsCoincide } from '../../../shared/rules/conclusions'
 import { decisionRowIds } from '../answer/first/decision-conditions'
 import { budgetFor } from '../engine/budget'
 import { parseCrossCheck } from './cross-check'
-import { checkConclusion, markClaims, markDecisionRows } from './marks'
+import { markDecisionRows } from './decision-rows'
 import { ownIds } from './targets'
 
 // Its claims 1, 2, 4 and 6 are essential; 3, 4 and 6 are views.

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { correctedQuestion } from '../../../../test/support/questions/corrected-question'
 import { QuestionRun, type RunSetup, sampleView } from '../../../../test/support/questions/question-run'
 import type { Cue } from '../../../../test/support/scripted/seats'
 import type { VersionState } from '../../../shared/question/version-state'
@@ -141,6 +142,18 @@ describe('each kind of answer is told as the window shows it', () => {
     }
     await run.engine.run()
     expect(`${textOf(run.view())}\n`).toContain(`\n${told}\n`)
+  })
+
+  test('one that stopped between its checks, with what the first of them holds against it', async () => {
+    const run = correctedQuestion(
+      { says: 'Park for 2 hours.' },
+      { says: 'Park at home.', edits: [{ passage: '2 hours', text: '4 hours' }] },
+    )
+    run.script.hold({ slot: 'A', phase: 'cross_check' })
+    await run.start()
+    run.engine.stop()
+    await run.pass(0)
+    expect(textOf(run.view())).toContain('GPT would write "4 hours" for "2 hours": I know it so.')
   })
 
   test('a quick one without the reply that the other seat found wrong, which nobody read', async () => {

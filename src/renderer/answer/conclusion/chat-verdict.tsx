@@ -5,7 +5,7 @@ import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
 import { quotable } from '../../../shared/rules/corrections/wishes'
 import { IN_TEXT } from '../../../shared/rules/edits'
-import { type Point, pointsHeld } from '../../../shared/rules/points'
+import type { Point } from '../../../shared/rules/points'
 import { summaryOf, textsOf } from '../../../shared/rules/summaries'
 import { classNames } from '../../controls/class-names'
 import { Notice } from '../../controls/notice'
@@ -18,7 +18,13 @@ import { objection } from '../bodies/row-notes'
 import { synthesisLine } from '../model/claim-notes'
 import { objectionsTo, objectionToAll } from '../model/objections'
 import { seatKeyOf, templateSeatName } from '../model/seats'
-import { type ChosenVerdict, replacedConclusion, shownVerdict, type VerdictLead } from '../model/verdict'
+import {
+  type ChosenVerdict,
+  heldPoints,
+  replacedConclusion,
+  shownVerdict,
+  type VerdictLead,
+} from '../model/verdict'
 import { ConclusionText } from '../prose/conclusion-text'
 import { inline } from '../prose/inline'
 import { ChatDecision } from './decision'
@@ -130,7 +136,7 @@ function ByLine({ view, version, verdict }: VerdictProps) {
     return <p className="note">{synthesisLine(t, view, version, version.answer)}</p>
   const owner = templateSeatName(view, version, verdict.slot)
   const reviewer = templateSeatName(view, version, otherSlot(verdict.slot), 'check')
-  const { status, warn } = standOf(t, version, verdict)
+  const { status, warn } = standOf(t, view, version, verdict)
   return (
     <p className={classNames('note', warn && 'is-warn')}>
       {t('chat.tpl.verdictBy', { owner, reviewer, status })}
@@ -139,12 +145,17 @@ function ByLine({ view, version, verdict }: VerdictProps) {
 }
 
 /** What the other seat makes of the reply as it is read now. */
-function standOf(t: Translate, version: VersionState, { slot, mark, edits }: ChosenVerdict) {
+function standOf(
+  t: Translate,
+  view: QuestionView,
+  version: VersionState,
+  { slot, mark, edits }: ChosenVerdict,
+) {
   const settled = isSettled(version, slot)
   if (isWarnMark(mark) && !settled) return { status: standText(t, mark), warn: true }
   // Whoever agrees to the conclusion may still find something else in the reply wrong.
   const isClaim = (point: Point) => point.kind === 'claim' && point.slot === slot && point.isOpen
-  if (edits.some(({ kind }) => !IN_TEXT.has(kind)) || pointsHeld(version).some(isClaim))
+  if (edits.some(({ kind }) => !IN_TEXT.has(kind)) || heldPoints(view, version).some(isClaim))
     return { status: t('chat.tpl.agreesInPart'), warn: true }
   const agrees = mark === 'agreed' || settled
   return {

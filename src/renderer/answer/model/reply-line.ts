@@ -65,10 +65,13 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
   const open = heldPoints(view, version).filter(({ isOpen }) => isOpen)
   const n = open.length
   if (n > 0) {
-    const isHeard = open.some((point) => point.kind !== 'change' || hasSpoken(point.edit))
+    // Where the other check is missing, nobody was asked.
+    const isHeard =
+      version.checked === null || open.some((point) => point.kind !== 'change' || hasSpoken(point.edit))
     const text = t(`chat.reply.${isHeard ? 'differs' : 'proposes'}`, { owner, reviewer, n })
     return { text, warn: true }
   }
+  if (version.checked === null) return { text: t('chat.reply.draft', { owner }), warn: false }
   // What the author takes for granted about the user, the other seat cannot know either.
   const isPartly = version.checked?.some(({ owner: by, mark, claim }) => {
     return by === slot && claim.essential && claim.kind !== 'assumption' && mark === 'one_sided'

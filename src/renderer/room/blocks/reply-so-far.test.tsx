@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { cleanup, render, screen } from '@testing-library/react'
 import { afterEach, describe, expect, it } from 'vitest'
+import { correctedQuestion, type Part } from '../../../../test/support/questions/corrected-question'
 import { QuestionRun, type RunSetup } from '../../../../test/support/questions/question-run'
 import type { Cue } from '../../../../test/support/scripted/seats'
 import { storyIn } from '../../../../test/support/scripted/story'
@@ -46,6 +47,46 @@ it('says nothing of a choice before it was checked', async () => {
   }
 })
 
+describe('a reply of which only one check is in', () => {
+  const says = 'Residents may park for 2 hours.'
+  const wrong = { 'A.c1.v1': 'incorrect', 'A.conclusion.v1': 'incorrect' } as const
+  const toFour = { passage: '2 hours', text: '4 hours', claimIds: ['A.c1.v1'] }
+  const OTHERWISE = 'By Claude; GPT says otherwise on 1 point'
+
+  it.each<[what: string, end: 'stop' | 'fail' | 'restart', byB: Partial<Part>, told: string]>([
+    [
+      'a change',
+      'stop',
+      { calls: wrong, edits: [toFour] },
+      `GPT would write “4 hours” for “2 hours”: I know it so.${OTHERWISE}`,
+    ],
+    [
+      'a change',
+      'restart',
+      { calls: wrong, edits: [toFour] },
+      `GPT would write “4 hours” for “2 hours”: I know it so.${OTHERWISE}`,
+    ],
+    ['a wrong claim', 'fail', { calls: wrong }, `“${says}” GPT says this is wrong: So it is.${OTHERWISE}`],
+    ['nothing', 'stop', {}, 'By Claude'],
+  ])('tells once of %s, after a %s', async (_, end, byB, told) => {
+    const run = correctedQuestion({ says }, { says: 'Park at home.', ...byB }, {})
+    if (end === 'fail') run.script.fail({ slot: 'A', phase: 'cross_check' })
+    else run.script.hold({ slot: 'A', phase: 'cross_check' })
+    await run.start()
+    const reply = replyOf(run)
+    if (end !== 'fail') expect(reply(true)).toBe(`Draft${says}`)
+    if (end === 'stop') await stop(run)
+    if (end === 'restart') run.restart()
+    expect(reply(false)).toBe(says + told)
+
+    run.script.reset()
+    run.script.hold({ slot: 'A', phase: 'cross_check' })
+    void run.engine.continueCheck()
+    await run.pass(0)
+    expect(reply(true)).toBe(`Draft${says}`)
+  })
+})
+
 describe('a reply that was cut', () => {
   const BROKEN_OFF = 'The reply breaks off here.'
 
@@ -53,14 +94,16 @@ describe('a reply that was cut', () => {
     const { run, reply } = await heldAt({ phase: 'initial' })
     await stop(run)
     const summaryStreams = { A: { lead: 'First.\n\n- **Then** and *now, `', points: [] } }
-    expect(reply(false, { summaryStreams })).toBe(`First.Then and now,${BROKEN_OFF}`)
+    expect(reply(false, { summaryStreams })).toBe(
+      `First.Then and now,${BROKEN_OFF}By Claude, not checked by GPT`,
+    )
   })
 
   it('does not break off where only its claims were missing', async () => {
     const { run, reply } = await heldAt({ phase: 'initial' })
     await stop(run)
     const summaryStreams = { A: { lead: 'First.', points: [], whole: true } } as const
-    expect(reply(false, { summaryStreams })).toBe('First.')
+    expect(reply(false, { summaryStreams })).toBe('First.By Claude, not checked by GPT')
   })
 
   it.each(['stop', 'restart'] as const)(

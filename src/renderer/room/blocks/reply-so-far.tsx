@@ -11,6 +11,7 @@ import { DraftSign } from '../../answer/draft/draft-sign'
 import { ChatStreamText } from '../../answer/draft/stream-text'
 import { asAnswered } from '../../answer/model/as-answered'
 import { isDraft, shownVerdict } from '../../answer/model/verdict'
+import { landedSlots } from '../../selectors/version'
 import { useTranslation } from '../../texts/i18n'
 import { Final } from '../card/final/final'
 import { BothReplies } from '../card/final/page/reply'
@@ -47,6 +48,8 @@ export function ReplySoFar({ view, version, live, onCite }: Props) {
   }
   const writer = unfinishedWriter(version, view.timing.phases)
   const isCut = !live && writer !== undefined && !version.summaryStreams?.[writer]?.whole
+  // Of one seat's reply alone more is told below.
+  const isLeft = !live && shown !== null && snapshot.tier !== 'single' && landedSlots(version).length !== 1
   const chosen = shown && { ...shown.verdict, checked: shown.verdict.mark === 'agreed' }
   return (
     <>
@@ -57,7 +60,7 @@ export function ReplySoFar({ view, version, live, onCite }: Props) {
         <ChatStreamText {...of} live={live} {...(chosen && { chosen })} />
       )}
       {isCut && <p className="note is-warn">{t('chat.stop.brokenOff')}</p>}
-      {checked !== null && <CheckedNote {...of} />}
+      {(checked !== null || isLeft) && <CheckedNote {...of} />}
     </>
   )
 }

@@ -7,7 +7,7 @@ import type { VersionState } from '../../../../shared/question/version-state'
 import { otherSlot, type SeatSlot } from '../../../../shared/question/vocabulary'
 import { isContested } from '../../../../shared/rules/check-verdicts'
 import { decisionSectionApplies } from '../../answer/first/decision-conditions'
-import { markDecisionRows } from '../../checking/marks'
+import { markDecisionRows } from '../../checking/decision-rows'
 import { present } from '../../version/version-state'
 import type { QuickPlan } from './quick-plan'
 

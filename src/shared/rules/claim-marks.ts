@@ -1,17 +1,15 @@
-/** Marks an answer's claims, decision rows and conclusion by the other seat's check: the gravest finding decides. */
-import type { FirstAnswer } from '../../../shared/question/answer/first-answer'
+/** Marks an answer's claims and its conclusion by the other seat's check: the gravest finding decides. */
+import type { FirstAnswer } from '../question/answer/first-answer'
 import type {
   CheckedClaim,
   CheckFinding,
   CheckVerdict,
   ClaimMark,
   CrossCheckRecord,
-  DecisionRowCheck,
-} from '../../../shared/question/checks'
-import type { SourceSupport } from '../../../shared/question/sources'
-import type { ConclusionCheck } from '../../../shared/question/version-state'
-import { gravestFirst } from '../../../shared/rules/check-verdicts'
-import { decisionRowIds } from '../answer/first/decision-conditions'
+} from '../question/checks'
+import type { SourceSupport } from '../question/sources'
+import type { ConclusionCheck } from '../question/version-state'
+import { gravestFirst } from './check-verdicts'
 
 const MARK_BY_VERDICT: Readonly<Record<CheckVerdict, ClaimMark>> = Object.freeze({
   supported: 'agreed',
@@ -51,16 +49,6 @@ export function markClaims(answer: FirstAnswer, peerCheck: CrossCheckRecord | nu
     const findings = findingsOn(peerCheck, claim.claimId)
     const evidence = claim.evidenceIds.length > 0 ? 'cited' : 'none'
     return { claim, owner: answer.slot, ...markOf(findings), findings, evidence }
-  })
-}
-
-export function markDecisionRows(
-  answer: FirstAnswer,
-  peerCheck: CrossCheckRecord | null,
-): DecisionRowCheck[] {
-  return decisionRowIds(answer.decisionConditions).map((rowId) => {
-    const findings = findingsOn(peerCheck, rowId)
-    return { rowId, mark: markOf(findings).mark, findings }
   })
 }
 
