@@ -93,7 +93,9 @@ export function endOf(
   { claimId, mark }: Pick<QuickItem, 'claimId' | 'mark'>,
   settled: SettledTargets,
 ): Settlement | null {
-  return ((isContested(mark) || mark === 'conditional') && settled.get(claimId)) || null
+  const end = settled.get(claimId) ?? null
+  // What holds on a condition needs no correction to be left out.
+  return isContested(mark) || (mark === 'conditional' && end !== 'dropped') ? end : null
 }
 
 /**

@@ -4,7 +4,7 @@ import type { CheckFinding, CrossCheckRecord } from '../../../shared/question/ch
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
-import { allFindings, COUNTED_VERDICTS } from '../../../shared/rules/check-verdicts'
+import { allFindings, COUNTED_VERDICTS, ISSUE_VERDICTS } from '../../../shared/rules/check-verdicts'
 import { reversalsOf } from '../../../shared/rules/corrections/second-thoughts'
 import { standsAsWritten } from '../../../shared/rules/deep-answer'
 import { replyLine } from '../../answer/model/reply-line'
@@ -97,20 +97,25 @@ function checkKey(check: CrossCheckRecord, claims: number, judged: number) {
 function checkResult(t: Translate, version: VersionState, check: CrossCheckRecord): string {
   const settled = settledClaims(version)
   const isTakenBack = ({ verdict, targetClaimId }: CheckFinding) =>
-    (verdict === 'incorrect' || verdict === 'unsupported') && settled.get(targetClaimId) === 'kept'
+    ISSUE_VERDICTS.has(verdict) && settled.get(targetClaimId) === 'kept'
   const counts = [
     ...COUNTED_VERDICTS.map(
       (verdict) =>
         [`result.${verdict}`, check.findings.filter((each) => each.verdict === verdict).length] as const,
     ),
-    ['result.takenBack', check.findings.filter(isTakenBack).length] as const,
+    ['result.takenBack', allFindings(check).filter(isTakenBack).length] as const,
     ['unjudged', check.unjudgedEssential.length] as const,
     ['capped', check.cappedTargets?.length ?? 0] as const,
   ]
   const parts = counts.filter(([, n]) => n > 0).map(([key, n]) => t(`chat.summary.${key}`, { n }))
   return (
-    [...parts, conclusionPart(t, check), editsPart(t, check)].filter(Boolean).join(t('chat.comma')) ||
-    t('chat.summary.result.none')
+    [
+      ...parts,
+      (check.conclusionFindings ?? []).some(isTakenBack) ? '' : conclusionPart(t, check),
+      editsPart(t, check),
+    ]
+      .filter(Boolean)
+      .join(t('chat.comma')) || t('chat.summary.result.none')
   )
 }
 
@@ -119,9 +124,11 @@ function editsPart(t: Translate, { edits = [] }: CrossCheckRecord): string {
 }
 
 /** Empty for a check saved before conclusions were checked. */
-export function conclusionPart(t: Translate, { conclusionFindings }: CrossCheckRecord): string {
+function conclusionPart(t: Translate, { conclusionFindings, edits }: CrossCheckRecord): string {
   if (conclusionFindings === undefined) return ''
   const gravest = COUNTED_VERDICTS.find((verdict) => verdict === conclusionFindings[0]?.verdict)
+  // A quick answer is judged with the changes in it.
+  if (gravest === 'supported' && edits?.length) return t('chat.summary.conclusion.supportedSo')
   return t(`chat.summary.conclusion.${gravest ?? 'none'}`)
 }
 

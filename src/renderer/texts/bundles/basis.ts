@@ -184,6 +184,7 @@ export const BASIS_TEXTS = {
       unsupported: ['conclusion lacks a basis', '结论缺少依据'],
       conditional: ['conclusion holds on a condition', '结论有条件成立'],
       supported: ['conclusion explicitly supported', '结论得到明确支持'],
+      supportedSo: ['conclusion supported with its changes', '改动后的结论得到支持'],
       none: ['no position on the conclusion', '对结论没有表态'],
     },
   },

@@ -66,13 +66,16 @@ export function turnsRound(lead: string, { passage, text }: Words): boolean {
   return placesOf(wordsIn(passage), wordsIn(lead))[0] === 0
 }
 
-/** What a text speaks of: its figures with what they count, its longer words, and each two Chinese characters. */
-const TERM = new RegExp(String.raw`${FIGURE}\s*\p{L}*|(?=(\p{Script=Han}{2}))|\p{L}{5,}`, 'gu')
+/** What a text speaks of: its figures with what they count, its words, and each two Chinese characters. */
+const TERM = new RegExp(String.raw`${FIGURE}\s*\p{L}*|(?=(\p{Script=Han}{2}))|\p{L}{3,}`, 'gu')
+/** A short word may stand in both by chance, but not two of them. */
+const SHORT_WORD = /^\p{L}{3,4}$/u
 
-/** Whether the change brings a word into the reply that the remark has too. */
+/** Whether the change brings words into the reply that the remark has too. */
 export function speaksOf(edit: Words, remark: string, reply: string): boolean {
   const [told, known] = [termsIn(remark), termsIn(reply)]
-  return [...termsIn(differenceOf(edit).fresh)].some((term) => told.has(term) && !known.has(term))
+  const shared = [...termsIn(differenceOf(edit).fresh)].filter((term) => told.has(term) && !known.has(term))
+  return shared.length > 1 || shared.some((term) => !SHORT_WORD.test(term))
 }
 
 function termsIn(text: string): ReadonlySet<string> {
