@@ -4,6 +4,7 @@ import type { PhaseRow } from '../../shared/question/timing'
 import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import { SEAT_SLOTS, type SeatPhase, type SeatSlot } from '../../shared/question/vocabulary'
+import type { Settlement } from '../../shared/rules/check-verdicts'
 import { unheardAuthors } from '../../shared/rules/conclusions'
 import { standsAsWritten } from '../../shared/rules/deep-answer'
 import { settledTargets } from '../../shared/rules/settled'
@@ -71,7 +72,12 @@ export function standingClaims(version: VersionState): CheckedClaim[] {
 /** Worked out once, since most parts of a card ask for it. */
 export const settledClaims = once(settledTargets)
 
-function once<Result>(work: (version: VersionState) => Result): (version: VersionState) => Result {
+/** What became of the objection to a seat's conclusion; undefined where none has ended. */
+export function conclusionEnd(version: VersionState, slot: SeatSlot): Settlement | undefined {
+  return settledClaims(version).get(version.conclusionChecks?.[slot]?.finding?.targetClaimId ?? '')
+}
+
+export function once<Result>(work: (version: VersionState) => Result): (version: VersionState) => Result {
   const known = new WeakMap<VersionState, { readonly result: Result }>()
   return (version) => {
     const { result } = known.get(version) ?? { result: work(version) }

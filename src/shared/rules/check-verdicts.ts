@@ -37,6 +37,11 @@ export function isContested(mark: ClaimMark): boolean {
   return mark === 'disputed' || mark === 'unsupported'
 }
 
+/** Whether the finding speaks against its target. */
+export function refutes({ verdict }: Pick<CheckFinding, 'verdict'>): boolean {
+  return verdict === 'incorrect' || verdict === 'unsupported'
+}
+
 /** Findings of equal gravity keep their order. */
 export function gravestFirst(findings: readonly CheckFinding[]): CheckFinding[] {
   return [...findings].sort((one, other) => GRAVITY[other.verdict] - GRAVITY[one.verdict])

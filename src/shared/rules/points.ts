@@ -40,13 +40,12 @@ export type ChangePoint = Extract<Point, { kind: 'change' }>
  * Those on the same reply stand together, in the order in which they are read. None before both checks are in, unless the
  * version has ended: then nobody is left to take back what the one check holds against the reply that is read.
  */
-export function pointsHeld(version: VersionState): readonly Point[] {
+export function pointsHeld(version: VersionState, settled = settledTargets(version)): readonly Point[] {
   if (version.checked === null) {
     const { closedAs } = version
     const judged = closedAs !== null && closedAs !== 'committed' && judgedByOne(version)
     return judged ? pointsHeld(judged) : []
   }
-  const settled = settledTargets(version)
   const organised = organisedAnswer(version.answer)
   if (organised) {
     const read = textClaimIds(organised)

@@ -5,10 +5,10 @@
 import type { AnswerEdit, ClaimMark, CrossCheckRecord } from '../question/checks'
 import type { VersionState } from '../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../question/vocabulary'
-import { allFindings, isContested, type SettledTargets, type Settlement } from './check-verdicts'
+import { allFindings, isContested, refutes, type SettledTargets, type Settlement } from './check-verdicts'
 import { leadingReplies, type SeatReply } from './conclusions'
 import { editsThatAre, givesWay } from './corrections/second-thoughts'
-import { organisedAnswer, textClaimIds } from './deep-answer'
+import { correctedClaimIds, organisedAnswer, textClaimIds } from './deep-answer'
 import { DIFFERING } from './edits'
 import { changesOnWhole, keepsOtherBeginning } from './whole-objections'
 
@@ -23,10 +23,10 @@ export function settledTargets(version: VersionState): SettledTargets {
 function settledInDeep({ answer, checked }: VersionState): SettledTargets {
   const organised = organisedAnswer(answer)
   if (!organised) return new Map()
-  const { structure, paragraphs = [], review, organizer } = organised
-  const items = structure ? [...structure.insights, ...structure.proposals, ...structure.risks] : paragraphs
+  const { structure, review, organizer } = organised
+  const items = structure ? [...structure.insights, ...structure.proposals, ...structure.risks] : []
   const given = new Set([...textClaimIds(organised), ...items.flatMap(({ claimIds }) => claimIds)])
-  const corrected = new Set(items.flatMap(({ correctionOf = [] }) => correctionOf))
+  const corrected = correctedClaimIds(organised)
   const settled = new Map<string, Settlement>()
   for (const { claim, owner, mark } of checked ?? []) {
     const end = corrected.has(claim.claimId) ? 'corrected' : given.has(claim.claimId) ? 'kept' : 'dropped'
@@ -102,19 +102,20 @@ function withoutRival(version: VersionState, read: SeatSlot, settled: SettledTar
 function findsNoFault(check: CrossCheckRecord | undefined, settled: SettledTargets): boolean {
   if (check === undefined) return false
   const open = allFindings(check).filter(({ targetClaimId }) => settled.get(targetClaimId) !== 'corrected')
-  return !open.some(({ verdict }) => verdict === 'incorrect' || verdict === 'unsupported')
+  return !open.some(refutes)
 }
 
 /** Null while what the other seat holds against the whole of an answer stands. */
 function endOfWhole(version: VersionState, slot: SeatSlot, settled: SettledTargets): Settlement | null {
-  const { mark = 'agreed' } = version.conclusionChecks?.[slot] ?? {}
-  if (isContested(mark) && givesWay(version, otherSlot(slot))) return 'kept'
-  if (isContested(mark) && givesWay(version, slot)) return 'corrected'
-  if (isContested(mark) && keepsOtherBeginning(version, slot)) return null
+  const isWrong = isContested(version.conclusionChecks?.[slot]?.mark ?? 'agreed')
+  if (isWrong && givesWay(version, otherSlot(slot))) return 'kept'
+  if (isWrong && givesWay(version, slot)) return 'corrected'
+  if (isWrong && keepsOtherBeginning(version, slot)) return null
+  const changes = changesOnWhole(version, slot)
   const agreed = editsThatAre('agreed', version, slot)
   const takenBack = editsThatAre('takenBack', version, slot)
   const ends = [
-    ...changesOnWhole(version, slot).map((edit) =>
+    ...changes.map((edit) =>
       agreed.includes(edit) ? 'corrected' : takenBack.includes(edit) ? 'kept' : null,
     ),
     ...claimsLikeWhole(version, slot).map((id) => settled.get(id) ?? null),
@@ -122,7 +123,7 @@ function endOfWhole(version: VersionState, slot: SeatSlot, settled: SettledTarge
   if (ends.length === 0 || ends.includes(null)) return null
   if (ends.every((end) => end === 'kept')) return 'kept'
   // What puts one claim right says nothing of a condition on the whole, unless it speaks of it.
-  return isContested(mark) || changesOnWhole(version, slot).length > 0 ? 'corrected' : null
+  return isWrong || changes.length > 0 ? 'corrected' : null
 }
 
 /** The claims for which an answer may have been called wrong as a whole, or right on a condition. */

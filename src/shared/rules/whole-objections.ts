@@ -4,14 +4,19 @@ import type { VersionState } from '../question/version-state'
 import { otherSlot, type SeatSlot } from '../question/vocabulary'
 import { isContested } from './check-verdicts'
 import { differenceOf, speaksOf } from './corrections/difference'
-import { editsThatAre, givesWay, openingChanges, writtenSummary } from './corrections/second-thoughts'
+import {
+  changesOf,
+  editsThatAre,
+  givesWay,
+  openingChanges,
+  writtenSummary,
+} from './corrections/second-thoughts'
 import { textsOf } from './summaries'
 
 /** The changes that the other seat proposes for the answer, and that speak of what it remarks. */
 export function changesOn(version: VersionState, slot: SeatSlot, remark: string): readonly AnswerEdit[] {
-  const { edits = [] } = version.crossChecks[otherSlot(slot)] ?? {}
   const reply = textsOf(writtenSummary(version, slot)).join('\n')
-  return edits.filter((edit) => speaksOf(edit, remark, reply))
+  return changesOf(version, slot).filter(speaksOf(remark, reply))
 }
 
 /**
@@ -22,8 +27,7 @@ export function changesOnWhole(version: VersionState, slot: SeatSlot): readonly 
   const { mark = 'agreed', finding } = version.conclusionChecks?.[slot] ?? {}
   const telling = changesOn(version, slot, [finding?.checkableReason, finding?.proposedCorrection].join('\n'))
   if (telling.length > 0 || !isContested(mark)) return telling
-  const { edits = [] } = version.crossChecks[otherSlot(slot)] ?? {}
-  return edits.filter((edit) => differenceOf(edit).gone !== '')
+  return changesOf(version, slot).filter((edit) => differenceOf(edit).gone !== '')
 }
 
 /** Whether the other seat still calls the whole wrong or without a basis. */

@@ -1,6 +1,6 @@
 /** Quick questions in which each seat says, doubts and changes what a test wants, played through the real engine. */
 import type { AuthorsWord, CheckVerdict } from '../../../src/shared/question/checks'
-import { SEAT_SLOTS, type SeatSlot } from '../../../src/shared/question/vocabulary'
+import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../src/shared/question/vocabulary'
 import { leadingReplies } from '../../../src/shared/rules/conclusions'
 import { type Point, pointsHeld } from '../../../src/shared/rules/points'
 import { QuestionRun, type RunSetup } from './question-run'
@@ -52,7 +52,7 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
       edits: edits.map(({ word: _, ...edit }) => ({ reason: 'I know it so.', ...edit })),
       better,
     }))
-    const words = parts[slot === 'A' ? 'B' : 'A'].edits ?? []
+    const words = parts[otherSlot(slot)].edits ?? []
     run.script.rewrite({ slot, phase: 'source_confirm' }, () => ({
       words: words.map(({ word = 'text' }, place) => ({
         number: place + 1,

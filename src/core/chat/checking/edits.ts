@@ -3,6 +3,7 @@ import type { FirstAnswer } from '../../../shared/question/answer/first-answer'
 import type { AnswerEdit, CrossCheckRecord } from '../../../shared/question/checks'
 import type { Diagnostic } from '../../../shared/question/diagnostic'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
+import { refutes } from '../../../shared/rules/check-verdicts'
 import { differenceOf, says } from '../../../shared/rules/corrections/difference'
 import { betterReplySchema, editsReplySchema } from '../answer/reply/cross-check'
 import { readReply } from '../answer/reply/read-reply'
@@ -53,24 +54,19 @@ export function withGrounds(
   answers: Readonly<Record<SeatSlot, FirstAnswer>>,
 ): CrossCheckRecord {
   const contested = ({ target, findings }: CrossCheckRecord, words: string) => {
-    const wrong = new Set(
-      findings.flatMap(({ verdict, targetClaimId }) =>
-        verdict === 'incorrect' || verdict === 'unsupported' ? targetClaimId : [],
-      ),
-    )
+    const wrong = new Set(findings.filter(refutes).map(({ targetClaimId }) => targetClaimId))
     return answers[target].claims
       .filter(({ claimId, text }) => wrong.has(claimId) && says(text, words))
       .map(({ claimId }) => claimId)
   }
-  const named = (ids: readonly string[] = [], found: () => readonly string[]) =>
-    ids.length > 0 ? ids : found()
   const edits = (check.edits ?? []).map((edit) => {
     const { gone, fresh } = differenceOf(edit)
     if (gone === '') return edit
+    const { claimIds = [], ownClaimIds = [] } = edit
     return {
       ...edit,
-      claimIds: named(edit.claimIds, () => contested(check, gone)),
-      ownClaimIds: named(edit.ownClaimIds, () => contested(rival, fresh)),
+      claimIds: claimIds.length > 0 ? claimIds : contested(check, gone),
+      ownClaimIds: ownClaimIds.length > 0 ? ownClaimIds : contested(rival, fresh),
     }
   })
   return { ...check, edits }

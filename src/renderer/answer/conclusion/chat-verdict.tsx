@@ -10,7 +10,7 @@ import { summaryOf, textsOf } from '../../../shared/rules/summaries'
 import { classNames } from '../../controls/class-names'
 import { Notice } from '../../controls/notice'
 import { isWarnMark } from '../../selectors/marks'
-import { settledClaims } from '../../selectors/version'
+import { conclusionEnd } from '../../selectors/version'
 import { type Translate, useTranslation } from '../../texts/i18n'
 import { standText } from '../../texts/labels/checks'
 import { NoteLines } from '../bodies/note-lines'
@@ -151,30 +151,21 @@ function standOf(
   version: VersionState,
   { slot, mark, edits }: ChosenVerdict,
 ) {
-  const settled = isSettled(version, slot)
-  if (isWarnMark(mark) && !settled) return { status: standText(t, mark), warn: true }
+  const stand = conclusionEnd(version, slot) ? 'agreed' : mark
+  if (isWarnMark(stand)) return { status: standText(t, stand), warn: true }
   // Whoever agrees to the conclusion may still find something else in the reply wrong.
   const isClaim = (point: Point) => point.kind === 'claim' && point.slot === slot && point.isOpen
   if (edits.some(({ kind }) => !IN_TEXT.has(kind)) || heldPoints(view, version).some(isClaim))
     return { status: t('chat.tpl.agreesInPart'), warn: true }
-  const agrees = mark === 'agreed' || settled
-  return {
-    status:
-      agrees && edits.length > 0 ? t('chat.tpl.agreesWithChanges') : standText(t, settled ? 'agreed' : mark),
-    warn: false,
-  }
-}
-
-/** Whether nobody upholds any more what the check held against the seat's conclusion. */
-function isSettled(version: VersionState, slot: SeatSlot): boolean {
-  return settledClaims(version).has(version.conclusionChecks?.[slot]?.finding?.targetClaimId ?? '')
+  const isChanged = stand === 'agreed' && edits.length > 0
+  return { status: isChanged ? t('chat.tpl.agreesWithChanges') : standText(t, stand), warn: false }
 }
 
 /** What the other seat holds against the shown conclusion. */
 function Objection({ view, version, slot }: SeatProps) {
   const { t } = useTranslation()
   const { mark, finding } = version.conclusionChecks?.[slot] ?? {}
-  if (!finding || mark === 'agreed' || isSettled(version, slot)) return null
+  if (!finding || mark === 'agreed' || conclusionEnd(version, slot)) return null
   const reviewer = templateSeatName(view, version, otherSlot(slot), 'check')
   return <NoteLines lines={objectionToAll(t, reviewer, finding)} />
 }
@@ -190,7 +181,7 @@ function RejectedConclusion({ view, version, slot }: SeatProps) {
   if (!isWarnMark(check?.mark) || answer === undefined) return null
   // The answer's card tells that the preliminary conclusion was replaced, and why.
   if (version.answer !== null && replacedConclusion(view, version)?.slot === slot) return null
-  const settled = settledClaims(version).get(check?.finding?.targetClaimId ?? '')
+  const settled = conclusionEnd(version, slot)
   // The author of the reply has come round to it.
   if (settled === 'kept') return null
   const said = t('chat.reply.rejected', {

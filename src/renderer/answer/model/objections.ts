@@ -4,6 +4,7 @@ import type { AuthorsWord, CheckFinding, ShownEdit } from '../../../shared/quest
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
+import { hasSpoken } from '../../../shared/rules/corrections/second-thoughts'
 import { quotable, wishesOf } from '../../../shared/rules/corrections/wishes'
 import { type ChangePoint, isBesideText, type Point } from '../../../shared/rules/points'
 import type { Translate } from '../../texts/i18n'
@@ -95,8 +96,7 @@ export function authorsReply(
   word: AuthorsWord | undefined,
   isNew: (reason: string) => boolean = (reason) => reason !== '',
 ): string {
-  // Whoever was not heard in time counts as unsure, but never said so.
-  if (word === undefined || (word.right === 'unsure' && word.reason === '')) return ''
+  if (word === undefined || !hasSpoken({ word })) return ''
   const said = t(`chat.reply.${WORD_KEYS[word.right]}`, { author })
   return word.right !== 'text' && isNew(word.reason) ? said + t('chat.colon') + word.reason : said
 }

@@ -7,7 +7,7 @@ import { templateSeatName } from '../../answer/model/seats'
 import { ChatProse } from '../../answer/prose/chat-prose'
 import { inline } from '../../answer/prose/inline'
 import { isWarnMark } from '../../selectors/marks'
-import { settledClaims } from '../../selectors/version'
+import { conclusionEnd } from '../../selectors/version'
 import { withoutDirectionMarks } from '../../texts/direction-marks'
 import { useTranslation } from '../../texts/i18n'
 import './blocks.css'
@@ -30,15 +30,13 @@ type Props = {
 
 export function Prelim({ view, version, slot, conclusion, points, when = 'unchecked', check }: Props) {
   const { t } = useTranslation()
-  const isTakenBack = settledClaims(version).get(check?.finding?.targetClaimId ?? '') === 'kept'
+  const isChallenged = isWarnMark(check?.mark) && conclusionEnd(version, slot) !== 'kept'
   return (
     <div className="chat-prelim stack">
       <p className="label">{t(`chat.prelim.${LABEL_KEYS[when]}`)}</p>
       <div>
         <ChatProse text={withoutDirectionMarks(conclusion)} />
-        {isWarnMark(check?.mark) && !isTakenBack && (
-          <span className="is-warn">{t('chat.prelim.challenged')}</span>
-        )}
+        {isChallenged && <span className="is-warn">{t('chat.prelim.challenged')}</span>}
       </div>
       {check?.mark === 'one_sided' && <p className="note">{t('chat.prelim.conclusionUnchecked')}</p>}
       {points.length > 0 && (

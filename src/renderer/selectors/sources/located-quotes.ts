@@ -4,7 +4,7 @@ import type { VersionState } from '../../../shared/question/version-state'
 import { leadingReplies } from '../../../shared/rules/conclusions'
 import { organisedAnswer, textClaimIds } from '../../../shared/rules/deep-answer'
 import { quotesThatAre } from '../../../shared/rules/quote-checks'
-import { settledClaims, standingClaims } from '../version'
+import { once, settledClaims, standingClaims } from '../version'
 
 export type FileQuote = { readonly materialId: string; readonly title: string; readonly text: string }
 
@@ -25,7 +25,8 @@ export function misquotingClaims(version: VersionState, sourceId?: string): stri
   })
 }
 
-function replyClaims(version: VersionState): readonly AnswerClaim[] {
+/** Each source asks for them. */
+const replyClaims = once((version): readonly AnswerClaim[] => {
   const { answer } = version
   if (answer?.tier === 'single') return answer.claims
   const organised = organisedAnswer(answer)
@@ -34,7 +35,7 @@ function replyClaims(version: VersionState): readonly AnswerClaim[] {
   return standingClaims(version).flatMap(({ claim, owner }) =>
     (used ? used.has(claim.claimId) : slots.includes(owner)) ? claim : [],
   )
-}
+})
 
 /** The passages of the user's files that the claims quote. One that stands within another is left out. */
 export function fileQuotes(version: VersionState, claims: readonly AnswerClaim[]): FileQuote[] {

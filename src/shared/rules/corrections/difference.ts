@@ -71,11 +71,14 @@ const TERM = new RegExp(String.raw`${FIGURE}\s*\p{L}*|(?=(\p{Script=Han}{2}))|\p
 /** A short word may stand in both by chance, but not two of them. */
 const SHORT_WORD = /^\p{L}{3,4}$/u
 
-/** Whether the change brings words into the reply that the remark has too. */
-export function speaksOf(edit: Words, remark: string, reply: string): boolean {
+/** Tells of a change whether it brings words into the reply that the remark has too. */
+export function speaksOf(remark: string, reply: string): (edit: Words) => boolean {
   const [told, known] = [termsIn(remark), termsIn(reply)]
-  const shared = [...termsIn(differenceOf(edit).fresh)].filter((term) => told.has(term) && !known.has(term))
-  return shared.length > 1 || shared.some((term) => !SHORT_WORD.test(term))
+  return (edit) => {
+    const terms = [...termsIn(differenceOf(edit).fresh)]
+    const shared = terms.filter((term) => told.has(term) && !known.has(term))
+    return shared.length > 1 || shared.some((term) => !SHORT_WORD.test(term))
+  }
 }
 
 function termsIn(text: string): ReadonlySet<string> {

@@ -7,7 +7,7 @@ import type { Summary } from '../../question/answer/first-answer'
 import type { AnswerEdit, CheckFinding } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
-import { allFindings, ISSUE_VERDICTS } from '../check-verdicts'
+import { allFindings, ISSUE_VERDICTS, refutes } from '../check-verdicts'
 import { claimById } from '../claim-ids'
 import { summaryOf } from '../summaries'
 import { type Difference, differencesOf, says, turnsRound, undoEachOther } from './difference'
@@ -54,16 +54,16 @@ function judgedEdits(version: VersionState, slot: SeatSlot): readonly (readonly 
     const others = by.flatMap((each) => matters.get(each) ?? [])
     return (matters.get(edit) ?? []).map((matter) => others.some((other) => areOne(version, matter, other)))
   }
-  const isFollowed = (edit: AnswerEdit, own: readonly AnswerEdit[], others: readonly AnswerEdit[]) => {
+  const followedAmong = (own: readonly AnswerEdit[], others: readonly AnswerEdit[]) => {
     const yielded = others.filter((other) => yieldsOn(other, others))
-    return groundsOf(edit, own).every(
-      (ground) => ground.word?.right === 'text' && !opposed(ground, yielded).some(Boolean),
-    )
+    const isFollowed = (ground: AnswerEdit) =>
+      ground.word?.right === 'text' && !opposed(ground, yielded).some(Boolean)
+    return own.filter((edit) => groundsOf(edit, own).every(isFollowed))
   }
-  const followed = rivals.filter((rival) => isFollowed(rival, rivals, edits))
+  const [agreed, followed] = [followedAmong(edits, rivals), followedAmong(rivals, edits)]
   return edits.map((edit) => {
     const isTakenBack = groundsOf(edit, edits).some((ground) => opposed(ground, followed).every(Boolean))
-    return [edit, isTakenBack ? 'takenBack' : isFollowed(edit, edits, rivals) ? 'agreed' : 'refused']
+    return [edit, isTakenBack ? 'takenBack' : agreed.includes(edit) ? 'agreed' : 'refused']
   })
 }
 
@@ -71,16 +71,14 @@ function judgedEdits(version: VersionState, slot: SeatSlot): readonly (readonly 
 type Matter = Difference & Pick<AnswerEdit, 'claimIds' | 'ownClaimIds'> & { readonly isOpening: boolean }
 
 function mattersIn(version: VersionState): ReadonlyMap<AnswerEdit, readonly Matter[]> {
-  const changes = SEAT_SLOTS.flatMap((slot) => {
+  const matters = SEAT_SLOTS.flatMap((slot) => {
     const opening = openingChanges(version, slot)
-    return changesOf(version, slot).map((edit) => ({ edit, isOpening: opening.includes(edit) }))
+    return changesOf(version, slot).map((edit) => {
+      const isOpening = opening.includes(edit)
+      return [edit, differencesOf(edit).map((each) => ({ ...edit, ...each, isOpening }))] as const
+    })
   })
-  return new Map(
-    changes.map(({ edit, isOpening }) => {
-      const { claimIds, ownClaimIds } = edit
-      return [edit, differencesOf(edit).map((each) => ({ ...each, claimIds, ownClaimIds, isOpening }))]
-    }),
-  )
+  return new Map(matters)
 }
 
 /**
@@ -103,11 +101,6 @@ function restsOn(version: VersionState, { fresh, ownClaimIds }: Matter, { gone, 
   })
 }
 
-/** Whether the other seat would change the reply. */
-export function hasChanges(version: VersionState, slot: SeatSlot): boolean {
-  return changesOf(version, slot).length > 0
-}
-
 /** Whether the author of a reply still has to say what it makes of a change in it. */
 export function awaitsAuthor(version: VersionState, slot: SeatSlot): boolean {
   return changesOf(version, slot).some(({ word }) => word === undefined)
@@ -119,7 +112,7 @@ export function areAllHeard(version: VersionState): boolean {
 }
 
 /** Whoever was not heard in time counts as unsure, but never said so. */
-export function hasSpoken({ word }: AnswerEdit): boolean {
+export function hasSpoken({ word }: Pick<AnswerEdit, 'word'>): boolean {
   return word !== undefined && (word.right !== 'unsure' || word.reason !== '')
 }
 
@@ -149,7 +142,7 @@ export function reversalsOf(version: VersionState): Reversal[] {
   const reversals = SEAT_SLOTS.flatMap((slot) =>
     editsThatAre('agreed', version, slot).flatMap((edit) =>
       objectionsTo(version, slot, edit)
-        .filter(({ verdict }) => verdict === 'incorrect' || verdict === 'unsupported')
+        .filter(refutes)
         .map((objection) => ({ slot, objection, edit })),
     ),
   )
@@ -183,8 +176,11 @@ export function writtenSummary({ initial }: VersionState, slot: SeatSlot): Summa
   return answer === undefined ? { lead: '', points: [] } : summaryOf(answer)
 }
 
-/** None before both checks are in: a change that the next moment takes back would only confuse. */
-function changesOf({ checked, crossChecks }: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
+/**
+ * What the other seat would change in the reply. None before both checks are in: a change that the next moment takes back
+ * would only confuse.
+ */
+export function changesOf({ checked, crossChecks }: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
   return (checked !== null && crossChecks[otherSlot(slot)]?.edits) || []
 }
 

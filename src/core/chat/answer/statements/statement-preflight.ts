@@ -11,6 +11,7 @@ import type {
   StatementRefusal,
 } from '../../../../shared/question/statements'
 import { otherSlot, type WebAccess } from '../../../../shared/question/vocabulary'
+import { refutes } from '../../../../shared/rules/check-verdicts'
 import type { SourceRegistry } from '../sources/source-registry'
 import { STATEMENT_LIMITS } from './source-statements'
 import { numberCoverage } from './statement-lexing'
@@ -87,10 +88,8 @@ function mayReplace({ author }: SourceStatement, claimId: string, context: State
   )
   if (owner !== otherSlot(author) || check?.target !== owner) return false
   return check.findings.some(
-    ({ targetClaimId, questionVersion: version, verdict }) =>
-      targetClaimId === claimId &&
-      version === questionVersion &&
-      (verdict === 'incorrect' || verdict === 'unsupported'),
+    (finding) =>
+      finding.targetClaimId === claimId && finding.questionVersion === questionVersion && refutes(finding),
   )
 }
 

@@ -29,7 +29,14 @@ const EDITS = [
 const BETTER =
   'better: which of the two answers you would give this user if you had written neither: "own" (ownAnswer), "other" (peerAnswer, with your edits in it), or null if they are equally good. The better one is right, says first what this user needs, and leaves out nothing that matters and little else.'
 
-/** `ownAnswer` is null while the reviewer is still writing its own. `misquoting` are claims whose quote the host did not find. */
+type CheckExtras = {
+  /** Null while the reviewer is still writing its own. */
+  readonly ownAnswer?: FirstAnswer | null
+  readonly shape?: 'legacy' | undefined
+  /** The claims with a quote that the host did not find. */
+  readonly misquoting?: readonly string[]
+}
+
 export function crossCheckRequest(
   snapshot: QuestionSnapshot,
   reviewer: SeatSlot,
@@ -37,9 +44,7 @@ export function crossCheckRequest(
   sources: readonly SeatSourceEntry[],
   budget: ChatBudget,
   mode: 'full' | 'brief_counter_check',
-  ownAnswer: FirstAnswer | null = null,
-  shape?: 'legacy',
-  misquoting: readonly string[] = [],
+  { ownAnswer = null, shape, misquoting = [] }: CheckExtras = {},
 ): SeatRequest {
   const deep = snapshot.tier === 'deep'
   const lines = [

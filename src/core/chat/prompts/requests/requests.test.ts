@@ -199,7 +199,10 @@ describe('a cross-check', () => {
 
   test('names every claim and the conclusion; the earlier shape is told of no field it lacks', () => {
     const check = (shape?: 'legacy') =>
-      crossCheckRequest(deep, 'A', bakeryAnswer('B'), [], DEEP_BUDGET, 'full', bakeryAnswer('A'), shape)
+      crossCheckRequest(deep, 'A', bakeryAnswer('B'), [], DEEP_BUDGET, 'full', {
+        ownAnswer: bakeryAnswer('A'),
+        shape,
+      })
     expect(textOf(check())).toContain(
       'one for each of B.c1.v1, B.c2.v1, B.c3.v1, B.c4.v1, B.c5.v1, B.c6.v1, B.conclusion.v1,',
     )

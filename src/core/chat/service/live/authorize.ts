@@ -22,7 +22,7 @@ export async function authorizeSearch<Outcome>(
   const isActive = () =>
     !signal.aborted && !live.disposed && !live.persistenceError && service.live.get(questionId) === live
 
-  // Not a wait more than there are such seats: the question's writes would come in another order.
+  // Without such a seat nothing may be awaited: the question's writes would come in another order.
   for (const replacement of isActive() ? modelsChosenSince(service, live) : []) {
     await replaceSeat(service, live, replacement).catch(() =>
       service.deps.log('chat seat kept its model', { questionId }),

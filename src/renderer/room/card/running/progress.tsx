@@ -4,6 +4,7 @@ import type { QuestionView } from '../../../../shared/question/view'
 import { otherSlot, SEAT_SLOTS } from '../../../../shared/question/vocabulary'
 import { authorsToHear, writersInOrder } from '../../../../shared/rules/conclusions'
 import { differenceOf } from '../../../../shared/rules/corrections/difference'
+import { changesOf } from '../../../../shared/rules/corrections/second-thoughts'
 import { seatProduct } from '../../../answer/model/seats'
 import { isBeingDecided } from '../../../answer/model/verdict'
 import { classNames } from '../../../controls/class-names'
@@ -40,9 +41,8 @@ export function Progress({ view, version, stage }: Props & { readonly stage: Ans
 }
 
 /** Whether a seat would change what the other one said, and not only add to it. */
-function differ({ crossChecks }: VersionState): boolean {
-  const edits = SEAT_SLOTS.flatMap((slot) => crossChecks[slot]?.edits ?? [])
-  return edits.some((edit) => differenceOf(edit).gone !== '')
+function differ(version: VersionState): boolean {
+  return SEAT_SLOTS.some((slot) => changesOf(version, slot).some((edit) => differenceOf(edit).gone !== ''))
 }
 
 /** What the text above is worth by now, and what is being done about it. */

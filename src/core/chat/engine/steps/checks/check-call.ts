@@ -37,21 +37,14 @@ export async function checkCall(
   const target = state.initial[otherSlot(reviewer)]
   if (target === undefined) return null
   const misquoting = await misquotingClaims(stage, target)
-  const own = state.initial[reviewer] ?? null
   return {
     slot: reviewer,
     phase: 'cross_check',
-    request: crossCheckRequest(
-      state.snapshot,
-      reviewer,
-      target,
-      pages,
-      stage.budget,
-      mode,
-      own,
+    request: crossCheckRequest(state.snapshot, reviewer, target, pages, stage.budget, mode, {
+      ownAnswer: state.initial[reviewer] ?? null,
       shape,
       misquoting,
-    ),
+    }),
     parse: (reply, producer) => {
       const check = readCheck(stage, state, reviewer, target, reply)
       if (check === null) return null
