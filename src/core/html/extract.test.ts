@@ -66,6 +66,7 @@ test.each([
     '<p>Pets are <s>no<b>t</b> </s>allowed <del>149.00</del> 99.00<p><strike>a<br>b',
     'Pets are ~~not~~ allowed ~~149.00~~ 99.00\n~~a~~\n~~b~~',
   ],
+  ['a long struck text', `<s>${'a '.repeat(40_000)}</s>b`, `~~${'a '.repeat(40_000)}~~b`],
   ['struck paragraphs', '<del><p>a</p><p>b</p></del>c', '~~a~~\n\n~~b~~\nc'],
   ['a strike left open', '<p><s>149<p>99<table><tr><td><del>7<td>8', '~~149~~\n99\n\n| ~~7~~ | 8'],
   [

@@ -95,7 +95,7 @@ function add(part: Part, text: string, isFraction = false): void {
   const end = text.length > SHORT ? '' : text
   const isApart =
     // The power of one letter would take in the next, and two and a half read 21/2.
-    (/[_^][\p{L}\d]+$/u.test(part.end) && /^[\p{L}\d]/u.test(end)) ||
+    (/[_^/][\p{L}\d]+$/u.test(part.end) && /^[\p{L}\d]/u.test(end)) ||
     (isFraction && /\d$/.test(part.end) && /^\d/.test(end))
   if (part.text !== '') part.text += part.signs.sepChr ?? BETWEEN[part.name] ?? ''
   part.text += isApart ? ` ${text}` : text
@@ -127,10 +127,10 @@ function written(kind: string, text: string, signs: Signs): string {
       return `${signs.deg ?? ''}√${grouped(text)}`
     case 'sup':
     case 'deg':
-      return /^[-+−]?\d{1,99}$/.test(text) ? raisedDigits(text) : script('^', text)
+      return isShort(text, /^[-+−]?\d+$/) ? raisedDigits(text) : script('^', text)
     case 'sub':
     case 'lim':
-      return /^\d{1,99}$/.test(text) ? loweredDigits(text) : script('_', text)
+      return isShort(text, /^\d+$/) ? loweredDigits(text) : script('_', text)
     case 'acc':
       return text + (signs.chr ?? '\u0302')
     case 'bar':
@@ -140,13 +140,18 @@ function written(kind: string, text: string, signs: Signs): string {
   }
 }
 
+/** A look at a long text would copy it together anew at each level. */
+function isShort(text: string, form: RegExp): boolean {
+  return text.length <= SHORT && form.test(text)
+}
+
 function grouped(text: string): string {
-  return text.length <= SHORT && SINGLE.test(text) ? text : `(${text})`
+  return isShort(text, SINGLE) ? text : `(${text})`
 }
 
 /** Signs without a letter or digit, as a prime or an accent, say what they are. */
 function script(mark: string, text: string): string {
-  return text.length <= SHORT && !/[\p{L}\p{N}]/u.test(text) ? text : mark + grouped(text)
+  return isShort(text, /^[^\p{L}\p{N}]*$/u) ? text : mark + grouped(text)
 }
 
 function loweredDigits(text: string): string {

@@ -23,6 +23,8 @@ export function hasStruck(text: string): boolean {
   return text.includes(STARTS)
 }
 
+/** Also of a slice that begins within struck words. `replace` would leave all the copying to the caller's join. */
 export function withStrikes(text: string): string {
-  return hasStruck(text) ? text.replace(BETWEEN_PIECES, '$1').replace(SIGNS, '~~') : text
+  if (!hasStruck(text) && !text.includes(ENDS)) return text
+  return text.split(BETWEEN_PIECES).join('').split(SIGNS).join('~~')
 }

@@ -21,6 +21,8 @@ const TEXT = 'Rents in the old town rose by a tenth last year, and the council e
 const ARTICLE = articlePage({ title: 'Rents', paragraphs: [TEXT], picture: '/chart.png' })
 const OPENING_HOURS =
   'Mill Lane Bakery is open from Monday to Friday, 6.30 to 18.00, and on Saturday until 13.00. Fresh rolls all day.'
+const TARIFF =
+  'A subscription for one device costs 12.99 € a month. After 20 GB of data its settings allow a speed of 64 kbit/s.'
 const inParagraphs = (...paragraphs: string[]) => ({ body: paragraphs.map((text) => `<p>${text}`).join('') })
 const CONSENT = [
   'To go on reading for free, allow us and our 214 partners to store and/or access information on a device, such as cookies, and to use what you read for advertising.',
@@ -224,6 +226,7 @@ test.each<[SiteReply, string, string?]>([
   [inParagraphs('Welcome to the Herald!', ...CONSENT), 'blocked_by_site', 'consent wall'],
   [inParagraphs('Willkommen beim Boten!', ...ZUSTIMMUNG), 'blocked_by_site', 'consent wall'],
   [inParagraphs(OPENING_HOURS, ...CONSENT), 'fetched'],
+  [inParagraphs(TARIFF, ...CONSENT), 'fetched'],
   [{ status: 403, headers: { 'cf-mitigated': 'Challenge' } }, 'blocked_by_site', 'challenge page'],
   [{ status: 503, body: '<title>安全验证</title>' }, 'blocked_by_site', 'challenge page'],
   [{ status: 404, body: '<title>Just a moment…</title>' }, 'blocked_by_site', 'refusal disguised as 404'],

@@ -58,9 +58,20 @@ const CHALLENGE_MARKUP = [
 /** The advertisers' framework has every site write this where it asks for consent, in one of its two versions. */
 const CONSENT_NOTICE =
   /store and\/or access information on a device|speichern von oder zugriff auf informationen auf einem endgerät|informationen auf einem gerät speichern und\/oder abrufen/i
-/** What the sentences around that are about: the consent, what it is for, and how to pay instead. */
-const ABOUT_CONSENT =
-  /cookie|consent|privacy|partner|device|\bdata\b|advert|\bads\b|track|audience|content performance|improve services|accept|agree|reject|settings|subscri|sign in|log in|einwillig|zustimm|werb|gerät|daten|zielgruppe|performance|verbesserung von angeboten|akzept|ablehn|einstellung|\babo|anmelden|einloggen|impressum/i
+/**
+ * What the sentences around that are about: the consent, what it is for, and how to pay instead. Words that other pages
+ * use as well, such as "settings", only count on a button.
+ */
+const ABOUT_CONSENT = new RegExp(
+  [
+    'cookie|consent|privacy|partners|on a device|on your device|personali[sz]ed|audience|ad(?:vertising)? performance',
+    'content performance|improve services|geolocation|without ads|ad-free|accept all|reject all|\\b(?:dis)?agree\\b',
+    'einwillig|zustimm|auf einem (?:end)?gerät|partner nutzen|personalisiert|zielgruppe|performance von inhalten',
+    'verbesserung von angeboten|standortdaten|werbefrei|(?:mit|ohne) werbung|werbetracking|pur-abo|datenschutz|akzeptieren|ablehnen',
+    String.raw`^\D{0,20}(?:settings|subscri|sign in|log in|\babo|anmelden|einloggen|einstellung|impressum)\D{0,20}$`,
+  ].join('|'),
+  'i',
+)
 /** No such question is longer, whatever it says. */
 const CONSENT_WALL_CHARS = 10_000
 

@@ -25,8 +25,16 @@ const SIGN = [
   '(?<!~)~~[^~]{1,500}~~(?!~)',
   String.raw`(?<=[^ ])\[(?:[a-z]|(?:note|nb|n|anm\.|nota|注|注釈|註) ?\d{1,3}|[a-z ]{3,24} needed|update)\](?!\p{L})`,
 ].join('|')
-/** The comma that parts thousands, and the stars of bold type in a text file: it makes no difference whether they are there. */
-const OPTIONAL = String.raw`(?<=\d),(?=\d{3}(?!\d))|\*\*`
+/**
+ * It makes no difference whether these are there: the comma that parts thousands, the space before "%" and "€", the stars
+ * of bold type in a text file, and quotation marks, which change within others. 2**10 is no 210, and 5" are no 5'.
+ */
+const OPTIONAL = [
+  String.raw`(?<=\d),(?=\d{3}(?!\d))`,
+  '(?<=\\d) (?=[%‰€])',
+  String.raw`(?<![\d*])\*{1,3}|\*{1,3}(?![\d*])`,
+  String.raw`(?<!\d)(?:"|(?<!\p{L})'|'(?!\p{L}))`,
+].join('|')
 /** Read only where one of these begins, or a space before a hyphen or a sign. */
 const SETTING = new RegExp(`${OPTIONAL}| ?- ?| ?(?:${SIGN})(?:,? ?(?:${SIGN})){0,30}`, 'uy')
 const BETWEEN_LETTERS = /^\p{L}{2}$/u
@@ -70,7 +78,7 @@ export function* bareTextSteps(folded: string): Steps<BareText> {
 function settingAt(folded: string, at: number): number {
   const first = folded.charAt(at)
   const sign = first === ' ' ? folded.charAt(at + 1) : first
-  if (!'-[,*~'.includes(sign)) return 0
+  if (!`-[,*~"'%‰€`.includes(sign)) return 0
   SETTING.lastIndex = at
   return SETTING.exec(folded)?.[0].length ?? 0
 }
@@ -112,5 +120,5 @@ function settingLength({ bare }: BareText, at: number): number {
 
 /** What was taken out before a unit of the bare text. It makes no difference whether a sign stands apart. */
 function settingBefore({ folded, bare }: BareText, at: number): string {
-  return folded.slice((bare.map[at - 1] ?? 0) + 1, bare.map[at]).replace(/^,$|\*\*| (?=\[|~~[^ ])/g, '')
+  return folded.slice((bare.map[at - 1] ?? 0) + 1, bare.map[at]).replace(/^[, ]$|[*"']| (?=\[|~~[^ ])/g, '')
 }

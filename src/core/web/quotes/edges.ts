@@ -15,9 +15,9 @@ const NEGATION = new RegExp(
     .map((negation) => `${negation}$`)
     .join('|'),
 )
-/** The same where words stand apart, in the languages that most pages are in. */
+/** The same where words stand apart, in the languages that most pages are in: "not", and "no longer". */
 const NEGATION_WORD =
-  /(?:^|[^\p{L}'])(?:no|not|never|neither|nor|cannot|without|\p{L}+n['’]t|nicht|nie|niemals|ohne|kein(?:e[mnrs]?)?|niet|geen|pas|jamais|sans|aucune?|non|nunca|não|sem|не|нет|без) $/iu
+  /(?:^|[^\p{L}'])(?:no|not|never|neither|nor|cannot|without|\p{L}+n['’]t|nicht|nie|niemals|ohne|kein(?:e[mnrs]?)?|niet|geen|pas|jamais|sans|aucune?|non|nunca|não|sem|не|нет|без)(?: (?:longer|yet|mehr|plus|más|mais|più))? $/iu
 const NEGATION_CHARS = 12
 /** The line above an article often ends so. */
 const DATE = /(?:\d{4}([-./])\d{1,2}\1\d{1,2}|日)\s*(?:\d{1,2}[:：]\d{2}(?:[:：]\d{2})?\s*)?$/

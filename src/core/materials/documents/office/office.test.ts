@@ -192,6 +192,7 @@ describe('the text of an Office file', () => {
     Array.from({ length: 5 }, (_, index) => [`${index}.xml`, Buffer.alloc(14_000_000, ' ')]),
   )
   const longString = { 'xl/sharedStrings.xml': `<si><t>${'x'.repeat(1_000_000)}</t></si>` }
+  const struckCells = { 'xl/styles.xml': '<fonts><font><strike/></font></fonts><cellXfs><xf/></cellXfs>' }
   it.each([
     ['a password', Buffer.concat([CFB, Buffer.from('EncryptedPackage', 'utf16le')]), 'docx', 'encrypted'],
     ['an encrypted member', zipOf([{ name: 'a', flags: 1 }]), 'docx', 'encrypted'],
@@ -204,6 +205,12 @@ describe('the text of an Office file', () => {
     [
       'one long string in every cell',
       workbookPackage(['<c r="A1" t="s"><v>0</v></c>'.repeat(5_000)], longString),
+      'xlsx',
+      'EXTRACTION_LIMIT',
+    ],
+    [
+      'one long struck string in every cell',
+      workbookPackage(['<c r="A1" t="s"><v>0</v></c>'.repeat(5_000)], { ...longString, ...struckCells }),
       'xlsx',
       'EXTRACTION_LIMIT',
     ],

@@ -14,8 +14,9 @@ export class TextLooks {
 
   /** To be told of every tag, from the start of the content on. */
   meet({ name, attrs, close, self }: XmlToken): void {
+    // A name of several words stands in quotes.
     if (name === 'style:font-face')
-      this.fonts.set(attrs.get('style:name') ?? '', attrs.get('svg:font-family'))
+      this.fonts.set(attrs.get('style:name') ?? '', attrs.get('svg:font-family')?.replace(/^'|'$/g, ''))
     else if (name === 'style:style') this.style = close ? '' : (attrs.get('style:name') ?? '')
     else if (name === 'style:text-properties') {
       if (this.style) this.styles.set(this.style, this.lookOf(attrs))

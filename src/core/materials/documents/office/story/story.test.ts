@@ -84,6 +84,7 @@ it.each([
   [part('rad', `<m:deg/>${sum('16', '+9')}`), '√(16+9)'],
   [part('rad', part('deg', run('3')) + sum('27')), '³√27'],
   [run('2') + part('f', part('num', run('1')) + part('den', run('2'))), '2 1/2'],
+  [part('f', part('num', run('1')) + part('den', run('a'))) + run('b'), '1/a b'],
   [part('f', part('num', run('12+6')) + part('den', run('3'))), '(12+6)/3'],
   [part('sSup', sum('x') + part('sup', run('n'))) + run('y'), 'x^n y'],
   [

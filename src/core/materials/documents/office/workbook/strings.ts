@@ -37,16 +37,18 @@ export async function neededStrings(wanted: ReadonlySet<number>, readList: ReadL
 }
 
 export class SharedStrings {
-  private readonly texts: string[] = []
+  /** By place and look. A text of its own for each cell would make gigabytes of one long string. */
+  private readonly texts = new Map<string, string>()
 
   constructor(private readonly stored: readonly string[] = []) {}
 
   /** The text in the look of its cell; undefined where the list has none. */
   *at(place: number, look: Look | undefined): Steps<string | undefined> {
     const xml = this.stored[place]
-    if (xml === undefined || look) return xml && (yield* stringText(xml, look))
-    const text = this.texts[place] ?? (yield* stringText(xml))
-    this.texts[place] = text
+    if (xml === undefined) return undefined
+    const key = [place, look?.raised, look?.struck, look?.font].join()
+    const text = this.texts.get(key) ?? (yield* stringText(xml, look))
+    this.texts.set(key, text)
     return text
   }
 }

@@ -160,9 +160,9 @@ test('OpenDocument text has struck words, boxes and formulas', async () => {
     `<style:style style:name="${name}"><style:text-properties ${look}/></style:style>`
   const span = (name: string, text: string) => `<text:span text:style-name="${name}">${text}</text:span>`
   const struck = (how: string) => `style:text-line-through-style="${how}"`
-  const content = `<style:font-face style:name="W1" svg:font-family="Wingdings"/>
+  const content = `<style:font-face style:name="W1" svg:font-family="&apos;Wingdings 2&apos;"/>
     ${style('old', struck('solid'))}${style('new', struck('none'))}${style('box', 'style:font-name="W1"')}
-    <text:p>a ${span('old', 'no')}${span('old', 't ')}b ${span('box', 'þ')}</text:p>
+    <text:p>a ${span('old', 'no')}${span('old', 't ')}b ${span('box', 'R')}</text:p>
     <text:p text:style-name="old">149 ${span('new', '99')}</text:p>
     <text:p><draw:object xlink:href="./Object 1"/> is 5</text:p>`
   const formula =
