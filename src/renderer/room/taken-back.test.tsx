@@ -1,9 +1,13 @@
 /** Whatever can be opened around a settled reply tells of no quarrel that has ended. */
-import { fireEvent, render } from '@testing-library/react'
+import { fireEvent, render, screen } from '@testing-library/react'
 import { beforeEach, expect, it } from 'vitest'
 import { correctedQuestion, type Part } from '../../../test/support/questions/corrected-question'
 import { bridgeUnderTest } from '../../../test/support/window/page-bridge'
+import type { VersionState } from '../../shared/question/version-state'
+import { ChatRawAnswers } from '../answer/conclusion/raw-answers'
+import { factCheckLines } from '../answer/detail/basis/fact-checks'
 import { useKeptOpen } from '../state/kept-open'
+import { i18n } from '../texts/i18n'
 import { ChatBasisPanel } from './basis/basis-panel'
 import { ChatAnswer } from './card/answer-card'
 
@@ -95,4 +99,23 @@ it.each<[what: string, a: Part, b: Part, reply: string]>([
   expect(told).not.toMatch(
     /disagrees|says otherwise|Still disputed|agrees on a condition|Holds on a condition|Condition:/,
   )
+})
+
+it('tells what was taken back beside the originals, and in the record of the checks', async () => {
+  const run = correctedQuestion(
+    { says: WEEKS, calls: refuted('B.c1', 'B.conclusion'), edits: [toWeeks] },
+    { says: DAYS, calls: refuted('A.c1', 'A.conclusion'), edits: [{ ...toDays, word: 'passage' }] },
+  )
+  await run.engine.run()
+  const view = run.view()
+  const version = view.versions[0] as VersionState
+  const { container } = render(<ChatRawAnswers view={view} version={version} />)
+  for (const line of screen.getAllByText('1 claim ›')) fireEvent.click(line)
+  expect(container.textContent).toMatch(
+    /Claude[^;]*wrote this; GPT[^;]*agrees.*GPT[^;]*wrote this; Claude[^;]*disagrees/,
+  )
+  expect(factCheckLines(i18n.t, view, version)).toEqual([
+    "Claude checked 1 fact of GPT's: wrong 1",
+    "GPT checked 1 fact of Claude's: wrong 1, 1 objection taken back since",
+  ])
 })

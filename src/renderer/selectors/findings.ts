@@ -18,6 +18,8 @@ export type FindingRow = { readonly reviewer: SeatSlot; readonly target: SeatSlo
 export type StopItem =
   | { readonly kind: 'bothInitial' | 'organize' | 'review' }
   | { readonly kind: 'initial'; readonly slot: SeatSlot }
+  /** What the author makes of the changes in its reply. */
+  | { readonly kind: 'decision'; readonly reviewer: SeatSlot; readonly target: SeatSlot }
   | {
       readonly kind: 'check'
       readonly reviewer: SeatSlot
@@ -36,6 +38,11 @@ export function openFindings(version: VersionState, check: CrossCheckRecord): Ch
       !['dropped', 'kept'].includes(settled.get(targetClaimId) ?? '') &&
       checked.get(targetClaimId)?.replacedBy === undefined,
   )
+}
+
+/** Whether whoever raised the objection has given it up since. */
+export function isTakenBack(version: VersionState, { verdict, targetClaimId }: CheckFinding): boolean {
+  return ISSUE_VERDICTS.has(verdict) && settledClaims(version).get(targetClaimId) === 'kept'
 }
 
 /** The claims of the other seat on which the check passed a verdict. */
@@ -135,12 +142,15 @@ export function stopItems(version: VersionState): {
   if (landed.length === 2) add({ kind: 'bothInitial' }, true)
   else for (const slot of SEAT_SLOTS) add({ kind: 'initial', slot }, landed.includes(slot))
 
-  const undecided = unheardAuthors(version)
   for (const reviewer of SEAT_SLOTS) {
     const target = otherSlot(reviewer)
-    const check = undecided.includes(target) ? undefined : checkOf(version, reviewer)
+    const check = checkOf(version, reviewer)
     const found = check === undefined ? null : openFindings(version, check).length
     add({ kind: 'check', reviewer, target, found }, check !== undefined)
+  }
+
+  for (const target of unheardAuthors(version)) {
+    add({ kind: 'decision', reviewer: otherSlot(target), target }, false)
   }
 
   add({ kind: 'organize' }, answer !== null || version.synthesis !== null)

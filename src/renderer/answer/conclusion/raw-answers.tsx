@@ -3,9 +3,10 @@ import type { AnswerClaim } from '../../../shared/question/answer/first-answer'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
+import { presentMark } from '../../../shared/rules/quick-groups'
 import { summaryOf } from '../../../shared/rules/summaries'
 import { Disclosure } from '../../controls/fold'
-import { checkedById } from '../../selectors/version'
+import { checkedById, settledClaims } from '../../selectors/version'
 import { useTranslation } from '../../texts/i18n'
 import { standText } from '../../texts/labels/checks'
 import { NoteLines } from '../bodies/note-lines'
@@ -62,12 +63,14 @@ function RawAnswer({ view, version, slot }: SeatProps) {
 function RawClaims({ view, version, slot, claims }: SeatProps & { readonly claims: readonly AnswerClaim[] }) {
   const { t } = useTranslation()
   const checked = checkedById(version)
+  const settled = settledClaims(version)
   const owner = templateSeatName(view, version, slot)
   const reviewer = templateSeatName(view, version, otherSlot(slot), 'check')
   return (
     <ul className="stack">
       {claims.map((claim) => {
-        const mark = checked.get(claim.claimId)?.mark
+        const entry = checked.get(claim.claimId)
+        const mark = entry && presentMark({ claimId: claim.claimId, mark: entry.mark }, settled)
         return (
           <li key={claim.claimId}>
             <p dir="auto">{inline(claim.text)}</p>

@@ -6,6 +6,7 @@ import { otherSlot } from '../../../shared/question/vocabulary'
 import { idsInText } from '../../../shared/rules/chat-answer-media'
 import { quotesBehind } from '../../../shared/rules/edits'
 import { textsOf } from '../../../shared/rules/summaries'
+import { misquotingClaims } from '../../selectors/sources/located-quotes'
 import { hostOf } from '../../selectors/sources/source-addresses'
 import { answerSourceIds } from '../../selectors/sources/source-items'
 import { verdictsOf } from './verdict'
@@ -17,10 +18,11 @@ export function supportingPages(view: QuestionView, version: VersionState): Sour
     .filter(({ sourceId, status }) => status === 'fetched' && ids.has(sourceId))
 }
 
+/** Without those on which the reply quotes words that are not there. */
 export function supportingSites(view: QuestionView, version: VersionState): string[] {
-  const hosts = supportingPages(view, version).map(({ finalUrl, requestUrl }) =>
-    hostOf(finalUrl ?? requestUrl),
-  )
+  const hosts = supportingPages(view, version)
+    .filter(({ sourceId }) => misquotingClaims(version, sourceId).length === 0)
+    .map(({ finalUrl, requestUrl }) => hostOf(finalUrl ?? requestUrl))
   return [...new Set(hosts.map((host) => host.replace(/^www\./, '')))]
 }
 

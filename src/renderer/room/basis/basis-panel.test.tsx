@@ -8,6 +8,7 @@ import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
 import type { MaterialView } from '../../../shared/question/materials'
 import type { SourceRecord } from '../../../shared/question/sources'
 import type { QuestionView } from '../../../shared/question/view'
+import { replyLine } from '../../answer/model/reply-line'
 import { seatRows } from '../../selectors/seat-rows'
 import { i18n } from '../../texts/i18n'
 import { seatStateText } from '../../texts/labels/progress'
@@ -39,6 +40,15 @@ function panelOf(view: QuestionView) {
       ]),
   }
 }
+
+it('does not begin with the all-clear where the last check of a deep answer has objected', async () => {
+  const run = new QuestionRun({ tier: 'deep', staging: { revision: true } })
+  run.script.hold({ phase: 'revise' })
+  await run.start()
+  run.engine.stop()
+  await run.pass(0)
+  expect(panelOf(run.view()).text('summary')).toMatch(/^By Claude and GPT; GPT has \d reservations?/)
+})
 
 describe('the sections', () => {
   it('are fewer in the single tier, which has changes from its second version on', async () => {
@@ -215,6 +225,7 @@ describe('the sources', () => {
     })
     run.engine.interject('See the lease.', 'soft', [{ id: 'M1', title: 'Lease' }])
     await run.engine.run()
+    expect(replyLine(i18n.t, run.view(), run.version).text).not.toContain(new URL(trial.url).host)
     const panel = panelOf({ ...run.view(), materials: [] })
     expect(panel.text('summary')).toContain('but 1 claim quotes words that are not in the source.')
     const missing = 'Page retrieved, but the quoted text was not found in it'

@@ -4,22 +4,16 @@ import type { CheckFinding, CrossCheckRecord } from '../../../shared/question/ch
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
-import { allFindings, COUNTED_VERDICTS, ISSUE_VERDICTS } from '../../../shared/rules/check-verdicts'
+import { allFindings, COUNTED_VERDICTS } from '../../../shared/rules/check-verdicts'
 import { reversalsOf } from '../../../shared/rules/corrections/second-thoughts'
 import { standsAsWritten } from '../../../shared/rules/deep-answer'
+import { asAnswered } from '../../answer/model/as-answered'
 import { replyLine } from '../../answer/model/reply-line'
 import { seatProduct, templateSeatName } from '../../answer/model/seats'
-import { judgedClaims, keyClaimRelation, wrongConclusions } from '../../selectors/findings'
+import { isTakenBack, judgedClaims, keyClaimRelation, wrongConclusions } from '../../selectors/findings'
 import { misquotingClaims } from '../../selectors/sources/located-quotes'
 import { sourceItems } from '../../selectors/sources/source-items'
-import {
-  adoptedStatements,
-  checkOf,
-  isClaimless,
-  isRunningVersion,
-  phasesOf,
-  settledClaims,
-} from '../../selectors/version'
+import { adoptedStatements, checkOf, isClaimless, isRunningVersion, phasesOf } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { claimWord } from '../../texts/labels/checks'
 import { fetchCounts, openMatters } from './sections'
@@ -37,8 +31,10 @@ export function verdictLine(
   const { count, reservations } = openMatters(view, version)
   const isOpen = count > reservations.length
   const hasRemarks = isOpen || reversalsOf(version).length > 0
-  if (answer?.tier === 'quick' && (answer.summaryEdits?.length || hasRemarks)) {
-    const { makers: text, warn } = replyLine(t, view, version)
+  const isQuickChanged = answer?.tier === 'quick' && (answer.summaryEdits?.length || hasRemarks)
+  if (isQuickChanged || reservations.length > 0) {
+    const read = asAnswered(view, version) ?? { view, version }
+    const { makers: text, warn } = replyLine(t, read.view, read.version)
     return { text, warn }
   }
   const relation = keyClaimRelation(version)
@@ -95,15 +91,13 @@ function checkKey(check: CrossCheckRecord, claims: number, judged: number) {
 }
 
 function checkResult(t: Translate, version: VersionState, check: CrossCheckRecord): string {
-  const settled = settledClaims(version)
-  const isTakenBack = ({ verdict, targetClaimId }: CheckFinding) =>
-    ISSUE_VERDICTS.has(verdict) && settled.get(targetClaimId) === 'kept'
+  const isOver = (finding: CheckFinding) => isTakenBack(version, finding)
   const counts = [
     ...COUNTED_VERDICTS.map(
       (verdict) =>
         [`result.${verdict}`, check.findings.filter((each) => each.verdict === verdict).length] as const,
     ),
-    ['result.takenBack', allFindings(check).filter(isTakenBack).length] as const,
+    ['result.takenBack', allFindings(check).filter(isOver).length] as const,
     ['unjudged', check.unjudgedEssential.length] as const,
     ['capped', check.cappedTargets?.length ?? 0] as const,
   ]
@@ -111,7 +105,7 @@ function checkResult(t: Translate, version: VersionState, check: CrossCheckRecor
   return (
     [
       ...parts,
-      (check.conclusionFindings ?? []).some(isTakenBack) ? '' : conclusionPart(t, check),
+      (check.conclusionFindings ?? []).some(isOver) ? '' : conclusionPart(t, check),
       editsPart(t, check),
     ]
       .filter(Boolean)

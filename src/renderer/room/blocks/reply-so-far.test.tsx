@@ -115,7 +115,7 @@ describe('a reply that was cut', () => {
       else run.restart()
       expect(run.version.initial.B).toBeDefined()
       expect(reply(false)).toContain(summaries.A.lead)
-      expect(reply(false)).toContain(BROKEN_OFF)
+      expect(reply(false)).toContain(`${BROKEN_OFF}By Claude, not checked by GPT`)
 
       run.script.reset()
       await run.engine.continueCheck()

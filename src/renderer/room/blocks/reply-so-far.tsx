@@ -11,7 +11,7 @@ import { DraftSign } from '../../answer/draft/draft-sign'
 import { ChatStreamText } from '../../answer/draft/stream-text'
 import { asAnswered } from '../../answer/model/as-answered'
 import { isDraft, shownVerdict } from '../../answer/model/verdict'
-import { landedSlots } from '../../selectors/version'
+import { versionStage } from '../../selectors/stages'
 import { useTranslation } from '../../texts/i18n'
 import { Final } from '../card/final/final'
 import { BothReplies } from '../card/final/page/reply'
@@ -48,8 +48,9 @@ export function ReplySoFar({ view, version, live, onCite }: Props) {
   }
   const writer = unfinishedWriter(version, view.timing.phases)
   const isCut = !live && writer !== undefined && !version.summaryStreams?.[writer]?.whole
-  // Of one seat's reply alone more is told below.
-  const isLeft = !live && shown !== null && snapshot.tier !== 'single' && landedSlots(version).length !== 1
+  // Where the other seat gave none, more is told below.
+  const isAlone = versionStage(view, view.versions.indexOf(version)) === 'oneSeat'
+  const isLeft = !live && shown !== null && snapshot.tier !== 'single' && !isAlone
   const chosen = shown && { ...shown.verdict, checked: shown.verdict.mark === 'agreed' }
   return (
     <>
@@ -66,7 +67,7 @@ export function ReplySoFar({ view, version, live, onCite }: Props) {
 }
 
 /** The user has read it after a stop, and goes on reading it while the last check is made up for. */
-function wasOrganisedBefore({ timing }: QuestionView, { snapshot }: VersionState): boolean {
+export function wasOrganisedBefore({ timing }: QuestionView, { snapshot }: VersionState): boolean {
   const window = lastVersionWindow(timing, snapshot.questionVersion)
   return window !== undefined && windowRows(timing, window).every(({ phase }) => phase !== 'organize')
 }

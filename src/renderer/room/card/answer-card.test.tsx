@@ -220,7 +220,7 @@ describe('while a version runs', () => {
 })
 
 it.each([
-  [true, /^Cross-check not finished.+Not checked Here is the analysis.+Not doneGPT's check of Claude · Org/],
+  [true, /^Cross-check not finished.+Here is the analysis.+Not doneClaude's decision on GPT's changes · Org/],
   [false, /^Details not arranged yet.+The answer stands as it was checked.+Not doneOrganising/],
 ])(
   'after a stop says how far the reply was checked; its author has yet to decide: %s',

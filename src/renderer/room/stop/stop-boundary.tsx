@@ -1,5 +1,6 @@
 /** A version that has no answer and no longer runs: what there is of the reply, what is missing, and how to go on. */
 import { otherSlot } from '../../../shared/question/vocabulary'
+import { unfinishedAnswer } from '../../../shared/rules/deep-answer'
 import { ChatRawAnswers } from '../../answer/conclusion/raw-answers'
 import type { ShowSource } from '../../answer/detail/detail-state'
 import { seatProduct, templateSeatName } from '../../answer/model/seats'
@@ -9,7 +10,7 @@ import { inline } from '../../answer/prose/inline'
 import { Kv } from '../../controls/field-lists'
 import { Disclosure } from '../../controls/fold'
 import { findingRows, type StopItem, stopItems } from '../../selectors/findings'
-import { checkOf, isFullyChecked, landedSlots } from '../../selectors/version'
+import { checkOf, landedSlots } from '../../selectors/version'
 import { useTranslation } from '../../texts/i18n'
 import { checkLine } from '../basis/summary-lines'
 import { Findings } from '../blocks/findings'
@@ -61,7 +62,7 @@ function Missing({ view, version, stop }: StoppedVersion) {
   return (
     <div className="chat-stop__ledger stack">
       <p>
-        {(!isFullyChecked(version) || version.synthesis !== null) && (
+        {(version.checked === null || unfinishedAnswer(version)?.review === 'missing') && (
           <>
             <span className="mark is-warn">{t('chat.stream.unverified')}</span>{' '}
           </>

@@ -41,11 +41,12 @@ export function leadText(t: Translate, stop: StopKind, version: VersionState): s
 export function itemText(t: Translate, view: QuestionView, version: VersionState, item: StopItem): string {
   if (item.kind === 'initial')
     return t('chat.stop.items.initial', { seat: templateSeatName(view, version, item.slot) })
-  if (item.kind !== 'check') return t(`chat.stop.items.${item.kind}`)
+  if (item.kind !== 'check' && item.kind !== 'decision') return t(`chat.stop.items.${item.kind}`)
   const seats = {
     rev: seatProduct(view, version, item.reviewer, 'check'),
     target: seatProduct(view, version, item.target),
   }
+  if (item.kind === 'decision') return t('chat.stop.items.decision', seats)
   return item.found
     ? t('chat.stop.items.checkFound', { ...seats, n: item.found })
     : t('chat.stop.items.check', seats)

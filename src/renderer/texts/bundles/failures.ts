@@ -131,6 +131,7 @@ export const FAILURE_TEXTS = {
         "{{rev}}'s check of {{target}} (to verify: {{n}})",
         '{{rev}} 对 {{target}} 的检查（{{n}} 处需要核对）',
       ],
+      decision: ["{{target}}'s decision on {{rev}}'s changes", '{{target}} 对 {{rev}} 所提修改的决定'],
       organize: ['Organising', '整理'],
       review: ['Final re-check', '终稿复核'],
     },

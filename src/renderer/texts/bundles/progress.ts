@@ -65,6 +65,10 @@ export const PROGRESS_TEXTS = {
       'Preliminary answer; the full one is written and being checked',
       '初步回答；完整答案已写好，正在复核',
     ],
+    rechecking: [
+      'The full answer is written; its final re-check goes on',
+      '完整答案已写好，终稿复核还在继续',
+    ],
     work: ['What was done so far ›', '目前为止的过程 ›'],
   },
   phase: {

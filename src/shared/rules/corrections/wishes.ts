@@ -4,6 +4,7 @@ import type { ShownEdit } from '../../question/checks'
 import { withoutAddresses } from '../../web-addresses'
 import type { ChangePoint } from '../points'
 import { cutDown, hasSeveralWords, isAddition } from './cut-down'
+import { isFigure } from './figures'
 import { cutOut, shortened, withoutCellEnds, withoutLineTags } from './quoting'
 import { plainWords, sheetOf } from './sheet'
 
@@ -36,7 +37,8 @@ function wishOf({ passage, text, around: [before, behind] = ['', ''] }: ShownEdi
   if (fresh.trim() === '' || (cut.fresh === '' && hasSeveralWords(gone)))
     return { kind: 'wouldDrop', passage: part(gone), text: '' }
   const sentence = differing(before + passage + behind, before + text + behind)
-  const isClear = hasSeveralWords(old) || sentence[0].length > SENTENCE_MAX
+  const isAmount = isFigure(old) && /[\p{L}\p{Sc}%°]/u.test(old)
+  const isClear = isAmount || hasSeveralWords(old) || sentence[0].length > SENTENCE_MAX
   const [instead, wished] = isClear ? [old, fresh] : sentence
   return { kind: 'wouldWrite', passage: quotable(instead), text: quotable(wished) }
 }

@@ -11,6 +11,7 @@ import { claimById } from '../../../../shared/rules/claim-ids'
 import { claimNature } from '../../../../shared/rules/claim-nature'
 import { textClaimIds } from '../../../../shared/rules/deep-answer'
 import { endOf } from '../../../../shared/rules/quick-groups'
+import { isTakenBack } from '../../../selectors/findings'
 import { isWarnMark } from '../../../selectors/marks'
 import { checkOf, settledClaims, standingClaims } from '../../../selectors/version'
 import type { Translate } from '../../../texts/i18n'
@@ -44,16 +45,19 @@ export function factCheckLines(t: Translate, view: QuestionView, version: Versio
       rev: seatProduct(view, version, reviewer, 'check'),
       target: seatProduct(view, version, target),
       n: new Set(findings.map(({ targetClaimId }) => targetClaimId)).size,
-      result: resultText(t, findings),
+      result: resultText(t, version, findings),
     })
   })
 }
 
-function resultText(t: Translate, findings: readonly CheckFinding[]): string {
-  const parts = COUNTED_VERDICTS.flatMap((verdict) => {
-    const n = findings.filter((finding) => finding.verdict === verdict).length
-    return n === 0 ? [] : [t(`chat.summary.result.${verdict}`, { n })]
-  })
+function resultText(t: Translate, version: VersionState, findings: readonly CheckFinding[]): string {
+  const counts = [
+    ...COUNTED_VERDICTS.map(
+      (verdict) => [verdict, findings.filter((each) => each.verdict === verdict).length] as const,
+    ),
+    ['takenBack', findings.filter((each) => isTakenBack(version, each)).length] as const,
+  ]
+  const parts = counts.flatMap(([key, n]) => (n === 0 ? [] : t(`chat.summary.result.${key}`, { n })))
   return parts.join(t('chat.comma'))
 }
 

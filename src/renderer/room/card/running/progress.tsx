@@ -17,6 +17,7 @@ import { useNow } from '../../../state/use-now'
 import { type Translate, useTranslation } from '../../../texts/i18n'
 import { seconds } from '../../../texts/labels/figures'
 import { limitText } from '../../../texts/labels/limits'
+import { wasOrganisedBefore } from '../../blocks/reply-so-far'
 
 type Props = { readonly view: QuestionView; readonly version: VersionState }
 
@@ -55,8 +56,9 @@ function standingText(t: Translate, view: QuestionView, version: VersionState, s
     return t('chat.run.lastWord', { author: seatProduct(view, version, author), reviewer })
   }
   if (checked !== null && snapshot.tier === 'quick') return t('chat.run.arranging')
+  if (stage === 'organizing' && version.synthesis === null) return t('chat.run.merging')
   if (stage === 'organizing')
-    return t(view.run.phase === 'incremental_review' ? 'chat.run.reviewing' : 'chat.run.merging')
+    return t(wasOrganisedBefore(view, version) ? 'chat.run.rechecking' : 'chat.run.reviewing')
   if (stage === 'checking') return t('chat.stream.draft')
   return t(writersInOrder(version).length > 0 ? 'chat.stream.draftUnchecked' : 'chat.answer.backToBack')
 }
