@@ -127,6 +127,24 @@ it.each<[says: string, edits: readonly Proposed[], read: string, ...kinds: strin
   ['- Rest\n- Sleep\n- Eat', [['Sleep', '']], '- Rest\n- Eat', 'corrected'],
   ['1. **Rest.**\n2. Sleep', [['Rest.', '']], '2. Sleep', 'corrected'],
   ['- Rest\n- Sleep', [['Rest\n', '']], '- Sleep', 'corrected'],
+  ['Run `rm x`. Wait.', [['`rm x`.', '`rm -i x`']], 'Run `rm -i x`. Wait.', 'corrected'],
+  // What goes leaves no mark, blank or comma behind.
+  ['**Wait.** Then drive.', [['Wait.', '']], 'Then drive.', 'corrected'],
+  ['**Wait. Then drive.**', [['Wait.', '']], '**Then drive.**', 'corrected'],
+  ['It is 5 € (net).', [['(net)', '']], 'It is 5 €.', 'corrected'],
+  ['Eat, rest, go.', [['rest', '']], 'Eat, go.', 'corrected'],
+  ['1. Rest. Eat.\n2. Go.', [['Rest.', '']], '1. Eat.\n2. Go.', 'corrected'],
+  ['1. Rest.\n2. Go.', [['Rest', '']], '2. Go.', 'corrected'],
+  [
+    'Eat rice.',
+    [
+      ['Eat rice.', 'Eat rice. Store it cold.'],
+      ['Eat rice.', 'Eat rice. Reheat it once.'],
+    ],
+    'Eat rice. Store it cold. Reheat it once.',
+    'added',
+    'added',
+  ],
   ['He said “go home”.', [['"go home"', '"stay here"']], 'He said “stay here”.', 'corrected'],
   [
     'Turn left, then right.',

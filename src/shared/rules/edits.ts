@@ -7,6 +7,7 @@ import type { EditKind, EditQuote, ShownEdit } from '../question/checks'
 import type { VersionState } from '../question/version-state'
 import type { SeatSlot } from '../question/vocabulary'
 import { besidePassage } from './corrections/beside'
+import { hasSeveralWords } from './corrections/cut-down'
 import { inSentence } from './corrections/in-sentence'
 import { type Placed, placeFor, type Replacement } from './corrections/placing'
 import { type JudgedEdit, upheldEdits, writtenSummary } from './corrections/second-thoughts'
@@ -92,15 +93,22 @@ function shownEdit(
   return { ...placed, kind: place?.isAddition ? 'added' : 'corrected' }
 }
 
-function overlap({ sheet, span }: Change, other: Change): boolean {
-  if (sheet !== other.sheet) return false
-  return span.start === other.span.start || (span.start < other.span.end && other.span.start < span.end)
+function overlap(change: Change, other: Change): boolean {
+  if (change.sheet !== other.sheet) return false
+  const [{ span }, { span: taken }] = [change, other]
+  // Two cautions may belong behind the same words.
+  const areAdded = [change, other].every(
+    ({ span: { start, end }, made }) => start === end && hasSeveralWords(made.fresh),
+  )
+  if (areAdded) return change.made.fresh === other.made.fresh
+  return span.start === taken.start || (span.start < taken.end && taken.start < span.end)
 }
 
 /** From the end to the beginning, so that every place stays where it was found. */
 function changed(sheet: Sheet, changes: readonly Change[]): string {
   return changes
     .flatMap((change) => (change.sheet === sheet ? change.made : []))
+    .reverse()
     .sort((one, other) => other.start - one.start)
     .reduce((text, { start, end, fresh }) => text.slice(0, start) + fresh + text.slice(end), sheet.text)
 }

@@ -10,7 +10,7 @@ import { leadingReplies, type SeatReply } from './conclusions'
 import { editsThatAre, givesWay } from './corrections/second-thoughts'
 import { correctedClaimIds, organisedAnswer, textClaimIds } from './deep-answer'
 import { DIFFERING } from './edits'
-import { changesOnWhole, keepsOtherBeginning } from './whole-objections'
+import { changesOnWhole, isRefuted, keepsOtherBeginning } from './whole-objections'
 
 export function settledTargets(version: VersionState): SettledTargets {
   return version.snapshot.tier === 'deep' ? settledInDeep(version) : settledInQuick(version)
@@ -46,7 +46,8 @@ function settledInQuick(version: VersionState): SettledTargets {
   const claims = settledClaims(version, read)
   const wholes = SEAT_SLOTS.flatMap((slot) => {
     const target = version.conclusionChecks?.[slot]?.finding?.targetClaimId
-    const end = endOfWhole(version, slot, claims)
+    // Both stand because neither author has given up what it holds against the other's.
+    const end = rival && isRefuted(version, slot) ? null : endOfWhole(version, slot, claims)
     const isRead = read.some((reply) => reply.slot === slot)
     return target && end ? [[target, end === 'corrected' && !isRead ? 'dropped' : end] as const] : []
   })

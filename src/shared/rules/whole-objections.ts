@@ -8,6 +8,7 @@ import {
   changesOf,
   editsThatAre,
   givesWay,
+  isInBeginning,
   openingChanges,
   writtenSummary,
 } from './corrections/second-thoughts'
@@ -27,7 +28,9 @@ export function changesOnWhole(version: VersionState, slot: SeatSlot): readonly 
   const { mark = 'agreed', finding } = version.conclusionChecks?.[slot] ?? {}
   const telling = changesOn(version, slot, [finding?.checkableReason, finding?.proposedCorrection].join('\n'))
   if (telling.length > 0 || !isContested(mark)) return telling
-  return changesOf(version, slot).filter((edit) => differenceOf(edit).gone !== '')
+  return changesOf(version, slot).filter(
+    (edit) => differenceOf(edit).gone !== '' && isInBeginning(version, slot, edit),
+  )
 }
 
 /** Whether the other seat still calls the whole wrong or without a basis. */

@@ -10,7 +10,9 @@ export type Difference = { readonly gone: string; readonly fresh: string }
 
 const LAST_FIGURE = new RegExp(String.raw`${FIGURE}\s*$`, 'u')
 const LAST_WORD = /(?:\p{Script=Han}{1,2}|[\p{L}\p{M}]+)\s*$/u
-const NEXT_WORD = /^\s*(?:\p{Script=Han}{1,2}|[\p{L}\p{M}]+)/u
+/** A currency stands before its figure or behind it. */
+const LAST_SIGN = /[§\p{Sc}]\s*$/u
+const NEXT_WORD = /^\s*(?:\p{Script=Han}{1,2}|[\p{L}\p{M}]+|[%‰°\p{Sc}]\p{L}*)/u
 /** No word is longer, and no pattern looks further. */
 const NEAR = 40
 
@@ -34,7 +36,10 @@ export function differenceOf({ passage, text }: Words): Difference {
   const isBare = gone.trim() === '' || cut.fresh.trim() === ''
   const endsInFigure = [gone, cut.fresh].some((words) => LAST_FIGURE.test(words.slice(-NEAR)))
   const [next = ''] = ((isBare || endsInFigure) && NEXT_WORD.exec(passage.slice(cut.end))) || []
-  const [last = ''] = LAST_FIGURE.exec(before) ?? ((isBare && next === '' && LAST_WORD.exec(before)) || [])
+  const [last = ''] =
+    LAST_FIGURE.exec(before) ??
+    LAST_SIGN.exec(before) ??
+    ((isBare && next === '' && LAST_WORD.exec(before)) || [])
   return { gone: (last + gone + next).trim(), fresh: (last + cut.fresh + next).trim() }
 }
 
@@ -66,18 +71,19 @@ export function turnsRound(lead: string, { passage, text }: Words): boolean {
   return placesOf(wordsIn(passage), wordsIn(lead))[0] === 0
 }
 
-/** What a text speaks of: its figures with what they count, its words, and each two Chinese characters. */
-const TERM = new RegExp(String.raw`${FIGURE}\s*\p{L}*|(?=(\p{Script=Han}{2}))|\p{L}{3,}`, 'gu')
-/** A short word may stand in both by chance, but not two of them. */
-const SHORT_WORD = /^\p{L}{3,4}$/u
+/** What a text speaks of: its figures with what they count, its words, and each three Chinese characters. */
+const TERM = new RegExp(String.raw`${FIGURE}\s*\p{L}*|(?=(\p{Script=Han}{3}))|\p{L}{3,}`, 'gu')
+/** Such words, as "when", "nicht" or "every", stand in both by chance. */
+const SHORT_WORD = /^(?!\p{Script=Han})\p{L}{3,5}$/u
 
-/** Tells of a change whether it brings words into the reply that the remark has too. */
+/** Tells of a change whether it brings into the reply what the remark says: a longer word, or half of all its words. */
 export function speaksOf(remark: string, reply: string): (edit: Words) => boolean {
-  const [told, known] = [termsIn(remark), termsIn(reply)]
+  const known = termsIn(reply)
+  const told = new Set([...termsIn(remark)].filter((term) => !known.has(term)))
   return (edit) => {
-    const terms = [...termsIn(differenceOf(edit).fresh)]
-    const shared = terms.filter((term) => told.has(term) && !known.has(term))
-    return shared.length > 1 || shared.some((term) => !SHORT_WORD.test(term))
+    const shared = [...termsIn(differenceOf(edit).fresh)].filter((term) => told.has(term))
+    const isHalf = shared.length > 1 && 2 * shared.length >= told.size
+    return isHalf || shared.some((term) => !SHORT_WORD.test(term))
   }
 }
 

@@ -73,7 +73,7 @@ function placed(sheets: readonly Sheet[], read: Read, { passage, text: proposed 
   const isInCode = passage.includes('`', cut.end)
   const change = goesOn && !isInCode ? behindCode(sheet, exact) : exact
   const line = withLine(sheet, change)
-  const replacement = read === asWritten ? line : withOtherHalves(sheet, line)
+  const replacement = withoutGap(sheet, read === asWritten ? line : withOtherHalves(sheet, line))
   const whole = {
     start: Math.min(reading.at(at), replacement.start),
     end: Math.max(behind(passage.length), change.end, replacement.end),
@@ -84,7 +84,7 @@ function placed(sheets: readonly Sheet[], read: Read, { passage, text: proposed 
 
 const NEAR = 10
 /** The point of "`git add .`" ends nothing, nor does that of "approx. 5 km". */
-const LAST_STOP = /(?<=[\p{L}\p{M}\p{N}%€$)）"”*~])(?:[.!?…]|[。！？])$/u
+const LAST_STOP = /(?<=[\p{L}\p{M}\p{N}%€$)）"”*~`])(?:[.!?…]|[。！？])$/u
 const IS_CLOSED = /[.!?…:;,。！？：；，][*~)）"”]*$/u
 const GOES_ON = /^[*~]*\s*[\p{Ll}\p{N}]/u
 
@@ -115,6 +115,25 @@ function behindCode({ regions }: Sheet, added: Replacement): Replacement {
   return code === undefined || /^\s*[-&|<>]/.test(added.fresh)
     ? added
     : { ...added, start: code.end, end: code.end }
+}
+
+const PARTING = /[,;，；、]?[^\S\n]*$/
+
+/** What goes takes along the marks that stand around nothing else, and the blank or comma that parted it from the rest. */
+function withoutGap({ text, marks }: Sheet, { start, end, fresh }: Replacement): Replacement {
+  if (fresh !== '' || start === end) return { start, end, fresh }
+  let [first, past] = [start, end]
+  while (marks.get(first - 1) === past) {
+    first -= 1
+    past += 1
+  }
+  const before = text.slice(text.lastIndexOf('\n', first - 1) + 1, first).replace(LINE_MARK, '')
+  const [parting = ''] = PARTING.exec(before.slice(-NEAR)) ?? []
+  const isFirst = /^[\s*~]*$/.test(before)
+  if (isFirst) past += /^[^\S\n]/.test(text.slice(past)) ? 1 : 0
+  else if (/^[,;.!?，；、。！？]/.test(text.slice(past))) first -= parting.length
+  else if (/\s$/.test(parting) && /^(?:\s|$)/.test(text.slice(past))) first -= 1
+  return { start: first, end: past, fresh }
 }
 
 /** A line whose words all go goes too: it would part a table, or leave an empty item. */

@@ -143,6 +143,47 @@ it.each<Row>([
     [NO, YES.replace('12', '3')],
     ['Yes, they will refuse you', 'A.conclusion.v1'],
   ],
+  [
+    'an amount of money, though the same figure is given up for something else',
+    {
+      says: 'Yes. Drink 12 litres. Pay 4 €.',
+      claims: ['Drink 12 litres.', 'Pay 4 €.'],
+      calls: { 'B.c1.v1': 'incorrect', 'B.c2.v1': 'incorrect' },
+      edits: [
+        { passage: 'No', text: 'Yes', ...KEEPS },
+        { passage: '3 litres', text: '12 litres', ...KEEPS },
+        { passage: '3 €', text: '4 €', ...KEEPS },
+      ],
+    },
+    {
+      says: 'No. Drink 3 litres. Pay 3 €.',
+      claims: ['Drink 3 litres.', 'Pay 3 €.'],
+      calls: { 'A.c1.v1': 'incorrect', 'A.c2.v1': 'incorrect' },
+      edits: [
+        { passage: 'Yes', text: 'No' },
+        { passage: '12 litres', text: '3 litres' },
+        { passage: '4 €', text: '3 €', ...KEEPS },
+      ],
+    },
+    ['No. Drink 3 litres. Pay 3 € (Claude: 4 €).'],
+    ['4 €'],
+  ],
+  [
+    'both where the one has accepted nothing but a side matter',
+    {
+      says: 'Yes, cats may fly. Feed it 3 hours before.',
+      claims: ['Cats may fly.', 'Feed it 3 hours before.'],
+      calls: { 'B.conclusion.v1': 'incorrect', 'B.c2.v1': 'incorrect' },
+      edits: [{ passage: '5 hours', text: '3 hours', claimIds: ['B.c2.v1'], ownClaimIds: ['A.c2.v1'] }],
+    },
+    {
+      says: 'No, cats are refused. Feed it 5 hours before.',
+      claims: ['Cats are refused.', 'Feed it 5 hours before.'],
+      calls: { 'A.conclusion.v1': 'incorrect', 'A.c2.v1': 'incorrect' },
+    },
+    ['Yes, cats may fly. Feed it 3 hours before.', 'No, cats are refused. Feed it 3 hours before.'],
+    ['A.conclusion.v1', 'B.conclusion.v1'],
+  ],
 ])('once both have thought again, %s is read', async (_, a, b, read, held) => {
   const run = correctedQuestion(a, b)
   await run.engine.run()

@@ -3,6 +3,7 @@
  * stands for itself: an objection ends only where its author gives up what it rests on, or where that very thing is put
  * right. Where both give way to each other, or one does to another that is not sure itself, it counts as if neither had.
  */
+import { splitSentences } from '../../basics/sentences'
 import type { Summary } from '../../question/answer/first-answer'
 import type { AnswerEdit, CheckFinding } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
@@ -10,7 +11,7 @@ import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
 import { allFindings, ISSUE_VERDICTS, refutes } from '../check-verdicts'
 import { claimById } from '../claim-ids'
 import { summaryOf } from '../summaries'
-import { type Difference, differencesOf, says, turnsRound, undoEachOther } from './difference'
+import { type Difference, differencesOf, says, turnsRound, undoEachOther, wordsIn } from './difference'
 
 /** `takenBack`: whoever proposed it has given up what it rests on. */
 type Fate = 'agreed' | 'refused' | 'takenBack'
@@ -168,7 +169,14 @@ export function givesWay(version: VersionState, slot: SeatSlot): boolean {
   if (own.some((edit) => agreed.includes(edit))) return true
   const takenBack = editsThatAre('takenBack', version, otherSlot(slot))
   const keepsOpening = own.length > 0 || others.some((edit) => !takenBack.includes(edit))
-  return !keepsOpening && reversalsOf(version).some((each) => each.slot === slot)
+  if (keepsOpening) return false
+  return reversalsOf(version).some((each) => each.slot === slot && isInBeginning(version, slot, each.edit))
+}
+
+/** Whether the change is one of the sentence with which the reply begins. */
+export function isInBeginning(version: VersionState, slot: SeatSlot, { passage }: AnswerEdit): boolean {
+  const [beginning = ''] = splitSentences(writtenSummary(version, slot).lead)
+  return says(wordsIn(beginning), wordsIn(passage))
 }
 
 export function writtenSummary({ initial }: VersionState, slot: SeatSlot): Summary {

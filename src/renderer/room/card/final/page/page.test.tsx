@@ -187,6 +187,18 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string, RunSe
     '',
   ],
   [
+    'a wrong premise, though a change shares a common word with it',
+    {
+      B: {
+        premiseIssue: 'The route is closed every winter.',
+        edits: [edit('opens in May', 'opens in May, and every bus stops there')],
+      },
+    },
+    'Take the 330 m route. It opens in May, and every bus stops there.',
+    'By Claude, checked by GPT ›',
+    'GPT corrects what the question takes for granted: The route is closed every winter.',
+  ],
+  [
     'a page of the user that the web was off for',
     {},
     'Take the 330 m route. It opens in May.',
