@@ -273,6 +273,13 @@ it.each([
   expect(editedReply(version, 'A', 'GPT').edits[0]?.around).toEqual(around)
 })
 
+it('tells of cells that change together without the bar between them', () => {
+  const edits = [['Beef | 63 °C', 'Beef | 71 °C']] as const
+  const version = checkedAnswers({ says: '| Beef | 63 °C |\n|---|---|' }, { says: 'Other.', edits })
+  const [edit] = editedReply(version, 'A', 'GPT').edits
+  expect([edit?.passage, edit?.text]).toEqual(['Beef, 63 °C', 'Beef, 71 °C'])
+})
+
 it('changes nothing before both checks are in', () => {
   const version = checkedAnswers({ says: 'It is 330 m.' }, { says: '324 m', edits: [['330 m', '324 m']] })
   expect(editedReply({ ...version, checked: null }, 'A', 'GPT')).toEqual({

@@ -3,7 +3,7 @@ import { sentenceAround } from '../../basics/sentences'
 import type { ShownEdit } from '../../question/checks'
 import { LINE_MARK } from './marks'
 import { type Placed, versionsOf } from './placing'
-import { endsInCode } from './quoting'
+import { endsInCode, withoutCellEnds } from './quoting'
 import { plainWords } from './sheet'
 
 /** Joined, the words before the passage, the passage and the words behind it are the sentence. */
@@ -23,9 +23,10 @@ export function inSentence(place: Placed): Pick<ShownEdit, 'passage' | 'text' | 
   const [last = ''] = behind.trimEnd().split('\n', 1)
   const isRow = before.trimStart().startsWith('|') || last.endsWith('|')
   const cells = (words: string) => (isRow ? words.replace(/ ?\| ?/g, ' ') : words)
+  const inRow = (words: string) => (isRow && words.includes('|') ? withoutCellEnds(`|${words}|`) : words)
   return {
-    passage,
-    text,
+    passage: inRow(passage),
+    text: inRow(text),
     around: [codeMark(first, whole.start) + cells(first), cells(last) + codeMark(last, whole.end)],
   }
 }
