@@ -71,6 +71,20 @@ it.each<Row>([
     ['3 eggs'],
   ],
   [
+    'the one that the other accepts, though its own words began the reply with a capital',
+    {
+      says: 'Water it every month.',
+      edits: [{ passage: 'Weekly', text: 'Once a month', claimIds: ['B.c1.v1'] }],
+    },
+    {
+      says: 'Weekly is enough.',
+      claims: ['Water it weekly.'],
+      edits: [{ passage: 'every month', text: 'weekly', ownClaimIds: ['B.c1.v1'], ...KEEPS }],
+    },
+    ['Water it every month.'],
+    [],
+  ],
+  [
     'a figure that stands for another thing too, for which it is given up',
     { says: 'Beans: 10 min. Broccoli: 10 min.', edits: [{ passage: 'Beans: 1 min', text: 'Beans: 10 min' }] },
     {

@@ -98,7 +98,8 @@ function restsOn(version: VersionState, { fresh, ownClaimIds }: Matter, { gone, 
   const shared = gone === '' ? [] : (ownClaimIds ?? []).filter((id) => claimIds?.includes(id))
   return shared.some((id) => {
     const { text = '' } = claimById(version, id) ?? {}
-    return !says(text, gone) || !says(text.replace(gone, ' '), fresh)
+    const rest = text.toLowerCase().replace(gone.toLowerCase(), ' ')
+    return !says(text, gone) || !says(rest, fresh)
   })
 }
 
@@ -161,7 +162,7 @@ export function openingChanges(version: VersionState, slot: SeatSlot): readonly 
 
 /**
  * Whether the author has come round to the other seat's view. How the replies begin decides that: it agreed to begin
- * otherwise or, where it upholds its beginning nowhere, to what it had called incorrect.
+ * otherwise or, where it upholds its beginning nowhere, accepted in its first sentence what it had objected to.
  */
 export function givesWay(version: VersionState, slot: SeatSlot): boolean {
   const [own, others] = [openingChanges(version, slot), openingChanges(version, otherSlot(slot))] as const
