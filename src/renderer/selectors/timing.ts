@@ -129,6 +129,12 @@ export function wasCutByRestart(view: QuestionView, version: VersionState): bool
   return phasesOf(view, version).some(cutByRestart)
 }
 
+/** Whether the text was organised before a stop: the user has read it, and goes on reading it while it is reviewed. */
+export function wasOrganisedBefore({ timing }: QuestionView, { snapshot }: VersionState): boolean {
+  const window = lastVersionWindow(timing, snapshot.questionVersion)
+  return window !== undefined && windowRows(timing, window).every(({ phase }) => phase !== 'organize')
+}
+
 function windowsOf(view: QuestionView, version: VersionState): TimingWindow[] {
   return view.timing.windows.filter((window) => window.questionVersion === version.snapshot.questionVersion)
 }

@@ -5,13 +5,13 @@
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { unfinishedWriter } from '../../../shared/rules/first-writer'
-import { lastVersionWindow, windowRows } from '../../../shared/rules/timing-windows'
 import type { ShowSource } from '../../answer/detail/detail-state'
 import { DraftSign } from '../../answer/draft/draft-sign'
 import { ChatStreamText } from '../../answer/draft/stream-text'
 import { asAnswered } from '../../answer/model/as-answered'
 import { isDraft, shownVerdict } from '../../answer/model/verdict'
 import { versionStage } from '../../selectors/stages'
+import { wasOrganisedBefore } from '../../selectors/timing'
 import { useTranslation } from '../../texts/i18n'
 import { Final } from '../card/final/final'
 import { BothReplies } from '../card/final/page/reply'
@@ -64,10 +64,4 @@ export function ReplySoFar({ view, version, live, onCite }: Props) {
       {(checked !== null || isLeft) && <CheckedNote {...of} />}
     </>
   )
-}
-
-/** The user has read it after a stop, and goes on reading it while the last check is made up for. */
-export function wasOrganisedBefore({ timing }: QuestionView, { snapshot }: VersionState): boolean {
-  const window = lastVersionWindow(timing, snapshot.questionVersion)
-  return window !== undefined && windowRows(timing, window).every(({ phase }) => phase !== 'organize')
 }

@@ -11,13 +11,12 @@ import { classNames } from '../../../controls/class-names'
 import { inOrder } from '../../../controls/in-order'
 import { keyClaimRelation } from '../../../selectors/findings'
 import { type AnswerStage, progressOf } from '../../../selectors/stages'
-import { versionTimeMs, versionWindowElapsedMs } from '../../../selectors/timing'
+import { versionTimeMs, versionWindowElapsedMs, wasOrganisedBefore } from '../../../selectors/timing'
 import { hardCapOfView } from '../../../selectors/version'
 import { useNow } from '../../../state/use-now'
 import { type Translate, useTranslation } from '../../../texts/i18n'
 import { seconds } from '../../../texts/labels/figures'
 import { limitText } from '../../../texts/labels/limits'
-import { wasOrganisedBefore } from '../../blocks/reply-so-far'
 
 type Props = { readonly view: QuestionView; readonly version: VersionState }
 
