@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { checkedAnswers } from '../../../test/support/questions/checked-answers'
+import { correctedQuestion } from '../../../test/support/questions/corrected-question'
 import { sampleView } from '../../../test/support/questions/question-run'
 import type { QuickAnswer } from '../question/answer/quick-answer'
 import type { CheckFinding, CheckVerdict, CrossCheckRecord } from '../question/checks'
@@ -33,6 +34,24 @@ it.each<[CheckVerdict, 'dropped' | undefined]>([
   },
 )
 
+it('settles what was held against an answer that is not read, once its author has given way on all the rest', async () => {
+  const run = correctedQuestion(
+    {
+      says: 'Wait 2 hours.',
+      calls: { 'B.c2.v1': 'incorrect' },
+      edits: [{ passage: '4 hours', text: '2 hours', claimIds: ['B.c1.v1'], ownClaimIds: ['A.c1.v1'] }],
+    },
+    {
+      says: 'Wait 4 hours.',
+      claims: ['Wait 4 hours.', 'It is closed on Mondays.'],
+      calls: { 'A.c1.v1': 'incorrect' },
+      edits: [{ passage: '2 hours', text: '4 hours', claimIds: ['A.c1.v1'], word: 'passage' }],
+    },
+  )
+  await run.engine.run()
+  expect(settledTargets(run.version).get('B.c2.v1')).toBe('dropped')
+})
+
 it.each([
   ['text', 'corrected'],
   ['passage', undefined],
@@ -40,8 +59,13 @@ it.each([
 ] as const)(
   'a claim that a change names is settled where its author calls the %s right: %s',
   (right, settled) => {
-    const edits = [['It is 330 m', 'It is 324 m', right, { claimIds: ['A0'] }]] as const
-    const version = checkedAnswers({ says: 'It is 330 m.' }, { says: 'Other.', edits })
+    const named = { claimIds: ['A0'] }
+    // The claim may say two things.
+    const edits = [
+      ['It is 330 m', 'It is 324 m', right, named],
+      ['in 1889', 'in 1887', 'text', named],
+    ] as const
+    const version = checkedAnswers({ says: 'It is 330 m. It was built in 1889.' }, { says: 'Other.', edits })
     const reply = replyToStore(version, { authors: { A: '', B: '' }, reviewers: { A: '', B: '' } })
     const answer = { ...(real.answer as QuickAnswer), ...reply }
     expect(settledTargets({ ...version, answer }).get('A0')).toBe(settled)

@@ -99,10 +99,10 @@ function withoutRival(version: VersionState, read: SeatSlot, settled: SettledTar
   return new Map([...settled, ...left.map(({ targetClaimId }) => [targetClaimId, 'dropped'] as const)])
 }
 
-/** Beside what has been put right. */
+/** Beside what has been put right, or taken back. */
 function findsNoFault(check: CrossCheckRecord | undefined, settled: SettledTargets): boolean {
   if (check === undefined) return false
-  const open = allFindings(check).filter(({ targetClaimId }) => settled.get(targetClaimId) !== 'corrected')
+  const open = allFindings(check).filter(({ targetClaimId }) => !settled.has(targetClaimId))
   return !open.some(refutes)
 }
 

@@ -21,6 +21,8 @@ export type Part = {
   readonly claims?: readonly string[]
   /** What it calls the other seat's claims and conclusion, by their ids; the rest is supported. */
   readonly calls?: Readonly<Record<string, CheckVerdict>>
+  /** Why it does. */
+  readonly reason?: string
   /** What it would change in the other seat's reply. */
   readonly edits?: readonly Correction[]
   readonly better?: 'own' | 'other'
@@ -31,7 +33,7 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
   const run = new QuestionRun(setup)
   const parts: Readonly<Record<SeatSlot, Part>> = { A: a, B: b }
   for (const slot of SEAT_SLOTS) {
-    const { says, claims = [says], calls = {}, edits = [], better = null } = parts[slot]
+    const { says, claims = [says], calls = {}, reason = 'So it is.', edits = [], better = null } = parts[slot]
     run.script.rewrite({ slot, phase: 'initial' }, (reply) => {
       const [sample] = reply['claims'] as readonly object[]
       return {
@@ -46,7 +48,7 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
         ({ targetClaimId: id }) => ({
           targetClaimId: id,
           verdict: calls[id] ?? 'supported',
-          reason: 'So it is.',
+          reason,
         }),
       ),
       edits: edits.map(({ word: _, ...edit }) => ({ reason: 'I know it so.', ...edit })),

@@ -45,28 +45,29 @@ export function parseEdits(
 }
 
 /**
- * The check with the claims that its corrections are about, where its model has named none: of those that it calls wrong the
- * ones that say the words that go, and of its own, which the rival check calls wrong, the ones that say the new words.
+ * The check with the claims that its corrections are about, where its model has named none: the one that says the words
+ * that go, if it calls that wrong, and of its own the one that says the new words, if the rival check calls that wrong.
  */
 export function withGrounds(
   check: CrossCheckRecord,
   rival: CrossCheckRecord,
   answers: Readonly<Record<SeatSlot, FirstAnswer>>,
 ): CrossCheckRecord {
-  const contested = ({ target, findings }: CrossCheckRecord, words: string) => {
+  /** Words that several claims say name none of them. */
+  const contested = ({ target, findings }: CrossCheckRecord, ...sayings: readonly string[]) => {
     const wrong = new Set(findings.filter(refutes).map(({ targetClaimId }) => targetClaimId))
-    return answers[target].claims
-      .filter(({ claimId, text }) => wrong.has(claimId) && says(text, words))
-      .map(({ claimId }) => claimId)
+    const found = sayings.map((words) => answers[target].claims.filter(({ text }) => says(text, words)))
+    const [only] = found.find((claims) => claims.length === 1) ?? []
+    return only && wrong.has(only.claimId) ? [only.claimId] : []
   }
   const edits = (check.edits ?? []).map((edit) => {
     const { gone, fresh } = differenceOf(edit)
     if (gone === '') return edit
-    const { claimIds = [], ownClaimIds = [] } = edit
+    const { claimIds = [], ownClaimIds = [], passage, text } = edit
     return {
       ...edit,
-      claimIds: claimIds.length > 0 ? claimIds : contested(check, gone),
-      ownClaimIds: ownClaimIds.length > 0 ? ownClaimIds : contested(rival, fresh),
+      claimIds: claimIds.length > 0 ? claimIds : contested(check, passage, gone),
+      ownClaimIds: ownClaimIds.length > 0 ? ownClaimIds : contested(rival, text, fresh),
     }
   })
   return { ...check, edits }

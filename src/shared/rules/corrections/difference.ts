@@ -45,7 +45,11 @@ export function differenceOf({ passage, text }: Words): Difference {
 
 /** Whether the words stand in the text, with each figure whole. */
 export function says(text: string, words: string): boolean {
-  return placesOf(words.toLowerCase(), text.toLowerCase()).length > 0
+  return timesIn(text, words) > 0
+}
+
+export function timesIn(text: string, words: string): number {
+  return placesOf(words.toLowerCase(), text.toLowerCase()).length
 }
 
 const COUNTED = new RegExp(String.raw`${FIGURE}\s*\p{L}*`, 'gu')
@@ -76,14 +80,19 @@ const TERM = new RegExp(String.raw`${FIGURE}\s*\p{L}*|(?=(\p{Script=Han}{3}))|\p
 /** Such words, as "when", "nicht" or "every", stand in both by chance. */
 const SHORT_WORD = /^(?!\p{Script=Han})\p{L}{3,5}$/u
 
-/** Tells of a change whether it brings into the reply what the remark says: a longer word, or half of all its words. */
+/**
+ * Tells of a change whether it brings into the reply what the remark says: half of its longer words at least, or of all where
+ * it has none.
+ */
 export function speaksOf(remark: string, reply: string): (edit: Words) => boolean {
   const known = termsIn(reply)
-  const told = new Set([...termsIn(remark)].filter((term) => !known.has(term)))
+  const told = [...termsIn(remark)].filter((term) => !known.has(term))
+  const longer = told.filter((term) => !SHORT_WORD.test(term))
+  const telling = longer.length > 0 ? longer : told
   return (edit) => {
-    const shared = [...termsIn(differenceOf(edit).fresh)].filter((term) => told.has(term))
-    const isHalf = shared.length > 1 && 2 * shared.length >= told.size
-    return isHalf || shared.some((term) => !SHORT_WORD.test(term))
+    const fresh = termsIn(differenceOf(edit).fresh)
+    const shared = telling.filter((term) => fresh.has(term))
+    return shared.length > 0 && 2 * shared.length >= telling.length
   }
 }
 

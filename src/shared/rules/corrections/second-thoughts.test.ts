@@ -3,6 +3,8 @@ import { seededRandom } from '../../../../test/support/mangle'
 import { correctedQuestion, type Part, readOf } from '../../../../test/support/questions/corrected-question'
 import { otherSlot, type SeatSlot } from '../../question/vocabulary'
 import { leadingReplies } from '../conclusions'
+import { pointsHeld } from '../points'
+import { reversalsOf } from './second-thoughts'
 
 type Row = readonly [what: string, a: Part, b: Part, read: readonly string[], held: readonly string[]]
 
@@ -198,78 +200,250 @@ it.each<Row>([
     ['Yes, cats may fly. Feed it 3 hours before.', 'No, cats are refused. Feed it 3 hours before.'],
     ['A.conclusion.v1', 'B.conclusion.v1'],
   ],
+  [
+    'one of two matters in the same words, though the other is given up',
+    {
+      says: 'You can drive tomorrow. You can have wine tonight.',
+      claims: ['You can drive tomorrow.', 'You can have wine tonight.'],
+      edits: [
+        { passage: 'must not drive', text: 'can drive', claimIds: ['B.c1.v1'], ownClaimIds: ['A.c1.v1'] },
+      ],
+    },
+    {
+      says: 'You must not drive tomorrow. You must not have wine tonight.',
+      claims: ['You must not drive tomorrow.', 'You must not have wine tonight.'],
+      edits: [{ passage: 'can have wine', text: 'must not have wine', claimIds: ['A.c2.v1'], ...KEEPS }],
+    },
+    ['You can drive tomorrow. You can have wine (GPT: must not have wine) tonight.'],
+    ['must not have wine'],
+  ],
+  [
+    'one of two matters in the same words, though no claims are named',
+    {
+      says: '退货：14天。退款：14天。',
+      claims: ['14天内可以退货。', '14天内会退款。'],
+      calls: { 'B.c1.v1': 'incorrect' },
+      edits: [{ passage: '退货：30天', text: '退货：14天' }],
+    },
+    {
+      says: '退货：30天。退款：30天。',
+      claims: ['30天内可以退货。', '30天内会退款。'],
+      edits: [{ passage: '退款：14天', text: '退款：30天', ...KEEPS }],
+    },
+    ['退货：14天。退款：14天（GPT：退款：30天）。'],
+    ['退款：30天'],
+  ],
+  [
+    'how it begins, though the other has given up another beginning',
+    {
+      says: 'Parking is free. You may bring dogs.',
+      claims: ['Parking is free.', 'You may bring dogs.'],
+      edits: [
+        {
+          passage: 'Dogs must stay out',
+          text: 'You may bring dogs',
+          claimIds: ['B.c1.v1'],
+          ownClaimIds: ['A.c2.v1'],
+        },
+      ],
+    },
+    {
+      says: 'Dogs must stay out. You pay for parking.',
+      claims: ['Dogs must stay out.', 'You pay for parking.'],
+      edits: [
+        {
+          passage: 'Parking is free',
+          text: 'You pay for parking',
+          claimIds: ['A.c1.v1'],
+          ownClaimIds: ['B.c2.v1'],
+          ...KEEPS,
+        },
+      ],
+    },
+    ['Parking is free (GPT: You pay for parking). You may bring dogs.'],
+    ['You pay for parking'],
+  ],
+  [
+    'the one that the other accepts, though it would write something else there itself',
+    {
+      says: 'Keep it in the fridge at all times.',
+      edits: [{ passage: 'out on the table', text: 'in the fridge' }],
+    },
+    {
+      says: 'Keep it out on the table.',
+      edits: [{ passage: 'in the fridge at all times', text: 'on a shelf', ...KEEPS }],
+    },
+    ['Keep it in the fridge at all times.'],
+    [],
+  ],
+  [
+    'one of two facts in a change, though the other is given up',
+    { says: 'Wait 2 hours, drink 3 litres.', edits: [{ passage: '4 hours', text: '2 hours' }] },
+    {
+      says: 'Wait 4 hours, drink 5 litres.',
+      edits: [{ passage: 'Wait 2 hours, drink 3 litres', text: 'Wait 4 hours, drink 5 litres', ...KEEPS }],
+    },
+    ['Wait 2 hours, drink 3 litres (GPT: Wait 4 hours, drink 5 litres).'],
+    ['Wait 4 hours, drink 5 litres'],
+  ],
+  [
+    'a condition on the whole, though an addition shares a word with it',
+    { says: 'Take one tablet up to three times a day.' },
+    {
+      says: 'Take one tablet.',
+      calls: { 'A.conclusion.v1': 'conditional' },
+      reason: 'Not in the last three months of a pregnancy: ask a doctor then.',
+      edits: [{ passage: 'a day', text: 'a day. See a doctor if it lasts longer than a week' }],
+    },
+    ['Take one tablet up to three times a day. See a doctor if it lasts longer than a week.'],
+    ['A.conclusion.v1'],
+  ],
 ])('once both have thought again, %s is read', async (_, a, b, read, held) => {
   const run = correctedQuestion(a, b)
   await run.engine.run()
   expect(readOf(run)).toEqual([read, held])
 })
 
+it('tells once of an objection that its author gave up with two changes', async () => {
+  const rest = { ownClaimIds: ['B.c1.v1'] }
+  const run = correctedQuestion(
+    { says: 'Wait 2 hours. It opens at 2.', calls: { 'B.c1.v1': 'incorrect' } },
+    {
+      says: 'Wait until it opens at 4.',
+      edits: [
+        { passage: '2 hours', text: '4 hours', ...rest },
+        { passage: 'at 2', text: 'at 4', ...rest },
+      ],
+    },
+  )
+  await run.engine.run()
+  expect(reversalsOf(run.version)).toHaveLength(1)
+})
+
+/** In the second list each difference stands in the same words as the others. */
 const FACTS = [
-  ['Wait', 'hours'],
-  ['Drink', 'litres'],
-  ['Take', 'tablets'],
+  [
+    ['Wait', 'hours'],
+    ['Drink', 'litres'],
+    ['Take', 'tablets'],
+  ],
+  [
+    ['Returns take', 'days'],
+    ['Refunds take', 'days'],
+    ['Repairs take', 'days'],
+  ],
 ] as const
 /** Some share a digit. */
 const VALUES = [2, 3, 4, 20, 30] as const
 const WORDS = ['text', 'passage', 'unsure'] as const
 
+/** Each seat would change both matters, one or none, and each author may accept either. */
+const ENDS = [null, 'text', 'passage'] as const
+const ALL_ENDS = ENDS.flatMap((drive) => ENDS.map((wine) => [drive, wine] as const))
+
+it('lets each of two matters in the same words end for itself, whatever becomes of the other', async () => {
+  const matters = ['drive', 'have wine'] as const
+  const part = (slot: SeatSlot, words: (typeof ALL_ENDS)[number]): Part => {
+    const [own, other] = slot === 'A' ? ['can', 'must not'] : ['must not', 'can']
+    const named = (owner: SeatSlot, place: number) => [`${owner}.c${place + 1}.v1`]
+    const edits = matters.flatMap((matter, place) => {
+      const word = words[place]
+      const ids = { claimIds: named(otherSlot(slot), place), ownClaimIds: named(slot, place) }
+      return word ? { passage: `${other} ${matter}`, text: `${own} ${matter}`, word, ...ids } : []
+    })
+    const calls = Object.fromEntries(edits.map(({ claimIds: [id = ''] }) => [id, 'incorrect' as const]))
+    const claims = matters.map((matter) => `You ${own} ${matter}.`)
+    return { says: claims.join(' '), claims, edits, calls }
+  }
+  for (const inA of ALL_ENDS) {
+    for (const inB of ALL_ENDS) {
+      const run = correctedQuestion(part('A', inB), part('B', inA))
+      await run.engine.run()
+      const ends = { A: inA, B: inB }
+      const expected = leadingReplies(run.version).map(({ slot }) =>
+        matters.flatMap((matter, place) => {
+          const [own, rival] = [ends[slot][place], ends[otherSlot(slot)][place]]
+          const isAgreed = own === 'text' && rival !== 'text'
+          const isTakenBack = own === 'passage' && rival === 'text'
+          return own && !isTakenBack ? [[matter, isAgreed]] : []
+        }),
+      )
+      const told = leadingReplies(run.version).map(({ edits }) =>
+        edits.map(({ text, kind }) => [text.replace(/^(can|must not) /, ''), kind === 'corrected']),
+      )
+      expect(told, JSON.stringify(ends)).toEqual(expected)
+      const others = pointsHeld(run.version).filter(({ kind }) => kind !== 'change')
+      expect(others, JSON.stringify(ends)).toEqual([])
+    }
+  }
+})
+
 /** Two replies that differ in some facts. Each seat would change some of them, with or without the ids of its claims. */
 function randomQuestion(seed: number) {
   const random = seededRandom(seed)
   const pick = <Value>(values: readonly Value[]) => values[Math.floor(random() * values.length)] as Value
-  const values = { A: FACTS.map(() => pick(VALUES)), B: FACTS.map(() => pick(VALUES)) }
+  const facts = pick(FACTS)
+  const values = { A: facts.map(() => pick(VALUES)), B: facts.map(() => pick(VALUES)) }
   const end = pick([', ', '. '])
-  const sentence = (slot: SeatSlot, place: number) => FACTS[place]?.join(` ${values[slot][place]} `) ?? ''
+  const sentence = (slot: SeatSlot, place: number) => facts[place]?.join(` ${values[slot][place]} `) ?? ''
   const inTwo = random() < 0.4
   const claims = (slot: SeatSlot) =>
     inTwo
       ? [`${sentence(slot, 0)} and ${sentence(slot, 1)}`, sentence(slot, 2)]
-      : FACTS.map((_, place) => sentence(slot, place))
+      : facts.map((_, place) => sentence(slot, place))
   const idOf = (slot: SeatSlot, place: number) => [`${slot}.c${inTwo && place > 0 ? place : place + 1}.v1`]
   const part = (slot: SeatSlot): Part => {
     const peer = otherSlot(slot)
     const namesClaims = random() < 0.5
-    const changed = FACTS.flatMap((_, place) =>
+    const changed = facts.flatMap((_, place) =>
       values.A[place] !== values.B[place] && random() < 0.7 ? place : [],
     )
     const edits = changed.map((place) => {
-      const overlaps = place < 2 && random() < 0.3 ? end + sentence(peer, place + 1) : ''
+      const places = place < 2 && random() < 0.3 ? [place, place + 1] : [place]
       return {
-        passage: sentence(peer, place) + overlaps,
-        text: sentence(slot, place) + overlaps,
+        passage: places.map((each) => sentence(peer, each)).join(end),
+        text: places.map((each) => sentence(slot, each)).join(end),
         word: pick(WORDS),
-        ...(namesClaims && { claimIds: idOf(peer, place), ownClaimIds: idOf(slot, place) }),
+        ...(namesClaims && {
+          claimIds: places.flatMap((each) => idOf(peer, each)),
+          ownClaimIds: places.flatMap((each) => idOf(slot, each)),
+        }),
       }
     })
     const calls = Object.fromEntries(
       changed.flatMap((place) => idOf(peer, place)).map((id) => [id, 'incorrect' as const]),
     )
-    const says = FACTS.map((_, place) => sentence(slot, place)).join(end)
+    const says = facts.map((_, place) => sentence(slot, place)).join(end)
     return { says: `${says}.`, claims: claims(slot), calls, edits }
   }
-  return { values, parts: { A: part('A'), B: part('B') } }
+  return {
+    facts: facts.map((_, place) => ({ A: sentence('A', place), B: sentence('B', place) })),
+    parts: { A: part('A'), B: part('B') },
+  }
 }
 
 it('loses nothing that somebody upholds, and reads nothing that its author refused, whatever both change', async () => {
   const faults: string[] = []
   for (let seed = 1; seed <= 120; seed += 1) {
-    const { values, parts } = randomQuestion(seed)
+    const { facts, parts } = randomQuestion(seed)
     const run = correctedQuestion(parts.A, parts.B)
     await run.engine.run()
     for (const { slot, summary, edits } of leadingReplies(run.version)) {
       const rival = otherSlot(slot)
       const read = summary.lead.replace(/ \(\w+: [^)]*\)/g, '')
-      for (const [place, [verb, unit]] of FACTS.entries()) {
-        const wordOn = (author: SeatSlot) =>
-          parts[otherSlot(author)].edits?.find(({ text }) => text.startsWith(verb))?.word
-        const [own, other] = [slot, rival].map((each) => `${verb} ${values[each][place]} ${unit}`)
-        const isUpheld = wordOn(slot) !== undefined && wordOn(rival) !== 'text'
+      for (const fact of facts.filter(({ A, B }) => A !== B)) {
+        /** What a seat says of the changes in its reply that are about the fact. */
+        const wordsOf = (author: SeatSlot) =>
+          (parts[otherSlot(author)].edits ?? []).flatMap(({ passage, word }) =>
+            passage.includes(fact[author]) ? word : [],
+          )
+        const isUpheld = wordsOf(slot).length > 0 && !wordsOf(rival).includes('text')
         const isTold = [summary.lead, ...edits.map(({ text }) => text)].some((text) =>
-          text.includes(other ?? ''),
+          text.includes(fact[rival]),
         )
-        if (!read.includes(own ?? '') && wordOn(slot) !== 'text')
-          faults.push(`${seed}: refused, yet read: ${other}`)
-        if (isUpheld && !isTold) faults.push(`${seed}: upheld, yet gone: ${other}`)
+        if (!read.includes(fact[slot]) && !wordsOf(slot).includes('text'))
+          faults.push(`${seed}: refused, yet read: ${fact[rival]}`)
+        if (isUpheld && !isTold) faults.push(`${seed}: upheld, yet gone: ${fact[rival]}`)
       }
     }
   }

@@ -10,8 +10,16 @@ import type { VersionState } from '../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
 import { allFindings, ISSUE_VERDICTS, refutes } from '../check-verdicts'
 import { claimById } from '../claim-ids'
-import { summaryOf } from '../summaries'
-import { type Difference, differencesOf, says, turnsRound, undoEachOther, wordsIn } from './difference'
+import { summaryOf, textsOf } from '../summaries'
+import {
+  type Difference,
+  differencesOf,
+  says,
+  timesIn,
+  turnsRound,
+  undoEachOther,
+  wordsIn,
+} from './difference'
 
 /** `takenBack`: whoever proposed it has given up what it rests on. */
 type Fate = 'agreed' | 'refused' | 'takenBack'
@@ -69,37 +77,70 @@ function judgedEdits(version: VersionState, slot: SeatSlot): readonly (readonly 
 }
 
 /** One thing that a change says otherwise. */
-type Matter = Difference & Pick<AnswerEdit, 'claimIds' | 'ownClaimIds'> & { readonly isOpening: boolean }
+type Matter = Difference &
+  Required<Pick<AnswerEdit, 'claimIds' | 'ownClaimIds'>> & {
+    readonly isOpening: boolean
+    /** The words that go say something else in the same reply too. */
+    readonly isRepeated: boolean
+  }
 
 function mattersIn(version: VersionState): ReadonlyMap<AnswerEdit, readonly Matter[]> {
+  /** A change may name claims for several things: those that say the words of this one, if any do. */
+  const saying = (words: string, ids: readonly string[] = []) => {
+    const found = ids.filter((id) => says(claimById(version, id)?.text ?? '', words))
+    return found.length > 0 ? found : ids
+  }
   const matters = SEAT_SLOTS.flatMap((slot) => {
     const opening = openingChanges(version, slot)
+    const reply = textsOf(writtenSummary(version, slot)).join('\n')
     return changesOf(version, slot).map((edit) => {
       const isOpening = opening.includes(edit)
-      return [edit, differencesOf(edit).map((each) => ({ ...edit, ...each, isOpening }))] as const
+      const matters = differencesOf(edit).map(({ gone, fresh }) => ({
+        gone,
+        fresh,
+        claimIds: saying(gone, edit.claimIds),
+        ownClaimIds: saying(fresh, edit.ownClaimIds),
+        isOpening,
+        isRepeated: timesIn(reply, gone) > 1,
+      }))
+      return [edit, matters] as const
     })
   })
   return new Map(matters)
 }
 
 /**
- * Whether changes of two replies are about the same thing: the one rests on what the other puts right, both turn their
- * reply round, or the one would write what the other takes out.
+ * Whether the second change puts right what the first one, of the other reply, is about. Their claims decide that. Where
+ * these don't tell, both turn their reply round, or the one would write what the other takes out.
  */
 function areOne(version: VersionState, one: Matter, other: Matter): boolean {
   // Whoever lets something be added has not given up its own words.
   if (other.gone === '') return false
-  if (one.isOpening && other.isOpening) return true
-  return restsOn(version, one, other) || restsOn(version, other, one) || undoEachOther(one, other)
+  if (restsOn(version, one, other) || restsOn(version, other, one)) return true
+  if (areApart(one, other) || other.isRepeated) return false
+  return (one.isOpening && other.isOpening) || undoEachOther(one, other)
+}
+
+/** Whether the claims that they name are never the same ones. */
+function areApart(one: Matter, other: Matter): boolean {
+  const shared = [sharedClaims(one, other), sharedClaims(other, one)].filter((ids) => ids !== null)
+  return shared.length > 0 && shared.flat().length === 0
+}
+
+/** The claims that the one rests on and the other puts right; null where one of them names none. */
+function sharedClaims({ ownClaimIds }: Matter, { claimIds }: Matter): readonly string[] | null {
+  if (ownClaimIds.length === 0 || claimIds.length === 0) return null
+  return ownClaimIds.filter((id) => claimIds.includes(id))
 }
 
 /** Ids are no proof: a claim may say two things, and the new words be the one that stays as it is. */
-function restsOn(version: VersionState, { fresh, ownClaimIds }: Matter, { gone, claimIds }: Matter): boolean {
-  const shared = gone === '' ? [] : (ownClaimIds ?? []).filter((id) => claimIds?.includes(id))
-  return shared.some((id) => {
+function restsOn(version: VersionState, one: Matter, other: Matter): boolean {
+  const { gone } = other
+  const shared = gone === '' ? null : sharedClaims(one, other)
+  return (shared ?? []).some((id) => {
     const { text = '' } = claimById(version, id) ?? {}
     const rest = text.toLowerCase().replace(gone.toLowerCase(), ' ')
-    return !says(text, gone) || !says(rest, fresh)
+    return !says(text, gone) || !says(rest, one.fresh)
   })
 }
 
