@@ -68,6 +68,23 @@ test.each([
   ],
   ['a long struck text', `<s>${'a '.repeat(40_000)}</s>b`, `~~${'a '.repeat(40_000)}~~b`],
   ['struck paragraphs', '<del><p>a</p><p>b</p></del>c', '~~a~~\n\n~~b~~\nc'],
+  [
+    'words struck by their own style, and no others',
+    `<p>Was <span style="color: red; text-decoration: line-through">$<span>149</span></span> now $99
+     <p STYLE='TEXT-DECORATION-LINE:line-through'>7<p>8<br style="text-decoration:line-through">9
+     <p style="text-decoration: underline" title="text-decoration: line-through">10`,
+    'Was ~~$149~~ now $99\n\n~~7~~\n8\n9\n\n10',
+  ],
+  [
+    'a struck row, also where end tags are missing',
+    '<table><tr style="text-decoration:line-through"><td>1<td>2<tr><td>3<tr style="text-decoration:line-through"><td>4</table><p>5',
+    '| ~~1~~ | ~~2~~\n| 3\n| ~~4~~\n\n5',
+  ],
+  [
+    'all that stands in a struck division',
+    '<div style="text-decoration:line-through">a<div>b</div><s>c</s>d</div>e',
+    '~~a~~\n~~b~~\n~~cd~~\ne',
+  ],
   ['a strike left open', '<p><s>149<p>99<table><tr><td><del>7<td>8', '~~149~~\n99\n\n| ~~7~~ | 8'],
   [
     'words without their readings',

@@ -10,37 +10,42 @@ import { separatorOf } from './tidy-text'
 
 const NOTE_NUMBER = /^\s*(\d{1,3})\s*$/
 const STRIKES = new Set(['s', 'del', 'strike'])
+const LINE_THROUGH = /(?:^|[;\s])text-decoration(?:-line)?\s*:[^;]{0,80}\bline-through\b/i
+/** They have no end tag, and no words that could be struck. */
+const EMPTY = new Set(['br', 'hr', 'img', 'input', 'wbr'])
+/** Within struck words. More are left open by mistake. */
+const MOST_OPEN = 64
+
+/** The struck element that the scan is in. */
+type Strike = {
+  readonly name: string
+  /** The blocks that are open within it, and the elements of its own name. */
+  readonly within: string[]
+  /** It has text outside of these blocks, and so stands in a line. */
+  inLine: boolean
+}
 
 export class Notation {
   #raised = false
   /** The scan is in a link to a place in a page, and has met no text of it yet. */
   #opensNoteLink = false
   readonly #formula = new Formula()
-  #struck = false
-  /** How many blocks are open within the struck element. */
-  #struckBlocks = 0
-  /** It has text outside of them, and so stands in a line. */
-  #struckInLine = false
+  #strike: Strike | null = null
 
   /** Gives the formula that ends with this tag. It stands in front of what the tag itself adds. */
   meet(tag: ScannedTag): string {
     const { name, closing, attributes } = tag
-    if (separatorOf(tag) !== '') {
-      // An end tag may be missing.
-      const formula = this.end()
-      this.#raised = false
-      if (this.#struck) this.#followBlocks(tag)
-      return formula
+    const isBlock = separatorOf(tag) !== ''
+    if (!isBlock && (name === 'math' || this.#formula.isOpen)) {
+      return this.#shown(meetFormula(this.#formula, tag))
     }
-    if (name === 'math' || this.#formula.isOpen) return this.#shown(meetFormula(this.#formula, tag))
-    if (name === 'sup') this.#raised = !closing
+    // An end tag may be missing.
+    const formula = isBlock ? this.end() : ''
+    if (isBlock) this.#raised = false
+    else if (name === 'sup') this.#raised = !closing
     else if (name === 'a') this.#opensNoteLink = attributes.get('href')?.includes('#') ?? false
-    else if (STRIKES.has(name)) {
-      this.#struck = !closing
-      this.#struckBlocks = 0
-      this.#struckInLine = false
-    }
-    return ''
+    if (!EMPTY.has(name)) this.#followStrike(tag, isBlock)
+    return formula
   }
 
   /** Gives the formula that is open when the page ends. */
@@ -54,16 +59,18 @@ export class Notation {
   }
 
   #shown(text: string): string {
-    if (!this.#struck) return text
-    this.#struckInLine ||= this.#struckBlocks === 0 && text.trim() !== ''
+    const strike = this.#strike
+    if (strike === null) return text
+    strike.inLine ||= text.trim() !== '' && strike.within.every((name) => name === strike.name)
     return struck(text)
   }
 
-  /** The end of the block around the struck element ends it too, as does the next block after text of its own. */
-  #followBlocks({ name, closing }: ScannedTag): void {
-    if (name === 'br' || name === 'hr') return
-    if (this.#struckBlocks === 0 && (closing || this.#struckInLine)) this.#struck = false
-    else this.#struckBlocks += closing ? -1 : 1
+  #followStrike(tag: ScannedTag, isBlock: boolean): void {
+    const strike = this.#strike
+    if (strike !== null && (isBlock || tag.name === strike.name) && !goesOn(strike, tag, isBlock)) {
+      this.#strike = null
+    }
+    if (this.#strike === null && strikes(tag)) this.#strike = { name: tag.name, within: [], inLine: false }
   }
 
   #onLine(text: string): string {
@@ -78,6 +85,25 @@ export class Notation {
     if (note !== undefined) return `[${note}]`
     return this.#raised ? raisedDigits(text) : text
   }
+}
+
+/** By its name or its own style. What a class looks like stands in the page's style sheets, which are not read. */
+function strikes({ name, closing, selfClosing, attributes }: ScannedTag): boolean {
+  return !closing && !selfClosing && (STRIKES.has(name) || LINE_THROUGH.test(attributes.get('style') ?? ''))
+}
+
+/**
+ * Its end tag may be missing. Then it ends with the block around it, with the next block after text of its own, or where
+ * the next row or item begins. Only a div has its end tag on every page.
+ */
+function goesOn({ name, within, inLine }: Strike, tag: ScannedTag, isBlock: boolean): boolean {
+  if (tag.closing) {
+    const opened = within.lastIndexOf(tag.name)
+    within.splice(Math.max(0, opened))
+    return opened !== -1
+  }
+  const isNext = isBlock && name !== 'div' && (inLine || tag.name === name)
+  return !isNext && within.push(tag.name) <= MOST_OPEN
 }
 
 function meetFormula(formula: Formula, { name, closing, selfClosing, attributes }: ScannedTag): string {

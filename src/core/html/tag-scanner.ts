@@ -8,7 +8,7 @@ export type ScannedTag = {
   readonly name: string
   readonly closing: boolean
   readonly selfClosing: boolean
-  /** By lower-case name, values as written. Empty but for the opening tags of `TAGS_WITH_ATTRIBUTES`. */
+  /** By lower-case name, values as written. Opening tags but those of `TAGS_WITH_ATTRIBUTES` have only their style. */
   readonly attributes: ReadonlyMap<string, string>
   /** The index after the tag. */
   readonly end: number
@@ -24,6 +24,7 @@ const RAW_TAGS = new Set('script style title textarea xmp iframe noembed noframe
 /** Their content is text all the same. */
 const RAW_KEPT = new Set(['title', 'textarea'])
 const TAGS_WITH_ATTRIBUTES = new Set(['meta', 'time', 'link', 'img', 'a', 'td', 'th', 'mfenced'])
+const STYLE = 'style'
 
 const LIMITS = Object.freeze({ tagName: 32, attributeName: 64, attributesKept: 1024 })
 const NO_ATTRIBUTES: ReadonlyMap<string, string> = new Map()
@@ -102,7 +103,8 @@ export function readTag(html: string, lt: number): ScannedTag {
   while (at < html.length && !endsName(html.charCodeAt(at))) at += 1
   const name = at - nameStart > LIMITS.tagName ? '' : html.slice(nameStart, at).toLowerCase()
 
-  const kept = !closing && TAGS_WITH_ATTRIBUTES.has(name) ? new Map<string, string>() : null
+  const kept = closing ? null : new Map<string, string>()
+  const keepsAll = TAGS_WITH_ATTRIBUTES.has(name)
   let attributesRead = 0
   let selfClosing = false
   while (at < html.length) {
@@ -114,14 +116,19 @@ export function readTag(html: string, lt: number): ScannedTag {
     } else {
       selfClosing = false
       attributesRead += 1
-      at = readAttribute(html, at, attributesRead <= LIMITS.attributesKept ? kept : null)
+      at = readAttribute(html, at, attributesRead <= LIMITS.attributesKept ? kept : null, keepsAll)
     }
   }
   return { name, closing, selfClosing, attributes: kept ?? NO_ATTRIBUTES, end: html.length }
 }
 
 /** Puts the attribute at `start` into `kept` unless its name is there already; answers the index after it. */
-function readAttribute(html: string, start: number, kept: Map<string, string> | null): number {
+function readAttribute(
+  html: string,
+  start: number,
+  kept: Map<string, string> | null,
+  keepsAll: boolean,
+): number {
   let nameEnd = start + 1
   for (; nameEnd < html.length; nameEnd += 1) {
     const code = html.charCodeAt(nameEnd)
@@ -146,9 +153,11 @@ function readAttribute(html: string, start: number, kept: Map<string, string> | 
     }
   }
 
-  if (kept !== null && nameEnd - start <= LIMITS.attributeName) {
+  // Most names need not be read.
+  const mayBeKept = keepsAll ? nameEnd - start <= LIMITS.attributeName : nameEnd - start === STYLE.length
+  if (kept !== null && mayBeKept) {
     const name = html.slice(start, nameEnd).toLowerCase()
-    if (!kept.has(name)) kept.set(name, html.slice(from, to))
+    if ((keepsAll || name === STYLE) && !kept.has(name)) kept.set(name, html.slice(from, to))
   }
   return end
 }

@@ -81,6 +81,20 @@ test.each([
   expect(readExifOrientation(pngOf(IHDR, chunk('eXIf', block), IDAT, IEND))).toBe(orientation)
 })
 
+test.each([
+  ['fill bytes', hex('ff')],
+  ['markers', hex('ff01')],
+  ['segments', segment(0xe0, Buffer.alloc(0))],
+])('a JPEG header of thousands of %s is not read to its end', (_, unit) => {
+  const after = (count: number) =>
+    jpegOf(...Array<Buffer>(count).fill(unit), exifSegment(exifBlock(6)), JPEG_FRAME)
+  const read = (count: number) => [sniffImage(after(count))?.width, readExifOrientation(after(count))]
+  expect([read(1_000), read(10_000)]).toEqual([
+    [3, 6],
+    [undefined, null],
+  ])
+})
+
 describe('telling pictures apart', () => {
   test.each([
     ['png', () => photo().png()],

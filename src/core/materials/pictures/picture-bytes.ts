@@ -62,12 +62,16 @@ export function* pngChunks(png: Buffer): Generator<PngChunk> {
 /** `at` is where the marker stands; `length` counts itself and may reach past the end of the bytes. */
 type JpegSegment = { readonly marker: number; readonly at: number; readonly length: number }
 
+/** No camera writes so many segments and fill bytes. Millions of them would hold the event loop. */
+const MOST_STEPS = 4096
+
 /** The segments before a JPEG's first scan, up to the first thing that is no segment. */
 export function* jpegHeaderSegments(
   jpeg: Buffer,
   hasNoLength: (marker: number) => boolean,
 ): Generator<JpegSegment> {
-  for (let at = 2; at + 4 <= jpeg.length && jpeg[at] === MARKER.lead; ) {
+  let at = 2
+  for (let steps = 0; steps < MOST_STEPS && at + 4 <= jpeg.length && jpeg[at] === MARKER.lead; steps += 1) {
     const marker = jpeg.readUInt8(at + 1)
     if (marker === MARKER.scan || marker === MARKER.end) return
     if (marker === MARKER.lead) at += 1

@@ -6,6 +6,7 @@
 import type { Steps } from '../../tasks/steps'
 import type { LineBreak } from './edges'
 import { type MatchText, MatchTextWriter } from './match-text'
+import { withStruckPrices } from './reduced-prices'
 
 export type BareText = {
   /** As it was folded, where any dash is a hyphen. */
@@ -37,6 +38,7 @@ const OPTIONAL = [
 ].join('|')
 /** Read only where one of these begins, or a space before a hyphen or a sign. */
 const SETTING = new RegExp(`${OPTIONAL}| ?- ?| ?(?:${SIGN})(?:,? ?(?:${SIGN})){0,30}`, 'uy')
+const AFTER_STRUCK = /^~[\p{L}\p{N}\p{Sc}]/u
 const BETWEEN_LETTERS = /^\p{L}{2}$/u
 const SIGNS = /(?:, ?)?\[[^\]]*\]|~~[^~]*~~/g
 const SLICE_UNITS = 8192
@@ -47,18 +49,23 @@ const LONGEST_SETTING = 500
 const GLUED_NUMBER = /(?<=\p{L}[.,;:!?"')]{0,3})\d{1,3}(?![\p{L}\p{N}])/gu
 const GLUED = Object.freeze({ most: 8, leadChars: 12 })
 
-/** The quote with signs where the page has them and the quote only their numbers; null for none. Both are folded. */
+/**
+ * The quote with signs where the page has them and the quote only their numbers, and with the marks of struck prices;
+ * null for none. Both are folded.
+ */
 export function* withSigns(quote: string, page: string): Steps<string | null> {
+  const priced = yield* withStruckPrices(quote, page)
   const pieces: string[] = []
   let copied = 0
-  for (const { 0: number, index } of [...quote.matchAll(GLUED_NUMBER)].slice(0, GLUED.most)) {
-    const lead = quote.slice(Math.max(0, index - GLUED.leadChars), index)
+  for (const { 0: number, index } of [...priced.matchAll(GLUED_NUMBER)].slice(0, GLUED.most)) {
+    const lead = priced.slice(Math.max(0, index - GLUED.leadChars), index)
     yield
     if (!page.includes(`${lead}[${number}]`)) continue
-    pieces.push(quote.slice(copied, index), `[${number}]`)
+    pieces.push(priced.slice(copied, index), `[${number}]`)
     copied = index + number.length
   }
-  return copied === 0 ? null : pieces.join('') + quote.slice(copied)
+  const signed = pieces.join('') + priced.slice(copied)
+  return signed === quote ? null : signed
 }
 
 export function* bareTextSteps(folded: string): Steps<BareText> {
@@ -80,7 +87,9 @@ function settingAt(folded: string, at: number): number {
   const sign = first === ' ' ? folded.charAt(at + 1) : first
   if (!`-[,*~"'%‰€`.includes(sign)) return 0
   SETTING.lastIndex = at
-  return SETTING.exec(folded)?.[0].length ?? 0
+  const length = SETTING.exec(folded)?.[0].length ?? 0
+  // The space before struck words stays where none follows them.
+  return first === ' ' && AFTER_STRUCK.test(folded.slice(at + length - 1, at + length + 1)) ? 0 : length
 }
 
 /**
@@ -96,8 +105,10 @@ export function settingAgrees(
 ): boolean {
   const { text, map } = quote.bare
   const last = text.length - 1
+  const head = quote.folded.slice(0, map[0])
   const tail = quote.folded.slice((map[last] ?? 0) + 1)
-  if (map[0] !== 0 || !page.folded.startsWith(tail, (page.bare.map[found + last] ?? 0) + 1)) return false
+  if (!page.folded.startsWith(head, (page.bare.map[found] ?? 0) - head.length)) return false
+  if (!page.folded.startsWith(tail, (page.bare.map[found + last] ?? 0) + 1)) return false
   for (let at = 1; at < text.length; at += 1) {
     if (settingLength(page, found + at) > LONGEST_SETTING) return false
     const inQuote = settingBefore(quote, at)

@@ -139,7 +139,7 @@ function* barePlace(
   const lineBreakAt = (place: number) => lineBreakBefore(snapshot, haystack, place)
   const partsWords = (place: number) => quotesDash || isDashAt(snapshot, haystack, place)
   const placeAt = (found: number) => ({
-    from: page.bare.map[found] ?? 0,
+    from: (page.bare.map[found] ?? 0) - (quote.bare.map[0] ?? 0),
     to: (page.bare.map[found + text.length - 1] ?? 0) + 1,
   })
   const found = yield* standingIndex(page.bare.text, text, (at) => {

@@ -1,10 +1,15 @@
-/** The words that an SVG holds as text: one line for each outermost text, title or desc element. */
+/** The words that an SVG shows as text: one line for each outermost element that holds some. */
+import { Notation } from '../../../html/notation'
+import { separatorOf, tidyTextSteps } from '../../../html/tidy-text'
 import type { Steps } from '../../../tasks/steps'
 import { mapPieces, TextBuilder } from '../../containers/long-text'
 import { until } from '../../containers/parse-until'
-import { xmlTokens } from '../../containers/xml-tokens'
+import { type XmlToken, xmlTokens } from '../../containers/xml-tokens'
+import { shownTokens } from './shown-tokens'
 
-const TEXT_ELEMENTS = /(?:^|:)(?:text|title|desc)$/
+/** Many programs write the labels of a diagram as HTML, in a "foreignObject". */
+const TEXT_ELEMENTS = new Set(['text', 'title', 'desc', 'foreignObject'])
+const NO_WORDS = new Set(['style', 'script'])
 
 export function svgText(xml: string, deadline = Number.POSITIVE_INFINITY): Steps<string> {
   return until(deadline, textLines(xml))
@@ -13,23 +18,34 @@ export function svgText(xml: string, deadline = Number.POSITIVE_INFINITY): Steps
 function* textLines(xml: string): Steps<string> {
   const lines = new TextBuilder()
   let line = new TextBuilder()
+  let notation = new Notation()
   let depth = 0
-  for (const token of xmlTokens(xml)) {
-    if (token.self || !TEXT_ELEMENTS.test(token.name)) {
-      if (depth > 0) line.add(token.text)
-    } else if (!token.close) {
-      depth++
-    } else if (depth > 0 && --depth === 0) {
-      const words = yield* withSingleSpaces(line.text())
+  let isCode = false
+  for (const token of shownTokens(xmlTokens(xml))) {
+    const tag = asTag(token)
+    const isText = !token.self && TEXT_ELEMENTS.has(tag.name)
+    if (NO_WORDS.has(tag.name)) isCode = !token.close && !token.self
+    if (isText && !token.close) depth++
+    if (depth > 0 && !isCode) {
+      line.add(token.name === '#text' ? notation.write(token.text) : notation.meet(tag) + separatorOf(tag))
+    }
+    if (isText && token.close && depth > 0 && --depth === 0) {
+      const words = yield* onOneLine(line.text() + notation.end())
       if (words) lines.add(lines.length > 0 ? `\n${words}` : words)
       line = new TextBuilder()
+      notation = new Notation()
     }
     yield
   }
   return lines.text()
 }
 
-function* withSingleSpaces(text: string): Steps<string> {
-  const pieces = yield* mapPieces(text, /\S/, (piece) => piece.replace(/\s+/g, ' '))
-  return pieces.join('').trim()
+function asTag({ name, close, self, attrs }: XmlToken) {
+  return { name: name.replace(/^.*:/, ''), closing: close, selfClosing: self, attributes: attrs, end: 0 }
+}
+
+function* onOneLine(text: string): Steps<string> {
+  // `replace` would leave all the copying to the join.
+  const pieces = yield* mapPieces(text, /\S/, (piece) => piece.split(/\s+/).join(' '))
+  return yield* tidyTextSteps(pieces.join(''))
 }

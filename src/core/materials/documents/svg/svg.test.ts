@@ -9,6 +9,7 @@ import { chatReaderTools } from '../../tools'
 import type { ReaderTools } from '../../tools/reader-tools'
 import { readSvg } from './read-svg'
 import { sanitizeSvg } from './sanitize-svg'
+import { svgText } from './svg-text'
 
 describe('the sanitised copy', () => {
   it.each([
@@ -46,6 +47,38 @@ describe('the sanitised copy', () => {
   ])('has nothing unsafe of case %#', (xml, safe) => {
     expect(runSteps(sanitizeSvg(xml))).toBe(safe)
   })
+})
+
+const label = (html: string, attributes = '') =>
+  `<foreignObject width="9" ${attributes}><div xmlns="http://www.w3.org/1999/xhtml">${html}</div></foreignObject>`
+
+describe('the words of an SVG', () => {
+  it.each([
+    [
+      'a label written as HTML, and not its copy for lesser viewers',
+      `<g><switch>${label('<div>Pay 30%<br/>in <b>advance</b></div>')}<text>Pay 30% in...</text></switch></g>
+       <text>Start</text><switch><g requiredFeatures="x"/><a><text>Cannot display</text></a></switch><text>End</text>`,
+      'Pay 30% in advance\nStart\nEnd',
+    ],
+    [
+      'labels without such a copy, as their signs are set',
+      `<style>.a{}</style>${label('<style>.b{}</style><p>Area: 20 m<sup>2</sup></p>')}${label('')}
+       ${label('<p>Rent <span style="text-decoration: line-through">500</span> 650</p>')}`,
+      'Area: 20 m²\nRent ~~500~~ 650',
+    ],
+    [
+      'the drawing that stands beside what only one program can show',
+      `<switch>${label('x', 'requiredExtensions="&ns_own;"')}<g><text>a</text>
+       <switch>${label('b', 'requiredExtensions="http://www.w3.org/1999/xhtml"')}<text>x</text></switch><g><text>c</text></g></g>
+       <g><text>x</text></g></switch>`,
+      'a\nb\nc',
+    ],
+    [
+      'each language',
+      '<switch><text systemLanguage="de">Miete</text><text>Rent</text><text>x</text></switch>',
+      'Miete\nRent',
+    ],
+  ])('are %s', (_, drawing, text) => expect(runSteps(svgText(`<svg>${drawing}</svg>`))).toBe(text))
 })
 
 describe('reading an SVG', () => {
