@@ -9,7 +9,13 @@ import { EXTRACTION_LIMITS } from '../read-limits'
 import { type CellPlace, cellReference, placeOf } from './cell-reference'
 import { listedNames, sheetsNote } from './sheet-names'
 
-export type StoredCell = { readonly ref: string; readonly formula?: string; readonly value?: string }
+export type StoredCell = {
+  readonly ref: string
+  readonly formula?: string
+  readonly value?: string
+  /** Its row is hidden, mostly by a filter: what the sheet counts may leave it out. */
+  readonly isHidden?: boolean
+}
 type StoredSheet = { readonly name: string; readonly cells: readonly StoredCell[] }
 export type StoredSheets = {
   readonly sheets: readonly StoredSheet[]
@@ -119,10 +125,10 @@ function* rowsOf(cells: readonly StoredCell[]): Steps<readonly Row[]> {
  * mostly tabs begins at its own first cell, and one that is mostly empty even then has a line for each cell.
  */
 function* linesOfRow(sheet: string, row: Row, left: number): Steps<readonly string[]> {
-  const first = row[0]?.place
+  const [first] = row
   const last = row.at(-1)?.place
   if (!first || !last) return []
-  const start = [left, first.column].find((column) => last.column - column < 2 * row.length)
+  const start = [left, first.place.column].find((column) => last.column - column < 2 * row.length)
   if (start === undefined) return row.map(({ cell }) => cellLine(sheet, cell))
   const from = start === last.column ? '' : `${cellReference({ ...last, column: start })}:`
   let column = start
@@ -132,7 +138,7 @@ function* linesOfRow(sheet: string, row: Row, left: number): Steps<readonly stri
     column = place.column
     yield
   }
-  return [`[${sheet}!${from}${cellReference(last)}] ${values.join('')}`]
+  return [`${placeLabel(sheet, from + cellReference(last), first.cell)} ${values.join('')}`]
 }
 
 function onOneLine(text: string): string {
@@ -140,7 +146,11 @@ function onOneLine(text: string): string {
 }
 
 function cellLine(sheet: string, cell: StoredCell): string {
-  return `[${sheet}!${cell.ref}] ${contentOf(cell)}`
+  return `${placeLabel(sheet, cell.ref, cell)} ${contentOf(cell)}`
+}
+
+function placeLabel(sheet: string, place: string, { isHidden }: StoredCell): string {
+  return `[${sheet}!${place}${isHidden ? ', hidden' : ''}]`
 }
 
 function contentOf({ formula, value }: StoredCell): string {

@@ -3,9 +3,11 @@ import type { Steps } from '../../../tasks/steps'
 import { parseUntil } from '../../containers/parse-until'
 import type { ZipArchive } from '../../containers/zip'
 import type { PageFrame } from '../page-frame'
+import { namedStyles } from './named-styles'
 import { checkedPartText } from './office-container'
 import { type RelatedParts, relatedParts } from './related-parts'
 import { storyLines } from './story'
+import type { Styles } from './story/styles'
 import { attributeOf, isOn, TagScan, tagPattern } from './story/tag-scan'
 
 const REFERENCES = { header: 'headerReference', footer: 'footerReference' } as const
@@ -20,7 +22,7 @@ type Reference = { readonly kind: keyof typeof REFERENCES; readonly pages: strin
 export async function pageFrame(
   archive: ZipArchive,
   related: RelatedParts,
-  body: string,
+  { body, styles }: { readonly body: string; readonly styles: Styles },
   deadline: number,
 ): Promise<PageFrame> {
   const settingsPart = related.ofKind('settings', 'settings.xml')
@@ -31,7 +33,8 @@ export async function pageFrame(
     const part = related.byId(id)
     if (part === undefined || !archive.has(part) || read.has(part)) continue
     read.add(part)
-    const text = await parseUntil(deadline, storyLines(await checkedPartText(archive, part, deadline)))
+    const xml = await checkedPartText(archive, part, deadline)
+    const text = await parseUntil(deadline, storyLines(xml, { styles }))
     frame[kind].add(text)
   }
   return frame
@@ -41,7 +44,9 @@ export async function pageFrame(
 export async function frameOf(archive: ZipArchive, mainPart: string, deadline: number): Promise<PageFrame> {
   if (!archive.has(mainPart)) return { header: new Set(), footer: new Set() }
   const related = await relatedParts(archive, mainPart, deadline)
-  return await pageFrame(archive, related, await checkedPartText(archive, mainPart, deadline), deadline)
+  const styles = await namedStyles(archive, related, deadline)
+  const body = await checkedPartText(archive, mainPart, deadline)
+  return await pageFrame(archive, related, { body, styles }, deadline)
 }
 
 /** Word keeps what the first or the even pages once had of their own, and shows it only where that is turned on. */

@@ -1,6 +1,7 @@
 /** Our own reader of Word, Excel and PowerPoint files: the text straight out of the checked container. */
 import { BoundedLines } from '../../containers/bounded-lines'
 import { parseUntil } from '../../containers/parse-until'
+import { rootElement } from '../../containers/xml-start-tag'
 import { assertBefore } from '../../deadline'
 import { type MaterialReading, withLimitations } from '../../material-reading'
 import { MACRO_NOTE } from '../../office-variants'
@@ -9,6 +10,7 @@ import { EXTRACTION_LIMITS } from '../../read-limits'
 import { MAX_CELLS, sheetsText } from '../sheets-text'
 import { checkedPartText, type OfficePackage, officeError, openOfficePackage } from './office-container'
 import { storyLines } from './story'
+import { isOn } from './story/tag-scan'
 import { BUILDING_BLOCKS, wordBody, wordGlossaryText } from './word-text'
 import { readXlsxWorkbook } from './workbook'
 
@@ -81,8 +83,11 @@ async function slidesContent({ archive }: OfficePackage, deadline: number): Prom
   const most = EXTRACTION_LIMITS.slides
   const blocks = new BoundedLines()
   for (const [index, slide] of slides.slice(0, most).entries()) {
-    const text = await parseUntil(deadline, storyLines(await checkedPartText(archive, slide, deadline)))
-    if (text) blocks.add(`[slide ${index + 1}]\n${text}`)
+    const xml = await checkedPartText(archive, slide, deadline)
+    const text = await parseUntil(deadline, storyLines(xml))
+    const root = await parseUntil(deadline, rootElement(xml))
+    const hidden = isOn(root?.attributes.get('show')) ? '' : ', hidden'
+    if (text) blocks.add(`[slide ${index + 1}${hidden}]\n${text}`)
   }
   const truncated = slides.length > most
   const notes = truncated

@@ -187,6 +187,26 @@ describe('the text of an Office file', () => {
     expect([reading.limitations?.[1], reading.partial]).toEqual(['Truncated: slides 101-120 unread.', true])
   })
 
+  it('marks hidden slides, and the rows that a filter hides', async () => {
+    const slide = (show: string, text: string) => `<p:sld xmlns:p="x" ${show}>${paragraph(text)}</p:sld>`
+    const slides = {
+      'ppt/slides/slide1.xml': slide('show="1"', 'new'),
+      'ppt/slides/slide2.xml': slide('show="0"', 'old'),
+    }
+    expect(await linesOf(officePackage('pptx', '', slides), 'pptx')).toEqual([
+      ...['[slide 1]', 'new', '[slide 2, hidden]', 'old'],
+    ])
+    const row = (at: number, look = '') =>
+      `<row r="${at}" ${look}><c r="A${at}"><v>${at}00</v></c><c r="B${at}"><v>5</v></c></row>`
+    const rows = row(1) + row(2, 'hidden="1"') + row(3, 'hidden="0"')
+    expect(await linesOf(workbookPackage([rows]), 'xlsx')).toEqual([
+      ...['[sheet] S1', '[S1!A1] 100', '[S1!B1] 5', '[S1!A2, hidden] 200', '[S1!B2, hidden] 5'],
+      ...['[S1!A3] 300', '[S1!B3] 5'],
+    ])
+    const large = await linesOf(workbookPackage([rows, numbers(5_000)]), 'xlsx')
+    expect(large.slice(1, 4)).toEqual(['[S1!A1:B1] 100\t5', '[S1!A2:B2, hidden] 200\t5', '[S1!A3:B3] 300\t5'])
+  })
+
   const manyParts = Object.fromEntries(Array.from({ length: 999 }, (_, index) => [`${index}.bin`, '']))
   const largeParts = Object.fromEntries(
     Array.from({ length: 5 }, (_, index) => [`${index}.xml`, Buffer.alloc(14_000_000, ' ')]),

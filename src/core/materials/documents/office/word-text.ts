@@ -10,11 +10,13 @@ import { isWordFile } from '../package-parts'
 import { withinFrame } from '../page-frame'
 import { pageFrame } from './headers'
 import { insertedPageText } from './inserted-page'
+import { namedStyles } from './named-styles'
 import { checkedPartText, openOfficePackage } from './office-container'
 import { type RelatedParts, relatedParts } from './related-parts'
 import { storyLines } from './story'
 import { type NoteKind, Notes, noteTexts } from './story/notes'
 import { readNumbering } from './story/read-numbering'
+import type { Styles } from './story/styles'
 
 export const BUILDING_BLOCKS = Object.freeze({
   heading: 'TEMPLATE BUILDING BLOCKS',
@@ -40,20 +42,21 @@ export async function wordBody(
     const part = related.ofKind(kind, `${kind}.xml`)
     return archive.has(part) ? await checkedPartText(archive, part, deadline) : ''
   }
+  const styles = await namedStyles(archive, related, deadline)
+  const noteText = (xml: string) => storyLines(xml, { styles })
   const notesOf = async (kind: NoteKind) =>
-    parseUntil(deadline, noteTexts(await textOf(`${kind}s`), kind, storyLines))
-  const numbering = await parseUntil(
-    deadline,
-    readNumbering(await textOf('numbering'), await textOf('styles')),
-  )
+    parseUntil(deadline, noteTexts(await textOf(`${kind}s`), kind, noteText))
+  const numbering = await parseUntil(deadline, readNumbering(await textOf('numbering'), styles))
   const notes = new Notes({ footnote: await notesOf('footnote'), endnote: await notesOf('endnote') })
   const inserted = isInserted ? undefined : await insertedTexts(archive, related, deadline)
   const xml = await checkedPartText(archive, mainPart, deadline)
   const body = await parseUntil(
     deadline,
-    storyLines(xml, { numbering, notes, ...(inserted && { inserted }) }),
+    storyLines(xml, { styles, numbering, notes, ...(inserted && { inserted }) }),
   )
-  return isInserted ? body : withinFrame(body, await pageFrame(archive, related, xml, deadline))
+  return isInserted
+    ? body
+    : withinFrame(body, await pageFrame(archive, related, { body: xml, styles }, deadline))
 }
 
 /** By the id of their relationship. Word itself puts them in their places when it opens the file. */
@@ -90,15 +93,16 @@ async function openInserted(content: Buffer, part: string, deadline: number) {
 /** Empty when no block has text. */
 export async function wordGlossaryText(archive: ZipArchive, deadline: number): Promise<string> {
   if (!archive.has(GLOSSARY)) return ''
-  return parseUntil(deadline, buildingBlocks(await partText(archive, GLOSSARY)))
+  const styles = await namedStyles(archive, await relatedParts(archive, GLOSSARY, deadline), deadline)
+  return parseUntil(deadline, buildingBlocks(await partText(archive, GLOSSARY), styles))
 }
 
-function* buildingBlocks(xml: string): Steps<string> {
+function* buildingBlocks(xml: string, styles: Styles): Steps<string> {
   const blocks = new BoundedLines('\n\n')
   const scan = new ElementScan(xml, 'docPart', { withInner: true })
   for (let block = yield* scan.next(); block; block = yield* scan.next()) {
     const inner = block.inner ?? ''
-    const lines = yield* storyLines((yield* firstInner(inner, 'docPartBody')) ?? '')
+    const lines = yield* storyLines((yield* firstInner(inner, 'docPartBody')) ?? '', { styles })
     if (lines) blocks.add(`[building block] ${(yield* blockName(inner)) || '(unnamed)'}\n${lines}`)
   }
   return blocks.text()

@@ -103,6 +103,109 @@ it('gives a note behind the paragraph or the row that refers to it', async () =>
   ])
 })
 
+const run = (words: string, look: string) =>
+  `<w:r><w:rPr>${look}</w:rPr><w:t xml:space="preserve">${words}</w:t></w:r>`
+const inStyle = (style: string, words: string, own = '') => run(words, `${own}<w:rStyle w:val="${style}"/>`)
+const lookStyle = (id: string, look: string, parent = '') =>
+  `<w:style w:styleId="${id}"><w:basedOn w:val="${parent}"/><w:rPr>${look}</w:rPr></w:style>`
+const LOOKS = {
+  'word/styles.xml': [
+    lookStyle('Old', '<w:strike/><w:dstrike w:val="0"/><w:rFonts w:ascii="Symbol"/>'),
+    lookStyle('Older', '<w:color w:val="FF0000"/>', 'Old'),
+    lookStyle('Valid', '<w:strike w:val="0"/>', 'Old'),
+    lookStyle('Note', '<w:vertAlign w:val="superscript"/>'),
+    lookStyle('Hidden', '<w:vanish/>'),
+  ].join(''),
+  'word/numbering.xml': NUMBERING,
+}
+const box = (inner: string) => `<w:r><w:txbxContent>${inner}</w:txbxContent></w:r>`
+
+it.each([
+  ['struck', [`<w:p>${inStyle('Old', '149 EUR')}${text(' 99 EUR')}</w:p>`], ['~~149 EUR~~ 99 EUR']],
+  ['raised', [`<w:p>${text('500')}${inStyle('Note', '1')}</w:p>`], ['500¹']],
+  [
+    'hidden',
+    [`<w:p>${text('Delivery is ')}${inStyle('Hidden', 'not ')}${text('included')}</w:p>`],
+    ['Delivery is included'],
+  ],
+  [
+    'as the style that its own builds on',
+    [`<w:p>${inStyle('Older', '149')} ${inStyle('Valid', ' 99')}</w:p>`],
+    ['~~149~~ 99'],
+  ],
+  [
+    'as it says itself',
+    [
+      `<w:p>${inStyle('Old', '149', '<w:dstrike w:val="0"/>')}${inStyle('Old', ' 99', '<w:strike w:val="0"/><w:dstrike w:val="0"/>')}</w:p>`,
+    ],
+    ['~~149~~ 99'],
+  ],
+  [
+    'as its paragraph, and not as the one before',
+    [paragraph('<w:pStyle w:val="Old"/>', text('149')), `<w:p>${text('99')}</w:p>`],
+    ['~~149~~', '99'],
+  ],
+  [
+    'as its paragraph, also behind a text box',
+    [
+      `<w:p>${box(paragraph('<w:pStyle w:val="Old"/>', text('149')))}${text('99')}</w:p>`,
+      paragraph('<w:pStyle w:val="Old"/>', box(`<w:p>${text('99')}</w:p>`) + text('149')),
+    ],
+    ['~~149~~ 99', '99 ~~149~~'],
+  ],
+  [
+    'hidden with the number of its clause',
+    [
+      listed(0),
+      paragraph('<w:pStyle w:val="Hidden"/><w:numPr><w:numId w:val="1"/></w:numPr>', text('y')),
+      listed(0),
+    ],
+    ['1. x', '2. x'],
+  ],
+])('shows a word in the look of a named style: %s', async (_, paragraphs, lines) => {
+  expect(await linesOf(paragraphs, LOOKS)).toEqual(lines)
+})
+
+it('has the looks of named styles in notes, headers and building blocks too', async () => {
+  const old = `<w:p>${inStyle('Old', '149 EUR')}</w:p>`
+  const body = [
+    '<w:p><w:r><w:footnoteReference w:id="2"/></w:r></w:p>',
+    '<w:sectPr><w:headerReference r:id="h"/></w:sectPr>',
+  ]
+  const parts = {
+    ...LOOKS,
+    'word/_rels/document.xml.rels':
+      '<Relationships><Relationship Id="h" Type="x/any" Target="h.xml"/></Relationships>',
+    'word/h.xml': old,
+    'word/footnotes.xml': `<w:footnote w:id="2">${old}</w:footnote>`,
+    'word/glossary/document.xml': `<w:docPart><w:docPartBody>${old}</w:docPartBody></w:docPart>`,
+    'word/glossary/styles.xml': LOOKS['word/styles.xml'],
+  }
+  const template = officePackage('dotx', body.join(''), parts)
+  expect(bodyOf(await officeText(template, 'dotx', farDeadline())).split('\n')).toEqual([
+    ...['[header]', '~~149 EUR~~', '[^1]', '[^1]: ~~149 EUR~~'],
+    ...['TEMPLATE BUILDING BLOCKS', '[building block] (unnamed)', '~~149 EUR~~'],
+  ])
+})
+
+it('leaves out all that stands in a tracked deletion', async () => {
+  const del = (inner: string) => `<w:del w:id="1">${inner}</w:del>`
+  const ins = (inner: string) => `<w:ins w:id="2">${inner}</w:ins>`
+  const inFormula = (words: string) => `<m:r><m:t>${words}</m:t></m:r>`
+  const tick = (place: string) => `<w:r><w:sym w:font="Wingdings" w:char="${place}"/></w:r>`
+  const note = (id: number) => `<w:r><w:footnoteReference w:id="${id}"/></w:r>`
+  const body = [
+    `<w:p>${text('The rent is ')}<m:oMath>${del(inFormula('500'))}${ins(inFormula('650'))}</m:oMath>${text(' euros')}</w:p>`,
+    `<w:p><m:oMath><m:r>${del('<w:rPr/>')}<m:t>1</m:t></m:r>${inFormula('2')}</m:oMath></w:p>`,
+    `<w:p>${del(tick('F0FE'))}${ins(tick('F06F'))}${text(' pets')}</w:p>`,
+    `<w:p>${text('due')}${del(note(2))}${note(3)}</w:p>`,
+  ]
+  const notes = [2, 3].map((id) => `<w:footnote w:id="${id}"><w:p>${text(`note ${id}`)}</w:p></w:footnote>`)
+  expect(await linesOf(body, { 'word/footnotes.xml': notes.join('') })).toEqual([
+    ...['The rent is 650 euros', '2', '☐ pets', 'due[^1]', '[^1]: note 3'],
+  ])
+})
+
 it.each([
   ['', '', ['[header]', 'Muster GmbH', 'Rent 250', '[footer]', 'IBAN DE02']],
   [

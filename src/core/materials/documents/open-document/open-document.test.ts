@@ -42,6 +42,12 @@ describe('an OpenDocument spreadsheet', () => {
       row(cell(`<office:annotation><dc:date>2024</dc:date>${text('why?')}</office:annotation>${text('x')}`)),
       '[S!A1] x',
     ],
+    [
+      ['filter', 'collapse', 'visible']
+        .map((how) => `<table:table-row table:visibility="${how}">${cell(text('x'))}</table:table-row>`)
+        .join(''),
+      '[S!A1, hidden] x\n[S!A2, hidden] x\n[S!A3] x',
+    ],
     [row(cell('', 'table:formula="of:=1"')), '[S!A1] formula=of:=1; cached=UNCALCULATED'],
     [row(cell(text('a<text:s text:c="3"/>b<text:tab/>') + text('c<text:line-break/>'))), '[S!A1] a   b\t\nc'],
     [
@@ -109,6 +115,16 @@ describe('an OpenDocument presentation', () => {
     const content = `${text('outside')}<draw:page/><draw:page>${text(' a ')}${notes}<text:h>b</text:h></draw:page>`
     expect(bodyOf(await read(odfPackage('presentation', content), 'otp'))).toBe(
       '[slide 1]\n\n[slide 2]\na\nb\n[notes]\nsay',
+    )
+  })
+
+  it('marks hidden slides', async () => {
+    const look = (name: string, how: string) =>
+      `<style:style style:name="${name}"><style:drawing-page-properties presentation:visibility="${how}"/></style:style>`
+    const page = (style: string) => `<draw:page draw:style-name="${style}">${text(style)}</draw:page>`
+    const content = look('old', 'hidden') + look('new', 'visible') + page('old') + page('new')
+    expect(bodyOf(await read(odfPackage('presentation', content), 'odp'))).toBe(
+      '[slide 1, hidden]\nold\n\n[slide 2]\nnew',
     )
   })
 

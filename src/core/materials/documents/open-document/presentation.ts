@@ -19,11 +19,17 @@ function* readSlides(content: string): Steps<Presentation> {
   let slides = 0
   let hasText = false
   let slide: OpenSlide | undefined
+  let style = ''
+  const hiddenStyles = new Set<string>()
   for (const token of xmlTokens(content)) {
     collector.meet(token)
     const ends = token.close || token.self
-    if (token.name === 'draw:page') {
-      if (!token.close) slide = openSlide(++slides)
+    if (token.name === 'style:style') style = token.attrs.get('style:name') ?? ''
+    else if (token.name === 'style:drawing-page-properties') {
+      if (token.attrs.get('presentation:visibility') === 'hidden') hiddenStyles.add(style)
+    } else if (token.name === 'draw:page') {
+      const isHidden = hiddenStyles.has(token.attrs.get('draw:style-name') ?? '')
+      if (!token.close) slide = openSlide(`${++slides}${isHidden ? ', hidden' : ''}`)
       if (slide && ends) {
         lines.add(blockOf(slide))
         hasText ||= slide.body.count > 1 || slide.notes.count > 0
@@ -42,7 +48,7 @@ function* readSlides(content: string): Steps<Presentation> {
   return { lines, slides, hasText }
 }
 
-function openSlide(number: number): OpenSlide {
+function openSlide(number: string): OpenSlide {
   const body = new BoundedLines()
   body.add(`[slide ${number}]`)
   return { body, notes: new BoundedLines(), inNotes: false }

@@ -32,6 +32,7 @@ class SheetWalk {
   private truncated = false
   private row = 0
   private rowRepeat = 1
+  private isHidden = false
   private column = 0
   private rowCells: RowCell[] = []
   private openCell: XmlToken | undefined
@@ -47,6 +48,7 @@ class SheetWalk {
     if (!token.close) {
       this.column = 0
       this.rowRepeat = countIn(token, 'table:number-rows-repeated', LONGEST_RUN)
+      this.isHidden = /^(?:filter|collapse)$/.test(token.attrs.get('table:visibility') ?? '')
     }
     if (!token.close && !token.self) return
     yield* this.writeRow()
@@ -85,8 +87,11 @@ class SheetWalk {
 
   private writeCell({ column, copies, ...content }: RowCell, row: number): void {
     const left = MAX_CELLS - this.cells
+    const { isHidden } = this
     for (let copy = 0; copy < Math.min(copies, left); copy++) {
-      this.sheets.at(-1)?.cells.push({ ref: cellReference({ column: column + copy, row }), ...content })
+      this.sheets
+        .at(-1)
+        ?.cells.push({ ref: cellReference({ column: column + copy, row }), ...content, isHidden })
     }
     this.cells += Math.min(copies, left)
     this.truncated ||= copies > left

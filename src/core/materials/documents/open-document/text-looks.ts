@@ -2,48 +2,85 @@
 import type { XmlToken } from '../../containers/xml-tokens'
 import { inLook, type Look } from '../look'
 
-const STYLED = new Set(['text:p', 'text:h', 'text:span', 'text:note'])
+/** The family of the style that an element names. Two of different families may have the same name. */
+const FAMILIES: ReadonlyMap<string, string> = new Map([
+  ['text:p', 'paragraph'],
+  ['text:h', 'paragraph'],
+  ['text:span', 'text'],
+])
+/** What stands in them has no look of the text around, but is hidden with it. */
+const APART = new Set(['text:section', 'text:note'])
+/** The longest chain of styles that build on each other. */
+const MAX_CHAIN = 20
+
+type ShownLook = Look & { readonly isHidden?: boolean }
+/** What a style leaves out is as in its parent, and else as in the text around. */
+type Style = { readonly parent: string; look: ShownLook }
 
 export class TextLooks {
   private readonly fonts = new Map<string, string | undefined>()
-  /** What a style leaves out is as in the text around. */
-  private readonly styles = new Map<string, Look>()
-  private style = ''
+  private readonly styles = new Map<string, Style>()
+  private style: Style | undefined
   /** Of each open element, the innermost last. */
-  private readonly open: Look[] = []
+  private readonly open: ShownLook[] = []
 
-  /** To be told of every tag, from the start of the content on. */
+  get isHidden(): boolean {
+    return this.open.at(-1)?.isHidden === true
+  }
+
+  /** To be told of every tag, those of the styles first. */
   meet({ name, attrs, close, self }: XmlToken): void {
+    const family = FAMILIES.get(name)
     // A name of several words stands in quotes.
     if (name === 'style:font-face')
       this.fonts.set(attrs.get('style:name') ?? '', attrs.get('svg:font-family')?.replace(/^'|'$/g, ''))
-    else if (name === 'style:style') this.style = close ? '' : (attrs.get('style:name') ?? '')
-    else if (name === 'style:text-properties') {
-      if (this.style) this.styles.set(this.style, this.lookOf(attrs))
-    } else if (STYLED.has(name) && !self) {
-      const around = this.open.at(-1)
-      if (close) this.open.pop()
-      // A note stands inside the span that raises its sign.
-      else if (name === 'text:note') this.open.push({})
-      else this.open.push({ ...around, ...this.styles.get(attrs.get('text:style-name') ?? '') })
-    }
+    else if (name === 'style:style') {
+      const style = close ? undefined : this.define(attrs)
+      this.style = self ? undefined : style
+    } else if (name === 'style:text-properties') {
+      if (this.style) this.style.look = this.lookOf(attrs)
+    } else if (self || !(family || APART.has(name))) return
+    else if (close) this.open.pop()
+    else if (family)
+      this.open.push({ ...this.open.at(-1), ...this.styled(styleKey(family, attrs.get('text:style-name'))) })
+    else this.open.push({ isHidden: this.isHidden || attrs.get('text:display') === 'none' })
   }
 
-  /** The text as it stands in the open elements. */
+  /** The text as it is shown in the open elements. */
   shown(text: string): string {
-    return inLook(text, this.open.at(-1))
+    return this.isHidden ? '' : inLook(text, this.open.at(-1))
   }
 
-  private lookOf(attrs: XmlToken['attrs']): Look {
+  private define(attrs: XmlToken['attrs']): Style {
+    const family = attrs.get('style:family')
+    const style = { parent: styleKey(family, attrs.get('style:parent-style-name')), look: {} }
+    this.styles.set(styleKey(family, attrs.get('style:name')), style)
+    return style
+  }
+
+  private styled(key: string): ShownLook {
+    const looks: ShownLook[] = []
+    let style = this.styles.get(key)
+    while (style && looks.push(style.look) < MAX_CHAIN) style = this.styles.get(style.parent)
+    return Object.assign({}, ...looks.reverse())
+  }
+
+  private lookOf(attrs: XmlToken['attrs']): ShownLook {
     const position = attrs.get('style:text-position')
     const strike = attrs.get('style:text-line-through-style')
     const font = attrs.get('style:font-name')
+    const display = attrs.get('text:display')
     return {
       ...(position !== undefined && { raised: isRaised(position) }),
       ...(strike !== undefined && { struck: strike !== 'none' }),
       ...(font !== undefined && { font: this.fonts.get(font) ?? font }),
+      ...(display !== undefined && { isHidden: display === 'none' }),
     }
   }
+}
+
+function styleKey(family = '', name = ''): string {
+  return `${family} ${name}`
 }
 
 /** "super 58%", or a height such as "33% 58%". */

@@ -54,6 +54,7 @@ class SheetWalk {
   private row = 0
   private nextRow = 1
   private column = 0
+  private isHidden = false
   private cell: OpenCell | undefined
   private data: OpenData | undefined
   private inComment = false
@@ -98,6 +99,7 @@ class SheetWalk {
         this.row = count('Index') || this.nextRow
         this.nextRow = this.row + 1 + count('Span')
         this.column = 0
+        this.isHidden = attribute('Hidden') === '1'
         break
       case 'Cell': {
         const place = { row: this.row, column: (count('Index') || this.column + 1) - 1 }
@@ -106,7 +108,12 @@ class SheetWalk {
         // Sheets are padded with hundreds of thousands of these.
         if (token.self && formula === undefined) break
         const format = this.formats.get(attribute('StyleID') ?? '') ?? PLAIN_CELL
-        this.cell = { ref: cellReference(place), formula: formula && withReferences(formula, place), format }
+        this.cell = {
+          ref: cellReference(place),
+          formula: formula && withReferences(formula, place),
+          format,
+          isHidden: this.isHidden,
+        }
         break
       }
       case 'Data':

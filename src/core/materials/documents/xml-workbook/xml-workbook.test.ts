@@ -35,6 +35,11 @@ describe('a workbook in XML', () => {
       ['[A1] 10³ < a', 'b', '[C1] #N/A', '[D1] TRUE'],
     ],
     [
+      'hidden rows',
+      `<Row ss:Hidden="1">${cell('Number', '1')}</Row><Row>${cell('Number', '2')}</Row>`,
+      ['[A1, hidden] 1', '[A2] 2'],
+    ],
+    [
       'struck cells and words',
       `<Row>${cell('Number', '149', 'ss:StyleID="old"')}${cell('String', 'no <S>pe</S><B><S>ts</S></B>')}</Row>`,
       ['[A1] ~~149 €~~', '[B1] no ~~pets~~'],

@@ -3,17 +3,19 @@ import { Formula } from '../../../../html/formula'
 import type { Steps } from '../../../../tasks/steps'
 import { BoundedLines } from '../../../containers/bounded-lines'
 import { decodeXml } from '../../../containers/xml-text'
-import { inLook, type Look } from '../../look'
+import { inLook } from '../../look'
 import { symbolSign } from '../../symbol-font'
 import { TextFlow } from '../../text-flow'
 import { FORM_TAGS, FormChoice } from './form-choice'
 import type { NoteKind, Notes } from './notes'
-import type { Numbering, ParagraphNumber } from './numbering'
+import type { Numbering } from './numbering'
 import { levelNumber } from './read-numbering'
-import { attributeOf, isOn, type Tag, TagScan, tagPattern } from './tag-scan'
+import { LOOK_TAGS, type RunLook, readLook } from './run-look'
+import type { ParagraphNumber, Styles } from './styles'
+import { attributeOf, type Tag, TagScan, tagPattern } from './tag-scan'
 
-/** What is not part of the text as it is shown: its former place or look, and how a word is spoken. */
-const LEFT_OUT = ['moveFrom', 'rt', 'pPrChange', 'rPrChange']
+/** What is not part of the text as it is shown: what it once was, its former place or look, and how a word is spoken. */
+const LEFT_OUT = ['del', 'moveFrom', 'rt', 'pPrChange', 'rPrChange']
 /** Those that make a difference on the line. */
 const FORMULA_PARTS = new Set([
   ...['oMath', 'f', 'num', 'den', 'rad', 'deg', 'd', 'e', 'sup', 'sub', 'lim', 'nary', 'acc', 'bar'],
@@ -24,27 +26,29 @@ const FORMULA_SIGNS = ['begChr', 'endChr', 'sepChr', 'chr'] as const
 const OF_SYMBOLS = '(?=[^<>]{0,300}"(?:Symbol|Wingdings))'
 const TAGS = tagPattern([
   ...['p', 'r', 't', 'tr', 'tc', 'gridSpan', 'gridBefore'],
-  ...['rPr', `rFonts${OF_SYMBOLS}`, `latin${OF_SYMBOLS}`, 'strike', 'dstrike', 'vanish', 'vertAlign'],
+  ...['rPr', `rFonts${OF_SYMBOLS}`, `latin${OF_SYMBOLS}`, 'rStyle', ...LOOK_TAGS],
   ...FORMULA_PARTS,
   ...FORMULA_SIGNS,
   ...['pPr', 'pStyle', 'numId', 'ilvl', 'footnoteReference', 'endnoteReference'],
   ...['tab', 'ptab', 'br', 'cr', 'noBreakHyphen', 'sym', 'Choice', 'Fallback'],
-  ...['del', 'framePr', 'altChunk'],
+  ...['framePr', 'altChunk'],
   ...FORM_TAGS,
   ...LEFT_OUT,
 ])
 /** The most columns that Word allows. */
 const MAX_COLUMNS = 63
 
-type RunLook = { -readonly [Key in keyof Look]: Look[Key] } & { hidden?: boolean }
-
-/** What a Word document counts and keeps apart from its text. A slide has neither. */
+/** What a Word document counts and keeps apart from its text. A slide has none of it. */
 export type StoryParts = {
+  readonly styles?: Styles
   readonly numbering?: Numbering
   readonly notes?: Notes
   /** Whole documents that stand somewhere in the text, by their id. */
   readonly inserted?: ReadonlyMap<string, string>
 }
+
+/** What a run says of its own look. */
+type Run = RunLook & { style?: string | undefined; font?: string | undefined }
 
 export function* storyLines(xml: string, parts: StoryParts = {}): Steps<string> {
   const walk = new StoryWalk(parts)
@@ -65,15 +69,17 @@ export function* storyLines(xml: string, parts: StoryParts = {}): Steps<string> 
 
 class StoryWalk {
   private readonly flow = new TextFlow()
-  private number: ParagraphNumber = {}
+  private paragraph: ParagraphNumber = {}
   private inParagraphProperties = false
   /** The paragraph is the large first letter of the next one. */
   private isDropCap = false
-  /** The paragraph was deleted, up to its very end. It has a number only if some of its text was not. */
-  private deleted = false
+  /** The paragraph was deleted or is hidden, up to its very end. It has a number only if some of its text is shown. */
+  private isGone = false
   private readonly form = new FormChoice()
   private leftOut = 0
-  private look: RunLook = {}
+  private run: Run = {}
+  /** The paragraphs and runs in whose text boxes these stand, the outermost first. */
+  private readonly around: { readonly paragraph: ParagraphNumber; readonly run: Run }[] = []
   private readonly formula = new Formula()
   private written = 0
   /** For each open "Choice", how much had been written when it began. */
@@ -84,18 +90,17 @@ class StoryWalk {
   constructor(private readonly parts: StoryParts) {}
 
   text(text: string): void {
-    if (this.leftOut > 0 || this.look.hidden) return
-    if (this.deleted) this.writeNumber()
-    this.deleted = false
-    this.write(text, this.look)
+    if (this.leftOut === 0) this.write(text, { areLetters: true })
   }
 
   meet(tag: Tag): void {
     const { local, step } = tag
-    if (this.inParagraphProperties && (local === 'del' || local === 'moveFrom')) this.deleted = true
+    if (this.inParagraphProperties && (local === 'del' || local === 'moveFrom')) this.isGone = true
     else if (this.passesOver(local)) {
       this.leftOut = Math.max(0, this.leftOut + step)
       if (this.leftOut === 0) this.chosen = false
+      // In a formula it may also stand inside a run, in front of the text that was deleted.
+      if (local === 'del') this.run.vanish = true
     } else if (this.leftOut > 0) return
     else if (FORMULA_PARTS.has(local)) this.meetFormula(tag)
     else {
@@ -117,8 +122,11 @@ class StoryWalk {
     switch (tag.local) {
       case 'p':
         this.flow.openParagraph()
+        this.around.push({ paragraph: this.paragraph, run: this.run })
+        this.paragraph = {}
+        this.run = {}
         this.isDropCap = false
-        this.deleted = false
+        this.isGone = false
         break
       case 'framePr':
         this.isDropCap = /^(?:drop|margin)$/.test(attributeOf(tag, 'dropCap') ?? '')
@@ -130,17 +138,16 @@ class StoryWalk {
         this.flow.openCell()
         break
       case 'pPr':
-        this.number = {}
         this.inParagraphProperties = true
         break
       case 'pStyle':
-        this.number.style = attributeOf(tag, 'val')
+        this.paragraph.style = attributeOf(tag, 'val')
         break
       case 'numId':
-        this.number.list = attributeOf(tag, 'val')
+        this.paragraph.list = attributeOf(tag, 'val')
         break
       case 'ilvl':
-        this.number.level = levelNumber(attributeOf(tag, 'val'))
+        this.paragraph.level = levelNumber(attributeOf(tag, 'val'))
         break
       case 'footnoteReference':
         this.refer('footnote', tag)
@@ -152,28 +159,22 @@ class StoryWalk {
         this.insert(this.parts.inserted?.get(attributeOf(tag, 'id') ?? ''))
         break
       case 'r':
-        this.look = {}
+        this.run = {}
         break
       case 'rPr':
-        // On a slide they are attributes.
-        this.look.raised = Number.parseInt(attributeOf(tag, 'baseline') ?? '', 10) > 0
-        this.look.struck = /^(?:sng|dbl)Strike$/.test(attributeOf(tag, 'strike') ?? '')
+        // On a slide they are attributes, and there are no styles.
+        if (tag.attributes.size === 0) break
+        this.run.raised = Number.parseInt(attributeOf(tag, 'baseline') ?? '', 10) > 0
+        this.run.strike = /^(?:sng|dbl)Strike$/.test(attributeOf(tag, 'strike') ?? '')
+        break
+      case 'rStyle':
+        this.run.style = attributeOf(tag, 'val')
         break
       case 'rFonts':
-        this.look.font = attributeOf(tag, 'ascii')
+        this.run.font = attributeOf(tag, 'ascii')
         break
       case 'latin':
-        this.look.font = attributeOf(tag, 'typeface')
-        break
-      case 'vertAlign':
-        this.look.raised = attributeOf(tag, 'val') === 'superscript'
-        break
-      case 'strike':
-      case 'dstrike':
-        this.look.struck ||= isOn(attributeOf(tag, 'val'))
-        break
-      case 'vanish':
-        this.look.hidden = isOn(attributeOf(tag, 'val'))
+        this.run.font = attributeOf(tag, 'typeface')
         break
       case 'begChr':
       case 'endChr':
@@ -191,15 +192,30 @@ class StoryWalk {
         this.choices.push(this.written)
         break
       default:
+        readLook(this.run, tag)
         this.write(characterOf(tag))
     }
   }
 
+  /** What the run leaves out comes from its style, and then from that of its paragraph. */
+  private shownLook() {
+    const { styles } = this.parts
+    const look = { ...styles?.lookOf(this.paragraph.style), ...styles?.lookOf(this.run.style), ...this.run }
+    const { raised = false, strike, dstrike, vanish: hidden = false, font } = look
+    return { raised, struck: strike === true || dstrike === true, hidden, font }
+  }
+
   /** Signs that are no letters of the run are only struck with it. */
-  private write(text: string, look: Look = { struck: this.look.struck === true }): void {
-    if (this.look.hidden) return
+  private write(text: string, { areLetters = false } = {}): void {
+    if (text === '') return
+    const { hidden, ...look } = this.shownLook()
+    if (hidden) return
+    if (this.isGone) {
+      this.isGone = false
+      this.writeNumber()
+    }
     this.written += text.length
-    this.flow.write(this.formula.write(inLook(text, look)))
+    this.flow.write(this.formula.write(inLook(text, areLetters ? look : { struck: look.struck })))
   }
 
   private meetFormula({ local, step }: Tag): void {
@@ -208,14 +224,14 @@ class StoryWalk {
   }
 
   private writeNumber(): void {
-    const number = this.parts.numbering?.next(this.number)
+    const number = this.parts.numbering?.next(this.paragraph)
     if (number) this.write(`${number} `)
   }
 
   private refer(kind: NoteKind, tag: Tag): void {
     const marked = /^(?:1|true|on)$/.test(attributeOf(tag, 'customMarkFollows') ?? '')
     const note = this.parts.notes?.next(kind, attributeOf(tag, 'id') ?? '', marked)
-    if (!note || this.look.hidden) return
+    if (!note || this.shownLook().hidden) return
     this.write(note.sign)
     if (note.line) this.flow.addAfter(note.line)
   }
@@ -226,14 +242,19 @@ class StoryWalk {
 
   private close(local: string): void {
     switch (local) {
-      case 'p':
+      case 'p': {
         this.flow.write(this.formula.end())
         this.flow.closeParagraph({ goesOn: this.isDropCap })
+        const around = this.around.pop()
+        this.paragraph = around?.paragraph ?? {}
+        this.run = around?.run ?? {}
         break
+      }
       case 'pPr':
         this.inParagraphProperties = false
-        this.look = {}
-        if (!this.deleted) this.writeNumber()
+        this.isGone ||= this.shownLook().hidden
+        this.run = {}
+        if (!this.isGone) this.writeNumber()
         break
       case 'tr':
         this.flow.closeRow()

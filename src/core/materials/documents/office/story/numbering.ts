@@ -1,8 +1,6 @@
 /** The numbers that Word puts in front of clauses and headings. A file holds only the rules by which they are counted. */
 import { numeral } from './numerals'
-
-/** What a paragraph says of its own number. What it leaves out comes from its style. */
-export type ParagraphNumber = { style?: string; list?: string; level?: number }
+import type { ParagraphNumber, Style, Styles } from './styles'
 
 export type Level = {
   start: number
@@ -30,23 +28,20 @@ export type List = {
   readonly starts: Map<number, number>
   begun?: boolean
 }
-export type Style = ParagraphNumber & { readonly id: string; basedOn?: string }
 
 export const LEVELS = 9
-/** The longest chain of styles that build on each other. */
-const MAX_CHAIN = 20
 const NO_LEVEL = newLevel(0)
 
 export class Numbering {
   constructor(
     private readonly rules: ReadonlyMap<string, Rules>,
     private readonly lists: ReadonlyMap<string, List>,
-    private readonly styles: ReadonlyMap<string, Style>,
+    private readonly styles: Styles,
   ) {}
 
   /** The number of the next paragraph, to be asked in the document's order; empty for one without, as for a bullet. */
   next(paragraph: ParagraphNumber): string {
-    const styles = this.stylesOf(paragraph.style)
+    const styles = this.styles.chainOf(paragraph.style)
     const id = paragraph.list ?? styles.find(({ list }) => list !== undefined)?.list ?? ''
     const list = this.lists.get(id)
     const rules = list && this.rulesOf(list)
@@ -76,18 +71,10 @@ export class Numbering {
     })
   }
 
-  /** The style and those that it builds on, the nearest first. */
-  private stylesOf(id: string | undefined): Style[] {
-    const chain: Style[] = []
-    let style = this.styles.get(id ?? '')
-    while (style && chain.push(style) < MAX_CHAIN) style = this.styles.get(style.basedOn ?? '')
-    return chain
-  }
-
   /** Rules may be kept with a style, which then names a list of its own. */
   private rulesOf(list: List): Rules | undefined {
     const rules = this.rules.get(list.rules)
-    const kept = this.lists.get(this.styles.get(rules?.style ?? '')?.list ?? '')
+    const kept = this.lists.get(this.styles.chainOf(rules?.style)[0]?.list ?? '')
     return kept ? this.rules.get(kept.rules) : rules
   }
 }

@@ -1,19 +1,21 @@
-/** Reads the rules by which a Word file counts its clauses, and the styles that refer to them. */
+/** Reads the rules by which a Word file counts its clauses, and the styles that refer to them and say how words look. */
 import type { Steps } from '../../../../tasks/steps'
-import { LEVELS, type Level, type List, Numbering, newLevel, type Rules, type Style } from './numbering'
+import { LEVELS, type Level, type List, Numbering, newLevel, type Rules } from './numbering'
+import { LOOK_TAGS, readLook } from './run-look'
+import { type Style, Styles } from './styles'
 import { attributeOf, isOn, TagScan, tagPattern } from './tag-scan'
 
 const NUMBERING_TAGS = tagPattern([
   ...['abstractNum', 'num', 'abstractNumId', 'numStyleLink', 'lvlOverride', 'startOverride'],
   ...['lvl', 'start', 'numFmt', 'lvlText', 'lvlRestart', 'pStyle', 'isLgl'],
 ])
-const STYLE_TAGS = tagPattern(['style', 'basedOn', 'numId', 'ilvl'])
+const STYLE_TAGS = tagPattern(['style', 'basedOn', 'numId', 'ilvl', ...LOOK_TAGS])
 
 /** Word itself takes 31 characters. */
 const LONGEST_TEXT = 100
 
-/** `numbering` and `styles`: those parts of the package, empty when it has none. */
-export function* readNumbering(numbering: string, styles: string): Steps<Numbering> {
+/** `numbering`: that part of the package, empty when it has none. */
+export function* readNumbering(numbering: string, styles: Styles): Steps<Numbering> {
   const rules = new Map<string, Rules>()
   const lists = new Map<string, List>()
   let rule: Rules = { levels: new Map(), counts: new Map() }
@@ -57,7 +59,7 @@ export function* readNumbering(numbering: string, styles: string): Steps<Numberi
         describe(level, tag.local, value)
     }
   }
-  return new Numbering(rules, lists, yield* readStyles(styles))
+  return new Numbering(rules, lists, styles)
 }
 
 /** Counted from 0. */
@@ -88,19 +90,21 @@ function describe(level: Level, property: string, value: string): void {
   }
 }
 
-function* readStyles(xml: string): Steps<Map<string, Style>> {
+/** `xml`: that part of the package, empty when it has none. */
+export function* readStyles(xml: string): Steps<Styles> {
   const styles = new Map<string, Style>()
-  let style: Style = { id: '' }
+  let style: Style = { id: '', look: {} }
   const tags = new TagScan(xml, STYLE_TAGS)
   for (let tag = yield* tags.next(); tag; tag = yield* tags.next()) {
     if (tag.step < 0) continue
     const value = attributeOf(tag, 'val') ?? ''
     if (tag.local === 'style') {
-      style = { id: attributeOf(tag, 'styleId') ?? '' }
+      style = { id: attributeOf(tag, 'styleId') ?? '', look: {} }
       styles.set(style.id, style)
     } else if (tag.local === 'basedOn') style.basedOn = value
     else if (tag.local === 'numId') style.list = value
-    else style.level = levelNumber(value)
+    else if (tag.local === 'ilvl') style.level = levelNumber(value)
+    else readLook(style.look, tag)
   }
-  return styles
+  return new Styles(styles)
 }

@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest'
 import { runSteps } from '../../../../tasks/steps'
 import { storyLines } from '.'
-import { readNumbering } from './read-numbering'
+import { readNumbering, readStyles } from './read-numbering'
+import { Styles } from './styles'
 
 const linesOf = (xml: string) => runSteps(storyLines(xml)).split('\n')
 const run = (text: string, look = '') => `<w:r>${look && `<w:rPr>${look}</w:rPr>`}<w:t>${text}</w:t></w:r>`
@@ -162,7 +163,8 @@ it('survives tables that are nested without end', () => {
 
 it('lets others have a turn while it reads the rules and styles of a large file', () => {
   const pauses = [
-    ...readNumbering('<w:num w:numId="1"/>'.repeat(500), '<w:style w:styleId="a"/>'.repeat(500)),
+    ...readNumbering('<w:num w:numId="1"/>'.repeat(500), new Styles(new Map())),
+    ...readStyles('<w:style w:styleId="a"/>'.repeat(500)),
   ]
   expect(pauses.length).toBeGreaterThanOrEqual(1_000)
 })

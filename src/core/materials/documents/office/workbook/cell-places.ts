@@ -5,6 +5,8 @@ import { cellReference, placeOf } from '../../cell-reference'
 
 export class CellPlaces {
   private row = 0
+  /** Whether the row of the next cell is hidden. */
+  isHidden = false
   private column = 0
   /** The last reference, which is worked out only for a cell or a row without one. */
   private written = ''
@@ -27,6 +29,7 @@ export class CellPlaces {
     for (const { attributes } of yield* elements(between, 'row')) {
       this.row = Number(attributes.get('r')) || this.row + 1
       this.column = 0
+      this.isHidden = /^(?:1|true)$/.test(attributes.get('hidden') ?? '')
     }
   }
 

@@ -58,7 +58,8 @@ export class SheetCells {
       const format = this.rules.formats[Number(attributes.get('s') ?? 0)]
       const [formula, stored] = yield* contentOf(type, inner, format?.look)
       const value = this.valueOf(type, stored, format)
-      this.found.push({ ref, type, formula, value, look: format?.look })
+      const { isHidden } = this.places
+      this.found.push({ ref, type, formula, value, look: format?.look, isHidden })
     }
     yield* this.places.pass(xml.slice(passed))
     return false

@@ -147,7 +147,7 @@ test('OpenDocument text keeps the columns of a table, behind empty and merged ce
 
 test('OpenDocument text tells raised digits from those on the line', async () => {
   const style = (name: string, position: string) =>
-    `<style:style style:name="${name}"><style:text-properties style:text-position="${position}"/></style:style>`
+    `<style:style style:name="${name}" style:family="text"><style:text-properties style:text-position="${position}"/></style:style>`
   const span = (name: string, text: string) => `<text:span text:style-name="${name}">${text}</text:span>`
   const note = '<text:note><text:note-citation>1</text:note-citation><text:p>Act of 2008</text:p></text:note>'
   const words = `10${span('up', '3')} ${span('down', '2')}${span('up', `${note}4`)}`
@@ -156,19 +156,46 @@ test('OpenDocument text tells raised digits from those on the line', async () =>
 })
 
 test('OpenDocument text has struck words, boxes and formulas', async () => {
-  const style = (name: string, look: string) =>
-    `<style:style style:name="${name}"><style:text-properties ${look}/></style:style>`
+  const style = (name: string, look: string, family = 'text') =>
+    `<style:style style:name="${name}" style:family="${family}"><style:text-properties ${look}/></style:style>`
   const span = (name: string, text: string) => `<text:span text:style-name="${name}">${text}</text:span>`
   const struck = (how: string) => `style:text-line-through-style="${how}"`
   const content = `<style:font-face style:name="W1" svg:font-family="&apos;Wingdings 2&apos;"/>
     ${style('old', struck('solid'))}${style('new', struck('none'))}${style('box', 'style:font-name="W1"')}
+    ${style('past', struck('solid'), 'paragraph')}
     <text:p>a ${span('old', 'no')}${span('old', 't ')}b ${span('box', 'R')}</text:p>
-    <text:p text:style-name="old">149 ${span('new', '99')}</text:p>
+    <text:p text:style-name="past">149 ${span('new', '99')}</text:p>
     <text:p><draw:object xlink:href="./Object 1"/> is 5</text:p>`
   const formula =
     '<math:math><math:semantics><math:msqrt><math:mn>25</math:mn></math:msqrt><math:annotation>sqrt 25</math:annotation></math:semantics></math:math>'
   expect(await odtText(odtOf(content, { 'Object 1/content.xml': formula }))).toBe(
     'a ~~not~~ b ☑\n~~149~~ 99\n√25 is 5',
+  )
+})
+
+test('OpenDocument text has the looks of named styles, and leaves out what is hidden', async () => {
+  const style = (family: string, name: string, look: string, parent = '') =>
+    `<style:style style:name="${name}" style:family="${family}" style:parent-style-name="${parent}">${look && `<style:text-properties ${look}/>`}</style:style>`
+  const span = (name: string, text: string) => `<text:span text:style-name="${name}">${text}</text:span>`
+  const struck = 'style:text-line-through-style="solid"'
+  const styles = [
+    style('text', 'Old', struck),
+    style('text', 'Older', 'fo:color="#ff0000"', 'Old'),
+    // Of another family, so that it is another style.
+    style('paragraph', 'Old', 'fo:color="#ff0000"'),
+    style('text', 'Sign', 'style:text-position="super 58%"'),
+    style('paragraph', 'Secret', 'text:display="none"'),
+    `<style:header><text:p>${span('Old', '1 Old St')}</text:p></style:header>`,
+  ]
+  const content = `${style('text', 'T1', '', 'Older')}${style('text', 'T2', 'text:display="none"')}
+    ${style('paragraph', 'P1', struck, 'Secret')}${style('text', 'T3', 'text:display="true"')}
+    <text:p text:style-name="Old">${span('Older', '149 EUR')} 99 EUR, ${span('T1', '500')} 600${span('Sign', '1')}</text:p>
+    <text:p>Delivery is ${span('T2', 'not <text:note><text:note-citation>1</text:note-citation><text:p>n</text:p></text:note>')}included</text:p>
+    <text:list><text:list-item><text:p text:style-name="P1">secret</text:p></text:list-item></text:list>
+    <text:p text:style-name="P1">a${span('T3', 'shown')}</text:p>
+    <text:section text:display="none"><text:p>${span('Old', 'secret')}</text:p></text:section>`
+  expect(await odtText(odtOf(content, { 'styles.xml': styles.join('') }))).toBe(
+    '[header]\n~~1 Old St~~\n~~149 EUR~~ 99 EUR, ~~500~~ 600¹\nDelivery is included\n~~shown~~',
   )
 })
 

@@ -34,8 +34,9 @@ export async function odtText(bytes: Buffer): Promise<string> {
   const { archive, content } = await odfArchive(bytes, 'odt')
   const styles = archive.has(STYLES) ? await partText(archive, STYLES) : ''
   const numbers = new ListNumbers()
-  for (const token of xmlTokens(styles)) numbers.meet(token)
-  return withinFrame(textOf(xmlTokens(content), numbers, await formulasIn(archive)), pageFrame(styles))
+  const looks = new TextLooks()
+  const frame = pageFrame(styles, numbers, looks)
+  return withinFrame(textOf(xmlTokens(content), numbers, looks, await formulasIn(archive)), frame)
 }
 
 /** Each formula is a document of its own, in MathML. */
@@ -50,8 +51,12 @@ async function formulasIn(archive: ZipArchive): Promise<Formulas> {
   return formulas
 }
 
-function textOf(tokens: Iterable<XmlToken>, numbers: ListNumbers, formulas: Formulas = new Map()): string {
-  const looks = new TextLooks()
+function textOf(
+  tokens: Iterable<XmlToken>,
+  numbers: ListNumbers,
+  looks: TextLooks,
+  formulas: Formulas = new Map(),
+): string {
   const notes = new OpenNotes()
   const body = new TextFlow()
   /** What is written to: the body, or a note in it. */
@@ -69,17 +74,21 @@ function textOf(tokens: Iterable<XmlToken>, numbers: ListNumbers, formulas: Form
   return [...body.end()].join('\n')
 }
 
-/** Headers and footers stand among the styles of the pages. */
-function pageFrame(styles: string): PageFrame {
+/** Headers and footers stand behind the styles, of which `numbers` and `looks` are told. */
+function pageFrame(styles: string, numbers: ListNumbers, looks: TextLooks): PageFrame {
   const frame = { header: new Set<string>(), footer: new Set<string>() }
   let tokens: XmlToken[] | null = null
   for (const token of xmlTokens(styles)) {
     const [, kind] = HEADER_OR_FOOTER.exec(token.name) ?? []
     if (kind && !token.close && !token.self) tokens = token.attrs.get('style:display') === 'false' ? null : []
     else if (kind && tokens) {
-      frame[kind === 'header' ? 'header' : 'footer'].add(textOf(tokens, new ListNumbers()).trim())
+      frame[kind === 'header' ? 'header' : 'footer'].add(textOf(tokens, new ListNumbers(), looks).trim())
       tokens = null
-    } else tokens?.push(token)
+    } else if (tokens) tokens.push(token)
+    else {
+      numbers.meet(token)
+      looks.meet(token)
+    }
   }
   return frame
 }
@@ -103,7 +112,10 @@ class OpenNotes {
     if (name === 'text:note-citation') return close ? note.text : note.sign
     if (name !== 'text:note') return flow
     this.open.pop()
-    const sign = `[^${[...note.sign.end()].join('')}]`
+    const citation = [...note.sign.end()].join('')
+    // It is hidden with the words that refer to it.
+    if (!citation) return note.around
+    const sign = `[^${citation}]`
     const text = [...note.text.end()].join(' ')
     note.around.write(sign)
     if (text) note.around.addAfter(`${sign}: ${text}`)
@@ -122,7 +134,7 @@ function open(
     case 'text:p':
     case 'text:h':
       flow.openParagraph()
-      writeNumber(numbers.next(token), flow)
+      writeNumber(numbers.next(token), flow, looks)
       break
     case 'table:table-row':
       flow.openRow()
@@ -134,15 +146,15 @@ function open(
       flow.spanColumns(countIn(token, 'table:number-columns-repeated', MAX_COLUMNS))
       break
     case 'draw:object':
-      flow.write(formulas.get(token.attrs.get('xlink:href')?.replace('./', '') ?? '') ?? '')
+      flow.write(looks.shown(formulas.get(token.attrs.get('xlink:href')?.replace('./', '') ?? '') ?? ''))
       break
     default:
       flow.write(looks.shown(inlineText(token)))
   }
 }
 
-function writeNumber(number: string, flow: TextFlow): void {
-  if (number) flow.write(`${number} `)
+function writeNumber(number: string, flow: TextFlow, looks: TextLooks): void {
+  if (number) flow.write(looks.shown(`${number} `))
 }
 
 function close(name: string, flow: TextFlow): void {
