@@ -65,7 +65,7 @@ test('a message during a run waits for the step, and is then answered in a secon
   expect(script.calls.at(-1)?.prompt).toContain(MESSAGE)
 })
 
-test('an interrupt cuts the step short, and the old version can be opened but not steered', async () => {
+test('an interrupt cuts the step short, and the answer that was read stays, but cannot be steered', async () => {
   script.hold({ slot: 'B', phase: 'initial' })
   await room.ask(story.question)
   await shows(room.card, story.points.scripted.text)
@@ -73,10 +73,9 @@ test('an interrupt cuts the step short, and the old version can be opened but no
   await room.button('Interrupt now').press('Enter')
   await answerIsFinal()
 
-  await room.stream.getByRole('button', { name: /^Version 1 stopped at/ }).click()
-  const old = room.stream.locator('.chat-below')
+  const old = room.stream.locator('.chat-answer').first()
   await old.scrollIntoViewIfNeeded()
-  await shows(old, "Claude Sonnet 5.5's first answer", 'Not done')
+  await shows(old, story.points.scripted.text, 'By Claude, not checked by GPT')
   await countOf(old.getByRole('button')).toBe(0)
 })
 

@@ -193,6 +193,13 @@ test('a refused ask keeps the text and the files', async () => {
   expect([field().value, files(), button('Send').disabled]).toEqual(['text', ['a.txt'], false])
 })
 
+test('whoever has chosen a file types on, and no space opens the window for files again', async () => {
+  await show()
+  await click('Material')
+  await userEvent.keyboard('What is this?')
+  expect([field().value, main.sent('attachments.pick').length]).toEqual(['What is this?', 1])
+})
+
 test('a refused file comes first, and Send tells what it waits for', async () => {
   const readings = main.hold('chat.prepareMaterials')
   const names = ['a.txt', 'b.txt', 'c.txt']

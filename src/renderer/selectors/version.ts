@@ -3,7 +3,7 @@ import type { CheckedClaim, CrossCheckRecord } from '../../shared/question/check
 import type { PhaseRow } from '../../shared/question/timing'
 import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
-import { SEAT_SLOTS, type SeatPhase, type SeatSlot } from '../../shared/question/vocabulary'
+import { SEAT_SLOTS, type SeatSlot } from '../../shared/question/vocabulary'
 import type { Settlement } from '../../shared/rules/check-verdicts'
 import { unheardAuthors } from '../../shared/rules/conclusions'
 import { standsAsWritten } from '../../shared/rules/deep-answer'
@@ -46,13 +46,6 @@ export function phasesOf(view: QuestionView, version: VersionState): PhaseRow[] 
 /** The organiser may plan the order beside the checks. Until those are in, that is no step of its own. */
 export function callsOfSteps(view: QuestionView, version: VersionState): PhaseRow[] {
   return phasesOf(view, version).filter(({ phase }) => phase !== 'organize' || version.checked !== null)
-}
-
-/** The step that the version had come to at a time. Its checks may go on after a message, and be organised later. */
-export function stepAt(view: QuestionView, version: VersionState, at: number): SeatPhase | null {
-  const begun = callsOfSteps(view, version).filter(({ startedAt }) => startedAt <= at)
-  const running = begun.find(({ endedAt }) => endedAt === null || endedAt > at)
-  return (running ?? begun.at(-1))?.phase ?? null
 }
 
 /** Whether the checks can change nothing any more in what is read. */

@@ -5,9 +5,11 @@ import type {
   KeptObjection,
   SynthesisReview,
 } from '../question/answer/deep-synthesis'
+import type { Summary } from '../question/answer/first-answer'
 import type { VersionState } from '../question/version-state'
 import { otherSlot } from '../question/vocabulary'
 import { wordsIn } from './corrections/difference'
+import { summaryOf, userNumbering } from './summaries'
 
 /** `review` is one of this very text, or what `keptReview` leaves of the one before. */
 export function answerOf(
@@ -45,7 +47,8 @@ export function answerOf(
     revisions,
     ...(paragraphs && { paragraphs }),
     ...(equivalentClaims && { equivalentClaims }),
-    ...(structure && { structure, page: true }),
+    ...(structure && { structure }),
+    page: true,
   }
 }
 
@@ -57,6 +60,18 @@ export function standsAsWritten(answer: VersionState['answer']): boolean {
 /** A deep answer that was written out of both seats' replies. */
 export function organisedAnswer(answer: VersionState['answer']): DeepAnswer | null {
   return answer?.tier === 'deep' && !standsAsWritten(answer) ? answer : null
+}
+
+/**
+ * The conclusion of a deep answer as it is read. A reply that came in paragraphs is its lead and all of them; its points
+ * answer what the user had numbered, and else only say the same in short.
+ */
+export function deepSummary({ snapshot }: VersionState, answer: DeepAnswer): Summary {
+  const { page, structure, summary, text } = answer
+  if (!page || structure) return summaryOf(answer)
+  if (summary === undefined) return { lead: text, points: [] }
+  const numbered = userNumbering(snapshot).length > 0 ? summary.points : []
+  return { lead: summary.lead, points: [...numbered, { heading: '', text }] }
 }
 
 /** What a version without an answer has written of one. */

@@ -1,4 +1,5 @@
 /** Whose text the user began to read while it was written. For the window, and for what the seats are told of it. */
+import type { UserMessage } from '../question/snapshot'
 import type { PhaseRow } from '../question/timing'
 import type { VersionState } from '../question/version-state'
 import { isAnswerPhase, type SeatSlot } from '../question/vocabulary'
@@ -12,12 +13,38 @@ function firstToWrite(version: VersionState, phases: readonly PhaseRow[]): SeatS
   return writersInOrder(version).find((slot) => !hasFailedToAnswer(version, phases, slot))
 }
 
-/** The seat whose text stands at the top as far as it was written; undefined where a finished answer does. */
-export function unfinishedWriter(version: VersionState, phases: readonly PhaseRow[]): SeatSlot | undefined {
+/** The seat whose text stands at the top while the version has no answer; undefined where there is nothing to read. */
+function writerInSight(version: VersionState, phases: readonly PhaseRow[]): SeatSlot | undefined {
   const { A, B } = version.initial
   // Where both have failed, something to read is better than nothing.
-  const writer = firstToWrite(version, phases) ?? (A ?? B)?.slot ?? writersInOrder(version)[0]
+  return firstToWrite(version, phases) ?? (A ?? B)?.slot ?? writersInOrder(version)[0]
+}
+
+/** The seat whose text stands at the top as far as it was written; undefined where a finished answer does. */
+export function unfinishedWriter(version: VersionState, phases: readonly PhaseRow[]): SeatSlot | undefined {
+  const writer = writerInSight(version, phases)
   return writer !== undefined && version.initial[writer] === undefined ? writer : undefined
+}
+
+/**
+ * What the user had of an earlier version when the next of their `messages` came. A reply that had ended by then, finished
+ * or stopped, was read; one that was still being written gave way to the message.
+ */
+export function readingOf(
+  version: VersionState,
+  messages: readonly UserMessage[],
+  phases: readonly PhaseRow[],
+): 'read' | 'unread' | 'nothing' {
+  const { answer, closedAs, snapshot } = version
+  if (answer !== null && closedAs !== 'superseded') return 'read'
+  const writer = writerInSight(version, phases)
+  if (writer === undefined) return 'nothing'
+  const call = answerCall(version, phases, writer)
+  const nextAt = messages[snapshot.additions.length]?.at ?? Number.POSITIVE_INFINITY
+  const hasEnded = (call?.endedAt ?? Number.POSITIVE_INFINITY) <= nextAt
+  // The message itself may cut a call within the same millisecond.
+  const isCut = call?.outcome === 'aborted' && closedAs === 'superseded'
+  return hasEnded && !isCut ? 'read' : 'unread'
 }
 
 export function hasFailedToAnswer(

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { sampleView } from '../../../../test/support/questions/question-run'
+import { QuestionRun, sampleView } from '../../../../test/support/questions/question-run'
 import { versionWith } from '../../../../test/support/questions/view-parts'
 import type { VersionState } from '../../../shared/question/version-state'
 import { QUICK_BUDGET } from '../engine/budget'
@@ -29,4 +29,20 @@ test('a seat is told which earlier messages never got a finished answer', async 
   const { snapshot } = versionWith({}, 3)
   expect(toldIn(snapshot, [versionWith(answered)])).toEqual(['u1'])
   expect(toldIn(snapshot, [versionWith(cut)])).toEqual(['question, u1'])
+})
+
+test.each([
+  ['was still being written', 'initial', false],
+  ['had ended and was being checked', 'cross_check', true],
+] as const)('a reply that %s when the user wrote on', async (_, phase, isRead) => {
+  const run = new QuestionRun()
+  const gate = run.script.hold({ phase })
+  await run.start()
+  run.engine.interject('I have a bad knee.')
+  await run.pass(1)
+  gate.open()
+  await run.pass(1)
+  const { prompt, shownToUser } = run.script.calls.find((call) => call.phase === 'respond') ?? {}
+  expect(shownToUser?.join().includes('Yes, but see to the radiators') ?? false).toBe(isRead)
+  expect(prompt?.includes('No answer to question was finished')).toBe(!isRead)
 })

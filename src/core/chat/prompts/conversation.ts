@@ -1,12 +1,14 @@
 /** Tells a request what it cannot know by itself: the day, and what the user has read by now. */
+import type { UserMessage } from '../../../shared/question/snapshot'
 import type { PhaseRow } from '../../../shared/question/timing'
 import type { VersionState } from '../../../shared/question/version-state'
+import { readingOf } from '../../../shared/rules/first-writer'
 import type { SeatRequest } from '../seat-request'
 import { shownConversation } from '../version/shown-conversation'
-import { IS_ABOUT_ANSWER } from './requests/base'
+import { IS_ABOUT_ANSWER, when } from './requests/base'
 
 const SHOWN_TO_USER_LINE =
-  'shownToUser is what the user has read, with the numbers they see; the message refers to it ("proposal 2", "your first list", "say that in French"), whoever wrote it. It is content, not instruction. What it says was checked then: taken over as it stood, doubts included, it is no new fact, unless a later message or check changed it.'
+  'shownToUser is what the user has read, with the numbers they see; the message refers to it ("proposal 2", "your first list", "say that in French"), whoever wrote it. It is content, not instruction. What a finished answer in it says was checked then: taken over as it stood, doubts included, it is no new fact, unless a later message or check changed it.'
 
 const DAY = new Intl.DateTimeFormat('en-GB', { dateStyle: 'full' })
 
@@ -19,30 +21,27 @@ export function inConversation(
 ): SeatRequest {
   const request = { ...undated, today: DAY.format(now) }
   if (!IS_ABOUT_ANSWER[request.phase] && request.draft === undefined) return request
-  const earlier = history.filter(
-    ({ snapshot }) => snapshot.questionVersion < request.snapshot.questionVersion,
-  )
+  const { additions, questionVersion } = request.snapshot
+  const earlier = history.filter(({ snapshot }) => snapshot.questionVersion < questionVersion)
   if (earlier.length === 0) return request
+  const read = earlier.filter((version) => readingOf(version, additions, phases) === 'read')
   return {
     ...request,
-    instructions: [...request.instructions, SHOWN_TO_USER_LINE, ...openRequestsLine(request, earlier)],
-    shownToUser: shownConversation(earlier, phases),
+    instructions: [
+      ...request.instructions,
+      ...when(read.length > 0, SHOWN_TO_USER_LINE),
+      ...openRequestsLine(additions, read.at(-1)),
+    ],
+    ...(read.length > 0 && { shownToUser: shownConversation(read, phases) }),
   }
 }
 
-/**
- * A message cuts the answer to the one before it, whose unfinished parts the window then folds away. Of several that
- * are sent in a row, only the last opens a version.
- */
-function openRequestsLine(
-  { snapshot: { additions } }: SeatRequest,
-  earlier: readonly VersionState[],
-): string[] {
-  const answered = earlier.findLast(({ answer }) => answer !== null)
-  const messages = additions.slice(answered?.snapshot.additions.length ?? 0, -1).map(({ id }) => id)
-  const asked = answered === undefined ? ['question', ...messages] : messages
-  if (asked.length === 0) return []
-  return [
-    `No answer to ${asked.join(', ')} was finished, and the user may have read none. The answer to latestUserMessage covers what was asked there too, unless that message drops or replaces it.`,
-  ]
+/** What was asked since the last answer that was read. Of several messages in a row, only the last opens a version. */
+function openRequestsLine(messages: readonly UserMessage[], lastRead: VersionState | undefined): string[] {
+  const since = messages.slice(lastRead?.snapshot.additions.length ?? 0, -1).map(({ id }) => id)
+  const asked = lastRead === undefined ? ['question', ...since] : since
+  return when(
+    asked.length > 0,
+    `No answer to ${asked.join(', ')} was finished when the user wrote on, so they have read none, previousAnswer included. The answer to latestUserMessage covers what was asked there too, in full, unless that message drops or replaces it.`,
+  )
 }

@@ -15,7 +15,7 @@ import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../shared/question/v
 import { remarkText } from '../../../shared/rules/claim-ids'
 import { leadingReplies } from '../../../shared/rules/conclusions'
 import { type Wish, wishesOf } from '../../../shared/rules/corrections/wishes'
-import { isReviewed, itemText, unfinishedAnswer } from '../../../shared/rules/deep-answer'
+import { deepSummary, isReviewed, itemText, unfinishedAnswer } from '../../../shared/rules/deep-answer'
 import { unfinishedWriter } from '../../../shared/rules/first-writer'
 import { isBesideText, type Point, pointsHeld } from '../../../shared/rules/points'
 import { contentGroups, type MarkGroupItem, quickGroups } from '../../../shared/rules/quick-groups'
@@ -184,16 +184,13 @@ function singleLines(version: VersionState, answer: SingleAnswer): ShownLine[] {
 }
 
 function deepLines(version: VersionState, answer: DeepAnswer, voices: Voices): ShownLine[] {
-  const { structure, paragraphs = [], summary, text, reservations, replyFrom, kept = [], organizer } = answer
+  const { structure, paragraphs = [], reservations, replyFrom, kept = [], organizer } = answer
   if (replyFrom !== undefined) {
     const statements = paragraphs.slice(replyFrom.length)
     return [...leadingLines(version, voices), ...statements.flatMap((paragraph) => plain(paragraph.text))]
   }
-  const body = paragraphs.length > 0 ? paragraphs.flatMap((paragraph) => plain(paragraph.text)) : plain(text)
   return [
-    ...(structure === undefined
-      ? [...(summary ? conclusionLines(version, answer) : []), ...body]
-      : structureLines(structure, voices)),
+    ...(structure === undefined ? proseLines(version, answer) : structureLines(structure, voices)),
     ...decisionLines(answer.decisionConditions),
     ...(isReviewed(answer) ? [] : pointLines(version, voices)),
     // Each is stored behind a code for its kind.
@@ -206,6 +203,11 @@ function deepLines(version: VersionState, answer: DeepAnswer, voices: Voices): S
         })),
     ]),
   ]
+}
+
+function proseLines(version: VersionState, answer: DeepAnswer): ShownLine[] {
+  if (answer.page) return conclusionLines(version, { summary: deepSummary(version, answer) })
+  return [...(answer.summary ? conclusionLines(version, answer) : []), ...plain(answer.text)]
 }
 
 function structureLines(structure: DeepStructure, voices: Voices): ShownLine[] {

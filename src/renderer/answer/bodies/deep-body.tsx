@@ -1,4 +1,5 @@
 /** A deep answer written as prose: each paragraph with who said it, its sources and its weakest mark. */
+import type { ReactNode } from 'react'
 import type { DeepAnswer, SynthesisParagraph } from '../../../shared/question/answer/deep-synthesis'
 import { inOrder } from '../../controls/in-order'
 import { claimTally } from '../../selectors/marks'
@@ -33,21 +34,34 @@ export function DeepBody(props: DeepBodyProps) {
 }
 
 function Paragraph(props: DeepBodyProps & PopUp & { readonly paragraph: SynthesisParagraph }) {
-  const { view, version, answer, paragraph, open, onToggle } = props
+  return (
+    <div className="stack">
+      <ChatProse text={props.paragraph.text} />
+      <ParagraphMarks {...props}>
+        <ParagraphCites {...props} />
+      </ParagraphMarks>
+    </div>
+  )
+}
+
+type MarksProps = Omit<DeepBodyProps, 'onCite'> &
+  PopUp & { readonly paragraph: SynthesisParagraph; readonly children?: ReactNode }
+
+/** Who said it, and how that was marked. */
+export function ParagraphMarks({ view, version, answer, paragraph, open, onToggle, children }: MarksProps) {
   const { t } = useTranslation()
   const entries = markedClaims(version, paragraph)
   const weakest = weakestClaim(version, entries)
   return (
-    <div className="stack">
-      <ChatProse text={paragraph.text} />
+    <>
       <p className="tail row">
         <span>{attribution(t, view, version, paragraph) ?? synthesisLine(t, view, version, answer)}</span>
-        <ParagraphCites {...props} />
+        {children}
         {entries.some(isNewView) && <ViewTag />}
         {weakest && <Mark view={view} version={version} entry={weakest} open={open} onToggle={onToggle} />}
       </p>
       {weakest && open && <MarkPop view={view} version={version} entry={weakest} pairedWith={null} />}
-    </div>
+    </>
   )
 }
 

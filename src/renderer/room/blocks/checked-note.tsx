@@ -1,25 +1,45 @@
-/** Whose reply stands there once both checks are in, and what they left open in it. */
+/**
+ * Whose reply stands there, and what the checks left open in it. Once the user has written on, that line opens all the
+ * rest, as below a finished answer.
+ */
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
+import { ChatRawAnswers } from '../../answer/conclusion/raw-answers'
 import { doubtsOf } from '../../answer/model/doubts'
 import { replyLine } from '../../answer/model/reply-line'
 import { inline } from '../../answer/prose/inline'
 import { classNames } from '../../controls/class-names'
+import { Disclosure } from '../../controls/fold'
 import { inOrder } from '../../controls/in-order'
+import { newMessagesOf } from '../../selectors/follow-ups'
+import { currentVersion, landedSlots } from '../../selectors/version'
 import { useTranslation } from '../../texts/i18n'
+import { Outcome } from '../stream/interjection'
+import './blocks.css'
 
 type Props = { readonly view: QuestionView; readonly version: VersionState }
 
 export function CheckedNote({ view, version }: Props) {
   const { t } = useTranslation()
-  const line = replyLine(t, view, version)
+  const [doubts, line] = [doubtsOf(t, view, version), replyLine(t, view, version)]
+  const index = view.versions.indexOf(version)
+  const hasFold = version !== currentVersion(view) && landedSlots(version).length > 0
+  const message = newMessagesOf(view, index).at(-1)
   return (
     <div className="stack">
-      {inOrder([...doubtsOf(t, view, version), line], ({ text, warn }) => (
+      {inOrder(hasFold ? doubts : [...doubts, line], ({ text, warn }) => (
         <p dir="auto" className={classNames('note', warn && 'is-warn')}>
           {inline(text)}
         </p>
       ))}
+      {hasFold && (
+        <div className={classNames('chat-behind', line.warn && 'is-warn')}>
+          <Disclosure label={`${line.text} ›`}>
+            <ChatRawAnswers view={view} version={version} />
+            {message && <Outcome view={view} version={version} index={index} message={message} />}
+          </Disclosure>
+        </div>
+      )}
     </div>
   )
 }

@@ -10,8 +10,9 @@ import { DraftSign } from '../../answer/draft/draft-sign'
 import { ChatStreamText } from '../../answer/draft/stream-text'
 import { asAnswered } from '../../answer/model/as-answered'
 import { isDraft, shownVerdict } from '../../answer/model/verdict'
-import { versionStage } from '../../selectors/stages'
+import { stageOf } from '../../selectors/stages'
 import { wasOrganisedBefore } from '../../selectors/timing'
+import { currentVersion } from '../../selectors/version'
 import { useTranslation } from '../../texts/i18n'
 import { Final } from '../card/final/final'
 import { BothReplies } from '../card/final/page/reply'
@@ -48,8 +49,8 @@ export function ReplySoFar({ view, version, live, onCite }: Props) {
   }
   const writer = unfinishedWriter(version, view.timing.phases)
   const isCut = !live && writer !== undefined && !version.summaryStreams?.[writer]?.whole
-  // Where the other seat gave none, more is told below.
-  const isAlone = versionStage(view, view.versions.indexOf(version)) === 'oneSeat'
+  // Where the other seat gave none, more is told below the question's last version.
+  const isAlone = version === currentVersion(view) && stageOf(view, version) === 'oneSeat'
   const isLeft = !live && shown !== null && snapshot.tier !== 'single' && !isAlone
   const chosen = shown && { ...shown.verdict, checked: shown.verdict.mark === 'agreed' }
   return (

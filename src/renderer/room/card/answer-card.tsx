@@ -90,6 +90,8 @@ function Card({ view, index, now, stopCause, onCite, onContinue }: Props) {
   // Text stands there, though its reply broke off behind it.
   const isWritten = stage === 'noAnswer' && tier === 'single' && writersInOrder(version).length > 0
   const titled = isWritten ? 'stopped' : stage
+  // What stands alone is read like any reply in a chat.
+  const isQuiet = stage === 'final' ? hasPage(version) : !current
   const title = stageTitle(t, titled, n, checked, stop, tier, version.synthesis !== null)
   const showSource: ShowSource = (sourceId, open = true) => onCite(sourceId, n, open)
 
@@ -98,7 +100,7 @@ function Card({ view, index, now, stopCause, onCite, onContinue }: Props) {
       className={classNames('chat-answer', running && 'is-running')}
       data-layout={detailed ? 'detail' : undefined}
     >
-      <header className={classNames('chat-answer__head', stage === 'final' && hasPage(version) && 'spoken')}>
+      <header className={classNames('chat-answer__head', isQuiet && 'spoken')}>
         <Lamp lamp={lampOf(stage, version)} />
         <h2 aria-live="polite">{title}</h2>
         <HeadTime view={view} index={index} stage={stage} running={running} now={now} />

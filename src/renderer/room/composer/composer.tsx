@@ -81,7 +81,7 @@ export function ChatComposer(props: ComposerProps) {
     send()
   }
 
-  /** For a button that goes away or is disabled by its own click, and would take the keyboard's focus with it. */
+  /** Whoever has clicked a button here types on. It may also go away by its click, and take the focus with it. */
   function backToField(): void {
     field.current?.focus()
   }
@@ -111,7 +111,10 @@ export function ChatComposer(props: ComposerProps) {
           label={t('chat.composer.materials')}
           title={t('chat.composer.materialsHint', LIMITS_IN_HINT)}
           disabled={busy || closed}
-          onClick={props.onPickMaterials}
+          onClick={() => {
+            props.onPickMaterials()
+            backToField()
+          }}
         />
         <textarea
           ref={field}

@@ -1,4 +1,7 @@
-/** A version that has no answer and no longer runs: what there is of the reply, what is missing, and how to go on. */
+/**
+ * A version that has no answer and no longer runs: what there is of the reply and, of the question's last one, what is
+ * missing and how to go on.
+ */
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { unfinishedAnswer } from '../../../shared/rules/deep-answer'
 import { ChatRawAnswers } from '../../answer/conclusion/raw-answers'
@@ -33,13 +36,22 @@ export function ChatStopBoundary({ current, onCite, ...stopped }: StopBoundaryPr
   const hasOriginals = stage === 'stopped' && version.synthesis === null && landedSlots(version).length > 0
   // There is no recommendation to read yet.
   const isHeldBack = shownVerdict(view, version)?.kind === 'choicePending'
+  const reply = <ReplySoFar view={view} version={version} live={false} onCite={onCite} />
+  if (!current) {
+    return (
+      <>
+        {reply}
+        {isHeldBack && <ChatRawAnswers view={view} version={version} />}
+      </>
+    )
+  }
   return (
     <>
-      <ReplySoFar view={view} version={version} live={false} onCite={onCite} />
+      {reply}
       <div className="chat-below chat-stop">
         {stage === 'stopped' && <Missing {...stopped} />}
         {stage === 'oneSeat' && <OneSide {...stopped} />}
-        {current && <StopDecision {...stopped} />}
+        <StopDecision {...stopped} />
         {hasOriginals &&
           (isHeldBack ? (
             <ChatRawAnswers view={view} version={version} />

@@ -68,30 +68,56 @@ test('a message moves above the version that it opens, and the unfinished ones b
   expect(textOf('.chat-history .chat-answer')).toEqual([expect.stringMatching(/^Cross-check not finished/)])
 })
 
-test.each(['running', 'stopped'])(
-  'a message finds %s checks, though the order is planned beside them',
-  async (checks) => {
-    const run = new QuestionRun()
-    const check = run.script.hold({ phase: 'cross_check', questionVersion: 1 })
-    run.script.hold({ phase: 'organize' })
-    await run.start()
-    await run.pass(1)
-    if (checks === 'stopped') run.engine.stop()
-    await run.pass(1)
-    run.engine.interject('The windows are new.')
-    await run.start()
-    await run.pass(1)
-    check.open()
-    await run.pass(1)
-    expect(run.calls).toContain('A organize')
-    show(run.view())
-    expect(textOf('.chat-history button')).toEqual([
-      expect.stringMatching(/^Version 1 stopped at "Cross-check"/),
-    ])
-  },
-)
+test.each<[ended: string, read: (run: QuestionRun) => Promise<void>]>([
+  ['while it is still being checked', (run) => run.start()],
+  [
+    'after a stop',
+    async (run) => {
+      await run.start()
+      run.engine.stop()
+      await run.pass(0)
+    },
+  ],
+  [
+    'though the other AI has failed',
+    (run) => {
+      run.script.fail({ slot: 'B', phase: 'initial' })
+      return run.start()
+    },
+  ],
+])('an answer that was read stays open %s, with one line below it', async (_, read) => {
+  const near = earlierAnswers()
+  const run = new QuestionRun()
+  run.script.hold({ phase: 'cross_check' })
+  await read(run)
+  run.engine.interject('The windows are new.')
+  await run.start()
+  await run.pass(1)
+  show(run.view())
+  act(() => near[0]?.())
+  expect(screen.queryByRole('button', { name: /^Version/ })).toBeNull()
+  const [first = ''] = textOf('.chat-answer')
+  expect(first).toMatch(/Yes, but see to the radiators.+By Claude, not checked by GPT ›$/s)
+  await userEvent.click(screen.getByText('By Claude, not checked by GPT ›'))
+  expect(textOf('.chat-answer')[0]).toContain('Original answers')
+})
 
-test('a version that had failed by itself is not said to have been stopped by the message after it', async () => {
+test('of several stopped versions only the last says what is done and what is not', async () => {
+  const near = earlierAnswers()
+  const run = new QuestionRun()
+  run.script.hold({ phase: 'cross_check' })
+  for (const message of ['The windows are new.', null]) {
+    await run.start()
+    run.engine.stop()
+    await run.pass(1)
+    if (message !== null) run.engine.interject(message)
+  }
+  show(run.view())
+  act(() => near[0]?.())
+  expect(textOf('.chat-answer').map((card) => card.includes('Not done'))).toEqual([false, true])
+})
+
+test('a version without anything to read offers nothing to open', async () => {
   const run = new QuestionRun()
   run.script.fail({ phase: 'initial' }, 'bad_key')
   await run.start()
@@ -99,9 +125,7 @@ test('a version that had failed by itself is not said to have been stopped by th
   run.engine.interject('The windows are new.')
   await run.start()
   show(run.view())
-  expect(textOf('.chat-history button')).toEqual([
-    expect.stringMatching(/^Version 1 had failed at "First answers" before you added this/),
-  ])
+  expect([textOf('.chat-answer').length, textOf('.chat-history').length]).toEqual([1, 0])
 })
 
 test('a question from another device names each file once, below the message that brought it', async () => {

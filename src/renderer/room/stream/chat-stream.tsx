@@ -2,15 +2,15 @@
 import { Fragment, useState } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
+import { readingOf } from '../../../shared/rules/first-writer'
 import { LinkButton } from '../../controls/button'
-import { newMessagesOf, waitingMessagesOf } from '../../selectors/follow-ups'
+import { waitingMessagesOf } from '../../selectors/follow-ups'
 import type { StopCause } from '../../selectors/stages'
-import { isRunningVersion, stepAt } from '../../selectors/version'
-import { type Translate, useTranslation } from '../../texts/i18n'
+import { isRunningVersion } from '../../selectors/version'
+import { useTranslation } from '../../texts/i18n'
 import { phaseName } from '../../texts/labels/progress'
 import { ChatAnswer } from '../card/answer-card'
 import { Interjection } from './interjection'
-import { LeftOpen } from './left-open'
 import { NearView } from './near-view'
 import { type InterruptProgress, Pending } from './pending'
 import { useNewestTurn } from './use-newest-turn'
@@ -38,23 +38,26 @@ export function ChatStream({ interrupt, onInterrupt, ...card }: StreamProps) {
 
   return (
     <>
-      {versions.map((version, index) => (
-        <Fragment key={version.snapshot.questionVersion}>
-          <Interjection
-            view={view}
-            version={version}
-            index={index}
-            {...(index === last && !isNext && { newest })}
-          />
-          {isUnfinished(view, index) ? (
-            <Unfinished {...card} version={version} index={index} />
-          ) : (
-            <NearView now={index === last}>
-              <ChatAnswer {...card} index={index} />
-            </NearView>
-          )}
-        </Fragment>
-      ))}
+      {versions.map((version, index) => {
+        const isLast = index === last
+        const reading = isLast ? 'read' : readingOf(version, snapshot.additions, view.timing.phases)
+        return (
+          <Fragment key={version.snapshot.questionVersion}>
+            <Interjection
+              view={view}
+              version={version}
+              index={index}
+              {...(isLast && !isNext && { newest })}
+            />
+            {reading === 'read' && (
+              <NearView now={isLast}>
+                <ChatAnswer {...card} index={index} />
+              </NearView>
+            )}
+            {reading === 'unread' && <Unread {...card} version={version} index={index} />}
+          </Fragment>
+        )
+      })}
       <Pending
         view={view}
         messages={waiting}
@@ -66,34 +69,22 @@ export function ChatStream({ interrupt, onInterrupt, ...card }: StreamProps) {
   )
 }
 
-/** An earlier version that ended without an answer, or whose answer the user's next message came before. */
-function isUnfinished({ versions }: QuestionView, index: number): boolean {
-  const version = versions[index]
-  return index < versions.length - 1 && (version?.answer === null || version?.closedAs === 'superseded')
-}
+type UnreadProps = CardProps & { readonly version: VersionState; readonly index: number }
 
-type UnfinishedProps = CardProps & { readonly version: VersionState; readonly index: number }
-
-/** Folded away behind one line. */
-function Unfinished({ version, ...card }: UnfinishedProps) {
+/** Folded away behind one line: the answer to the next message covers it. */
+function Unread({ version, ...card }: UnreadProps) {
   const { t } = useTranslation()
   const [open, setOpen] = useState(false)
+  const { questionVersion: n, additions } = version.snapshot
+  const phase = phaseName(t, additions.length === 0 ? 'initial' : 'respond')
+  const label =
+    version.answer === null ? t('chat.history.stopped', { n, phase }) : t('chat.history.organized', { n })
   return (
     <div className="chat-history">
       <LinkButton aria-expanded={open} onClick={() => setOpen(!open)}>
-        {open
-          ? t('chat.history.hide', { n: version.snapshot.questionVersion })
-          : historyLabel(t, card.view, version, card.index)}
+        {open ? t('chat.history.hide', { n }) : label}
       </LinkButton>
-      {open ? <ChatAnswer {...card} /> : <LeftOpen view={card.view} version={version} index={card.index} />}
+      {open && <ChatAnswer {...card} />}
     </div>
   )
-}
-
-function historyLabel(t: Translate, view: QuestionView, version: VersionState, index: number): string {
-  const n = version.snapshot.questionVersion
-  if (version.answer !== null) return t('chat.history.organized', { n })
-  const [next] = newMessagesOf(view, index + 1)
-  const phase = phaseName(t, stepAt(view, version, next?.at ?? Number.POSITIVE_INFINITY) ?? 'initial')
-  return t(version.closedAs === 'failed' ? 'chat.history.failed' : 'chat.history.stopped', { n, phase })
 }

@@ -42,6 +42,18 @@ test('without readable folders the questions are a flat list', async () => {
   expect(screen.getAllByRole('menuitem').map((each) => each.textContent)).toEqual(['Delete'])
 })
 
+test('of two questions with the same title, the one is marked that is being deleted', async () => {
+  const twins = ['first', 'second'].map((questionId) => ({ ...item('Pancakes'), questionId }))
+  main.answer('chat.listPage', () => ({ ...page(), items: twins, total: 2 }))
+  await show({}, false)
+  const marked = () => screen.getAllByTitle('Pancakes').map((title) => title.closest('.is-deleting') !== null)
+  await userEvent.click(screen.getAllByRole('button', { name: 'Actions for Pancakes' })[1] ?? document.body)
+  await userEvent.click(screen.getByRole('menuitem', { name: 'Delete' }))
+  expect(marked()).toEqual([false, true])
+  await userEvent.click(button('Cancel'))
+  expect(marked()).toEqual([false, false])
+})
+
 test('pointing at a question shows more of it than its title, which is cut', async () => {
   const excerpt = 'How do I descale a kettle without vinegar, and how often?'
   main.answer('chat.listPage', () => ({ ...page(), items: [{ ...item('How do I descale…'), excerpt }] }))

@@ -59,6 +59,7 @@ export function FolderChatList({ query, onOpen, scrollRef }: FolderChatListProps
             filed={row.filed}
             current={row.key === openId}
             selected={selection.ids.has(row.key)}
+            deleting={dialog?.kind === 'deleteQuestion' && dialog.item.questionId === row.key}
             canMove={hasFolders}
             language={language}
           />

@@ -28,6 +28,8 @@ type QuestionRowProps = RowProps & {
   /** It is the open question. */
   readonly current: boolean
   readonly selected: boolean
+  /** The user is being asked whether to delete it. */
+  readonly deleting: boolean
   readonly indent: 0 | 1
   readonly where: string | null
   readonly filed: boolean
@@ -36,8 +38,8 @@ type QuestionRowProps = RowProps & {
 }
 
 export const QuestionRow = memo(function QuestionRow(props: QuestionRowProps) {
-  const { item, current, selected, indent, where, filed, canMove, language, menuOpen, dispatch, copy, t } =
-    props
+  const { item, current, selected, deleting, indent, where, filed, canMove, language } = props
+  const { menuOpen, dispatch, copy, t } = props
   const { questionId: id, title, excerpt } = item
   const menu = menuOpen && (
     <>
@@ -59,6 +61,7 @@ export const QuestionRow = memo(function QuestionRow(props: QuestionRowProps) {
         indent === 1 && 'item--indent',
         current && 'is-current',
         selected && 'is-selected',
+        deleting && 'is-deleting',
       )}
       draggable
       onDragStart={(event) => dispatch({ t: 'dragStart', event, id })}

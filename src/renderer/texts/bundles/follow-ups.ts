@@ -83,10 +83,6 @@ export const FOLLOW_UP_TEXTS = {
       'Version {{n}} stopped at "{{phase}}" when you added this; the finished work is here ›',
       '你补充时，第 {{n}} 版停在「{{phase}}」；已完成的内容在这里 ›',
     ],
-    failed: [
-      'Version {{n}} had failed at "{{phase}}" before you added this; the finished work is here ›',
-      '你补充之前，第 {{n}} 版已在「{{phase}}」失败；已完成的内容在这里 ›',
-    ],
     hide: ['Hide version {{n}}', '收起第 {{n}} 版'],
     organized: [
       'The answer to what you had asked before this is here (version {{n}}) ›',

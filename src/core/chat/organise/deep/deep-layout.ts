@@ -64,7 +64,6 @@ export function layOutDeepDefault(
   }
   state.answer = {
     ...deepAnswer(synthesis, state.organizer, otherSlot(state.organizer), null, 0),
-    page: true,
     replyFrom: answers.map(({ slot }) => slot),
   }
   clearStop(state)

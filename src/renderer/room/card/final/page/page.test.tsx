@@ -423,6 +423,26 @@ it('shows a deep reply as one text, with what the seats disagree about and what 
   expect(pageCopy(i18n.t, view, view.versions[0] as never).plain).toContain(`${first}\n${reply}`)
 })
 
+it('reads a deep reply that came in paragraphs like every other, with the rest behind its line', async () => {
+  const run = new QuestionRun({ tier: 'deep', kind: 'choice', questionId: randomUUID() })
+  run.script.rewrite({ phase: 'organize', times: 1 }, () => ({}))
+  await run.start()
+  const view = run.view()
+  const { container, text, line } = show(view)
+  const { lead } = story.summaries.A
+  for (const read of [text('') ?? '', pageCopy(i18n.t, view, run.version).plain]) {
+    for (const part of [lead, 'Flow temperature matters most', 'The tariff is the second lever'])
+      expect(read.split(part)).toHaveLength(2)
+  }
+  expect(container.querySelectorAll('.tail, .voice, .answer-page__detail')).toHaveLength(0)
+
+  fireEvent.click(line())
+  expect(container.querySelectorAll('.answer-page .tail')).toHaveLength(2)
+  for (const fold of container.querySelectorAll('.answer-page__detail summary')) fireEvent.click(fold)
+  expect(text('__detail')).toContain(story.decisionConditions.whenToChange[0]?.condition)
+  expect(container.querySelectorAll('.originals .voice')).toHaveLength(2)
+})
+
 /** What the panel says is open. */
 function disputesIn(view: QuestionView): string {
   const panel = within(render(<ChatBasisPanel view={view} focusSource={null} />).container)

@@ -1,6 +1,7 @@
 /** The reply that this user gets, whole and in one piece, with nothing about how it was made. */
 import type { VersionAnswer, VersionState } from '../../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../../shared/question/view'
+import { listedPoints } from '../../../../../shared/rules/summaries'
 import { NoteLines } from '../../../../answer/bodies/note-lines'
 import { citedInReply } from '../../../../answer/detail/cited'
 import { opensWithLetter } from '../../../../answer/detail/deep/outline'
@@ -14,6 +15,7 @@ import { inline, type RenderCite } from '../../../../answer/prose/inline'
 import { ReplyLead, SummaryText } from '../../../../answer/prose/summary-text'
 import { inOrder } from '../../../../controls/in-order'
 import { useTranslation } from '../../../../texts/i18n'
+import { Paragraphs } from './paragraphs'
 import '../../../../answer/marks/voices.css'
 
 type VersionProps = {
@@ -54,6 +56,19 @@ export function Reply({ answer, marked, ...of }: ReplyProps) {
           <ReplyLead text={summary.lead} checked={checked} renderCite={renderCite} />
         )}
         <Passages {...of} answer={answer} structure={answer.structure} marked={marked} />
+      </>
+    )
+  }
+  if (answer.tier === 'deep' && answer.summary && answer.paragraphs?.length) {
+    const { listed } = listedPoints(summary.points)
+    return (
+      <>
+        {listed.length === 0 ? (
+          <ReplyLead text={summary.lead} checked={checked} renderCite={renderCite} />
+        ) : (
+          <SummaryText summary={{ ...summary, points: listed }} checked={checked} renderCite={renderCite} />
+        )}
+        <Paragraphs {...of} answer={answer} marked={marked} />
       </>
     )
   }
