@@ -69,7 +69,7 @@ export type AnswerEdit = {
 export type EditQuote = {
   readonly sourceId: string
   readonly text: string
-  /** Whether the host located it there; absent before it has looked. */
+  /** Whether the host located it there; absent before it has looked, and where it cannot tell. */
   readonly found?: boolean
 }
 

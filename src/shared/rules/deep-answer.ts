@@ -124,15 +124,25 @@ export function keptReview(
   }
 }
 
-/** Those of a review's items that a writer gave a reason against. A model that copies an item may write other signs. */
+/** Those of a review's items that a writer gave a reason against. Its reviewer may have added to an item since. */
 export function keptAmong(
   items: readonly string[],
   given: readonly KeptObjection[] = [],
 ): readonly KeptObjection[] {
   return items.flatMap((objection) => {
-    const reason = given.find((each) => wordsIn(each.objection) === wordsIn(objection))?.reason.trim()
+    const [answer] = given
+      .filter((each) => beginsWith(objection, each.objection))
+      .sort((one, other) => other.objection.length - one.objection.length)
+    const reason = answer?.reason.trim()
     return reason ? { objection, reason } : []
   })
+}
+
+/** In whole words and figures: a model that copies an item may write other signs. */
+function beginsWith(objection: string, beginning: string): boolean {
+  const [words, first] = [wordsIn(objection), wordsIn(beginning)]
+  const splitsFigure = /\d$/.test(first) && /^ \d/.test(words.slice(first.length))
+  return first !== '' && `${words} `.startsWith(`${first} `) && !splitsFigure
 }
 
 export function reviewIsClean(review: SynthesisReview): boolean {

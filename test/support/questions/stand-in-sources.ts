@@ -1,5 +1,6 @@
-/** A source service over pages in memory. It finds a quote only where the page has it letter by letter. */
+/** A source service over pages in memory. Around a quote it shows only a few characters. */
 import { createHash } from 'node:crypto'
+import { locateInText } from '../../../src/core/web/quotes/locate'
 import type { SourcePort } from '../../../src/core/web/source-record'
 import type {
   QuoteMatch,
@@ -76,20 +77,9 @@ export class StandInSources implements SourcePort {
 
   async locateQuote(_question: unknown, sourceId: string, quote: string): Promise<QuoteMatch> {
     const snapshotSha256 = this.#records.get(sourceId)?.snapshotSha256 ?? null
-    const text = this.#texts.get(sourceId) ?? ''
-    const start = text.indexOf(quote)
-    const end = start + quote.length
-    if (start === -1) {
-      const inAnyCase = text.toLowerCase().includes(quote.toLowerCase())
-      return {
-        sourceId,
-        quote,
-        snapshotSha256,
-        status: inAnyCase ? 'verbatim_case_insensitive' : 'not_found',
-      }
-    }
-    const context = { before: text.slice(0, start).slice(-10), after: text.slice(end, end + 10) }
-    return { sourceId, quote, snapshotSha256, status: 'verbatim', start, end, matched: quote, ...context }
+    const { before, after, ...match } = locateInText(this.#texts.get(sourceId) ?? '', quote)
+    const context = before !== undefined && { before: before.slice(-10), after: after?.slice(0, 10) ?? '' }
+    return { sourceId, snapshotSha256, ...match, ...context }
   }
 
   async listSources(question: { version: number }): Promise<SourceRecord[]> {

@@ -184,7 +184,7 @@ function singleLines(version: VersionState, answer: SingleAnswer): ShownLine[] {
 }
 
 function deepLines(version: VersionState, answer: DeepAnswer, voices: Voices): ShownLine[] {
-  const { structure, paragraphs = [], reservations, replyFrom, kept = [], organizer } = answer
+  const { structure, paragraphs = [], reservations, replyFrom, kept = [] } = answer
   if (replyFrom !== undefined) {
     const statements = paragraphs.slice(replyFrom.length)
     return [...leadingLines(version, voices), ...statements.flatMap((paragraph) => plain(paragraph.text))]
@@ -195,11 +195,11 @@ function deepLines(version: VersionState, answer: DeepAnswer, voices: Voices): S
     ...(isReviewed(answer) ? [] : pointLines(version, voices)),
     // Each is stored behind a code for its kind.
     ...reservations.flatMap((each) => [
-      { text: `Left open by the last check: ${said(version, itemText(each))}` },
+      { text: `${voices.reviewers[answer.reviewer]} objects: ${said(version, itemText(each))}` },
       ...kept
         .filter(({ objection }) => objection === each)
         .map(({ reason }) => ({
-          text: `${voices.authors[organizer]} ${WORDS.passage}: ${said(version, reason)}`,
+          text: `${voices.authors[answer.organizer]} ${WORDS.passage}: ${said(version, reason)}`,
         })),
     ]),
   ]

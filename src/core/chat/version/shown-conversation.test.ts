@@ -57,7 +57,7 @@ describe('each kind of answer is told as the window shows it', () => {
       return { ...version, answer: { ...version.answer, reservations: [objection], kept } }
     })
     expect(textOf({ ...view, versions })).toContain(
-      '\nLeft open by the last check: The pipes leak.\nClaude disagrees: They are new.',
+      '\nGPT objects: The pipes leak.\nClaude disagrees: They are new.',
     )
   })
 

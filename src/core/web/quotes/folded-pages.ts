@@ -23,7 +23,7 @@ export class FoldedPages {
   async locate(hash: string, text: string, quote: string): Promise<QuoteLocation> {
     const page = await this.fold(hash, text)
     const exact = await runInSlices(locateSteps(text, quote, page, null))
-    if (exact.status !== 'not_found') return exact
+    if (exact.start !== undefined) return exact
 
     const looserForms = this.#looserForms.get(page) ?? looserFormsOf(page)
     this.#looserForms.set(page, looserForms)

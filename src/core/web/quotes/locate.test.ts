@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { describe, expect, test } from 'vitest'
 import { locateInText } from './locate'
 import { foldCaseAsync, normalizeForMatch, normalizeForMatchAsync } from './match-text'
 
@@ -237,4 +237,50 @@ test('the map keeps the last space of a run and grows with the text; slices chan
   expect(text).toBe('ffi😀é '.repeat(10_000).trim())
   expect([map.length, map.at(-1)]).toEqual([text.length, 59_997])
   expect(await foldCaseAsync('A𐐀𐐀', 2)).toBe('a𐐨𐐨')
+})
+
+describe('a whole row of a table is found, however few letters it has', () => {
+  const ROWS = [
+    ['8–16', 'mid', '2,0–2,9', 'H:03'],
+    ['17–21', 'hart', '3,0–3,7', 'H:05'],
+    ['22', 'hart', '4', 'H:07'],
+  ]
+  const table = (betweenRows: string, cells: (row: readonly string[]) => string) =>
+    ROWS.map(cells).join(betweenRows)
+
+  test.each([
+    ['a page', table('\n\n', (row) => `| ${row.join(' | ')}`)],
+    ['a page with a line for each cell', table('\n\n', (row) => row.map((cell) => `| ${cell}`).join('\n'))],
+    ['a page with an empty line, too', table('\n\n', (row) => row.map((cell) => `| ${cell}`).join('\n\n'))],
+    ['a Markdown file', table('\n', (row) => `| **${row.join('** | **')}** |`)],
+    ['a file with tabs', table('\n', (row) => row.join('\t'))],
+    ['a spreadsheet', table('\n', (row) => `[Sheet1!A2:D2] ${row.join('\t')}`)],
+    ['a PDF', table('\n', (row) => `  ${row.join('    ')}`)],
+  ])('in %s', (_, rows) => {
+    const found = (quote: string) => locateInText(`Wasser\n\n${rows}\n\nEnde`, quote).status
+    const row = '| 17–21 | hart | 3,0–3,7 | H:05'
+    expect([found(row), found(row.replaceAll(' |', ''))]).toEqual(['verbatim', 'verbatim'])
+    for (const quote of [
+      row.replace('05', '03'),
+      row.replace('21', '22'),
+      'H:05',
+      '3,0–3,7',
+      '| hart',
+      '|',
+      '',
+    ])
+      expect([quote, found(quote)]).toEqual([quote, 'quote_too_short'])
+  })
+
+  test('also where it differs only in capitals, and in a file of separated values as it stands there', () => {
+    expect(locateInText('| 5 kg | 3,5 👍\n', '| 5 KG | 3,5 👍').status).toBe('verbatim_case_insensitive')
+    expect(locateInText('kg;ml;Art\n5;3,5;neu\n', '5;3,5;neu').status).toBe('verbatim')
+  })
+
+  test.each([
+    ['a part of a row', '| 5 kg | 3,5 ml | 2', '| 5 kg | 3,5 ml'],
+    ['a part of a row with a line for each cell', '| 5 kg\n| 3,5 ml\n| 2\n\n| 7 kg', '| 5 kg | 3,5 ml'],
+    ['a line with a date', 'Wasser\n\n12 May 2024\n\nEnde', '12 May 2024'],
+    ['a line with a price', 'Wasser\n\n12,– €\n\nEnde', '12,– €'],
+  ])('but not %s', (_, page, quote) => expect(locateInText(page, quote).status).toBe('quote_too_short'))
 })

@@ -6,6 +6,7 @@ import { type BareText, bareTextSteps, settingAgrees, withSigns } from './bare-t
 import { clusterEnd } from './characters'
 import { DASH, edgesHold, isDashAt, lineBreakBefore } from './edges'
 import { foldCase, type MatchText, normalizeForMatch, normalizeSteps } from './match-text'
+import { isTableRow } from './table-row'
 
 export type QuoteLocation = Omit<QuoteMatch, 'sourceId' | 'snapshotSha256'>
 type FoundStatus = Extract<QuoteMatchStatus, 'verbatim' | 'verbatim_case_insensitive'>
@@ -44,7 +45,10 @@ export function* locateSteps(
   bare?: BareText,
 ): Steps<QuoteLocation> {
   const needle = (yield* normalizeSteps(quote)).text.replace(CUT_MARKS, '')
-  if (letterCount(needle) < MIN_QUOTE_LETTERS) return { status: 'quote_too_short', quote }
+  if (letterCount(needle) < MIN_QUOTE_LETTERS) {
+    const row = yield* locateNeedle(snapshot, quote, needle, haystack, folded, bare, isTableRow)
+    return row.status === 'not_found' ? { status: 'quote_too_short', quote } : row
+  }
   const whole = yield* locateNeedle(snapshot, quote, needle, haystack, folded, bare)
   if (whole.status !== 'not_found' || folded === null) return whole
 
@@ -87,8 +91,9 @@ function* locateNeedle(
   haystack: MatchText,
   folded: string | null | undefined,
   bare?: BareText,
+  holds: typeof edgesHold = edgesHold,
 ): Steps<QuoteLocation> {
-  const stands = (found: number) => edgesHold(snapshot, haystack, found, found + needle.length)
+  const stands = (found: number) => holds(snapshot, haystack, found, found + needle.length)
   const exact = yield* standingIndex(haystack.text, needle, stands)
   if (exact !== null) return located('verbatim', snapshot, quote, haystack, exact, needle.length)
 
@@ -102,7 +107,7 @@ function* locateNeedle(
   }
 
   const barePage = bare ?? (yield* bareTextSteps(caseless))
-  const bareLocation = (asked: string) => locateBare(snapshot, quote, haystack, barePage, asked)
+  const bareLocation = (asked: string) => locateBare(snapshot, quote, haystack, barePage, asked, holds)
   const location = yield* bareLocation(needle)
   if (location !== null) return location
   const signed = yield* withSigns(needle, haystack.text)
@@ -115,15 +120,17 @@ function* locateBare(
   haystack: MatchText,
   page: BareText,
   needle: string,
+  holds: typeof edgesHold,
 ): Steps<QuoteLocation | null> {
   const caseless = foldCase(needle)
   if (caseless === null) return null
-  const place = yield* barePlace(snapshot, haystack, page, yield* bareTextSteps(caseless), DASH.test(quote))
+  const asked = yield* bareTextSteps(caseless)
+  const place = yield* barePlace(snapshot, haystack, page, asked, DASH.test(quote), holds)
   if (place === null) return null
   const { from, to } = place
   const matched = yield* bareTextSteps(haystack.text.slice(from, to))
-  const asked = yield* bareTextSteps(needle)
-  const status = matched.bare.text === asked.bare.text ? 'verbatim' : 'verbatim_case_insensitive'
+  const exact = yield* bareTextSteps(needle)
+  const status = matched.bare.text === exact.bare.text ? 'verbatim' : 'verbatim_case_insensitive'
   return located(status, snapshot, quote, haystack, from, to - from)
 }
 
@@ -134,6 +141,7 @@ function* barePlace(
   page: BareText,
   quote: BareText,
   quotesDash: boolean,
+  holds: typeof edgesHold,
 ): Steps<TextRange | null> {
   const { text } = quote.bare
   const lineBreakAt = (place: number) => lineBreakBefore(snapshot, haystack, place)
@@ -144,7 +152,7 @@ function* barePlace(
   })
   const found = yield* standingIndex(page.bare.text, text, (at) => {
     const { from, to } = placeAt(at)
-    return edgesHold(snapshot, haystack, from, to) && settingAgrees(page, at, quote, lineBreakAt, partsWords)
+    return holds(snapshot, haystack, from, to) && settingAgrees(page, at, quote, lineBreakAt, partsWords)
   })
   return found === null ? null : placeAt(found)
 }

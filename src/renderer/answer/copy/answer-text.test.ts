@@ -168,7 +168,7 @@ describe('a deep answer', () => {
     ['missing', '\n\nThis text was not re-checked by the other AI.\n\nSources'],
     [
       'open_items',
-      '\n\nReservations from the final re-check\n- Objection: a grant\n  Claude disagrees: it ended\n\nSources',
+      '\n\nReservations from the final re-check\n- GPT objects: a grant\n  Claude disagrees: it ended\n\nSources',
     ],
   ] as const)('says that its review is %s', (review, ending) => {
     const [objection, reason] = ['new_fact: a grant', 'it ended']

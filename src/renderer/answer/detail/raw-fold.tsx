@@ -1,8 +1,9 @@
-/** The fold with each seat's own first answer, as it stood before any check. */
+/** The fold with each seat's own first answer as it stood before any check, and what was wrong with one that gave way. */
+import { Fragment } from 'react'
 import type { FirstAnswer } from '../../../shared/question/answer/first-answer'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import type { SeatSlot } from '../../../shared/question/vocabulary'
+import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
 import { summaryOf } from '../../../shared/rules/summaries'
 import { Fold, FoldRow } from '../../controls/fold'
 import { phaseElapsedMs } from '../../selectors/timing'
@@ -10,9 +11,11 @@ import { landedSlots } from '../../selectors/version'
 import { type Translate, useLanguage, useTranslation } from '../../texts/i18n'
 import { grouped } from '../../texts/labels/figures'
 import { answerRowOf, seatKeyOf, seatProduct, slotsByLanding } from '../model/seats'
+import { editsBeforeGivingWay } from '../model/verdict'
 import { ChatProse } from '../prose/chat-prose'
 import { inline } from '../prose/inline'
 import { SummaryText } from '../prose/summary-text'
+import { EditList } from '../revision/edit-list'
 import { type DetailProps, foldOf } from './detail-state'
 import '../marks/voices.css'
 import './detail.css'
@@ -38,15 +41,27 @@ export function RawBody({ view, version }: Omit<DetailProps, 'detail'>) {
   if (answers.length === 0) return null
   return (
     <div className="originals">
-      {answers.map((answer) => (
-        <figure key={answer.slot} className="voice" data-seat={seatKeyOf(view, version, answer.slot)}>
-          <figcaption>
-            <b>{seatProduct(view, version, answer.slot)}</b>{' '}
-            {rawMeta(t, language, view, version, answer.slot, answer.analysis)}
-          </figcaption>
-          <Original answer={answer} />
-        </figure>
-      ))}
+      {answers.map((answer) => {
+        const { slot, analysis } = answer
+        const author = seatProduct(view, version, slot)
+        const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
+        return (
+          <Fragment key={slot}>
+            <figure className="voice" data-seat={seatKeyOf(view, version, slot)}>
+              <figcaption>
+                <b>{author}</b> {rawMeta(t, language, view, version, slot, analysis)}
+              </figcaption>
+              <Original answer={answer} />
+            </figure>
+            <EditList
+              view={view}
+              version={version}
+              heading={t('chat.reply.draftEdits', { reviewer, author })}
+              edits={editsBeforeGivingWay(view, version, slot)}
+            />
+          </Fragment>
+        )
+      })}
     </div>
   )
 }

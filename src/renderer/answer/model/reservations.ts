@@ -7,18 +7,19 @@ import { reservationText } from '../../texts/labels/checks'
 import { authorsReply } from './objections'
 import { seatProduct } from './seats'
 
-/** Where the writer does not share one, it says so on a line that begins with its name: neither can speak for the other. */
+/** Each begins with the reviewer's name. Where the writer does not share it, it says so on a line of its own. */
 export function reservationLines(
   t: Translate,
   view: QuestionView,
   version: VersionState,
-  { reservations, kept = [], organizer }: DeepAnswer,
+  { reservations, kept = [], organizer, reviewer: reviewing }: DeepAnswer,
 ): string[] {
   const author = seatProduct(view, version, organizer, 'organize')
+  const reviewer = seatProduct(view, version, reviewing, 'review')
   return reservations.map((reservation) => {
     const replies = kept.filter(({ objection }) => objection === reservation)
     return [
-      reservationText(t, reservation),
+      reservationText(t, reservation, reviewer),
       ...replies.map(({ reason }) => authorsReply(t, author, { right: 'passage', reason, follows: null })),
     ].join('\n')
   })

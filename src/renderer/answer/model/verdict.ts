@@ -11,7 +11,7 @@ import type { QuestionView } from '../../../shared/question/view'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { authorsToHear, leadingReplies } from '../../../shared/rules/conclusions'
 import { correctedClaimIds, deepSummary, organisedAnswer } from '../../../shared/rules/deep-answer'
-import { type EditedReply, editedReply } from '../../../shared/rules/edits'
+import { editedReply } from '../../../shared/rules/edits'
 import { unfinishedWriter } from '../../../shared/rules/first-writer'
 import { type Point, pointsHeld } from '../../../shared/rules/points'
 import { carriedOn, summaryOf, userNumbering, withUserNumbers } from '../../../shared/rules/summaries'
@@ -120,14 +120,15 @@ export const draftOf = oncePerVersion((view, version): DraftVerdict | null => {
   return shown?.kind === 'shown' ? { slot: shown.verdict.slot, summary: shown.verdict.summary } : null
 })
 
-/** The draft that was read while a quick answer was checked, where another one is read now, with all that was held against it. */
-export const replacedDraft = oncePerVersion((view, version): (EditedReply & { slot: SeatSlot }) | null => {
-  if (!knowsReadFirst(view)) return null
-  const slot = prelimOf(version)?.slot
+/** What the other seat would have changed in a reply that gave way to its own. */
+export function editsBeforeGivingWay(
+  view: QuestionView,
+  version: VersionState,
+  slot: SeatSlot,
+): readonly ShownEdit[] {
   const isRead = chosenVerdicts(view, version).some((verdict) => verdict.slot === slot)
-  if (version.answer?.tier !== 'quick' || slot === undefined || isRead) return null
-  return { slot, ...editedReply(version, slot, null) }
-})
+  return version.answer?.tier !== 'quick' || isRead ? [] : editedReply(version, slot, null).edits
+}
 
 const chosenVerdicts = oncePerVersion((view, version): readonly ChosenVerdict[] => {
   const { answer } = version

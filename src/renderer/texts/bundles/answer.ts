@@ -105,12 +105,7 @@ export const ANSWER_TEXTS = {
     ],
     reservations: ['Reservations from the final re-check', '终稿复核的保留意见'],
     unreviewed: ['This text was not re-checked by the other AI.', '这份文字未经另一家 AI 复核。'],
-    reservation: {
-      newFact: ['Objection: {{text}}', '异议：{{text}}'],
-      changedCondition: ['A changed condition or figure: {{text}}', '改动了条件或数字：{{text}}'],
-      consensus: ['A disagreement written as agreement: {{text}}', '把分歧写成了一致：{{text}}'],
-      depthLost: ['The synthesis dropped or blunted: {{text}}', '整理时遗漏或淡化了：{{text}}'],
-    },
+    objects: ['{{reviewer}} objects: {{text}}', '{{reviewer}} 有异议：{{text}}'],
   },
   reply: {
     draft: ['By {{owner}}', '{{owner}} 作答'],

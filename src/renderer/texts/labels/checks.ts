@@ -3,6 +3,7 @@ import { ownValue } from '../../../shared/basics/own-value'
 import type { CheckFinding, CheckVerdict, ClaimMark } from '../../../shared/question/checks'
 import type { UserMessage } from '../../../shared/question/snapshot'
 import type { VersionState } from '../../../shared/question/version-state'
+import { itemText } from '../../../shared/rules/deep-answer'
 import { allJudged } from '../../selectors/version'
 import type { Translate } from '../i18n'
 
@@ -29,13 +30,6 @@ const ISSUE_KEYS = Object.freeze({
   missing_condition: 'missingCondition',
   scope: 'scope',
   evidence: 'evidence',
-} as const)
-
-const RESERVATION_KEYS = Object.freeze({
-  new_fact: 'newFact',
-  changed_condition: 'changedCondition',
-  disagreement_as_consensus: 'consensus',
-  depth_lost: 'depthLost',
 } as const)
 
 /** `owner` names the seat that made the claim. */
@@ -77,11 +71,10 @@ export function findingHead(t: Translate, { summary, issueType }: CheckFinding, 
   return t(`chat.finding.issue.${ownValue(ISSUE_KEYS, issueType ?? '') ?? 'other'}`)
 }
 
-/** A reservation is stored as a code, a colon and a blank, and the reviewer's words. */
-export function reservationText(t: Translate, reservation: string): string {
-  const [code = '', ...words] = reservation.split(': ')
-  const key = ownValue(RESERVATION_KEYS, code)
-  return key === undefined ? reservation : t(`chat.deep.reservation.${key}`, { text: words.join(': ') })
+/** A reservation is stored behind a code for its kind. Whatever that is, its words are an objection. */
+export function reservationText(t: Translate, reservation: string, reviewer: string): string {
+  const text = itemText(reservation)
+  return text === reservation ? text : t('chat.deep.objects', { reviewer, text })
 }
 
 /** Seats name the user's messages by their ids, which the user never sees. */

@@ -50,8 +50,8 @@ describe('the words for checks', () => {
       'A missing condition',
     )
     expect(statementReason(t, 'constructor')).toBe('Invalid source statement')
-    expect(reservationText(t, 'toString: a: b')).toBe('toString: a: b')
-    expect(reservationText(t, 'new_fact: a: b')).toBe('Objection: a: b')
+    expect(reservationText(t, 'toString: a: b', 'GPT')).toBe('toString: a: b')
+    expect(reservationText(t, 'new_fact: a: b', 'GPT')).toBe('GPT objects: a: b')
   })
 
   it("name the user's messages by their place", () => {

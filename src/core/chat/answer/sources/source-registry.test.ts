@@ -334,8 +334,8 @@ test('a confirmer sees the quoted passages of a page in the place of the page', 
   const decision = acceptedDecision('A.s1.v1')
   const quotes = [
     await port.locateQuote(null, 'S1', 'Rent rose'),
-    await port.locateQuote(null, 'S1', 'rent rose'),
-    await port.locateQuote(null, 'S1', 'Nobody'),
+    await port.locateQuote(null, 'S1', 'Salaries rose'),
+    await port.locateQuote(null, 'S1', 'NOBODY'),
   ]
   const [entry, ...others] = registry.statementExcerptSources([{ ...decision, quotes }], 1)
   expect(entry?.seatText?.split('\n').slice(7, -1)).toEqual([

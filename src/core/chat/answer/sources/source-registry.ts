@@ -355,8 +355,8 @@ export class SourceRegistry {
     if (this.#web === 'off') return []
     const excerpts = new Map<string, string[]>()
     const located = decisions.flatMap((decision) => decision.quotes)
-    for (const { sourceId, status, before = '', matched = '', after = '' } of located) {
-      if (status !== 'verbatim' || matched === '') continue
+    for (const { sourceId, before = '', matched = '', after = '' } of located) {
+      if (matched === '') continue
       const excerpt = `${before && `…${before}`}${matched}${after && `${after}…`}`
       excerpts.set(sourceId, [...(excerpts.get(sourceId) ?? []), excerpt])
     }

@@ -137,6 +137,7 @@ describe('review and revision', () => {
 describe('an objection that the writer does not follow', () => {
   const [FALSE, RIGHT] = ['The loan saves about 1,270 a year.', 'The contract has a minimum term.']
   const [ONE, BOTH] = [reviewing([FALSE]), reviewing([FALSE, RIGHT])]
+  const PROVEN = `${FALSE} At 3 % it is 1,268.`
   const KEPT = { objection: FALSE, reason: 'It saves 620.' }
   /** Copied with other signs, beside an item that the review does not have. */
   const keeping = (reason: string) => ({
@@ -158,20 +159,19 @@ describe('an objection that the writer does not follow', () => {
       answer: { review: 'approved', revisions: 2 },
     },
     {
-      name: 'both stand by their word',
-      replies: [KEEPING, ONE, KEEPING],
-      answer: withReason,
-    },
-    {
-      name: 'another reason convinces nobody either',
-      replies: [keeping('No.'), ONE, KEEPING, ONE],
+      name: 'both stand by their word, and nobody is asked again',
+      replies: [keeping('No.'), ONE, KEEPING],
       answer: withReason,
     },
     { name: 'the reviewer fails', replies: [KEEPING, new Error('down')], answer: withReason },
     {
-      name: 'the writer fails when it is asked again',
-      replies: [KEEPING, ONE, new Error('down')],
-      answer: withReason,
+      name: 'the writer fails when it is asked again, and the objection says more by now',
+      replies: [KEEPING, reviewing([PROVEN]), new Error('down')],
+      answer: {
+        ...left,
+        reservations: [`new_fact: ${PROVEN}`],
+        kept: [{ ...KEPT, objection: `new_fact: ${PROVEN}` }],
+      },
     },
     {
       name: 'another is followed, and the reviewer fails',

@@ -1,12 +1,12 @@
 /**
  * The other seat reviews the synthesis and the organiser revises it, until nothing more is due. A review counts for
- * the exact text that it read, so every revision is reviewed again, and so is what the organiser says against it. Each
- * result goes into the version at once: a later window asks only for what is missing.
+ * the exact text that it read, so every revision is reviewed again, and so, once, is what the organiser says against it.
+ * Each result goes into the version at once: a later window asks only for what is missing.
  */
 import type { DeepSynthesis, SynthesisReview } from '../../../../shared/question/answer/deep-synthesis'
 import { otherSlot } from '../../../../shared/question/vocabulary'
 import { reviewIsClean } from '../../../../shared/rules/deep-answer'
-import { synthesisHash } from '../../answer/synthesis/synthesis-hash'
+import { sameContent, synthesisHash } from '../../answer/synthesis/synthesis-hash'
 import { parseIncrementalReview } from '../../answer/synthesis/synthesis-review'
 import { type RevisionMode, reviseRequest, revisionModeFor } from '../../prompts/requests/organize'
 import { incrementalReviewRequest } from '../../prompts/requests/review'
@@ -59,6 +59,8 @@ export async function reviewAndRevise(
   state.synthesis = revised
   // Mending the thesis alone does not use up the revision that a review may still call for.
   if (isDue) state.revisions += 1
+  // Both have thought it over, and the reviewer has read this very text.
+  if (isSecondLook && sameContent(revised, synthesis)) return revised
   return reviewAndRevise(work, revised)
 }
 

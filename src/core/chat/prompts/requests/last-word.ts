@@ -9,10 +9,10 @@ import { base, wishLines } from './base'
 
 /** Models give way to whoever sounds sure, so they are not told which version is their own, and reason before they decide. */
 const LAST_WORD_LINES = Object.freeze([
-  'draft is a reply to this user, and changes are proposed for it: in each, text would take the place of passage. reason speaks for text, and against, where it says anything, for passage. Decide for each which of the two the user should read.',
+  'draft is a reply to this user, and changes are proposed for it: in each, text would take the place of passage. reason speaks for text, and so does confirmed: what text rests on and a check has found right. against, where it says anything, speaks for passage. Decide for each which of the two the user should read.',
   'Decide by what you know and can work out, not by how sure a reason sounds: each may be mistaken, and so may the draft. Work every figure and date out again before you decide, and look at what would happen to somebody who follows the one and the other.',
   'Where text only goes on from passage, it is right if it is true, fits in there, and would change what this user does; else passage stands as it is. No new words may say more than what is certain or what their quote says.',
-  'quote is a sentence of a page or file that is said to prove text, and found tells whether the host located it there; the words around it are then in sources or in the file. See whether it is about this very matter and still holds: an outdated page is no proof, and neither is a quote that was not found.',
+  'quote is a sentence of a page or file that is said to prove text, and found tells whether the host located it there, or null where it could not tell; the words around it are then in sources or in the file. See whether it is about this very matter and still holds: an outdated page is no proof, and neither is a quote whose found is false.',
   'words: one for each change, with its number. First reason: one short sentence for the user on the matter itself, with no word about a draft, a change or a passage. Then right: "text" if the user is better served by the new words, "passage" if by the old ones, "unsure" if you cannot tell or if each says something wrong that matters to this user. follows: the number of the change that this one only follows from, so that it is wrong where that one is, or null.',
 ])
 
@@ -33,6 +33,7 @@ export function proposedChange(
   { passage, text, reason, quote }: AnswerEdit,
   place: number,
   objections: readonly CheckFinding[],
+  confirmed: readonly string[],
 ): ProposedChange {
   return {
     number: place + 1,
@@ -40,6 +41,7 @@ export function proposedChange(
     text,
     reason,
     against: objections.map(({ checkableReason }) => checkableReason),
-    quote: quote ? { sourceId: quote.sourceId, text: quote.text, found: quote.found === true } : null,
+    confirmed,
+    quote: quote ? { sourceId: quote.sourceId, text: quote.text, found: quote.found ?? null } : null,
   }
 }

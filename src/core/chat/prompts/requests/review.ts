@@ -12,7 +12,7 @@ import { analysesOf, depthInputs, numbered, type SynthesisWriting } from './synt
 
 /** Whoever knows which of the two words is its own holds on to it. */
 const SECOND_LOOK =
-  'review has what was objected to in this reply so far, and synthesis.revision.kept the reasons for keeping the text all the same. Either side may be mistaken, however sure it sounds: work every figure out again. Then repeat an objection word for word, in the list where it stands, unless it is resolved or turns out wrong. What is half right, say anew.'
+  'review has what was objected to in this reply so far, and synthesis.revision.kept the reasons for keeping the text all the same. Either side may be mistaken, however sure it sounds: work every figure out again. For each objection, first look up what both answers and what their checks say of this very matter. Where all of that agrees with the text, the objection holds only with what proves the text wrong: a sum, a source or a rule. Repeat what holds word for word, in the list where it stands, and go on with what decides it. Leave out what is resolved or turns out wrong; what is half right, say anew.'
 
 /** The reviewer echoes `hash`, which binds its review to this exact synthesis. */
 export function incrementalReviewRequest(

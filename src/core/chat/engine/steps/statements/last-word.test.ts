@@ -98,7 +98,7 @@ test('authors are asked about their own replies at once, and not told which vers
   expect(calls.map(({ slot }) => slot)).toEqual(['A', 'B'])
   expect(calls.map(({ changes }) => changes)).toEqual(
     [DAYS, STORY_LEAD].map((change) => [
-      { number: 1, ...change, reason: 'I know it so.', against: [], quote: null },
+      { number: 1, ...change, reason: 'I know it so.', against: [], confirmed: [], quote: null },
     ]),
   )
   const [call] = calls
@@ -125,6 +125,21 @@ test('whoever has called the ground of a change incorrect is asked again, with i
   expect(read(run)).toEqual([LEAD.replace(OIL.passage, OIL.text), 'added'])
   expect(reversalsOf(run.version)).toMatchObject([
     { slot: 'A', objection: { checkableReason: 'It may spit.' }, edit: { word: { right: 'text' } } },
+  ])
+})
+
+test('an author hears what its own check has confirmed of that which a change rests on, and not whose check it was', async () => {
+  const run = correctedQuestion(
+    { says: 'It takes 4 days.', calls: { 'B.c2.v1': 'conditional', 'B.c3.v1': 'not_checked' } },
+    {
+      says: 'It takes weeks.',
+      claims: ['It takes 4 weeks.', 'Leave it alone.', 'Ticks are slow.'],
+      edits: [{ ...DAYS, ownClaimIds: ['B.c1.v1', 'B.c2.v1', 'B.c3.v1'] }],
+    },
+  )
+  await run.engine.run()
+  expect(lastWords(run)[0]?.changes).toMatchObject([
+    { confirmed: ['It takes 4 weeks. So it is.'], against: ['So it is.'] },
   ])
 })
 
@@ -211,7 +226,9 @@ test('a sum that its author finds wrong either way stays in doubt, though the ot
 
 test.each([
   ['stands there', prices.quote, true],
+  ['differs only in its capitals', prices.quote.toUpperCase(), true],
   ['is made up', 'The tick needs four weeks, says the page.', false],
+  ['is too short to tell', '4 weeks', null],
 ])('a change whose quote %s is asked about with the words around it, or without', async (_, text, found) => {
   const quote = { sourceId: 'S2', text }
   const run = asked(
@@ -226,12 +243,16 @@ test.each([
   )
   await run.engine.run()
   const [call] = lastWords(run)
-  expect(call?.changes?.map(({ quote }) => quote?.found)).toEqual([found, found])
-  expect(call?.pages.map((page) => page.text.includes(text))).toEqual(found ? [true] : [])
+  expect(call?.changes?.map(({ quote }) => quote)).toEqual([
+    { ...quote, found },
+    { ...quote, found },
+  ])
+  expect(call?.pages.map((page) => page.text.includes(prices.quote))).toEqual(found ? [true] : [])
+  const stored = found === null ? quote : { ...quote, found }
   const { answer } = run.version
-  expect(answer?.tier === 'quick' && answer.summaryEdits?.map((edit) => edit.quote?.found)).toEqual([
-    found,
-    found,
+  expect(answer?.tier === 'quick' && answer.summaryEdits?.map((edit) => edit.quote)).toStrictEqual([
+    stored,
+    stored,
   ])
 })
 

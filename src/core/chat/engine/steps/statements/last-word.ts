@@ -2,10 +2,12 @@
  * Before a change of the other seat's enters a reply, the author of that reply says what it makes of it. One short call
  * for each author, from the moment that both checks are in. What is left unsaid is asked again after a stop.
  */
-import type { EditQuote } from '../../../../../shared/question/checks'
+import type { AnswerEdit, EditQuote } from '../../../../../shared/question/checks'
 import type { Diagnostic } from '../../../../../shared/question/diagnostic'
+import type { QuoteMatch, QuoteMatchStatus } from '../../../../../shared/question/sources'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import type { SeatSlot } from '../../../../../shared/question/vocabulary'
+import { claimById } from '../../../../../shared/rules/claim-ids'
 import { unheardAuthors } from '../../../../../shared/rules/conclusions'
 import { objectionsTo } from '../../../../../shared/rules/corrections/second-thoughts'
 import { summaryOf } from '../../../../../shared/rules/summaries'
@@ -25,6 +27,12 @@ import { amendEdits, editsOf, enterWords, type Words } from './words'
 const LONGEST_MS = 12_000
 /** The deadline keeps this far from the window's cap. */
 const WINDOW_RESERVE_MS = 1_000
+/** Of a quote that is too short, or whose source has no text, nobody can say. */
+const IS_FOUND: Partial<Record<QuoteMatchStatus, boolean>> = Object.freeze({
+  verbatim: true,
+  verbatim_case_insensitive: true,
+  not_found: false,
+})
 
 /** Once in each window, whoever asks for it first. */
 export function hearAuthors(stage: Stage, state: VersionState): Promise<void> {
@@ -78,15 +86,14 @@ async function callTo(
     () => locateQuotes(stage, quotes, snapshot.questionVersion),
     deadline,
   )
-  const located = (matches ?? []).filter(({ status }) => status === 'verbatim')
-  const isFound = (quote: EditQuote) =>
-    located.some((match) => match.sourceId === quote.sourceId && match.quote === quote.text)
   amendEdits(state, author, (edit) =>
-    edit.quote ? { ...edit, quote: { ...edit.quote, found: isFound(edit.quote) } } : edit,
+    edit.quote ? { ...edit, quote: lookedUp(edit.quote, matches ?? []) } : edit,
   )
 
   const changes = editsOf(state, author).flatMap((edit, place) =>
-    edit.word ? [] : proposedChange(edit, place, objectionsTo(state, author, edit)),
+    edit.word
+      ? []
+      : proposedChange(edit, place, objectionsTo(state, author, edit), confirmedBy(state, author, edit)),
   )
   const reply = state.initial[author]
   const request = lastWordRequest(
@@ -94,7 +101,7 @@ async function callTo(
     author,
     reply ? summaryText(summaryOf(reply)) : '',
     changes,
-    registry.statementExcerptSources([{ quotes: located }], snapshot.questionVersion),
+    registry.statementExcerptSources([{ quotes: matches ?? [] }], snapshot.questionVersion),
     budget,
   )
   return {
@@ -103,6 +110,22 @@ async function callTo(
     request,
     parse: (raw) => readWords(raw, author, diagnostics),
   }
+}
+
+function lookedUp({ sourceId, text }: EditQuote, matches: readonly QuoteMatch[]): EditQuote {
+  const match = matches.find((each) => each.sourceId === sourceId && each.quote === text)
+  const found = match && IS_FOUND[match.status]
+  return { sourceId, text, ...(found !== undefined && { found }) }
+}
+
+/** What the author's own check has found right of the claims that a change of its reply rests on. */
+function confirmedBy(state: VersionState, author: SeatSlot, { ownClaimIds = [] }: AnswerEdit): string[] {
+  const findings = state.crossChecks[author]?.findings ?? []
+  return findings
+    .filter(({ targetClaimId, verdict }) => verdict === 'supported' && ownClaimIds.includes(targetClaimId))
+    .map(({ targetClaimId, checkableReason }) =>
+      `${claimById(state, targetClaimId)?.text ?? ''} ${checkableReason}`.trim(),
+    )
 }
 
 function readWords(reply: unknown, author: SeatSlot, diagnostics: Diagnostic[]): Words | null {

@@ -14,7 +14,7 @@ import { byLine } from '../by-line'
 import { FormedToggle } from '../foot'
 import { PrelimBeforeCheck } from '../formed'
 import { UpdateBox } from '../update-box'
-import { DraftEdits, Edits, FirstViews } from './edits'
+import { Edits, FirstViews } from './edits'
 import { RevisedThesis } from './revised-thesis'
 
 export function PageDetail({ view, version, answer, detail, onCite }: AnswerProps) {
@@ -30,7 +30,6 @@ export function PageDetail({ view, version, answer, detail, onCite }: AnswerProp
       <UpdateBox {...of} comparing={comparing} onCompare={setComparing} />
       {comparing && <PrelimBeforeCheck {...of} />}
       <FirstViews {...of} />
-      <DraftEdits {...of} />
       <div className="stack">
         <div className="answer-page__made note">
           <p>{byLine(t, view, version)}</p>

@@ -309,13 +309,21 @@ it('shows a sentence once in which two things were changed, with both reasons', 
   ])
 })
 
-it('begins the detail with what was wrong with the draft that was read before', async () => {
+it('says below an original that gave way what was wrong with it, and nothing below the other', async () => {
   useKeptOpen.setState({ answerDetail: true })
   const edits = [edit('330 m', '324 m')]
-  const view = await quickView({ B: { wrong: ['A.conclusion.v1'], edits } })
-  expect(show(view).text('__detail')).toMatch(
-    /^Final conclusion updated.+Measured\.What GPT would have changed in Claude's draftTake the 330 m 324 m route\.GPT: I know it so\./,
+  const view = await quickView({
+    B: { wrong: ['A.conclusion.v1'], edits },
+    A: { edits: [edit('45 °C', '50 °C')], better: 'other' },
+  })
+  const { container, text } = show(view)
+  expect(text('__detail')).toMatch(/^Final conclusion updated.+Measured\./)
+  fireEvent.click(within(container).getByText('Both originals'))
+  const [claude, gpt] = container.querySelectorAll('.originals > .voice')
+  expect(claude?.nextElementSibling?.textContent).toBe(
+    "What GPT would have changed in Claude's draftTake the 330 m 324 m route.GPT: I know it so.",
   )
+  expect(gpt?.nextElementSibling).toBeNull()
 })
 
 const CLAIM = 'A.c1.v1'
@@ -409,9 +417,9 @@ it('shows a deep reply as one text, with what the seats disagree about and what 
   expect(text('')).toContain(structure?.thesis)
   expect(titles).toEqual(structure?.insights.map(({ title }) => title))
   expect(text('__line')).toMatch(/^By .+; \w+ has 2 reservations/)
-  const [first, reply] = ['Objection: A grant exists.', 'Claude disagrees: It ended in May.']
+  const [first, reply] = ['GPT objects: A grant exists.', 'Claude disagrees: It ended in May.']
   for (const doubt of [
-    `${first}${reply}Objection: It is loud.`,
+    `${first}${reply}GPT objects: It is loud.`,
     `The two disagree: ${structure?.disagreements[0]?.question} ›`,
   ])
     expect(text('__doubts')).toContain(doubt)
