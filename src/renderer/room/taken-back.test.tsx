@@ -18,6 +18,7 @@ const DAYS = 'It takes 4 days.'
 const WEEKS = 'It takes 4 weeks.'
 const toDays = { passage: '4 weeks', text: '4 days' }
 const toWeeks = { passage: '4 days', text: '4 weeks' }
+const withCall = { passage: WEEKS, text: `${WEEKS} Call them first.` }
 const refuted = (...ids: readonly string[]) =>
   Object.fromEntries(ids.map((id) => [`${id}.v1`, 'incorrect' as const]))
 
@@ -79,6 +80,28 @@ it.each<[what: string, a: Part, b: Part, reply: string]>([
     },
     'No, stay.',
   ],
+  [
+    'nothing, since it could not judge the claim that it then accepts',
+    { says: WEEKS, edits: [{ ...toWeeks, ownClaimIds: ['A.c1.v1'] }] },
+    { says: DAYS, calls: { 'A.c1.v1': 'not_checked' }, edits: [withCall] },
+    withCall.text,
+  ],
+  [
+    'nothing of what it could not judge in the answer that it prefers',
+    { says: DAYS, calls: { 'B.c1.v1': 'not_checked' }, edits: [withCall], better: 'other' },
+    { says: WEEKS, edits: [{ ...toWeeks, ownClaimIds: ['B.c1.v1'] }] },
+    withCall.text,
+  ],
+  [
+    'a claim that it could not judge, and that its author then corrects',
+    { says: DAYS },
+    {
+      says: 'Four weeks.',
+      calls: { 'A.c1.v1': 'not_checked' },
+      edits: [{ ...toWeeks, claimIds: ['A.c1.v1'] }],
+    },
+    WEEKS,
+  ],
 ])('where one AI first objected to %s', async (_, a, b, reply) => {
   const run = correctedQuestion(a, b)
   await run.engine.run()
@@ -97,7 +120,7 @@ it.each<[what: string, a: Part, b: Part, reply: string]>([
   expect(told).toContain(reply)
   expect(told).toMatch(/Open disagreements ?None/)
   expect(told).not.toMatch(
-    /disagrees|says otherwise|Still disputed|agrees on a condition|Holds on a condition|Condition:/,
+    /disagrees|says otherwise|Still disputed|agrees on a condition|Holds on a condition|Condition:|Only \w+ says|One side|partly checked|re-checked/,
   )
 })
 

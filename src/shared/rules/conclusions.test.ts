@@ -1,8 +1,9 @@
 import { expect, it } from 'vitest'
 import { checkedAnswers, type Said } from '../../../test/support/questions/checked-answers'
-import type { CheckedClaim, CheckFinding, ClaimMark, CrossCheckRecord } from '../question/checks'
+import { correctedQuestion, type Part } from '../../../test/support/questions/corrected-question'
+import type { AuthorsWord, CheckedClaim, CheckFinding, ClaimMark, CrossCheckRecord } from '../question/checks'
 import type { VersionState } from '../question/version-state'
-import { SEAT_SLOTS, type SeatSlot } from '../question/vocabulary'
+import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../question/vocabulary'
 import { leadingReplies, replyToStore } from './conclusions'
 
 const NAMES = { authors: { A: 'Claude', B: 'GPT' }, reviewers: { A: 'Claude', B: 'GPT' } }
@@ -68,6 +69,67 @@ it.each<[what: string, change: (version: VersionState) => VersionState, slots: r
 ])('the lead %s', (_case, change, slots) => {
   const both = withMarks(checkedAnswers({ says: 'One.' }, { says: 'Other.' }), 'agreed', 'agreed')
   expect(leadingReplies(change(both)).map(({ slot }) => slot)).toEqual(slots)
+})
+
+const HOURS = ['Wait 2 hours.', 'Wait 6 hours.'] as const
+const TABLETS = ['Take 3 tablets.', 'Take 9 tablets.'] as const
+/** What each author says of the change in its own reply; null where there is none. */
+type Words = readonly [preferring: AuthorsWord['right'] | null, preferred: AuthorsWord['right'] | null]
+
+/** Two answers that differ in two facts. The one that is read first is of the seat that would rather give the other one. */
+async function withPreference(
+  preferring: SeatSlot,
+  hours: Words,
+  tablets: Words,
+  isEssential = true,
+): Promise<VersionState> {
+  const part = (slot: SeatSlot): Part => {
+    const [own, peer] = slot === preferring ? ([0, 1] as const) : ([1, 0] as const)
+    const claims = [HOURS[own], TABLETS[own]]
+    const changes = [
+      { passage: HOURS[peer], text: HOURS[own], word: hours[peer] },
+      { passage: TABLETS[peer], text: TABLETS[own], word: tablets[peer] },
+    ]
+    return {
+      says: claims.join(' '),
+      ...(isEssential ? { claims } : { claims: [], asides: claims }),
+      edits: changes.flatMap(({ word, ...change }, place) =>
+        word ? { ...change, word, claimIds: [`${otherSlot(slot)}.c${place + 1}.v1`] } : [],
+      ),
+      ...(slot === preferring && { better: 'other' }),
+    }
+  }
+  const run = correctedQuestion(part('A'), part('B'))
+  await run.engine.run()
+  const begun = { lead: 'Wait', points: [] }
+  const summaryStreams = { [preferring]: begun, [otherSlot(preferring)]: begun }
+  return { ...run.version, answer: null, summaryStreams }
+}
+
+it.each<[what: string, leads: boolean, hours: Words, tablets: Words, isEssential?: boolean]>([
+  ['is put right, and the other one refuses to be', true, ['text', null], [null, 'passage']],
+  ['is put right, and stands by what the other one disputes', true, ['text', null], ['passage', 'passage']],
+  ['is put right, but is not sure of the rest', false, ['text', null], ['unsure', 'passage']],
+  ['is put right, as is the other one', false, ['text', null], [null, 'text']],
+  ['is put right in a side matter only', false, ['text', null], [null, 'passage'], false],
+  ['refuses to be put right, as does the other one', false, ['passage', null], [null, 'passage']],
+  ['is the only one with a fault', false, ['text', null], [null, null]],
+])('an answer whose author prefers the other one, and that %s, leads: %s', async (_, leads, ...given) => {
+  for (const slot of SEAT_SLOTS) {
+    const version = await withPreference(slot, ...given)
+    expect(replyToStore(version, NAMES).summaryFrom).toEqual([leads ? slot : otherSlot(slot)])
+  }
+})
+
+it('takes no draft away for a preferred one while both may still be put right', async () => {
+  const { crossChecks, ...version } = await withPreference('A', ['text', null], [null, 'text'])
+  const unheard = (check?: CrossCheckRecord) =>
+    check && { ...check, edits: check.edits?.map(({ word: _, ...edit }) => edit) }
+  const leading = leadingReplies({
+    ...version,
+    crossChecks: { A: unheard(crossChecks.A), B: unheard(crossChecks.B) },
+  } as VersionState)
+  expect(leading.map(({ slot }) => slot)).toEqual(['A'])
 })
 
 const YES = 'Yes, it is a Monday. Go early.'

@@ -1,11 +1,13 @@
 import { expect, it } from 'vitest'
 import { checkedAnswers, type Proposed } from '../../../test/support/questions/checked-answers'
+import { SEAT_SLOTS, type SeatSlot } from '../question/vocabulary'
 import { editedReply } from './edits'
 
 /** The lead as it is read, then what became of each change. */
-function read(says: string, edits: readonly Proposed[]): string[] {
-  const version = checkedAnswers({ says }, { says: 'Other.', edits })
-  const reply = editedReply(version, 'A', 'GPT')
+function read(says: string, edits: readonly Proposed[], slot: SeatSlot = 'A'): string[] {
+  const [own, other] = [{ says }, { says: 'Other.', edits }]
+  const version = slot === 'A' ? checkedAnswers(own, other) : checkedAnswers(other, own)
+  const reply = editedReply(version, slot, 'GPT')
   return [reply.summary.lead, ...reply.edits.map(({ kind }) => kind)]
 }
 
@@ -211,7 +213,17 @@ it.each<[says: string, passage: string, text: string, beside: string | null]>([
   ['| Delhi | 12:00 |', '12:00', '11:00', '| Delhi | 12:00 (GPT: 11:00) |'],
   ['| A | 6 h |', '| A | 6 h |', '| A | 7 h |', '| A | 6 h (GPT: 7 h) |'],
   ['A | 6 h\nB | 8 h', 'A | 6 h', 'A | 7 h', 'A | 6 h (GPT: 7 h)\nB | 8 h'],
-  ['| A | 6 h |', '| A | 6 h |', '| B | 7 h |', null],
+  // Cells that change together are told as one, behind the last of them.
+  ['| A | 6 h | now |', '| A | 6 h |', '| B | 7 h |', '| A | 6 h (GPT: B, 7 h) | now |'],
+  [
+    '|Onion|a little|\n|Rice|any|',
+    'Onion|a little',
+    'Onion, cooked|none',
+    '|Onion|a little (GPT: Onion, cooked, none)|\n|Rice|any|',
+  ],
+  ['| A | 6 h |\n| B | 8 h |', '6 h |\n| B', '7 h |\n| C', null],
+  ['Count them: ls | wc', 'ls | wc', 'cat | sort', null],
+  ['| Count | them |', 'them', '`ls | wc`', null],
   ['Bis zum 31. Juli 2027.', '31. Juli', '30. Juni', 'Bis zum 31. Juli (GPT: 30. Juni) 2027.'],
   ['It weighs 330 tons.', '330', '324', 'It weighs 330 (GPT: 324) tons.'],
   ['By May 4, 2027.', 'May 4', 'May 5', 'By May 4 (GPT: May 5), 2027.'],
@@ -231,8 +243,25 @@ it.each<[says: string, passage: string, text: string, beside: string | null]>([
   ['Call them.', 'Call them', 'Wait<br>Claude agrees', null],
   ['Call them.', 'Call them', 'Wait) Claude agrees (so', null],
   ['Call them.', 'Call them', 'Wait\nClaude agrees', null],
-  // A whole sentence would be said twice.
-  ['Pull it out.', 'Pull it out.', 'Turn it slowly to the left until it comes off by itself.', null],
+  [
+    'Take 400 mg, up to four times a day.',
+    '400 mg, up to four times a day',
+    '200 mg, up to three times a day, with food',
+    'Take 400 mg, up to four times a day (GPT: 200 mg, up to three times a day, with food).',
+  ],
+  // A statement of its own stands below, with what the author says to it.
+  [
+    'Pull it out.',
+    'Pull it out.',
+    'Turn it slowly to the left until it comes off by itself, then clean the bite.',
+    null,
+  ],
+  [
+    '每天一次。',
+    '每天一次',
+    '每天最多三次，每次一片，两次之间至少隔六个小时，饭后用水送服，不要空腹吃',
+    null,
+  ],
   // What the user takes over must have no remark in it, and neither must an address.
   ['> I sleep till 7:00.', '7:00', '6:00', null],
   ['Run `sleep 300`.', '300', '400', null],
@@ -241,7 +270,7 @@ it.each<[says: string, passage: string, text: string, beside: string | null]>([
 ])('of %j, where the author does not agree to %j → %j, is read: %j', (says, passage, text, beside) => {
   for (const right of ['passage', 'unsure', null] as const) {
     const expected = beside === null ? [says, 'below'] : [beside, 'open']
-    expect(read(says, [[passage, text, right]])).toEqual(expected)
+    for (const slot of SEAT_SLOTS) expect(read(says, [[passage, text, right]], slot)).toEqual(expected)
   }
 })
 

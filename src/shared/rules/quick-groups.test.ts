@@ -64,21 +64,34 @@ it('keeps a claim whose like with a condition the organiser left out, under that
   ])
 })
 
-it('calls nothing disputed that was corrected, or that the other seat has come to accept', () => {
-  const version = laidOut({ A1: 'disputed', A2: 'unsupported', B1: 'disputed', B2: 'agreed', B3: 'disputed' })
+it('calls nothing disputed or unjudged that was corrected, or that the other seat has come to accept', () => {
+  const version = laidOut({
+    A1: 'disputed',
+    A2: 'unsupported',
+    A3: 'one_sided',
+    A4: 'one_sided',
+    B1: 'disputed',
+    B2: 'agreed',
+    B3: 'disputed',
+    B4: 'one_sided',
+  })
   const settled = new Map([
     ['A1', 'corrected' as const],
     ['A2', 'corrected' as const],
+    ['A3', 'corrected' as const],
+    ['A4', 'dropped' as const],
     ['B1', 'kept' as const],
+    ['B4', 'kept' as const],
   ])
   const groups = quickGroups(version, settled).map((group) => [
     group.settled ?? group.mark,
     ...group.items.map(({ entry }) => entry.claimId),
   ])
   expect(groups).toEqual([
-    ['agreed', 'B1', 'B2'],
+    ['agreed', 'B1', 'B2', 'B4'],
+    ['one_sided', 'A4'],
     ['disputed', 'B3'],
-    ['corrected', 'A1', 'A2'],
+    ['corrected', 'A1', 'A2', 'A3'],
   ])
 })
 

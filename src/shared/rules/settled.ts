@@ -31,8 +31,8 @@ function settledInDeep({ answer, checked }: VersionState): SettledTargets {
   for (const { claim, owner, mark } of checked ?? []) {
     const end = corrected.has(claim.claimId) ? 'corrected' : given.has(claim.claimId) ? 'kept' : 'dropped'
     const gaveWay = end === 'kept' ? otherSlot(owner) : owner
-    // Whoever accepts a claim has not given up its condition.
-    if (end === 'kept' && mark === 'conditional') continue
+    // Whoever accepts a claim has not given up its condition, nor judged what it could not.
+    if (end === 'kept' && !isContested(mark)) continue
     if (review === 'approved' || gaveWay === organizer) settled.set(claim.claimId, end)
   }
   for (const id of structure?.disagreements.flatMap(({ claimIds }) => claimIds) ?? []) settled.delete(id)

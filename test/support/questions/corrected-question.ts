@@ -19,6 +19,8 @@ export type Part = {
   readonly says: string
   /** "A.c1.v1" is the first one of seat A; the reply alone unless named. */
   readonly claims?: readonly string[]
+  /** Further ones, on which the answer does not stand or fall. */
+  readonly asides?: readonly string[]
   /** What it calls the other seat's claims and conclusion, by their ids; the rest is supported. */
   readonly calls?: Readonly<Record<string, CheckVerdict>>
   /** Why it does. */
@@ -33,13 +35,18 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
   const run = new QuestionRun(setup)
   const parts: Readonly<Record<SeatSlot, Part>> = { A: a, B: b }
   for (const slot of SEAT_SLOTS) {
-    const { says, claims = [says], calls = {}, reason = 'So it is.', edits = [], better = null } = parts[slot]
+    const { says, claims = [says], asides = [], calls = {}, edits = [], better = null } = parts[slot]
+    const { reason = 'So it is.' } = parts[slot]
     run.script.rewrite({ slot, phase: 'initial' }, (reply) => {
       const [sample] = reply['claims'] as readonly object[]
       return {
         ...reply,
         summary: { lead: says, points: [] },
-        claims: claims.map((text) => ({ ...sample, text, essential: true })),
+        claims: [...claims, ...asides].map((text) => ({
+          ...sample,
+          text,
+          essential: !asides.includes(text),
+        })),
       }
     })
     run.script.rewrite({ slot, phase: 'cross_check' }, (reply) => ({

@@ -4,9 +4,9 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, SEAT_SLOTS } from '../../../shared/question/vocabulary'
 import { isHeldFinding } from '../../../shared/rules/check-verdicts'
-import type { MarkGroupItem } from '../../../shared/rules/quick-groups'
+import { endOf, type MarkGroupItem, presentMark } from '../../../shared/rules/quick-groups'
 import type { SeatKey } from '../../controls/signs'
-import { checkedById } from '../../selectors/version'
+import { checkedById, settledClaims } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { seatKeyOf, seatProduct } from '../model/seats'
 import { standingOf } from './standing'
@@ -37,15 +37,17 @@ export function quickMark(
   version: VersionState,
   { entry, paired }: MarkGroupItem,
 ): OriginMark {
-  const { claimId, mark, owner, source } = entry
+  const { claimId, owner, source } = entry
   if (source) return wordsOnly(t('chat.cq.agreedSource'))
   const seat = seatProduct(view, version, owner)
   const reviewer = seatProduct(view, version, otherSlot(owner), 'check')
+  const settled = settledClaims(version)
+  const mark = presentMark(entry, settled)
   if (mark === 'agreed') {
     const label = paired ? t('chat.detail.quick.both') : t('chat.detail.quick.confirmed', { seat, reviewer })
     return bothSeats(view, version, label)
   }
-  if (mark !== 'one_sided') {
+  if (mark !== 'one_sided' || endOf(entry, settled) !== null) {
     const { label, warn } = standingOf(t, view, version, entry, seat)
     return { ...wordsOnly(label), warn }
   }

@@ -3,7 +3,7 @@ import type { ClaimMark } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
-import { endOf } from '../../../shared/rules/quick-groups'
+import { endOf, presentMark } from '../../../shared/rules/quick-groups'
 import { isWarnMark } from '../../selectors/marks'
 import { settledClaims } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
@@ -20,10 +20,10 @@ export function standingOf(
   claim: Claim,
   name: string,
 ): { readonly label: string; readonly warn: boolean } {
-  const { mark, owner } = claim
-  const end = endOf(claim, settledClaims(version))
-  if (end === null) return { label: markLabel(t, mark, name), warn: isWarnMark(mark) }
-  if (end === 'kept') return { label: markLabel(t, 'agreed', name), warn: false }
+  const { owner } = claim
+  const settled = settledClaims(version)
+  const [end, mark] = [endOf(claim, settled), presentMark(claim, settled)]
+  if (end === null || end === 'kept') return { label: markLabel(t, mark, name), warn: isWarnMark(mark) }
   const who = {
     seat: seatProduct(view, version, owner),
     reviewer: seatProduct(view, version, otherSlot(owner), 'check'),

@@ -6,9 +6,10 @@ import { otherSlot } from '../../../shared/question/vocabulary'
 import { hasJudged } from '../../../shared/rules/check-verdicts'
 import { hasSpoken, reversalsOf } from '../../../shared/rules/corrections/second-thoughts'
 import { organisedAnswer } from '../../../shared/rules/deep-answer'
+import { presentMark } from '../../../shared/rules/quick-groups'
 import { prelimOf } from '../../selectors/preliminary'
 import { stageOf } from '../../selectors/stages'
-import { isRunningVersion } from '../../selectors/version'
+import { isRunningVersion, settledClaims } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { dotted } from '../../texts/labels/dotted'
 import { wasReadLive } from '../draft/frame-store'
@@ -73,8 +74,9 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
   }
   if (version.checked === null) return { text: t('chat.reply.draft', { owner }), warn: false }
   // What the author takes for granted about the user, the other seat cannot know either.
-  const isPartly = version.checked?.some(({ owner: by, mark, claim }) => {
-    return by === slot && claim.essential && claim.kind !== 'assumption' && mark === 'one_sided'
+  const isPartly = version.checked.some(({ owner: by, mark, claim: { claimId, essential, kind } }) => {
+    const isUnjudged = presentMark({ claimId, mark }, settledClaims(version)) === 'one_sided'
+    return by === slot && essential && kind !== 'assumption' && isUnjudged
   })
   const isCorrected = edits.some(({ kind }) => kind === 'corrected')
   const key = isCorrected ? 'corrected' : isPartly ? 'partly' : 'checked'

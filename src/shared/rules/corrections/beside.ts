@@ -2,10 +2,11 @@
 import { withoutAddresses } from '../../web-addresses'
 import { LINE_MARK } from './marks'
 import { type Placed, type Replacement, sheetWith, versionsOf } from './placing'
+import { withoutCellEnds } from './quoting'
 import type { Span } from './sheet'
 
 /** A longer remark is a statement of its own, which stands below the reply with what its author says to it. */
-const REMARK_MAX = 30
+const REMARK_MAX = 64
 
 /** The end of a line or cell, a link, a tag or a character reference, with which a page could speak for the author. */
 const UNFIT = /[\n\r|]|\]\(|<[/!?]?[a-z]|&#?\w+;/i
@@ -23,7 +24,7 @@ export function besidePassage(place: Placed, reviewer: string): Replacement | nu
   const { text, regions } = sheet
   const span = spanOf(place)
   if (span === null || regions.some(({ start, end }) => start < span.end && span.start < end)) return null
-  const [passage, version] = versionsOf(place, span)
+  const [passage, version] = asOneCell(text, span, versionsOf(place, span))
   if (version === '' || Math.max(widthOf(passage), widthOf(version)) > REMARK_MAX) return null
   if (UNFIT.test(passage + version) || !HAS_WHOLE_BRACKETS.test(version)) return null
   if (withoutAddresses(version) !== version) return null
@@ -56,6 +57,15 @@ function spanOf({ sheet: { text }, whole, start, end }: Placed): Span | null {
   const [signs = ''] = SIGNS.exec(text.slice(Math.max(0, first - 4), first)) ?? []
   const [unit = ''] = UNIT.exec(text.slice(past, past + 3)) ?? []
   return { start: first - signs.length, end: past + unit.length }
+}
+
+type Versions = ReturnType<typeof versionsOf>
+
+/** Cells of a row that change together are told as one. Outside a table a bar is a sign, as in "ls | wc". */
+function asOneCell(text: string, { start }: Span, [old, fresh]: Versions): Versions {
+  const line = text.slice(0, start).split('\n').at(-1) ?? ''
+  const isAcross = line.trimStart().startsWith('|') && old.includes('|') && !/\n/.test(old + fresh)
+  return isAcross ? [withoutCellEnds(`|${old}|`), withoutCellEnds(`|${fresh}|`)] : [old, fresh]
 }
 
 /** A Chinese character says as much as two letters at least. */
