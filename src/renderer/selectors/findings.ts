@@ -82,20 +82,21 @@ export function findingRows(view: QuestionView, version: VersionState): FindingR
 export function bothFoundNothing(version: VersionState): boolean {
   return SEAT_SLOTS.every((slot) => {
     const check = checkOf(version, slot)
-    if (check === undefined || check.premiseIssue || check.edits?.length) return false
+    if (check === undefined || check.premiseIssue || check.otherwise || check.edits?.length) return false
     const verdicts = allFindings(check).map(({ verdict }) => verdict)
     return verdicts.includes('supported') && !verdicts.some((verdict) => ISSUE_VERDICTS.has(verdict))
   })
 }
 
 /**
- * Null while neither can be said, as where a lesser claim was judged wrong, or a change asked for: no all-clear stands
- * beside that.
+ * Null while neither can be said, as where a lesser claim was judged wrong, a change asked for, or the other way advised:
+ * no all-clear stands beside that.
  */
 export function keyClaimRelation(version: VersionState): 'differ' | 'agree' | null {
   const checks = checksOf(version)
   if (checks.some((check) => refutesKeyClaim(version, check))) return 'differ'
-  if (checks.some((check) => check.edits?.length || check.findings.some(isRefutal))) return null
+  if (checks.some((check) => check.edits?.length || check.otherwise || check.findings.some(isRefutal)))
+    return null
   const keyClaims = standingClaims(version).filter((entry) => entry.claim.essential)
   return keyClaims.length > 0 && keyClaims.every((entry) => entry.mark === 'agreed') ? 'agree' : null
 }

@@ -102,6 +102,7 @@ function plainVersion(version: VersionState, say: Say): VersionState {
     ...each,
     findings: each.findings.map(finding),
     premiseIssue: sayWhy(each.premiseIssue),
+    ...(each.otherwise && { otherwise: sayWhy(each.otherwise) }),
     ...(each.edits && { edits: each.edits.map(edit) }),
     ...(each.conclusionFindings && { conclusionFindings: each.conclusionFindings.map(finding) }),
   })

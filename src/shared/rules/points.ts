@@ -9,6 +9,7 @@ import { otherSlot, type SeatSlot } from '../question/vocabulary'
 import { isContested, type SettledTargets } from './check-verdicts'
 import { checkConclusion, markClaims } from './claim-marks'
 import { leadingReplies, type SeatReply } from './conclusions'
+import { givesWay } from './corrections/second-thoughts'
 import { correctedClaimIds, organisedAnswer, textClaimIds } from './deep-answer'
 import { DIFFERING, IN_TEXT } from './edits'
 import { claimsLikeWhole, settledTargets } from './settled'
@@ -16,13 +17,14 @@ import { changesOn, isSaidByRefused } from './whole-objections'
 
 /**
  * - `premise`: the question takes something for granted that is wrong. No seat says otherwise of the reply itself.
+ * - `otherwise`: the reply is sound, but in the user's place the other seat would decide the other way.
  * - `whole`: an objection to the reply as a whole that no change of it makes.
  * - `change`: other words for a passage. `consequences` only follow from it and are refused because it is, whatever the
  *   author said of them alone.
  * - `claim`: what no change puts right. A page may have done so since: then its `replacement` says what is right.
  */
 type Held =
-  | { readonly kind: 'premise'; readonly reason: string }
+  | { readonly kind: 'premise' | 'otherwise'; readonly reason: string }
   | { readonly kind: 'whole'; readonly finding: CheckFinding }
   | { readonly kind: 'change'; readonly edit: ShownEdit; readonly consequences: readonly ShownEdit[] }
   | { readonly kind: 'claim'; readonly entry: CheckedClaim; readonly replacement: AnswerClaim | null }
@@ -53,10 +55,14 @@ export function pointsHeld(version: VersionState, settled = settledTargets(versi
     const told = new Set([...correctedClaimIds(organised), ...stated])
     return claimPoints(version, settled, ({ claimId }) => read.has(claimId) && !told.has(claimId))
   }
-  return leadingReplies(version).flatMap((reply) => {
+  const replies = leadingReplies(version)
+  return replies.flatMap((reply) => {
     const { slot, edits } = reply
     const changed = new Set(edits.flatMap(({ claimIds = [] }) => claimIds))
+    // Of two replies, each says itself what its author would do.
+    const otherwise = replies.length > 1 ? null : otherDecision(version, otherSlot(slot))
     return [
+      ...(otherwise ? [{ kind: 'otherwise', slot, isOpen: true, reason: otherwise } as const] : []),
       ...pointsOnWhole(version, reply, settled),
       ...changePoints(reply),
       ...claimPoints(version, settled, ({ claimId }, owner) => owner === slot && !changed.has(claimId)),
@@ -77,6 +83,12 @@ function judgedByOne(version: VersionState): VersionState | null {
     checked: markClaims(answer, check),
     conclusionChecks: { [answer.slot]: checkConclusion(answer, check) },
   }
+}
+
+/** What the reviewer would do in the user's place, against the other seat's advice. Null once it has come round to that. */
+export function otherDecision(version: VersionState, reviewer: SeatSlot): string | null {
+  const { otherwise = null } = version.crossChecks[reviewer] ?? {}
+  return otherwise === null || givesWay(version, reviewer) ? null : otherwise
 }
 
 /** Whether the reply's own text doesn't say it already. */

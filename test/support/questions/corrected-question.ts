@@ -28,6 +28,8 @@ export type Part = {
   /** What it would change in the other seat's reply. */
   readonly edits?: readonly Correction[]
   readonly better?: 'own' | 'other'
+  /** What it would do in the user's place, other than the other seat advises. */
+  readonly otherwise?: string
 }
 
 /** Ready to start. Seat A begins to write first. */
@@ -35,8 +37,8 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
   const run = new QuestionRun(setup)
   const parts: Readonly<Record<SeatSlot, Part>> = { A: a, B: b }
   for (const slot of SEAT_SLOTS) {
-    const { says, claims = [says], asides = [], calls = {}, edits = [], better = null } = parts[slot]
-    const { reason = 'So it is.' } = parts[slot]
+    const { says, claims = [says], asides = [], calls = {}, edits = [] } = parts[slot]
+    const { better = null, otherwise = null, reason = 'So it is.' } = parts[slot]
     run.script.rewrite({ slot, phase: 'initial' }, (reply) => {
       const [sample] = reply['claims'] as readonly object[]
       return {
@@ -60,6 +62,7 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
       ),
       edits: edits.map(({ word: _, ...edit }) => ({ reason: 'I know it so.', ...edit })),
       better,
+      otherwise,
     }))
     const words = parts[otherSlot(slot)].edits ?? []
     run.script.rewrite({ slot, phase: 'source_confirm' }, () => ({
@@ -85,6 +88,7 @@ export function readOf({
 function wordsOf(point: Point): string {
   switch (point.kind) {
     case 'premise':
+    case 'otherwise':
       return point.reason
     case 'whole':
       return point.finding.targetClaimId

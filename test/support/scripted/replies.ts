@@ -155,6 +155,7 @@ function crossCheck(asked: Asked, plot: Plot, story: Story) {
     })),
     edits: [],
     better: plot.disagreement === 'in_reply' && peer.slot === 'B' ? 'other' : null,
+    otherwise: null,
     premiseIssue: null,
     sourceSupport: peer.claims.flatMap(({ claimId }, index) => {
       const page = backing(asked, story, story.claims[peer.slot][index]?.page)

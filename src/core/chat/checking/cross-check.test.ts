@@ -71,6 +71,17 @@ test('a change keeps its reason when it names no passage, and costs no other cha
   ])
 })
 
+test.each([
+  ['Rent it. ', 'Rent it.'],
+  [' ', undefined],
+  [null, undefined],
+  [['Rent it.'], undefined],
+])('what the reviewer would do instead (%j) is kept only where it says something', (otherwise, kept) => {
+  const { check } = read({ verdicts: [], edits: [], better: 'own', otherwise })
+  expect([check.better, 'otherwise' in check, check.otherwise]).toEqual(['own', kept !== undefined, kept])
+  expect(read({ verdicts: [], otherwise }, 'deep').check).not.toHaveProperty('otherwise')
+})
+
 test('a verdict that finds fault takes the first issue of its target; the other issues are orphans', () => {
   const result = read({
     verdicts: [on(1, 'incorrect', { reason: 'It is 260.' }), on(2, 'supported'), on(4, 'conditional')],

@@ -1,11 +1,11 @@
-/** What a quick check changes in the other seat's answer, and which of the two answers it would give the user. */
+/** What a quick check changes in the other seat's answer, and what its author would rather advise. */
 import type { FirstAnswer } from '../../../shared/question/answer/first-answer'
 import type { AnswerEdit, CrossCheckRecord } from '../../../shared/question/checks'
 import type { Diagnostic } from '../../../shared/question/diagnostic'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { refutes } from '../../../shared/rules/check-verdicts'
 import { differenceOf, says } from '../../../shared/rules/corrections/difference'
-import { betterReplySchema, editsReplySchema } from '../answer/reply/cross-check'
+import { betterReplySchema, editsReplySchema, otherwiseReplySchema } from '../answer/reply/cross-check'
 import { readReply } from '../answer/reply/read-reply'
 
 /** An answer that needs more changes than these is the wrong one to show. */
@@ -26,13 +26,14 @@ export function parseEdits(
   reviewer: SeatSlot,
   scope: EditScope,
   diagnostics: Diagnostic[],
-): Required<Pick<CrossCheckRecord, 'edits' | 'better'>> {
+): Pick<CrossCheckRecord, 'edits' | 'better' | 'otherwise'> {
   const note = (detail: string) => diagnostics.push({ code: 'edits_dropped', slot: reviewer, detail })
   const read = readReply(editsReplySchema, reply)
   if (!read.success) note(read.issues[0]?.path.join('.') ?? 'unusable')
   const edits = (read.success ? read.data.edits : []).filter(saysSomething)
   if (edits.length > EDITS_MAX) note(`${edits.length}; kept ${EDITS_MAX}`)
   const preference = readReply(betterReplySchema, reply)
+  const decision = readReply(otherwiseReplySchema, reply)
   return {
     edits: edits.slice(0, EDITS_MAX).map(({ claimIds, ownClaimIds, quote, ...edit }) => ({
       ...edit,
@@ -41,6 +42,7 @@ export function parseEdits(
       quote: quote !== null && scope.citable.has(quote.sourceId) && quote.text.trim() !== '' ? quote : null,
     })),
     better: preference.success ? preference.data.better : null,
+    ...(decision.success && decision.data),
   }
 }
 

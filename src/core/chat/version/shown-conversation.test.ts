@@ -121,6 +121,12 @@ describe('each kind of answer is told as the window shows it', () => {
       null,
       'GPT corrects what the question takes for granted: The boiler is new.',
     ],
+    [
+      'another decision',
+      { otherwise: 'Keep the boiler,\nsince it runs.' },
+      null,
+      'GPT would decide otherwise: Keep the boiler, since it runs.',
+    ],
     ['an objection to all of it', { better: 'other' }, 'A.conclusion.v1', 'GPT objects: Only in old houses.'],
   ])('a quick one with %s, what each model says on one line', async (_, check, refuted, told) => {
     const run = new QuestionRun({ staging: { author: ['passage'] } })

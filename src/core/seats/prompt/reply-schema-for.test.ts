@@ -23,7 +23,7 @@ test.each<Case>([
   [
     'quick',
     { phase: 'cross_check' },
-    'sourceStatements verdicts issues premiseIssue sourceSupport edits better',
+    'sourceStatements verdicts issues premiseIssue sourceSupport edits better otherwise',
   ],
   [
     'deep',

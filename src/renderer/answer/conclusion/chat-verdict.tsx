@@ -153,9 +153,12 @@ function standOf(
 ) {
   const stand = conclusionEnd(version, slot) ? 'agreed' : mark
   if (isWarnMark(stand)) return { status: standText(t, stand), warn: true }
+  const points = heldPoints(view, version)
+  if (points.some(({ kind }) => kind === 'otherwise'))
+    return { status: t('chat.tpl.decidesOtherwise'), warn: true }
   // Whoever agrees to the conclusion may still find something else in the reply wrong.
   const isClaim = (point: Point) => point.kind === 'claim' && point.slot === slot && point.isOpen
-  if (edits.some(({ kind }) => !IN_TEXT.has(kind)) || heldPoints(view, version).some(isClaim))
+  if (edits.some(({ kind }) => !IN_TEXT.has(kind)) || points.some(isClaim))
     return { status: t('chat.tpl.agreesInPart'), warn: true }
   const isChanged = stand === 'agreed' && edits.length > 0
   return { status: isChanged ? t('chat.tpl.agreesWithChanges') : standText(t, stand), warn: false }

@@ -44,7 +44,8 @@ export function pointLines(
     const reviewer = seatProduct(view, version, otherSlot(point.slot), 'check')
     switch (point.kind) {
       case 'premise':
-        return t('chat.reply.premise', { reviewer, reason: point.reason })
+      case 'otherwise':
+        return t(`chat.reply.${point.kind}`, { reviewer, reason: point.reason })
       case 'whole':
         return objectionToAll(t, reviewer, point.finding)
       case 'claim':

@@ -7,6 +7,7 @@ import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
 import { allFindings, COUNTED_VERDICTS } from '../../../shared/rules/check-verdicts'
 import { reversalsOf } from '../../../shared/rules/corrections/second-thoughts'
 import { standsAsWritten } from '../../../shared/rules/deep-answer'
+import { otherDecision } from '../../../shared/rules/points'
 import { asAnswered } from '../../answer/model/as-answered'
 import { replyLine } from '../../answer/model/reply-line'
 import { seatProduct, templateSeatName } from '../../answer/model/seats'
@@ -107,6 +108,7 @@ function checkResult(t: Translate, version: VersionState, check: CrossCheckRecor
       ...parts,
       (check.conclusionFindings ?? []).some(isOver) ? '' : conclusionPart(t, check),
       editsPart(t, check),
+      otherDecision(version, check.reviewer) && t('chat.tpl.decidesOtherwise'),
     ]
       .filter(Boolean)
       .join(t('chat.comma')) || t('chat.summary.result.none')

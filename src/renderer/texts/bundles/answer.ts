@@ -175,6 +175,10 @@ export const ANSWER_TEXTS = {
       '{{reviewer}} corrects what the question takes for granted: {{reason}}',
       '{{reviewer}} 更正了问题的前提：{{reason}}',
     ],
+    otherwise: [
+      '{{reviewer}} would decide otherwise: {{reason}}',
+      '{{reviewer}} 会作出不同的选择：{{reason}}',
+    ],
     isDraft: ['Draft', '草稿'],
     wishes: ['What {{reviewer}} would put differently', '{{reviewer}} 会改成什么'],
   },
@@ -308,6 +312,7 @@ export const TEMPLATE_TEXTS = {
   'chat.tpl.agreesWithChanges': ['agrees with it as changed below', '同意改动后的回答'],
   'chat.tpl.agreesOnCondition': ['agrees on a condition', '认为有条件成立'],
   'chat.tpl.agreesInPart': ['agrees only in part', '只同意一部分'],
+  'chat.tpl.decidesOtherwise': ['would decide otherwise', '会作出不同的选择'],
   'chat.tpl.doubts': ['sees too little evidence for it', '认为证据不足'],
   'chat.tpl.disagrees': ['disagrees', '不同意'],
   'chat.tpl.unjudged': ['took no position', '没有表态'],

@@ -138,6 +138,7 @@ function crossCheck({ peerAnswer, pages, tier, questionVersion }: Asked, scene: 
             quote: proof && quoted ? { sourceId: proof.sourceId, text: quoted } : null,
           })),
           better: checked.preferred ? 'other' : scene[otherSlot(voice)]?.preferred ? 'own' : null,
+          otherwise: null,
         }),
   }
 }

@@ -22,12 +22,15 @@ const EDITS = [
   'Each edit puts one fact right, with the words that hang on it, such as the "Yes" before it; what stands further on and no longer fits gets an edit too. Two wrong facts in a sentence get an edit each, in parts of their own, and it reads well whichever of them its author takes.',
   'Correct what is wrong and would mislead this user, with an edit for each claim that you call incorrect or unsupported and that the answer repeats; a figure that is near enough for what they do stays as it is.',
   'Add what is missing only where it would change what this user does, at most two things: a caution, a better way with its reason, or what others advise where experts differ on what is safe. passage is then the words that it belongs behind, and text repeats them and goes on.',
-  'Most answers need no edit. If you would decide the whole matter otherwise, leave their advice as it is; only where this user may well be better off with yours, add one sentence that says when.',
+  'Most answers need no edit. Where their advice is sound and you would only decide otherwise, leave it as it is: that belongs in otherwise.',
   'Each edit says what it rests on: claimIds are the claims of peerAnswer that it puts right, ownClaimIds those of ownAnswer that say the same as its new words or that these rest on, and quote is the sentence or the row of a fetched page or a file that proves them, whole and copied character for character ({sourceId, text}), or null.',
 ].join(' ')
 
 const BETTER =
   'better: which of the two answers you would give this user if you had written neither: "own" (ownAnswer), "other" (peerAnswer, with your edits in it), or null if they are equally good. The better one is right, says first what this user needs, and leaves out nothing that matters and little else.'
+
+const OTHERWISE =
+  'otherwise: where the user has to choose between ways that exclude each other, peerAnswer advises a sound one, and in their place you would choose another: which one and why, in one sentence that the user reads behind "would decide otherwise:". null where you would choose the same one, where the choice matters little to them, and where there is none to make.'
 
 type CheckExtras = {
   /** Null while the reviewer is still writing its own. */
@@ -55,7 +58,7 @@ export function crossCheckRequest(
       misquoting.length > 0,
       `The host did not find the words that these claims quote in the source that they name: ${misquoting.join(', ')}. Look there whether a figure or a word differs.`,
     ),
-    ...when(!deep, EDITS, BETTER),
+    ...when(!deep, EDITS, BETTER, OTHERWISE),
     ...when(deep && shape !== 'legacy', DEPTH_LINES.strengthening, DEPTH_LINES.challenge),
     statementLine(snapshot, sources),
   ]

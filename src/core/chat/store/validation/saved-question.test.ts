@@ -116,6 +116,8 @@ const CASES: Record<QuestionTier, [string, Edits][]> = {
         ],
       },
     ],
+    ['valid', { 'V.crossChecks.A.otherwise': 'Rent it.' }],
+    ['cross_check_premise', { 'V.crossChecks.A.otherwise': 7 }],
     ['conclusion_check_row', { 'V.conclusionChecks.A.slot': 'B' }],
     ['synthesis_shape', { 'V.synthesis': ABSENT }],
     ['answer_shape', { 'V.answer.tier': 'deep' }],

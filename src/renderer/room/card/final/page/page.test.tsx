@@ -30,6 +30,7 @@ type Check = {
   readonly wrong?: readonly string[]
   readonly judgesNothing?: true
   readonly premiseIssue?: string
+  readonly otherwise?: string
   /** Where the answer as a whole would serve the user only on a condition. */
   readonly condition?: string
   readonly issues?: readonly object[]
@@ -178,6 +179,13 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string, RunSe
     'Take the 330 m route. It opens in May.',
     'By Claude, checked by GPT ›',
     'GPT corrects what the question takes for granted: The route is closed.',
+  ],
+  [
+    'another decision, though it is sound',
+    { B: { otherwise: 'take the bus.' } },
+    'Take the 330 m route. It opens in May.',
+    'By Claude; GPT says otherwise on 1 point ›',
+    'GPT would decide otherwise: take the bus.',
   ],
   [
     'a wrong premise that it was changed for',
@@ -335,6 +343,20 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, RunSetup, RegExp, RegExp]>([
     {},
     /Every key claim was explicitly supported.+Open disagreements None/,
     /Neither found a substantive problem/,
+  ],
+  [
+    'the other seat would decide otherwise',
+    { B: { otherwise: 'take the bus.' } },
+    {},
+    /GPT says otherwise on 1 point(?!.*Every key claim).+GPT checked [^:]+: [^:]+, would decide otherwise.+disagreements 1GPT would decide otherwise: take the bus/,
+    /GPT-6\.1 Sol would decide otherwise(?!.*Neither found)/,
+  ],
+  [
+    'only the author would decide otherwise than the reply that is not read',
+    { A: { otherwise: 'take the bus.' } },
+    {},
+    /^(?!.*Every key claim).+Claude checked [^:]+: [^:]+, would decide otherwise.+disagreements None/,
+    /GPT-6\.1 Sol agrees(?!.*Neither found)/,
   ],
   [
     'the author gave way',

@@ -1,0 +1,34 @@
+import { expect, it } from 'vitest'
+import { correctedQuestion, type Part, readOf } from '../../../test/support/questions/corrected-question'
+
+const FIXED = 'Yes, take the fixed rate. It is 3.8 % now.'
+const VARIABLE = 'No, take the variable rate. It is 3.2 % now.'
+const OTHERWISE = 'take the variable rate, as long as you could pay more.'
+const toYes = { passage: 'No, take the variable', text: 'Yes, take the fixed' }
+const toNo = { passage: 'Yes, take the fixed', text: 'No, take the variable' }
+const toRate = { passage: '3.8 % now', text: '3.9 % now, as long as you sign today' }
+
+it.each<[what: string, a: Partial<Part>, b: Partial<Part>, held: readonly string[]]>([
+  ['is told', {}, {}, [OTHERWISE]],
+  ['is told beside a change that shares its words', {}, { edits: [toRate] }, [OTHERWISE]],
+  ['is gone once its author has come round', { edits: [toYes] }, { edits: [toRate] }, []],
+  [
+    'is told by the other reply where both stand',
+    { edits: [{ ...toYes, word: 'passage' }] },
+    { edits: [{ ...toNo, word: 'passage' }] },
+    [toNo.text, toYes.text],
+  ],
+])('what the reviewer would do in the place of the user %s', async (_, a, b, held) => {
+  const run = correctedQuestion({ says: FIXED, ...a }, { says: VARIABLE, otherwise: OTHERWISE, ...b })
+  await run.engine.run()
+  expect(readOf(run)[1]).toEqual(held)
+})
+
+it('tells of it after a stop before the second check', async () => {
+  const run = correctedQuestion({ says: FIXED }, { says: VARIABLE, otherwise: OTHERWISE })
+  run.script.hold({ slot: 'A', phase: 'cross_check' })
+  await run.start()
+  run.engine.stop()
+  await run.pass(0)
+  expect(readOf(run)[1]).toEqual([OTHERWISE])
+})
