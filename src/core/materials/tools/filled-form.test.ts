@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { type Box, filledPage, type Placed, turned } from './filled-form'
+import { filledPage } from './filled-form'
+import { type Box, type Placed, turned } from './page-layout/places'
 
 /** Letters of 6 by 10 points, one line after the other. */
 function written(...lines: readonly (readonly [text: string, left: number, bottom: number])[]): Placed[] {
@@ -29,7 +30,11 @@ test('values stand beside their labels and under their headings, and an empty fi
     field('____', 200, 578),
     field('Mooring', 40, 578),
   ]
-  expect(filledPage(labels, fields).text).toBe('Name Ada Lim\nItem\tCount\tPrice\n1. Mooring\t____\t250')
+  expect(filledPage(labels, fields).text.split('\n')).toEqual([
+    'Name Ada Lim',
+    'Item                          Count               Price',
+    '1. Mooring                    ____                250',
+  ])
 })
 
 test('the first line of a large field stands beside its label', () => {

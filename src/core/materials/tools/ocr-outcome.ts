@@ -30,9 +30,10 @@ function outcomeOf(engine: string, recognition: Recognition): OcrOutcome {
     : { status: 'complete', engine, text, ...recognition }
 }
 
+/** The blanks before a line tell which cell of a table it begins with. */
 export function hostOcrText(lines: readonly string[]): string {
   return lines
-    .map((line) => line.trim())
+    .map((line) => line.trimEnd())
     .filter((line) => line !== '')
     .join('\n')
 }

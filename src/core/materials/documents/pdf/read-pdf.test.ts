@@ -85,6 +85,21 @@ test('a PDF that is only a photo is kept as its picture, and an empty sheet is n
   await expect(read([{ ink: 0.5 }], slow)).rejects.toThrow('TIMEOUT')
 })
 
+test('a table may begin with an empty cell', async () => {
+  const letters = [
+    { text: '2024', at: [200, 700] },
+    { text: '2025', at: [302, 700] },
+    { text: 'Rent', at: [50, 680] },
+    { text: '250', at: [200, 680] },
+    { text: '260', at: [302, 680] },
+  ] as const
+  expect(bodyOf(await read([{ letters }], {}, { pictures: false })).split('\n')).toEqual([
+    '[page 1]',
+    '                         2024             2025',
+    'Rent                     250              260',
+  ])
+})
+
 test('what stands in front of a PDF is passed over', async () => {
   const printed = Buffer.concat([Buffer.from('@PJL SET COPIES=1\r\n'), pdfOf([WRITTEN])])
   expect(bodyOf(await readPdf(printed, farDeadline(), real, { pictures: false }))).toBe('[page 1]\nwords')

@@ -11,7 +11,7 @@ type Gathered = {
   readonly count: number
   /** False for photos without a word in them, which only a seat that sees can use. */
   readonly hasText: boolean
-  /** Trimmed; fewer than `count` when the text limit was reached. */
+  /** Without empty lines around them; fewer than `count` when the text limit was reached. */
   readonly texts: readonly string[]
   /** What was filled into the pages without a text layer. */
   readonly filledIn: Readonly<Record<number, string>>
@@ -71,7 +71,8 @@ async function gather(
     pages,
     filledIn = {},
   } = await tools.pdfPages(pdf, deadline, CHAT_MATERIAL_LIMITS.maxSnapshotChars)
-  const texts = pages.map((text) => text.trim())
+  // The blanks before the first word tell which cell of a table it stands in.
+  const texts = pages.map((text) => text.replace(/^\s*\n/, '').trimEnd())
   const blank = texts.flatMap((text, at) => (text === '' ? [at + 1] : []))
   const renderer = tools.pdfrender && { runner: tools.runner, rasterizer: tools.pdfrender, pdf, deadline }
 

@@ -2,15 +2,8 @@
 import { z } from 'zod'
 import { runInSlices, type Steps } from '../../../tasks/steps'
 import { ChatReadRefusal, ExtractionError } from '../../read-errors'
-import {
-  EMPTY_FIELD,
-  filledPage,
-  NOT_TICKED,
-  type PageText,
-  type Placed,
-  TICKED,
-  turned,
-} from '../filled-form'
+import { EMPTY_FIELD, filledPage, NOT_TICKED, type PageText, TICKED } from '../filled-form'
+import { type Placed, turned } from '../page-layout/places'
 import { kangxiToUnified } from '../radicals'
 import { isReadable } from '../readable-text'
 import type { DocumentTools, PdfText } from '../reader-tools'

@@ -69,7 +69,7 @@ function recognitionOf({
   }
   const reply = parseVisionOutput(stdout)
   if (reply === null) return { reason: 'unreadable_output', durationMs }
-  if (reply.ok) return { lines: reply.lines, durationMs }
+  if (reply.ok) return { lines: reply.lines.map((line) => line.trim()), durationMs }
   return { reason: reply.reason === 'file_missing' ? reply.reason : 'recognition_failed', durationMs }
 }
 

@@ -9,7 +9,7 @@ export function portableDocumentTools(runner: BoundedRunner): DocumentTools {
     pdfWords: {
       tool: 'bundled-pdf',
       limitation:
-        'Read with the bundled PDF reader: the text layer of every page; page layout is not interpreted, and images and charts only as page images for a seat that reads pictures.',
+        'Read with the bundled PDF reader: the text layer of every page, in tables about where it stands on the page; other layout is not interpreted, and images and charts only as page images for a seat that reads pictures.',
     },
     documentText: (path, format, deadline, maxBytes) =>
       askChild(runner, 'documentText', { path, format, maxBytes }, deadline),

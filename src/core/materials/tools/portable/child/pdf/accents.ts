@@ -2,7 +2,7 @@
  * Typesetters such as TeX draw an accent and its letter as two characters, one over the other. A page then says
  * "f¨ur", and the accent of a capital even strays to the end of the line. Only their places tell what belongs together.
  */
-import { isBeside, type Placed } from '../../../filled-form'
+import { isBeside, type Placed } from '../../../page-layout/places'
 
 /** The accents that stand alone, and in the same order those that are a part of a letter. */
 const ACCENTS = '`´ˆ˜¯˘˙¨˚˝ˇ¸˛'
@@ -10,7 +10,6 @@ const PARTS = '\u0300\u0301\u0302\u0303\u0304\u0306\u0307\u0308\u030a\u030b\u030
 const MARKS: ReadonlyMap<string, string> = new Map(
   [...ACCENTS].map((accent, at) => [accent, PARTS.charAt(at)]),
 )
-const ANY_ACCENT = new RegExp(`[${ACCENTS}]`)
 /** They are drawn without their dot to make room. */
 const DOTLESS: ReadonlyMap<string, string> = new Map([
   ['ı', 'i'],
@@ -20,10 +19,6 @@ const DOTLESS: ReadonlyMap<string, string> = new Map([
 const REACH = 300
 /** A narrower gap, in heights of a line, is none between words. */
 const WORD_GAP = 0.12
-
-export function hasAccents(text: string): boolean {
-  return ANY_ACCENT.test(text)
-}
 
 /** `characters` in the order in which the text runs, with the blanks and line ends between them. */
 export function withAccents(characters: readonly Placed[]): readonly Placed[] {

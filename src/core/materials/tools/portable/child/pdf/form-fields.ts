@@ -1,5 +1,6 @@
 /** What was put onto a page after it was made: the values of its form fields, and text typed over it. */
-import { type Box, EMPTY_FIELD, NOT_TICKED, type Placed, TICKED } from '../../../filled-form'
+import { EMPTY_FIELD, NOT_TICKED, TICKED } from '../../../filled-form'
+import type { Box, Placed } from '../../../page-layout/places'
 import { type Pdfium, readBox, readText } from './pdfium-memory'
 
 const FREE_TEXT = 3

@@ -2,16 +2,12 @@
  * In Arabic one glyph stands for several letters, such as "لا", which means "no". The engine lays them out from left to
  * right even where the text runs the other way, so that "ولا" would read "وال".
  */
-import type { Placed } from '../../../filled-form'
+import type { Placed } from '../../../page-layout/places'
 
 /** Numbers run from left to right there too. */
 const ARABIC = /(?=\p{L})\p{Script=Arabic}/u
 /** The parts of one glyph touch and are of one width, but for what rounding makes of it, in points. */
 const ROUNDING = 0.02
-
-export function hasLigatures(text: string): boolean {
-  return ARABIC.test(text)
-}
 
 /** `characters` in the order in which the text runs. */
 export function withLigaturesTurned(characters: readonly Placed[]): readonly Placed[] {

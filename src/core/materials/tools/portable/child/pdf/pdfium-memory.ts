@@ -1,6 +1,6 @@
 /** Handing values to the engine and back. It runs as WebAssembly and shares nothing with us but its memory. */
 import type { WrappedPdfiumModule } from '@embedpdf/pdfium'
-import type { Box } from '../../../filled-form'
+import type { Box } from '../../../page-layout/places'
 
 export type Pdfium = WrappedPdfiumModule
 
@@ -35,12 +35,14 @@ export function readText(engine: Pdfium, write: (address: number, room: number) 
   })
 }
 
-/** The engine's order is left, top, right, bottom. */
 export function readBox(engine: Pdfium, write: (address: number) => boolean): Box {
-  return withMemory(engine, 16, (address) => {
-    if (!write(address)) return [0, 0, 0, 0]
-    const memory = memoryOf(engine)
-    const [left, top, right, bottom] = [0, 4, 8, 12].map((offset) => memory.readFloatLE(address + offset))
-    return [left ?? 0, bottom ?? 0, right ?? 0, top ?? 0]
-  })
+  return withMemory(engine, 16, (address) =>
+    write(address) ? boxAt(memoryOf(engine), address) : [0, 0, 0, 0],
+  )
+}
+
+/** The engine's order is left, top, right, bottom. */
+export function boxAt(memory: Buffer, address: number): Box {
+  const side = (offset: number) => memory.readFloatLE(address + offset)
+  return [side(0), side(12), side(8), side(4)]
 }

@@ -1,18 +1,20 @@
 /** The text layer of a page, as the engine holds it. */
-import type { Box, Placed } from '../../../filled-form'
+import { type Box, type Placed, turned } from '../../../page-layout/places'
 import { isReadable, isWriting } from '../../../readable-text'
-import { memoryOf, type Pdfium, readBox, withMemory } from './pdfium-memory'
+import { boxAt, memoryOf, type Pdfium, readBox, withMemory } from './pdfium-memory'
 import { typesetLetter } from './typeset'
+
+/** The share of a letter's box below its line. Fonts disagree on it, and beside the "−" of some a 5 would look raised. */
+const BELOW_LINE = 0.2
 
 /** `quarters`: by how many it is turned to the right, before the page itself is. */
 export type Letter = Placed & { readonly quarters: number }
 
 export class TextLayer {
-  readonly text: string
   /** Whether it tells what a person reads on the page. */
   readonly isLegible: boolean
   /** The fonts do not name their letters, but number them as TeX does. */
-  readonly isTypeset: boolean
+  readonly #isTypeset: boolean
   readonly #handle: number
   readonly #count: number
 
@@ -22,11 +24,10 @@ export class TextLayer {
   ) {
     this.#handle = engine.FPDFText_LoadPage(page)
     this.#count = Math.max(0, engine.FPDFText_CountChars(this.#handle))
-    this.text = this.#wholeText()
     const guesses = this.#guesses()
-    const isNamed = isReadable(this.text, guesses.length)
-    this.isTypeset = !isNamed && isWriting(guesses)
-    this.isLegible = isNamed || this.isTypeset
+    const isNamed = isReadable(this.#wholeText(), guesses.length)
+    this.#isTypeset = !isNamed && isWriting(guesses)
+    this.isLegible = isNamed || this.#isTypeset
   }
 
   close(): void {
@@ -34,34 +35,34 @@ export class TextLayer {
   }
 
   /** In the order in which the text runs, with the blanks and line ends between them. */
-  characters(): readonly Letter[] {
-    return Array.from({ length: this.#count }, (_, at) => ({
-      text: this.#letter(at),
-      box: readBox(this.engine, (address) => this.engine.FPDFText_GetLooseCharBox(this.#handle, at, address)),
-      quarters: Math.round(this.engine.FPDFText_GetCharAngle(this.#handle, at) / (Math.PI / 2)),
-    }))
-  }
-
   visibleCharacters(): readonly Letter[] {
     const [left, bottom, right, top] = this.#sheet()
     const isVisible = ([x1, y1, x2, y2]: Box) =>
       x1 + x2 > 2 * left && x1 + x2 < 2 * right && y1 + y2 > 2 * bottom && y1 + y2 < 2 * top
-    return this.characters().filter(({ text, box }) => text.trim() === '' || isVisible(box))
+    return this.#characters().filter(({ text, box }) => text.trim() === '' || isVisible(box))
   }
 
-  hasTextOutside(): boolean {
-    const { engine } = this
-    const sheet = this.#sheet()
-    const runs = Array.from({ length: engine.FPDFText_CountRects(this.#handle, 0, -1) }, (_, at) => at)
-    return withMemory(engine, 32, (address) =>
-      runs.some((at) => {
-        const [left, top, right, bottom] = [0, 8, 16, 24].map((offset) => address + offset)
-        engine.FPDFText_GetRect(this.#handle, at, left ?? 0, top ?? 0, right ?? 0, bottom ?? 0)
-        const memory = memoryOf(engine)
-        const side = (offset: number) => memory.readDoubleLE(address + offset)
-        return side(0) < sheet[0] || side(24) < sheet[1] || side(16) > sheet[2] || side(8) > sheet[3]
+  #characters(): readonly Letter[] {
+    // Four floats, then two doubles.
+    return withMemory(this.engine, 32, (address) =>
+      Array.from({ length: this.#count }, (_, at) => {
+        const quarters = Math.round(this.engine.FPDFText_GetCharAngle(this.#handle, at) / (Math.PI / 2)) % 4
+        return { text: this.#letter(at), box: this.#box(at, quarters, address), quarters }
       }),
     )
+  }
+
+  #box(at: number, quarters: number, address: number): Box {
+    this.engine.FPDFText_GetLooseCharBox(this.#handle, at, address)
+    this.engine.FPDFText_GetCharOrigin(this.#handle, at, address + 16, address + 24)
+    const memory = memoryOf(this.engine)
+    const x = memory.readDoubleLE(address + 16)
+    const y = memory.readDoubleLE(address + 24)
+    const upright = turned(boxAt(memory, address), 4 - quarters)
+    const line = turned([x, y, x, y], 4 - quarters)[1]
+    const height = upright[3] - upright[1]
+    const bottom = line - BELOW_LINE * height
+    return turned([upright[0], bottom, upright[2], bottom + height], quarters)
   }
 
   #wholeText(): string {
@@ -84,7 +85,7 @@ export class TextLayer {
   }
 
   #letter(at: number): string {
-    return this.isTypeset && this.#isGuess(at) ? typesetLetter(this.#character(at)) : this.#character(at)
+    return this.#isTypeset && this.#isGuess(at) ? typesetLetter(this.#character(at)) : this.#character(at)
   }
 
   #character(at: number): string {

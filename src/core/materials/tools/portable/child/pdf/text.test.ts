@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { pdfOf } from '../../../../../../../test/support/materials/pdf-maker'
+import { type MadePage, pdfOf } from '../../../../../../../test/support/materials/pdf-maker'
 import { sampleFile } from '../../../../../../../test/support/materials/sample-files'
 import { withChatFile } from '../../../extraction-file'
-import type { Placed } from '../../../filled-form'
+import type { Placed } from '../../../page-layout/places'
 import { withAccents } from './accents'
 import { pdfText } from './text'
 
@@ -23,21 +23,70 @@ test('letters that are only drawn are read when their numbers make words', async
   expect(pages).toEqual(['The rent is fixed', ''])
 })
 
+type Drawn = NonNullable<MadePage['letters']>[number]
+
+async function linesOf(letters: readonly Drawn[], size?: MadePage['size']): Promise<readonly string[]> {
+  const pdf = pdfOf([{ letters, ...(size && { size }) }])
+  const { pages } = await withChatFile(pdf, 'pdf', (path) => pdfText({ path, maxChars: 100 }))
+  return pages[0]?.split('\n') ?? []
+}
+
+/** By how far each cell stands from the left. */
+const row = (bottom: number, cells: Readonly<Record<number, string>>): readonly Drawn[] =>
+  Object.entries(cells).map(([left, text]) => ({ text, at: [Number(left), bottom] }))
+
+test('each figure of a table stands under its heading, though cells before it are empty', async () => {
+  const lines = await linesOf([
+    ...row(700, { 50: 'Item', 200: 'Debit', 300: 'Credit', 400: 'Balance' }),
+    ...row(680, { 50: 'Salary', 300: '2400.00', 400: '3450.00' }),
+    ...row(660, { 50: 'Car insurance', 200: '412.35', 400: '3037.65' }),
+    ...row(640, { 300: '2400.00' }),
+  ])
+  expect(lines).toEqual([
+    'Item                     Debit            Credit          Balance',
+    'Salary                                    2400.00         3450.00',
+    'Car insurance            412.35                           3037.65',
+    '                                          2400.00',
+  ])
+})
+
+test('a raised digit joins no number, and the line goes on behind it', async () => {
+  const note = (text: string, left: number, bottom: number) =>
+    ({ text, at: [left, bottom], size: 6 }) as const
+  const lines = await linesOf([
+    ...row(700, { 50: 'Pay 500' }),
+    note('1', 92, 704),
+    ...row(700, { 102: 'EUR or 10' }),
+    note('-3', 156, 704),
+    ...row(680, { 50: 'at once' }),
+  ])
+  expect(lines).toEqual(['Pay 500¹ EUR or 10⁻³', 'at once'])
+})
+
+test('a letter in two columns is read column by column', async () => {
+  const column = (left: number, name: string) =>
+    Array.from({ length: 20 }, (_, at) => row(700 - 12 * at, { [left]: `The ${name} pays rent ${at + 10}` }))
+  const letters = [...column(50, 'first'), ...column(320, 'other')].flat()
+  expect(await linesOf(letters)).toEqual(letters.map(({ text }) => text))
+})
+
+test('a letter placed far away makes no endless blanks', async () => {
+  const far = [...row(700, { 50: 'Rent', 1e7: 'x' }), ...row(680, { 50: 'Tax', 400: '7' })]
+  const text = (await linesOf(far, [2e7, 842])).join('\n')
+  expect(text.replace(/ +/g, ' ')).toBe('Rent x\nTax 7')
+  expect(text.length).toBeLessThan(200)
+})
+
 test('narrow columns far apart are read in lines, with raised notes and apart from what stands on its side', async () => {
-  const row = (bottom: number) =>
-    Object.entries({ 60: '01.03.', 250: 'Rent due', 500: '500.00' }).map(
-      ([left, text]) => ({ text, at: [Number(left), bottom] }) as const,
-    )
-  const letters = [
-    ...Array.from({ length: 30 }, (_, at) => row(780 - 20 * at)).flat(),
-    { text: '1', at: [536, 204] as const, size: 6 },
-    { text: 'Form 17', at: [20, 300] as const, onSide: true },
-  ]
-  const { pages } = await withChatFile(pdfOf([{ letters }]), 'pdf', (path) =>
-    pdfText({ path, maxChars: 100 }),
-  )
-  const line = '01.03.\tRent due\t500.00'
-  expect(pages[0]?.split('\n')).toEqual([...Array(29).fill(line), `${line}¹`, 'Form 17'])
+  const lines = await linesOf([
+    ...Array.from({ length: 30 }, (_, at) =>
+      row(780 - 20 * at, { 60: '01.03.', 250: 'Rent due', 500: '500.00' }),
+    ).flat(),
+    { text: '1', at: [536, 204], size: 6 },
+    { text: 'Form 17', at: [20, 300], onSide: true },
+  ])
+  const line = '01.03.                          Rent due                                 500.00'
+  expect(lines).toEqual([...Array(29).fill(line), `${line}¹`, 'Form 17'])
 })
 
 test('a page that stands on its side is read as it runs', async () => {
@@ -46,10 +95,7 @@ test('a page that stands on its side is read as it runs', async () => {
     at: [60 + 20 * at, 50] as const,
     onSide: true,
   }))
-  const { pages } = await withChatFile(pdfOf([{ letters }]), 'pdf', (path) =>
-    pdfText({ path, maxChars: 100 }),
-  )
-  expect(pages[0]?.split('\n')).toEqual(letters.map(({ text }) => text))
+  expect(await linesOf(letters)).toEqual(letters.map(({ text }) => text))
 })
 
 const LETTER = 5
