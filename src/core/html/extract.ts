@@ -69,13 +69,17 @@ export function* extractHtmlSteps(html: string, limits: ExtractLimits = EXTRACT_
 
 /** The same record for a text that is no markup. */
 export function extractPlain(text: string, limits: ExtractLimits = EXTRACT_LIMITS): PageExtract {
-  return runSteps(extractPlainSteps(text, limits))
+  return runSteps(extractPlainSteps(text, { limits }))
 }
 
-export function* extractPlainSteps(text: string, limits: ExtractLimits = EXTRACT_LIMITS): Steps<PageExtract> {
+/** Where blanks keep the columns of a table apart, the text `isLaidOut` and stays as it stands. */
+export function* extractPlainSteps(
+  text: string,
+  { limits = EXTRACT_LIMITS, isLaidOut = false }: { limits?: ExtractLimits; isLaidOut?: boolean } = {},
+): Steps<PageExtract> {
   if (text.length > limits.maxChars) throw new ExtractionLimitError('too_long')
   return {
-    text: yield* tidyTextSteps(text),
+    text: isLaidOut ? text.replace(/^\s*\n/, '').trimEnd() : yield* tidyTextSteps(text),
     title: null,
     publisher: null,
     publishedAt: null,

@@ -307,8 +307,9 @@ test.each([
   expect([sleep.mock.calls.flat(), sites.requests.length]).toEqual([waits, 1 + waits.length])
 })
 
-test('a PDF is read by the reader that is given, but never half of one', async () => {
-  const readPdf = vi.fn(async () => TEXT).mockRejectedValueOnce(new Error('locked'))
+test('a PDF is read by the reader that is given, with the columns of its tables, but never half of one', async () => {
+  const text = `          In     Out\nRent           500\n\n${TEXT}`
+  const readPdf = vi.fn(async () => `\n${text}\n`).mockRejectedValueOnce(new Error('locked'))
   sites.serve(PAGE, (response) =>
     response.writeHead(200, { 'content-type': 'application/pdf' }).end('%PDF-1.7'),
   )
@@ -316,7 +317,7 @@ test('a PDF is read by the reader that is given, but never half of one', async (
     status: 'extraction_failed',
     detail: 'pdf not readable',
   })
-  expect(await fetcher({ readPdf })(PAGE)).toMatchObject({ status: 'fetched', text: TEXT })
+  expect(await fetcher({ readPdf })(PAGE)).toMatchObject({ status: 'fetched', text })
   expect(await fetcher({ readPdf }, { maxBytes: 4 })(PAGE)).toMatchObject({ detail: 'pdf over the byte cap' })
 })
 

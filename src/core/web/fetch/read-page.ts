@@ -62,7 +62,7 @@ export async function readPage(
   // Whatever is wrong with the file, the page's status says all that can be done about it.
   const text = await readPdf(body.bytes, deadlineAt).catch(() => null)
   if (text === null) return { outcome: { status: 'extraction_failed', detail: 'pdf not readable' } }
-  return read(extractPlainSteps(text), '', truncated, href)
+  return read(extractPlainSteps(text, { isLaidOut: true }), '', truncated, href)
 }
 
 /** Whether a refusal, or an answer that says "not found", is really a test for humans. */
