@@ -4,8 +4,8 @@ import type { CheckFinding, CrossCheckRecord } from '../../shared/question/check
 import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../shared/question/vocabulary'
-import { allFindings, ISSUE_VERDICTS } from '../../shared/rules/check-verdicts'
-import { conclusionsCoincide, unheardAuthors } from '../../shared/rules/conclusions'
+import { allFindings, ISSUE_VERDICTS } from '../../shared/rules/dispute/check-verdicts'
+import { conclusionsCoincide, unheardAuthors } from '../../shared/rules/dispute/conclusions'
 import { isWarnMark } from './marks'
 import { checkedById, checkOf, landedSlots, phasesOf, settledClaims, standingClaims } from './version'
 

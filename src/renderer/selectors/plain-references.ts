@@ -5,12 +5,12 @@
  */
 import { foldSpace } from '../../shared/basics/fold-space'
 import { isRecord } from '../../shared/basics/is-record'
+import { cutOut, withoutLineTags } from '../../shared/markdown/quoting'
 import type { QuickItem } from '../../shared/question/answer/quick-answer'
 import type { AnswerEdit, CheckedClaim, CheckFinding, CrossCheckRecord } from '../../shared/question/checks'
 import type { ConclusionCheck, VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import { remarkText } from '../../shared/rules/claim-ids'
-import { cutOut, withoutLineTags } from '../../shared/rules/corrections/quoting'
 import { citeText } from './sources/links'
 
 /** With or without the brackets of a cite. */

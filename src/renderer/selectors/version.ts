@@ -4,10 +4,10 @@ import type { PhaseRow } from '../../shared/question/timing'
 import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import { SEAT_SLOTS, type SeatSlot } from '../../shared/question/vocabulary'
-import type { Settlement } from '../../shared/rules/check-verdicts'
-import { unheardAuthors } from '../../shared/rules/conclusions'
-import { standsAsWritten } from '../../shared/rules/deep-answer'
-import { settledTargets } from '../../shared/rules/settled'
+import type { Settlement } from '../../shared/rules/dispute/check-verdicts'
+import { unheardAuthors } from '../../shared/rules/dispute/conclusions'
+import { standsAsWritten } from '../../shared/rules/dispute/deep-answer'
+import { settledTargets } from '../../shared/rules/dispute/settled'
 
 export function currentVersion(view: QuestionView): VersionState | undefined {
   return view.versions.at(-1)

@@ -1,9 +1,10 @@
 /** Finds the claims of a version by their ids, and puts into words what a seat calls by its id. */
+
+import { shortened } from '../markdown/quoting'
 import type { AnswerClaim } from '../question/answer/first-answer'
 import type { VersionState } from '../question/version-state'
 import type { SeatSlot } from '../question/vocabulary'
 import { withoutAddresses } from '../web-addresses'
-import { shortened } from './corrections/quoting'
 
 const CLAIM_ID = /\b[AB]\.(?:[cs]\d+|conclusion)\.v\d+\b/g
 

@@ -3,7 +3,7 @@ import type { UserMessage } from '../question/snapshot'
 import type { PhaseRow } from '../question/timing'
 import type { VersionState } from '../question/version-state'
 import { isAnswerPhase, type SeatSlot } from '../question/vocabulary'
-import { writersInOrder } from './conclusions'
+import { writersInOrder } from './dispute/conclusions'
 
 /**
  * The seat that began its conclusion first. Its text is what the user reads, so it stays the first one when the other

@@ -1,8 +1,8 @@
 /** Quick questions in which each seat says, doubts and changes what a test wants, played through the real engine. */
 import type { AuthorsWord, CheckVerdict } from '../../../src/shared/question/checks'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../src/shared/question/vocabulary'
-import { leadingReplies } from '../../../src/shared/rules/conclusions'
-import { type Point, pointsHeld } from '../../../src/shared/rules/points'
+import { leadingReplies } from '../../../src/shared/rules/dispute/conclusions'
+import { type Point, pointsHeld } from '../../../src/shared/rules/dispute/points'
 import { QuestionRun, type RunSetup } from './question-run'
 
 type Correction = {

@@ -1,8 +1,6 @@
 /** A version whose checks are in, and the real phase runner over seats that give the replies a test lines up. */
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { parseInitialAnswer } from '../../../src/core/chat/answer/first/first-answer'
-import { SYNTHESIS_CONTEXT } from '../../../src/core/chat/answer/fixtures/checked-version'
-import { REPLIES } from '../../../src/core/chat/answer/fixtures/replies'
 import { sourceTextForSeat } from '../../../src/core/chat/answer/sources/source-fence'
 import { parseCrossCheck } from '../../../src/core/chat/checking/cross-check'
 import { budgetFor } from '../../../src/core/chat/engine/budget'
@@ -19,8 +17,10 @@ import { completeIdentity } from '../../../src/core/seats/seat-identity'
 import type { FirstAnswer } from '../../../src/shared/question/answer/first-answer'
 import type { VersionState } from '../../../src/shared/question/version-state'
 import type { QuestionTier, SeatSlot } from '../../../src/shared/question/vocabulary'
-import { markClaims } from '../../../src/shared/rules/claim-marks'
+import { markClaims } from '../../../src/shared/rules/dispute/claim-marks'
 import { HandClock } from '../hand-clock'
+import { SYNTHESIS_CONTEXT } from './checked-version'
+import { REPLIES } from './sample-replies'
 import { sourceRecord } from './stand-in-sources'
 
 export function bakerySnapshot(tier: QuestionTier, more: Partial<SnapshotInput> = {}) {

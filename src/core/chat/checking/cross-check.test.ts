@@ -4,9 +4,9 @@ import {
   hasNoSupportVerdict,
   holdBlindVerdicts,
   substantiveFindings,
-} from '../../../shared/rules/check-verdicts'
-import { checkConclusion, markClaims } from '../../../shared/rules/claim-marks'
-import { conclusionsCoincide } from '../../../shared/rules/conclusions'
+} from '../../../shared/rules/dispute/check-verdicts'
+import { checkConclusion, markClaims } from '../../../shared/rules/dispute/claim-marks'
+import { conclusionsCoincide } from '../../../shared/rules/dispute/conclusions'
 import { decisionRowIds } from '../answer/first/decision-conditions'
 import { budgetFor } from '../engine/budget'
 import { parseCrossCheck } from './cross-check'

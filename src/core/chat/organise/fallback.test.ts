@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest'
+import { CHECKED, SYNTHESIS_CONTEXT } from '../../../../test/support/questions/checked-version'
 import {
   bakeryAnswer,
   bakerySnapshot,
   checkedVersion,
 } from '../../../../test/support/questions/organiser-desk'
+import { REPLIES } from '../../../../test/support/questions/sample-replies'
 import type { FirstAnswer } from '../../../shared/question/answer/first-answer'
 import type { CheckedClaim } from '../../../shared/question/checks'
 import type { ConclusionCheck, VersionState } from '../../../shared/question/version-state'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
-import { CHECKED, SYNTHESIS_CONTEXT } from '../answer/fixtures/checked-version'
-import { REPLIES } from '../answer/fixtures/replies'
 import { parseSynthesis } from '../answer/synthesis/structured-synthesis'
 import { voicesOf } from '../version/voices'
 import { waitingOffers, wrapUpVersion } from './fallback'

@@ -13,11 +13,16 @@ import type { PhaseRow } from '../../../shared/question/timing'
 import type { VersionState } from '../../../shared/question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../shared/question/vocabulary'
 import { remarkText } from '../../../shared/rules/claim-ids'
-import { leadingReplies } from '../../../shared/rules/conclusions'
-import { type Wish, wishesOf } from '../../../shared/rules/corrections/wishes'
-import { deepSummary, isReviewed, itemText, unfinishedAnswer } from '../../../shared/rules/deep-answer'
+import { leadingReplies } from '../../../shared/rules/dispute/conclusions'
+import {
+  deepSummary,
+  isReviewed,
+  itemText,
+  unfinishedAnswer,
+} from '../../../shared/rules/dispute/deep-answer'
+import { isBesideText, type Point, pointsHeld } from '../../../shared/rules/dispute/points'
+import { type Wish, wishesOf } from '../../../shared/rules/dispute/wishes'
 import { unfinishedWriter } from '../../../shared/rules/first-writer'
-import { isBesideText, type Point, pointsHeld } from '../../../shared/rules/points'
 import { contentGroups, type MarkGroupItem, quickGroups } from '../../../shared/rules/quick-groups'
 import {
   pointText,

@@ -9,7 +9,7 @@ import type { SingleAnswer } from '../../../shared/question/answer/single-answer
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
-import { textClaimIds } from '../../../shared/rules/deep-answer'
+import { textClaimIds } from '../../../shared/rules/dispute/deep-answer'
 import { pointText } from '../../../shared/rules/summaries'
 import { citesAsText, linkResolver, linksAsText } from '../../selectors/sources/links'
 import { locatedQuotes } from '../../selectors/sources/located-quotes'

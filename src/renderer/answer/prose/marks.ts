@@ -1,6 +1,6 @@
 /** The marks inside a line, one grammar for screen and copy: CommonMark's, without those that would spoil names and sums. */
 import MarkdownIt, { type StateCore, type StateInline } from 'markdown-it'
-import { isInPath, sidesOf } from '../../../shared/rules/corrections/plain-signs'
+import { isInPath, sidesOf } from '../../../shared/markdown/plain-signs'
 import { ENTITY_LINK } from '../../../shared/web-addresses'
 import { closeGaps } from './blocks'
 

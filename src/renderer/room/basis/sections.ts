@@ -1,7 +1,7 @@
 /** The sections of the panel: which a question has, and what each head says while its section is closed. */
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { isReviewed, organisedAnswer } from '../../../shared/rules/deep-answer'
+import { isReviewed, organisedAnswer } from '../../../shared/rules/dispute/deep-answer'
 import { asAnswered } from '../../answer/model/as-answered'
 import { heldPoints, isBeingDecided, verdictsOf } from '../../answer/model/verdict'
 import { listedSources } from '../../selectors/sources/source-items'

@@ -3,7 +3,7 @@
  * missing and how to go on.
  */
 import { otherSlot } from '../../../shared/question/vocabulary'
-import { unfinishedAnswer } from '../../../shared/rules/deep-answer'
+import { unfinishedAnswer } from '../../../shared/rules/dispute/deep-answer'
 import { ChatRawAnswers } from '../../answer/conclusion/raw-answers'
 import type { ShowSource } from '../../answer/detail/detail-state'
 import { seatProduct, templateSeatName } from '../../answer/model/seats'

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { mangledValue, seededRandom } from '../../../../../test/support/mangle'
+import { SYNTHESIS_CONTEXT } from '../../../../../test/support/questions/checked-version'
+import { REPLIES } from '../../../../../test/support/questions/sample-replies'
 import { budgetFor } from '../../engine/budget'
-import { SYNTHESIS_CONTEXT } from '../fixtures/checked-version'
-import { REPLIES } from '../fixtures/replies'
 import { decisionRowIds } from './decision-conditions'
 import { parseInitialAnswer } from './first-answer'
 

@@ -11,7 +11,7 @@ import type {
   StatementRefusal,
 } from '../../../../shared/question/statements'
 import { otherSlot, type WebAccess } from '../../../../shared/question/vocabulary'
-import { refutes } from '../../../../shared/rules/check-verdicts'
+import { refutes } from '../../../../shared/rules/dispute/check-verdicts'
 import type { SourceRegistry } from '../sources/source-registry'
 import { STATEMENT_LIMITS } from './source-statements'
 import { numberCoverage } from './statement-lexing'

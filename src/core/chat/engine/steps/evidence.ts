@@ -5,7 +5,7 @@
 import { parseUrl } from '../../../../shared/basics/parse-url'
 import type { CheckedClaim } from '../../../../shared/question/checks'
 import type { EvidenceProposal, VersionState } from '../../../../shared/question/version-state'
-import { supportedClaims } from '../../../../shared/rules/claim-marks'
+import { supportedClaims } from '../../../../shared/rules/dispute/claim-marks'
 import { evidenceReplySchema } from '../../answer/reply/cross-check'
 import { readReply } from '../../answer/reply/read-reply'
 import { EVIDENCE_URLS_MAX, type EvidenceTarget, evidenceRequest } from '../../prompts/requests/sources'

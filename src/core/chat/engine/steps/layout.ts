@@ -1,16 +1,16 @@
 /** What the organisers are handed, and what follows every layout of an answer. */
 import type { VersionState } from '../../../../shared/question/version-state'
 import { idsInText } from '../../../../shared/rules/chat-answer-media'
-import { replyToStore } from '../../../../shared/rules/conclusions'
-import { quotesBehind } from '../../../../shared/rules/edits'
+import { replyToStore } from '../../../../shared/rules/dispute/conclusions'
+import { quotesBehind } from '../../../../shared/rules/dispute/edits'
 import { textsOf } from '../../../../shared/rules/summaries'
 import { sourceLayers } from '../../answer/sources/source-layers'
 import { statementLayers } from '../../answer/statements/accepted-statements'
 import { checkContext, type OrganizeContext } from '../../organise/organize-context'
 import { organizeQuick } from '../../organise/quick/organize-quick'
 import { present } from '../../version/version-state'
+import { closeWords } from './checks/words'
 import { citationsFor, type Stage } from './stage'
-import { closeWords } from './statements/words'
 
 export function organizeContextFor(stage: Stage): OrganizeContext {
   const { runner, registry, budget } = stage

@@ -1,18 +1,18 @@
 /** A pair's last step: the organiser lays out the one answer, or the host does when the organiser has no time left. */
 import type { QuickAnswer } from '../../../../shared/question/answer/quick-answer'
 import type { VersionState } from '../../../../shared/question/version-state'
-import { unheardAuthors } from '../../../../shared/rules/conclusions'
+import { unheardAuthors } from '../../../../shared/rules/dispute/conclusions'
 import { applyQuickSourceStatements } from '../../answer/statements/quick-statements'
 import { layOutDeepDefault } from '../../organise/deep/deep-layout'
 import { organizeDeep } from '../../organise/deep/organize-deep'
 import { layOutQuickDefault, organizeQuick } from '../../organise/quick/organize-quick'
 import { FALLBACK_RUNG, rungOf } from '../auto/auto-state'
 import type { StepResult } from '../runner/phase-call'
+import { hearAuthors } from './checks/last-word'
 import { organizeContextFor, refreshLayers } from './layout'
 import { pendingPages } from './pages'
 import type { Stage } from './stage'
 import { confirmSourceStatements } from './statements/confirm'
-import { hearAuthors } from './statements/last-word'
 
 export async function organizeStep(stage: Stage, state: VersionState): Promise<StepResult> {
   // An answer that the host laid out at the window's cap waits for no page: the cap would cut it once more.

@@ -6,9 +6,9 @@ import {
   organiserDesk,
   SILENCE,
 } from '../../../../../test/support/questions/organiser-desk'
+import { REPLIES } from '../../../../../test/support/questions/sample-replies'
 import type { VersionState } from '../../../../shared/question/version-state'
-import { unfinishedAnswer } from '../../../../shared/rules/deep-answer'
-import { REPLIES } from '../../answer/fixtures/replies'
+import { unfinishedAnswer } from '../../../../shared/rules/dispute/deep-answer'
 import type { SeatRequest } from '../../seat-request'
 import { synthesisReviewNotice } from '../../version/synthesis-state'
 import { COMPACT_ASK_LINE, organizeDeep } from './organize-deep'

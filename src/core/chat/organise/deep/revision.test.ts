@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
+import { CHECKED, SYNTHESIS_CONTEXT } from '../../../../../test/support/questions/checked-version'
 import { noted } from '../../../../../test/support/questions/organiser-desk'
-import { CHECKED, SYNTHESIS_CONTEXT } from '../../answer/fixtures/checked-version'
-import { REPLIES } from '../../answer/fixtures/replies'
+import { REPLIES } from '../../../../../test/support/questions/sample-replies'
 import { parseSynthesis } from '../../answer/synthesis/structured-synthesis'
 import { parseRevision } from './revision'
 

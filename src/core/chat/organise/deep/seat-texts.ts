@@ -3,7 +3,7 @@ import type { FirstAnswer } from '../../../../shared/question/answer/first-answe
 import type { CrossCheckRecord } from '../../../../shared/question/checks'
 import type { VersionState } from '../../../../shared/question/version-state'
 import { SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
-import { allFindings } from '../../../../shared/rules/check-verdicts'
+import { allFindings } from '../../../../shared/rules/dispute/check-verdicts'
 import { summaryOf } from '../../../../shared/rules/summaries'
 import { answerTexts } from '../../answer/first/first-answer'
 import type { SeatTexts } from '../../answer/synthesis/synthesis-context'

@@ -1,13 +1,13 @@
 import { describe, expect, test } from 'vitest'
+import { CHECKED, SYNTHESIS_CONTEXT } from '../../../../../test/support/questions/checked-version'
 import {
   bakeryAnswer,
   bakerySnapshot,
   checkedVersion,
 } from '../../../../../test/support/questions/organiser-desk'
+import { REPLIES } from '../../../../../test/support/questions/sample-replies'
 import { acceptedDecision } from '../../../../../test/support/questions/statements'
 import type { DeepSynthesis } from '../../../../shared/question/answer/deep-synthesis'
-import { CHECKED, SYNTHESIS_CONTEXT } from '../../answer/fixtures/checked-version'
-import { REPLIES } from '../../answer/fixtures/replies'
 import type { SeatSourceEntry } from '../../answer/sources/source-registry'
 import { statementCheckedClaims } from '../../answer/statements/accepted-statements'
 import { parseSynthesis } from '../../answer/synthesis/structured-synthesis'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { CHECKED, SYNTHESIS_CONTEXT } from '../../fixtures/checked-version'
-import { REPLIES } from '../../fixtures/replies'
+import { CHECKED, SYNTHESIS_CONTEXT } from '../../../../../../test/support/questions/checked-version'
+import { REPLIES } from '../../../../../../test/support/questions/sample-replies'
 import { parseSynthesis } from '../structured-synthesis'
 import { applyStructurePatch } from './structure-patch'
 

@@ -2,16 +2,16 @@
 import type { CheckedClaim, CrossCheckRecord } from '../../../../../shared/question/checks'
 import type { SeatIdentity } from '../../../../../shared/question/identity'
 import type { VersionState } from '../../../../../shared/question/version-state'
-import { substantiveFindings } from '../../../../../shared/rules/check-verdicts'
-import { checkConclusion, markClaims } from '../../../../../shared/rules/claim-marks'
+import { substantiveFindings } from '../../../../../shared/rules/dispute/check-verdicts'
+import { checkConclusion, markClaims } from '../../../../../shared/rules/dispute/claim-marks'
 import { sourceLayers } from '../../../answer/sources/source-layers'
 import { withGrounds } from '../../../checking/edits'
 import { note } from '../../../version/version-state'
 import { historyLayOut } from '../layout'
 import { quoteChecks, withWrittenQuotes } from '../quotes'
 import type { Stage } from '../stage'
-import { hearAuthors } from '../statements/last-word'
 import { blindChecks, holdBlindChecks } from './blind-checks'
+import { hearAuthors } from './last-word'
 
 export async function recordCheck(
   stage: Stage,

@@ -1,7 +1,7 @@
 /** Which source statements can still put something right that the user reads. */
 import type { SourceStatement } from '../../../../../shared/question/statements'
 import type { VersionState } from '../../../../../shared/question/version-state'
-import { settledTargets } from '../../../../../shared/rules/settled'
+import { settledTargets } from '../../../../../shared/rules/dispute/settled'
 import { present } from '../../../version/version-state'
 
 /**

@@ -2,16 +2,16 @@
  * What the checks hold against the reply or the replies that are read, one point for each matter. Whoever tells of it, in
  * the window, in a copy or to the seats, takes it from here, so that all of them name the same.
  */
-import type { AnswerClaim } from '../question/answer/first-answer'
-import type { CheckedClaim, CheckFinding, ShownEdit } from '../question/checks'
-import type { VersionState } from '../question/version-state'
-import { otherSlot, type SeatSlot } from '../question/vocabulary'
+import type { AnswerClaim } from '../../question/answer/first-answer'
+import type { CheckedClaim, CheckFinding, ShownEdit } from '../../question/checks'
+import type { VersionState } from '../../question/version-state'
+import { otherSlot, type SeatSlot } from '../../question/vocabulary'
 import { isContested, type SettledTargets } from './check-verdicts'
 import { checkConclusion, markClaims } from './claim-marks'
 import { leadingReplies, type SeatReply } from './conclusions'
-import { givesWay } from './corrections/second-thoughts'
 import { correctedClaimIds, organisedAnswer, textClaimIds } from './deep-answer'
 import { DIFFERING, IN_TEXT } from './edits'
+import { givesWay } from './second-thoughts'
 import { claimsLikeWhole, settledTargets } from './settled'
 import { changesOn, isSaidByRefused } from './whole-objections'
 

@@ -1,6 +1,6 @@
 /** Tells a change as it reads in its sentence. Of the marks only those of code stay, in which every sign counts. */
-import { sentenceAround } from '../../basics/sentences'
-import type { ShownEdit } from '../../question/checks'
+import { sentenceAround } from '../basics/sentences'
+import type { ShownEdit } from '../question/checks'
 import { LINE_MARK } from './marks'
 import { type Placed, versionsOf } from './placing'
 import { endsInCode, withoutCellEnds } from './quoting'

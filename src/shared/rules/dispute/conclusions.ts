@@ -1,11 +1,21 @@
 /** Whose reply leads a version that no organiser wrote, for the window, the prompts and the author's last word alike. */
-import { foldSpace } from '../basics/fold-space'
-import type { FirstAnswer } from '../question/answer/first-answer'
-import type { QuickAnswer } from '../question/answer/quick-answer'
-import type { ClaimMark } from '../question/checks'
-import type { VersionState } from '../question/version-state'
-import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../question/vocabulary'
+import { foldSpace } from '../../basics/fold-space'
+import type { FirstAnswer } from '../../question/answer/first-answer'
+import type { QuickAnswer } from '../../question/answer/quick-answer'
+import type { ClaimMark } from '../../question/checks'
+import type { VersionState } from '../../question/version-state'
+import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
+import {
+  keepsNumbering,
+  pointText,
+  summaryOf,
+  userNumbering,
+  wholeReply,
+  withUserNumbers,
+} from '../summaries'
 import { isContested } from './check-verdicts'
+import { standsAsWritten } from './deep-answer'
+import { type EditedReply, editedReply, preferredSlot } from './edits'
 import {
   areAllHeard,
   awaitsAuthor,
@@ -13,10 +23,7 @@ import {
   givesWay,
   openingChanges,
   reversalsOf,
-} from './corrections/second-thoughts'
-import { standsAsWritten } from './deep-answer'
-import { type EditedReply, editedReply, preferredSlot } from './edits'
-import { keepsNumbering, pointText, summaryOf, userNumbering, wholeReply, withUserNumbers } from './summaries'
+} from './second-thoughts'
 import { isRefuted } from './whole-objections'
 
 /** A seat's reply as it is read. */

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { correctedQuestion, type Part, readOf } from '../../../test/support/questions/corrected-question'
+import { correctedQuestion, type Part, readOf } from '../../../../test/support/questions/corrected-question'
 
 const FIXED = 'Yes, take the fixed rate. It is 3.8 % now.'
 const VARIABLE = 'No, take the variable rate. It is 3.2 % now.'

@@ -5,8 +5,8 @@ import { storyIn } from '../../../../../../test/support/scripted/story'
 import type { AnswerEdit, AuthorsWord } from '../../../../../shared/question/checks'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import type { SeatSlot } from '../../../../../shared/question/vocabulary'
-import { leadingReplies } from '../../../../../shared/rules/conclusions'
-import { reversalsOf } from '../../../../../shared/rules/corrections/second-thoughts'
+import { leadingReplies } from '../../../../../shared/rules/dispute/conclusions'
+import { reversalsOf } from '../../../../../shared/rules/dispute/second-thoughts'
 
 const LEAD = 'Pull the tick straight out. It takes 4 days to fall off by itself.'
 const [, prices] = storyIn('en').pages

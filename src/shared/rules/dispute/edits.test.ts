@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { checkedAnswers, type Proposed } from '../../../test/support/questions/checked-answers'
-import { SEAT_SLOTS, type SeatSlot } from '../question/vocabulary'
+import { checkedAnswers, type Proposed } from '../../../../test/support/questions/checked-answers'
+import { SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
 import { editedReply } from './edits'
 
 /** The lead as it is read, then what became of each change. */

@@ -8,9 +8,9 @@ import type { Summary } from '../../question/answer/first-answer'
 import type { AnswerEdit, CheckFinding } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
-import { allFindings, ISSUE_VERDICTS, refutes } from '../check-verdicts'
 import { claimById } from '../claim-ids'
 import { summaryOf, textsOf } from '../summaries'
+import { allFindings, ISSUE_VERDICTS, refutes } from './check-verdicts'
 import {
   type Difference,
   differencesOf,

@@ -1,9 +1,10 @@
 /** What a check holds against an answer as a whole, and which of its changes say the same. */
-import type { AnswerEdit } from '../question/checks'
-import type { VersionState } from '../question/version-state'
-import { otherSlot, type SeatSlot } from '../question/vocabulary'
+import type { AnswerEdit } from '../../question/checks'
+import type { VersionState } from '../../question/version-state'
+import { otherSlot, type SeatSlot } from '../../question/vocabulary'
+import { textsOf } from '../summaries'
 import { isContested } from './check-verdicts'
-import { differenceOf, speaksOf } from './corrections/difference'
+import { differenceOf, speaksOf } from './difference'
 import {
   changesOf,
   editsThatAre,
@@ -11,8 +12,7 @@ import {
   isInBeginning,
   openingChanges,
   writtenSummary,
-} from './corrections/second-thoughts'
-import { textsOf } from './summaries'
+} from './second-thoughts'
 
 /** The changes that the other seat proposes for the answer, and that speak of what it remarks. */
 export function changesOn(version: VersionState, slot: SeatSlot, remark: string): readonly AnswerEdit[] {

@@ -1,12 +1,12 @@
 /** What a change that is not in a reply asks for, in words that can be quoted beside or below it. */
 import { splitSentences } from '../../basics/sentences'
+import { cutDown, hasSeveralWords, isAddition } from '../../markdown/cut-down'
+import { isFigure } from '../../markdown/figures'
+import { cutOut, shortened, withoutCellEnds, withoutLineTags } from '../../markdown/quoting'
+import { plainWords, sheetOf } from '../../markdown/sheet'
 import type { ShownEdit } from '../../question/checks'
 import { withoutAddresses } from '../../web-addresses'
-import type { ChangePoint } from '../points'
-import { cutDown, hasSeveralWords, isAddition } from './cut-down'
-import { isFigure } from './figures'
-import { cutOut, shortened, withoutCellEnds, withoutLineTags } from './quoting'
-import { plainWords, sheetOf } from './sheet'
+import type { ChangePoint } from './points'
 
 export type Wish = {
   readonly kind: 'wouldAdd' | 'wouldDrop' | 'wouldWrite'

@@ -2,14 +2,14 @@
  * What a check held against a claim or a whole answer, and has ended: whoever raised it gave it up, or that very thing was
  * put right. Whoever tells of an objection asks here, and never reads the first verdict alone.
  */
-import type { AnswerEdit, ClaimMark, CrossCheckRecord } from '../question/checks'
-import type { VersionState } from '../question/version-state'
-import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../question/vocabulary'
+import type { AnswerEdit, ClaimMark, CrossCheckRecord } from '../../question/checks'
+import type { VersionState } from '../../question/version-state'
+import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
 import { allFindings, isContested, refutes, type SettledTargets, type Settlement } from './check-verdicts'
 import { leadingReplies, type SeatReply } from './conclusions'
-import { editsThatAre, givesWay } from './corrections/second-thoughts'
 import { correctedClaimIds, organisedAnswer, textClaimIds } from './deep-answer'
 import { DIFFERING } from './edits'
+import { editsThatAre, givesWay } from './second-thoughts'
 import { changesOnWhole, isRefuted, keepsOtherBeginning } from './whole-objections'
 
 export function settledTargets(version: VersionState): SettledTargets {

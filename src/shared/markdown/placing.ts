@@ -1,5 +1,5 @@
 /** Finds where in an answer a change belongs, and what exactly it replaces there. */
-import type { AnswerEdit } from '../../question/checks'
+import type { AnswerEdit } from '../question/checks'
 import { cutDown, isAddition } from './cut-down'
 import { isFigure } from './figures'
 import { LINE_MARK } from './marks'

@@ -1,5 +1,5 @@
 /** Puts the other seat's version beside the author's words, where both are short. */
-import { withoutAddresses } from '../../web-addresses'
+import { withoutAddresses } from '../web-addresses'
 import { LINE_MARK } from './marks'
 import { type Placed, type Replacement, sheetWith, versionsOf } from './placing'
 import { withoutCellEnds } from './quoting'

@@ -1,8 +1,9 @@
 /** What a change is about: the words that go, those that come, and whether they turn the reply round. */
+
+import { cutDown, hasSeveralWords, isAddition } from '../../markdown/cut-down'
+import { FIGURE, isFigure } from '../../markdown/figures'
+import { placesOf } from '../../markdown/passages'
 import type { AnswerEdit } from '../../question/checks'
-import { cutDown, hasSeveralWords, isAddition } from './cut-down'
-import { FIGURE, isFigure } from './figures'
-import { placesOf } from './passages'
 
 type Words = Pick<AnswerEdit, 'passage' | 'text'>
 
