@@ -28,7 +28,10 @@ export type StopItem =
       readonly found: number | null
     }
 
-/** The findings that nothing has settled since, such as a source statement in the place of the claim. */
+/**
+ * What a check found wrong and nobody has taken back. A claim that was put right counts still; one that was left out, or
+ * gave its place to a statement of a source, does not.
+ */
 export function openFindings(version: VersionState, check: CrossCheckRecord): CheckFinding[] {
   const checked = checkedById(version)
   const settled = settledClaims(version)

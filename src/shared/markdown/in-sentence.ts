@@ -1,13 +1,14 @@
 /** Tells a change as it reads in its sentence. Of the marks only those of code stay, in which every sign counts. */
 import { sentenceAround } from '../basics/sentences'
-import type { ShownEdit } from '../question/checks'
 import { LINE_MARK } from './marks'
-import { type Placed, versionsOf } from './placing'
+import { type Change, type Placed, versionsOf } from './placing'
 import { endsInCode, withoutCellEnds } from './quoting'
 import { plainWords } from './sheet'
 
 /** Joined, the words before the passage, the passage and the words behind it are the sentence. */
-export function inSentence(place: Placed): Pick<ShownEdit, 'passage' | 'text' | 'around'> {
+type Sentence = Change & { readonly around: readonly [before: string, behind: string] }
+
+export function inSentence(place: Placed): Sentence {
   const { sheet, whole } = place
   const [passage, text] = versionsOf(place, whole)
   const left = plainWords(sheet, 0, whole.start)

@@ -1,5 +1,4 @@
 /** Finds where in an answer a change belongs, and what exactly it replaces there. */
-import type { AnswerEdit } from '../question/checks'
 import { cutDown, isAddition } from './cut-down'
 import { isFigure } from './figures'
 import { LINE_MARK } from './marks'
@@ -19,19 +18,20 @@ export type Placed = Replacement & {
   readonly isAddition: boolean
 }
 
-type Words = Pick<AnswerEdit, 'passage' | 'text'>
+/** A change of a text: `text` takes the place of `passage`. */
+export type Change = { readonly passage: string; readonly text: string }
 
 type Read = (sheet: Sheet) => Reading
 
 /** Null where the passage is nowhere, or in several places: nothing tells which of them is meant. */
-export function placeFor(sheets: readonly Sheet[], { passage, text }: Words): Placed | null {
+export function placeFor(sheets: readonly Sheet[], { passage, text }: Change): Placed | null {
   const isDeletion = text.trim() === ''
   const words = isDeletion ? { passage, text: '' } : { passage: passage.trim(), text: text.trim() }
   // Only where the exact words have no place may marks, blanks and quotes differ.
   return placed(sheets, asWritten, words) ?? placed(sheets, inPlain, inPlainWords(words))
 }
 
-function inPlainWords({ passage, text }: Words): Words {
+function inPlainWords({ passage, text }: Change): Change {
   return {
     passage: inPlainLetters(sheetOf(passage)).letters.trim(),
     text: plainWords(sheetOf(text)).replaceAll('`', ''),
@@ -59,7 +59,7 @@ function placesIn(sheets: readonly Sheet[], read: Read, passage: string) {
   return visible.length > 0 || isFigure(passage) ? visible : places
 }
 
-function placed(sheets: readonly Sheet[], read: Read, { passage, text: proposed }: Words): Placed | null {
+function placed(sheets: readonly Sheet[], read: Read, { passage, text: proposed }: Change): Placed | null {
   const [place, ...others] = placesIn(sheets, read, passage)
   if (place === undefined || others.length > 0) return null
   const { sheet, reading, at } = place

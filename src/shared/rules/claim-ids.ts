@@ -1,5 +1,4 @@
 /** Finds the claims of a version by their ids, and puts into words what a seat calls by its id. */
-
 import { shortened } from '../markdown/quoting'
 import type { AnswerClaim } from '../question/answer/first-answer'
 import type { VersionState } from '../question/version-state'

@@ -2,8 +2,23 @@
 import type { UserMessage } from '../question/snapshot'
 import type { PhaseRow } from '../question/timing'
 import type { VersionState } from '../question/version-state'
-import { isAnswerPhase, type SeatSlot } from '../question/vocabulary'
-import { writersInOrder } from './dispute/conclusions'
+import { isAnswerPhase, SEAT_SLOTS, type SeatSlot } from '../question/vocabulary'
+
+/** The seats that began a conclusion, in the order in which they did: the record of their summaries keeps it. */
+export function writersInOrder({ summaryStreams = {} }: Pick<VersionState, 'summaryStreams'>): SeatSlot[] {
+  return Object.entries(summaryStreams).flatMap(([key, { lead }]) =>
+    SEAT_SLOTS.filter((slot) => slot === key && lead !== ''),
+  )
+}
+
+/** Of the seats that have answered, the one that began to write first. Without a record of that, the one that was done first. */
+export function firstInSight(
+  version: Pick<VersionState, 'summaryStreams' | 'initial'>,
+): SeatSlot | undefined {
+  const { initial } = version
+  const landed = Object.keys(initial).flatMap((key) => SEAT_SLOTS.filter((slot) => slot === key))
+  return [...writersInOrder(version), ...landed].find((slot) => initial[slot] !== undefined)
+}
 
 /**
  * The seat that began its conclusion first. Its text is what the user reads, so it stays the first one when the other

@@ -2,7 +2,6 @@
  * The typewriter: how much of a text is shown, and how much more at the next tick. Whatever has arrived is on screen
  * a moment later, however much it is, at a pace as even as that allows.
  */
-
 import { endsSentence } from '../../../shared/basics/sentences'
 import type { Summary } from '../../../shared/question/answer/first-answer'
 

@@ -2,7 +2,6 @@
  * Cuts a Markdown text where its typing has come to, so that no half-written mark shows and nothing on screen has to
  * move when the rest comes. What has arrived beyond the cut tells how a mark will end.
  */
-
 import { isFactor, isWildcard } from '../../../shared/markdown/plain-signs'
 import type { Summary } from '../../../shared/question/answer/first-answer'
 import { inLinkTarget } from '../../../shared/web-addresses'

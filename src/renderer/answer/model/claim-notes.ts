@@ -1,5 +1,4 @@
 /** The small words under a claim or a paragraph: its limits, whose correction it took, who organised it. */
-
 import type { DeepAnswer } from '../../../shared/question/answer/deep-synthesis'
 import type { AnswerClaim } from '../../../shared/question/answer/first-answer'
 import type { VersionState } from '../../../shared/question/version-state'

@@ -1,5 +1,4 @@
 /** Puts changes of the same sentence together, so that it is read once, with all that was changed in it. */
-
 import { cutOut } from '../../../shared/markdown/quoting'
 import type { ShownEdit } from '../../../shared/question/checks'
 

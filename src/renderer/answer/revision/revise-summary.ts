@@ -1,5 +1,4 @@
 /** What the organiser changed in the preliminary conclusion, sentence by sentence, with the changes numbered. */
-
 import { splitSentences } from '../../../shared/basics/sentences'
 import type { Summary } from '../../../shared/question/answer/first-answer'
 import type { ProseRun } from '../prose/runs'

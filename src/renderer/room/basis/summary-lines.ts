@@ -1,5 +1,4 @@
 /** The sentences of the check summary: who checked whom, who wrote the answer, and what the sources came to. */
-
 import type { CheckFinding, CrossCheckRecord } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'

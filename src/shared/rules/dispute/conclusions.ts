@@ -5,6 +5,7 @@ import type { QuickAnswer } from '../../question/answer/quick-answer'
 import type { ClaimMark } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
+import { firstInSight } from '../first-writer'
 import {
   keepsNumbering,
   pointText,
@@ -181,22 +182,6 @@ export function conclusionsCoincide(
   other: Pick<FirstAnswer, 'conclusion'>,
 ): boolean {
   return foldSpace(one.conclusion).toLowerCase() === foldSpace(other.conclusion).toLowerCase()
-}
-
-/** The seats that began a conclusion, in the order in which they did: the record of their summaries keeps it. */
-export function writersInOrder({ summaryStreams = {} }: Pick<VersionState, 'summaryStreams'>): SeatSlot[] {
-  return Object.entries(summaryStreams).flatMap(([key, { lead }]) =>
-    SEAT_SLOTS.filter((slot) => slot === key && lead !== ''),
-  )
-}
-
-/** Of the seats that have answered, the one that began to write first. Without a record of that, the one that was done first. */
-export function firstInSight(
-  version: Pick<VersionState, 'summaryStreams' | 'initial'>,
-): SeatSlot | undefined {
-  const { initial } = version
-  const landed = Object.keys(initial).flatMap((key) => SEAT_SLOTS.filter((slot) => slot === key))
-  return [...writersInOrder(version), ...landed].find((slot) => initial[slot] !== undefined)
 }
 
 function headOf(version: VersionState, slot: SeatSlot): Pick<SeatReply, 'slot' | 'mark'> {

@@ -1,11 +1,8 @@
 /** What a change is about: the words that go, those that come, and whether they turn the reply round. */
-
 import { cutDown, hasSeveralWords, isAddition } from '../../markdown/cut-down'
 import { FIGURE, isFigure } from '../../markdown/figures'
 import { placesOf } from '../../markdown/passages'
-import type { AnswerEdit } from '../../question/checks'
-
-type Words = Pick<AnswerEdit, 'passage' | 'text'>
+import type { Change } from '../../markdown/placing'
 
 export type Difference = { readonly gone: string; readonly fresh: string }
 
@@ -20,7 +17,7 @@ const NEAR = 40
 const CLAUSE_END = /(?<=[.,;!?]\s|[。，；！？])/
 
 /** One for each clause that changes: a change can be about several things. */
-export function differencesOf({ passage, text }: Words): readonly Difference[] {
+export function differencesOf({ passage, text }: Change): readonly Difference[] {
   const [old, fresh] = [passage.split(CLAUSE_END), text.split(CLAUSE_END)]
   const changed = old.flatMap((clause, place) =>
     clause === fresh[place] ? [] : differenceOf({ passage: clause, text: fresh[place] ?? '' }),
@@ -29,7 +26,7 @@ export function differencesOf({ passage, text }: Words): readonly Difference[] {
 }
 
 /** A figure goes with what it counts, and "not" with what it denies: "3 eggs" are no "3 minutes". */
-export function differenceOf({ passage, text }: Words): Difference {
+export function differenceOf({ passage, text }: Change): Difference {
   const cut = cutDown(passage, text)
   if (isAddition(passage, cut)) return { gone: '', fresh: cut.fresh.trim() }
   const gone = passage.slice(cut.start, cut.end)
@@ -69,7 +66,7 @@ export function undoEachOther(one: Difference, other: Difference): boolean {
 /**
  * Whether the reply says otherwise from its first word on. Another figure alone does not: it can stand beside the old one.
  */
-export function turnsRound(lead: string, { passage, text }: Words): boolean {
+export function turnsRound(lead: string, { passage, text }: Change): boolean {
   const cut = cutDown(passage, text)
   const isFigureOnly = isFigure(passage.slice(cut.start, cut.end)) && isFigure(cut.fresh)
   if (isFigureOnly || isAddition(passage, cut) || wordsIn(passage.slice(0, cut.start)) !== '') return false
@@ -85,7 +82,7 @@ const SHORT_WORD = /^(?!\p{Script=Han})\p{L}{3,5}$/u
  * Tells of a change whether it brings into the reply what the remark says: half of its longer words at least, or of all where
  * it has none.
  */
-export function speaksOf(remark: string, reply: string): (edit: Words) => boolean {
+export function speaksOf(remark: string, reply: string): (edit: Change) => boolean {
   const known = termsIn(reply)
   const told = [...termsIn(remark)].filter((term) => !known.has(term))
   const longer = told.filter((term) => !SHORT_WORD.test(term))

@@ -2,7 +2,6 @@
  * What the other seat's check changes in a reply. A change enters the text when its author agrees; else the author's
  * words stand, and the other version is told beside or below them.
  */
-
 import { besidePassage } from '../../markdown/beside'
 import { hasSeveralWords } from '../../markdown/cut-down'
 import { inSentence } from '../../markdown/in-sentence'

@@ -1,5 +1,4 @@
 /** The line above an answer that says how it came about, and how far it was checked. */
-
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { standsAsWritten } from '../../../../shared/rules/dispute/deep-answer'
