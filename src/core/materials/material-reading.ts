@@ -15,7 +15,7 @@ export type MaterialReading = {
   readonly partial?: boolean
   /** The picture of a material that is one: PNG or JPEG bytes. */
   readonly image?: Uint8Array
-  /** In the document's order. */
+  /** In the document's order; beside an `image`, its parts. */
   readonly pictures?: readonly DocumentPicture[]
   /** Code points before the text was cut; only on one that was, of a file that was read to its end. */
   readonly sourceChars?: number

@@ -124,10 +124,11 @@ function flawOf(
 ): MaterialRefusalReason | null {
   const { image, pictures = [] } = reading
   const isWritten = hasText(reading)
+  const isShown = image !== undefined || pictures.length > 0
   const svgKeptAsText = isWritten && extension(name) === 'svg'
-  if (kind === 'image' && image === undefined && !svgKeptAsText) return 'picture_strip_failed'
+  if (kind === 'image' && !isShown && !svgKeptAsText) return 'picture_strip_failed'
   if (isWritten) return null
-  if (image === undefined && pictures.length === 0) return 'empty'
+  if (!isShown) return 'empty'
   return seesImages ? null : 'extraction_no_text'
 }
 

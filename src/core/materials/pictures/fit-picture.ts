@@ -22,7 +22,7 @@ export const IMAGE_FIT = Object.freeze({
 
 const UPRIGHT_JPEG_QUALITY = 90
 
-/** The reading with its pictures fitted, and without those that cannot be. */
+/** The reading with its pictures fitted, and without those that cannot be. The parts of a picture take its place. */
 export async function hygienePictures(
   reading: MaterialReading,
   tools: PictureTools,
@@ -38,7 +38,8 @@ export async function hygienePictures(
     const png = await fitPicture(page.png, tools, deadline)
     if (png !== null) pictures.push({ label: page.label, png })
   }
-  return { ...rest, ...(image !== null && { image }), ...(pictures.length > 0 && { pictures }) }
+  if (pictures.length > 0) return { ...rest, pictures }
+  return { ...rest, ...(image !== null && { image }) }
 }
 
 /** Null when no such picture can be made in time. A PNG that has to shrink comes out as a JPEG. */

@@ -1,14 +1,16 @@
 /** Reads an attached picture: the text that can be recognised in it, and a small copy for the seats that see. */
 import { readFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { TaskSlots } from '../../../shared/basics/task-slots'
 import { AttachmentValidationError } from '../attachment-errors'
 import { assertBefore, timeLeft } from '../deadline'
-import { type MaterialReading, withLimitations } from '../material-reading'
+import { type DocumentPicture, type MaterialReading, withLimitations } from '../material-reading'
 import { type ExtractionCode, ExtractionError, unavailableOr } from '../read-errors'
 import { withChatFile } from '../tools/extraction-file'
-import type { OcrFailure, OcrOutcome, PictureTools } from '../tools/picture-tools'
+import type { OcrFailure, OcrOutcome, PictureCopies, PictureSize, PictureTools } from '../tools/picture-tools'
 import { checkPictureAttachment } from './decode-check'
 import { detectedImage, invalidImage } from './detected-image'
+import { readExifOrientation } from './exif-orientation'
 import { fitPicture } from './fit-picture'
 import { IMAGE_LIMITS } from './image-limits'
 import { beginsLikeRaster } from './picture-bytes'
@@ -18,8 +20,9 @@ export const OCR_NOTE =
   'OCR reads visible text only; non-text visual details are not interpreted and recognition can make mistakes.'
 const FIRST_FRAME_NOTE = 'Animated images: only the first frame is read.'
 const FIRST_PAGE_NOTE = 'Multi-page TIFF: only the first page is read; the other pages are unread.'
-const LATE_NOTE = 'There was no time to recognise the text in this picture.'
 const SEAT_COPY = 'seat.png'
+/** Each is read by a program of its own. */
+const PARTS_AT_ONCE = 3
 
 const OCR_FAILURE_CODES: Readonly<Record<Exclude<OcrFailure, 'recognition_failed'>, ExtractionCode>> =
   Object.freeze({
@@ -44,18 +47,21 @@ export async function readChatImage(
   // Converters go by the bytes: an SVG under another name would be drawn without having been sanitised.
   if (!beginsLikeRaster(bytes)) throw new ExtractionError('ATTACHMENT_EXTRACTION_FAILED')
   return await withChatFile(bytes, extension, async (source) => {
-    const copies = await makeCopies(source, deadline, tools)
-    const image = await seatPicture(copies.seat, deadline, tools)
-    const outcome = await tools.recognizeText(copies.ocr, timeLeft(deadline))
-    const isLate = mayLackText && outcome.status === 'unavailable' && outcome.reason === 'timeout'
-    const text = isLate ? '' : textOf(outcome)
+    const size = await uprightSize(source, bytes, deadline, tools)
+    const whole = await makeCopies(source, size, deadline, tools)
+    const image = await seatPicture(whole.seat, deadline, tools)
+    // A Mac decodes kinds of pictures that our own child does not.
+    const parts = isTall(size) ? await tools.cutPicture(source, deadline).catch(() => [whole]) : [whole]
+    const texts = await textsOf(parts, deadline, tools, mayLackText)
+    const text = texts.filter(Boolean).join('\n')
     const hasMorePages = hasSeveralTiffPages(bytes)
-    const partial = isLate || hasMorePages
+    const late = texts.flatMap((each, index) => (each === null ? [index + 1] : []))
+    const partial = late.length > 0 || hasMorePages
     const limitations = [
       OCR_NOTE,
       ...(extension === 'gif' ? [FIRST_FRAME_NOTE] : []),
       ...(hasMorePages ? [FIRST_PAGE_NOTE] : []),
-      ...(isLate ? [LATE_NOTE] : []),
+      ...(late.length > 0 ? [lateNote(late, parts.length)] : []),
     ]
     return {
       text: text === '' ? '' : withLimitations(text, limitations),
@@ -63,14 +69,35 @@ export async function readChatImage(
       limitations,
       ...(partial && { partial }),
       ...(image !== null && { image }),
+      // A tall photo is best seen whole.
+      ...(parts.length > 1 && text !== '' && { pictures: await partPictures(parts) }),
     }
   })
 }
 
-async function makeCopies(source: string, deadline: number, tools: PictureTools) {
+async function uprightSize(
+  source: string,
+  bytes: Uint8Array,
+  deadline: number,
+  tools: PictureTools,
+): Promise<PictureSize> {
   const { width, height } = await tools.pictureSize(source, deadline).catch(failConversion)
   if (width * height > IMAGE_LIMITS.maxPixels) throw new ExtractionError('ATTACHMENT_EXTRACTION_LIMIT')
+  const lies = (readExifOrientation(bytes) ?? 1) >= 5
+  return lies ? { width: height, height: width } : { width, height }
+}
 
+/** Shrunk as a whole, a long screenshot or receipt could no longer be read. */
+function isTall({ width, height }: PictureSize): boolean {
+  return height > IMAGE_LIMITS.seatEdge && height > 3 * width
+}
+
+async function makeCopies(
+  source: string,
+  { width, height }: PictureSize,
+  deadline: number,
+  tools: PictureTools,
+): Promise<PictureCopies> {
   const [ocr, seat] = [join(dirname(source), 'ocr.png'), join(dirname(source), SEAT_COPY)]
   const atMost = (edge: number) =>
     ({ format: 'png', longEdge: Math.min(edge, Math.max(width, height)) }) as const
@@ -80,6 +107,15 @@ async function makeCopies(source: string, deadline: number, tools: PictureTools)
   ]
   await tools.convertPictures(conversions, deadline).catch(failConversion)
   return { ocr, seat }
+}
+
+function partPictures(parts: readonly PictureCopies[]): Promise<DocumentPicture[]> {
+  return Promise.all(
+    parts.map(async ({ seat }, index) => ({
+      label: `part ${index + 1} of ${parts.length}`,
+      png: await readFile(seat),
+    })),
+  )
 }
 
 function failConversion(error: unknown): never {
@@ -104,6 +140,29 @@ async function seatPicture(path: string, deadline: number, tools: PictureTools):
     const isLate = cause instanceof AttachmentValidationError && cause.code === timeout
     throw new ExtractionError(isLate ? timeout : 'ATTACHMENT_EXTRACTION_FAILED', { cause })
   }
+}
+
+/** Null for a part that there was no time to read. Without any text, only `mayLackText` allows for that. */
+async function textsOf(
+  parts: readonly PictureCopies[],
+  deadline: number,
+  tools: PictureTools,
+  mayLackText: boolean,
+): Promise<readonly (string | null)[]> {
+  const slots = new TaskSlots(PARTS_AT_ONCE)
+  const outcomes = await Promise.all(
+    parts.map(({ ocr }) => slots.run(() => tools.recognizeText(ocr, timeLeft(deadline)))),
+  )
+  const mayBeLate = mayLackText || outcomes.some(({ status }) => status === 'complete')
+  return outcomes.map((outcome) => {
+    const isLate = outcome.status === 'unavailable' && outcome.reason === 'timeout'
+    return isLate && mayBeLate ? null : textOf(outcome)
+  })
+}
+
+function lateNote(late: readonly number[], parts: number): string {
+  const where = late.length === parts ? 'this picture' : `part ${late.join(', ')} of ${parts}`
+  return `There was no time to recognise the text in ${where}.`
 }
 
 function textOf(outcome: OcrOutcome): string {

@@ -8,6 +8,7 @@ import { SAMPLE_WORDS, sampleBytes, sampleFile } from '../../../../test/support/
 import { farDeadline } from '../../../../test/support/patience'
 import { scratchFolder } from '../../../../test/support/scratch-folder'
 import type { ImageExtension } from '../../../shared/material-limits'
+import { bodyOf } from '../material-reading'
 import { chatReaderTools } from '../tools'
 import { validateImageBytes } from './decode-check'
 import { detectedImage, invalidImage } from './detected-image'
@@ -72,6 +73,109 @@ test('a scan of several pages does not pass for read whole', async () => {
   expect(text).toContain(SAMPLE_WORDS.en)
   expect(text).toContain('only the first page is read')
   expect(partial).toBe(true)
+})
+
+/** `texts`: what stands where, as its left edge, its baseline and itself. */
+function written(
+  width: number,
+  height: number,
+  texts: readonly (readonly [x: number, y: number, text: string])[],
+): Sharp {
+  const marks = texts.map(([x, y, text]) => `<text x="${x}" y="${y}">${text}</text>`)
+  const style = 'font-family="sans-serif" font-size="30"'
+  return sharp(
+    Buffer.from(
+      `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" ${style}><rect width="100%" height="100%" fill="white"/>${marks.join('')}</svg>`,
+    ),
+  )
+}
+
+test('a long screenshot is read in parts, and none of its lines is cut', async () => {
+  const rows = Array.from({ length: 46 }, (_, index) => `Payment ${200 + index} of ${10 + index}.35`)
+  const screenshot = written(
+    600,
+    2400,
+    rows.map((row, index) => [40, 60 + index * 50, row]),
+  )
+  const reading = await readChatImage(await screenshot.png().toBuffer(), 'png', farDeadline(), tools)
+  expect(bodyOf(reading).split('\n')).toEqual(rows)
+  const { image, pictures = [] } = await hygienePictures(reading, tools, farDeadline())
+  expect(image).toBeUndefined()
+  expect(pictures.map(({ label }) => label)).toEqual(['part 1 of 2', 'part 2 of 2'])
+  expect((await sharp(pictures[0]?.png).metadata()).width).toBe(600)
+})
+
+test.runIf(process.platform !== 'darwin').each([
+  ['straight', 0],
+  ['askew', -3],
+  ['very askew', 8],
+])('on a receipt that lies %s each price stands beside its item', async (_, degrees) => {
+  const items = ['Eggs', 'Milk', 'Bread', 'Butter', 'Apples', 'Coffee', 'Rice', 'Cheese']
+  const price = (index: number) => `${index + 1}.${index + 20}`
+  const cells = items.flatMap((item, index) => [
+    [50, 80 + index * 44, item] as const,
+    [480, 80 + index * 44, price(index)] as const,
+  ])
+  const photo = await written(620, 480, cells).rotate(degrees, { background: '#6b5a48' }).jpeg().toBuffer()
+  const lines = bodyOf(await readChatImage(photo, 'jpg', farDeadline(), tools)).split('\n')
+  expect(lines.map((line) => line.trim().replace(/ +/, ' '))).toEqual(
+    items.map((item, index) => `${item} ${price(index)}`),
+  )
+})
+
+test.runIf(process.platform !== 'darwin')('an empty first cell of a scanned table shows', async () => {
+  const days = ['1 March', '', '3 March', '4 March', '']
+  const cells = days.flatMap((day, index) => [
+    [50, 80 + index * 50, day] as const,
+    [300, 80 + index * 50, `Payment ${index + 1}`] as const,
+    [700, 80 + index * 50, `${index + 21}.50`] as const,
+  ])
+  const scan = await written(900, 380, cells).png().toBuffer()
+  const lines = bodyOf(await readChatImage(scan, 'png', farDeadline(), tools)).split('\n')
+  expect(lines.map((line) => line.trim().replace(/ {2,}/g, ' | '))).toEqual(
+    days.map((day, index) => `${day && `${day} | `}Payment ${index + 1} | ${index + 21}.50`),
+  )
+  expect(lines.map((line) => /^ {9}/.test(line))).toEqual(days.map((day) => day === ''))
+})
+
+test('a letter in two columns is read column by column', async () => {
+  const left = [
+    ...[
+      'They found apple trees and roses',
+      'and a pond that nobody in the',
+      'village remembered. Since then',
+    ],
+    ...[
+      'a group of neighbours has met',
+      'there on Saturdays to clear the',
+      'paths and to mend the old walls.',
+    ],
+  ]
+  const right = [
+    ...[
+      'The work is slow, but everybody',
+      'brings something to eat, and in',
+      'the evening there is music. Next',
+    ],
+    ...[
+      'year the school will plant beans',
+      'along the south wall and sell',
+      'them at the market in the town.',
+    ],
+  ]
+  const columns = [left, right].flatMap((lines, column) =>
+    lines.map((line, row) => [60 + column * 640, 80 + row * 44, line] as const),
+  )
+  const letter = await written(1300, 400, columns).png().toBuffer()
+  const reading = await readChatImage(letter, 'png', farDeadline(), tools)
+  expect(bodyOf(reading).split('\n')).toEqual([...left, ...right])
+})
+
+test('a tall photo stays whole', async () => {
+  const photo = await sharp(sampleBytes('photo.jpg')).resize(500, 2000, { fit: 'fill' }).jpeg().toBuffer()
+  const { image, pictures } = await readChatImage(photo, 'jpg', farDeadline(), tools)
+  expect((await sharp(image).metadata()).height).toBe(1568)
+  expect(pictures).toBeUndefined()
 })
 
 test('a photo gives no text, and arrives upright, inside its limit and without its metadata', async () => {

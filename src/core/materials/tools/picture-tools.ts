@@ -16,6 +16,9 @@ export type PictureConversion = {
   readonly orientation?: ExifOrientation
 }
 
+/** The paths of a copy whose text is to be recognised, and of a smaller one for the seats. */
+export type PictureCopies = { readonly ocr: string; readonly seat: string }
+
 export type OcrFailure =
   | 'file_missing'
   | 'timeout'
@@ -49,6 +52,8 @@ export interface PictureTools {
   convertPictures(conversions: readonly PictureConversion[], deadline: number): Promise<void>
   /** Writes every pixel of the source as a PNG, neither turned nor scaled. */
   decodePicture(source: string, output: string, deadline: number): Promise<void>
+  /** Copies of the parts of a tall picture, from the top, beside the source. It is cut between lines of text. */
+  cutPicture(source: string, deadline: number): Promise<readonly PictureCopies[]>
   /** Whether pictures of that extension can be decoded; false too when the answer cannot be had. */
   systemDecodes(extension: string, deadline: number): Promise<boolean>
   /** Never rejects. */

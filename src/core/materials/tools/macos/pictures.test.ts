@@ -8,6 +8,7 @@ import {
   jpegOf,
   plainPng,
 } from '../../../../../test/support/materials/pictures'
+import { sampleFile } from '../../../../../test/support/materials/sample-files'
 import { type ScriptedProgram, scriptedMac } from '../../../../../test/support/materials/scripted-mac'
 import { farDeadline } from '../../../../../test/support/patience'
 import { fitPicture, hygienePictures } from '../../pictures/fit-picture'
@@ -83,6 +84,39 @@ describe('reading a picture', () => {
     })
     expect(reading).toMatchObject({ text: '', image: SMALL, partial: true })
     expect(limitations?.at(-1)).toMatch(/^There was no time/)
+  })
+
+  test('a tall one is cut by the child, and what there was no time for is named', async () => {
+    const parts = ['1', '2', '3'].map((part) => ({ ocr: `/ocr-${part}.png`, seat: sampleFile('lease.png') }))
+    const replies = [{ ok: true, lines: ['Rent'] }, null, { ok: true, lines: ['租金'] }]
+    const mac = scriptedMac({
+      sips: sips(1000, 6000),
+      node: (args) => {
+        writeFileSync(args.at(-1) ?? '', JSON.stringify({ result: parts }))
+        return {}
+      },
+      osascript: () => {
+        const reply = replies.shift()
+        return reply ? { stdout: JSON.stringify(reply) } : { timedOut: true, exitCode: null }
+      },
+    })
+    const { text, partial, pictures } = await readChatImage(SMALL, 'png', farDeadline(), mac.tools)
+    expect(text).toMatch(/^Rent\n租金\n/)
+    expect(text).toMatch(/no time to recognise the text in part 2 of 3\.$/)
+    expect(partial).toBe(true)
+    expect(pictures?.map(({ label }) => label)).toEqual(['part 1 of 3', 'part 2 of 3', 'part 3 of 3'])
+    expect(mac.runs.flatMap(({ env = {} }) => env['KESTRANE_OCR_PATH'] ?? [])).toEqual(
+      parts.map(({ ocr }) => ocr),
+    )
+  })
+
+  test('a tall one that the child cannot cut is read whole', async () => {
+    const { tools } = scriptedMac({
+      sips: sips(1000, 6000),
+      osascript: replying({ ok: true, lines: ['Rent'] }),
+    })
+    const { text, image, pictures } = await readChatImage(SMALL, 'png', farDeadline(), tools)
+    expect([text.split('\n')[0], image, pictures]).toEqual(['Rent', SMALL, undefined])
   })
 
   test.each<[string, string, Record<string, ScriptedProgram>]>([

@@ -2,6 +2,7 @@
 import type { ExifOrientation } from '../../pictures/exif-orientation'
 import { ExtractionError } from '../../read-errors'
 import type { PictureConversion, PictureSize, PictureTools } from '../picture-tools'
+import { askChild } from '../portable/ask-child'
 import type { BoundedRunner } from '../runners/bounded-run'
 import { runTool } from '../runners/run-tool'
 import { macosPreviews } from './previews'
@@ -44,6 +45,9 @@ export function macosPictureTools(runner: BoundedRunner): PictureTools {
     async decodePicture(source, output, deadline) {
       await sips(conversionArgs({ source, output, format: 'png' }), deadline, OUTPUT_BYTES.decode)
     },
+
+    // sips is sure to crop around the middle of a picture only.
+    cutPicture: (source, deadline) => askChild(runner, 'cutPicture', { source }, deadline),
 
     async systemDecodes(extension, deadline) {
       formats ??= sips(['--formats'], deadline, OUTPUT_BYTES.formats).catch(() => {

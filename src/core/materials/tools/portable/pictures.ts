@@ -38,6 +38,8 @@ export function portablePictureTools(runner: BoundedRunner): PictureTools {
       await askChild(runner, 'decodePicture', { source, output }, deadline)
     },
 
+    cutPicture: (source, deadline) => askChild(runner, 'cutPicture', { source }, deadline),
+
     // The decoders come with the application, one for every kind of picture that it accepts.
     systemDecodes: async (extension) => CHAT_MATERIAL_IMAGE_EXTENSIONS.includes(extension.toLowerCase()),
 

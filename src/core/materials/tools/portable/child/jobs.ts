@@ -14,6 +14,7 @@ export const JOBS = Object.freeze({
   pictureSize: async () => (await import('./pictures/convert')).pictureSize,
   convertPictures: async () => (await import('./pictures/convert')).convertPictures,
   decodePicture: async () => (await import('./pictures/convert')).decodePicture,
+  cutPicture: async () => (await import('./pictures/cut')).cutPicture,
   recognizeText: async () => (await import('./pictures/recognize')).recognizeText,
 })
 

@@ -19,7 +19,7 @@ const UPRIGHT: Readonly<Record<ExifOrientation, { readonly mirror: boolean; read
   })
 
 /** Packing a large PNG takes longer than all the rest, so a file that is read once and removed gets none. */
-const PACKING = Object.freeze({ none: 0, quick: 3 })
+export const PACKING = Object.freeze({ none: 0, quick: 3 })
 
 export async function pictureSize({ path }: { readonly path: string }): Promise<PictureSize> {
   const { size } = await openPicture(path)

@@ -2,8 +2,12 @@
 import { copyFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
-import { createWorker, OEM, PSM } from 'tesseract.js'
+import { type Block, createWorker, type Line, OEM, type OutputFormats, type Page, PSM } from 'tesseract.js'
+import { sumOf } from '../../../../../../shared/basics/sum-of'
 import { openPicture } from './open-picture'
+import { readsAcross } from './reads-across'
+import { sharp } from './sharp'
+import { tiltOf } from './tilt'
 import { trustedLines } from './trusted-lines'
 
 /** In this order: with Chinese first, English words come out with wrong letters and capitals. */
@@ -12,13 +16,56 @@ const LANGUAGES = ['eng', 'chi_sim']
 /** A page at about 250 dpi. More reads no better, and the time that a photo takes grows steeply with it. */
 const MAX_PIXELS = 6_000_000
 
+/** Per cent of confidence, and the part of a text that must have it. Rows with rules between their cells have not. */
+const CLEAR = Object.freeze({ confidence: 85, share: 0.75 })
+
 export async function recognizeText(
   { path }: { readonly path: string },
   workFolder: string,
 ): Promise<readonly string[]> {
-  const [picture, engine] = await Promise.all([onWhitePaper(path), startEngine(workFolder)])
-  const { data } = await engine.recognize(picture, {}, { text: false, blocks: true })
-  return trustedLines((data.blocks ?? []).flatMap((block) => block.paragraphs).flatMap(({ lines }) => lines))
+  const [picture, engine] = await Promise.all([onWhitePaper(path).then(levelled), startEngine(workFolder)])
+  const run = async (mode: PSM, output: Partial<OutputFormats>) => {
+    await engine.setParameters({ tessedit_pageseg_mode: mode })
+    return (await engine.recognize(picture, {}, { text: false, ...output })).data
+  }
+  /** Far quicker than reading the lines. */
+  const placesOfLines = async (mode: PSM) => {
+    const layout = await run(mode, { layoutBlocks: true })
+    // The engine's published types leave it out.
+    const { layoutBlocks } = layout as Page & { readonly layoutBlocks: readonly Block[] | null }
+    return linesIn(layoutBlocks).map(({ bbox }) => bbox)
+  }
+
+  if (readsAcross(await placesOfLines(PSM.AUTO), await placesOfLines(PSM.SPARSE_TEXT))) {
+    const rows = linesIn((await run(PSM.SINGLE_BLOCK, { blocks: true })).blocks)
+    if (isClear(rows)) return indented(trustedLines(rows))
+  }
+  const { blocks } = await run(PSM.AUTO, { blocks: true })
+  return trustedLines(linesIn(blocks)).map(({ text }) => text)
+}
+
+function linesIn(blocks: readonly Block[] | null): readonly Line[] {
+  return (blocks ?? []).flatMap((block) => block.paragraphs).flatMap(({ lines }) => lines)
+}
+
+function isClear(lines: readonly Line[]): boolean {
+  const clear = lines.filter(({ confidence }) => confidence >= CLEAR.confidence)
+  const length = (some: readonly Line[]) => sumOf(some, ({ text }) => text.length)
+  return length(clear) >= CLEAR.share * length(lines)
+}
+
+/** A row whose first cells are empty begins further right. */
+function indented(lines: readonly Line[]): readonly string[] {
+  const left = Math.min(...lines.map(({ bbox }) => bbox.x0))
+  const width = sumOf(lines, ({ bbox }) => bbox.x1 - bbox.x0)
+  const perPixel = sumOf(lines, ({ text }) => text.trim().length) / width
+  return lines.map(({ text, bbox }) => ' '.repeat(Math.round((bbox.x0 - left) * perPixel)) + text.trim())
+}
+
+async function levelled(picture: Buffer): Promise<Buffer> {
+  const tilt = await tiltOf(picture)
+  if (tilt === 0) return picture
+  return await sharp(picture).rotate(tilt, { background: 'white' }).png({ compressionLevel: 0 }).toBuffer()
 }
 
 async function onWhitePaper(path: string): Promise<Buffer> {
@@ -40,7 +87,7 @@ async function startEngine(folder: string) {
     await copyFile(resolve(`@tesseract.js-data/${language}/4.0.0_best_int/${file}`), join(folder, file))
   }
   const engine = await createWorker(LANGUAGES, OEM.LSTM_ONLY, { langPath: folder, cacheMethod: 'none' })
-  // Without the second setting there is a blank between any two Chinese characters.
-  await engine.setParameters({ tessedit_pageseg_mode: PSM.AUTO, preserve_interword_spaces: '1' })
+  // Without it there is a blank between any two Chinese characters.
+  await engine.setParameters({ preserve_interword_spaces: '1' })
   return engine
 }

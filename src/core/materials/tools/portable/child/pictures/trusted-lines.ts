@@ -9,7 +9,7 @@ const WORD = /\p{Script=Han}{2}|[\p{L}\p{N}]{3}/u
 type RecognisedLine = { readonly text: string; readonly confidence: number }
 
 /** None unless some line shows that the picture holds text at all; then the bar for the others is lower. */
-export function trustedLines(lines: readonly RecognisedLine[]): readonly string[] {
+export function trustedLines<Line extends RecognisedLine>(lines: readonly Line[]): readonly Line[] {
   if (!lines.some(({ text, confidence }) => confidence >= CONFIDENCE.convincing && WORD.test(text))) return []
-  return lines.filter(({ confidence }) => confidence >= CONFIDENCE.kept).map(({ text }) => text)
+  return lines.filter(({ confidence }) => confidence >= CONFIDENCE.kept)
 }
