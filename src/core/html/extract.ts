@@ -7,7 +7,7 @@ import { PageOutline } from './page-outline'
 import { pagePictures } from './pictures/picture-choice'
 import { listingPage } from './structured-data'
 import { markupTokens } from './tag-scanner'
-import { tidyTextSteps } from './tidy-text'
+import { tidyTextSteps, withoutOuterLines } from './tidy-text'
 
 export type PageExtract = {
   readonly text: string
@@ -79,7 +79,7 @@ export function* extractPlainSteps(
 ): Steps<PageExtract> {
   if (text.length > limits.maxChars) throw new ExtractionLimitError('too_long')
   return {
-    text: isLaidOut ? text.replace(/^\s*\n/, '').trimEnd() : yield* tidyTextSteps(text),
+    text: isLaidOut ? withoutOuterLines(text) : yield* tidyTextSteps(text),
     title: null,
     publisher: null,
     publishedAt: null,

@@ -44,6 +44,11 @@ export function* tidyTextSteps(text: string): Steps<string> {
   return hasStruck(tidy) ? yield* inSlices(tidy, OUTSIDE_STRIKES, withStrikes) : tidy
 }
 
+/** For a text in which blanks keep the columns of a table apart: those before the first word tell which cell it is of. */
+export function withoutOuterLines(text: string): string {
+  return text.replace(/^\s*\n/, '').trimEnd()
+}
+
 /** Rewrites a text slice by slice. A slice ends only before a `boundary`, so that no run is cut in two. */
 function* inSlices(text: string, boundary: RegExp, rewrite: (slice: string) => string): Steps<string> {
   const parts: string[] = []

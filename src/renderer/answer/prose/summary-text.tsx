@@ -1,4 +1,5 @@
 /** A reply as it is read: its text, and below it the points that go on from a short one or answer numbered questions. */
+import type { ReactNode } from 'react'
 import type { Summary } from '../../../shared/question/answer/first-answer'
 import { closedHeading, isNumbered, listedPoints } from '../../../shared/rules/summaries'
 import { classNames } from '../../controls/class-names'
@@ -17,9 +18,12 @@ type SummaryProps = {
   readonly summary: Summary
   readonly checked?: boolean
   readonly renderCite?: RenderCite | undefined
+  /** In the place of the text that goes on behind the points. */
+  readonly children?: ReactNode
 }
 
-export function SummaryText({ summary: { lead, points }, checked = false, renderCite }: SummaryProps) {
+export function SummaryText({ summary, checked = false, renderCite, children }: SummaryProps) {
+  const { lead, points } = summary
   const cited = renderCite && { renderCite }
   const { listed, rest } = listedPoints(points)
   const numbered = listed.length > 0 && listed.every(isNumbered)
@@ -46,7 +50,7 @@ export function SummaryText({ summary: { lead, points }, checked = false, render
           })}
         </ul>
       )}
-      {rest && <ChatProse text={rest} {...cited} />}
+      {children ?? (rest && <ChatProse text={rest} {...cited} />)}
     </div>
   )
 }

@@ -16,6 +16,7 @@ import { authorsReply } from '../model/objections'
 import { seatProduct } from '../model/seats'
 import { inline } from '../prose/inline'
 import { bySentence, type EditedSentence } from './edited-sentences'
+import './revision.css'
 
 type Props = {
   readonly view: QuestionView
@@ -30,7 +31,7 @@ export function EditList({ view, version, heading, edits }: Props) {
   return (
     <section className="stack">
       <h4 className="label">{heading}</h4>
-      <ul className="answer-page__edits">
+      <ul className="edit-list">
         {inOrder(bySentence(edits), (sentence) => (
           <li dir="auto">
             <Changed {...sentence} />

@@ -11,7 +11,6 @@ import { inline } from '../../answer/prose/inline'
 import { classNames } from '../../controls/class-names'
 import { Disclosure } from '../../controls/fold'
 import { inOrder } from '../../controls/in-order'
-import { newMessagesOf } from '../../selectors/follow-ups'
 import { currentVersion, landedSlots } from '../../selectors/version'
 import { useTranslation } from '../../texts/i18n'
 import { Outcome } from '../stream/interjection'
@@ -22,9 +21,7 @@ type Props = { readonly view: QuestionView; readonly version: VersionState }
 export function CheckedNote({ view, version }: Props) {
   const { t } = useTranslation()
   const [doubts, line] = [doubtsOf(t, view, version), replyLine(t, view, version)]
-  const index = view.versions.indexOf(version)
   const hasFold = version !== currentVersion(view) && landedSlots(version).length > 0
-  const message = newMessagesOf(view, index).at(-1)
   return (
     <div className="stack">
       {inOrder(hasFold ? doubts : [...doubts, line], ({ text, warn }) => (
@@ -36,7 +33,7 @@ export function CheckedNote({ view, version }: Props) {
         <div className={classNames('chat-behind', line.warn && 'is-warn')}>
           <Disclosure label={`${line.text} ›`}>
             <ChatRawAnswers view={view} version={version} />
-            {message && <Outcome view={view} version={version} index={index} message={message} />}
+            <Outcome view={view} version={version} />
           </Disclosure>
         </div>
       )}

@@ -12,13 +12,11 @@ import { useTranslation } from '../../texts/i18n'
 import { Outcome, placeOfOutcome, type TurnProps } from './interjection'
 import '../../answer/marks/voices.css'
 
-export function LeftOpen(turn: TurnProps) {
-  const { view, version, index } = turn
-  const message = newMessagesOf(view, index).at(-1)
-  if (message === undefined) return null
+export function LeftOpen({ view, version, index }: TurnProps) {
+  if (newMessagesOf(view, index).length === 0) return null
   return (
     <div className="left-open stack">
-      {placeOfOutcome(view, version, index) === 'below' && <Outcome {...turn} message={message} />}
+      {placeOfOutcome(view, version, index) === 'below' && <Outcome view={view} version={version} />}
       <OpenPoints view={view} version={version} />
     </div>
   )

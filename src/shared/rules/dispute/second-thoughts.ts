@@ -90,7 +90,7 @@ function mattersIn(version: VersionState): ReadonlyMap<AnswerEdit, readonly Matt
     const found = ids.filter((id) => says(claimById(version, id)?.text ?? '', words))
     return found.length > 0 ? found : ids
   }
-  const matters = SEAT_SLOTS.flatMap((slot) => {
+  const entries = SEAT_SLOTS.flatMap((slot) => {
     const opening = openingChanges(version, slot)
     const reply = textsOf(writtenSummary(version, slot)).join('\n')
     return changesOf(version, slot).map((edit) => {
@@ -106,7 +106,7 @@ function mattersIn(version: VersionState): ReadonlyMap<AnswerEdit, readonly Matt
       return [edit, matters] as const
     })
   })
-  return new Map(matters)
+  return new Map(entries)
 }
 
 /**
@@ -136,8 +136,8 @@ function sharedClaims({ ownClaimIds }: Matter, { claimIds }: Matter): readonly s
 /** Ids are no proof: a claim may say two things, and the new words be the one that stays as it is. */
 function restsOn(version: VersionState, one: Matter, other: Matter): boolean {
   const { gone } = other
-  const shared = gone === '' ? null : sharedClaims(one, other)
-  return (shared ?? []).some((id) => {
+  if (gone === '') return false
+  return (sharedClaims(one, other) ?? []).some((id) => {
     const { text = '' } = claimById(version, id) ?? {}
     const rest = text.toLowerCase().replace(gone.toLowerCase(), ' ')
     return !says(text, gone) || !says(rest, one.fresh)

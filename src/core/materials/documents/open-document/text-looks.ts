@@ -1,6 +1,7 @@
 /** What the look of words says in an OpenDocument text. It stands in their style, which is defined before them. */
 import type { XmlToken } from '../../containers/xml-tokens'
 import { inLook, type Look } from '../look'
+import { styleChain } from '../style-chain'
 
 /** The family of the style that an element names. Two of different families may have the same name. */
 const FAMILIES: ReadonlyMap<string, string> = new Map([
@@ -10,12 +11,10 @@ const FAMILIES: ReadonlyMap<string, string> = new Map([
 ])
 /** What stands in them has no look of the text around, but is hidden with it. */
 const APART = new Set(['text:section', 'text:note'])
-/** The longest chain of styles that build on each other. */
-const MAX_CHAIN = 20
 
 type ShownLook = Look & { readonly isHidden?: boolean }
-/** What a style leaves out is as in its parent, and else as in the text around. */
-type Style = { readonly parent: string; look: ShownLook }
+/** What a style leaves out is as in the one that it builds on, and else as in the text around. */
+type Style = { readonly basedOn: string; look: ShownLook }
 
 export class TextLooks {
   private readonly fonts = new Map<string, string | undefined>()
@@ -53,15 +52,13 @@ export class TextLooks {
 
   private define(attrs: XmlToken['attrs']): Style {
     const family = attrs.get('style:family')
-    const style = { parent: styleKey(family, attrs.get('style:parent-style-name')), look: {} }
+    const style = { basedOn: styleKey(family, attrs.get('style:parent-style-name')), look: {} }
     this.styles.set(styleKey(family, attrs.get('style:name')), style)
     return style
   }
 
   private styled(key: string): ShownLook {
-    const looks: ShownLook[] = []
-    let style = this.styles.get(key)
-    while (style && looks.push(style.look) < MAX_CHAIN) style = this.styles.get(style.parent)
+    const looks = styleChain(this.styles, key).map(({ look }) => look)
     return Object.assign({}, ...looks.reverse())
   }
 

@@ -1,5 +1,6 @@
 /** A PDF as a reading: its text layer, recognised text where it has none, and pictures of its pages. */
 import { CHAT_MATERIAL_LIMITS } from '../../../../shared/material-limits'
+import { withoutOuterLines } from '../../../html/tidy-text'
 import { type MaterialReading, type ReaderOptions, withLimitations } from '../../material-reading'
 import { ExtractionError } from '../../read-errors'
 import { withChatFile } from '../../tools/extraction-file'
@@ -71,8 +72,7 @@ async function gather(
     pages,
     filledIn = {},
   } = await tools.pdfPages(pdf, deadline, CHAT_MATERIAL_LIMITS.maxSnapshotChars)
-  // The blanks before the first word tell which cell of a table it stands in.
-  const texts = pages.map((text) => text.replace(/^\s*\n/, '').trimEnd())
+  const texts = pages.map(withoutOuterLines)
   const blank = texts.flatMap((text, at) => (text === '' ? [at + 1] : []))
   const renderer = tools.pdfrender && { runner: tools.runner, rasterizer: tools.pdfrender, pdf, deadline }
 

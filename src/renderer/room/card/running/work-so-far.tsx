@@ -5,7 +5,6 @@ import { ChatRawAnswers } from '../../../answer/conclusion/raw-answers'
 import { detailRunning } from '../../../answer/detail/layout'
 import { templateSeatName } from '../../../answer/model/seats'
 import { Disclosure } from '../../../controls/fold'
-import { newMessagesOf } from '../../../selectors/follow-ups'
 import { firstToLand } from '../../../selectors/preliminary'
 import { webStatus } from '../../../selectors/sources/reading'
 import { type AnswerStage, progressOf } from '../../../selectors/stages'
@@ -23,11 +22,9 @@ export function WorkSoFar({ stage, ...of }: VersionProps & { readonly stage: Ans
   const { view, version } = of
   const isPair = version.snapshot.tier !== 'single'
   const first = firstToLand(view, version)
-  const index = view.versions.indexOf(version)
-  const message = newMessagesOf(view, index).at(-1)
   return (
     <Disclosure label={t('chat.run.work')}>
-      {message && <Outcome {...of} index={index} message={message} />}
+      <Outcome {...of} />
       {isPair && (
         <div>
           <p className="note">{stepsText(t, view, version, stage)}</p>

@@ -82,13 +82,9 @@ async function callTo(
   const { runner, registry, budget } = stage
   const { snapshot, diagnostics } = state
   const quotes = editsOf(state, author).flatMap(({ quote }) => quote ?? [])
-  const matches = await runner.optionalWork(
-    () => locateQuotes(stage, quotes, snapshot.questionVersion),
-    deadline,
-  )
-  amendEdits(state, author, (edit) =>
-    edit.quote ? { ...edit, quote: lookedUp(edit.quote, matches ?? []) } : edit,
-  )
+  const locate = () => locateQuotes(stage, quotes, snapshot.questionVersion)
+  const matches = (await runner.optionalWork(locate, deadline)) ?? []
+  amendEdits(state, author, (edit) => (edit.quote ? { ...edit, quote: lookedUp(edit.quote, matches) } : edit))
 
   const changes = editsOf(state, author).flatMap((edit, place) =>
     edit.word
@@ -101,7 +97,7 @@ async function callTo(
     author,
     reply ? summaryText(summaryOf(reply)) : '',
     changes,
-    registry.statementExcerptSources([{ quotes: matches ?? [] }], snapshot.questionVersion),
+    registry.statementExcerptSources([{ quotes: matches }], snapshot.questionVersion),
     budget,
   )
   return {

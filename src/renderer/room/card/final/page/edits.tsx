@@ -42,7 +42,7 @@ export function FirstViews({ view, version }: Props) {
   return (
     <section className="stack">
       <h4 className="label">{t('chat.reply.firstViews')}</h4>
-      <ul className="answer-page__edits">
+      <ul className="edit-list">
         {inOrder(reversals, ({ slot, objection, edit }) => (
           <li dir="auto">
             {inline(claims.get(objection.targetClaimId)?.claim.text ?? edit.text)}

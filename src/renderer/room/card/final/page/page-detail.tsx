@@ -4,7 +4,6 @@ import { VerdictNotes } from '../../../../answer/conclusion/chat-verdict'
 import { ChatDecision } from '../../../../answer/conclusion/decision'
 import { layoutOf } from '../../../../answer/detail/layout'
 import { verdictsOf } from '../../../../answer/model/verdict'
-import { newMessagesOf } from '../../../../selectors/follow-ups'
 import { useTranslation } from '../../../../texts/i18n'
 import { partName } from '../../../../texts/labels/progress'
 import { Outcome } from '../../../stream/interjection'
@@ -22,9 +21,7 @@ export function PageDetail({ view, version, answer, detail, onCite }: AnswerProp
   const [comparing, setComparing] = useState(false)
   const of = { view, version }
   const [verdict, rival] = verdictsOf(view, version)
-  const index = view.versions.indexOf(version)
-  const time = timeText(t, view, index, 'final', Date.now(), false)
-  const message = index > 0 ? newMessagesOf(view, index).at(-1) : undefined
+  const time = timeText(t, view, view.versions.indexOf(version), 'final', Date.now(), false)
   return (
     <section className="answer-page__detail" aria-label={partName(t, t('chat.tpl.details'), version)}>
       <UpdateBox {...of} comparing={comparing} onCompare={setComparing} />
@@ -36,7 +33,7 @@ export function PageDetail({ view, version, answer, detail, onCite }: AnswerProp
           <time>{time}</time>
         </div>
         {answer.tier === 'quick' && verdict && !rival && <VerdictNotes {...of} verdict={verdict} />}
-        {message && <Outcome {...of} index={index} message={message} />}
+        <Outcome {...of} />
       </div>
       <RevisedThesis {...of} />
       <Edits {...of} />

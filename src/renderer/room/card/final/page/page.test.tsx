@@ -281,7 +281,7 @@ it('shows an address that the author of the reply refuses nowhere, and each reas
   const view = await quickView({ B: { edits: [refused] } }, { staging: { author: ['passage'] } })
   const { container, text, line } = show(withPlainReferences(view))
   fireEvent.click(line())
-  const [, ...notes] = [...container.querySelectorAll('.answer-page__edits > li > *')].slice(-3)
+  const [, ...notes] = [...container.querySelectorAll('.edit-list > li > *')].slice(-3)
   expect(notes.map((note) => note.textContent)).toEqual([
     'GPT: Claude agrees. […]',
     'Claude disagrees: I worked it out again.',
@@ -310,7 +310,7 @@ it('shows a sentence once in which two things were changed, with both reasons', 
     edit('in May', 'in June'),
   ]
   const { container } = show(await quickView({ B: { edits } }))
-  const shown = [...container.querySelectorAll('.answer-page__edits > li')].map((item) => item.textContent)
+  const shown = [...container.querySelectorAll('.edit-list > li')].map((item) => item.textContent)
   expect(shown).toEqual([
     'Take Avoid the 330 m route 324 m route.GPT: It is closed.GPT: Measured.',
     'It opens in May in June.GPT: I know it so.',

@@ -1,7 +1,6 @@
 /** The reply that this user gets, whole and in one piece, with nothing about how it was made. */
 import type { VersionAnswer, VersionState } from '../../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../../shared/question/view'
-import { listedPoints } from '../../../../../shared/rules/summaries'
 import { NoteLines } from '../../../../answer/bodies/note-lines'
 import { citedInReply } from '../../../../answer/detail/cited'
 import { opensWithLetter } from '../../../../answer/detail/deep/outline'
@@ -60,16 +59,10 @@ export function Reply({ answer, marked, ...of }: ReplyProps) {
     )
   }
   if (answer.tier === 'deep' && answer.summary && answer.paragraphs?.length) {
-    const { listed } = listedPoints(summary.points)
     return (
-      <>
-        {listed.length === 0 ? (
-          <ReplyLead text={summary.lead} checked={checked} renderCite={renderCite} />
-        ) : (
-          <SummaryText summary={{ ...summary, points: listed }} checked={checked} renderCite={renderCite} />
-        )}
+      <SummaryText summary={summary} checked={checked} renderCite={renderCite}>
         <Paragraphs {...of} answer={answer} marked={marked} />
-      </>
+      </SummaryText>
     )
   }
   return (
