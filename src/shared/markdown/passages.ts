@@ -4,7 +4,9 @@ import type { Sheet } from './sheet'
 /** A text as it is searched. `at` tells where in the text a letter stands. */
 export type Reading = { readonly letters: string; readonly at: (letter: number) => number }
 
-const QUOTES: Readonly<Record<string, string>> = { '“': '"', '”': '"', '„': '"', '‘': "'", '’': "'" }
+const CURLY: Readonly<Record<string, string>> = { '“': '"', '”': '"', '„': '"', '‘': "'", '’': "'" }
+/** A model that copies these may write them as on a keyboard, and a dash or a minus as a hyphen. */
+const TYPED = /[“”„‘’\u2010-\u2014\u2212\s]/g
 /** Scripts that part their words. "265" is none in "1,265", and "art" none in "start". */
 const WORD = /[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\p{Nd}]/u
 
@@ -12,7 +14,7 @@ export function asWritten({ text }: Sheet): Reading {
   return { letters: text, at: (letter) => letter }
 }
 
-/** Without marks, doubled blanks and curly quotes. */
+/** Without marks and doubled blanks, and as typed. */
 export function inPlainLetters({ text, marks }: Sheet): Reading {
   const places: number[] = []
   let letters = ''
@@ -20,15 +22,15 @@ export function inPlainLetters({ text, marks }: Sheet): Reading {
     const letter = text[index] ?? ''
     const isBlank = /\s/.test(letter)
     if (marks.has(index) || (isBlank && letters.endsWith(' '))) continue
-    letters += isBlank ? ' ' : (QUOTES[letter] ?? letter)
+    letters += asTyped(letter)
     places.push(index)
   }
   return { letters, at: (letter) => places[letter] ?? text.length }
 }
 
-/** The text with such signs in the place of its own, letter for letter. */
-export function withPlainQuotes(text: string): string {
-  return text.replace(/[“”„‘’\s]/g, (sign) => QUOTES[sign] ?? ' ')
+/** Letter for letter. */
+export function asTyped(text: string): string {
+  return text.replace(TYPED, (sign) => CURLY[sign] ?? (/\s/.test(sign) ? ' ' : '-'))
 }
 
 /** Words that stand in more places than these are meant in none of them. */

@@ -2,7 +2,7 @@
 import { cutDown, isAddition } from './cut-down'
 import { isFigure } from './figures'
 import { LINE_MARK } from './marks'
-import { asWritten, inPlainLetters, placesOf, type Reading, withPlainQuotes } from './passages'
+import { asTyped, asWritten, inPlainLetters, placesOf, type Reading } from './passages'
 import { liesIn, plainWords, type Sheet, type Span, sheetOf } from './sheet'
 
 /** `fresh` takes the place of what stands between `start` and `end`. */
@@ -27,7 +27,7 @@ type Read = (sheet: Sheet) => Reading
 export function placeFor(sheets: readonly Sheet[], { passage, text }: Change): Placed | null {
   const isDeletion = text.trim() === ''
   const words = isDeletion ? { passage, text: '' } : { passage: passage.trim(), text: text.trim() }
-  // Only where the exact words have no place may marks, blanks and quotes differ.
+  // Only where the exact words have no place may marks, blanks, quotes and dashes differ.
   return placed(sheets, asWritten, words) ?? placed(sheets, inPlain, inPlainWords(words))
 }
 
@@ -64,7 +64,7 @@ function placed(sheets: readonly Sheet[], read: Read, { passage, text: proposed 
   if (place === undefined || others.length > 0) return null
   const { sheet, reading, at } = place
   const text = endedAlike(passage, proposed, reading.letters.slice(at + passage.length).slice(0, NEAR))
-  const cut = cutDown(passage, read === asWritten ? text : withPlainQuotes(text))
+  const cut = cutDown(passage, read === asWritten ? text : asTyped(text))
   const goesOn = isAddition(passage, cut)
   /** Marks may part letters that stand side by side. */
   const behind = (letter: number) => (letter === 0 ? reading.at(at) : reading.at(at + letter - 1) + 1)

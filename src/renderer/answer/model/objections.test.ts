@@ -142,6 +142,9 @@ it.each<[says: string, passage: string, text: string, told: string]>([
   ['Run `rm *.log` now.', 'Run rm *.log', 'Run rm *.tmp', 'write “Run `rm *.tmp`” for “Run `rm *.log`”'],
   ['```\n0 3 * * * date +\\%u\n```', 'date +\\%u', 'date +\\%a', 'write “`date +\\%a`” for “`date +\\%u`”'],
   ['Run `npm i`.', 'npm i', 'npm i and restart the server', 'add “and restart the server”'],
+  // Neither does the end of the sentence before it.
+  ['Boil it for an hour.', 'an hour', 'an hour. Salt it well', 'add “Salt it well”'],
+  ['煮一小时。', '一小时', '一小时。再加盐', 'add “再加盐”'],
   // A word alone says nothing.
   [
     'You may have a glass.',

@@ -5,6 +5,7 @@ import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { hasJudged } from '../../../shared/rules/dispute/check-verdicts'
 import { organisedAnswer } from '../../../shared/rules/dispute/deep-answer'
+import { isBesideText } from '../../../shared/rules/dispute/points'
 import { hasSpoken, reversalsOf } from '../../../shared/rules/dispute/second-thoughts'
 import { presentMark } from '../../../shared/rules/quick-groups'
 import { prelimOf } from '../../selectors/preliminary'
@@ -63,8 +64,10 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
   const check = version.crossChecks[otherSlot(slot)]
   if (check === undefined || !hasJudged(check))
     return { text: t('chat.reply.unchecked', { owner, reviewer }), warn: true }
-  const open = heldPoints(view, version).filter(({ isOpen }) => isOpen)
-  const n = open.length
+  const points = heldPoints(view, version)
+  const open = points.filter(({ isOpen }) => isOpen)
+  // What both would change and has no place in the text is no dispute, but the text is no better for it.
+  const n = open.length || points.filter((point) => point.kind === 'change' && isBesideText(point)).length
   if (n > 0) {
     // Where the other check is missing, nobody was asked.
     const isHeard =

@@ -31,6 +31,10 @@ it.each<[says: string, edits: readonly Proposed[], read: string, ...kinds: strin
   ],
   ['Take the **train** there.', [['train', '**bus**']], 'Take the **bus** there.', 'corrected'],
   ['Start with art.', [['art', 'craft']], 'Start with craft.', 'corrected'],
+  // A model that copies a dash may write a hyphen.
+  ['Take a 24\u2011hour break.', [['24-hour', '48-hour']], 'Take a 48\u2011hour break.', 'corrected'],
+  ['It takes 6–8 hours.', [['6-8 hours', '9-10 hours']], 'It takes 9-10 hours.', 'corrected'],
+  ['At −5 °C — at night.', [['-5 °C - at', '-8 °C - at']], 'At −8 °C — at night.', 'corrected'],
   ['It is safe.', [['safe', 'not safe']], 'It is not safe.', 'corrected'],
   [
     '**Don’t ever** pay more than 330 €.',

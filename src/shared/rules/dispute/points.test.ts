@@ -13,6 +13,16 @@ it.each<[what: string, a: Partial<Part>, b: Partial<Part>, held: readonly string
   ['is told beside a change that shares its words', {}, { edits: [toRate] }, [OTHERWISE]],
   ['is gone once its author has come round', { edits: [toYes] }, { edits: [toRate] }, []],
   [
+    'is told though its author gives up a figure in its first sentence',
+    { says: 'Take the fixed rate: the other one is 3.2 %.', edits: [{ passage: '3.4 %', text: '3.2 %' }] },
+    {
+      says: 'Take the variable rate at 3.4 %.',
+      calls: { 'A.c1.v1': 'incorrect' },
+      edits: [{ passage: '3.2 %', text: '3.4 %', word: 'passage' }],
+    },
+    [OTHERWISE],
+  ],
+  [
     'is told by the other reply where both stand',
     { edits: [{ ...toYes, word: 'passage' }] },
     { edits: [{ ...toNo, word: 'passage' }] },

@@ -11,7 +11,7 @@ import { checkConclusion, markClaims } from './claim-marks'
 import { leadingReplies, type SeatReply } from './conclusions'
 import { correctedClaimIds, organisedAnswer, textClaimIds } from './deep-answer'
 import { DIFFERING, IN_TEXT } from './edits'
-import { givesWay } from './second-thoughts'
+import { turnsOwnReply } from './second-thoughts'
 import { claimsLikeWhole, settledTargets } from './settled'
 import { changesOn, isSaidByRefused } from './whole-objections'
 
@@ -85,10 +85,13 @@ function judgedByOne(version: VersionState): VersionState | null {
   }
 }
 
-/** What the reviewer would do in the user's place, against the other seat's advice. Null once it has come round to that. */
+/**
+ * What the reviewer would do in the user's place, against the other seat's advice. Null once it has turned its own round: a
+ * fact that it gives up is no decision.
+ */
 export function otherDecision(version: VersionState, reviewer: SeatSlot): string | null {
   const { otherwise = null } = version.crossChecks[reviewer] ?? {}
-  return otherwise === null || givesWay(version, reviewer) ? null : otherwise
+  return otherwise === null || turnsOwnReply(version, reviewer) ? null : otherwise
 }
 
 /** Whether the reply's own text doesn't say it already. */

@@ -201,14 +201,19 @@ export function openingChanges(version: VersionState, slot: SeatSlot): readonly 
   return changesOf(version, slot).filter((edit) => turnsRound(lead, edit))
 }
 
+/** Whether the author agreed to begin its reply otherwise. */
+export function turnsOwnReply(version: VersionState, slot: SeatSlot): boolean {
+  const agreed = editsThatAre('agreed', version, slot)
+  return openingChanges(version, slot).some((edit) => agreed.includes(edit))
+}
+
 /**
  * Whether the author has come round to the other seat's view. How the replies begin decides that: it agreed to begin
  * otherwise or, where it upholds its beginning nowhere, accepted in its first sentence what it had objected to.
  */
 export function givesWay(version: VersionState, slot: SeatSlot): boolean {
+  if (turnsOwnReply(version, slot)) return true
   const [own, others] = [openingChanges(version, slot), openingChanges(version, otherSlot(slot))] as const
-  const agreed = editsThatAre('agreed', version, slot)
-  if (own.some((edit) => agreed.includes(edit))) return true
   const takenBack = editsThatAre('takenBack', version, otherSlot(slot))
   const keepsOpening = own.length > 0 || others.some((edit) => !takenBack.includes(edit))
   if (keepsOpening) return false

@@ -59,5 +59,5 @@ export function quotable(words: string): string {
   return shortened(words.trim().replace(/^.*/, plain), QUOTED_MAX)
 }
 
-/** The bullet of an item, or what ties the words to those before them. */
-const OPENING = /^(?:[-*+•–]\s|[,;，；])\s*/
+/** The bullet of an item, or what ties the words to those before them or ends these. */
+const OPENING = /^(?:[-*+•–.!?]\s|[,;，；。！？])\s*/

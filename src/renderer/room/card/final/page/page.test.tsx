@@ -124,7 +124,7 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string, RunSe
     'a change that finds no place',
     { B: { edits: [edit('It shuts in June.', 'It shuts in July.')] } },
     'Take the 330 m route. It opens in May.',
-    'By Claude, checked by GPT ›',
+    'By Claude; GPT would change 1 point ›',
     'GPT would write “It shuts in July” for “It shuts in June”: I know it so.\nClaude agrees',
   ],
   [
