@@ -145,6 +145,12 @@ it.each<[says: string, passage: string, text: string, told: string]>([
   // Neither does the end of the sentence before it.
   ['Boil it for an hour.', 'an hour', 'an hour. Salt it well', 'add “Salt it well”'],
   ['煮一小时。', '一小时', '一小时。再加盐', 'add “再加盐”'],
+  [
+    'Roast it for 1 hour 30 minutes.',
+    '1 hour 30 minutes',
+    '1 hour',
+    'write “1 hour” for “1 hour 30 minutes”',
+  ],
   // A word alone says nothing.
   [
     'You may have a glass.',
