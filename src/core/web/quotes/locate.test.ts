@@ -166,6 +166,10 @@ test.each([
   ['The piano lowers the rents', '… lowers the […]'],
   ['Choose Print….', 'Choose Print….'],
   ['~~149.00~~ 99.00 € a month', '99.00 € a month'],
+  ...['', '12', '¹²', '[12]'].map((note) => [
+    'The rents rose¹² in May.¹ Then',
+    `rents rose${note} in May. Then`,
+  ]),
   ...['He sold the trio', 'neon, argon and xenon', 'to a friend'].map((part) => [
     'He sold the trio—neon, argon and xenon—to a friend',
     part,
@@ -255,7 +259,7 @@ describe('a whole row of a table is found, however few letters it has', () => {
     ['a Markdown file', table('\n', (row) => `| **${row.join('** | **')}** |`)],
     ['a file with tabs', table('\n', (row) => row.join('\t'))],
     ['a spreadsheet', table('\n', (row) => `[Sheet1!A2:D2] ${row.join('\t')}`)],
-    ['a PDF', table('\n', (row) => `  ${row.join('    ')}`)],
+    ['a PDF', table('\n', (row) => `${' '.repeat(120)}${row.join('    ')}`)],
   ])('in %s', (_, rows) => {
     const found = (quote: string) => locateInText(`Wasser\n\n${rows}\n\nEnde`, quote).status
     const row = '| 17–21 | hart | 3,0–3,7 | H:05'

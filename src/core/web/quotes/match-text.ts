@@ -14,6 +14,12 @@ const NORMALIZE_SLICE_UNITS = 65_536
 const FOLD_SLICE_UNITS = 8192
 const RAISED = `${RAISED_DIGITS}⁻`
 const ON_THE_LINE = '0123456789-'
+/** Behind a word or a sentence stands the number of a note, or several, and no exponent as in "km²". */
+const BEFORE_NOTE = String.raw`(?:\p{L}{4}|[.,;:!?"”])`
+const IN_NOTE = new RegExp(
+  `(?<=${BEFORE_NOTE})[${RAISED_DIGITS}]|(?<=${BEFORE_NOTE}[${RAISED_DIGITS}][${RAISED}]{0,8})[${RAISED}]`,
+  'uy',
+)
 
 export function normalizeForMatch(text: string): MatchText {
   return runSteps(normalizeSteps(text))
@@ -51,8 +57,16 @@ function foldBeside(input: string, at: number): string | null {
   if (character === '|') return /\S/.test(input.charAt(at - 1) + input.charAt(at + 1)) ? null : ' '
   // "m²" may be written "m2" or "m^2", but "10³" only "10^3".
   if (character === '^') return /\p{L}/u.test(input.charAt(at - 1)) ? '' : null
-  const raised = character < '²' || character > '⁻' ? -1 : RAISED.indexOf(character)
-  return raised === -1 ? null : (/\d/.test(input.charAt(at - 1)) ? '^' : '') + ON_THE_LINE.charAt(raised)
+  if (!isRaised(character)) return null
+  const onLine = ON_THE_LINE.charAt(RAISED.indexOf(character))
+  const before = input.charAt(at - 1)
+  IN_NOTE.lastIndex = at
+  if (!IN_NOTE.test(input)) return (/\d/.test(before) ? '^' : '') + onLine
+  return (isRaised(before) ? '' : '[') + onLine + (isRaised(input.charAt(at + 1)) ? '' : ']')
+}
+
+function isRaised(character: string): boolean {
+  return character >= '²' && character <= '⁻' && RAISED.includes(character)
 }
 
 export class MatchTextWriter {

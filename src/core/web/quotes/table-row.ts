@@ -6,14 +6,14 @@ import type { MatchText } from './match-text'
 const BETWEEN_CELLS = /\||\t| {2}|\p{L}[;,](?! )|[;,]\p{L}/u
 /** Beside a row stand only bars, those of its first, last and empty cells, stars of bold type, and a spreadsheet's place. */
 const ON_ONE_LINE = {
-  start: /(?<=(?:^|\n)(?:\[[^\]\n]{1,60}\] )?[\s|*]{0,40})/y,
-  end: /[\s|*]{0,40}(?:\n|$)/y,
+  start: /(?<=(?:^|\n)(?:\[[^\]\n]{1,60}\] )?[\s|*]{0,200})/y,
+  end: /[\s|*]{0,200}(?:\n|$)/y,
 }
 /**
  * Many pages have a line for each cell, and an empty one between two rows. Where one stands behind every cell, nothing tells
  * where a row begins, and any whole cells will do.
  */
-const ON_SEVERAL_LINES = { start: /(?<=(?:^|\n\n)[\s|*]{0,40})/y, end: /[\s|*]{0,40}(?:\n\n|$)/y }
+const ON_SEVERAL_LINES = { start: /(?<=(?:^|\n\n)[\s|*]{0,200})/y, end: /[\s|*]{0,200}(?:\n\n|$)/y }
 
 /** Whether what stands from `found` to before `end` in the folded page is a row of several cells. */
 export function isTableRow(snapshot: string, { map }: MatchText, found: number, end: number): boolean {

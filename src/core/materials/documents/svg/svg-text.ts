@@ -21,11 +21,19 @@ function* textLines(xml: string): Steps<string> {
   let notation = new Notation()
   let depth = 0
   let isCode = false
+  let height = ''
   for (const token of shownTokens(xmlTokens(xml))) {
     const tag = asTag(token)
     const isText = !token.self && TEXT_ELEMENTS.has(tag.name)
     if (NO_WORDS.has(tag.name)) isCode = !token.close && !token.self
     if (isText && !token.close) depth++
+    if (tag.name === 'text') height = token.attrs.get('y') ?? '0'
+    // On the same line, some programs place single letters.
+    if (tag.name === 'tspan' && token.attrs.has('x')) {
+      const own = token.attrs.get('y') ?? height
+      if (own !== height || token.attrs.has('dy')) line.add(' ')
+      height = own
+    }
     if (depth > 0 && !isCode) {
       line.add(token.name === '#text' ? notation.write(token.text) : notation.meet(tag) + separatorOf(tag))
     }

@@ -74,6 +74,12 @@ describe('the words of an SVG', () => {
       'a\nb\nc',
     ],
     [
+      'a label of several lines, and one of single letters',
+      `<text y="9">${['x="1" y="9">Fee 5', 'x="1" y="20">10 km', 'x="1" dy="1em">3 kg'].map((line) => `<tspan ${line}</tspan>`).join('')}</text>
+       <text>R<tspan x="9" y="0">ent</tspan></text>`,
+      'Fee 5 10 km 3 kg\nRent',
+    ],
+    [
       'each language',
       '<switch><text systemLanguage="de">Miete</text><text>Rent</text><text>x</text></switch>',
       'Miete\nRent',

@@ -9,7 +9,7 @@ import { GAP, height, isBeside, isFarBehind, middle, type Placed } from './place
 /** So many heights above the last line, the text goes on in another column; less is the next cell of a row. */
 const COLUMN_RISE = 10
 /** So many lines above and below a row of several cells may be of its table, though they hold a single one. */
-const TABLE_REACH = 2
+const TABLE_REACH = 6
 /** How many blanks a table has at most for each of its letters, wherever a page may put them. */
 const MOST_BLANKS = 10
 
@@ -38,7 +38,7 @@ export function textByHeight(pieces: readonly Placed[]): string {
 }
 
 function alignedText(lines: readonly Line[]): string {
-  const areRows = lines.map(isRow)
+  const areRows = lines.map((line, at) => isRow(line) || isNextCell(lines[at - 1], line))
   const areOfTable = lines.map((_, at) =>
     areRows.slice(Math.max(0, at - TABLE_REACH), at + TABLE_REACH + 1).includes(true),
   )
@@ -55,6 +55,11 @@ function isRow(line: Line): boolean {
     const last = line[at - 1]
     return last !== undefined && isFarBehind(last, cell, GAP.column)
   })
+}
+
+/** Behind a cell of several lines, the text goes on beside or above the last of them. */
+function isNextCell(last: Line | undefined, [next]: Line): boolean {
+  return last?.[0] !== undefined && next !== undefined && middle(next) > last[0].box[1]
 }
 
 /** That of narrow ones such as digits, so that hardly any cell takes more than its place. */

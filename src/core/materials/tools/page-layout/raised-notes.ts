@@ -3,7 +3,7 @@ import { raisedDigits } from '../../../../shared/basics/raised-digits'
 import { height, isBeside, isFarBehind, middle, type Placed } from './places'
 
 /** A note or an exponent is smaller than what it stands at, higher by a share of that one's height, and near. */
-const RAISED = Object.freeze({ size: 0.85, by: 0.1, within: 1 })
+const RAISED = Object.freeze({ size: 0.85, by: 0.05, within: 1 })
 const LETTER = /\p{L}/u
 
 export function withRaisedDigits(characters: readonly Placed[]): readonly Placed[] {

@@ -10,6 +10,15 @@ export function memoryOf(engine: Pdfium): Buffer {
   return Buffer.from(heap.buffer)
 }
 
+/**
+ * The engine's functions without what the package wraps around them, which takes most of the time where each letter needs a
+ * call. They answer with a number where the wrapped ones give a boolean.
+ */
+export function bareFunctions(engine: Pdfium): Omit<Pdfium, 'pdfium'> {
+  // The package has types for two of them only.
+  return Reflect.get<object, string>(engine.pdfium, 'wasmExports')
+}
+
 export function allocate(engine: Pdfium, bytes: number): number {
   const address = engine.pdfium.wasmExports.malloc(bytes)
   if (address === 0) throw new Error('out of memory')

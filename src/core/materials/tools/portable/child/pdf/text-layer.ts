@@ -1,7 +1,7 @@
 /** The text layer of a page, as the engine holds it. */
 import { type Box, type Placed, turned } from '../../../page-layout/places'
 import { isReadable, isWriting } from '../../../readable-text'
-import { boxAt, memoryOf, type Pdfium, readBox, withMemory } from './pdfium-memory'
+import { bareFunctions, boxAt, memoryOf, type Pdfium, readBox, withMemory } from './pdfium-memory'
 import { typesetLetter } from './typeset'
 
 /** The share of a letter's box below its line. Fonts disagree on it, and beside the "−" of some a 5 would look raised. */
@@ -17,11 +17,13 @@ export class TextLayer {
   readonly #isTypeset: boolean
   readonly #handle: number
   readonly #count: number
+  readonly #functions: ReturnType<typeof bareFunctions>
 
   constructor(
     private readonly engine: Pdfium,
     private readonly page: number,
   ) {
+    this.#functions = bareFunctions(engine)
     this.#handle = engine.FPDFText_LoadPage(page)
     this.#count = Math.max(0, engine.FPDFText_CountChars(this.#handle))
     const guesses = this.#guesses()
@@ -46,15 +48,16 @@ export class TextLayer {
     // Four floats, then two doubles.
     return withMemory(this.engine, 32, (address) =>
       Array.from({ length: this.#count }, (_, at) => {
-        const quarters = Math.round(this.engine.FPDFText_GetCharAngle(this.#handle, at) / (Math.PI / 2)) % 4
+        const quarters =
+          Math.round(this.#functions.FPDFText_GetCharAngle(this.#handle, at) / (Math.PI / 2)) % 4
         return { text: this.#letter(at), box: this.#box(at, quarters, address), quarters }
       }),
     )
   }
 
   #box(at: number, quarters: number, address: number): Box {
-    this.engine.FPDFText_GetLooseCharBox(this.#handle, at, address)
-    this.engine.FPDFText_GetCharOrigin(this.#handle, at, address + 16, address + 24)
+    this.#functions.FPDFText_GetLooseCharBox(this.#handle, at, address)
+    this.#functions.FPDFText_GetCharOrigin(this.#handle, at, address + 16, address + 24)
     const memory = memoryOf(this.engine)
     const x = memory.readDoubleLE(address + 16)
     const y = memory.readDoubleLE(address + 24)
@@ -81,7 +84,7 @@ export class TextLayer {
   }
 
   #isGuess(at: number): boolean {
-    return this.engine.FPDFText_HasUnicodeMapError(this.#handle, at) === 1
+    return this.#functions.FPDFText_HasUnicodeMapError(this.#handle, at) === 1
   }
 
   #letter(at: number): string {
@@ -89,7 +92,7 @@ export class TextLayer {
   }
 
   #character(at: number): string {
-    return String.fromCodePoint(this.engine.FPDFText_GetUnicode(this.#handle, at))
+    return String.fromCodePoint(this.#functions.FPDFText_GetUnicode(this.#handle, at))
   }
 
   #sheet(): Box {

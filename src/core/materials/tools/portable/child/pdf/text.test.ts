@@ -50,6 +50,16 @@ test('each figure of a table stands under its heading, though cells before it ar
   ])
 })
 
+test.each([
+  ['below', 640],
+  ['beside', 676],
+])('an amount keeps its column %s a text of several lines', async (_, bottom) => {
+  const text = [0, 1, 2, 3, 4].flatMap((at) => row(700 - 12 * at, { 150: `Repairs ${at}` }))
+  const date = bottom === 640 ? row(700, { 50: '01.05.' }) : []
+  const lines = await linesOf([...date, ...text, ...row(bottom, { 400: '56.00' })])
+  expect(lines.at(-1)).toMatch(/^ {30,}56\.00$/)
+})
+
 test('a raised digit joins no number, and the line goes on behind it', async () => {
   const note = (text: string, left: number, bottom: number) =>
     ({ text, at: [left, bottom], size: 6 }) as const
@@ -59,8 +69,10 @@ test('a raised digit joins no number, and the line goes on behind it', async () 
     ...row(700, { 102: 'EUR or 10' }),
     note('-3', 156, 704),
     ...row(680, { 50: 'at once' }),
+    ...row(660, { 50: 'Now 19' }),
+    { text: '99', at: [86, 662.5], size: 5 },
   ])
-  expect(lines).toEqual(['Pay 500¹ EUR or 10⁻³', 'at once'])
+  expect(lines).toEqual(['Pay 500¹ EUR or 10⁻³', 'at once', 'Now 19⁹⁹'])
 })
 
 test('a letter in two columns is read column by column', async () => {
