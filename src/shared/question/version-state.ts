@@ -148,6 +148,8 @@ export type VersionState = {
   spendRaises?: number
   /** What each seat has streamed of its first answer, in the order in which they began. */
   summaryStreams?: Partial<Record<SeatSlot, StreamedSummary>>
+  /** Of a version that gave way to a message before it had an answer: whose reply was read until then. */
+  readFrom?: SeatSlot
   auto?: AutoState
   /** A quick answer as the organiser laid it out, until the author of its reply has spoken. */
   laidOut?: QuickAnswer

@@ -36,6 +36,29 @@ describe('a user message', () => {
     expect(outcomesOf(run, 1)).toEqual(Array(5).fill('completed'))
   })
 
+  test.each([
+    ['gives its place to none that is merely better', 'cross_check', 'supported', 'A'],
+    ['gives its place to the other where it is wrong as a whole', 'cross_check', 'incorrect', 'B'],
+    ['stays, though it had taken the place of a draft', 'organize', 'supported', 'B'],
+  ] as const)('leaves the reply that was read, which %s', async (_, awaited, verdict, from) => {
+    const run = new QuestionRun()
+    run.script.rewrite({ slot: 'A', phase: 'cross_check' }, (reply) => ({ ...reply, better: 'other' }))
+    run.script.rewrite({ slot: 'B', phase: 'cross_check' }, (reply) => ({
+      ...reply,
+      verdicts: (reply['verdicts'] as { targetClaimId: string }[]).map((each) =>
+        each.targetClaimId === 'A.conclusion.v1' ? { ...each, verdict } : each,
+      ),
+      better: 'own',
+    }))
+    const call = run.script.hold({ phase: awaited, questionVersion: 1 })
+    await run.start()
+    run.engine.interject('And in winter?')
+    await run.pass(0)
+    call.open()
+    await run.pass(0)
+    expect(run.view().versions[0]?.answer).toMatchObject({ summaryFrom: [from] })
+  })
+
   test('soft waits for the answer that is being written, and starts no check of it', async () => {
     const run = new QuestionRun()
     const answer = run.script.hold({ slot: 'B', phase: 'initial' })

@@ -7,6 +7,7 @@ import type { ChatEngineEvent, EventBody } from '../../../shared/question/events
 import type { QuestionSnapshot } from '../../../shared/question/snapshot'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { InterjectionMode, OutcomeStatus, SeatSlot } from '../../../shared/question/vocabulary'
+import { leadingSlot } from '../../../shared/rules/dispute/conclusions'
 import { spendLimitHit } from '../../pricing/spend-limit'
 import { SourceRegistry } from '../answer/sources/source-registry'
 import { waitingOffers } from '../organise/fallback'
@@ -145,6 +146,8 @@ export class RunningQuestion implements Stage {
 
   /** Closes the current version for the user message that waits. */
   supersede(state: VersionState): void {
+    const read = leadingSlot(state)
+    if (state.answer === null && state.initial.A && state.initial.B && read) state.readFrom = read
     closeAs(state.closedAs ?? 'superseded', state, this.registry)
     this.timing.closeWindow(state.snapshot.questionVersion)
     archive(this.history, state)

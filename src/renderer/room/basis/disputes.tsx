@@ -35,7 +35,7 @@ export function Disputes({ view, version }: VersionProps) {
           <Kv
             rows={[
               ...stances.map(({ slot, label }): KvRow => [seatProduct(view, version, slot), inline(label)]),
-              [t('chat.dispute.unresolved'), inline(settledBy)],
+              [t('chat.detail.dispute.settle'), inline(settledBy)],
             ]}
           />
         </div>

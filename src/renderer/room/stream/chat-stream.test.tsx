@@ -236,3 +236,17 @@ test.each([
     expect(textOf('.chat-changes .note')[0]?.startsWith('Both AIs have answered')).toBe(both)
   },
 )
+
+test('with the detail open, a message that one AI has not answered is told of once', async () => {
+  const run = new QuestionRun()
+  await run.start()
+  run.script.rewrite({ slot: 'B', phase: 'respond' }, (reply) => ({
+    ...reply,
+    respondedToUserMessageId: 'u9',
+  }))
+  run.engine.interject('The loft is insulated.')
+  await run.start()
+  useKeptOpen.setState({ answerDetail: true })
+  show(run.view())
+  expect(textOf('.chat-answer').at(-1)?.split('Not yet answered by both AIs')).toHaveLength(2)
+})

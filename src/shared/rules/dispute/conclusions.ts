@@ -42,9 +42,14 @@ function faultsOf(version: VersionState): readonly Fault[] {
   const markers = userNumbering(version.snapshot)
   const preferred = preferredSlot(version)
   const areOpposed = refuteEachOther(version)
-  return [
+  const grave: readonly Fault[] = [
     ({ slot }) => areOpposed && givesWay(version, slot),
     ({ slot }) => markOf(version, slot) === 'disputed' && isRefuted(version, slot),
+  ]
+  // The next message already speaks of the reply that was read.
+  if (version.readFrom !== undefined) return grave
+  return [
+    ...grave,
     ({ slot }) => preferred === otherSlot(slot),
     ({ slot }) =>
       (markOf(version, slot) === 'unsupported' && isRefuted(version, slot)) || !claimsStand(version, slot),
@@ -58,7 +63,7 @@ function faultsOf(version: VersionState): readonly Fault[] {
  * says, the other can take back.
  */
 function slotsInOrder(version: VersionState): SeatSlot[] {
-  const first = firstInSight(version) ?? 'A'
+  const first = version.readFrom ?? firstInSight(version) ?? 'A'
   const asRead = [first, otherSlot(first)].flatMap((slot) => version.initial[slot] ?? [])
   const faults = version.checked === null ? [] : faultsOf(version)
   return asRead

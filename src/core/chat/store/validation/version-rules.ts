@@ -160,6 +160,7 @@ const contents = ({ questionVersion, tier }: Fields, diagnosticCount: number): R
         ),
       ),
     ),
+    readFrom: ifPresent(must('version_read_from', slot)),
     crossChecks: all(...SEAT_SLOTS.map((seat) => ofSeat(seat, crossCheckContents(questionVersion, seat)))),
     checked: unlessNull(checkedRows(questionVersion)),
     sourceBaseChecked: ifPresent(checkedRows(questionVersion)),

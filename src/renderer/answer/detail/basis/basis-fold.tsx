@@ -1,6 +1,8 @@
 /** The fold that every detail layout ends in: the sources, the fact-check record and the decision conditions. */
 import type { ReactNode } from 'react'
-import type { VersionAnswer } from '../../../../shared/question/version-state'
+import type { VersionAnswer, VersionState } from '../../../../shared/question/version-state'
+import type { QuestionView } from '../../../../shared/question/view'
+import { SEAT_SLOTS } from '../../../../shared/question/vocabulary'
 import { Fold, FoldRow } from '../../../controls/fold'
 import { answerSourceIds, sourceItems } from '../../../selectors/sources/source-items'
 import { useTranslation } from '../../../texts/i18n'
@@ -22,9 +24,20 @@ type BasisProps = DetailProps & {
   readonly checks?: boolean
 }
 
+/** A letter that was asked for claims nothing, and so may rest on nothing that could be looked up. */
+export function hasBasis(view: QuestionView, version: VersionState): boolean {
+  const { answer, initial } = version
+  return (
+    SEAT_SLOTS.some((slot) => initial[slot]?.claims.length) ||
+    sourceItems(view, version).length > 0 ||
+    Boolean(answer?.decisionConditions)
+  )
+}
+
 export function BasisFold(props: BasisProps) {
-  const { version, answer, detail } = props
+  const { view, version, answer, detail } = props
   const { t } = useTranslation()
+  if (!hasBasis(view, version)) return null
   const counted = (what: 'sources' | 'facts' | 'conditions', n: number) =>
     n > 0 && t(`chat.detail.basisMeta.${what}`, { n })
   const meta = dotted(t, [

@@ -21,7 +21,11 @@ export type TocEntry = { readonly key: SectionKey; readonly n?: number }
 /** `n` is the proposal's position among all proposals, from 1. */
 type ThreeRow = { readonly n: number; readonly proposal: StructureProposal; readonly reason: string }
 
-export function tocOf(structure: DeepStructure, rawShown: boolean): TocEntry[] {
+/** `folds` tells which of the two that close the detail are there. */
+export function tocOf(
+  structure: DeepStructure,
+  folds: { readonly basis: boolean; readonly raw: boolean },
+): TocEntry[] {
   const counted = (key: SectionKey, n: number) => (n > 0 ? [{ key, n }] : [])
   const listed = (key: SectionKey, shown: boolean) => (shown ? [{ key }] : [])
   return [
@@ -29,8 +33,8 @@ export function tocOf(structure: DeepStructure, rawShown: boolean): TocEntry[] {
     ...counted('risks', structure.risks.length),
     ...counted('dispute', structure.disagreements.length),
     ...listed('order', hasOrder(structure)),
-    { key: 'basis' },
-    ...listed('raw', rawShown),
+    ...listed('basis', folds.basis),
+    ...listed('raw', folds.raw),
   ]
 }
 

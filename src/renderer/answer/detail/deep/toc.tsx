@@ -3,16 +3,18 @@ import { Fragment } from 'react'
 import { landedSlots } from '../../../selectors/version'
 import { type Translate, useTranslation } from '../../../texts/i18n'
 import { partName } from '../../../texts/labels/progress'
+import { hasBasis } from '../basis/basis-fold'
 import type { DeepProps } from './deep-props'
 import { JumpLink } from './jump-link'
 import { type TocEntry, tocOf } from './outline'
 
-export function Toc({ version, structure, detail }: DeepProps) {
+export function Toc({ view, version, structure, detail }: DeepProps) {
   const { t } = useTranslation()
+  const folds = { basis: hasBasis(view, version), raw: landedSlots(version).length > 0 }
   return (
     <nav className="toc" aria-label={partName(t, t('chat.detail.tocAria'), version)}>
       <span className="label">{t('chat.tpl.details')}</span>
-      {tocOf(structure, landedSlots(version).length > 0).map((entry, place) => (
+      {tocOf(structure, folds).map((entry, place) => (
         <Fragment key={entry.key}>
           {place > 0 && <span aria-hidden>·</span>}
           <JumpLink detail={detail} to={entry.key}>

@@ -6,7 +6,7 @@ import { layoutOf } from '../../../../answer/detail/layout'
 import { verdictsOf } from '../../../../answer/model/verdict'
 import { useTranslation } from '../../../../texts/i18n'
 import { partName } from '../../../../texts/labels/progress'
-import { Outcome } from '../../../stream/interjection'
+import { Outcome, placeOfOutcome } from '../../../stream/interjection'
 import { timeText } from '../../head-time'
 import { AnswerBody, type AnswerProps } from '../answer-body'
 import { byLine } from '../by-line'
@@ -21,7 +21,8 @@ export function PageDetail({ view, version, answer, detail, onCite }: AnswerProp
   const [comparing, setComparing] = useState(false)
   const of = { view, version }
   const [verdict, rival] = verdictsOf(view, version)
-  const time = timeText(t, view, view.versions.indexOf(version), 'final', Date.now(), false)
+  const index = view.versions.indexOf(version)
+  const time = timeText(t, view, index, 'final', Date.now(), false)
   return (
     <section className="answer-page__detail" aria-label={partName(t, t('chat.tpl.details'), version)}>
       <UpdateBox {...of} comparing={comparing} onCompare={setComparing} />
@@ -33,7 +34,8 @@ export function PageDetail({ view, version, answer, detail, onCite }: AnswerProp
           <time>{time}</time>
         </div>
         {answer.tier === 'quick' && verdict && !rival && <VerdictNotes {...of} verdict={verdict} />}
-        <Outcome {...of} />
+        {/* Elsewhere it is told whether the detail is open or not. */}
+        {placeOfOutcome(view, version, index) === 'card' && <Outcome {...of} />}
       </div>
       <RevisedThesis {...of} />
       <Edits {...of} />

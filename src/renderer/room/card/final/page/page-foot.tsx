@@ -82,7 +82,7 @@ function Doubts({ view, version, answer, detail }: Omit<Props, 'open'>) {
         <p key={id} dir="auto">
           <StateText state="none">
             <JumpLink detail={detail} to={disputeKey(id)} className="answer-page__disagreement">
-              {inline(t('chat.reply.disagree', { text: question }), false)}
+              {inline(t('chat.reply.disagree', { text: question }), false)}&nbsp;›
             </JumpLink>
           </StateText>
         </p>

@@ -450,7 +450,10 @@ it('shows a deep reply as one text, with what the seats disagree about and what 
   fireEvent.click(container.querySelector('.answer-page__disagreement') ?? container)
   expect(document.activeElement?.className).toBe('disagreement')
   expect(disputesIn(view)).toContain(first + reply)
-  expect(pageCopy(i18n.t, view, view.versions[0] as never).plain).toContain(`${first}\n${reply}`)
+  expect(disputesIn(view)).toContain(`What would settle it${structure?.disagreements[0]?.settledBy}`)
+  const copied = pageCopy(i18n.t, view, view.versions[0] as never).plain
+  expect(copied).toContain(`${first}\n${reply}`)
+  expect(copied).toContain(`The two disagree: ${structure?.disagreements[0]?.question}\n`)
 })
 
 it('reads a deep reply that came in paragraphs like every other, with the rest behind its line', async () => {
@@ -648,6 +651,18 @@ it('tells of a single reply that nobody checked it, and that its facts were not 
   const { text } = show(await sampleView({ tier: 'single', web: 'off' }))
   expect(text('__line')).toMatch(/^By Claude alone, not checked by another AI/)
   expect(text('__doubts')).toContain('Web access is off for this whole conversation')
+})
+
+it.each(['single', 'deep'] as const)('opens no basis of a %s reply that claims nothing', async (tier) => {
+  useKeptOpen.setState({ answerDetail: true })
+  const detailOf = async (run: QuestionRun) => {
+    await run.start()
+    return show(run.view()).text('__detail')
+  }
+  expect(await detailOf(new QuestionRun({ tier }))).toContain('Basis and sources')
+  const run = new QuestionRun({ tier })
+  run.script.rewrite({ phase: 'initial' }, (reply) => ({ ...reply, claims: [], candidateUrls: [] }))
+  expect(await detailOf(run)).not.toContain('Basis and sources')
 })
 
 it('opens new answers with their detail once the user has opened it, until it is folded again', async () => {
