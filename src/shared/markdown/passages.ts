@@ -16,13 +16,13 @@ export function asWritten({ text }: Sheet): Reading {
 
 /** Without marks and doubled blanks, and as typed. */
 export function inPlainLetters({ text, marks }: Sheet): Reading {
+  const typed = asTyped(text)
   const places: number[] = []
   let letters = ''
-  for (let index = 0; index < text.length; index += 1) {
-    const letter = text[index] ?? ''
-    const isBlank = /\s/.test(letter)
-    if (marks.has(index) || (isBlank && letters.endsWith(' '))) continue
-    letters += asTyped(letter)
+  for (let index = 0; index < typed.length; index += 1) {
+    const letter = typed[index] ?? ''
+    if (marks.has(index) || (letter === ' ' && letters.endsWith(' '))) continue
+    letters += letter
     places.push(index)
   }
   return { letters, at: (letter) => places[letter] ?? text.length }

@@ -30,7 +30,6 @@ export async function hygienePictures(
 ): Promise<MaterialReading> {
   const { image: own, pictures: pages = [], ...rest } = reading
   if (own === undefined && pages.length === 0) return reading
-  const image = own === undefined ? null : await fitPicture(own, tools, deadline)
   const pictures: DocumentPicture[] = []
   for (const page of pages) {
     // Most pages need no program, and would follow each other without a pause.
@@ -39,7 +38,8 @@ export async function hygienePictures(
     if (png !== null) pictures.push({ label: page.label, png })
   }
   if (pictures.length > 0) return { ...rest, pictures }
-  return { ...rest, ...(image !== null && { image }) }
+  const image = own && (await fitPicture(own, tools, deadline))
+  return { ...rest, ...(image && { image }) }
 }
 
 /** Null when no such picture can be made in time. A PNG that has to shrink comes out as a JPEG. */

@@ -34,9 +34,10 @@ function wishOf({ passage, text, around: [before, behind] = ['', ''] }: ShownEdi
   const part = (words: string) => quotable(cutOut(old.slice(0, cut.start), words.trim()))
   if (old.trim() === '' || isAddition(old, cut))
     return { kind: 'wouldAdd', passage: '', text: part(cut.fresh) }
-  // "30 minutes" may be the rest of "1 hour 30 minutes".
-  const isPart = cut.fresh === '' && hasSeveralWords(gone) && !/^\s*\p{N}/u.test(gone)
-  if (fresh.trim() === '' || isPart) return { kind: 'wouldDrop', passage: part(gone), text: '' }
+  // The rest of an amount says nothing alone, as in "1 hour 30 minutes".
+  const isClearAlone = hasSeveralWords(gone) && !/^\s*\p{N}/u.test(gone)
+  if (fresh.trim() === '' || (cut.fresh === '' && isClearAlone))
+    return { kind: 'wouldDrop', passage: part(gone), text: '' }
   const sentence = differing(before + passage + behind, before + text + behind)
   const isAmount = isFigure(old) && /[\p{L}\p{Sc}%°]/u.test(old)
   const isClear = isAmount || hasSeveralWords(old) || sentence[0].length > SENTENCE_MAX

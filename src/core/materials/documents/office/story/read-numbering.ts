@@ -1,15 +1,13 @@
-/** Reads the rules by which a Word file counts its clauses, and the styles that refer to them and say how words look. */
+/** Reads the rules by which a Word file counts its clauses. */
 import type { Steps } from '../../../../tasks/steps'
 import { LEVELS, type Level, type List, Numbering, newLevel, type Rules } from './numbering'
-import { LOOK_TAGS, readLook } from './run-look'
-import { type Style, Styles } from './styles'
+import type { Styles } from './styles'
 import { attributeOf, isOn, TagScan, tagPattern } from './tag-scan'
 
 const NUMBERING_TAGS = tagPattern([
   ...['abstractNum', 'num', 'abstractNumId', 'numStyleLink', 'lvlOverride', 'startOverride'],
   ...['lvl', 'start', 'numFmt', 'lvlText', 'lvlRestart', 'pStyle', 'isLgl'],
 ])
-const STYLE_TAGS = tagPattern(['style', 'basedOn', 'numId', 'ilvl', ...LOOK_TAGS])
 
 /** Word itself takes 31 characters. */
 const LONGEST_TEXT = 100
@@ -88,23 +86,4 @@ function describe(level: Level, property: string, value: string): void {
       level.inDigits = isOn(value)
       break
   }
-}
-
-/** `xml`: that part of the package, empty when it has none. */
-export function* readStyles(xml: string): Steps<Styles> {
-  const styles = new Map<string, Style>()
-  let style: Style = { id: '', look: {} }
-  const tags = new TagScan(xml, STYLE_TAGS)
-  for (let tag = yield* tags.next(); tag; tag = yield* tags.next()) {
-    if (tag.step < 0) continue
-    const value = attributeOf(tag, 'val') ?? ''
-    if (tag.local === 'style') {
-      style = { id: attributeOf(tag, 'styleId') ?? '', look: {} }
-      styles.set(style.id, style)
-    } else if (tag.local === 'basedOn') style.basedOn = value
-    else if (tag.local === 'numId') style.list = value
-    else if (tag.local === 'ilvl') style.level = levelNumber(value)
-    else readLook(style.look, tag)
-  }
-  return new Styles(styles)
 }

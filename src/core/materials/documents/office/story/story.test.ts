@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest'
 import { runSteps } from '../../../../tasks/steps'
+import { readStyles } from '../named-styles'
 import { storyLines } from '.'
-import { readNumbering, readStyles } from './read-numbering'
+import { readNumbering } from './read-numbering'
 import { Styles } from './styles'
 
 const linesOf = (xml: string) => runSteps(storyLines(xml)).split('\n')
