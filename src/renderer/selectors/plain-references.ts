@@ -6,8 +6,15 @@
 import { foldSpace } from '../../shared/basics/fold-space'
 import { isRecord } from '../../shared/basics/is-record'
 import { cutOut, withoutLineTags } from '../../shared/markdown/quoting'
+import type { KeptObjection } from '../../shared/question/answer/deep-synthesis'
 import type { QuickItem } from '../../shared/question/answer/quick-answer'
-import type { AnswerEdit, CheckedClaim, CheckFinding, CrossCheckRecord } from '../../shared/question/checks'
+import type {
+  AnswerEdit,
+  AuthorsWord,
+  CheckedClaim,
+  CheckFinding,
+  CrossCheckRecord,
+} from '../../shared/question/checks'
 import type { ConclusionCheck, VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import { remarkText } from '../../shared/rules/claim-ids'
@@ -88,10 +95,15 @@ function plainVersion(version: VersionState, say: Say): VersionState {
     proposedCorrection: sayWhy(each.proposedCorrection),
     ...(each.summary && { summary: say(each.summary) }),
   })
+  const replied = <Reply extends AuthorsWord | KeptObjection>(each: Reply): Reply => ({
+    ...each,
+    reason: sayWhy(each.reason),
+    ...(each.settle && { settle: sayWhy(each.settle) }),
+  })
   const edit = <Edit extends AnswerEdit>(each: Edit): Edit => ({
     ...each,
     reason: sayWhy(each.reason),
-    ...(each.word && { word: { ...each.word, reason: sayWhy(each.word.reason) } }),
+    ...(each.word && { word: replied(each.word) }),
   })
   const judged = <Judged extends CheckedClaim | ConclusionCheck>(each: Judged): Judged => ({
     ...each,
@@ -142,10 +154,7 @@ function plainVersion(version: VersionState, say: Say): VersionState {
         ...answer,
         reservations: answer.reservations.map(sayWhy),
         ...(answer.kept && {
-          kept: answer.kept.map((each) => ({
-            objection: sayWhy(each.objection),
-            reason: sayWhy(each.reason),
-          })),
+          kept: answer.kept.map((each) => ({ ...replied(each), objection: sayWhy(each.objection) })),
         }),
       },
     }),

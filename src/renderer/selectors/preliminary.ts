@@ -4,7 +4,7 @@ import type { CheckFinding } from '../../shared/question/checks'
 import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import { isAnswerPhase, otherSlot, type SeatSlot } from '../../shared/question/vocabulary'
-import { firstInSight } from '../../shared/rules/first-writer'
+import { firstInSight } from '../../shared/rules/what-was-read'
 import { checkedById, landedSlots, phasesOf, settledClaims } from './version'
 
 const MAX_POINTS = 3

@@ -1,12 +1,13 @@
 /** Puts the other seat's version beside the author's words, where both are short. */
 import { withoutAddresses } from '../web-addresses'
+import { isStatement } from './cut-down'
 import { LINE_MARK } from './marks'
 import { type Placed, type Replacement, sheetWith, versionsOf } from './placing'
 import { withoutCellEnds } from './quoting'
 import type { Span } from './sheet'
 
 /** A longer remark is a statement of its own, which stands below the reply with what its author says to it. */
-const REMARK_MAX = 64
+const REMARK_MAX = 120
 
 /** The end of a line or cell, a link, a tag or a character reference, with which a page could speak for the author. */
 const UNFIT = /[\n\r|]|\]\(|<[/!?]?[a-z]|&#?\w+;/i
@@ -17,7 +18,7 @@ const DAY = /(?<![\p{N}.,:])\p{N}{1,2}\. \p{L}$/u
 
 /**
  * The remark behind the passage, as in "23:10 (GPT: 22:50)"; null where it would stand in an address or in what the user
- * takes over, such as a letter or code.
+ * takes over, such as a letter or code. A statement says that the reasons of both stand below: whoever is in a hurry might act on it.
  */
 export function besidePassage(place: Placed, reviewer: string): Replacement | null {
   const { sheet } = place
@@ -31,10 +32,12 @@ export function besidePassage(place: Placed, reviewer: string): Replacement | nu
 
   const { end } = span
   if (DAY.test(text.slice(Math.max(0, end - 3), end + 3))) return null
-  // In no language but that of the answer, which need not be the window's.
+  // By the answer's script, which need not be that of the window.
   const isHan = /\p{Script=Han}/u.test(text)
   const [colon, joint, open, close] = isHan ? ['：', '；', '（', '）'] : [': ', '; ', ' (', ')']
-  const said = reviewer + colon + version
+  const hint = joint + (isHan ? '见下文' : 'see below')
+  const told = isStatement(version) ? version.replace(/[.。]$/, '') + hint : version
+  const said = reviewer + colon + told
   const endsBrackets = /^[*~]*[)）]/.test(text.slice(end, end + 4))
   const remark = { start: end, end, fresh: endsBrackets ? joint + said : open + said + close }
   return sheetWith(sheet, remark) && remark

@@ -36,6 +36,13 @@ export function hasSeveralWords(text: string): boolean {
   return /[\p{L}\p{N}][^\p{L}\p{N}]+[\p{L}\p{N}]|\p{Script=Han}{2}/u.test(text)
 }
 
+const COUNTED = new RegExp(String.raw`${FIGURE}\s*\p{L}*`, 'gu')
+
+/** Whether it says more than a word or a figure with what it counts. */
+export function isStatement(text: string): boolean {
+  return hasSeveralWords(text.replace(COUNTED, ' '))
+}
+
 function wordsOf(text: string): string[] {
   return text.match(PIECE) ?? []
 }

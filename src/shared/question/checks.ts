@@ -44,6 +44,8 @@ export type MergeablePair = {
 export type AuthorsWord = {
   readonly right: 'passage' | 'text' | 'unsure'
   readonly reason: string
+  /** What is in dispute, and how the user can settle it: null where the author agrees, absent in older files. */
+  readonly settle?: string | null
   /** The place, from 0, of the change in the same list without which this one would make no sense. */
   readonly follows: number | null
 }

@@ -70,6 +70,7 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
         number: place + 1,
         right: word,
         reason: 'I worked it out again.',
+        settle: word === 'text' ? null : `**Is it “${words[place]?.text}”?** Ask them.`,
         follows: null,
       })),
     }))

@@ -175,8 +175,16 @@ function crossCheck(asked: Asked, plot: Plot, story: Story) {
 
 function lastWord({ changes = [] }: Asked, { author = [] }: Plot, { say }: Story) {
   const reason = say('I worked it out again.', '我重新算过了。')
-  const right = (number: number) => author[number - 1] ?? author.at(-1) ?? 'text'
-  return { words: changes.map(({ number }) => ({ number, reason, right: right(number), follows: null })) }
+  const settle = say(
+    '**Is that so?** The guide knows; wait until you do.',
+    '**是这样吗？** 可以问向导，问清之前先等一等。',
+  )
+  return {
+    words: changes.map(({ number }) => {
+      const right = author[number - 1] ?? author.at(-1) ?? 'text'
+      return { number, reason, right, settle: right === 'text' ? null : settle, follows: null }
+    }),
+  }
 }
 
 function confirmation({ statements, sourceConfirmationTargets: targets }: Asked, { say }: Story) {

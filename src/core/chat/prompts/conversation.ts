@@ -2,7 +2,7 @@
 import type { UserMessage } from '../../../shared/question/snapshot'
 import type { PhaseRow } from '../../../shared/question/timing'
 import type { VersionState } from '../../../shared/question/version-state'
-import { readingOf } from '../../../shared/rules/first-writer'
+import { readingOf } from '../../../shared/rules/what-was-read'
 import type { SeatRequest } from '../seat-request'
 import { shownConversation } from '../version/shown-conversation'
 import { IS_ABOUT_ANSWER, when } from './requests/base'

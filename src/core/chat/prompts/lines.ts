@@ -8,6 +8,10 @@ const revisePatch = [
   'summary and decisionConditions are the whole new ones, or null to keep them.',
 ].join(' ')
 
+/** Read first where the two seats stay apart. It takes no side: nobody knows which of them is right. */
+const settle =
+  'settle: what this user reads above the reasons of both sides. First, in bold, the question in dispute in a few words, in their own sense, so that the one side answers it with yes and the other with no. Then, in one or two short sentences, how they settle it before they act: whom to ask or which paper tells, by name, and what does no harm until then, whichever side is right, and fits all that they said; or why they need not know it now. null where the settle of another one says the same.'
+
 export const LINES = Object.freeze({
   noSideEffects: 'Chat mode: do not modify files and do not run commands.',
   knowledge:
@@ -58,6 +62,7 @@ export const LINES = Object.freeze({
   revise:
     'review lists what the other seat objects to in synthesis. An item may be mistaken, as the text may: judge each by the facts. Where an item is right, resolve it and change nothing else; what stands elsewhere in the text and no longer fits what you changed belongs to the same item. Where the text is right, leave it as it is, and if all of it is, change nothing. A revised text is reviewed again.',
   revisePatch,
+  settle,
   kept: 'kept has each review item that you do not follow, copied word for word as objection, and as reason one sentence to the user that says why the text is right: with the figure or the fact that decides, and without ids. Where both AIs answered the same at first, it says that too.',
   decisionSection:
     'decisionConditions is for the user who wants to see what the decision hangs on: the facts with their basis, the assumptions with their origin, the recommendation in a few words with its goal, when it would change, and what is still to confirm. whenToChange has a figure only where the user or both answers gave it, or a source or material that calculationEvidenceIds names; else put it in words.',

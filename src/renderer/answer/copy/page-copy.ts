@@ -4,6 +4,7 @@
  */
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
+import { settlingOf } from '../../../shared/rules/dispute/conclusions'
 import { passageText, pointText } from '../../../shared/rules/summaries'
 import { citeText, linkResolver } from '../../selectors/sources/links'
 import { unreadUserUrls } from '../../selectors/sources/reading'
@@ -58,7 +59,11 @@ function replyText(
       ...(areRivals ? objectionsOf(verdict) : []),
     ])
   })
-  return blocks([...replies, ...(structure?.insights ?? []).map(passageText)])
+  return blocks([
+    (areRivals && settlingOf(version)) || '',
+    ...replies,
+    ...(structure?.insights ?? []).map(passageText),
+  ])
 }
 
 function doubtLines(t: Translate, view: QuestionView, version: VersionState): string[] {

@@ -75,6 +75,31 @@ it.each<[what: string, edits: readonly Partial<ShownEdit>[], ...told: string[]]>
     'GPT would write “36 €” for “30 €”, and then “The sum is 126”: Oil loosens it.\nClaude disagrees: It is 30.',
   ],
   [
+    'is in dispute, and how to settle it, in one paragraph that names no address',
+    [
+      {
+        word: {
+          ...word('passage', 'It may break.'),
+          settle: '**Does it turn?**\n\nAsk [him](https://bad.example).',
+        },
+      },
+    ],
+    '**Does it turn?** Ask him.\nGPT would say “Turn”: Oil loosens it.\nClaude disagrees: It may break.',
+  ],
+  [
+    'is in dispute, without the version that stands in the text already',
+    [{ kind: 'open', word: { ...word('passage', 'It may break.'), settle: '**Does it turn?** Ask.' } }],
+    '**Does it turn?** Ask.\nGPT: Oil loosens it.\nClaude disagrees: It may break.',
+  ],
+  [
+    'is in dispute, with what would follow from it further on',
+    [
+      { kind: 'open', word: { ...word('passage', 'It may break.'), settle: '**Does it turn?** Ask.' } },
+      { passage: 'out', text: 'off', reason: 'Safer.', word: word('text', '', 0) },
+    ],
+    '**Does it turn?** Ask.\nGPT would say “off”: Oil loosens it.\nClaude disagrees: It may break.',
+  ],
+  [
     'is a command with backslashes',
     [{ passage: 'the tool', text: "`sed 's/\\/usr/\\/opt/' a`", word: word('passage', '') }],
     "GPT would write “`sed 's/\\/usr/\\/opt/' a`” for “the tool”: Oil loosens it.\nClaude disagrees",

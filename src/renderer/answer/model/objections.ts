@@ -1,6 +1,6 @@
 /** What is held against the replies that are read, in words. */
 import { foldSpace } from '../../../shared/basics/fold-space'
-import type { AuthorsWord, CheckFinding, ShownEdit } from '../../../shared/question/checks'
+import type { AuthorsWord, CheckFinding } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
@@ -21,17 +21,19 @@ export function objectionsTo(
   { slot }: ChosenVerdict,
 ): string[] {
   const points = heldPoints(view, version).filter((point) => point.slot === slot)
-  // The other reply says in full what the changes would say.
-  return pointLines(t, view, version, points, (_, reviewer) => reviewer)
+  return pointLines(t, view, version, points, true)
 }
 
-/** Each point that the text of the reply doesn't tell itself. A reason that is said already is not said again. */
+/**
+ * Each point that the text of the reply doesn't tell itself. A reason that is said already is not said again. Where both
+ * replies are read, each says in full what its author holds, and what the changes of the other one would say.
+ */
 export function pointLines(
   t: Translate,
   view: QuestionView,
   version: VersionState,
   points: readonly Point[],
-  headOf = (point: ChangePoint, reviewer: string) => wishText(t, point, reviewer),
+  areBothRead = false,
 ): string[] {
   const said = new Set<string>()
   const isNew = (reason: string) => {
@@ -52,7 +54,7 @@ export function pointLines(
         return claimText(t, reviewer, point)
       case 'change': {
         const author = seatProduct(view, version, point.slot)
-        return changeText(t, { author, reviewer, head: headOf(point, reviewer) }, point.edit, isNew)
+        return changeText(t, { author, reviewer, areBothRead }, point, isNew)
       }
     }
   }
@@ -77,17 +79,28 @@ function claimText(
   return [t('chat.detail.quote', { text: claim.text }), ...objection(t, reviewer, mark, said)].join(' ')
 }
 
-/** With the reasons of both, each on a line that begins with its author's name: neither can speak for the other. */
+/**
+ * How to settle it, then the reasons of both, each on a line that begins with its author's name: neither can speak for the
+ * other.
+ */
 function changeText(
   t: Translate,
-  { author, reviewer, head }: Readonly<Record<'author' | 'reviewer' | 'head', string>>,
-  edit: ShownEdit,
+  {
+    author,
+    reviewer,
+    areBothRead,
+  }: Readonly<Record<'author' | 'reviewer', string>> & { areBothRead: boolean },
+  point: ChangePoint,
   isNew: (reason: string) => boolean,
 ): string[] {
-  const reason = edit.reason || (head === reviewer ? quotable(edit.text) : '')
-  const told = isNew(reason) ? head + t('chat.colon') + reason : head
-  if (told === reviewer) return []
-  return [[told, authorsReply(t, author, edit.word, isNew)].filter((line) => line !== '').join('\n')]
+  const { reason, text, word } = point.edit
+  const settle = (!areBothRead && word?.settle) || ''
+  const head = areBothRead ? reviewer : wishText(t, point, reviewer)
+  const given = reason || (head === reviewer ? quotable(text) : '')
+  const told = isNew(given) ? head + t('chat.colon') + given : head
+  if (told === reviewer && settle === '') return []
+  const reply = areBothRead && word?.right === 'passage' ? '' : authorsReply(t, author, word, isNew)
+  return [[settle, told, reply].filter((line) => line !== '' && line !== reviewer).join('\n')]
 }
 
 /** Empty where the author has not spoken. A reason that is said already is not said again. */
@@ -108,10 +121,15 @@ const WORD_KEYS = Object.freeze({
   unsure: 'unsure',
 } as const satisfies Record<AuthorsWord['right'], string>)
 
+/** Where the question in dispute stands above it, only what the reply does not say beside its own words. */
 function wishText(t: Translate, point: ChangePoint, reviewer: string): string {
-  const [{ kind, ...words }, ...further] = wishesOf(point)
+  const { kind: place, word } = point.edit
+  const isAsked = Boolean(word?.settle)
+  const [wish, ...further] = wishesOf(point).slice(isAsked && place === 'open' ? 1 : 0)
+  if (wish === undefined) return reviewer
+  const { kind, ...words } = wish
   return [
-    t(`chat.reply.${kind}`, { reviewer, ...words }),
+    t(`chat.reply.${isAsked && kind === 'wouldWrite' ? 'wouldSay' : kind}`, { reviewer, ...words }),
     ...further.map(({ text }) => t('chat.reply.wouldFollow', { text })),
   ].join('')
 }

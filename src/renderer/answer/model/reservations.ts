@@ -7,7 +7,7 @@ import { reservationText } from '../../texts/labels/checks'
 import { authorsReply } from './objections'
 import { seatProduct } from './seats'
 
-/** Each begins with the reviewer's name. Where the writer does not share it, it says so on a line of its own. */
+/** How to settle it, then the words of both, each on a line that begins with its author's name. */
 export function reservationLines(
   t: Translate,
   view: QuestionView,
@@ -19,6 +19,7 @@ export function reservationLines(
   return reservations.map((reservation) => {
     const replies = kept.filter(({ objection }) => objection === reservation)
     return [
+      ...replies.flatMap(({ settle }) => settle || []),
       reservationText(t, reservation, reviewer),
       ...replies.map(({ reason }) => authorsReply(t, author, { right: 'passage', reason, follows: null })),
     ].join('\n')

@@ -4,7 +4,7 @@
  */
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { unfinishedWriter } from '../../../shared/rules/first-writer'
+import { unfinishedWriter } from '../../../shared/rules/what-was-read'
 import type { ShowSource } from '../../answer/detail/detail-state'
 import { DraftSign } from '../../answer/draft/draft-sign'
 import { ChatStreamText } from '../../answer/draft/stream-text'

@@ -2,7 +2,7 @@
 import { Fragment, useState } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { readingOf } from '../../../shared/rules/first-writer'
+import { readingOf } from '../../../shared/rules/what-was-read'
 import { LinkButton } from '../../controls/button'
 import { waitingMessagesOf } from '../../selectors/follow-ups'
 import type { StopCause } from '../../selectors/stages'

@@ -157,6 +157,7 @@ export const ANSWER_TEXTS = {
       '{{reviewer}} would write “{{text}}” for “{{passage}}”',
       '{{reviewer}} 想把「{{passage}}」改成「{{text}}」',
     ],
+    wouldSay: ['{{reviewer}} would say “{{text}}”', '{{reviewer}} 会说「{{text}}」'],
     wouldFollow: [', and then “{{text}}”', '，并随之改成「{{text}}」'],
     wouldDrop: ['{{reviewer}} would leave out “{{passage}}”', '{{reviewer}} 想删去「{{passage}}」'],
     agrees: ['{{author}} agrees', '{{author}} 同意'],

@@ -14,7 +14,12 @@ export type SynthesisParagraph = {
 }
 
 /** An objection that the writer does not follow, and why the text is right, in the writer's words. */
-export type KeptObjection = { readonly objection: string; readonly reason: string }
+export type KeptObjection = {
+  readonly objection: string
+  readonly reason: string
+  /** As in the author's word on a change. */
+  readonly settle?: string | null
+}
 
 /** What a revision changed. */
 export type SynthesisRevision = {

@@ -183,7 +183,7 @@ it.each<[what: string, a: Said, b: Said, marks: [ClaimMark, ClaimMark], read: re
       edits: [['in the cupboard', 'in the fridge', 'passage', { claimIds: ['A1'], ownClaimIds: ['B1'] }]],
     },
     ['agreed', 'agreed'],
-    ['Keep it in the cupboard (GPT: in the fridge) and take it before meals.'],
+    ['Keep it in the cupboard (GPT: in the fridge; see below) and take it before meals.'],
   ],
   [
     'a requested text without a doubt that the other author has given up',
@@ -202,8 +202,22 @@ it.each<[what: string, a: Said, b: Said, marks: [ClaimMark, ClaimMark], read: re
   [
     'both where the author of the turned one found the other wrong as a whole',
     { says: YES },
-    { says: NO, edits: [[...toNo, 'unsure']] },
+    { says: NO, edits: [[...toNo, 'passage']] },
     ['agreed', 'disputed'],
+    [YES, NO],
+  ],
+  [
+    'the one whose author is sure of how it begins, where the other one is not',
+    { says: YES, edits: [[...toYes, 'passage']] },
+    { says: NO, edits: [[...toNo, 'unsure']] },
+    ['agreed', 'agreed'],
+    ['No, it is a Sunday (Claude: Yes, it is a Monday; see below). Go early.'],
+  ],
+  [
+    'both where one author was not heard in time',
+    { says: YES, edits: [[...toYes, 'passage']] },
+    { says: NO, edits: [[...toNo, 'unsure', { word: { right: 'unsure', reason: '', follows: null } }]] },
+    ['agreed', 'agreed'],
     [YES, NO],
   ],
   [
@@ -211,7 +225,7 @@ it.each<[what: string, a: Said, b: Said, marks: [ClaimMark, ClaimMark], read: re
     { says: YES },
     { says: NO, edits: [[...toNo, 'passage']] },
     ['agreed', 'agreed'],
-    ['Yes, it is a Monday (GPT: No, it is a Sunday). Go early.'],
+    ['Yes, it is a Monday (GPT: No, it is a Sunday; see below). Go early.'],
   ],
   [
     'one where each only has another figure',

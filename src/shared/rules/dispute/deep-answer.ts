@@ -26,7 +26,7 @@ export function answerOf(
   const state = reviewState(review)
   const reservations = review === null ? [] : openItems(review)
   const kept = reservations.flatMap((objection) =>
-    keptAmong([itemText(objection)], revision?.kept).map(({ reason }) => ({ objection, reason })),
+    keptAmong([itemText(objection)], revision?.kept).map((answer) => ({ ...answer, objection })),
   )
   return {
     tier: 'deep',
@@ -134,7 +134,7 @@ export function keptAmong(
       .filter((each) => beginsWith(objection, each.objection))
       .sort((one, other) => other.objection.length - one.objection.length)
     const reason = answer?.reason.trim()
-    return reason ? { objection, reason } : []
+    return reason ? { ...answer, objection, reason } : []
   })
 }
 

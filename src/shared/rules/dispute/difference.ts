@@ -1,5 +1,5 @@
 /** What a change is about: the words that go, those that come, and whether they turn the reply round. */
-import { cutDown, hasSeveralWords, isAddition } from '../../markdown/cut-down'
+import { cutDown, isAddition, isStatement } from '../../markdown/cut-down'
 import { FIGURE, isFigure } from '../../markdown/figures'
 import { placesOf } from '../../markdown/passages'
 import type { Change } from '../../markdown/placing'
@@ -16,13 +16,13 @@ const NEAR = 40
 
 const CLAUSE_END = /(?<=[.,;!?]\s|[。，；！？])/
 
-/** One for each clause that changes: a change can be about several things. */
-export function differencesOf({ passage, text }: Change): readonly Difference[] {
+/** The clauses that change: a change can be about several things. */
+export function changedClauses({ passage, text }: Change): readonly Change[] {
   const [old, fresh] = [passage.split(CLAUSE_END), text.split(CLAUSE_END)]
   const changed = old.flatMap((clause, place) =>
-    clause === fresh[place] ? [] : differenceOf({ passage: clause, text: fresh[place] ?? '' }),
+    clause === fresh[place] ? [] : { passage: clause, text: fresh[place] ?? '' },
   )
-  return old.length === fresh.length && changed.length > 1 ? changed : [differenceOf({ passage, text })]
+  return old.length === fresh.length && changed.length > 1 ? changed : [{ passage, text }]
 }
 
 /** A figure goes with what it counts, and "not" with what it denies: "3 eggs" are no "3 minutes". */
@@ -50,8 +50,6 @@ export function timesIn(text: string, words: string): number {
   return placesOf(words.toLowerCase(), text.toLowerCase()).length
 }
 
-const COUNTED = new RegExp(String.raw`${FIGURE}\s*\p{L}*`, 'gu')
-
 /** Whether the one would write what the other takes out. A single word or amount may stand there for something else. */
 export function undoEachOther(one: Difference, other: Difference): boolean {
   const pairs = [
@@ -59,8 +57,7 @@ export function undoEachOther(one: Difference, other: Difference): boolean {
     [other.fresh, one.gone],
   ] as const
   const met = pairs.filter(([fresh, gone]) => says(gone, fresh) || says(fresh, gone))
-  const saysMore = (words: string) => hasSeveralWords(words.replace(COUNTED, ' '))
-  return met.length === pairs.length || met.some((words) => words.every(saysMore))
+  return met.length === pairs.length || met.some((words) => words.every(isStatement))
 }
 
 /**

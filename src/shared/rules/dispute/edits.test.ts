@@ -187,7 +187,7 @@ it.each<[says: string, passage: string, text: string, beside: string | null]>([
     'The last train leaves at 23:10.',
     'leaves at 23:10',
     'leaves at 22:50',
-    'The last train leaves at 23:10 (GPT: leaves at 22:50).',
+    'The last train leaves at 23:10 (GPT: leaves at 22:50; see below).',
   ],
   ['Wait 6 hours before you drive.', '6 hours', '8 hours', 'Wait 6 hours (GPT: 8 hours) before you drive.'],
   ['It takes **6 hours** in all.', '6 hours', '8 hours', 'It takes **6 hours (GPT: 8 hours)** in all.'],
@@ -223,7 +223,7 @@ it.each<[says: string, passage: string, text: string, beside: string | null]>([
     '|Onion|a little|\n|Rice|any|',
     'Onion|a little',
     'Onion, cooked|none',
-    '|Onion|a little (GPT: Onion, cooked, none)|\n|Rice|any|',
+    '|Onion|a little (GPT: Onion, cooked, none; see below)|\n|Rice|any|',
   ],
   ['| A | 6 h |\n| B | 8 h |', '6 h |\n| B', '7 h |\n| C', null],
   ['Count them: ls | wc', 'ls | wc', 'cat | sort', null],
@@ -232,10 +232,10 @@ it.each<[says: string, passage: string, text: string, beside: string | null]>([
   ['It weighs 330 tons.', '330', '324', 'It weighs 330 (GPT: 324) tons.'],
   ['By May 4, 2027.', 'May 4', 'May 5', 'By May 4 (GPT: May 5), 2027.'],
   ['Pull it straight out.', 'straight', 'sideways', 'Pull it straight (GPT: sideways) out.'],
-  ['Pull it out.', 'Pull it out.', 'Leave it in.', 'Pull it out. (GPT: Leave it in.)'],
-  ['- Fill it', '- Fill it', '- Empty it', '- Fill it (GPT: Empty it)'],
-  ['It is free.', 'free', 'for R&D, < 5 mg', 'It is free (GPT: for R&D, < 5 mg).'],
-  ['It is free.', 'free', '9 € plus VAT*', 'It is free (GPT: 9 € plus VAT*).'],
+  ['Pull it out.', 'Pull it out.', 'Leave it in.', 'Pull it out. (GPT: Leave it in; see below)'],
+  ['- Fill it', '- Fill it', '- Empty it', '- Fill it (GPT: Empty it; see below)'],
+  ['It is free.', 'free', 'for R&D, < 5 mg', 'It is free (GPT: for R&D, < 5 mg; see below).'],
+  ['It is free.', 'free', '9 € plus VAT*', 'It is free (GPT: 9 € plus VAT*; see below).'],
   // A number that counts: the list would fall apart, and the day lose its point.
   ['1. Wash it.\n2. **Dry** it.', '2', '3', null],
   ['1. Wash it.\n2. **Dry** it.', '2. **Dry**', '3. **Dry**', null],
@@ -251,19 +251,19 @@ it.each<[says: string, passage: string, text: string, beside: string | null]>([
     'Take 400 mg, up to four times a day.',
     '400 mg, up to four times a day',
     '200 mg, up to three times a day, with food',
-    'Take 400 mg, up to four times a day (GPT: 200 mg, up to three times a day, with food).',
+    'Take 400 mg, up to four times a day (GPT: 200 mg, up to three times a day, with food; see below).',
   ],
   // A statement of its own stands below, with what the author says to it.
   [
     'Pull it out.',
     'Pull it out.',
-    'Turn it slowly to the left until it comes off by itself, then clean the bite.',
+    `Turn it slowly to the left until it comes off by itself, ${'then wash your hands and clean the bite, '.repeat(2)}`,
     null,
   ],
   [
     '每天一次。',
     '每天一次',
-    '每天最多三次，每次一片，两次之间至少隔六个小时，饭后用水送服，不要空腹吃',
+    '每天最多三次，每次一片，两次之间至少隔六个小时，饭后用水送服，不要空腹吃'.repeat(2),
     null,
   ],
   // What the user takes over must have no remark in it, and neither must an address.
@@ -278,12 +278,25 @@ it.each<[says: string, passage: string, text: string, beside: string | null]>([
   }
 })
 
+it('puts what the other one says right behind its passage, whatever is put right or added there', () => {
+  const edits = [
+    ['7天', '10天', 'passage'],
+    ['早上8点', '晚上8点'],
+    ['放票', '放票，要先注册'],
+  ] as const
+  expect(read('提前7天早上8点放票。', edits)[0]).toBe('提前7天（GPT：10天）晚上8点放票，要先注册。')
+  const added = ['4 hours', '4 hours, with food'] as const
+  expect(read('Every 4 hours.', [['4 hours', '6 hours', 'passage'], added])[0]).toBe(
+    'Every 4 hours (GPT: 6 hours), with food.',
+  )
+})
+
 it('refuses what only follows from a refused change, and lets the contradiction out of the text', () => {
   const says = 'Yes, you will make it. The last train leaves at 23:10.'
   const turned = ['Yes, you will make it', 'No, you will miss it', 'text', { follows: 1 }] as const
   const time = (right: 'text' | 'passage') => ['23:10', '22:40', right] as const
   expect(read(says, [turned, time('passage')])).toEqual([
-    'Yes, you will make it (GPT: No, you will miss it). The last train leaves at 23:10 (GPT: 22:40).',
+    'Yes, you will make it (GPT: No, you will miss it; see below). The last train leaves at 23:10 (GPT: 22:40).',
     'open',
     'open',
   ])

@@ -52,7 +52,8 @@ export function editedReply(version: VersionState, slot: SeatSlot, reviewer: str
     const place = placeFor(sheets, edit)
     const change = place && changeFor(edit, place, reviewer)
     const isInText = change !== null && !changes.some((other) => overlap(change, other))
-    if (isInText) changes.push(change)
+    // They are put in from the last one on: a remark when all else is, right behind its passage.
+    if (isInText) changes[edit.isAgreed ? 'push' : 'unshift'](change)
     shown.set(edit, shownEdit(slot, edit, place, isInText))
   }
   const edited = sheets.map((sheet) => changed(sheet, changes))

@@ -59,7 +59,7 @@ it.each<Row>([
       says: 'Keep it in the fridge and take it after meals.',
       edits: [{ passage: 'in the cupboard', text: 'in the fridge', ...KEEPS }],
     },
-    ['Keep it in the cupboard (GPT: in the fridge) and take it before meals.'],
+    ['Keep it in the cupboard (GPT: in the fridge; see below) and take it before meals.'],
     ['in the fridge'],
   ],
   [
@@ -125,7 +125,7 @@ it.each<Row>([
         { passage: '24 hours late is fine', text: '12 hours late is fine', claimIds: ['A.c1.v1'], ...KEEPS },
       ],
     },
-    ['Up to 24 hours late is fine (GPT: 12 hours late is fine).'],
+    ['Up to 24 hours late is fine (GPT: 12 hours late is fine; see below).'],
     ['12 hours late is fine'],
   ],
   [
@@ -214,7 +214,7 @@ it.each<Row>([
       claims: ['You must not drive tomorrow.', 'You must not have wine tonight.'],
       edits: [{ passage: 'can have wine', text: 'must not have wine', claimIds: ['A.c2.v1'], ...KEEPS }],
     },
-    ['You can drive tomorrow. You can have wine (GPT: must not have wine) tonight.'],
+    ['You can drive tomorrow. You can have wine (GPT: must not have wine; see below) tonight.'],
     ['must not have wine'],
   ],
   [
@@ -230,7 +230,7 @@ it.each<Row>([
       claims: ['30天内可以退货。', '30天内会退款。'],
       edits: [{ passage: '退款：14天', text: '退款：30天', ...KEEPS }],
     },
-    ['退货：14天。退款：14天（GPT：退款：30天）。'],
+    ['退货：14天。退款：14天（GPT：退款：30天；见下文）。'],
     ['退款：30天'],
   ],
   [
@@ -260,7 +260,7 @@ it.each<Row>([
         },
       ],
     },
-    ['Parking is free (GPT: You pay for parking). You may bring dogs.'],
+    ['Parking is free (GPT: You pay for parking; see below). You may bring dogs.'],
     ['You pay for parking'],
   ],
   [
@@ -283,8 +283,38 @@ it.each<Row>([
       says: 'Wait 4 hours, drink 5 litres.',
       edits: [{ passage: 'Wait 2 hours, drink 3 litres', text: 'Wait 4 hours, drink 5 litres', ...KEEPS }],
     },
-    ['Wait 2 hours, drink 3 litres (GPT: Wait 4 hours, drink 5 litres).'],
+    ['Wait 2 hours, drink 3 litres (GPT: Wait 4 hours, drink 5 litres; see below).'],
     ['Wait 4 hours, drink 5 litres'],
+  ],
+  [
+    'one of two facts that get the same figure in a change, though the other is given up',
+    {
+      says: 'Refunds take 2 days. Repairs take 20 days.',
+      claims: ['Refunds take 2 days.', 'Repairs take 20 days.'],
+      edits: [
+        {
+          passage: 'Repairs take 4 days',
+          text: 'Repairs take 20 days',
+          claimIds: ['B.c2.v1'],
+          ownClaimIds: ['A.c2.v1'],
+        },
+      ],
+    },
+    {
+      says: 'Refunds take 4 days. Repairs take 4 days.',
+      claims: ['Refunds take 4 days.', 'Repairs take 4 days.'],
+      edits: [
+        {
+          passage: 'Refunds take 2 days. Repairs take 20 days',
+          text: 'Refunds take 4 days. Repairs take 4 days',
+          claimIds: ['A.c1.v1', 'A.c2.v1'],
+          ownClaimIds: ['B.c1.v1', 'B.c2.v1'],
+          ...KEEPS,
+        },
+      ],
+    },
+    ['Refunds take 2 days. Repairs take 20 days (GPT: Refunds take 4 days. Repairs take 4 days; see below).'],
+    ['Refunds take 4 days. Repairs take 4 days'],
   ],
   [
     'a condition on the whole, though an addition shares a word with it',

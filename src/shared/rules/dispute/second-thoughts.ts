@@ -12,8 +12,9 @@ import { claimById } from '../claim-ids'
 import { summaryOf, textsOf } from '../summaries'
 import { allFindings, ISSUE_VERDICTS, refutes } from './check-verdicts'
 import {
+  changedClauses,
   type Difference,
-  differencesOf,
+  differenceOf,
   says,
   timesIn,
   turnsRound,
@@ -39,10 +40,10 @@ export function upheldEdits(version: VersionState, slot: SeatSlot): readonly Jud
   return upheld.map(([edit, fate]) => {
     const isAgreed = fate === 'agreed'
     if (edit.word === undefined) return { ...edit, isAgreed }
-    const { right, reason, follows } = edit.word
+    const { right, follows } = edit.word
     // Whoever gave way in vain is told as what it is: not sure.
     const shown = right === 'text' && !isAgreed && isDecided ? 'unsure' : right
-    return { ...edit, word: { right: shown, reason, follows: newPlace(follows) }, isAgreed }
+    return { ...edit, word: { ...edit.word, right: shown, follows: newPlace(follows) }, isAgreed }
   })
 }
 
@@ -85,9 +86,11 @@ type Matter = Difference &
   }
 
 function mattersIn(version: VersionState): ReadonlyMap<AnswerEdit, readonly Matter[]> {
-  /** A change may name claims for several things: those that say the words of this one, if any do. */
-  const saying = (words: string, ids: readonly string[] = []) => {
-    const found = ids.filter((id) => says(claimById(version, id)?.text ?? '', words))
+  /** A change may name claims for several things: those that say this clause, else its words, if any do. */
+  const saying = (clause: string, words: string, ids: readonly string[] = []) => {
+    const textOf = (id: string) => claimById(version, id)?.text ?? ''
+    const inFull = ids.filter((id) => says(wordsIn(textOf(id)), wordsIn(clause)))
+    const found = inFull.length > 0 ? inFull : ids.filter((id) => says(textOf(id), words))
     return found.length > 0 ? found : ids
   }
   const entries = SEAT_SLOTS.flatMap((slot) => {
@@ -95,14 +98,17 @@ function mattersIn(version: VersionState): ReadonlyMap<AnswerEdit, readonly Matt
     const reply = textsOf(writtenSummary(version, slot)).join('\n')
     return changesOf(version, slot).map((edit) => {
       const isOpening = opening.includes(edit)
-      const matters = differencesOf(edit).map(({ gone, fresh }) => ({
-        gone,
-        fresh,
-        claimIds: saying(gone, edit.claimIds),
-        ownClaimIds: saying(fresh, edit.ownClaimIds),
-        isOpening,
-        isRepeated: timesIn(reply, gone) > 1,
-      }))
+      const matters = changedClauses(edit).map((clause) => {
+        const { gone, fresh } = differenceOf(clause)
+        return {
+          gone,
+          fresh,
+          claimIds: saying(clause.passage, gone, edit.claimIds),
+          ownClaimIds: saying(clause.text, fresh, edit.ownClaimIds),
+          isOpening,
+          isRepeated: timesIn(reply, gone) > 1,
+        }
+      })
       return [edit, matters] as const
     })
   })

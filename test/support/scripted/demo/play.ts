@@ -149,9 +149,9 @@ function lastWord({ draft = '', changes = [] }: Asked, scene: Scene, say: Say) {
   const own = scene[otherSlot(author)]?.edits ?? []
   return {
     words: changes.map(({ number, passage, text }) => {
-      const [, , kept] = own.find(([old, fresh]) => old === text && fresh === passage) ?? []
+      const [, , kept, settle = null] = own.find(([old, fresh]) => old === text && fresh === passage) ?? []
       const reason = kept ?? say('That is right.', '确实如此。')
-      return { number, reason, right: kept === undefined ? 'text' : 'passage', follows: null }
+      return { number, reason, right: kept === undefined ? 'text' : 'passage', settle, follows: null }
     }),
   }
 }

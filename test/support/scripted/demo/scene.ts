@@ -31,8 +31,8 @@ export type Voice = {
   /** In Markdown. The first paragraph gives the answer. */
   readonly says: string
   readonly claims: readonly SceneClaim[]
-  /** What the other model changes in it, and why. */
-  readonly edits?: readonly (readonly [passage: string, text: string, reason: string])[]
+  /** What the other model changes in it, why, and how the user can settle it where its author would change that back. */
+  readonly edits?: readonly (readonly [passage: string, text: string, reason: string, settle?: string])[]
   /** Why the other model finds all of it wrong. */
   readonly refuted?: string
   /** The other model would rather give the user this answer than its own. */

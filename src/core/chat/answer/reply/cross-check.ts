@@ -191,6 +191,7 @@ export const lastWordReplySchema = z.object({
       number: z.int(),
       reason: z.string().default(''),
       right: z.enum(['passage', 'text', 'unsure'] satisfies AuthorsWord['right'][]),
+      settle: textOrNull,
       follows: z.int().nullable().default(null),
     }),
   ),

@@ -138,16 +138,17 @@ describe('an objection that the writer does not follow', () => {
   const [FALSE, RIGHT] = ['The loan saves about 1,270 a year.', 'The contract has a minimum term.']
   const [ONE, BOTH] = [reviewing([FALSE]), reviewing([FALSE, RIGHT])]
   const PROVEN = `${FALSE} At 3 % it is 1,268.`
-  const KEPT = { objection: FALSE, reason: 'It saves 620.' }
+  const KEPT = { objection: FALSE, reason: 'It saves 620.', settle: '**Is it so much?** Ask the bank.' }
   /** Copied with other signs, beside an item that the review does not have. */
   const keeping = (reason: string) => ({
     removeIds: [],
     kept: [
-      { objection: ` ${FALSE.slice(0, -1)}”`, reason },
+      { ...KEPT, objection: ` ${FALSE.slice(0, -1)}”`, reason },
       { objection: 'Something else.', reason: 'No.' },
     ],
   })
   const KEEPING = keeping(KEPT.reason)
+  const ASK_FIRST = 'Ask the bank first: if it saves 1,270, take it, else wait.'
   const left = { review: 'open_items', reservations: [`new_fact: ${FALSE}`] }
   const withReason = { ...left, kept: [{ ...KEPT, objection: `new_fact: ${FALSE}` }] }
 
@@ -161,6 +162,28 @@ describe('an objection that the writer does not follow', () => {
     {
       name: 'both stand by their word, and nobody is asked again',
       replies: [keeping('No.'), ONE, KEEPING],
+      answer: withReason,
+    },
+    {
+      name: 'the writer leaves it open at the beginning, and both reasons stay',
+      replies: [KEEPING, ONE, { ...KEEPING, thesis: ASK_FIRST }, reviewing([PROVEN])],
+      answer: { ...left, reservations: [`new_fact: ${PROVEN}`], revisions: 2, summary: { lead: ASK_FIRST } },
+    },
+    {
+      name: 'the reviewer gives way once it is left open, and no doubt is left behind',
+      replies: [
+        KEEPING,
+        ONE,
+        { ...KEEPING, thesis: ASK_FIRST },
+        reviewing(['It saves 620, so nobody need ask the bank.']),
+        { thesis: 'Wait.', removeIds: [] },
+        CLEAN,
+      ],
+      answer: { review: 'approved', summary: { lead: 'Wait.' } },
+    },
+    {
+      name: 'a beginning that leaves it open, but is too long, loses no reason',
+      replies: [keeping('No.'), ONE, { ...KEEPING, thesis: 'Ask the bank. '.repeat(20) }],
       answer: withReason,
     },
     { name: 'the reviewer fails', replies: [KEEPING, new Error('down')], answer: withReason },

@@ -18,7 +18,7 @@ const REVIEW_LINE =
 
 /** The user reads one of the two quick answers, with what the other seat changed in it and its author agreed to. */
 const EDITS = [
-  'edits change the answer itself: text takes the place of passage. passage is copied character for character from peerAnswer.summary: the fewest words that stand there only once, a figure with its unit and a date whole. text fits in there in form and tone, with no word about the change; reason tells the user why, in one short sentence, with the figure, the rule or the cause by which they could see it for themselves. Where a link or [S1] behind the old words leads to a page that says those, passage takes it in, and text names the page that says the new ones, or none.',
+  'edits change the answer itself: text takes the place of passage. passage is copied character for character from peerAnswer.summary: the fewest words that stand there only once, a figure with its unit and a date whole. text fits in there in form and tone, with no word about the change, and is clear by itself too: where the author keeps the passage, the user reads text beside it in brackets; reason tells the user why, in one short sentence, with the figure, the rule or the cause by which they could see it for themselves. Where a link or [S1] behind the old words leads to a page that says those, passage takes it in, and text names the page that says the new ones, or none.',
   'Each edit puts one fact right, with the words that hang on it, such as the "Yes" before it; what stands further on and no longer fits gets an edit too. Two wrong facts in a sentence get an edit each, in parts of their own, and it reads well whichever of them its author takes.',
   'Correct what is wrong and would mislead this user, with an edit for each claim that you call incorrect or unsupported and that the answer repeats; a figure that is near enough for what they do stays as it is.',
   'Add what is missing only where it would change what this user does, at most two things: a caution, a better way with its reason, or what others advise where experts differ on what is safe. passage is then the words that it belongs behind, and text repeats them and goes on.',
@@ -30,7 +30,7 @@ const BETTER =
   'better: which of the two answers you would give this user if you had written neither: "own" (ownAnswer), "other" (peerAnswer, with your edits in it), or null if they are equally good. The better one is right, says first what this user needs, and leaves out nothing that matters and little else.'
 
 const OTHERWISE =
-  'otherwise: where the user has to choose between ways that exclude each other, peerAnswer advises a sound one, and in their place you would choose another: which one and why, in one sentence that the user reads behind "would decide otherwise:". null where you would choose the same one, where the choice matters little to them, and where there is none to make.'
+  'otherwise: where the user has to choose between ways that exclude each other, peerAnswer advises a sound one, and in their place you would choose another: in one short sentence, which the user reads behind "would decide otherwise:", what you would do, and the fact in what they said or may find out that makes it the better way, with no new sum. null where you would choose the same one, where the choice matters little to them, and where there is none to make.'
 
 type CheckExtras = {
   /** Null while the reviewer is still writing its own. */

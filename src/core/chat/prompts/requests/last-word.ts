@@ -5,6 +5,7 @@ import type { QuestionSnapshot } from '../../../../shared/question/snapshot'
 import type { SeatSlot } from '../../../../shared/question/vocabulary'
 import type { SeatSourceEntry } from '../../answer/sources/source-registry'
 import type { ProposedChange, SeatRequest } from '../../seat-request'
+import { LINES } from '../lines'
 import { base, wishLines } from './base'
 
 /** Models give way to whoever sounds sure, so they are not told which version is their own, and reason before they decide. */
@@ -14,6 +15,8 @@ const LAST_WORD_LINES = Object.freeze([
   'Where text only goes on from passage, it is right if it is true, fits in there, and would change what this user does; else passage stands as it is. No new words may say more than what is certain or what their quote says.',
   'quote is a sentence of a page or file that is said to prove text, and found tells whether the host located it there, or null where it could not tell; the words around it are then in sources or in the file. See whether it is about this very matter and still holds: an outdated page is no proof, and neither is a quote whose found is false.',
   'words: one for each change, with its number. First reason: one short sentence for the user on the matter itself, with no word about a draft, a change or a passage. Then right: "text" if the user is better served by the new words, "passage" if by the old ones, "unsure" if you cannot tell or if each says something wrong that matters to this user. follows: the number of the change that this one only follows from, so that it is wrong where that one is, or null.',
+  LINES.settle,
+  'Where you decide for "text", settle is null.',
 ])
 
 export function lastWordRequest(

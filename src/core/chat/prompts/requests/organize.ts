@@ -146,6 +146,8 @@ function patchLines(
   return [
     synthesis.structure === undefined ? LINES.revisePatch : DEPTH_LINES.structurePatch,
     LINES.kept,
+    LINES.settle,
+    ...when(synthesis.revision?.kept !== undefined, DEPTH_LINES.leaveOpen),
     ...when(depthInputs(snapshot, writing), DEPTH_LINES.synthesisInputs),
   ]
 }

@@ -128,12 +128,12 @@ describe('the lines of each request', () => {
     [
       'structure patch',
       revising(structured, 'patch', { analyses, hostItems: ['too long'] }),
-      `${ANSWER} revise structurePatch kept synthesisInputs hostItems`,
+      `${ANSWER} revise structurePatch kept settle synthesisInputs hostItems`,
     ],
     [
       'paragraph patch',
       revising(inParagraphs, 'patch', { hostItems: [] }),
-      `${ANSWER} revise revisePatch kept`,
+      `${ANSWER} revise revisePatch kept settle`,
     ],
     [
       'whole revision',

@@ -18,6 +18,7 @@ import {
   is,
   list,
   listOf,
+  nullable,
   oneOf,
   optional,
   record,
@@ -93,7 +94,9 @@ export const decisionConditions = ifPresent(
 
 const pairOfTexts = both(texts, (pair) => itemsOf(pair).length === 2)
 
-const kept = optional(listOf(shaped<KeptObjection>({ objection: text, reason: text })))
+const kept = optional(
+  listOf(shaped<KeptObjection>({ objection: text, reason: text, settle: optional(nullable(text)) })),
+)
 
 /** What a synthesis and an answer have in common. */
 const answerParts = inside({

@@ -26,6 +26,7 @@ export const edit: Shape<AnswerEdit> = {
     shaped<AuthorsWord>({
       right: oneOf('passage', 'text', 'unsure'),
       reason: text,
+      settle: optional(nullable(text)),
       follows: nullable(integer),
     }),
   ),

@@ -41,7 +41,14 @@ To find your own limit, drink none after lunch for a week, and see how you feel 
 
 If you sleep badly, try a whole week without coffee in the afternoon.`,
         claims: [{ text: 'After 8 hours, about two thirds of the caffeine are gone.', kind: 'calculation' }],
-        edits: [['8 hours', '6 hours', 'After a normal cup, 6 hours are enough for most people.']],
+        edits: [
+          [
+            '8 hours',
+            '6 hours',
+            'After a normal cup, 6 hours are enough for most people.',
+            '**Are 6 hours enough for you?** Your own sleep tells: stop 8 hours before bed for a week, then try 6.',
+          ],
+        ],
       },
     },
   },
@@ -82,7 +89,14 @@ If you sleep badly, try a whole week without coffee in the afternoon.`,
 
 如果一直睡不好，试试整整一个星期下午不喝咖啡。`,
         claims: [{ text: '过了 8 小时，咖啡因大约代谢掉三分之二。', kind: 'calculation' }],
-        edits: [['8 小时', '6 小时', '普通的一杯，隔 6 小时对多数人就够了。']],
+        edits: [
+          [
+            '8 小时',
+            '6 小时',
+            '普通的一杯，隔 6 小时对多数人就够了。',
+            '**对你来说 6 小时够吗？** 看自己睡得怎样：先连续一周提前 8 小时停喝，再试试 6 小时。',
+          ],
+        ],
       },
     },
   },

@@ -68,8 +68,8 @@ export function applyStructurePatch(
   const dropped = [...diagnostics]
   const revised = structuredSynthesis(structure, parts, context, organizer, diagnostics)
   if (sameContent(reviewed, revised)) {
-    // Only where nothing of the patch was dropped has the organiser itself decided to keep the text.
-    return dropped.length > 0
+    // Whoever gives no reasons has itself decided to keep the text only where nothing of the patch was dropped.
+    return dropped.length > 0 && read.data.kept.length === 0
       ? refused('empty: the patch changes nothing', dropped)
       : { outcome: { synthesis: reviewed }, diagnostics: [] }
   }

@@ -131,10 +131,16 @@ function readWords(reply: unknown, author: SeatSlot, diagnostics: Diagnostic[]):
     return null
   }
   return new Map(
-    read.data.words.map(({ number, reason, right, follows }) => {
+    read.data.words.map(({ number, reason, right, settle, follows }) => {
       // Where neither version is right, none falls with the ground of the other.
       const isConsequence = right !== 'unsure' && follows !== null && follows > 0
-      return [number - 1, { right, reason, follows: isConsequence ? follows - 1 : null }]
+      const word = {
+        right,
+        reason,
+        settle: right === 'text' ? null : settle,
+        follows: isConsequence ? follows - 1 : null,
+      }
+      return [number - 1, word]
     }),
   )
 }

@@ -117,7 +117,7 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string, RunSe
     { B: { edits: [edit('330 m', '324 m')] } },
     'Take the 330 m (GPT: 324 m) route.',
     'By Claude; GPT says otherwise on 1 point ›',
-    'GPT would write “324 m” for “330 m”: I know it so.\nClaude disagrees: I worked it out again.',
+    'Is that so? The guide knows; wait until you do.\nGPT: I know it so.\nClaude disagrees: I worked it out again.',
     { staging: { author: ['passage'] } },
   ],
   [
@@ -227,7 +227,7 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string, RunSe
   expect(text('')).toContain(reply)
   expect([text('__line'), text('__doubts'), text('__detail')]).toEqual([
     line,
-    doubts.replace('\n', ''),
+    doubts.replaceAll('\n', ''),
     undefined,
   ])
   const copied = pageCopy(i18n.t, view, view.versions[0] as never).plain
@@ -251,7 +251,7 @@ it('lets two replies stand as they were written where each seat turns the other 
   expect([text('__line'), text('__doubts')]).toEqual(['By Claude and GPT, who disagree ›', ''])
   const copied = pageCopy(i18n.t, view, view.versions[0] as never).plain
   expect(copied).toMatch(
-    /^Claude\s+Take the 330 m route.+GPT: It is closed.+GPT\s+Replace it.+Claude: It still works/s,
+    /^Is that so\? .+?\n\nClaude\s+Take the 330 m route.+GPT: It is closed.+GPT\s+Replace it.+Claude: It still works/s,
   )
 })
 
@@ -369,7 +369,7 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, RunSetup, RegExp, RegExp]>([
     'the author refused',
     { B: { wrong: [CLAIM], edits: [edit('330 m', '324 m', [CLAIM])] } },
     { staging: { author: ['passage'] } },
-    /GPT says otherwise on 1 point.+Open disagreements 1GPT would write “324 m”.+Claude disagrees: [^.]+\.$/,
+    /GPT says otherwise on 1 point.+Open disagreements 1Is that so\?.+GPT: I know it so.+Claude disagrees: [^.]+\.$/,
     /Still disputed/,
   ],
   [
@@ -379,7 +379,7 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, RunSetup, RegExp, RegExp]>([
       B: { wrong: [CLAIM], edits: [edit('330 m', '324 m', [CLAIM], ['B.c1.v1'])] },
     },
     { staging: { author: ['passage'] } },
-    /GPT says otherwise on 1 point.+Open disagreements 1GPT would write “324 m”.+Claude disagrees: [^.]+\.$/,
+    /GPT says otherwise on 1 point.+Open disagreements 1Is that so\?.+GPT: I know it so.+Claude disagrees: [^.]+\.$/,
     /Still disputed/,
   ],
   [
@@ -431,7 +431,7 @@ it('shows a deep reply as one text, with what the seats disagree about and what 
   const changes: Partial<DeepAnswer> = {
     review: 'open_items',
     reservations: [objection, 'new_fact: It is loud.'],
-    kept: [{ objection, reason: 'It ended in May.' }],
+    kept: [{ objection, reason: 'It ended in May.', settle: '**Is there a grant?** Ask the town.' }],
   }
   const { view } = withAnswer(deep, changes)
   const { container, text } = show(view)
@@ -439,9 +439,10 @@ it('shows a deep reply as one text, with what the seats disagree about and what 
   expect(text('')).toContain(structure?.thesis)
   expect(titles).toEqual(structure?.insights.map(({ title }) => title))
   expect(text('__line')).toMatch(/^By .+; \w+ has 2 reservations/)
-  const [first, reply] = ['GPT objects: A grant exists.', 'Claude disagrees: It ended in May.']
+  const reply = 'Claude disagrees: It ended in May.'
+  const first = 'Is there a grant? Ask the town.\nGPT objects: A grant exists.'
   for (const doubt of [
-    `${first}${reply}GPT objects: It is loud.`,
+    `${first}${reply}GPT objects: It is loud.`.replace('\n', ''),
     `The two disagree: ${structure?.disagreements[0]?.question} ›`,
   ])
     expect(text('__doubts')).toContain(doubt)
@@ -449,7 +450,7 @@ it('shows a deep reply as one text, with what the seats disagree about and what 
 
   fireEvent.click(container.querySelector('.answer-page__disagreement') ?? container)
   expect(document.activeElement?.className).toBe('disagreement')
-  expect(disputesIn(view)).toContain(first + reply)
+  expect(disputesIn(view)).toContain((first + reply).replace('\n', ''))
   expect(disputesIn(view)).toContain(`What would settle it${structure?.disagreements[0]?.settledBy}`)
   const copied = pageCopy(i18n.t, view, view.versions[0] as never).plain
   expect(copied).toContain(`${first}\n${reply}`)

@@ -1,6 +1,7 @@
 /** The reply that this user gets, whole and in one piece, with nothing about how it was made. */
 import type { VersionAnswer, VersionState } from '../../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../../shared/question/view'
+import { settlingOf } from '../../../../../shared/rules/dispute/conclusions'
 import { NoteLines } from '../../../../answer/bodies/note-lines'
 import { citedInReply } from '../../../../answer/detail/cited'
 import { opensWithLetter } from '../../../../answer/detail/deep/outline'
@@ -10,6 +11,7 @@ import { objectionsTo } from '../../../../answer/model/objections'
 import { putRightLines } from '../../../../answer/model/put-right'
 import { seatKeyOf, seatProduct } from '../../../../answer/model/seats'
 import { type ChosenVerdict, verdictsOf } from '../../../../answer/model/verdict'
+import { ChatProse } from '../../../../answer/prose/chat-prose'
 import { inline, type RenderCite } from '../../../../answer/prose/inline'
 import { ReplyLead, SummaryText } from '../../../../answer/prose/summary-text'
 import { inOrder } from '../../../../controls/in-order'
@@ -81,8 +83,10 @@ type BothProps = Omit<VersionProps, 'detail'> & {
 /** Neither has a right to stand above the other. */
 export function BothReplies({ view, version, verdicts, renderCite }: BothProps) {
   const { t } = useTranslation()
+  const settling = settlingOf(version)
   return (
     <>
+      {settling && <ChatProse text={settling} />}
       <p className="note">{t('chat.tpl.rivals')}</p>
       {verdicts.map((verdict) => (
         <section key={verdict.slot} className="voice" data-seat={seatKeyOf(view, version, verdict.slot)}>

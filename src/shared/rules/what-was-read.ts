@@ -1,4 +1,4 @@
-/** Whose text the user began to read while it was written. For the window, and for what the seats are told of it. */
+/** Whose text the user began to read while it was written, and what was read: for the window and the seats alike. */
 import type { UserMessage } from '../question/snapshot'
 import type { PhaseRow } from '../question/timing'
 import type { VersionState } from '../question/version-state'
