@@ -187,6 +187,12 @@ describe('each kind of answer is told as the window shows it', () => {
       /Stopped before it was finished; preliminary answer by Claude\.\nConclusion: Yes, but/,
     ],
     [
+      'with all of the deep answer that it left',
+      { slot: 'B', phase: 'initial' },
+      { tier: 'deep' },
+      /preliminary answer by Claude\.\nConclusion: Yes, but.+What to do first/s,
+    ],
+    [
       'with the reply that was being read, though the other one was finished',
       { slot: 'A', phase: 'initial' },
       {},

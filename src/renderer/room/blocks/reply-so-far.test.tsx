@@ -14,12 +14,12 @@ afterEach(cleanup)
 const { summaries, points } = storyIn('en')
 
 /** The reply of a run, as it is read at each call. */
-function replyOf(run: QuestionRun) {
+function replyOf(run: QuestionRun, place = -1) {
   const { container, rerender } = render(null)
   return (live: boolean, change: Partial<VersionState> = {}) => {
     const view = run.view()
-    const version = { ...view.versions.at(-1), ...change } as VersionState
-    const shown = { ...view, versions: [...view.versions.slice(0, -1), version] }
+    const version = { ...view.versions.at(place), ...change } as VersionState
+    const shown = { ...view, versions: view.versions.with(place, version) }
     rerender(<ReplySoFar view={shown} version={version} live={live} onCite={() => {}} />)
     return container.textContent?.replaceAll('\u00a0', ' ') ?? ''
   }
@@ -132,6 +132,26 @@ describe('a reply that was cut', () => {
     expect(text).toContain(summaries.B.lead)
     expect(text).not.toContain(BROKEN_OFF)
   })
+})
+
+it.each<[end: string, setup: RunSetup, isFailing: boolean, end: (run: QuestionRun) => void]>([
+  ['the user stops', {}, false, (run) => run.engine.stop()],
+  ['the other one fails', {}, true, () => {}],
+  ['the spend cap pauses the question', { options: { spendCapUsdFor: () => 0.001 } }, false, () => {}],
+  ['the user writes on', {}, false, (run) => run.engine.interject('We have two children.')],
+])('gives the whole deep answer of one seat where %s meanwhile', async (_, setup, isFailing, end) => {
+  const run = new QuestionRun({ questionId: randomUUID(), tier: 'deep', ...setup })
+  const gate = run.script.hold({ slot: 'B' })
+  if (isFailing) run.script.fail({ slot: 'B' })
+  await run.start()
+  const reply = replyOf(run, 0)
+  expect(reply(true)).not.toContain('What to do first')
+
+  end(run)
+  gate.open()
+  await run.pass(0)
+  expect(run.view().versions[0]?.checked).toBeNull()
+  expect(reply(false)).toContain('What to do first')
 })
 
 describe('a deep answer whose last check was cut', () => {

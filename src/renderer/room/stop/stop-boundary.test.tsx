@@ -104,7 +104,8 @@ describe('a stopped version', () => {
     for (const { lead } of [story.summaries.A, story.summaries.B]) expect(text()).toContain(lead)
     for (const fold of screen.queryAllByText('Full first answer ›')) fireEvent.click(fold)
     const analyses = text()?.split('What to do first').length ?? 0
-    expect(analyses - 1).toBe(tier === 'deep' ? 2 : 0)
+    // The one that is read stands there already.
+    expect(analyses - 1).toBe(tier === 'deep' ? 3 : 0)
   })
 
   test.each(['quick', 'deep', 'single'] as const)(
@@ -263,10 +264,10 @@ describe('a failed seat', () => {
     await requests.answer({ switched: true, reason: null, resumed: true })
   })
 
-  test("keeps the other seat's analysis", async () => {
-    const { text } = await show((await failedAt({ slot: 'A' }, { tier: 'deep' })).view())
-    fireEvent.click(screen.getByText('Full first answer ›'))
-    expect(text()).toContain('What to do first')
+  test.each(['answer', 'choice'] as const)("keeps the other seat's analysis of an %s", async (kind) => {
+    const { text } = await show((await failedAt({ slot: 'A' }, { tier: 'deep', kind })).view())
+    for (const fold of screen.queryAllByText('Full first answer ›')) fireEvent.click(fold)
+    expect(text().split('What to do first')).toHaveLength(2)
   })
 
   test('of the single tier gives its code, and may go to any other vendor with a key', async () => {

@@ -8,7 +8,6 @@ import { ChatRawAnswers } from '../../answer/conclusion/raw-answers'
 import type { ShowSource } from '../../answer/detail/detail-state'
 import { seatProduct, templateSeatName } from '../../answer/model/seats'
 import { shownVerdict } from '../../answer/model/verdict'
-import { ChatProse } from '../../answer/prose/chat-prose'
 import { inline } from '../../answer/prose/inline'
 import { Kv } from '../../controls/field-lists'
 import { Disclosure } from '../../controls/fold'
@@ -32,10 +31,11 @@ type StopBoundaryProps = StoppedVersion & {
 export function ChatStopBoundary({ current, onCite, ...stopped }: StopBoundaryProps) {
   const { t } = useTranslation()
   const { view, version, stage } = stopped
-  // An organised answer has them in its detail.
-  const hasOriginals = stage === 'stopped' && version.synthesis === null && landedSlots(version).length > 0
   // There is no recommendation to read yet.
   const isHeldBack = shownVerdict(view, version)?.kind === 'choicePending'
+  // One seat's alone is the reply above, and an organised answer has them in its detail.
+  const hasOriginals =
+    (stage === 'stopped' || isHeldBack) && version.synthesis === null && landedSlots(version).length > 0
   const reply = <ReplySoFar view={view} version={version} live={false} onCite={onCite} />
   if (!current) {
     return (
@@ -111,11 +111,6 @@ function OneSide({ view, version }: StoppedVersion) {
       </p>
       {checked && <p className="note">{checked}</p>}
       {checked && <Findings view={view} version={version} rows={findingRows(view, version)} />}
-      {answer?.analysis && (
-        <Disclosure label={t('chat.detail.raw.full')}>
-          <ChatProse text={answer.analysis} />
-        </Disclosure>
-      )}
       {essential.length > 0 && (
         <Disclosure label={t('chat.tpl.claims', { n: essential.length })}>
           <ul className="chat-stop__claims">

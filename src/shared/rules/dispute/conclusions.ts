@@ -102,9 +102,9 @@ export function leadingReplies(version: VersionState): readonly SeatReply[] {
 
 /** While a deep answer is made, only the beginning of a reply is read; where it ended without one, all of it. */
 function asWritten(version: VersionState, slot: SeatSlot): SeatReply {
-  const { answer, checked, closedAs, initial, snapshot } = version
+  const { answer, closedAs, initial, snapshot } = version
   const written = initial[slot]
-  const isLeft = answer === null && checked !== null && closedAs !== null && closedAs !== 'committed'
+  const isLeft = answer === null && closedAs !== null
   const isWhole = snapshot.tier === 'deep' && (isLeft || standsAsWritten(answer))
   return {
     ...editedReply(version, slot, null),
