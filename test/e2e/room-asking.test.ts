@@ -87,6 +87,40 @@ test('a new question has nothing to scroll', async () => {
   expect(await room.stream.evaluate(hidden)).toBe(0)
 })
 
+test('what is typed right after Enter is the next message, also where a letter is being composed', async () => {
+  const { keyboard } = run.page
+  const hold = script.hold({ phase: 'initial' })
+  await room.newQuestion()
+  await room.field.click()
+  await keyboard.type('There is moss on the trunk')
+  await keyboard.press('Enter')
+  await keyboard.type('one branch is ded')
+  await keyboard.press('ArrowLeft')
+  await room.stream.locator('.bubble').waitFor()
+  await entryIn(room.field).toBe('one branch is ded')
+  await keyboard.type('a')
+  await entryIn(room.field).toBe('one branch is dead')
+
+  const session = await run.page.context().newCDPSession(run.page)
+  const compose = (text: string) =>
+    session.send('Input.imeSetComposition', { text, selectionStart: text.length, selectionEnd: text.length })
+  await keyboard.press('End')
+  await keyboard.press('Enter')
+  await compose('n')
+  await compose('ni')
+  await room.stream.getByText('one branch is dead').waitFor()
+  await isDisabled(room.button('Send')).toBe(false)
+  await compose('nih')
+  await compose('你好')
+  await session.send('Input.insertText', { text: '你好' })
+  await entryIn(room.field).toBe('你好')
+  await keyboard.type('!')
+  await entryIn(room.field).toBe('你好!')
+  await room.field.clear()
+  hold.open()
+  await room.answered()
+})
+
 test('undo takes back more than a letter, and brings back nothing that was sent or typed for another question', async () => {
   const { keyboard } = run.page
   /** The browser may take what was typed together in two or three steps. */

@@ -120,7 +120,7 @@ test('Enter asks with the chosen tier and the files, and leaves an empty compose
   expect([field().value, files(), chosenTier()]).toEqual(['', [], 'Deep'])
 })
 
-test('what is typed during a send stays; a second send and a drop are not taken meanwhile', async () => {
+test('what is typed during a send is the next message; a second send and a drop are not taken meanwhile', async () => {
   const sends = main.hold('chat.interject')
   await showQuestion()
   await type('first{Enter} and more{Enter}')
@@ -128,36 +128,42 @@ test('what is typed during a send stays; a second send and a drop are not taken 
   expect(screen.queryByText(/Only files can be dropped/)).toBeNull()
   await sends.answer(ACCEPTED)
   expect(main.sent('chat.interject')).toEqual([{ questionId: 'q1', text: 'first', mode: 'soft' }])
-  expect(field().value).toBe('first and more')
+  expect(field().value).toBe('and more')
 
   await type('{Enter}')
   await sends.answer(ACCEPTED)
+  expect(main.sent('chat.interject')).toMatchObject([{ text: 'first' }, { text: 'and more' }])
   expect(field().value).toBe('')
 })
 
 test.each([
   ['a message', 'chat.interject', 'q1', ACCEPTED],
-  ['a question', 'chat.ask', null, { questionId: 'q2' }],
-] as const)('a file picked while %s is sent stays for the next one', async (_, channel, chosen, accepted) => {
-  const [picks, sends] = [main.hold('attachments.pick'), main.hold(channel)]
-  await open(chosen)
-  await show()
-  await click('Material')
-  await type('text{Enter}')
-  await picks.answer(PICKED)
-  await sends.answer(accepted)
-  await open(chosen)
-  expect([field().value, files()]).toEqual(['', ['a.txt']])
-})
+  ['a question', 'chat.ask', null, { questionId: 'q1' }],
+] as const)(
+  'text and a file that come while %s is sent are for the next message there',
+  async (_, channel, chosen, accepted) => {
+    const [picks, sends] = [main.hold('attachments.pick'), main.hold(channel)]
+    await open(chosen)
+    await show()
+    await click('Material')
+    await type('text{Enter} and')
+    await sends.answer(accepted)
+    await picks.answer(PICKED)
+    await type(' more')
+    expect([field().value, files()]).toEqual(['and more', ['a.txt']])
+    await open(null)
+    expect([field().value, files()]).toEqual(['', []])
+    await open('q1')
+    expect([field().value, files()]).toEqual(['and more', ['a.txt']])
+  },
+)
 
-test('what is typed while a question is asked stays the draft of the next new one', async () => {
-  const asks = main.hold('chat.ask')
-  await show()
-  await type('first{Enter} and more')
-  await asks.answer({ questionId: 'q1' })
-  expect(field().value).toBe('')
-  await open(null)
-  expect(field().value).toBe('first and more')
+test('a sent text that was changed meanwhile stays whole', async () => {
+  const sends = main.hold('chat.interject')
+  await showQuestion()
+  await type('Is it mots{Enter}{Backspace}{Backspace}ss?')
+  await sends.answer(ACCEPTED)
+  expect(field().value).toBe('Is it moss?')
 })
 
 test.each([

@@ -18,6 +18,8 @@ type Sends = {
 export type ChatDrafts = {
   /** Without a question's id, the draft of the next new question. */
   readonly of: (questionId: string | null | undefined) => Draft
+  /** The draft of the next new question goes on as that of the question which it has become. */
+  readonly handOn: (questionId: string) => void
   /** The tier of the next new question. */
   readonly tier: StoreApi<QuestionTier>
   readonly sends: StoreApi<Sends>
@@ -31,6 +33,12 @@ export function createDrafts(): ChatDrafts {
       const draft = drafts.get(key) ?? { text: createStore(() => ''), attachments: createAttachments() }
       drafts.set(key, draft)
       return draft
+    },
+    handOn(questionId) {
+      const draft = drafts.get(null)
+      if (draft === undefined || drafts.has(questionId)) return
+      drafts.set(questionId, draft)
+      drafts.delete(null)
     },
     tier: createStore<QuestionTier>(() => 'quick'),
     sends: createStore<Sends>(() => ({ sending: false, ended: null })),

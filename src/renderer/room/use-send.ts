@@ -42,18 +42,25 @@ export function useSend({ questionId, drafts, draft, actions }: Sender) {
   async function deliver(text: string): Promise<void> {
     const { attachments } = draft
     const paths = attachments.paths()
-    const hasStayed = noteSelection()
+    const before = useAppMode.getState()
     const message = { text, ...attachments.payload() }
     const reply = await (questionId === undefined
       ? invoke('chat.ask', { ...message, tier: drafts.tier.getState(), language })
       : invoke('chat.interject', { ...message, questionId, mode: 'soft' }))
     if (isMaterialsRefused(reply)) return attachments.refused(reply.materials, paths)
 
-    if (draft.text.getState().trim() === text) draft.text.setState('')
+    // What was typed since is the next message. Whoever has changed the sent text itself keeps all of it.
+    const typed = draft.text.getState().trimStart()
+    if (typed.startsWith(text)) draft.text.setState(typed.slice(text.length).trimStart())
     attachments.remove(...paths)
     attachments.dismissNote()
     if (!('questionId' in reply)) return
-    if (hasStayed()) useAppMode.getState().openQuestion(reply.questionId)
+    const now = useAppMode.getState()
+    // Whoever has opened another new question is writing that one by now.
+    const isNewest = now.newQuestions === before.newQuestions
+    if (isNewest) drafts.handOn(reply.questionId)
+    const isElsewhere = before.chatQuestionId !== undefined && before.chatQuestionId !== now.chatQuestionId
+    if (isNewest && !isElsewhere) now.openQuestion(reply.questionId)
     else chatListChanged()
   }
 
@@ -73,14 +80,4 @@ export function useSend({ questionId, drafts, draft, actions }: Sender) {
   }
 
   return { sending, send }
-}
-
-/** Answers a test of whether the user is still where they were. */
-function noteSelection(): () => boolean {
-  const { chatQuestionId, newQuestions } = useAppMode.getState()
-  return () => {
-    const now = useAppMode.getState()
-    const sameQuestion = chatQuestionId === undefined || now.chatQuestionId === chatQuestionId
-    return sameQuestion && now.newQuestions === newQuestions
-  }
 }

@@ -10,9 +10,33 @@ export function useFieldText(ref: RefObject<HTMLTextAreaElement | null>, text: S
     const field = ref.current
     if (field === null) return
     renew(field, text.getState())
-    return text.subscribe((typed) => {
-      if (field.value !== typed) renew(field, typed)
+
+    let isComposing = false
+    /** The length of what a send took off while a letter was being composed. A new text would break the letter off. */
+    let late = 0
+    const unsubscribe = text.subscribe((typed) => {
+      if (field.value === typed) return
+      if (isComposing) late = field.value.length - typed.length
+      else renew(field, typed)
     })
+    const listening = new AbortController()
+    const { signal } = listening
+    field.addEventListener('compositionstart', () => (isComposing = true), { signal })
+    field.addEventListener(
+      'compositionend',
+      () => {
+        isComposing = false
+        if (late === 0) return
+        renew(field, field.value.slice(late))
+        late = 0
+        text.setState(field.value)
+      },
+      { signal },
+    )
+    return () => {
+      unsubscribe()
+      listening.abort()
+    }
   }, [ref, text])
 }
 
@@ -23,6 +47,9 @@ export function useFieldText(ref: RefObject<HTMLTextAreaElement | null>, text: S
 function renew(field: HTMLTextAreaElement, text: string): void {
   const hasFocus = document.activeElement === field
   const { parentNode, nextSibling } = field
+  // Whoever is correcting what stays goes on at that place.
+  if (field.value.endsWith(text)) field.setRangeText('', 0, field.value.length - text.length, 'preserve')
+  // React hears only of texts that differ from the one set here, and setting the same one leaves the caret alone.
   field.value = text
   field.remove()
   parentNode?.insertBefore(field, nextSibling)
