@@ -159,12 +159,12 @@ export const FAILURE_TEXTS = {
       '{{seat}} 没能作答：它的软件版本过旧。请换一家再检查。',
     ],
     causeQuota: [
-      '{{seat}} could not answer: it is out of quota. Switch to another AI to check, or retry once the quota is back.',
-      '{{seat}} 没能作答：它的额度用完了。可以换一家再检查，或等额度恢复后重试。',
+      '{{seat}} could not answer: it was sent more than your account there takes at a time (its rate limit). Wait a minute and retry. If that fails again, attach less, raise the limit in your account there, or switch to another AI to check.',
+      '{{seat}} 没能作答：短时间内发给它的内容超过了你在它的服务商那里的速率上限。请等一分钟再重试。如果还是不行，请减少附件、到服务商的账户里提高上限，或换一家再检查。',
     ],
     causeQuotaResets: [
-      '{{seat}} could not answer: it is out of quota; it should be back {{time}}. Switch to another AI to check, or retry once the quota is back.',
-      '{{seat}} 没能作答：它的额度用完了，预计 {{time}} 恢复。可以换一家再检查，或等额度恢复后重试。',
+      '{{seat}} could not answer: it was sent more than your account there takes at a time (its rate limit). Wait until {{time}} and retry. If that fails again, attach less, raise the limit in your account there, or switch to another AI to check.',
+      '{{seat}} 没能作答：短时间内发给它的内容超过了你在它的服务商那里的速率上限。请等到 {{time}} 再重试。如果还是不行，请减少附件、到服务商的账户里提高上限，或换一家再检查。',
     ],
     causeNoCredit: [
       '{{seat}} could not answer: your account there has no credit left, or has reached its spending limit. Top it up or raise the limit, then retry, or switch to another AI to check.',

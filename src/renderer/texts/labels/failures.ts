@@ -19,6 +19,9 @@ const REASON_KEYS = Object.freeze({
 /** Causes of a seat whose call did finish, and only gave no answer. */
 const FINISHED_CALL_KEYS = Object.freeze({ cut_reply: 'seatCut', refused: 'seatDeclined' } as const)
 
+/** What a rate limit asks for in any case; only a later time is worth naming. */
+const A_MINUTE_MS = 60_000
+
 const REASONS_WITHOUT_CAUSE: readonly string[] = ['seat_unavailable', 'app_restarted', 'internal']
 
 const CAUSE_KEYS = Object.freeze({
@@ -99,10 +102,11 @@ export function failureCauseText(
   if (cause === 'cli_too_old' && current !== undefined && minimum !== undefined) {
     return t('chat.failure.causeCliTooOld', { seat, current, minimum })
   }
-  if (cause === 'quota' && resetsAt !== undefined) {
+  const key = causeKey(cause, failureCode(failure.detail) ?? '')
+  if (key === 'causeQuota' && resetsAt !== undefined && resetsAt > Date.now() + A_MINUTE_MS) {
     return t('chat.failure.causeQuotaResets', { seat, time: resetTimeText(resetsAt) })
   }
-  return t(`chat.failure.${causeKey(cause, failureCode(failure.detail) ?? '')}`, { seat })
+  return t(`chat.failure.${key}`, { seat })
 }
 
 function causeKey(cause: SeatFailureCause, code: string) {

@@ -80,8 +80,16 @@ describe('a failure', () => {
     ['seat (model_declined) cause=refused', /declined to answer/],
     ['reply_cut cause=cut_reply', /cut off at the greatest length/],
     ['http_400_context_too_long: more', /longer than its model/],
-    ['http_400_context_too_long cause=quota', /out of quota\. Switch/],
-    ['seat cause=quota resets=1900000000', /should be back .*2030.*\d\d:\d\d/],
+    [
+      'seat (http_429) cause=quota',
+      /rate limit\)\. Wait a minute and retry\. .* attach less, raise the limit/,
+    ],
+    ['seat (stream_rate_limit) cause=quota resets=1000000000', /rate limit\)\. Wait a minute and retry\./],
+    [
+      'seat (http_429) cause=quota resets=1900000000',
+      /rate limit\)\. Wait until .*2030.*\d\d:\d\d and retry\./,
+    ],
+    ['seat (http_429_billing) cause=quota resets=1900000000', /no credit left/],
     ['seat (network_changed) cause=unreachable', /network dropped/],
     ['seat (network_changed) cause=failed', /call did not finish/],
     ['seat cause=cli_too_old current=1.0.0 minimum=2.0.0', /installed 1\.0\.0, needs ≥ 2\.0\.0/],
