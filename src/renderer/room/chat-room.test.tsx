@@ -225,8 +225,9 @@ test('a refused file comes first, and Send tells what it waits for', async () =>
     ['c.txt', 'a.txt', 'b.txt'],
     'First remove the files that were not taken',
   ])
-  expect(foot()).toContain('Chat does not modify')
+  expect(foot()).toContain('First remove the files that were not taken')
   await click('Remove c.txt')
+  expect(foot()).toContain('Chat does not modify')
   expect([button('Send').title, button('Send').disabled]).toEqual(['', false])
 })
 

@@ -162,7 +162,7 @@ function ComposerFoot({ state, canSend, blockedBy, onSend, onStop, onNewQuestion
   const { t } = useTranslation()
   return (
     <div className="composer__foot">
-      <p>{t(blockedBy === 'reading' ? 'chat.composer.blocked.reading' : 'chat.composer.note')}</p>
+      <p>{t(blockedBy ? `chat.composer.blocked.${blockedBy}` : 'chat.composer.note')}</p>
       {state === 'running' && (
         <Button className="composer__stop" onClick={onStop}>
           {t('chat.composer.stop')}
