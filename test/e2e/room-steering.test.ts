@@ -123,8 +123,13 @@ test('a seat that failed says why, fails again on a retry, and is switched by ke
   await room.answered()
   await expect.poll(() => room.button('Retry').isEnabled()).toBe(true)
 
+  await run.invoke('consent.revoke', { provider: 'deepseek' })
   await room.card.getByLabel('Switch this seat to').press('Tab')
   await run.page.keyboard.press('Enter')
+  await run.page
+    .getByRole('dialog')
+    .getByRole('button', { name: /^Allow/ })
+    .press('Enter')
   await hasFocus(room.field).toBe(true)
   await answerIsFinal()
   await shows(run.page.locator('.chat-topbar'), 'DeepSeek')

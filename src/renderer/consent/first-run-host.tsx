@@ -6,7 +6,7 @@ import type { Language } from '../../shared/question/vocabulary'
 import type { SeatVendor } from '../../shared/seats/seat-providers'
 import { Notice } from '../controls/notice'
 import { onPush } from '../state/bridge'
-import { announceConsent } from '../state/consent-given'
+import { announceConsent } from '../state/consent-answer'
 import { useLanguage } from '../texts/i18n'
 import { type ConsentClient, namesAProvider, openPolicyLink, windowConsentClient } from './consent-client'
 import { copyText, vendorView } from './consent-copy'
@@ -61,7 +61,7 @@ export function FirstRunHost({ client = windowConsentClient }: { readonly client
           openLink={openPolicyLink}
           onResult={({ outcome }) => {
             setAsking(undefined)
-            if (outcome === 'granted') announceConsent()
+            announceConsent(outcome === 'granted')
           }}
         />
       )}

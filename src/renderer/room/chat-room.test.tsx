@@ -12,6 +12,7 @@ import { type ChatSeatsView, DEFAULT_CHAT_SEATS } from '../../shared/seats/chat-
 import { SEAT_VENDORS } from '../../shared/seats/vendors'
 import { loadParts } from '../later/use-parts'
 import { useAppMode } from '../state/app-mode'
+import { announceConsent } from '../state/consent-answer'
 import { ChatRoom } from './chat-room'
 import { type ChatDrafts, createDrafts } from './drafts'
 
@@ -325,6 +326,24 @@ describe.each([
     await comeBack('q2')
     expect(refusal()).toBeUndefined()
   })
+})
+
+test('a retry that waited for consent goes on by itself once that is given, and never when it is declined', async () => {
+  const run = new QuestionRun()
+  run.script.fail({ slot: 'B' })
+  await run.start()
+  main.fail('chat.continueCheck', 'CONSENT_REQUIRED')
+  await showQuestion(run.view())
+  await click('Retry')
+  expect(refusal()).toMatch(/consent has not been given yet/)
+  act(() => announceConsent(false))
+  act(() => announceConsent(true))
+  expect(main.sent('chat.continueCheck')).toHaveLength(1)
+
+  await click('Retry')
+  main.answer('chat.continueCheck', () => ({ started: true }))
+  await act(async () => announceConsent(true))
+  expect([main.sent('chat.continueCheck').length, refusal()]).toEqual([3, undefined])
 })
 
 test('an interrupt can be tried again after a refusal, and counts when it had happened already', async () => {

@@ -2,7 +2,7 @@
 import { useCallback, useState } from 'react'
 import type { QuestionView } from '../../shared/question/view'
 import { invoke } from '../state/bridge'
-import { CONSENT_GIVEN_EVENT } from '../state/consent-given'
+import { CONSENT_ANSWER_EVENT, useOnceAllowed } from '../state/consent-answer'
 import {
   closesQuestion,
   continueDeclined,
@@ -46,7 +46,10 @@ export function useChatRoomActions(view: QuestionView | null) {
     [questionId],
   )
 
-  useWindowEvent(CONSENT_GIVEN_EVENT, () => setRefusal(refusalAfterConsent))
+  useWindowEvent(CONSENT_ANSWER_EVENT, ({ detail: { isGiven } }) => {
+    if (isGiven) setRefusal(refusalAfterConsent)
+  })
+  const onceAllowed = useOnceAllowed()
 
   async function settle(action: RoomAction, declined: Promise<RefusalReason | null>) {
     const refused = await declined.then(
@@ -62,9 +65,11 @@ export function useChatRoomActions(view: QuestionView | null) {
     if (questionId !== undefined) void settle('stop', invoke('chat.stop', { questionId }).then(stopDeclined))
   }
 
-  function continueCheck(): void {
+  async function continueCheck(): Promise<void> {
     if (questionId === undefined) return
-    void settle('continueCheck', invoke('chat.continueCheck', { questionId }).then(continueDeclined))
+    const reply = invoke('chat.continueCheck', { questionId })
+    const refused = await settle('continueCheck', reply.then(continueDeclined))
+    if (refused?.awaitsConsent) onceAllowed(continueCheck)
   }
 
   async function interruptNow(): Promise<void> {
@@ -80,6 +85,7 @@ export function useChatRoomActions(view: QuestionView | null) {
   function reset(): void {
     setRefusal(null)
     setRequested(null)
+    onceAllowed(null)
   }
 
   return { refusal, setRefusal, closedIds, interrupt, refuse, stop, continueCheck, interruptNow, reset }

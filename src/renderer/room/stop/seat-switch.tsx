@@ -11,9 +11,8 @@ import { Notice } from '../../controls/notice'
 import { invoke } from '../../state/bridge'
 import { followCatalogLists, useModelCatalogSnapshot } from '../../state/catalog/catalog-store'
 import { freshTagFor } from '../../state/catalog/catalog-view'
-import { CONSENT_GIVEN_EVENT } from '../../state/consent-given'
+import { useOnceAllowed } from '../../state/consent-answer'
 import { ChatRoomContext, closesQuestion, refusalOf } from '../../state/question/refusals'
-import { useWindowEvent } from '../../state/use-window-event'
 import { type Translate, useLanguage, useTranslation } from '../../texts/i18n'
 import { reasonText } from '../../texts/labels/failures'
 import { offerableSeatSwitchOptions, optionKey, optionLabel, type SwitchCredentials } from './switch-options'
@@ -103,7 +102,7 @@ function useSeatSwitch(questionId: string, slot: SeatSlot) {
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string | null>(null)
   useFocusKept(busy)
-  useWindowEvent(CONSENT_GIVEN_EVENT, () => setError(null))
+  const onceAllowed = useOnceAllowed()
 
   const switchTo = async (seat: SeatProvider) => {
     setBusy(true)
@@ -114,6 +113,7 @@ function useSeatSwitch(questionId: string, slot: SeatSlot) {
       const refusal = refusalOf('switchSeat', cause, language)
       if (closesQuestion(refusal)) refuse(refusal)
       else setError(SEAT_SWITCH_COPY[language].failedWith(reasonText(t, refusal)))
+      if (refusal.awaitsConsent) onceAllowed(() => void switchTo(seat))
     }
     setBusy(false)
   }

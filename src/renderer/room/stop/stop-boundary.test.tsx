@@ -8,7 +8,7 @@ import { NO_KEYS } from '../../../../test/support/window/window-answers'
 import type { SpendHold } from '../../../shared/question/version-state'
 import type { QuestionView, RunOffer } from '../../../shared/question/view'
 import { stopKindOf, versionStage } from '../../selectors/stages'
-import { announceConsent } from '../../state/consent-given'
+import { announceConsent } from '../../state/consent-answer'
 import { ChatRoomContext } from '../../state/question/refusals'
 import '../../texts/i18n'
 import { ChatStopBoundary } from './stop-boundary'
@@ -317,10 +317,15 @@ describe('a failed seat', () => {
     fireEvent.click(button(SWITCH))
     await requests.fail('CONSENT_REQUIRED')
     expect(alert()).toMatch(/consent has not been given yet/)
-    act(announceConsent)
-    expect(alert()).toBeUndefined()
+    act(() => announceConsent(false))
+    act(() => announceConsent(true))
+    expect(main.sent('chat.switchSeat')).toHaveLength(3)
 
     fireEvent.click(button(SWITCH))
+    await requests.fail('CONSENT_REQUIRED')
+    act(() => announceConsent(true))
+    expect(alert()).toBeUndefined()
+    expect(main.sent('chat.switchSeat').slice(3)).toMatchObject([{ seat }, { seat }])
     await requests.fail('CHAT_QUESTION_UNKNOWN')
     expect(alert()).toBeUndefined()
     expect(refuse).toHaveBeenCalledWith({ action: 'switchSeat', reason: 'unknown', message: null })
