@@ -1,11 +1,13 @@
 /** The photos of a question: however many and large they are, it is answered, and its record says who has seen them. */
+import { randomBytes } from 'node:crypto'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import sharp from 'sharp'
 import { afterAll, expect, test } from 'vitest'
 import { pictureTokens } from '../../src/core/materials/intake/picture-tokens'
 import { planOutgoing } from '../../src/core/materials/pictures/picture-plan'
 import { stripImageMetadata } from '../../src/core/materials/pictures/strip-metadata'
-import { plainPng } from '../support/materials/pictures'
+import { chatReaderTools } from '../../src/core/materials/tools'
 import { library, seatsAt } from '../support/questions/chat-service'
 import { pngPicture } from '../support/servers/sites'
 import { startVendors, type VendorReply } from '../support/servers/vendors'
@@ -14,15 +16,19 @@ const vendors = await startVendors()
 afterAll(() => vendors.close())
 
 const PHOTO = pngPicture(56, 56).body
-/** As large as a picture can be when it is sent. */
-const DETAILED = plainPng({ bytes: 1_050_000 })
+/** About as large as a picture can be when it is sent. */
+const DETAILED = await sharp(randomBytes(590 * 590 * 3), { raw: { width: 590, height: 590, channels: 3 } })
+  .png()
+  .toBuffer()
+/** Handed over in parts too. */
+const LONG_SCREENSHOT = pngPicture(100, 4_000).body
 
 const REFUSAL: VendorReply = {
   status: 400,
   body: { error: { type: 'invalid_request_error', message: 'Could not process image' } },
 }
 
-/** A library whose seats send pictures. Every photo is read as that one. */
+/** A library whose seats send pictures. Each is taken to hold some text. */
 function album({ refusing, photo = PHOTO }: { readonly refusing?: string; readonly photo?: Buffer } = {}) {
   const { userData, script, open, onDisk } = library()
   script.playAt({
@@ -34,18 +40,32 @@ function album({ refusing, photo = PHOTO }: { readonly refusing?: string; readon
   })
   const { chat, ask, finished } = open({
     seatFactory: seatsAt(vendors, { pictures: { planOutgoing, stripImageMetadata, pictureTokens } }),
-    extract: async () => ({ text: '', tool: 'own', image: photo }),
+    readerTools: async () => ({
+      ...chatReaderTools(),
+      recognizeText: async () => ({
+        status: 'complete',
+        engine: 'own',
+        text: 'To let',
+        lines: [],
+        durationMs: 0,
+      }),
+    }),
   })
-  const path = join(userData, 'flat.png')
-  writeFileSync(path, PHOTO)
-  const photos = (count: number) => Array.from({ length: count }, () => ({ path }))
+  const attachable = (name: string, picture: Buffer) => {
+    const path = join(userData, name)
+    writeFileSync(path, picture)
+    return (count: number) => Array.from({ length: count }, () => ({ path }))
+  }
+  const photos = attachable('flat.png', photo)
+  const longOnes = attachable('chat.png', LONG_SCREENSHOT)
   const first = vendors.requests.length
   const answered = async (questionId: string) => {
     expect((await finished(questionId)).run.status).toBe('committed')
     return questionId
   }
   return {
-    ask: async (count: number) => answered(await ask({ materials: photos(count) })),
+    ask: async (count: number, long = 0) =>
+      answered(await ask({ materials: [...longOnes(long), ...photos(count)] })),
     send: async (questionId: string, count: number) => {
       await chat.interject(questionId, 'And now?', 'soft', photos(count))
       await answered(questionId)
@@ -70,7 +90,7 @@ const SEEN = { A: 'image', B: 'image' }
 
 test('a photo that a vendor refused counts as not seen by its seat', async () => {
   const { ask, seen } = album({ refusing: 'anthropic' })
-  expect(seen(await ask(1))).toEqual([{ A: 'none', B: 'image' }])
+  expect(seen(await ask(1))).toEqual([{ A: 'text', B: 'image' }])
 })
 
 test.each([
@@ -82,6 +102,15 @@ test.each([
   expect(sent()).toEqual([count, count])
 })
 
+test.each([
+  ['three long screenshots', 0, 3, 6],
+  ['a long screenshot and six photos', 6, 1, 7],
+])('of %s each is seen, and parts of the long ones while there is room', async (_, count, long, all) => {
+  const { ask, seen, sent } = album()
+  expect(seen(await ask(count, long))).toEqual(Array(count + long).fill(SEEN))
+  expect(sent()).toEqual([all, all])
+})
+
 test('a conversation goes on past a broken photo and past all that a call can carry; what was seen stays so', async () => {
   const { ask, send, damage, seen, sent } = album()
   const questionId = await ask(3)
@@ -89,5 +118,5 @@ test('a conversation goes on past a broken photo and past all that a call can ca
   await send(questionId, 2)
   await send(questionId, 13)
   expect(sent()).toEqual([3, 3, 4, 4, 15, 15])
-  expect(seen(questionId)).toEqual([SEEN, { A: 'none', B: 'none' }, ...Array(16).fill(SEEN)])
+  expect(seen(questionId)).toEqual([SEEN, { A: 'text', B: 'text' }, ...Array(16).fill(SEEN)])
 })

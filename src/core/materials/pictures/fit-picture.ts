@@ -22,7 +22,7 @@ export const IMAGE_FIT = Object.freeze({
 
 const UPRIGHT_JPEG_QUALITY = 90
 
-/** The reading with its pictures fitted, and without those that cannot be. The parts of a picture take its place. */
+/** The reading with its pictures fitted, and without those that cannot be. */
 export async function hygienePictures(
   reading: MaterialReading,
   tools: PictureTools,
@@ -30,6 +30,7 @@ export async function hygienePictures(
 ): Promise<MaterialReading> {
   const { image: own, pictures: pages = [], ...rest } = reading
   if (own === undefined && pages.length === 0) return reading
+  const image = own && (await fitPicture(own, tools, deadline))
   const pictures: DocumentPicture[] = []
   for (const page of pages) {
     // Most pages need no program, and would follow each other without a pause.
@@ -37,9 +38,7 @@ export async function hygienePictures(
     const png = await fitPicture(page.png, tools, deadline)
     if (png !== null) pictures.push({ label: page.label, png })
   }
-  if (pictures.length > 0) return { ...rest, pictures }
-  const image = own && (await fitPicture(own, tools, deadline))
-  return { ...rest, ...(image && { image }) }
+  return { ...rest, ...(image && { image }), ...(pictures.length > 0 && { pictures }) }
 }
 
 /** Null when no such picture can be made in time. A PNG that has to shrink comes out as a JPEG. */

@@ -100,7 +100,7 @@ test('a long screenshot is read in parts, and none of its lines is cut', async (
   const reading = await readChatImage(await screenshot.png().toBuffer(), 'png', farDeadline(), tools)
   expect(bodyOf(reading).split('\n')).toEqual(rows)
   const { image, pictures = [] } = await hygienePictures(reading, tools, farDeadline())
-  expect(image).toBeUndefined()
+  expect((await sharp(image).metadata()).height).toBe(1568)
   expect(pictures.map(({ label }) => label)).toEqual(['part 1 of 2', 'part 2 of 2'])
   expect((await sharp(pictures[0]?.png).metadata()).width).toBe(600)
 })

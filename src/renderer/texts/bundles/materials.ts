@@ -42,6 +42,10 @@ export const MATERIAL_TEXTS = {
       '（{{seat}} 只能看到从图中读出的文字）',
     ],
     imageNone: [' ({{seat}} cannot see this picture)', '（{{seat}} 看不到这张图）'],
+    partsSeen: [
+      ' ({{seat}} saw the whole picture, and {{seen}} of its {{total}} parts in detail)',
+      '（{{seat}} 看到整张图，其 {{total}} 个部分中有 {{seen}} 个看得清细节）',
+    ],
     picturesSeen: [
       ' (pictures seen by {{seat}}: {{seen}} of {{total}})',
       '（{{seat}} 看到 {{total}} 张图中的 {{seen}} 张）',

@@ -178,6 +178,10 @@ describe('a material', () => {
       ` (too long: Claude saw the first 100%, GPT the first 50%)${somePictures('PDF')}`,
     ],
     [{ imageSeats: { A: 'image', B: 'none' } }, ' (GPT cannot see this picture)'],
+    [
+      { ...sent(3, 'text'), imageSeats: { A: 'image', B: 'text' } },
+      ' (Claude saw the whole picture, and 3 of its 7 parts in detail) (GPT sees only the text read from this picture)',
+    ],
   ])('with %j says what each seat saw', (more, notes) => {
     expect(materialNotes(t, view, { ...material, ...more })).toBe(notes)
   })

@@ -130,9 +130,13 @@ function imageNote(t: Translate, material: MaterialView, slot: SeatSlot, seat: s
 
 function picturesNote(t: Translate, material: MaterialView, slot: SeatSlot, seat: string): string {
   const seen = material.pictureSeats?.[slot]
+  const received = material.imageSeats?.[slot]
+  // What is said of a picture goes for its parts.
+  if (received !== undefined && received !== 'image') return ''
   if (seen === 'text') return t('chat.material.picturesTextOnly', { seat })
   const total = material.pictures?.length ?? 0
   if (seen === undefined || seen >= total) return ''
+  if (received === 'image') return t('chat.material.partsSeen', { seat, seen, total })
   if (isPdfWithWholeText(material))
     return t(seen === 0 ? 'chat.material.pagesNone' : 'chat.material.pagesSeen', { seat, seen })
   const kind = docKindWord(t, material.extension)
