@@ -9,6 +9,7 @@ import { farDeadline } from '../../../../test/support/patience'
 import { scratchFolder } from '../../../../test/support/scratch-folder'
 import type { ImageExtension } from '../../../shared/material-limits'
 import { bodyOf } from '../material-reading'
+import { CHAT_READ_LIMITS } from '../read-limits'
 import { chatReaderTools } from '../tools'
 import { validateImageBytes } from './decode-check'
 import { detectedImage, invalidImage } from './detected-image'
@@ -176,6 +177,19 @@ test('a tall photo stays whole', async () => {
   const { image, pictures } = await readChatImage(photo, 'jpg', farDeadline(), tools)
   expect((await sharp(image).metadata()).height).toBe(1568)
   expect(pictures).toBeUndefined()
+})
+
+test('a photo of gravel, full of what may be letters, is read in its time', async () => {
+  const size = { width: 1_200, height: 900 }
+  const stones = sharp({
+    create: { ...size, channels: 3, noise: { type: 'gaussian', mean: 128, sigma: 60 }, background: 'grey' },
+  })
+  const photo = await sharp(await stones.png().toBuffer())
+    .resize(2 * size.width)
+    .jpeg()
+    .toBuffer()
+  const { text } = await readChatImage(photo, 'jpg', Date.now() + CHAT_READ_LIMITS.fileMs, tools)
+  expect(text).toBe('')
 })
 
 test('a photo gives no text, and arrives upright, inside its limit and without its metadata', async () => {

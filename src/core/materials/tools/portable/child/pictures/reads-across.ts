@@ -9,8 +9,18 @@ type Box = { readonly x0: number; readonly y0: number; readonly x1: number; read
 /** How many times as long as high a line of prose is, even in a narrow column. */
 const LONG = 10
 
+/** What tells writing from fur and gravel, where the engine sees hundreds of spots and hardly a column of lines. */
+const WRITTEN = Object.freeze({
+  /** The part of the scattered lines that it sees in its columns. */
+  inColumns: 0.05,
+  /** Or else the part of them that is so many times as long as high. */
+  long: 2 / 3,
+  length: 2,
+})
+
 /** `lines`: those that the engine sees in its columns; `scattered`: those that it sees when it looks for none. */
 export function readsAcross(lines: readonly Box[], scattered: readonly Box[]): boolean {
+  if (!areWritten(lines, scattered)) return false
   const missed = scattered.filter((box) => !lines.some((line) => holds(line, box)))
   const all = [...lines, ...missed].sort((a, b) => a.y0 - b.y0)
   let [cells, columns] = [0, 0]
@@ -18,7 +28,7 @@ export function readsAcross(lines: readonly Box[], scattered: readonly Box[]): b
     for (const other of all.slice(index + 1)) {
       if (other.y0 >= line.y1) break
       if (!standBeside(line, other)) continue
-      if (isLong(line) && isLong(other)) columns += 1
+      if (isLong(line, LONG) && isLong(other, LONG)) columns += 1
       else cells += 1
     }
   }
@@ -37,6 +47,11 @@ function standBeside(one: Box, other: Box): boolean {
   return (one.x1 <= other.x0 || other.x1 <= one.x0) && shared * 2 > height
 }
 
-function isLong({ x0, y0, x1, y1 }: Box): boolean {
-  return x1 - x0 >= LONG * (y1 - y0)
+function areWritten(lines: readonly Box[], scattered: readonly Box[]): boolean {
+  const long = scattered.filter((line) => isLong(line, WRITTEN.length))
+  return lines.length > WRITTEN.inColumns * scattered.length || long.length >= WRITTEN.long * scattered.length
+}
+
+function isLong({ x0, y0, x1, y1 }: Box, heights: number): boolean {
+  return x1 - x0 >= heights * (y1 - y0)
 }

@@ -2,8 +2,10 @@
 import { copyFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
+import type { Sharp } from 'sharp'
 import { type Block, createWorker, type Line, OEM, type OutputFormats, type Page, PSM } from 'tesseract.js'
 import { sumOf } from '../../../../../../shared/basics/sum-of'
+import type { PictureSize } from '../../../picture-tools'
 import { openPicture } from './open-picture'
 import { readsAcross } from './reads-across'
 import { sharp } from './sharp'
@@ -13,8 +15,8 @@ import { trustedLines } from './trusted-lines'
 /** In this order: with Chinese first, English words come out with wrong letters and capitals. */
 const LANGUAGES = ['eng', 'chi_sim']
 
-/** A page at about 250 dpi. More reads no better, and the time that a photo takes grows steeply with it. */
-const MAX_PIXELS = 6_000_000
+/** A page at about 250 dpi, and at 150. More shows no more, and the time that a photo takes grows steeply with it. */
+const MAX_PIXELS = Object.freeze({ text: 6_000_000, places: 2_200_000 })
 
 /** Per cent of confidence, and the part of a text that must have it. Rows with rules between their cells have not. */
 const CLEAR = Object.freeze({ confidence: 85, share: 0.75 })
@@ -24,23 +26,24 @@ export async function recognizeText(
   workFolder: string,
 ): Promise<readonly string[]> {
   const [picture, engine] = await Promise.all([onWhitePaper(path).then(levelled), startEngine(workFolder)])
-  const run = async (mode: PSM, output: Partial<OutputFormats>) => {
+  const small = await atMost(sharp(picture), await sharp(picture).metadata(), MAX_PIXELS.places).toBuffer()
+  const run = async (mode: PSM, image: Buffer, output: Partial<OutputFormats>) => {
     await engine.setParameters({ tessedit_pageseg_mode: mode })
-    return (await engine.recognize(picture, {}, { text: false, ...output })).data
+    return (await engine.recognize(image, {}, { text: false, ...output })).data
   }
   /** Far quicker than reading the lines. */
   const placesOfLines = async (mode: PSM) => {
-    const layout = await run(mode, { layoutBlocks: true })
+    const layout = await run(mode, small, { layoutBlocks: true })
     // The engine's published types leave it out.
     const { layoutBlocks } = layout as Page & { readonly layoutBlocks: readonly Block[] | null }
     return linesIn(layoutBlocks).map(({ bbox }) => bbox)
   }
 
   if (readsAcross(await placesOfLines(PSM.AUTO), await placesOfLines(PSM.SPARSE_TEXT))) {
-    const rows = linesIn((await run(PSM.SINGLE_BLOCK, { blocks: true })).blocks)
+    const rows = linesIn((await run(PSM.SINGLE_BLOCK, picture, { blocks: true })).blocks)
     if (isClear(rows)) return indented(trustedLines(rows))
   }
-  const { blocks } = await run(PSM.AUTO, { blocks: true })
+  const { blocks } = await run(PSM.AUTO, picture, { blocks: true })
   return trustedLines(linesIn(blocks)).map(({ text }) => text)
 }
 
@@ -70,13 +73,15 @@ async function levelled(picture: Buffer): Promise<Buffer> {
 
 async function onWhitePaper(path: string): Promise<Buffer> {
   const { size, decode } = await openPicture(path)
-  const scale = Math.min(1, Math.sqrt(MAX_PIXELS / (size.width * size.height)))
-  return (await decode())
-    .resize(Math.ceil(size.width * scale))
+  return await atMost(await decode(), size, MAX_PIXELS.text)
     .flatten({ background: 'white' })
     .toColourspace('b-w')
-    .png({ compressionLevel: 0 })
     .toBuffer()
+}
+
+function atMost(picture: Sharp, { width, height }: PictureSize, pixels: number): Sharp {
+  const scale = Math.min(1, Math.sqrt(pixels / (width * height)))
+  return picture.resize(Math.ceil(width * scale)).png({ compressionLevel: 0 })
 }
 
 /** The engine wants all its languages in one folder, and would download them if it were given none. */
