@@ -10,8 +10,10 @@ export const CHAT_MATERIAL_LIMITS = Object.freeze({
   maxTotalBytes: 450_000_000,
   /** The total that earlier versions refused; saved questions still show such refusals. */
   legacyTotalBytes: 30_000_000,
-  /** Characters of one material that a seat is shown at most. */
+  /** Characters of one material that a seat is shown at most. Blanks behind a blank, as between columns, don't count. */
   maxSeatChars: 120_000,
+  /** The same with every blank. */
+  maxSeatCharsWithBlanks: 480_000,
   /** Characters of one material's text that are kept on disk. */
   maxSnapshotChars: 4_000_000,
 })

@@ -47,6 +47,16 @@ test('a text that does not fit says so, and shows what the rest of the room take
   expect(seatBody(plain, 'a'.repeat(120_000))).toEqual({ body: 'a'.repeat(120_000), shown: 120_000 })
 })
 
+test('a long table is shown to its end, though blanks keep its columns apart', () => {
+  const table = `01.03.2026${' '.repeat(20)}Rent for March${' '.repeat(20)}-950.00\n`.repeat(2_300)
+  const shown = allocateMaterialChars([table, table], 51_200)
+  expect(shown.map((chars) => seatBody(plain, table, chars).body === table)).toEqual([true, true])
+
+  const nothing = Array(15).fill(' '.repeat(4_000_000))
+  expect(allocateMaterialChars(nothing)).toEqual(Array(15).fill(480_000))
+  expect(allocateMaterialChars(nothing, 80_000)[0]).toBeLessThan(100_000)
+})
+
 test('a text that only its safe form makes too long counts as cut', () => {
   const text = '== SOURCE\n'.repeat(50)
   expect(completeMaterialSeatText(text, 700)).toBeNull()

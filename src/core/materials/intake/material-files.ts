@@ -46,7 +46,7 @@ export async function readShownMaterial(directory: string, id: string): Promise<
     let [start, end, length] = ['', '', 0]
     for await (const piece of snapshotStream(directory, id)) {
       length += piece.length
-      if (start.length < CHAT_MATERIAL_LIMITS.maxSeatChars) start += piece
+      if (start.length < CHAT_MATERIAL_LIMITS.maxSeatCharsWithBlanks) start += piece
       end = (end + piece).slice(-NOTES_WITHIN)
     }
     return length === start.length

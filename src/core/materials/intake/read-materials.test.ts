@@ -97,6 +97,15 @@ test('a long text comes back as it was, wherever its pieces end, and a seat is s
   expect(seatBody(material, shown).body === seatBody(material, whole).body).toBe(true)
 })
 
+test('of a table in another script a seat is shown the end too', async () => {
+  const given = options()
+  const text = `${'字'.repeat(4)}${' '.repeat(12)}`.repeat(23_000)
+  const { views } = await writeBatch([read('a.pdf', { text })], given)
+  expect(views).toMatchObject([{ truncated: false }])
+  const shown = await readShownMaterial(given.directory, 'M4')
+  expect(shown && seatBody({ extraction: null }, shown).body === text).toBe(true)
+})
+
 test('with more pictures than a call carries, no page of a document counts as sent', async () => {
   const given = options()
   const photos = Array.from({ length: 7 }, () => read('photo.png', { image: PICTURE }))

@@ -122,7 +122,7 @@ function writtenView(id: string, file: ReadFile, questionVersion: number): Mater
     ...unwrittenView(file, questionVersion),
     id,
     truncated:
-      textLength(file.reading) > CHAT_MATERIAL_LIMITS.maxSeatChars ||
+      textLength(file.reading) > CHAT_MATERIAL_LIMITS.maxSeatCharsWithBlanks ||
       completeMaterialSeatText(storedText(file).join('')) === null,
     ...(limitations !== undefined && { extractionLimitations: [...limitations] }),
     ...(pictures.length > 0 && { pictures: pictures.map(({ label }) => label) }),
