@@ -46,6 +46,8 @@ export type AuthorsWord = {
   readonly reason: string
   /** What is in dispute, and how the user can settle it: null where the author agrees, absent in older files. */
   readonly settle?: string | null
+  /** Whether the user would come to harm by acting on the passage at once, if the new text is right after all. */
+  readonly isRisky?: boolean
   /** The place, from 0, of the change in the same list without which this one would make no sense. */
   readonly follows: number | null
 }

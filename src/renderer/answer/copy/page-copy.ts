@@ -59,11 +59,7 @@ function replyText(
       ...(areRivals ? objectionsOf(verdict) : []),
     ])
   })
-  return blocks([
-    (areRivals && settlingOf(version)) || '',
-    ...replies,
-    ...(structure?.insights ?? []).map(passageText),
-  ])
+  return blocks([settlingOf(version) ?? '', ...replies, ...(structure?.insights ?? []).map(passageText)])
 }
 
 function doubtLines(t: Translate, view: QuestionView, version: VersionState): string[] {

@@ -121,10 +121,10 @@ const WORD_KEYS = Object.freeze({
   unsure: 'unsure',
 } as const satisfies Record<AuthorsWord['right'], string>)
 
-/** Where the question in dispute stands above it, only what the reply does not say beside its own words. */
+/** Where the question in dispute stands somewhere above it, only what the reply does not say beside its own words. */
 function wishText(t: Translate, point: ChangePoint, reviewer: string): string {
   const { kind: place, word } = point.edit
-  const isAsked = Boolean(word?.settle)
+  const isAsked = word?.settle != null
   const [wish, ...further] = wishesOf(point).slice(isAsked && place === 'open' ? 1 : 0)
   if (wish === undefined) return reviewer
   const { kind, ...words } = wish

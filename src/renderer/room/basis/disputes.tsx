@@ -1,6 +1,7 @@
 /** What stays open between the seats: the disagreements that the answer sets out, and the points on the reply. */
 import type { CheckedClaim } from '../../../shared/question/checks'
 import { otherSlot } from '../../../shared/question/vocabulary'
+import { settlingOf } from '../../../shared/rules/dispute/conclusions'
 import { NoteLines } from '../../answer/bodies/note-lines'
 import { objectionsTo, pointLines } from '../../answer/model/objections'
 import { reservationLines } from '../../answer/model/reservations'
@@ -22,6 +23,7 @@ export function Disputes({ view, version }: VersionProps) {
       </p>
     )
   }
+  const settling = settlingOf(version)
   const others = points.filter(({ kind }) => kind !== 'claim')
   const lines = [
     ...(organised ? reservationLines(t, view, version, organised) : []),
@@ -40,6 +42,11 @@ export function Disputes({ view, version }: VersionProps) {
           />
         </div>
       ))}
+      {settling && (
+        <div className="panel-entry">
+          <p>{inline(settling)}</p>
+        </div>
+      )}
       {areRivals && <Rivals view={view} version={version} />}
       {lines.map((text) => (
         <div key={text} className="panel-entry">

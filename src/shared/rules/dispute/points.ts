@@ -8,7 +8,7 @@ import type { VersionState } from '../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../question/vocabulary'
 import { isContested, type SettledTargets } from './check-verdicts'
 import { checkConclusion, markClaims } from './claim-marks'
-import { leadingReplies, type SeatReply } from './conclusions'
+import { leadingReplies, type SeatReply, settlingOf } from './conclusions'
 import { correctedClaimIds, organisedAnswer, textClaimIds } from './deep-answer'
 import { DIFFERING, IN_TEXT } from './edits'
 import { turnsOwnReply } from './second-thoughts'
@@ -56,6 +56,7 @@ export function pointsHeld(version: VersionState, settled = settledTargets(versi
     return claimPoints(version, settled, ({ claimId }) => read.has(claimId) && !told.has(claimId))
   }
   const replies = leadingReplies(version)
+  const settling = settlingOf(version)
   return replies.flatMap((reply) => {
     const { slot, edits } = reply
     const changed = new Set(edits.flatMap(({ claimIds = [] }) => claimIds))
@@ -64,7 +65,7 @@ export function pointsHeld(version: VersionState, settled = settledTargets(versi
     return [
       ...(otherwise ? [{ kind: 'otherwise', slot, isOpen: true, reason: otherwise } as const] : []),
       ...pointsOnWhole(version, reply, settled),
-      ...changePoints(reply),
+      ...changePoints(reply, settling),
       ...claimPoints(version, settled, ({ claimId }, owner) => owner === slot && !changed.has(claimId)),
     ]
   })
@@ -115,7 +116,12 @@ function pointsOnWhole(version: VersionState, { slot }: SeatReply, settled: Sett
   ]
 }
 
-function changePoints({ slot, edits }: SeatReply): Point[] {
+/** `settling` is read above the reply, and not told again. */
+function changePoints({ slot, edits }: SeatReply, settling: string | null): Point[] {
+  const toldOnce = (edit: ShownEdit): ShownEdit =>
+    edit.word?.settle && edit.word.settle === settling
+      ? { ...edit, word: { ...edit.word, settle: '' } }
+      : edit
   const grounds = new Map(edits.map((edit) => [edit, groundOf(edit, edits)]))
   return edits
     .filter((edit) => grounds.get(edit) === edit)
@@ -123,7 +129,7 @@ function changePoints({ slot, edits }: SeatReply): Point[] {
       kind: 'change',
       slot,
       isOpen: DIFFERING.has(edit.kind),
-      edit,
+      edit: toldOnce(edit),
       consequences: edits
         .filter((other) => other !== edit && grounds.get(other) === edit)
         .map(({ word: _, ...consequence }) => consequence),

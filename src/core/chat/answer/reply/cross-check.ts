@@ -192,6 +192,7 @@ export const lastWordReplySchema = z.object({
       reason: z.string().default(''),
       right: z.enum(['passage', 'text', 'unsure'] satisfies AuthorsWord['right'][]),
       settle: textOrNull,
+      isRisky: z.boolean().default(false),
       follows: z.int().nullable().default(null),
     }),
   ),

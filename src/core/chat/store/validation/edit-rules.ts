@@ -27,6 +27,7 @@ export const edit: Shape<AnswerEdit> = {
       right: oneOf('passage', 'text', 'unsure'),
       reason: text,
       settle: optional(nullable(text)),
+      isRisky: optional(boolean),
       follows: nullable(integer),
     }),
   ),

@@ -131,16 +131,11 @@ function readWords(reply: unknown, author: SeatSlot, diagnostics: Diagnostic[]):
     return null
   }
   return new Map(
-    read.data.words.map(({ number, reason, right, settle, follows }) => {
+    read.data.words.map(({ number, right, settle, follows, ...word }) => {
       // Where neither version is right, none falls with the ground of the other.
       const isConsequence = right !== 'unsure' && follows !== null && follows > 0
-      const word = {
-        right,
-        reason,
-        settle: right === 'text' ? null : settle,
-        follows: isConsequence ? follows - 1 : null,
-      }
-      return [number - 1, word]
+      const open = right === 'text' ? null : settle
+      return [number - 1, { ...word, right, settle: open, follows: isConsequence ? follows - 1 : null }]
     }),
   )
 }

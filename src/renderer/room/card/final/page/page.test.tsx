@@ -235,6 +235,26 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string, RunSe
   expect(copied).toContain(doubts)
 })
 
+it('says above a reply how to settle what could harm whoever acts on it at once, and only there', async () => {
+  const view = await quickView(
+    { B: { edits: [edit('330 m', '324 m')] } },
+    { staging: { author: ['passage'] } },
+    LEAD,
+    (script) =>
+      script.rewrite({ phase: 'source_confirm' }, ({ words }) => ({
+        words: (words as object[]).map((word) => ({ ...word, isRisky: true })),
+      })),
+  )
+  const read =
+    /^(?:Conclusion)?Is that so\? The guide knows; wait until you do\.\s*Take the 330 m \(GPT: 324 m\) route/
+  const { text } = show(view)
+  expect(text('')).toMatch(read)
+  expect(text('__doubts')).toBe('GPT: I know it so.Claude disagrees: I worked it out again.')
+  const copied = pageCopy(i18n.t, view, view.versions[0] as never).plain
+  expect(copied).toMatch(read)
+  expect(copied.split('Is that so?')).toHaveLength(2)
+})
+
 it('lets two replies stand as they were written where each seat turns the other round, with the reasons below each', async () => {
   const turned = (passage: string, text: string, reason: string) => [{ passage, text, reason }]
   const view = await quickView(
@@ -403,7 +423,7 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, RunSetup, RegExp, RegExp]>([
     'both replies stand',
     { A: { edits: [edit('Replace it', 'Keep it')] }, B: { edits: [edit('Take the', 'Avoid the')] } },
     { staging: { author: ['passage'] } },
-    /Claude and GPT, who disagree(?!.*Every key claim).+Open disagreements 1The two AIs answer differently\.GPT: /,
+    /Claude and GPT, who disagree(?!.*Every key claim).+Open disagreements 1Is that so\?.+The two AIs answer differently\.GPT: /,
     /changes proposed 1/,
   ],
 ])(

@@ -69,10 +69,16 @@ export function Reply({ answer, marked, ...of }: ReplyProps) {
   }
   return (
     <>
+      <Settling version={of.version} />
       <SummaryText summary={summary} checked={checked} renderCite={renderCite} />
       {putRight}
     </>
   )
+}
+
+function Settling({ version }: Pick<VersionProps, 'version'>) {
+  const settling = settlingOf(version)
+  return settling && <ChatProse text={settling} />
 }
 
 type BothProps = Omit<VersionProps, 'detail'> & {
@@ -83,10 +89,9 @@ type BothProps = Omit<VersionProps, 'detail'> & {
 /** Neither has a right to stand above the other. */
 export function BothReplies({ view, version, verdicts, renderCite }: BothProps) {
   const { t } = useTranslation()
-  const settling = settlingOf(version)
   return (
     <>
-      {settling && <ChatProse text={settling} />}
+      <Settling version={version} />
       <p className="note">{t('chat.tpl.rivals')}</p>
       {verdicts.map((verdict) => (
         <section key={verdict.slot} className="voice" data-seat={seatKeyOf(view, version, verdict.slot)}>
