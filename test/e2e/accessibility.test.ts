@@ -67,7 +67,7 @@ test('the check finds a fault that is put in', async () => {
 test('the empty room, and its composer with a file that is read and one that is refused', async () => {
   await expectAccessible('empty room')
   await room.drop(sampleFile('lease.txt'), sampleFile('locked.pdf'))
-  await room.composer.getByText('Not taken').waitFor()
+  await room.composer.getByText('Not taken:').waitFor()
   await expectAccessible('attached files')
   await room.composer.getByRole('button', { name: 'locked.pdf' }).click()
 })

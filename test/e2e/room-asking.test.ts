@@ -310,5 +310,5 @@ test('without a key the composer and the answer say where to add one, and Retry 
     .click()
   await room.button('Retry').click()
   await hasFocus(room.field).toBe(true)
-  await room.button('Copy').waitFor()
+  await room.line.waitFor()
 })

@@ -3,7 +3,7 @@ import { writeFileSync } from 'node:fs'
 import type { Locator } from 'playwright-core'
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { type AskingRun, askingApplication } from '../support/app/asking'
-import { countOf, entryIn, hasFocus, isDisabled, textOf } from '../support/app/looks'
+import { entryIn, hasFocus, isDisabled, textOf } from '../support/app/looks'
 import { roomOf } from '../support/app/room'
 import { storyIn } from '../support/scripted/story'
 
@@ -28,7 +28,7 @@ beforeEach(async () => {
 async function shows(place: Locator, ...texts: readonly string[]): Promise<void> {
   for (const text of texts) await textOf(place).toContain(text)
 }
-const answerIsFinal = () => shows(room.card, 'Copy')
+const answerIsFinal = () => room.line.waitFor()
 const actions = () => room.card.locator('.chat-below').getByRole('button').allInnerTexts()
 const callsOf = (phase: string) =>
   script.calls.filter((call) => call.phase === phase).map(({ vendor }) => vendor)
@@ -76,7 +76,7 @@ test('an interrupt cuts the step short, and the answer that was read stays, but 
   const old = room.stream.locator('.chat-answer').first()
   await old.scrollIntoViewIfNeeded()
   await shows(old, story.points.scripted.text, 'By Claude, not checked by GPT')
-  await countOf(old.getByRole('button')).toBe(0)
+  expect(await old.getByRole('button').allInnerTexts()).toEqual(['Copy'])
 })
 
 test.each([

@@ -8,6 +8,7 @@ import type { Settlement } from '../../shared/rules/dispute/check-verdicts'
 import { unheardAuthors } from '../../shared/rules/dispute/conclusions'
 import { standsAsWritten } from '../../shared/rules/dispute/deep-answer'
 import { settledTargets } from '../../shared/rules/dispute/settled'
+import { unfinishedWriter } from '../../shared/rules/what-was-read'
 
 export function currentVersion(view: QuestionView): VersionState | undefined {
   return view.versions.at(-1)
@@ -20,6 +21,12 @@ export function currentVersion(view: QuestionView): VersionState | undefined {
 export function isRunningVersion({ run, versions }: QuestionView, index: number): boolean {
   const isLast = index === versions.length - 1
   return run.status === 'running' && isLast && versions[index]?.closedAs !== 'committed'
+}
+
+/** Whether the text that stands in the place of an answer was not written to its end. */
+export function breaksOff(view: QuestionView, version: VersionState): boolean {
+  const writer = version.answer === null ? unfinishedWriter(version, view.timing.phases) : undefined
+  return writer !== undefined && !version.summaryStreams?.[writer]?.whole
 }
 
 export function slotsOf(view: QuestionView): readonly SeatSlot[] {

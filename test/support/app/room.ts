@@ -7,6 +7,8 @@ export function roomOf(page: Page) {
   const composer = page.locator('.composer')
   const stream = page.locator('.chat-stream')
   const card = stream.locator('.chat-answer').last()
+  /** Below a finished reply, and no other. */
+  const line = card.locator('.answer-page__line')
 
   /** Presses Enter in the field as soon as the composer would send. */
   async function submit(): Promise<void> {
@@ -38,10 +40,11 @@ export function roomOf(page: Page) {
     stream,
     /** The card of the current version. */
     card,
+    line,
     panel: page.locator('.chat-panel'),
     openPanel: () => open(button('Basis ›')),
     /** All that stands behind the current reply. */
-    openDetail: () => open(card.locator('.answer-page__line')),
+    openDetail: () => open(line),
     refusal: composer.getByRole('alert'),
     submit,
     send,

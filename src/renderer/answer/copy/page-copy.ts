@@ -9,6 +9,7 @@ import { passageText, pointText } from '../../../shared/rules/summaries'
 import { citeText, linkResolver } from '../../selectors/sources/links'
 import { unreadUserUrls } from '../../selectors/sources/reading'
 import { sourcePageUrl } from '../../selectors/sources/source-addresses'
+import { breaksOff } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { opensWithLetter } from '../detail/deep/outline'
 import { doubtsOf } from '../model/doubts'
@@ -63,15 +64,17 @@ function replyText(
 }
 
 function doubtLines(t: Translate, view: QuestionView, version: VersionState): string[] {
-  const { answer } = version
+  const { answer, checked, snapshot } = version
   const line = replyLine(t, view, version)
+  const isHalfChecked = answer === null && checked === null && snapshot.tier !== 'single'
   const disagreements = answer?.tier === 'deep' ? (answer.structure?.disagreements ?? []) : []
   return [
+    breaksOff(view, version) ? t('chat.stop.brokenOff') : '',
     unreadText(t, view, version),
     ...doubtsOf(t, view, version).map(({ text }) => text),
     ...(answer?.tier === 'deep' ? reservationLines(t, view, version, answer) : []),
     ...disagreements.map(({ question }) => t('chat.reply.disagree', { text: question })),
-    line.warn ? line.makers : '',
+    line.warn ? line.makers : isHalfChecked ? t('chat.answer.title.stopped') : '',
   ]
 }
 

@@ -55,7 +55,7 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
   if (verdict === undefined) return { text: '', warn: false }
   const { slot, edits } = verdict
   const owner = seatProduct(view, version, slot)
-  if (answer?.tier === 'single') return { text: t('chat.reply.alone', { owner }), warn: false }
+  if (version.snapshot.tier === 'single') return { text: t('chat.reply.alone', { owner }), warn: false }
 
   const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
   if (rival) return { text: t('chat.reply.rivals', { owner, reviewer }), warn: true }

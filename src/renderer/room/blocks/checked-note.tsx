@@ -2,6 +2,7 @@
  * Whose reply stands there, and what the checks left open in it. Once the user has written on, that line opens all the
  * rest, as below a finished answer.
  */
+import type { ReactNode } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { ChatRawAnswers } from '../../answer/conclusion/raw-answers'
@@ -16,27 +17,37 @@ import { useTranslation } from '../../texts/i18n'
 import { Outcome } from '../stream/interjection'
 import './blocks.css'
 
-type Props = { readonly view: QuestionView; readonly version: VersionState }
+type Props = {
+  readonly view: QuestionView
+  readonly version: VersionState
+  /** Stands beside the line. */
+  readonly children: ReactNode
+}
 
-export function CheckedNote({ view, version }: Props) {
+export function CheckedNote({ view, version, children }: Props) {
   const { t } = useTranslation()
   const [doubts, line] = [doubtsOf(t, view, version), replyLine(t, view, version)]
   const hasFold = version !== currentVersion(view) && landedSlots(version).length > 0
   return (
     <div className="stack">
-      {inOrder(hasFold ? doubts : [...doubts, line], ({ text, warn }) => (
+      {inOrder(doubts, ({ text, warn }) => (
         <p dir="auto" className={classNames('note', warn && 'is-warn')}>
           {inline(text)}
         </p>
       ))}
-      {hasFold && (
-        <div className={classNames('chat-behind', line.warn && 'is-warn')}>
+      <div className={classNames('chat-behind', line.warn && 'is-warn')}>
+        {children}
+        {hasFold ? (
           <Disclosure label={`${line.text} ›`}>
             <ChatRawAnswers view={view} version={version} />
             <Outcome view={view} version={version} />
           </Disclosure>
-        </div>
-      )}
+        ) : (
+          <p dir="auto" className={classNames('note', line.warn && 'is-warn')}>
+            {inline(line.text)}
+          </p>
+        )}
+      </div>
     </div>
   )
 }

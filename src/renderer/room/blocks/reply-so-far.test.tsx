@@ -6,14 +6,16 @@ import { QuestionRun, type RunSetup } from '../../../../test/support/questions/q
 import type { Cue } from '../../../../test/support/scripted/seats'
 import { storyIn } from '../../../../test/support/scripted/story'
 import type { VersionState } from '../../../shared/question/version-state'
-import '../../texts/i18n'
+import type { QuestionTier } from '../../../shared/question/vocabulary'
+import { pageCopy } from '../../answer/copy/page-copy'
+import { i18n } from '../../texts/i18n'
 import { ReplySoFar } from './reply-so-far'
 
 afterEach(cleanup)
 
 const { summaries, points } = storyIn('en')
 
-/** The reply of a run, as it is read at each call. */
+/** The reply of a run, as it is read at each call, without the button that copies it. */
 function replyOf(run: QuestionRun, place = -1) {
   const { container, rerender } = render(null)
   return (live: boolean, change: Partial<VersionState> = {}) => {
@@ -21,7 +23,7 @@ function replyOf(run: QuestionRun, place = -1) {
     const version = { ...view.versions.at(place), ...change } as VersionState
     const shown = { ...view, versions: view.versions.with(place, version) }
     rerender(<ReplySoFar view={shown} version={version} live={live} onCite={() => {}} />)
-    return container.textContent?.replaceAll('\u00a0', ' ') ?? ''
+    return container.textContent?.replaceAll('\u00a0', ' ').replace('Copy', '') ?? ''
   }
 }
 
@@ -131,6 +133,40 @@ describe('a reply that was cut', () => {
     const text = replyOf(run)(false, { summaryStreams })
     expect(text).toContain(summaries.B.lead)
     expect(text).not.toContain(BROKEN_OFF)
+  })
+})
+
+describe('a reply that ended without its check can be copied, and the copy says so', () => {
+  const UNCHECKED = 'By Claude, not checked by GPT'
+
+  it.each<[how: string, tier: QuestionTier, cue: Cue, end: 'stop' | 'restart' | 'fail', told: string]>([
+    ['of one seat alone', 'quick', { slot: 'B' }, 'fail', UNCHECKED],
+    ['that was stopped', 'deep', { phase: 'cross_check' }, 'stop', UNCHECKED],
+    ['that was interrupted', 'quick', { phase: 'cross_check' }, 'restart', UNCHECKED],
+    [
+      'of which one check is in',
+      'quick',
+      { slot: 'A', phase: 'cross_check' },
+      'stop',
+      'Cross-check not finished',
+    ],
+    ['that breaks off', 'quick', { slot: 'A' }, 'stop', `The reply breaks off here.\n\n${UNCHECKED}`],
+    ['that nobody was to check', 'single', {}, 'stop', 'The reply breaks off here.'],
+  ])('%s', async (_, tier, cue, end, told) => {
+    const run = new QuestionRun({ questionId: randomUUID(), tier })
+    if (end === 'fail') run.script.fail(cue)
+    else run.script.hold(cue)
+    await run.start()
+    const reply = replyOf(run)
+    reply(true)
+    expect(screen.queryByRole('button', { name: 'Copy' })).toBeNull()
+    if (end === 'stop') await stop(run)
+    if (end === 'restart') run.restart()
+    reply(false)
+    expect(screen.getByRole('button', { name: 'Copy' })).toBeDefined()
+    const copied = pageCopy(i18n.t, run.view(), run.version).plain
+    expect(copied.startsWith(summaries.A.lead)).toBe(true)
+    expect(copied.endsWith(told)).toBe(true)
   })
 })
 

@@ -4,7 +4,6 @@
  */
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { unfinishedWriter } from '../../../shared/rules/what-was-read'
 import type { ShowSource } from '../../answer/detail/detail-state'
 import { DraftSign } from '../../answer/draft/draft-sign'
 import { ChatStreamText } from '../../answer/draft/stream-text'
@@ -12,8 +11,9 @@ import { asAnswered } from '../../answer/model/as-answered'
 import { isDraft, shownVerdict } from '../../answer/model/verdict'
 import { stageOf } from '../../selectors/stages'
 import { wasOrganisedBefore } from '../../selectors/timing'
-import { currentVersion } from '../../selectors/version'
+import { breaksOff, currentVersion } from '../../selectors/version'
 import { useTranslation } from '../../texts/i18n'
+import { CopyReply } from '../card/final/copy-reply'
 import { Final } from '../card/final/final'
 import { BothReplies } from '../card/final/page/reply'
 import { CheckedNote } from './checked-note'
@@ -47,11 +47,10 @@ export function ReplySoFar({ view, version, live, onCite }: Props) {
   if (isHeldBack || shown?.kind === 'choicePending') {
     return <p className="note">{t('chat.tpl.choicePending')}</p>
   }
-  const writer = unfinishedWriter(version, view.timing.phases)
-  const isCut = !live && writer !== undefined && !version.summaryStreams?.[writer]?.whole
   // Where the other seat gave none, more is told below the question's last version.
   const isAlone = version === currentVersion(view) && stageOf(view, version) === 'oneSeat'
   const isLeft = !live && shown !== null && snapshot.tier !== 'single' && !isAlone
+  const copy = !live && shown !== null && <CopyReply {...of} />
   const chosen = shown && { ...shown.verdict, checked: shown.verdict.mark === 'agreed' }
   return (
     <>
@@ -61,8 +60,12 @@ export function ReplySoFar({ view, version, live, onCite }: Props) {
       ) : (
         <ChatStreamText {...of} live={live} {...(chosen && { chosen })} />
       )}
-      {isCut && <p className="note is-warn">{t('chat.stop.brokenOff')}</p>}
-      {(checked !== null || isLeft) && <CheckedNote {...of} />}
+      {!live && breaksOff(view, version) && <p className="note is-warn">{t('chat.stop.brokenOff')}</p>}
+      {checked !== null || isLeft ? (
+        <CheckedNote {...of}>{copy}</CheckedNote>
+      ) : (
+        copy && <div className="chat-behind">{copy}</div>
+      )}
     </>
   )
 }

@@ -56,7 +56,7 @@ export function pointsHeld(version: VersionState, settled = settledTargets(versi
     return claimPoints(version, settled, ({ claimId }) => read.has(claimId) && !told.has(claimId))
   }
   const replies = leadingReplies(version)
-  const settling = settlingOf(version)
+  const settling = settlingOf(version, replies)
   return replies.flatMap((reply) => {
     const { slot, edits } = reply
     const changed = new Set(edits.flatMap(({ claimIds = [] }) => claimIds))

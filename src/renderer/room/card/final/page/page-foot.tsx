@@ -3,7 +3,6 @@ import { useRef } from 'react'
 import type { VersionAnswer, VersionState } from '../../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../../shared/question/view'
 import { Reservations } from '../../../../answer/bodies/reservations'
-import { copiedInPlace, pageCopy } from '../../../../answer/copy/page-copy'
 import { JumpLink } from '../../../../answer/detail/deep/jump-link'
 import { type DetailState, disputeKey, FOLDED_DETAIL } from '../../../../answer/detail/detail-state'
 import { showBelow } from '../../../../answer/detail/stream-scroll'
@@ -13,11 +12,11 @@ import { inline } from '../../../../answer/prose/inline'
 import { UserUrlNotice } from '../../../../answer/sources/user-url-notice'
 import { Button } from '../../../../controls/button'
 import { classNames } from '../../../../controls/class-names'
-import { CopyButton } from '../../../../controls/copy-button'
 import { inOrder } from '../../../../controls/in-order'
 import { StateText } from '../../../../controls/signs'
 import { keepOpen } from '../../../../state/kept-open'
 import { useTranslation } from '../../../../texts/i18n'
+import { CopyReply } from '../copy-reply'
 
 type Props = {
   readonly view: QuestionView
@@ -31,7 +30,6 @@ export function PageFoot({ view, version, answer, detail, open }: Props) {
   const { t } = useTranslation()
   const foot = useRef<HTMLElement>(null)
   const line = replyLine(t, view, version)
-  const copied = copiedInPlace(view, version)
   const toggle = () => {
     detail.setOpen(FOLDED_DETAIL, !open)
     keepOpen('answerDetail', !open)
@@ -52,12 +50,7 @@ export function PageFoot({ view, version, answer, detail, open }: Props) {
             {line.text}&nbsp;<i aria-hidden>›</i>
           </span>
         </Button>
-        {copied !== 'all' && (
-          <CopyButton
-            label={t(copied === 'letter' ? 'chat.foot.copyAll' : 'chat.foot.copy')}
-            text={() => pageCopy(t, view, version)}
-          />
-        )}
+        <CopyReply view={view} version={version} />
       </footer>
     </>
   )
