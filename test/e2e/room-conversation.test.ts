@@ -82,7 +82,7 @@ test('an answer is written in sight below its message, and stays in place when i
     const before = await heightOf(end)
     checks.open()
     await room.answered()
-    await card.getByRole('button', { name: 'Copy', exact: true }).waitFor()
+    await room.line.waitFor()
     expect(await heightOf(end)).toBe(before)
   }
 })
@@ -98,6 +98,20 @@ test('after a stop the way on comes into view, also when the answer before was r
   const box = async () => (await wayOn.boundingBox()) ?? { y: 0, height: 0 }
   const bottom = await stream.evaluate((element) => element.getBoundingClientRect().bottom)
   await expect.poll(async () => (await box()).y + (await box()).height).toBeLessThan(bottom)
+})
+
+test('a deep answer that a stop has left is read from its beginning, though the way on is far below', async () => {
+  const analysis = Array.from({ length: 40 }, (_, place) => `Step ${place + 1} of 40.`).join('\n\n')
+  script.reset()
+  script.rewrite({ phase: 'initial' }, (reply) => ({ ...reply, analysis }))
+  const checks = script.hold({ phase: 'cross_check' })
+  await room.ask(storyIn('en').question, 'Deep')
+  await checks.reached
+  await room.button('Stop').click()
+  await room.button('Continue checking').waitFor()
+  await card.getByText('Step 40 of 40.').waitFor()
+  const height = await heightOf('.chat-summary p:first-child')
+  expect(height > 0 && height < 200).toBe(true)
 })
 
 test.each([

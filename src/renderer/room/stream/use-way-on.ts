@@ -1,5 +1,9 @@
-/** After a stop, the way on lies below the reply. It comes into view, unless the user has scrolled up to read. */
+/**
+ * After a stop, the way on lies below the reply. It comes into view, unless the user has scrolled up to read, or has only
+ * now all of a deep answer to read.
+ */
 import { type RefObject, type UIEvent, useLayoutEffect, useRef } from 'react'
+import { breaksOff, currentVersion } from '../../selectors/version'
 import type { ChatQuestionState } from '../../state/question/chat-question'
 import { moveGround } from './ground'
 
@@ -14,10 +18,13 @@ export function useWayOn({ view, stopCause }: ChatQuestionState): StreamProps {
   const last = useRef({ top: 0, isUp: false })
 
   const isStopped = stopCause === 'user' && view !== null && view.run.status !== 'running'
+  // A damaged question is never stopped, and may lack anything.
+  const version = isStopped ? currentVersion(view) : undefined
+  const isNew = version?.snapshot.tier === 'deep' && view !== null && !breaksOff(view, version)
   useLayoutEffect(() => {
-    if (!isStopped || last.current.isUp) return
+    if (!isStopped || isNew || last.current.isUp) return
     ref.current?.querySelector('.chat-stop__well')?.scrollIntoView({ block: 'nearest' })
-  }, [isStopped])
+  }, [isStopped, isNew])
 
   const onScroll = ({ currentTarget: stream }: UIEvent) => {
     const top = stream.scrollTop
