@@ -45,9 +45,11 @@ async function writing() {
     run,
     gates,
     page: page.container,
-    show(chosen?: VerdictLead, key = 'first') {
+    show(chosen?: VerdictLead, key = 'first', live = true) {
       const view = run.view()
-      page.rerender(<ChatStreamText key={key} view={view} version={run.version} live chosen={chosen} />)
+      page.rerender(
+        <ChatStreamText key={key} view={view} version={run.version} live={live} chosen={chosen} />,
+      )
     },
     write(slot: SeatSlot, lead: string, points: Summary['points'] = []) {
       seq += 1
@@ -169,6 +171,17 @@ describe('the typed text', () => {
     expect(page.querySelector('.chat-stream-text')).toBeNull()
     expect(page.textContent).toContain(chosen.summary.lead)
     expect(page.textContent).not.toContain('Also')
+  })
+
+  it('is over as soon as nothing is written any more, and all that has come stands there', async () => {
+    const { run, page, show, write } = await writing()
+    await run.start()
+    show()
+    await write('A', 'Yes, it is warm enough for a walk.')
+    await ticks(2)
+    expect(page.textContent).not.toContain('walk')
+    show(undefined, 'first', false)
+    expect(page.textContent).toBe('Yes, it is warm enough for a walk.')
   })
 
   it('goes on where the reader was when a reply is written anew', async () => {

@@ -35,17 +35,18 @@ export function ChatStreamText({ view, version, live, chosen, finishing = false,
 
   if (!writing && target === undefined) return null
   const summary = target?.summary ?? NOTHING_YET
+  const shown = live ? reveal.shown : reveal.text.length
   return (
     <div
       ref={box}
       className={writing ? 'chat-stream-text' : undefined}
       aria-live="off"
       data-slot={target?.slot}
-      data-shown={reveal.shown}
+      data-shown={shown}
       data-first-char-ms={reveal.firstCharMs ?? undefined}
     >
       <SummaryText
-        summary={writing || !target?.landed ? typedSummary(summary, reveal.shown) : summary}
+        summary={writing || !target?.landed ? typedSummary(summary, shown) : summary}
         checked={chosen?.checked ?? false}
       />
     </div>
