@@ -26,7 +26,7 @@ export function besidePassage(place: Placed, reviewer: string): Replacement | nu
   const span = spanOf(place)
   if (span === null || regions.some(({ start, end }) => start < span.end && span.start < end)) return null
   const [passage, version] = asOneCell(text, span, versionsOf(place, span))
-  if (version === '' || Math.max(widthOf(passage), widthOf(version)) > REMARK_MAX) return null
+  if (version === '' || widthOf(version) > REMARK_MAX) return null
   if (UNFIT.test(passage + version) || !HAS_WHOLE_BRACKETS.test(version)) return null
   if (withoutAddresses(version) !== version) return null
 
