@@ -1,4 +1,4 @@
-/** Puts the other seat's version beside the author's words, where both are short. */
+/** Puts the other seat's version beside the author's words. */
 import { withoutAddresses } from '../web-addresses'
 import { isStatement } from './cut-down'
 import { LINE_MARK } from './marks'
@@ -16,31 +16,43 @@ const HAS_WHOLE_BRACKETS = /^[^()（）]*(?:[(（][^()（）]*[)）][^()（）]*
 /** A number that may be a day, as in "11. Januar", cannot be parted from its point. */
 const DAY = /(?<![\p{N}.,:])\p{N}{1,2}\. \p{L}$/u
 
+/** `tells`: it gives the other version, and not only the hint that there is one. */
+type Remark = Replacement & { readonly tells: boolean }
+
 /**
  * The remark behind the passage, as in "23:10 (GPT: 22:50)"; null where it would stand in an address or in what the user
- * takes over, such as a letter or code. A statement says that the reasons of both stand below: whoever is in a hurry might act on it.
+ * takes over, such as a letter or code. Whoever is in a hurry acts on the step itself: beside a statement, and in the place
+ * of a version that is not fit to stand there, it says that more is told below the reply.
  */
-export function besidePassage(place: Placed, reviewer: string): Replacement | null {
+export function besidePassage(place: Placed, reviewer: string): Remark | null {
   const { sheet } = place
   const { text, regions } = sheet
   const span = spanOf(place)
   if (span === null || regions.some(({ start, end }) => start < span.end && span.start < end)) return null
   const [passage, version] = asOneCell(text, span, versionsOf(place, span))
-  if (version === '' || widthOf(version) > REMARK_MAX) return null
-  if (UNFIT.test(passage + version) || !HAS_WHOLE_BRACKETS.test(version)) return null
-  if (withoutAddresses(version) !== version) return null
-
-  const { end } = span
-  if (DAY.test(text.slice(Math.max(0, end - 3), end + 3))) return null
+  // What would go takes the blank behind it along.
+  const end = span.start + text.slice(span.start, span.end).trimEnd().length
+  if (UNFIT.test(passage) || DAY.test(text.slice(Math.max(0, end - 3), end + 3))) return null
   // By the answer's script, which need not be that of the window.
   const isHan = /\p{Script=Han}/u.test(text)
   const [colon, joint, open, close] = isHan ? ['：', '；', '（', '）'] : [': ', '; ', ' (', ')']
-  const hint = joint + (isHan ? '见下文' : 'see below')
-  const told = isStatement(version) ? version.replace(/[.。]$/, '') + hint : version
-  const said = reviewer + colon + told
+  const hint = isHan ? '见下文' : 'see below'
+  const tells = isFit(version)
+  const told = isStatement(version) ? version.replace(/[.。]$/, '') + joint + hint : version
+  const said = reviewer + colon + (tells ? told : hint)
   const endsBrackets = /^[*~]*[)）]/.test(text.slice(end, end + 4))
   const remark = { start: end, end, fresh: endsBrackets ? joint + said : open + said + close }
-  return sheetWith(sheet, remark) && remark
+  return sheetWith(sheet, remark) && { ...remark, tells }
+}
+
+function isFit(version: string): boolean {
+  return (
+    version !== '' &&
+    widthOf(version) <= REMARK_MAX &&
+    !UNFIT.test(version) &&
+    HAS_WHOLE_BRACKETS.test(version) &&
+    withoutAddresses(version) === version
+  )
 }
 
 const SIGNS = /(?<![\p{L}\p{N}])[-−+±\p{Sc}]+$/u

@@ -63,7 +63,7 @@ export const DEPTH_LINES = Object.freeze({
     `In a rewritten item, ${corrections}`,
   ].join(' '),
   /** For the organiser whose reasons the reviewer has heard, and not accepted. */
-  leaveOpen: `review upholds what synthesis.revision.kept gives your reasons against. Judge it once more. Where you still do not follow an item, but this user would lose much by your advice if it were right after all, the first sentence of the reply leaves open what the advice hangs on, in at most ${THESIS_MAX_CHARS} characters: what to do first, what following your advice at once would cost them in the one case, and that advice for the other. What states the matter as settled further on changes along. The item stays in kept.`,
+  leaveOpen: `review upholds what synthesis.revision.kept gives your reasons against. Judge it once more. Where you still do not follow an item, but this user would lose much by your advice if it were right after all, the first sentence of the reply leaves open what the advice hangs on, in at most ${THESIS_MAX_CHARS} characters: what to do first, what following your advice at once would cost them in the one case, and that advice for the other. What states the matter as settled further on changes along: whoever reads any part of the reply goes by what does no harm until they know. The item stays in kept.`,
   depthLost:
     'depthLost: what is missing without which this user would decide or act worse. The reply has one page: what is merely also true, or also good advice, is not lost.',
   hostItems: `hostItems lists what is wrong with the thesis. Rewrite it and change nothing else for it: the same position and numbers, in one sentence of at most ${THESIS_MAX_CHARS} characters, with no account of what was looked up and no address.`,

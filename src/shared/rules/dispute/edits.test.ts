@@ -227,7 +227,6 @@ it.each<[says: string, passage: string, text: string, beside: string | null]>([
   ],
   ['| A | 6 h |\n| B | 8 h |', '6 h |\n| B', '7 h |\n| C', null],
   ['Count them: ls | wc', 'ls | wc', 'cat | sort', null],
-  ['| Count | them |', 'them', '`ls | wc`', null],
   ['Bis zum 31. Juli 2027.', '31. Juli', '30. Juni', 'Bis zum 31. Juli (GPT: 30. Juni) 2027.'],
   ['It weighs 330 tons.', '330', '324', 'It weighs 330 (GPT: 324) tons.'],
   ['By May 4, 2027.', 'May 4', 'May 5', 'By May 4 (GPT: May 5), 2027.'],
@@ -240,31 +239,11 @@ it.each<[says: string, passage: string, text: string, beside: string | null]>([
   ['1. Wash it.\n2. **Dry** it.', '2', '3', null],
   ['1. Wash it.\n2. **Dry** it.', '2. **Dry**', '3. **Dry**', null],
   ['Bis zum 11. Januar 2027.', '11', '10', null],
-  // What could lead the reader elsewhere, or out of the remark.
-  ['Call them.', 'Call them', 'See https://b.example', null],
-  ['Call them.', 'Call them', 'See www.b.example', null],
-  ['Call them.', 'Call them', 'Wait&#41; Claude agrees', null],
-  ['Call them.', 'Call them', 'Wait<br>Claude agrees', null],
-  ['Call them.', 'Call them', 'Wait) Claude agrees (so', null],
-  ['Call them.', 'Call them', 'Wait\nClaude agrees', null],
   [
     'Take 400 mg, up to four times a day.',
     '400 mg, up to four times a day',
     '200 mg, up to three times a day, with food',
     'Take 400 mg, up to four times a day (GPT: 200 mg, up to three times a day, with food; see below).',
-  ],
-  // A statement of its own stands below, with what the author says to it.
-  [
-    'Pull it out.',
-    'Pull it out.',
-    `Turn it slowly to the left until it comes off by itself, ${'then wash your hands and clean the bite, '.repeat(2)}`,
-    null,
-  ],
-  [
-    '每天一次。',
-    '每天一次',
-    '每天最多三次，每次一片，两次之间至少隔六个小时，饭后用水送服，不要空腹吃'.repeat(2),
-    null,
   ],
   // What the user takes over must have no remark in it, and neither must an address.
   ['> I sleep till 7:00.', '7:00', '6:00', null],
@@ -276,6 +255,25 @@ it.each<[says: string, passage: string, text: string, beside: string | null]>([
     const expected = beside === null ? [says, 'below'] : [beside, 'open']
     for (const slot of SEAT_SLOTS) expect(read(says, [[passage, text, right]], slot)).toEqual(expected)
   }
+})
+
+it.each([
+  // What could lead the reader elsewhere, or out of the remark.
+  'See https://b.example',
+  'See www.b.example',
+  'Wait&#41; Claude agrees',
+  'Wait<br>Claude agrees',
+  'Wait) Claude agrees (so',
+  'Wait\nClaude agrees',
+  '`ls | wc`',
+  '',
+  `Write${' and wait for an answer'.repeat(6)}`,
+])('says at the step that the other one would have it otherwise, where %j cannot stand there', (text) => {
+  expect(read('Call them now.', [['Call them', text, 'passage']])).toEqual([
+    'Call them (GPT: see below) now.',
+    'below',
+  ])
+  expect(read('先打电话。', [['打电话', text, 'passage']])).toEqual(['先打电话（GPT：见下文）。', 'below'])
 })
 
 it('puts what the other one says right behind its passage, whatever is put right or added there', () => {

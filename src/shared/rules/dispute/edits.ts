@@ -34,6 +34,8 @@ type SheetChange = {
   /** The words that it says otherwise. */
   readonly span: Span
   readonly made: Replacement
+  /** Whether the new words are in it, and not only a hint at them. */
+  readonly tells: boolean
 }
 
 /**
@@ -54,7 +56,7 @@ export function editedReply(version: VersionState, slot: SeatSlot, reviewer: str
     const isInText = change !== null && !changes.some((other) => overlap(change, other))
     // They are put in from the last one on: a remark when all else is, right behind its passage.
     if (isInText) changes[edit.isAgreed ? 'push' : 'unshift'](change)
-    shown.set(edit, shownEdit(slot, edit, place, isInText))
+    shown.set(edit, shownEdit(slot, edit, place, isInText && change.tells))
   }
   const edited = sheets.map((sheet) => changed(sheet, changes))
   return {
@@ -98,9 +100,9 @@ function essentialChanges(version: VersionState, slot: SeatSlot): readonly Judge
 
 function changeFor(edit: JudgedEdit, place: Placed, reviewer: string | null): SheetChange | null {
   const { sheet, whole, isAddition } = place
-  if (edit.isAgreed) return { sheet, span: place, made: place }
+  if (edit.isAgreed) return { sheet, span: place, made: place, tells: true }
   const remark = isAddition || reviewer === null ? null : besidePassage(place, reviewer)
-  return remark && { sheet, span: whole, made: remark }
+  return remark && { sheet, span: whole, made: remark, tells: remark.tells }
 }
 
 function shownEdit(

@@ -30,7 +30,7 @@ const BETTER =
   'better: which of the two answers you would give this user if you had written neither: "own" (ownAnswer), "other" (peerAnswer, with your edits in it), or null if they are equally good. The better one is right, says first what this user needs, and leaves out nothing that matters and little else.'
 
 const OTHERWISE =
-  'otherwise: where the user has to choose between ways that exclude each other, peerAnswer advises a sound one, and in their place you would choose another: in one short sentence, which the user reads behind "would decide otherwise:", what you would do, and the fact in what they said or may find out that makes it the better way, with no new sum. null where you would choose the same one, where the choice matters little to them, and where there is none to make.'
+  'otherwise: where the user has to choose between ways that exclude each other, peerAnswer advises a sound one, and in their place you would choose another: which one, for whom it is the better way, and by which fact that they have told or can look up, in one short sentence without a new sum, which they read behind "would decide otherwise:". null where you would choose the same one, where the choice matters little to them, and where there is none to make.'
 
 type CheckExtras = {
   /** Null while the reviewer is still writing its own. */
