@@ -4,7 +4,8 @@
  */
 import { sumOf } from '../../../../shared/basics/sum-of'
 import { type Line, linesInOrder } from './lines'
-import { GAP, height, isBeside, isFarBehind, middle, type Placed } from './places'
+import { GAP, height, isFarBehind, middle, type Placed, rowsByHeight } from './places'
+import { isStoredByColumn } from './stored-columns'
 
 /** So many heights above the last line, the text goes on in another column; less is the next cell of a row. */
 const COLUMN_RISE = 10
@@ -13,11 +14,13 @@ const TABLE_REACH = 6
 /** How many blanks a table has at most for each of its letters, wherever a page may put them. */
 const MOST_BLANKS = 10
 
-/** For a page whose own text runs as a person reads it: one column after the other. */
+/** For a page whose own text runs as a person reads it: one column after the other, unless they are those of a table. */
 export function textInOrder(characters: readonly Placed[]): string {
+  const lines = linesInOrder(characters)
+  if (isStoredByColumn(lines)) return textByHeight(lines.flat())
   const columns: Line[][] = [[]]
   let last: Placed | undefined
-  for (const line of linesInOrder(characters)) {
+  for (const line of lines) {
     const [first] = line
     if (first && last && middle(first) - middle(last) > COLUMN_RISE * height(first)) columns.push([])
     columns.at(-1)?.push(line)
@@ -28,13 +31,7 @@ export function textInOrder(characters: readonly Placed[]): string {
 
 /** For words and fields in any order: line by line across the whole page. */
 export function textByHeight(pieces: readonly Placed[]): string {
-  const lines: Placed[][] = []
-  for (const piece of pieces.toSorted((a, b) => middle(b) - middle(a))) {
-    const line = lines.at(-1)
-    if (line?.[0] && isBeside(line[0], piece)) line.push(piece)
-    else lines.push([piece])
-  }
-  return alignedText(lines.map((line) => line.toSorted((a, b) => a.box[0] - b.box[0])))
+  return alignedText(rowsByHeight(pieces).map((row) => row.toSorted((a, b) => a.box[0] - b.box[0])))
 }
 
 function alignedText(lines: readonly Line[]): string {

@@ -25,6 +25,17 @@ export function height({ box }: Placed): number {
   return box[3] - box[1]
 }
 
+/** What stands at one height, from the top down. */
+export function rowsByHeight(pieces: readonly Placed[]): readonly (readonly Placed[])[] {
+  const rows: Placed[][] = []
+  for (const piece of pieces.toSorted((a, b) => middle(b) - middle(a))) {
+    const row = rows.at(-1)
+    if (row?.[0] && isBeside(row[0], piece)) row.push(piece)
+    else rows.push([piece])
+  }
+  return rows
+}
+
 export function around(a: Box, b: Box): Box {
   return [Math.min(a[0], b[0]), Math.min(a[1], b[1]), Math.max(a[2], b[2]), Math.max(a[3], b[3])]
 }

@@ -75,6 +75,26 @@ test('a raised digit joins no number, and the line goes on behind it', async () 
   expect(lines).toEqual(['Pay 500¹ EUR or 10⁻³', 'at once', 'Now 19⁹⁹'])
 })
 
+test('the rows of a table are whole, though its text is stored column by column', async () => {
+  const column = (left: number, top: number, cells: readonly string[]) =>
+    cells.flatMap((text, at) => (text === '' ? [] : row(top - 15 * at, { [left]: text })))
+  const lines = await linesOf([
+    ...column(50, 640, ['Date', '01.03.', '04.03.', '05.03.', '31.03.']),
+    ...column(110, 640, ['Text', 'Salary', 'Rent and heating, flat 12', 'Groceries', 'Interest']),
+    ...column(300, 640, ['Debit', '', '950.00', '56.20']),
+    ...column(380, 640, ['Credit', '2400.00', '', '', '0.12']),
+    ...column(50, 100, Array(3).fill('Bank of Examples, Main Street')),
+    ...column(300, 100, Array(3).fill('Open on weekdays from 9 to 17')),
+  ])
+  expect(lines.slice(0, 5)).toEqual([
+    'Date      Text                            Debit        Credit',
+    '01.03.    Salary                                       2400.00',
+    '04.03.    Rent and heating, flat 12       950.00',
+    '05.03.    Groceries                       56.20',
+    '31.03.    Interest                                     0.12',
+  ])
+})
+
 test('a letter in two columns is read column by column', async () => {
   const column = (left: number, name: string) =>
     Array.from({ length: 20 }, (_, at) => row(700 - 12 * at, { [left]: `The ${name} pays rent ${at + 10}` }))
