@@ -13,7 +13,7 @@ export type StoredCell = {
   readonly ref: string
   readonly formula?: string
   readonly value?: string
-  /** Its row is hidden, mostly by a filter: what the sheet counts may leave it out. */
+  /** Its row is hidden, mostly by a filter, or its column: what the sheet counts may leave it out. */
   readonly isHidden?: boolean
 }
 type StoredSheet = { readonly name: string; readonly cells: readonly StoredCell[] }
@@ -96,7 +96,8 @@ function* addRows(lines: BoundedLines, { name, cells }: StoredSheet): Steps<numb
   for (const row of rows) {
     const most = sumOf(row, ({ cell }) => name.length + FRAME_CHARS + contentOf(cell).length)
     if (!lines.hasRoomFor(most)) break
-    for (const line of yield* linesOfRow(name, row, left)) lines.add(line)
+    for (const part of [row.filter(({ cell }) => !cell.isHidden), row.filter(({ cell }) => cell.isHidden)])
+      for (const line of yield* linesOfRow(name, part, left)) lines.add(line)
     added += row.length
     yield
   }

@@ -207,6 +207,17 @@ describe('the text of an Office file', () => {
     expect(large.slice(1, 4)).toEqual(['[S1!A1:B1] 100\t5', '[S1!A2:B2, hidden] 200\t5', '[S1!A3:B3] 300\t5'])
   })
 
+  it('marks the cells of hidden columns, in a large workbook behind the others of their row', async () => {
+    const columns = '<cols><col min="1" max="1"/><col min="2" max="3" hidden="1"/></cols>'
+    const cells = ['A', 'B', 'C', 'D'].map((column) => `<c r="${column}1"><v>5</v></c>`)
+    const sheet = `${columns}<sheetData><row r="1">${cells.join('')}</row></sheetData>`
+    expect(await linesOf(workbookPackage([sheet]), 'xlsx')).toEqual([
+      ...['[sheet] S1', '[S1!A1] 5', '[S1!B1, hidden] 5', '[S1!C1, hidden] 5', '[S1!D1] 5'],
+    ])
+    const large = await linesOf(workbookPackage([sheet, numbers(5_000)]), 'xlsx')
+    expect(large.slice(1, 3)).toEqual(['[S1!A1:D1] 5\t\t\t5', '[S1!A1:C1, hidden] \t5\t5'])
+  })
+
   const manyParts = Object.fromEntries(Array.from({ length: 999 }, (_, index) => [`${index}.bin`, '']))
   const largeParts = Object.fromEntries(
     Array.from({ length: 5 }, (_, index) => [`${index}.xml`, Buffer.alloc(14_000_000, ' ')]),

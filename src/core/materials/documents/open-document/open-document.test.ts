@@ -48,6 +48,10 @@ describe('an OpenDocument spreadsheet', () => {
         .join(''),
       '[S!A1, hidden] x\n[S!A2, hidden] x\n[S!A3] x',
     ],
+    [
+      `<table:table-column/><table:table-column table:visibility="collapse" ${across(2)}/>${row(cell(text('x'), across(4)))}`,
+      '[S!A1] x\n[S!B1, hidden] x\n[S!C1, hidden] x\n[S!D1] x',
+    ],
     [row(cell('', 'table:formula="of:=1"')), '[S!A1] formula=of:=1; cached=UNCALCULATED'],
     [row(cell(text('a<text:s text:c="3"/>b<text:tab/>') + text('c<text:line-break/>'))), '[S!A1] a   b\t\nc'],
     [

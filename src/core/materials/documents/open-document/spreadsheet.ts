@@ -4,6 +4,7 @@ import { parseUntil } from '../../containers/parse-until'
 import { elements } from '../../containers/xml-elements'
 import { type XmlToken, xmlTokens } from '../../containers/xml-tokens'
 import { cellReference } from '../cell-reference'
+import { HiddenColumns } from '../hidden-columns'
 import { PLAIN } from '../office/workbook/cell-formats'
 import { numberText } from '../office/workbook/number-text'
 import { MAX_CELLS, type StoredCell, type StoredSheets, sheetsText } from '../sheets-text'
@@ -32,8 +33,9 @@ class SheetWalk {
   private truncated = false
   private row = 0
   private rowRepeat = 1
-  private isHidden = false
+  private isRowHidden = false
   private column = 0
+  private hiddenColumns = new HiddenColumns()
   private rowCells: RowCell[] = []
   private openCell: XmlToken | undefined
 
@@ -42,13 +44,22 @@ class SheetWalk {
     const name = token.attrs.get('table:name') ?? `Sheet${this.sheets.length + this.cells + 1}`
     this.sheets.push({ name, cells: [] })
     this.row = 0
+    this.column = 0
+    this.hiddenColumns = new HiddenColumns()
+  }
+
+  private meetColumn(token: XmlToken): void {
+    if (token.close) return
+    const repeat = countIn(token, 'table:number-columns-repeated', LONGEST_RUN)
+    if (isHiding(token)) this.hiddenColumns.add(this.column, repeat)
+    this.column += repeat
   }
 
   private *meetRow(token: XmlToken): Steps<void> {
     if (!token.close) {
       this.column = 0
       this.rowRepeat = countIn(token, 'table:number-rows-repeated', LONGEST_RUN)
-      this.isHidden = /^(?:filter|collapse)$/.test(token.attrs.get('table:visibility') ?? '')
+      this.isRowHidden = isHiding(token)
     }
     if (!token.close && !token.self) return
     yield* this.writeRow()
@@ -87,11 +98,10 @@ class SheetWalk {
 
   private writeCell({ column, copies, ...content }: RowCell, row: number): void {
     const left = MAX_CELLS - this.cells
-    const { isHidden } = this
     for (let copy = 0; copy < Math.min(copies, left); copy++) {
-      this.sheets
-        .at(-1)
-        ?.cells.push({ ref: cellReference({ column: column + copy, row }), ...content, isHidden })
+      const place = { column: column + copy, row }
+      const isHidden = this.isRowHidden || this.hiddenColumns.has(place.column)
+      this.sheets.at(-1)?.cells.push({ ref: cellReference(place), ...content, isHidden })
     }
     this.cells += Math.min(copies, left)
     this.truncated ||= copies > left
@@ -101,6 +111,7 @@ class SheetWalk {
     for (const token of xmlTokens(content)) {
       this.collector.meet(token)
       if (token.name === 'table:table') this.meetTable(token)
+      else if (token.name === 'table:table-column') this.meetColumn(token)
       else if (token.name === 'table:table-row') yield* this.meetRow(token)
       else if (token.name === 'table:table-cell' || token.name === 'table:covered-table-cell')
         yield* this.meetCell(token)
@@ -114,6 +125,10 @@ class SheetWalk {
       truncated: this.truncated,
     }
   }
+}
+
+function isHiding({ attrs }: XmlToken): boolean {
+  return /^(?:filter|collapse)$/.test(attrs.get('table:visibility') ?? '')
 }
 
 function* namesOfSheets(content: string): Steps<string[]> {

@@ -6,6 +6,7 @@ import { TextBuilder } from '../../containers/long-text'
 import { elements } from '../../containers/xml-elements'
 import { type XmlToken, xmlTokens } from '../../containers/xml-tokens'
 import { cellReference } from '../cell-reference'
+import { HiddenColumns } from '../hidden-columns'
 import { inLook } from '../look'
 import { type CellFormat, kindOfFormat, type NumberKind, PLAIN } from '../office/workbook/cell-formats'
 import { dayCount, numberText } from '../office/workbook/number-text'
@@ -54,7 +55,8 @@ class SheetWalk {
   private row = 0
   private nextRow = 1
   private column = 0
-  private isHidden = false
+  private isRowHidden = false
+  private hiddenColumns = new HiddenColumns()
   private cell: OpenCell | undefined
   private data: OpenData | undefined
   private inComment = false
@@ -94,12 +96,20 @@ class SheetWalk {
       case 'Worksheet':
         this.sheets.push({ name: attribute('Name') ?? '', cells: [] })
         this.nextRow = 1
+        this.column = 0
+        this.hiddenColumns = new HiddenColumns()
         break
+      case 'Column': {
+        const first = (count('Index') || this.column + 1) - 1
+        this.column = first + 1 + count('Span')
+        if (attribute('Hidden') === '1') this.hiddenColumns.add(first, this.column - first)
+        break
+      }
       case 'Row':
         this.row = count('Index') || this.nextRow
         this.nextRow = this.row + 1 + count('Span')
         this.column = 0
-        this.isHidden = attribute('Hidden') === '1'
+        this.isRowHidden = attribute('Hidden') === '1'
         break
       case 'Cell': {
         const place = { row: this.row, column: (count('Index') || this.column + 1) - 1 }
@@ -112,7 +122,7 @@ class SheetWalk {
           ref: cellReference(place),
           formula: formula && withReferences(formula, place),
           format,
-          isHidden: this.isHidden,
+          isHidden: this.isRowHidden || this.hiddenColumns.has(place.column),
         }
         break
       }

@@ -40,6 +40,11 @@ describe('a workbook in XML', () => {
       ['[A1, hidden] 1', '[A2] 2'],
     ],
     [
+      'hidden columns',
+      `<Column/><Column ss:Hidden="1" ss:Span="1"/><Row>${cell('Number', '1').repeat(4)}</Row>`,
+      ['[A1] 1', '[B1, hidden] 1', '[C1, hidden] 1', '[D1] 1'],
+    ],
+    [
       'struck cells and words',
       `<Row>${cell('Number', '149', 'ss:StyleID="old"')}${cell('String', 'no <S>pe</S><B><S>ts</S></B>')}</Row>`,
       ['[A1] ~~149 €~~', '[B1] no ~~pets~~'],

@@ -2,11 +2,12 @@
 import type { Steps } from '../../../../tasks/steps'
 import { elements } from '../../../containers/xml-elements'
 import { cellReference, placeOf } from '../../cell-reference'
+import { HiddenColumns } from '../../hidden-columns'
 
 export class CellPlaces {
   private row = 0
-  /** Whether the row of the next cell is hidden. */
-  isHidden = false
+  private isRowHidden = false
+  private hiddenColumns: HiddenColumns | undefined
   private column = 0
   /** The last reference, which is worked out only for a cell or a row without one. */
   private written = ''
@@ -22,14 +23,30 @@ export class CellPlaces {
     return cellReference({ column: this.column++, row: this.row })
   }
 
+  /** Whether this cell of the open row is hidden, with its row or with its column. */
+  isHidden(reference: string): boolean {
+    return this.isRowHidden || (this.hiddenColumns?.has(placeOf(reference)?.column ?? -1) ?? false)
+  }
+
   /** `between`: what stands between one cell and the next. */
   *pass(between: string): Steps<void> {
     if (!between.includes('row')) return
+    if (this.row === 0) yield* this.passColumns(between)
     this.moveBehindWritten()
     for (const { attributes } of yield* elements(between, 'row')) {
       this.row = Number(attributes.get('r')) || this.row + 1
       this.column = 0
-      this.isHidden = /^(?:1|true)$/.test(attributes.get('hidden') ?? '')
+      this.isRowHidden = isHiding(attributes)
+    }
+  }
+
+  /** They stand before the first row. */
+  private *passColumns(before: string): Steps<void> {
+    for (const { attributes } of yield* elements(before, 'col')) {
+      if (!isHiding(attributes)) continue
+      const first = Number(attributes.get('min')) - 1
+      this.hiddenColumns ??= new HiddenColumns()
+      this.hiddenColumns.add(first, Number(attributes.get('max')) - first)
     }
   }
 
@@ -41,4 +58,8 @@ export class CellPlaces {
     }
     this.written = ''
   }
+}
+
+function isHiding(attributes: ReadonlyMap<string, string>): boolean {
+  return /^(?:1|true)$/.test(attributes.get('hidden') ?? '')
 }

@@ -58,8 +58,7 @@ export class SheetCells {
       const format = this.rules.formats[Number(attributes.get('s') ?? 0)]
       const [formula, stored] = yield* contentOf(type, inner, format?.look)
       const value = this.valueOf(type, stored, format)
-      const { isHidden } = this.places
-      this.found.push({ ref, type, formula, value, look: format?.look, isHidden })
+      this.found.push({ ref, type, formula, value, look: format?.look, isHidden: this.places.isHidden(ref) })
     }
     yield* this.places.pass(xml.slice(passed))
     return false
