@@ -9,7 +9,7 @@ import type { ReaderTools } from '../tools/reader-tools'
 import { assertExecutable, runTool } from '../tools/runners/run-tool'
 import { assertMagic } from './magic'
 import { frameOf } from './office/headers'
-import { BUILDING_BLOCKS, wordGlossaryText } from './office/word-text'
+import { BUILDING_BLOCKS, changesNote, wordGlossaryText } from './office/word-text'
 import { withinFrame } from './page-frame'
 
 type Pandoc = Pick<ReaderTools, 'pandoc' | 'runner'>
@@ -45,6 +45,7 @@ export async function readWithPandoc(
 
   const limitations = [
     OOXML_NOTES[family],
+    ...(family === 'docx' ? await changesNote(archive, MAIN_PART, deadline) : []),
     ...(blocks === '' ? [] : [BUILDING_BLOCKS.note]),
     ...(variant.macros ? [MACRO_NOTE] : []),
   ]

@@ -11,7 +11,7 @@ import { MAX_CELLS, sheetsText } from '../sheets-text'
 import { checkedPartText, type OfficePackage, officeError, openOfficePackage } from './office-container'
 import { storyLines } from './story'
 import { isOn } from './story/tag-scan'
-import { BUILDING_BLOCKS, wordBody, wordGlossaryText } from './word-text'
+import { BUILDING_BLOCKS, changesNote, wordBody, wordGlossaryText } from './word-text'
 import { readXlsxWorkbook } from './workbook'
 
 /** `body` is empty when the file holds no text. */
@@ -65,9 +65,10 @@ async function wordContent(
 ): Promise<Content> {
   const paragraphs = await wordBody(archive, mainPart, deadline)
   const blocks = variant.template ? await wordGlossaryText(archive, deadline) : ''
-  if (!blocks) return { body: paragraphs, notes: [NOTES.docx] }
+  const notes = [NOTES.docx, ...(await changesNote(archive, mainPart, deadline))]
+  if (!blocks) return { body: paragraphs, notes }
   const body = [paragraphs, BUILDING_BLOCKS.heading, blocks].filter(Boolean).join('\n')
-  return { body, notes: [NOTES.docx, BUILDING_BLOCKS.note] }
+  return { body, notes: [...notes, BUILDING_BLOCKS.note] }
 }
 
 async function workbookContent({ archive, mainPart }: OfficePackage, deadline: number): Promise<Content> {

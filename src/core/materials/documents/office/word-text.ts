@@ -1,6 +1,7 @@
 /** The text of a Word file: its body with what Word keeps elsewhere, and a template's blocks. */
 import type { Steps } from '../../../tasks/steps'
 import { BoundedLines } from '../../containers/bounded-lines'
+import { find } from '../../containers/long-text'
 import { parseUntil } from '../../containers/parse-until'
 import { ElementScan, firstInner } from '../../containers/xml-elements'
 import { partText } from '../../containers/xml-text'
@@ -17,6 +18,7 @@ import { storyLines } from './story'
 import { type NoteKind, Notes, noteTexts } from './story/notes'
 import { readNumbering } from './story/read-numbering'
 import type { Styles } from './story/styles'
+import { tagPattern } from './story/tag-scan'
 
 export const BUILDING_BLOCKS = Object.freeze({
   heading: 'TEMPLATE BUILDING BLOCKS',
@@ -27,6 +29,10 @@ export const BUILDING_BLOCKS = Object.freeze({
 const INSERTED = Object.freeze({
   maxBytes: 64 * MIB,
   unread: '[NO EXTRACTABLE TEXT: inserted document unread]',
+})
+const CHANGES = Object.freeze({
+  tags: tagPattern(['ins', 'del', 'moveFrom', 'moveTo']),
+  note: 'The file has tracked changes, which nobody has accepted or rejected yet. It is read as if all were accepted.',
 })
 const GLOSSARY = 'word/glossary/document.xml'
 
@@ -88,6 +94,17 @@ async function openInserted(content: Buffer, part: string, deadline: number) {
   }
   const { archive, mainPart, readBytes: bytes } = await openOfficePackage(content, 'docx', deadline)
   return { bytes, text: () => wordBody(archive, mainPart, deadline, true) }
+}
+
+/** None for a file without tracked changes. */
+export async function changesNote(
+  archive: ZipArchive,
+  mainPart: string,
+  deadline: number,
+): Promise<readonly string[]> {
+  if (!archive.has(mainPart)) return []
+  const xml = await checkedPartText(archive, mainPart, deadline)
+  return (await parseUntil(deadline, find(xml, CHANGES.tags))) ? [CHANGES.note] : []
 }
 
 /** Empty when no block has text. */

@@ -207,6 +207,16 @@ it('leaves out all that stands in a tracked deletion', async () => {
 })
 
 it.each([
+  [true, '<w:ins w:id="1"><w:r><w:t>650</w:t></w:r></w:ins>'],
+  [true, '<w:del w:id="1"><w:r><w:delText>500</w:delText></w:r></w:del>'],
+  [false, '<w:r><w:rPr><w:b/><w:rPrChange w:id="1"/></w:rPr><w:t>650</w:t></w:r>'],
+])('tells whether the words have tracked changes: %s for %s', async (isTold, words) => {
+  const file = officePackage('docx', `<w:p>${text('The rent is ')}${words}</w:p>`)
+  const { limitations } = await officeText(file, 'docx', farDeadline())
+  expect(limitations?.some((note) => note.includes('tracked changes'))).toBe(isTold)
+})
+
+it.each([
   ['', '', ['[header]', 'Muster GmbH', 'Rent 250', '[footer]', 'IBAN DE02']],
   [
     '<w:titlePg/>',
