@@ -36,10 +36,10 @@ export function besidePassage(place: Placed, reviewer: string): Remark | null {
   // By the answer's script, which need not be that of the window.
   const isHan = /\p{Script=Han}/u.test(text)
   const [colon, joint, open, close] = isHan ? ['：', '；', '（', '）'] : [': ', '; ', ' (', ')']
-  const hint = isHan ? '见下文' : 'see below'
+  const hint = joint + (isHan ? '见下文' : 'see below')
   const tells = isFit(version)
-  const told = isStatement(version) ? version.replace(/[.。]$/, '') + joint + hint : version
-  const said = reviewer + colon + (tells ? told : hint)
+  const told = isStatement(version) ? version.replace(/[.。]$/, '') + hint : version
+  const said = reviewer + (tells ? colon + told : (isHan ? '有异议' : ' objects') + hint)
   const endsBrackets = /^[*~]*[)）]/.test(text.slice(end, end + 4))
   const remark = { start: end, end, fresh: endsBrackets ? joint + said : open + said + close }
   return sheetWith(sheet, remark) && { ...remark, tells }

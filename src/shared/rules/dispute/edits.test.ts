@@ -270,10 +270,10 @@ it.each([
   `Write${' and wait for an answer'.repeat(6)}`,
 ])('says at the step that the other one would have it otherwise, where %j cannot stand there', (text) => {
   expect(read('Call them now.', [['Call them', text, 'passage']])).toEqual([
-    'Call them (GPT: see below) now.',
+    'Call them (GPT objects; see below) now.',
     'below',
   ])
-  expect(read('先打电话。', [['打电话', text, 'passage']])).toEqual(['先打电话（GPT：见下文）。', 'below'])
+  expect(read('先打电话。', [['打电话', text, 'passage']])).toEqual(['先打电话（GPT有异议；见下文）。', 'below'])
 })
 
 it('puts what the other one says right behind its passage, whatever is put right or added there', () => {
