@@ -39,7 +39,7 @@ export function besidePassage(place: Placed, reviewer: string): Remark | null {
   const hint = joint + (isHan ? '见下文' : 'see below')
   const tells = isFit(version)
   const told = isStatement(version) ? version.replace(/[.。]$/, '') + hint : version
-  const said = reviewer + (tells ? colon + told : (isHan ? '有异议' : ' objects') + hint)
+  const said = reviewer + (tells ? colon + told : (isHan ? ' 有异议' : ' objects') + hint)
   const endsBrackets = /^[*~]*[)）]/.test(text.slice(end, end + 4))
   const remark = { start: end, end, fresh: endsBrackets ? joint + said : open + said + close }
   return sheetWith(sheet, remark) && { ...remark, tells }

@@ -273,7 +273,10 @@ it.each([
     'Call them (GPT objects; see below) now.',
     'below',
   ])
-  expect(read('先打电话。', [['打电话', text, 'passage']])).toEqual(['先打电话（GPT有异议；见下文）。', 'below'])
+  expect(read('先打电话。', [['打电话', text, 'passage']])).toEqual([
+    '先打电话（GPT 有异议；见下文）。',
+    'below',
+  ])
 })
 
 it('puts what the other one says right behind its passage, whatever is put right or added there', () => {
