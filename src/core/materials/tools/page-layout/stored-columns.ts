@@ -4,9 +4,9 @@ import { around, height, middle, type Placed, rowsByHeight } from './places'
 
 /** In heights of a line. A wider one is no date, name or amount. */
 const WIDEST_CELL = 10
-/** Captions and formulas stand beside each other in fewer lines, and the addresses below a letter in fewer than prose. */
+/** The lines of a column, at least. Captions and formulas have fewer cells, and the addresses below a letter fewer long lines. */
 const FEWEST = Object.freeze({ cells: 3, prose: 5 })
-/** For each of so many rows of cells, two long texts may stand beside each other, and still be a table's. */
+/** Long texts stand beside each other in a table too, but in no more than one of so many rows. */
 const ROWS_FOR_PROSE = 10
 
 /** `lines` in the order in which they are stored. */
@@ -22,11 +22,7 @@ export function isStoredByColumn(lines: readonly Line[]): boolean {
     FEWEST.cells,
     (last, next) => !isWide(last) && !isWide(next) && (isAligned(last, next, 0) || isAligned(last, next, 2)),
   )
-  const prose = columnsOf(
-    pieces,
-    FEWEST.prose,
-    (last, next) => isWide(last) && isWide(next) && isAligned(last, next, 0),
-  )
+  const prose = columnsOf(pieces, FEWEST.prose, (last, next) => isWide(last) && isWide(next))
   return rowsAcross(cells) >= Math.max(FEWEST.cells, ROWS_FOR_PROSE * rowsAcross(prose))
 }
 
