@@ -76,17 +76,22 @@ test('a scan of several pages does not pass for read whole', async () => {
   expect(partial).toBe(true)
 })
 
-/** `texts`: what stands where, as its left edge, its baseline and itself. */
-function written(
-  width: number,
-  height: number,
-  texts: readonly (readonly [x: number, y: number, text: string])[],
-): Sharp {
+type Text = readonly [x: number, y: number, text: string]
+type Look = {
+  readonly size?: number
+  readonly ink?: string
+  readonly paper?: string
+  readonly lines?: string
+}
+
+/** `texts`: what stands where, as its left edge, its baseline and itself. `lines`: a path. */
+function written(width: number, height: number, texts: readonly Text[], look: Look = {}): Sharp {
+  const { size = 30, ink = 'black', paper = 'white', lines = '' } = look
   const marks = texts.map(([x, y, text]) => `<text x="${x}" y="${y}">${text}</text>`)
-  const style = 'font-family="sans-serif" font-size="30"'
+  const style = `font-family="sans-serif" font-size="${size}" fill="${ink}"`
   return sharp(
     Buffer.from(
-      `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" ${style}><rect width="100%" height="100%" fill="white"/>${marks.join('')}</svg>`,
+      `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" ${style}><rect width="100%" height="100%" fill="${paper}"/><path d="${lines}" stroke="${ink}" stroke-width="${size / 8}"/>${marks.join('')}</svg>`,
     ),
   )
 }
@@ -137,6 +142,49 @@ test.runIf(process.platform !== 'darwin')('an empty first cell of a scanned tabl
     days.map((day, index) => `${day && `${day} | `}Payment ${index + 1} | ${index + 21}.50`),
   )
   expect(lines.map((line) => /^ {9}/.test(line))).toEqual(days.map((day) => day === ''))
+})
+
+const REPORT = [
+  ['Test', 'Result', 'Limit', 'Before'],
+  ['Iron', '11.2', '', '12.0'],
+  ['Haemoglobin', '', '16.0', '14.7'],
+  ['Glucose', '5.4', '5.8', ''],
+  ['Other substance', '8.7', '', '9.1'],
+  ['Sodium', '139', '145', '141'],
+  ['Potassium', '', '5.1', '4.1'],
+]
+
+/** The report with letters of that size, and lines around its cells. */
+function report({ isRuled = false, size = 30, ...look }: Look & { readonly isRuled?: boolean }): Sharp {
+  const lefts = [1, 12, 17, 22, 27].map((left) => left * size)
+  const rows = REPORT.map((_, row) => (1 + 2 * row) * size)
+  const bottom = (1 + 2 * rows.length) * size
+  const lines = [
+    ...lefts.map((x) => `M${x} ${size}V${bottom}`),
+    ...[...rows, bottom].map((y) => `M${size} ${y}H${27 * size}`),
+  ]
+  const texts = REPORT.flatMap((cells, row) =>
+    cells.map((cell, at) => [(lefts[at] ?? 0) + size / 2, (2.4 + 2 * row) * size, cell] as const),
+  )
+  return written(28 * size, bottom + size, texts, { ...look, size, lines: isRuled ? lines.join('') : '' })
+}
+
+const DARK = { ink: '#ddd', paper: '#1c1c1e' }
+
+test.runIf(process.platform !== 'darwin').each([
+  ['a scan', report({})],
+  ['a dark screenshot', report(DARK)],
+  ['small print', report({ size: 11 })],
+  ['a table with thick lines', report({ isRuled: true })],
+  ['a dark one with thick lines', report({ ...DARK, isRuled: true })],
+  ['one that lies askew', report({ isRuled: true }).rotate(2.4, { background: 'white' })],
+])('in %s each figure stands under its heading', async (_, picture) => {
+  const reading = await readChatImage(await picture.png().toBuffer(), 'png', farDeadline(), tools)
+  const [head = '', ...rows] = bodyOf(reading).split('\n')
+  // A letter's width to the left is still below it.
+  const starts = REPORT[0]?.map((heading) => Math.max(0, head.indexOf(heading) - 1)) ?? []
+  const cells = rows.map((row) => starts.map((from, at) => row.slice(from, starts[at + 1]).trim()))
+  expect([head.trim().split(/ +/), ...cells]).toEqual(REPORT)
 })
 
 test('a letter in two columns is read column by column', async () => {

@@ -4,41 +4,32 @@
  */
 
 /** In pixels. */
-type Box = { readonly x0: number; readonly y0: number; readonly x1: number; readonly y1: number }
+export type Box = { readonly x0: number; readonly y0: number; readonly x1: number; readonly y1: number }
 
 /** How many times as long as high a line of prose is, even in a narrow column. */
-const LONG = 10
+const PROSE = 10
+/** Two thirds of a page's lines are so many times as long as high; of the spots in fur or gravel hardly half. */
+const LONG = Object.freeze({ times: 2, share: 2 / 3 })
 
-/** What tells writing from fur and gravel, where the engine sees hundreds of spots and hardly a column of lines. */
-const WRITTEN = Object.freeze({
-  /** The part of the scattered lines that it sees in its columns. */
-  inColumns: 0.05,
-  /** Or else the part of them that is so many times as long as high. */
-  long: 2 / 3,
-  length: 2,
-})
-
-/** `lines`: those that the engine sees in its columns; `scattered`: those that it sees when it looks for none. */
-export function readsAcross(lines: readonly Box[], scattered: readonly Box[]): boolean {
-  if (!areWritten(lines, scattered)) return false
-  const missed = scattered.filter((box) => !lines.some((line) => holds(line, box)))
-  const all = [...lines, ...missed].sort((a, b) => a.y0 - b.y0)
+/** `scattered`: what the engine sees when it looks for no columns. */
+export function readsAcross(scattered: readonly Box[]): boolean {
+  const sorted = scattered.toSorted((a, b) => a.y0 - b.y0)
+  // How much text stands beside other text.
   let [cells, columns] = [0, 0]
-  for (const [index, line] of all.entries()) {
-    for (const other of all.slice(index + 1)) {
+  for (const [index, line] of sorted.entries()) {
+    for (const other of sorted.slice(index + 1)) {
       if (other.y0 >= line.y1) break
       if (!standBeside(line, other)) continue
-      if (isLong(line, LONG) && isLong(other, LONG)) columns += 1
-      else cells += 1
+      const length = Math.min(line.x1 - line.x0, other.x1 - other.x0)
+      if (isLong(line, PROSE) && isLong(other, PROSE)) columns += length
+      else cells += length
     }
   }
   return cells > columns
 }
 
-/** Whether the middle of the second lies in the first. */
-function holds({ x0, y0, x1, y1 }: Box, inner: Box): boolean {
-  const [x, y] = [(inner.x0 + inner.x1) / 2, (inner.y0 + inner.y1) / 2]
-  return x0 <= x && x <= x1 && y0 <= y && y <= y1
+export function areMostlyLong(lines: readonly Box[]): boolean {
+  return lines.filter((line) => isLong(line, LONG.times)).length >= LONG.share * lines.length
 }
 
 function standBeside(one: Box, other: Box): boolean {
@@ -47,11 +38,6 @@ function standBeside(one: Box, other: Box): boolean {
   return (one.x1 <= other.x0 || other.x1 <= one.x0) && shared * 2 > height
 }
 
-function areWritten(lines: readonly Box[], scattered: readonly Box[]): boolean {
-  const long = scattered.filter((line) => isLong(line, WRITTEN.length))
-  return lines.length > WRITTEN.inColumns * scattered.length || long.length >= WRITTEN.long * scattered.length
-}
-
-function isLong({ x0, y0, x1, y1 }: Box, heights: number): boolean {
-  return x1 - x0 >= heights * (y1 - y0)
+function isLong({ x0, y0, x1, y1 }: Box, times: number): boolean {
+  return x1 - x0 >= times * (y1 - y0)
 }

@@ -2,86 +2,90 @@
 import { copyFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
-import type { Sharp } from 'sharp'
 import { type Block, createWorker, type Line, OEM, type OutputFormats, type Page, PSM } from 'tesseract.js'
-import { sumOf } from '../../../../../../shared/basics/sum-of'
-import type { PictureSize } from '../../../picture-tools'
-import { openPicture } from './open-picture'
-import { readsAcross } from './reads-across'
-import { sharp } from './sharp'
-import { tiltOf } from './tilt'
+import { textInOrder } from '../../../page-layout/aligned-text'
+import type { Placed } from '../../../page-layout/places'
+import { clearPage, type GreyPicture, scaled } from './clear-page'
+import { areMostlyLong, type Box, readsAcross } from './reads-across'
 import { trustedLines } from './trusted-lines'
 
 /** In this order: with Chinese first, English words come out with wrong letters and capitals. */
 const LANGUAGES = ['eng', 'chi_sim']
 
-/** A page at about 250 dpi, and at 150. More shows no more, and the time that a photo takes grows steeply with it. */
-const MAX_PIXELS = Object.freeze({ text: 6_000_000, places: 2_200_000 })
+/** Enough to see where the text stands. In a large photo of gravel the engine would look for it for a minute. */
+const PLACES_PIXELS = 2_200_000
 
-/** Per cent of confidence, and the part of a text that must have it. Rows with rules between their cells have not. */
-const CLEAR = Object.freeze({ confidence: 85, share: 0.75 })
+/** For each line or spot, how many lines in columns the engine sees on a page with text. In gravel it is one of 60. */
+const LEAST_LINES = 0.05
+
+/** The height of a line in pixels: below the first, letters are mistaken for each other; the second reads well. */
+const LINE = Object.freeze({ small: 18, clear: 36 })
+
+/** Below that per cent of confidence, what holds no digit is more likely a stain than a word. */
+const SCRAP = 30
 
 export async function recognizeText(
   { path }: { readonly path: string },
   workFolder: string,
 ): Promise<readonly string[]> {
-  const [picture, engine] = await Promise.all([onWhitePaper(path).then(levelled), startEngine(workFolder)])
-  const small = await atMost(sharp(picture), await sharp(picture).metadata(), MAX_PIXELS.places).toBuffer()
-  const run = async (mode: PSM, image: Buffer, output: Partial<OutputFormats>) => {
+  const [page, engine] = await Promise.all([clearPage(path), startEngine(workFolder)])
+  const run = async (mode: PSM, { data }: GreyPicture, output: Partial<OutputFormats>) => {
     await engine.setParameters({ tessedit_pageseg_mode: mode })
-    return (await engine.recognize(image, {}, { text: false, ...output })).data
+    return (await engine.recognize(data, {}, { text: false, ...output })).data
   }
+  const small = await scaled(page, 1, PLACES_PIXELS)
   /** Far quicker than reading the lines. */
   const placesOfLines = async (mode: PSM) => {
     const layout = await run(mode, small, { layoutBlocks: true })
     // The engine's published types leave it out.
     const { layoutBlocks } = layout as Page & { readonly layoutBlocks: readonly Block[] | null }
-    return linesIn(layoutBlocks).map(({ bbox }) => bbox)
+    return (layoutBlocks ?? []).flatMap(linesIn).map(({ bbox }) => bbox)
   }
 
-  if (readsAcross(await placesOfLines(PSM.AUTO), await placesOfLines(PSM.SPARSE_TEXT))) {
-    const rows = linesIn((await run(PSM.SINGLE_BLOCK, picture, { blocks: true })).blocks)
-    if (isClear(rows)) return indented(trustedLines(rows))
-  }
-  const { blocks } = await run(PSM.AUTO, picture, { blocks: true })
-  return trustedLines(linesIn(blocks)).map(({ text }) => text)
+  const scattered = await placesOfLines(PSM.SPARSE_TEXT)
+  const isTable =
+    readsAcross(scattered) &&
+    (areMostlyLong(scattered) || (await placesOfLines(PSM.AUTO)).length > LEAST_LINES * scattered.length)
+  const height = (medianHeight(scattered) * page.info.width) / small.info.width
+  const picture = height < LINE.small ? await scaled(page, LINE.clear / height) : page
+  const { blocks } = await run(isTable ? PSM.SINGLE_BLOCK : PSM.AUTO, picture, { blocks: true })
+  const columns = (blocks ?? []).map((block) => linesIn(block).map(isTable ? withoutScraps : (line) => line))
+  const trusted = new Set(trustedLines(columns.flat()))
+  return columns.flatMap((lines) =>
+    textInOrder(lines.filter((line) => trusted.has(line)).flatMap(placedWords)).split('\n'),
+  )
 }
 
-function linesIn(blocks: readonly Block[] | null): readonly Line[] {
-  return (blocks ?? []).flatMap((block) => block.paragraphs).flatMap(({ lines }) => lines)
+function linesIn({ paragraphs }: Block): readonly Line[] {
+  return paragraphs.flatMap(({ lines }) => lines)
 }
 
-function isClear(lines: readonly Line[]): boolean {
-  const clear = lines.filter(({ confidence }) => confidence >= CLEAR.confidence)
-  const length = (some: readonly Line[]) => sumOf(some, ({ text }) => text.length)
-  return length(clear) >= CLEAR.share * length(lines)
+/** Infinite where there is none. */
+function medianHeight(lines: readonly Box[]): number {
+  const heights = lines.map(({ y0, y1 }) => y1 - y0).sort((a, b) => a - b)
+  return heights[Math.floor(heights.length / 2)] ?? Infinity
 }
 
-/** A row whose first cells are empty begins further right. */
-function indented(lines: readonly Line[]): readonly string[] {
-  const left = Math.min(...lines.map(({ bbox }) => bbox.x0))
-  const width = sumOf(lines, ({ bbox }) => bbox.x1 - bbox.x0)
-  const perPixel = sumOf(lines, ({ text }) => text.trim().length) / width
-  return lines.map(({ text, bbox }) => ' '.repeat(Math.round((bbox.x0 - left) * perPixel)) + text.trim())
+/** Between the cells of a row the engine sees signs that are none. It doubts the whole row for them; a word vouches for it. */
+function withoutScraps(row: Line): Line {
+  const words = row.words.filter(({ text, confidence }) => confidence >= SCRAP || /\p{N}/u.test(text))
+  const vouching = words.filter(({ text }) => /[\p{L}\p{N}]/u.test(text))
+  return { ...row, words, confidence: Math.max(0, ...vouching.map(({ confidence }) => confidence)) }
 }
 
-async function levelled(picture: Buffer): Promise<Buffer> {
-  const tilt = await tiltOf(picture)
-  if (tilt === 0) return picture
-  return await sharp(picture).rotate(tilt, { background: 'white' }).png({ compressionLevel: 0 }).toBuffer()
-}
-
-async function onWhitePaper(path: string): Promise<Buffer> {
-  const { size, decode } = await openPicture(path)
-  return await atMost(await decode(), size, MAX_PIXELS.text)
-    .flatten({ background: 'white' })
-    .toColourspace('b-w')
-    .toBuffer()
-}
-
-function atMost(picture: Sharp, { width, height }: PictureSize, pixels: number): Sharp {
-  const scale = Math.min(1, Math.sqrt(pixels / (width * height)))
-  return picture.resize(Math.ceil(width * scale)).png({ compressionLevel: 0 })
+/** The words of a line and the blanks between them. The engine parts Chinese words too, where there is none. */
+function placedWords({ text, bbox: { y0, y1 }, words }: Line): readonly Placed[] {
+  // The engine's boxes end with the ink; a line is higher.
+  const edge = (y1 - y0) / 4
+  let end = 0
+  return words.flatMap((word) => {
+    const box = [word.bbox.x0, -y1 - edge, word.bbox.x1, -y0 + edge] as const
+    end = text.indexOf(word.text, end) + word.text.length
+    return [
+      { text: word.text, box },
+      { text: /^\s?/.exec(text.slice(end))?.[0] ?? '', box },
+    ]
+  })
 }
 
 /** The engine wants all its languages in one folder, and would download them if it were given none. */
