@@ -187,37 +187,33 @@ test.runIf(process.platform !== 'darwin').each([
   expect([head.trim().split(/ +/), ...cells]).toEqual(REPORT)
 })
 
+const LEFT = [
+  ...['They found apple trees and roses', 'and a pond that nobody in the', 'village remembered. Since then'],
+  ...['a group of neighbours has met', 'there on Saturdays to clear the', 'paths and to mend the old walls.'],
+]
+const RIGHT = [
+  ...[
+    'The work is slow, but everybody',
+    'brings something to eat, and in',
+    'the evening there is music. Next',
+  ],
+  ...['year the school will plant beans', 'along the south wall and sell', 'them at the market in the town.'],
+]
+
 test('a letter in two columns is read column by column', async () => {
-  const left = [
-    ...[
-      'They found apple trees and roses',
-      'and a pond that nobody in the',
-      'village remembered. Since then',
-    ],
-    ...[
-      'a group of neighbours has met',
-      'there on Saturdays to clear the',
-      'paths and to mend the old walls.',
-    ],
-  ]
-  const right = [
-    ...[
-      'The work is slow, but everybody',
-      'brings something to eat, and in',
-      'the evening there is music. Next',
-    ],
-    ...[
-      'year the school will plant beans',
-      'along the south wall and sell',
-      'them at the market in the town.',
-    ],
-  ]
-  const columns = [left, right].flatMap((lines, column) =>
+  const columns = [LEFT, RIGHT].flatMap((lines, column) =>
     lines.map((line, row) => [60 + column * 640, 80 + row * 44, line] as const),
   )
   const letter = await written(1300, 400, columns).png().toBuffer()
   const reading = await readChatImage(letter, 'png', farDeadline(), tools)
-  expect(bodyOf(reading).split('\n')).toEqual([...left, ...right])
+  expect(bodyOf(reading).split('\n')).toEqual([...LEFT, ...RIGHT])
+})
+
+test.runIf(process.platform !== 'darwin')('a letter that lies on its side is read', async () => {
+  const texts = [...LEFT, ...RIGHT].map((line, row) => [60, 80 + row * 44, line] as const)
+  const letter = await written(640, 640, texts).rotate(90).png().toBuffer()
+  const reading = await readChatImage(letter, 'png', farDeadline(), tools)
+  expect(bodyOf(reading).split('\n')).toEqual([...LEFT, ...RIGHT])
 })
 
 test('a tall photo stays whole', async () => {

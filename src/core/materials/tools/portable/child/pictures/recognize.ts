@@ -3,6 +3,7 @@ import { copyFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import { type Block, createWorker, type Line, OEM, type OutputFormats, type Page, PSM } from 'tesseract.js'
+import { sumOf } from '../../../../../../shared/basics/sum-of'
 import { textInOrder } from '../../../page-layout/aligned-text'
 import type { Placed } from '../../../page-layout/places'
 import { clearPage, type GreyPicture, scaled } from './clear-page'
@@ -20,6 +21,9 @@ const LEAST_LINES = 0.05
 
 /** The height of a line in pixels: below the first, letters are mistaken for each other; the second reads well. */
 const LINE = Object.freeze({ small: 18, clear: 36 })
+
+/** Per cent of confidence, and the part of a text that has it even where a receipt lies on gravel. */
+const CLEAR = Object.freeze({ confidence: 85, share: 0.15 })
 
 /** Below that per cent of confidence, what holds no digit is more likely a stain than a word. */
 const SCRAP = 30
@@ -48,12 +52,19 @@ export async function recognizeText(
     (areMostlyLong(scattered) || (await placesOfLines(PSM.AUTO)).length > LEAST_LINES * scattered.length)
   const height = (medianHeight(scattered) * page.info.width) / small.info.width
   const picture = height < LINE.small ? await scaled(page, LINE.clear / height) : page
-  const { blocks } = await run(isTable ? PSM.SINGLE_BLOCK : PSM.AUTO, picture, { blocks: true })
-  const columns = (blocks ?? []).map((block) => linesIn(block).map(isTable ? withoutScraps : (line) => line))
+  const read = async (mode: PSM) =>
+    ((await run(mode, picture, { blocks: true })).blocks ?? []).map((block) => linesIn(block))
+  const rows = isTable ? await read(PSM.SINGLE_BLOCK) : []
+  const columns = isLegible(rows.flat())
+    ? rows.map((lines) => lines.map(withoutScraps))
+    : await read(PSM.AUTO)
   const trusted = new Set(trustedLines(columns.flat()))
-  return columns.flatMap((lines) =>
-    textInOrder(lines.filter((line) => trusted.has(line)).flatMap(placedWords)).split('\n'),
-  )
+  return columns.flatMap((lines) => writtenOut(lines.filter((line) => trusted.has(line))))
+}
+
+function writtenOut(lines: readonly Line[]): readonly string[] {
+  const isUpright = lines.some(({ bbox: { x0, y0, x1, y1 } }) => x1 - x0 > y1 - y0)
+  return isUpright ? textInOrder(lines.flatMap(placedWords)).split('\n') : lines.map(({ text }) => text)
 }
 
 function linesIn({ paragraphs }: Block): readonly Line[] {
@@ -64,6 +75,14 @@ function linesIn({ paragraphs }: Block): readonly Line[] {
 function medianHeight(lines: readonly Box[]): number {
   const heights = lines.map(({ y0, y1 }) => y1 - y0).sort((a, b) => a - b)
   return heights[Math.floor(heights.length / 2)] ?? Infinity
+}
+
+/** The lines of a page that lies on its side are not, when they are read as rows. */
+function isLegible(lines: readonly Line[]): boolean {
+  const words = lines.flatMap((line) => line.words)
+  const clear = words.filter(({ confidence }) => confidence >= CLEAR.confidence)
+  const length = (some: typeof words) => sumOf(some, ({ text }) => text.length)
+  return length(clear) > CLEAR.share * length(words)
 }
 
 /** Between the cells of a row the engine sees signs that are none. It doubts the whole row for them; a word vouches for it. */

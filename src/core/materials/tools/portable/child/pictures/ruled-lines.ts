@@ -8,7 +8,7 @@ import { sharp } from './sharp'
 /** Of 255. */
 const DARK = 160
 /** As parts of the picture's long edge. No stroke of a letter is as long. */
-const RULE = Object.freeze({ length: 0.08, width: 0.01 })
+const RULE = Object.freeze({ length: 0.08, width: 0.006 })
 /** How many pixels beside a line are grey, since it lies between two rows of them. */
 const SOFT_EDGE = 2
 
