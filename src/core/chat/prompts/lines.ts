@@ -10,7 +10,7 @@ const revisePatch = [
 
 /** Read first where the two seats stay apart. It takes no side: nobody knows which of them is right. */
 const settle =
-  'settle: what this user reads above the reasons of both sides, perhaps before all else, so that it is clear by itself. First, in bold, the question in dispute in a few words, in their own sense, so that the one side answers it with yes and the other with no. Then, in one or two short sentences, how they settle it before they act: whom to ask or which paper tells, by name, and what does no harm until then, whichever side is right, and fits all that they said; or why they need not know it now. null where the settle of another one says the same.'
+  'settle: what this user reads above the reasons of both sides, perhaps before all else, so that it is clear by itself. First, in bold, the question in dispute in a few words, in their own sense, so that the one side answers it with yes and the other with no. Right behind it, in bold too, what they do until they know, as an order that names the thing, fits all that they said and does no harm whichever side is right ("Keep them in your cabin bag until you know."). Then, in one short sentence, whom to ask or which paper tells, by name. Where they need not know it now, say why instead. null where the settle of another one says the same.'
 
 export const LINES = Object.freeze({
   noSideEffects: 'Chat mode: do not modify files and do not run commands.',
