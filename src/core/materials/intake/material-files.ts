@@ -43,12 +43,15 @@ export async function readMaterialSnapshot(directory: string, id: string): Promi
 /** What a seat can be shown of the text, which never holds all of a long one. Null as above. */
 export async function readShownMaterial(directory: string, id: string): Promise<ShownText | null> {
   try {
-    let [start, end, length] = ['', '', 0]
+    const pieces: string[] = []
+    let [end, length] = ['', 0]
     for await (const piece of snapshotStream(directory, id)) {
+      if (length < CHAT_MATERIAL_LIMITS.maxSeatCharsWithBlanks) pieces.push(piece)
       length += piece.length
-      if (start.length < CHAT_MATERIAL_LIMITS.maxSeatCharsWithBlanks) start += piece
       end = (end + piece).slice(-NOTES_WITHIN)
     }
+    // Added up piece by piece, the texts of all materials would be copied at once, when they are first looked at.
+    const start = pieces.join('')
     return length === start.length
       ? start
       : { length, slice: (from, to) => (from < 0 ? end : start).slice(from, to) }
