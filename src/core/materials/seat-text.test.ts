@@ -57,6 +57,12 @@ test('a long table is shown to its end, though blanks keep its columns apart', (
   expect(allocateMaterialChars(nothing, 80_000)[0]).toBeLessThan(100_000)
 })
 
+test('a dense text before a sparse table takes no more than its share', () => {
+  const text = '字'.repeat(100_000) + `${' '.repeat(9)}1`.repeat(20_000)
+  const [shown = 0] = allocateMaterialChars([text], 51_200)
+  expect(shown).toBe(51_200)
+})
+
 test('a text that only its safe form makes too long counts as cut', () => {
   const text = '== SOURCE\n'.repeat(50)
   expect(completeMaterialSeatText(text, 700)).toBeNull()

@@ -22,9 +22,10 @@ type Remark = Replacement & { readonly tells: boolean }
 /**
  * The remark behind the passage, as in "23:10 (GPT: 22:50)"; null where it would stand in an address or in what the user
  * takes over, such as a letter or code. Whoever is in a hurry acts on the step itself: beside a statement, and in the place
- * of a version that is not fit to stand there, it says that more is told below the reply.
+ * of a version that is not fit to stand there, it says that more is told below the reply. It is in the reply's language, as
+ * far as that is one of the window's.
  */
-export function besidePassage(place: Placed, reviewer: string): Remark | null {
+export function besidePassage(place: Placed, reviewer: string, isChinese: boolean): Remark | null {
   const { sheet } = place
   const { text, regions } = sheet
   const span = spanOf(place)
@@ -33,13 +34,11 @@ export function besidePassage(place: Placed, reviewer: string): Remark | null {
   // What would go takes the blank behind it along.
   const end = span.start + text.slice(span.start, span.end).trimEnd().length
   if (UNFIT.test(passage) || DAY.test(text.slice(Math.max(0, end - 3), end + 3))) return null
-  // By the answer's script, which need not be that of the window.
-  const isHan = /\p{Script=Han}/u.test(text)
-  const [colon, joint, open, close] = isHan ? ['：', '；', '（', '）'] : [': ', '; ', ' (', ')']
-  const hint = joint + (isHan ? '见下文' : 'see below')
+  const [colon, joint, open, close] = isChinese ? ['：', '；', '（', '）'] : [': ', '; ', ' (', ')']
+  const hint = joint + (isChinese ? '见下文' : 'see below')
   const tells = isFit(version)
   const told = isStatement(version) ? version.replace(/[.。]$/, '') + hint : version
-  const said = reviewer + (tells ? colon + told : (isHan ? ' 有异议' : ' objects') + hint)
+  const said = reviewer + (tells ? colon + told : (isChinese ? ' 有异议' : ' objects') + hint)
   const endsBrackets = /^[*~]*[)）]/.test(text.slice(end, end + 4))
   const remark = { start: end, end, fresh: endsBrackets ? joint + said : open + said + close }
   return sheetWith(sheet, remark) && { ...remark, tells }

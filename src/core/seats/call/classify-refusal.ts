@@ -41,7 +41,7 @@ export function isContentRefusal(text: string): boolean {
 export function classifyRefusal(status: number, body: string): Refusal {
   // Billing first: vendors report an empty account with the statuses of a bad key and of a rate limit.
   // An address is no reason: a rate limit names the page on which it can be raised.
-  if (BILLING_STATUSES.includes(status) && BILLING_BODY.test(body.replace(/https?:\S+/g, ''))) {
+  if (BILLING_STATUSES.includes(status) && BILLING_BODY.test(body.replace(/https?:[^\s"]+/g, ''))) {
     return { cause: 'quota', retry: false, detail: `http_${status}_billing` }
   }
   // A request above the allowance of a whole minute does not pass in the next one either.

@@ -100,6 +100,15 @@ it.each<[what: string, edits: readonly Partial<ShownEdit>[], ...told: string[]]>
     '**Does it turn?** Ask.\nGPT would say “off”: Oil loosens it.\nClaude disagrees: It may break.',
   ],
   [
+    'its author refuses, though its reason is told already, and the question stands above',
+    [
+      { passage: 'out', text: 'off' },
+      { kind: 'open', word: { ...word('passage', 'It may break.'), settle: '' } },
+    ],
+    'GPT would write “off” for “out”: Oil loosens it.',
+    'Claude disagrees: It may break.',
+  ],
+  [
     'is a command with backslashes',
     [{ passage: 'the tool', text: "`sed 's/\\/usr/\\/opt/' a`", word: word('passage', '') }],
     "GPT would write “`sed 's/\\/usr/\\/opt/' a`” for “the tool”: Oil loosens it.\nClaude disagrees",

@@ -94,11 +94,11 @@ function changeText(
   isNew: (reason: string) => boolean,
 ): string[] {
   const { reason, text, word } = point.edit
-  const settle = (!areBothRead && word?.settle) || ''
+  const settle = word?.settle ?? ''
   const head = areBothRead ? reviewer : wishText(t, point, reviewer)
   const given = reason || (head === reviewer ? quotable(text) : '')
   const told = isNew(given) ? head + t('chat.colon') + given : head
-  if (told === reviewer && settle === '') return []
+  if (told === reviewer && areBothRead) return []
   const reply = areBothRead && word?.right === 'passage' ? '' : authorsReply(t, author, word, isNew)
   return [[settle, told, reply].filter((line) => line !== '' && line !== reviewer).join('\n')]
 }

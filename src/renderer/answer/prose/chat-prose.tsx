@@ -1,6 +1,7 @@
 /** A whole text of a model. One line has a small grammar of its own; several lines are Markdown. */
+
+import { writtenIn } from '../../../shared/rules/written-in'
 import { inOrder } from '../../controls/in-order'
-import { writtenIn } from '../../texts/written-in'
 import { hasOneLine, type ProseLine, readLine } from './blocks'
 import { inline, type ProseProps, type RenderCite } from './inline'
 import { MarkdownProse } from './markdown-prose'

@@ -1,10 +1,10 @@
 /** A line of a model's text: bold, emphasis, code, links and cites are drawn, and all else is text. */
 import type { ComponentProps, ReactNode } from 'react'
+import { writtenIn } from '../../../shared/rules/written-in'
 import { BARE_URL } from '../../../shared/web-addresses'
 import { inOrder } from '../../controls/in-order'
 import { citeText, splitCites, trimBareUrl } from '../../selectors/sources/links'
 import { useLanguage } from '../../texts/i18n'
-import { writtenIn } from '../../texts/written-in'
 import { ChatProseLink } from '../sources/chat-link'
 import { type MarkdownNode, readMarks } from './markdown'
 import './prose.css'

@@ -2,12 +2,12 @@
 import type { ReactNode } from 'react'
 import type { MaterialView } from '../../../shared/question/materials'
 import type { QuestionView } from '../../../shared/question/view'
+import { writtenIn } from '../../../shared/rules/written-in'
 import { classNames } from '../../controls/class-names'
 import { inOrder } from '../../controls/in-order'
 import { type Translate, useLanguage, useTranslation } from '../../texts/i18n'
 import { clock } from '../../texts/labels/figures'
 import { materialNotes, materialReason } from '../../texts/labels/materials'
-import { writtenIn } from '../../texts/written-in'
 
 export function Bubble({ text }: { readonly text: string }) {
   return (

@@ -44,7 +44,11 @@ export const MATERIAL_TEXTS = {
     imageNone: [' ({{seat}} cannot see this picture)', '（{{seat}} 看不到这张图）'],
     partsSeen: [
       ' ({{seat}} saw the whole picture, and {{seen}} of its {{total}} parts in detail)',
-      '（{{seat}} 看到整张图，其 {{total}} 个部分中有 {{seen}} 个看得清细节）',
+      '（{{seat}} 看到整张图，并看到 {{total}} 个部分中 {{seen}} 个的细节）',
+    ],
+    partsNone: [
+      ' ({{seat}} saw the whole picture, but none of its parts in detail)',
+      '（{{seat}} 看到整张图，但没有看到各部分的细节）',
     ],
     picturesSeen: [
       ' (pictures seen by {{seat}}: {{seen}} of {{total}})',

@@ -179,6 +179,10 @@ describe('a material', () => {
     ],
     [{ imageSeats: { A: 'image', B: 'none' } }, ' (GPT cannot see this picture)'],
     [
+      { ...sent(7, 0), imageSeats: { A: 'image', B: 'image' } },
+      ' (GPT saw the whole picture, but none of its parts in detail)',
+    ],
+    [
       { ...sent(3, 'text'), imageSeats: { A: 'image', B: 'text' } },
       ' (Claude saw the whole picture, and 3 of its 7 parts in detail) (GPT sees only the text read from this picture)',
     ],

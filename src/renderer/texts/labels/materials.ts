@@ -136,7 +136,8 @@ function picturesNote(t: Translate, material: MaterialView, slot: SeatSlot, seat
   if (seen === 'text') return t('chat.material.picturesTextOnly', { seat })
   const total = material.pictures?.length ?? 0
   if (seen === undefined || seen >= total) return ''
-  if (received === 'image') return t('chat.material.partsSeen', { seat, seen, total })
+  if (received === 'image')
+    return t(seen === 0 ? 'chat.material.partsNone' : 'chat.material.partsSeen', { seat, seen, total })
   if (isPdfWithWholeText(material))
     return t(seen === 0 ? 'chat.material.pagesNone' : 'chat.material.pagesSeen', { seat, seen })
   const kind = docKindWord(t, material.extension)

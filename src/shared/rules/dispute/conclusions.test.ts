@@ -214,6 +214,26 @@ it.each<[what: string, a: Said, b: Said, marks: [ClaimMark, ClaimMark], read: re
     ['No, it is a Sunday (Claude: Yes, it is a Monday; see below). Go early.'],
   ],
   [
+    'the first one while only one author has said that it is not sure',
+    { says: YES, edits: [[...toYes, null]] },
+    { says: NO, edits: [[...toNo, 'unsure']] },
+    ['agreed', 'agreed'],
+    ['Yes, it is a Monday (GPT: No, it is a Sunday; see below). Go early.'],
+  ],
+  [
+    'both where one author keeps the fact on which how it begins rests',
+    {
+      says: YES,
+      edits: [
+        [...toYes, 'text', { follows: 1 }],
+        ['Go early', 'Go late', 'passage'],
+      ],
+    },
+    { says: NO, edits: [[...toNo, 'passage']] },
+    ['agreed', 'agreed'],
+    [YES, NO],
+  ],
+  [
     'both where one author was not heard in time',
     { says: YES, edits: [[...toYes, 'passage']] },
     { says: NO, edits: [[...toNo, 'unsure', { word: { right: 'unsure', reason: '', follows: null } }]] },

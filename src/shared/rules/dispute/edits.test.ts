@@ -292,6 +292,13 @@ it('puts what the other one says right behind its passage, whatever is put right
   )
 })
 
+it('speaks the language of the reply, whatever words of another one its sentence has', () => {
+  const [says, passage] = ['Say 你好 to your host, then bow.', 'bow']
+  expect(read(says, [[passage, 'shake hands firmly', 'passage']])[0]).toBe(
+    'Say 你好 to your host, then bow (GPT: shake hands firmly; see below).',
+  )
+})
+
 it('refuses what only follows from a refused change, and lets the contradiction out of the text', () => {
   const says = 'Yes, you will make it. The last train leaves at 23:10.'
   const turned = ['Yes, you will make it', 'No, you will miss it', 'text', { follows: 1 }] as const

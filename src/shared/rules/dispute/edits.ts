@@ -13,6 +13,7 @@ import type { VersionState } from '../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../question/vocabulary'
 import { claimById } from '../claim-ids'
 import { textsOf } from '../summaries'
+import { writtenIn } from '../written-in'
 import { areAllHeard, type JudgedEdit, upheldEdits, writtenSummary } from './second-thoughts'
 
 /** The author agreed, and the reply says so. */
@@ -46,13 +47,15 @@ export function editedReply(version: VersionState, slot: SeatSlot, reviewer: str
   const { lead, points } = writtenSummary(version, slot)
   const judged = upheldEdits(version, slot)
   if (judged.length === 0) return { summary: { lead, points }, edits: [] }
-  const sheets = textsOf({ lead, points }).map(sheetOf)
+  const texts = textsOf({ lead, points })
+  const sheets = texts.map(sheetOf)
+  const isChinese = writtenIn(texts.join('\n')) === 'zh'
   const changes: SheetChange[] = []
   const shown = new Map<JudgedEdit, ShownEdit>()
   // An agreed change goes before a remark in the same place.
   for (const edit of [...judged].sort((one, other) => Number(other.isAgreed) - Number(one.isAgreed))) {
     const place = placeFor(sheets, edit)
-    const change = place && changeFor(edit, place, reviewer)
+    const change = place && changeFor(edit, place, reviewer, isChinese)
     const isInText = change !== null && !changes.some((other) => overlap(change, other))
     // They are put in from the last one on: a remark when all else is, right behind its passage.
     if (isInText) changes[edit.isAgreed ? 'push' : 'unshift'](change)
@@ -98,10 +101,15 @@ function essentialChanges(version: VersionState, slot: SeatSlot): readonly Judge
   )
 }
 
-function changeFor(edit: JudgedEdit, place: Placed, reviewer: string | null): SheetChange | null {
+function changeFor(
+  edit: JudgedEdit,
+  place: Placed,
+  reviewer: string | null,
+  isChinese: boolean,
+): SheetChange | null {
   const { sheet, whole, isAddition } = place
   if (edit.isAgreed) return { sheet, span: place, made: place, tells: true }
-  const remark = isAddition || reviewer === null ? null : besidePassage(place, reviewer)
+  const remark = isAddition || reviewer === null ? null : besidePassage(place, reviewer, isChinese)
   return remark && { sheet, span: whole, made: remark, tells: remark.tells }
 }
 

@@ -57,6 +57,8 @@ export function pointsHeld(version: VersionState, settled = settledTargets(versi
   }
   const replies = leadingReplies(version)
   const settling = settlingOf(version, replies)
+  // Above two replies one question stands for all.
+  const isTold = (settle: string) => replies.length > 1 || settle === settling
   return replies.flatMap((reply) => {
     const { slot, edits } = reply
     const changed = new Set(edits.flatMap(({ claimIds = [] }) => claimIds))
@@ -65,7 +67,7 @@ export function pointsHeld(version: VersionState, settled = settledTargets(versi
     return [
       ...(otherwise ? [{ kind: 'otherwise', slot, isOpen: true, reason: otherwise } as const] : []),
       ...pointsOnWhole(version, reply, settled),
-      ...changePoints(reply, settling),
+      ...changePoints(reply, isTold),
       ...claimPoints(version, settled, ({ claimId }, owner) => owner === slot && !changed.has(claimId)),
     ]
   })
@@ -116,12 +118,10 @@ function pointsOnWhole(version: VersionState, { slot }: SeatReply, settled: Sett
   ]
 }
 
-/** `settling` is read above the reply, and not told again. */
-function changePoints({ slot, edits }: SeatReply, settling: string | null): Point[] {
+/** `isTold`: it is read above the reply, and not told again. */
+function changePoints({ slot, edits }: SeatReply, isTold: (settle: string) => boolean): Point[] {
   const toldOnce = (edit: ShownEdit): ShownEdit =>
-    edit.word?.settle && edit.word.settle === settling
-      ? { ...edit, word: { ...edit.word, settle: '' } }
-      : edit
+    edit.word?.settle && isTold(edit.word.settle) ? { ...edit, word: { ...edit.word, settle: '' } } : edit
   const grounds = new Map(edits.map((edit) => [edit, groundOf(edit, edits)]))
   return edits
     .filter((edit) => grounds.get(edit) === edit)

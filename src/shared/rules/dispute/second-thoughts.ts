@@ -246,7 +246,7 @@ export function changesOf({ checked, crossChecks }: VersionState, slot: SeatSlot
 }
 
 /** Nobody is followed to what it gives up itself, or is not sure of. */
-function yieldsOn(edit: AnswerEdit, edits: readonly AnswerEdit[]): boolean {
+export function yieldsOn(edit: AnswerEdit, edits: readonly AnswerEdit[]): boolean {
   const isUnsure = edit.word?.right === 'unsure' && hasSpoken(edit)
   return isUnsure || groundsOf(edit, edits).every(({ word }) => word?.right === 'text')
 }

@@ -9,6 +9,7 @@ import {
 import { REPLIES } from '../../../../../test/support/questions/sample-replies'
 import type { VersionState } from '../../../../shared/question/version-state'
 import { unfinishedAnswer } from '../../../../shared/rules/dispute/deep-answer'
+import { DEPTH_LINES } from '../../prompts/depth-lines'
 import type { SeatRequest } from '../../seat-request'
 import { synthesisReviewNotice } from '../../version/synthesis-state'
 import { COMPACT_ASK_LINE, organizeDeep } from './organize-deep'
@@ -214,6 +215,15 @@ describe('an objection that the writer does not follow', () => {
     expect(run.asked()).toEqual([WRITE, REVIEW, ...replies.map((_, place) => (place % 2 ? REVIEW : REVISE))])
     expect(run.state.answer).toMatchObject(answer)
     expect(run.state.notices).toEqual(answer.review === 'approved' ? [] : ['final_review_open_items'])
+  })
+
+  test('the writer is asked to leave open only what the reviewer still upholds', async () => {
+    const NEW = reviewing(['It saves 620, so nobody need ask the bank.'])
+    const run = start([STRUCTURE, ONE, KEEPING, ONE, { ...KEEPING, thesis: ASK_FIRST }, NEW, PATCH, CLEAN])
+    await run.result
+    const revising = run.requests.filter(({ phase }) => phase === 'revise')
+    const leaves = revising.map(({ instructions }) => instructions.includes(DEPTH_LINES.leaveOpen))
+    expect(leaves).toEqual([false, true, false])
   })
 
   test('the reviewer sees both sides, and not whose they are', async () => {

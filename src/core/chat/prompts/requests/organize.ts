@@ -5,6 +5,7 @@ import type { ChatBudget } from '../../../../shared/question/budget'
 import type { CheckedClaim, CrossCheckRecord } from '../../../../shared/question/checks'
 import type { QuestionSnapshot } from '../../../../shared/question/snapshot'
 import { SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
+import { itemText, keptAmong, openItems } from '../../../../shared/rules/dispute/deep-answer'
 import { DEPTH_LIMITS } from '../../answer/depth-limits'
 import { decisionSectionApplies } from '../../answer/first/decision-conditions'
 import type { SeatSourceEntry } from '../../answer/sources/source-registry'
@@ -121,7 +122,7 @@ export function reviseRequest(
     LINES.revise,
     ...sourceConfirmedLine(checked),
     ...(asPatch
-      ? patchLines(snapshot, synthesis, writing)
+      ? patchLines(snapshot, synthesis, review, writing)
       : deepWritingLines(snapshot, shape, checked, writing)),
     ...when(hostItems.length > 0, DEPTH_LINES.hostItems),
   ]
@@ -141,13 +142,15 @@ export function reviseRequest(
 function patchLines(
   snapshot: QuestionSnapshot,
   synthesis: DeepSynthesis,
+  review: SynthesisReview,
   writing: SynthesisWriting,
 ): string[] {
+  const upheld = keptAmong(openItems(review).map(itemText), synthesis.revision?.kept)
   return [
     synthesis.structure === undefined ? LINES.revisePatch : DEPTH_LINES.structurePatch,
     LINES.kept,
     LINES.settle,
-    ...when(synthesis.revision?.kept !== undefined, DEPTH_LINES.leaveOpen),
+    ...when(upheld.length > 0, DEPTH_LINES.leaveOpen),
     ...when(depthInputs(snapshot, writing), DEPTH_LINES.synthesisInputs),
   ]
 }

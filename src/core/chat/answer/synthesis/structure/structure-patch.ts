@@ -71,7 +71,7 @@ export function applyStructurePatch(
     // Whoever gives no reasons has itself decided to keep the text only where nothing of the patch was dropped.
     return dropped.length > 0 && read.data.kept.length === 0
       ? refused('empty: the patch changes nothing', dropped)
-      : { outcome: { synthesis: reviewed }, diagnostics: [] }
+      : { outcome: { synthesis: reviewed }, diagnostics: dropped }
   }
   const revision = structureRevision(reviewed, revised, reasons)
   return { outcome: { synthesis: { ...revised, revision } }, diagnostics }

@@ -2,7 +2,7 @@
  * The language that a text of the user or of a model is in, which need not be the window's. It goes into the text's
  * `lang`, since both languages use the same quotation marks and apostrophes, but each sets them in its own way.
  */
-import type { Language } from '../../shared/question/vocabulary'
+import type { Language } from '../question/vocabulary'
 
 /** Enough to tell, and little to look through each time a text grows. */
 const OPENING_CHARS = 1_000
