@@ -86,7 +86,7 @@ function unfinishedLines(version: VersionState, voices: Voices, phases: readonly
 /** The conclusion at the top, or both where neither model agreed with the other's. */
 function leadingLines(version: VersionState, voices: Voices): ShownLine[] {
   const leading = leadingReplies(version)
-  const settling = settlingOf(version)
+  const settling = settlingOf(version, leading)
   return [
     ...(settling ? [{ text: said(version, settling) }] : []),
     ...leading.flatMap(({ slot, summary }) => [

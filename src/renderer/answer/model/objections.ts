@@ -79,17 +79,15 @@ function claimText(
   return [t('chat.detail.quote', { text: claim.text }), ...objection(t, reviewer, mark, said)].join(' ')
 }
 
+type ChangeNotes = { readonly author: string; readonly reviewer: string; readonly areBothRead: boolean }
+
 /**
  * How to settle it, then the reasons of both, each on a line that begins with its author's name: neither can speak for the
  * other.
  */
 function changeText(
   t: Translate,
-  {
-    author,
-    reviewer,
-    areBothRead,
-  }: Readonly<Record<'author' | 'reviewer', string>> & { areBothRead: boolean },
+  { author, reviewer, areBothRead }: ChangeNotes,
   point: ChangePoint,
   isNew: (reason: string) => boolean,
 ): string[] {

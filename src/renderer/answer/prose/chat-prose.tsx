@@ -1,5 +1,4 @@
 /** A whole text of a model. One line has a small grammar of its own; several lines are Markdown. */
-
 import { writtenIn } from '../../../shared/rules/written-in'
 import { inOrder } from '../../controls/in-order'
 import { hasOneLine, type ProseLine, readLine } from './blocks'

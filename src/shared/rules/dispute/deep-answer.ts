@@ -124,6 +124,14 @@ export function keptReview(
   }
 }
 
+/** What a review found amiss, as far as a writer gave a reason against it. */
+export function keptOf(
+  review: SynthesisReview,
+  given: readonly KeptObjection[] | undefined,
+): readonly KeptObjection[] {
+  return keptAmong(openItems(review).map(itemText), given)
+}
+
 /** Those of a review's items that a writer gave a reason against. Its reviewer may have added to an item since. */
 export function keptAmong(
   items: readonly string[],

@@ -5,7 +5,7 @@
  */
 import type { DeepSynthesis, SynthesisReview } from '../../../../shared/question/answer/deep-synthesis'
 import { otherSlot } from '../../../../shared/question/vocabulary'
-import { itemText, keptAmong, openItems, reviewIsClean } from '../../../../shared/rules/dispute/deep-answer'
+import { keptOf, openItems, reviewIsClean } from '../../../../shared/rules/dispute/deep-answer'
 import { sameContent, synthesisHash } from '../../answer/synthesis/synthesis-hash'
 import { parseIncrementalReview } from '../../answer/synthesis/synthesis-review'
 import { type RevisionMode, reviseRequest, revisionModeFor } from '../../prompts/requests/organize'
@@ -40,10 +40,9 @@ export async function reviewAndRevise(
 
   const { kept } = synthesis.revision ?? {}
   const isSecondLook = kept !== undefined
-  const items = openItems(review).map(itemText)
   // What the reviewer upholds against the organiser's reasons goes to it once more, and then only what is new, such as a
   // doubt in the text that nobody has any more.
-  const isNew = isSecondLook && keptAmong(items, kept).length < items.length
+  const isNew = isSecondLook && keptOf(review, kept).length < openItems(review).length
   const maxRevisions = budget.maxRevisions + Number(isSecondLook) + Number(isNew)
   const isDue = !reviewIsClean(review) && state.revisions < maxRevisions
   const { problems, items: hostItems } = thesisItems(synthesis, state)

@@ -9,7 +9,7 @@ import type {
 import type { CheckedClaim } from '../../../../shared/question/checks'
 import type { Diagnostic } from '../../../../shared/question/diagnostic'
 import type { SeatSlot } from '../../../../shared/question/vocabulary'
-import { itemText, keptAmong, openItems } from '../../../../shared/rules/dispute/deep-answer'
+import { keptOf } from '../../../../shared/rules/dispute/deep-answer'
 import { invalidPatch } from '../../answer/reply/invalid-reply'
 import { readReply } from '../../answer/reply/read-reply'
 import { isStructurePatch } from '../../answer/reply/reply-shape'
@@ -55,7 +55,7 @@ export function withReasons(
   review: SynthesisReview,
   reply: unknown,
 ): DeepSynthesis {
-  const kept = keptAmong(openItems(review).map(itemText), keptReplySchema.safeParse(reply).data?.kept)
+  const kept = keptOf(review, keptReplySchema.safeParse(reply).data?.kept)
   const revision = revised === reviewed ? wholeRevision(reviewed, reviewed) : revised.revision
   return kept.length === 0 || !revision ? revised : { ...revised, revision: { ...revision, kept } }
 }

@@ -5,7 +5,7 @@ import type { ChatBudget } from '../../../../shared/question/budget'
 import type { CheckedClaim, CrossCheckRecord } from '../../../../shared/question/checks'
 import type { QuestionSnapshot } from '../../../../shared/question/snapshot'
 import { SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
-import { itemText, keptAmong, openItems } from '../../../../shared/rules/dispute/deep-answer'
+import { keptOf } from '../../../../shared/rules/dispute/deep-answer'
 import { DEPTH_LIMITS } from '../../answer/depth-limits'
 import { decisionSectionApplies } from '../../answer/first/decision-conditions'
 import type { SeatSourceEntry } from '../../answer/sources/source-registry'
@@ -145,7 +145,7 @@ function patchLines(
   review: SynthesisReview,
   writing: SynthesisWriting,
 ): string[] {
-  const upheld = keptAmong(openItems(review).map(itemText), synthesis.revision?.kept)
+  const upheld = keptOf(review, synthesis.revision?.kept)
   return [
     synthesis.structure === undefined ? LINES.revisePatch : DEPTH_LINES.structurePatch,
     LINES.kept,

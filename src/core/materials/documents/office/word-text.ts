@@ -96,14 +96,14 @@ async function openInserted(content: Buffer, part: string, deadline: number) {
   return { bytes, text: () => wordBody(archive, mainPart, deadline, true) }
 }
 
-/** None for a file without tracked changes. */
+/** None for a file without tracked changes. Its parts were checked when it was opened. */
 export async function changesNote(
   archive: ZipArchive,
   mainPart: string,
   deadline: number,
 ): Promise<readonly string[]> {
   if (!archive.has(mainPart)) return []
-  const xml = await checkedPartText(archive, mainPart, deadline)
+  const xml = await partText(archive, mainPart)
   return (await parseUntil(deadline, find(xml, CHANGES.tags))) ? [CHANGES.note] : []
 }
 
