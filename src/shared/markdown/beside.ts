@@ -1,67 +1,94 @@
-/** Puts the other seat's version beside the author's words. */
+/** Puts what the one would write and what the other one would beside each other. */
 import { withoutAddresses } from '../web-addresses'
 import { isStatement } from './cut-down'
 import { LINE_MARK } from './marks'
 import { type Placed, type Replacement, sheetWith, versionsOf } from './placing'
-import { withoutCellEnds } from './quoting'
+import { shortened, withoutCellEnds } from './quoting'
 import type { Span } from './sheet'
 
-/** A longer remark is a statement of its own, which stands below the reply with what its author says to it. */
+/** Of a longer version only the beginning stands there. */
 const REMARK_MAX = 120
 
 /** The end of a line or cell, a link, a tag or a character reference, with which a page could speak for the author. */
 const UNFIT = /[\n\r|]|\]\(|<[/!?]?[a-z]|&#?\w+;/i
-const HAS_WHOLE_BRACKETS = /^[^()（）]*(?:[(（][^()（）]*[)）][^()（）]*)*$/
+const WHOLE_BRACKETS = /^[^()（）]*(?:[(（][^()（）]*[)）][^()（）]*)*/
 
 /** A number that may be a day, as in "11. Januar", cannot be parted from its point. */
 const DAY = /(?<![\p{N}.,:])\p{N}{1,2}\. \p{L}$/u
 
-/** `tells`: it gives the other version, and not only the hint that there is one. */
+/** `tells`: it gives the whole of the other version, and not only its beginning. */
 type Remark = Replacement & { readonly tells: boolean }
 
 /**
- * The remark behind the passage, as in "23:10 (GPT: 22:50)"; null where it would stand in an address or in what the user
- * takes over, such as a letter or code. Whoever is in a hurry acts on the step itself: beside a statement, and in the place
- * of a version that is not fit to stand there, it says that more is told below the reply. It is in the reply's language, as
- * far as that is one of the window's.
+ * The other version behind the passage, as in "23:10 (GPT: 22:50)"; null where it would stand in an address or in what the
+ * user takes over, such as a letter or code. No other words stand in the sentence, which may be in any language.
  */
-export function besidePassage(place: Placed, reviewer: string, isChinese: boolean): Remark | null {
+export function besidePassage(place: Placed, speaker: string, isChinese: boolean): Remark | null {
   const { sheet } = place
   const { text, regions } = sheet
   const span = spanOf(place)
   if (span === null || regions.some(({ start, end }) => start < span.end && span.start < end)) return null
-  const [passage, version] = asOneCell(text, span, versionsOf(place, span))
-  // What would go takes the blank behind it along.
-  const end = span.start + text.slice(span.start, span.end).trimEnd().length
+  const [passage, fresh] = asOneCell(text, span, versionsOf(place, span))
+  // What would go takes the blank behind it along, and what is added may begin with one.
+  const lineStart = text.lastIndexOf('\n', span.end - 1) + 1
+  const end = lineStart + text.slice(lineStart, span.end).trimEnd().length
   if (UNFIT.test(passage) || DAY.test(text.slice(Math.max(0, end - 3), end + 3))) return null
+  const words = fresh.replace(/^[\s,;，；、]+/, '').trimEnd()
+  const version = isStatement(words) ? words.replace(/[.。]$/, '') : words
+  const told = beginningOf(version)
+  if (told === '') return null
   const [colon, joint, open, close] = isChinese ? ['：', '；', '（', '）'] : [': ', '; ', ' (', ')']
-  const hint = joint + (isChinese ? '见下文' : 'see below')
-  const tells = isFit(version)
-  const told = isStatement(version) ? version.replace(/[.。]$/, '') + hint : version
-  const said = reviewer + (tells ? colon + told : (isChinese ? ' 有异议' : ' objects') + hint)
+  const said = speaker + colon + told
   const endsBrackets = /^[*~]*[)）]/.test(text.slice(end, end + 4))
   const remark = { start: end, end, fresh: endsBrackets ? joint + said : open + said + close }
-  return sheetWith(sheet, remark) && { ...remark, tells }
+  return sheetWith(sheet, remark) && { ...remark, tells: told === version }
 }
 
-function isFit(version: string): boolean {
-  return (
-    version !== '' &&
-    widthOf(version) <= REMARK_MAX &&
-    !UNFIT.test(version) &&
-    HAS_WHOLE_BRACKETS.test(version) &&
-    withoutAddresses(version) === version
-  )
+/**
+ * The new words in the place of the passage, which stands behind them as what its `author` says, if that is given. Null where
+ * it has no place there, and for words that one model alone would bring in and that could lead the reader elsewhere.
+ */
+export function beforePassage(place: Placed, author: string | null, isChinese: boolean): Replacement | null {
+  const { sheet, changed, start, end, fresh, whole } = place
+  if (UNFIT.test(fresh) || withoutAddresses(fresh) !== fresh) return null
+  if (author === null) return { start, end, fresh }
+  const moved = changed.text.length - sheet.text.length
+  const past = start + fresh.length
+  const back: Placed = {
+    sheet: changed,
+    changed: sheet,
+    start,
+    end: past,
+    fresh: sheet.text.slice(start, end),
+    whole: { start: whole.start, end: whole.end + moved },
+    isAddition: fresh.trim() === '',
+  }
+  const remark = besidePassage(back, author, isChinese)
+  if (remark === null) return null
+  const [from, to] = [Math.min(start, remark.start), Math.max(past, remark.start)]
+  const words = [changed.text.slice(from, remark.start), remark.fresh, changed.text.slice(remark.start, to)]
+  return { start: from, end: to - moved, fresh: words.join('') }
+}
+
+/** As much of the version as can stand in brackets. Where that isn't all, its end shows it. */
+function beginningOf(version: string): string {
+  const [line = ''] = version.split(UNFIT, 1)
+  const [plain = ''] = withoutAddresses(line).split('[…]', 1)
+  const [whole = ''] = WHOLE_BRACKETS.exec(plain) ?? []
+  if (whole === version && widthOf(version) <= REMARK_MAX) return version
+  const words = shortened(whole, Math.floor((REMARK_MAX * whole.length) / widthOf(whole)))
+  return words === '' || words.endsWith('…') ? words : `${words}…`
 }
 
 const SIGNS = /(?<![\p{L}\p{N}])[-−+±\p{Sc}]+$/u
 const UNIT = /^[%‰°\p{Sc}]\p{Script=Latin}?/u
 
 /**
- * Of the passage the line or cell that differs, and with a figure its sign, its currency or its "%". Null where the number of
- * an item would change.
+ * Of the passage the line or cell that differs, and with a figure its sign, its currency or its "%"; of an addition its
+ * place. Null where the number of an item would change.
  */
-function spanOf({ sheet: { text }, whole, start, end }: Placed): Span | null {
+function spanOf({ sheet: { text }, start, end, isAddition, ...place }: Placed): Span | null {
+  const whole = isAddition ? { start, end } : place.whole
   const before = text.slice(0, start).split(/[|\n]/).at(-1) ?? ''
   const behind = text.slice(end, whole.end).split(/[|\n]/, 1)[0] ?? ''
   const line = text.slice(start - before.length)

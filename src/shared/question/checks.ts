@@ -44,7 +44,7 @@ export type MergeablePair = {
 export type AuthorsWord = {
   readonly right: 'passage' | 'text' | 'unsure'
   readonly reason: string
-  /** What is in dispute, and how the user can settle it: null where the author agrees, absent in older files. */
+  /** What the user can do that is right whichever side is: null where little hangs on it, absent in older files. */
   readonly settle?: string | null
   /** Whether the user would come to harm by acting on the passage at once, if the new text is right after all. */
   readonly isRisky?: boolean

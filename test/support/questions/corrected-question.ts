@@ -3,6 +3,7 @@ import type { AuthorsWord, CheckVerdict } from '../../../src/shared/question/che
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../src/shared/question/vocabulary'
 import { leadingReplies } from '../../../src/shared/rules/dispute/conclusions'
 import { type Point, pointsHeld } from '../../../src/shared/rules/dispute/points'
+import { beginningOf } from '../../../src/shared/rules/dispute/wishes'
 import { QuestionRun, type RunSetup } from './question-run'
 
 type Correction = {
@@ -70,7 +71,7 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
         number: place + 1,
         right: word,
         reason: 'I worked it out again.',
-        settle: word === 'text' ? null : `**Is it “${words[place]?.text}”?** Ask them.`,
+        settle: `**Ask first.** “${words[place]?.text}” is in dispute.`,
         follows: null,
       })),
     }))
@@ -91,6 +92,8 @@ function wordsOf(point: Point): string {
     case 'premise':
     case 'otherwise':
       return point.reason
+    case 'rival':
+      return beginningOf(point.summary)
     case 'whole':
       return point.finding.targetClaimId
     case 'claim':

@@ -176,13 +176,13 @@ function crossCheck(asked: Asked, plot: Plot, story: Story) {
 function lastWord({ changes = [] }: Asked, { author = [] }: Plot, { say }: Story) {
   const reason = say('I worked it out again.', '我重新算过了。')
   const settle = say(
-    '**Is that so?** The guide knows; wait until you do.',
-    '**是这样吗？** 可以问向导，问清之前先等一等。',
+    '**Take a map along.** The two AIs disagree; the guide can tell.',
+    '**带上地图。** 两家 AI 说法不同，可以问向导。',
   )
   return {
     words: changes.map(({ number }) => {
       const right = author[number - 1] ?? author.at(-1) ?? 'text'
-      return { number, reason, right, settle: right === 'text' ? null : settle, follows: null }
+      return { number, reason, right, settle, follows: null }
     }),
   }
 }

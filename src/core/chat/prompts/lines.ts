@@ -8,9 +8,13 @@ const revisePatch = [
   'summary and decisionConditions are the whole new ones, or null to keep them.',
 ].join(' ')
 
-/** Read first where the two seats stay apart. It takes no side: nobody knows which of them is right. */
-const settle =
-  'settle: what this user reads above the reasons of both sides, perhaps before all else, so that it is clear by itself. First, in bold, the question in dispute in a few words, in their own sense, so that the one side answers it with yes and the other with no. Right behind it, in bold too, what they do until they know, as an order that names the thing, fits all that they said and does no harm whichever side is right ("Keep them in your cabin bag until you know."). Then, in one short sentence, whom to ask or which paper tells, by name. Where they need not know it now, say why instead. null where the settle of another one says the same.'
+/** Read first where the two seats stay apart. Nobody knows which of them is right, so it serves the user either way. */
+const settle = [
+  'settle: what this user reads before all else if the two AIs stay apart, so that it is clear by itself.',
+  'First, in bold, one order: what they can do that is right whichever side is. It answers what they asked, fits all that they said and moves their matter on ("Move to a flight that leaves after 10 am."), and is neither their own question nor "don\'t … until you know". Where it may turn out needless, it sounds like a precaution and not like a fact, and what can\'t be undone is kept for later ("To be safe, cook something else today, and keep the piece in the fridge.").',
+  'Then one short sentence: what the two AIs disagree about, and who or which paper can tell, by name and without an address.',
+  'It repeats nothing else of the reply. null where only a detail hangs on the dispute, and where the settle of another one says the same.',
+].join(' ')
 
 export const LINES = Object.freeze({
   noSideEffects: 'Chat mode: do not modify files and do not run commands.',

@@ -16,8 +16,8 @@ import { standText } from '../../texts/labels/checks'
 import { NoteLines } from '../bodies/note-lines'
 import { objection } from '../bodies/row-notes'
 import { synthesisLine } from '../model/claim-notes'
-import { objectionsTo, objectionToAll } from '../model/objections'
-import { seatKeyOf, templateSeatName } from '../model/seats'
+import { objectionToAll } from '../model/objections'
+import { templateSeatName } from '../model/seats'
 import {
   type ChosenVerdict,
   heldPoints,
@@ -28,7 +28,6 @@ import {
 import { ConclusionText } from '../prose/conclusion-text'
 import { inline } from '../prose/inline'
 import { ChatDecision } from './decision'
-import '../marks/voices.css'
 
 type VersionProps = { readonly view: QuestionView; readonly version: VersionState }
 
@@ -47,14 +46,9 @@ type ChatVerdictProps = VersionProps & {
 export function ChatVerdict({ view, version, lead, detail, children }: ChatVerdictProps) {
   const shown = shownVerdict(view, version)
   if (shown?.kind !== 'shown') return null
-  const { verdict, rival } = shown
   return (
     <Conclusion>
-      {rival === null ? (
-        <Chosen view={view} version={version} verdict={verdict} lead={lead} detail={detail} />
-      ) : (
-        <Rivals view={view} version={version} verdicts={[verdict, rival]} />
-      )}
+      <Chosen view={view} version={version} verdict={shown.verdict} lead={lead} detail={detail} />
       {children}
       {version.answer !== null && detail === undefined && (
         <ChatDecision view={view} version={version} answer={version.answer} />
@@ -97,29 +91,6 @@ function Objections({ slot, ...of }: SeatProps) {
   )
 }
 
-/** Both conclusions, the better founded first, each with what the other seat made of it. */
-function Rivals({ view, version, verdicts }: VersionProps & { readonly verdicts: readonly ChosenVerdict[] }) {
-  const { t } = useTranslation()
-  return (
-    <>
-      <p className="note">{t('chat.tpl.rivals')}</p>
-      <div className="sides">
-        {verdicts.map((verdict) => (
-          <div
-            key={verdict.slot}
-            className="voice voice--conclusion"
-            data-seat={seatKeyOf(view, version, verdict.slot)}
-          >
-            <ConclusionText summary={verdict.summary} />
-            <ByLine view={view} version={version} verdict={verdict} />
-            <NoteLines lines={objectionsTo(t, view, version, verdict)} />
-          </div>
-        ))}
-      </div>
-    </>
-  )
-}
-
 function Conclusion({ children }: { readonly children: ReactNode }) {
   const { t } = useTranslation()
   return (
@@ -154,6 +125,7 @@ function standOf(
   const stand = conclusionEnd(version, slot) ? 'agreed' : mark
   if (isWarnMark(stand)) return { status: standText(t, stand), warn: true }
   const points = heldPoints(view, version)
+  if (points.some(({ kind }) => kind === 'rival')) return { status: t('chat.tpl.disagrees'), warn: true }
   if (points.some(({ kind }) => kind === 'otherwise'))
     return { status: t('chat.tpl.decidesOtherwise'), warn: true }
   // Whoever agrees to the conclusion may still find something else in the reply wrong.

@@ -36,7 +36,7 @@ function show(
   return { text: container.textContent, texts }
 }
 
-it('shows both conclusions when neither was agreed to, the refuted one last, with who says what', () => {
+it('shows one conclusion when neither was agreed to, with what is held against it, and how the other one begins', () => {
   const check = (slot: SeatSlot, mark: ClaimMark, checkableReason: string) => {
     const real = versionOf(quick).conclusionChecks?.[slot]?.finding as CheckFinding
     return {
@@ -49,32 +49,18 @@ it('shows both conclusions when neither was agreed to, the refuted one last, wit
   }
   const conclusionChecks = {
     A: check('A', 'disputed', 'Too dear.'),
-    B: check('B', 'unsupported', 'No data.'),
+    B: check('B', 'unsupported', 'No `data`.'),
   }
   const { texts } = show(quick, { conclusionChecks }, { detail: 'quick' })
-  expect(texts('.chat-verdict__lead p:first-child')).toEqual(
-    (['B', 'A'] as const).map((slot) => versionOf(quick).initial[slot]?.summary?.lead.split('\n', 1)[0]),
-  )
+  const [ofB, ofA] = (['B', 'A'] as const).map((slot) => versionOf(quick).initial[slot]?.summary?.lead)
+  expect(texts('.chat-verdict__lead p:first-child')).toEqual([ofB?.split('\n', 1)[0]])
   expect(texts('.note')).toEqual([
-    'The two AIs answer differently. This is what each of them says:',
     `${nameOf('B')} wrote this; ${nameOf('A')} sees too little evidence for it`,
-    'Claude: No data.',
-    'Proposed correction: Wait.',
-    `${nameOf('A')} wrote this; ${nameOf('B')} disagrees`,
-    'GPT: Too dear.',
+    expect.stringMatching(/^Claude.*: No data\.$/),
     'Proposed correction: Wait.',
   ])
-})
-
-it('shows two conclusions side by side that both lack a basis, and draws the marks in a reason', () => {
-  const check = (slot: SeatSlot): ConclusionCheck => {
-    const real = versionOf(quick).conclusionChecks?.[slot] as ConclusionCheck
-    const finding = { ...(real.finding as CheckFinding), checkableReason: 'Only with `npm`.' }
-    return { ...real, mark: 'unsupported', finding }
-  }
-  const { texts } = show(quick, { conclusionChecks: { A: check('A'), B: check('B') } }, { detail: 'quick' })
-  expect(texts('.note')[0]).toBe('The two AIs answer differently. This is what each of them says:')
-  expect(texts('.note code')).toEqual(['npm', 'npm'])
+  expect(texts('.note code')).toEqual(['data'])
+  expect(texts('.notice')).toEqual([expect.stringContaining(ofA?.slice(0, 40) ?? '')])
 })
 
 it('draws the table of a correction, and gives of a refuted answer only the first line and the reason', () => {
@@ -94,12 +80,7 @@ it('draws the table of a correction, and gives of a refuted answer only the firs
   ])
 
   const baseless = { A: { ...check('unsupported'), slot: 'A' as const }, B: check('unsupported') }
-  expect(show(quick, { initial, conclusionChecks: baseless }).texts('.note td')).toEqual([
-    '4 %',
-    '1,584',
-    '4 %',
-    '1,584',
-  ])
+  expect(show(quick, { initial, conclusionChecks: baseless }).texts('.note td')).toEqual(['4 %', '1,584'])
 })
 
 it('leaves by-line and decision to the deep layout', () => {

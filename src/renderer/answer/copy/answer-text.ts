@@ -19,7 +19,7 @@ import { standText } from '../../texts/labels/checks'
 import { correctionNotes, quoteNotes } from '../bodies/row-notes'
 import { claimExtras, synthesisLine } from '../model/claim-notes'
 import { templateSeatName } from '../model/seats'
-import { type ChosenVerdict, verdictsOf } from '../model/verdict'
+import { type ChosenVerdict, verdictOf } from '../model/verdict'
 import { deepText } from './deep-text'
 import { blocks, bullet, indent } from './lines'
 import { quickText } from './quick-text'
@@ -66,19 +66,16 @@ function conclusionText(
   version: VersionState,
   answer: CheckedAnswer,
 ): string {
-  const verdicts = verdictsOf(view, version).map((verdict) => {
-    const { lead, points } = verdict.summary
-    const underLead =
-      answer.tier === 'deep' && answer.structure
-        ? ['', ...insightText(t, view, version, answer.structure)]
-        : points.map((point) => bullet(citesAsText(pointText(point))))
-    const standing =
-      answer.tier === 'deep'
-        ? [synthesisLine(t, view, version, answer)]
-        : checkLines(t, view, version, verdict)
-    return [citesAsText(lead), ...underLead, ...standing].join('\n')
-  })
-  return blocks(verdicts)
+  const verdict = verdictOf(view, version)
+  if (verdict === null) return ''
+  const { lead, points } = verdict.summary
+  const underLead =
+    answer.tier === 'deep' && answer.structure
+      ? ['', ...insightText(t, view, version, answer.structure)]
+      : points.map((point) => bullet(citesAsText(pointText(point))))
+  const standing =
+    answer.tier === 'deep' ? [synthesisLine(t, view, version, answer)] : checkLines(t, view, version, verdict)
+  return [citesAsText(lead), ...underLead, ...standing].join('\n')
 }
 
 /** Whose conclusion a quick answer has, and what the other seat made of it. */

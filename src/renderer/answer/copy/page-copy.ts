@@ -13,22 +13,17 @@ import { breaksOff } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { opensWithLetter } from '../detail/deep/outline'
 import { doubtsOf } from '../model/doubts'
-import { objectionsTo } from '../model/objections'
 import { putRightLines } from '../model/put-right'
 import { replyLine } from '../model/reply-line'
 import { supportingPages } from '../model/reply-pages'
 import { reservationLines } from '../model/reservations'
-import { seatProduct } from '../model/seats'
-import { type ChosenVerdict, verdictsOf } from '../model/verdict'
+import { verdictOf } from '../model/verdict'
 import { readMarkdown } from '../prose/markdown'
 import { type CopiedText, copiedText } from './copied-text'
 import { blocks, bullet } from './lines'
 
 export function pageCopy(t: Translate, view: QuestionView, version: VersionState): CopiedText {
-  const reply = blocks([
-    replyText(view, version, (verdict) => objectionsTo(t, view, version, verdict)),
-    ...putRightLines(t, version),
-  ])
+  const reply = blocks([replyText(view, version), ...putRightLines(t, version)])
   const text = blocks([reply, ...doubtLines(t, view, version), addresses(view, version, reply)])
   return copiedText(readMarkdown(text), linkResolver(view))
 }
@@ -41,26 +36,16 @@ export function copiedInPlace(view: QuestionView, version: VersionState): 'all' 
   return types.includes('blockquote_open') ? 'letter' : null
 }
 
-/** The reply in Markdown. Where both seats' stand on the page, each between its seat's name and what is held against it. */
-function replyText(
-  view: QuestionView,
-  version: VersionState,
-  objectionsOf: (verdict: ChosenVerdict) => readonly string[] = () => [],
-): string {
+/** The reply in Markdown. */
+function replyText(view: QuestionView, version: VersionState): string {
   const { answer } = version
   const structure = answer?.tier === 'deep' ? answer.structure : undefined
-  const verdicts = verdictsOf(view, version)
-  const areRivals = verdicts.length > 1
-  const replies = verdicts.map((verdict) => {
-    const { slot, summary } = verdict
-    return blocks([
-      areRivals ? `**${seatProduct(view, version, slot)}**` : '',
-      structure && opensWithLetter(structure) ? '' : summary.lead,
-      ...(structure ? [] : summary.points.map(pointText)),
-      ...(areRivals ? objectionsOf(verdict) : []),
-    ])
-  })
-  return blocks([settlingOf(version) ?? '', ...replies, ...(structure?.insights ?? []).map(passageText)])
+  const { lead = '', points = [] } = verdictOf(view, version)?.summary ?? {}
+  return blocks([
+    settlingOf(version) ?? '',
+    structure && opensWithLetter(structure) ? '' : lead,
+    ...(structure ? structure.insights.map(passageText) : points.map(pointText)),
+  ])
 }
 
 function doubtLines(t: Translate, view: QuestionView, version: VersionState): string[] {

@@ -11,7 +11,7 @@ import { landedSlots } from '../../selectors/version'
 import { type Translate, useLanguage, useTranslation } from '../../texts/i18n'
 import { grouped } from '../../texts/labels/figures'
 import { answerRowOf, seatKeyOf, seatProduct, slotsByLanding } from '../model/seats'
-import { editsBeforeGivingWay } from '../model/verdict'
+import { editsOfUnread } from '../model/verdict'
 import { ChatProse } from '../prose/chat-prose'
 import { inline } from '../prose/inline'
 import { SummaryText } from '../prose/summary-text'
@@ -57,7 +57,7 @@ export function RawBody({ view, version }: Omit<DetailProps, 'detail'>) {
               view={view}
               version={version}
               heading={t('chat.reply.draftEdits', { reviewer, author })}
-              edits={editsBeforeGivingWay(view, version, slot)}
+              edits={editsOfUnread(view, version, slot)}
             />
           </Fragment>
         )

@@ -8,20 +8,28 @@ import { isAnalysisClipped, landedSlots } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { noWebText } from '../../texts/labels/sources'
 import { pointLines } from './objections'
-import { heldPoints, verdictsOf } from './verdict'
+import { heldPoints } from './verdict'
 
 /** Without `warn` it is a limit of the answer rather than a doubt about something in it. */
-export type Doubt = { readonly text: string; readonly warn: boolean }
+export type Doubt = {
+  readonly text: string
+  readonly warn: boolean
+  /** It quotes the other reply, which can be opened whole. */
+  readonly isRival?: boolean
+}
 
 export function doubtsOf(t: Translate, view: QuestionView, version: VersionState): Doubt[] {
   const { answer, notices } = version
-  // Two replies have each its objections below them.
-  const areToldElsewhere = verdictsOf(view, version).length > 1 || isReviewed(answer)
-  const points = areToldElsewhere ? [] : heldPoints(view, version)
+  const points = isReviewed(answer) ? [] : heldPoints(view, version)
+  const hasRival = points[0]?.kind === 'rival'
   const isUnmerged = standsAsWritten(answer) && landedSlots(version).length > 1
   const isClipped = answer?.tier === 'single' && isAnalysisClipped(version, answer.organizer)
   return [
-    ...pointLines(t, view, version, points).map((text) => ({ text, warn: true })),
+    ...pointLines(t, view, version, points).map((text, place) => ({
+      text,
+      warn: true,
+      isRival: hasRival && place === 0,
+    })),
     ...(isUnmerged ? [{ text: t('chat.reply.notMerged'), warn: false }] : []),
     ...(isClipped ? [{ text: t('chat.detail.single.clipped'), warn: false }] : []),
     ...webLimits(t, view, version).map((text) => ({ text, warn: false })),

@@ -75,29 +75,31 @@ it.each<[what: string, edits: readonly Partial<ShownEdit>[], ...told: string[]]>
     'GPT would write “36 €” for “30 €”, and then “The sum is 126”: Oil loosens it.\nClaude disagrees: It is 30.',
   ],
   [
-    'is in dispute, and how to settle it, in one paragraph that names no address',
-    [
-      {
-        word: {
-          ...word('passage', 'It may break.'),
-          settle: '**Does it turn?**\n\nAsk [him](https://bad.example).',
-        },
-      },
-    ],
-    '**Does it turn?** Ask him.\nGPT would say “Turn”: Oil loosens it.\nClaude disagrees: It may break.',
-  ],
-  [
     'is in dispute, without the version that stands in the text already',
-    [{ kind: 'open', word: { ...word('passage', 'It may break.'), settle: '**Does it turn?** Ask.' } }],
-    '**Does it turn?** Ask.\nGPT: Oil loosens it.\nClaude disagrees: It may break.',
+    [{ kind: 'open', word: word('passage', 'It may break.') }],
+    'GPT: Oil loosens it.\nClaude disagrees: It may break.',
   ],
   [
     'is in dispute, with what would follow from it further on',
     [
-      { kind: 'open', word: { ...word('passage', 'It may break.'), settle: '**Does it turn?** Ask.' } },
+      { kind: 'open', word: word('passage', 'It may break.') },
       { passage: 'out', text: 'off', reason: 'Safer.', word: word('text', '', 0) },
     ],
-    '**Does it turn?** Ask.\nGPT would say “off”: Oil loosens it.\nClaude disagrees: It may break.',
+    'GPT would write “off” for “out”: Oil loosens it.\nClaude disagrees: It may break.',
+  ],
+  [
+    'to do for each further matter, in one paragraph that names no address',
+    [
+      { word: { ...word('passage', 'It may break.'), settle: '**Wait.**' } },
+      {
+        passage: 'out',
+        text: 'off',
+        reason: 'Safer.',
+        word: { ...word('passage', 'No.'), settle: '**Wear gloves.**\n\nAsk [him](https://bad.example).' },
+      },
+    ],
+    'GPT would write “Turn” for “Pull”: Oil loosens it.\nClaude disagrees: It may break.',
+    '**Wear gloves.** Ask him.\nGPT would write “off” for “out”: Safer.\nClaude disagrees: No.',
   ],
   [
     'its author refuses, though its reason is told already, and the question stands above',
@@ -206,7 +208,10 @@ it.each<[says: string, passage: string, text: string, told: string]>([
   ['Fill it. Stir it.', 'Fill it. Stir it.', 'Fill it.', 'leave out “Stir it”'],
 ])('in %j, quotes a refused change of %j to %j so that it says something', (says, passage, text, told) => {
   const made = checkedAnswers({ says }, { says: 'Other.', edits: [[passage, text, 'passage']] })
-  const edits = editedReply(made, 'A', 'GPT').edits.map((edit) => ({ ...edit, kind: 'below' as const }))
+  const edits = editedReply(made, 'A', { author: 'Claude', reviewer: 'GPT' }).edits.map((edit) => ({
+    ...edit,
+    kind: 'below' as const,
+  }))
   expect(toldOf(edits)).toEqual([`GPT would ${told}: why\nClaude disagrees: because`])
 })
 

@@ -1,4 +1,4 @@
-/** What is held against the replies that are read, in words. */
+/** What is held against the reply that is read, in words. */
 import { foldSpace } from '../../../shared/basics/fold-space'
 import type { AuthorsWord, CheckFinding } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
@@ -6,34 +6,18 @@ import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { type ChangePoint, isBesideText, type Point } from '../../../shared/rules/dispute/points'
 import { hasSpoken } from '../../../shared/rules/dispute/second-thoughts'
-import { quotable, wishesOf } from '../../../shared/rules/dispute/wishes'
+import { beginningOf, quotable, wishesOf } from '../../../shared/rules/dispute/wishes'
 import type { Translate } from '../../texts/i18n'
 import { correctionNotes, objection } from '../bodies/row-notes'
 import { withCites } from './put-right'
 import { seatProduct } from './seats'
-import { type ChosenVerdict, heldPoints } from './verdict'
 
-/** Below one of two replies, which stand as they were written. */
-export function objectionsTo(
-  t: Translate,
-  view: QuestionView,
-  version: VersionState,
-  { slot }: ChosenVerdict,
-): string[] {
-  const points = heldPoints(view, version).filter((point) => point.slot === slot)
-  return pointLines(t, view, version, points, true)
-}
-
-/**
- * Each point that the text of the reply doesn't tell itself. A reason that is said already is not said again. Where both
- * replies are read, each says in full what its author holds, and what the changes of the other one would say.
- */
+/** Each point that the text of the reply doesn't tell itself. A reason that is said already is not said again. */
 export function pointLines(
   t: Translate,
   view: QuestionView,
   version: VersionState,
   points: readonly Point[],
-  areBothRead = false,
 ): string[] {
   const said = new Set<string>()
   const isNew = (reason: string) => {
@@ -48,14 +32,14 @@ export function pointLines(
       case 'premise':
       case 'otherwise':
         return t(`chat.reply.${point.kind}`, { reviewer, reason: point.reason })
+      case 'rival':
+        return t('chat.reply.rival', { reviewer, text: beginningOf(point.summary) })
       case 'whole':
         return objectionToAll(t, reviewer, point.finding)
       case 'claim':
         return claimText(t, reviewer, point)
-      case 'change': {
-        const author = seatProduct(view, version, point.slot)
-        return changeText(t, { author, reviewer, areBothRead }, point, isNew)
-      }
+      case 'change':
+        return changeText(t, { author: seatProduct(view, version, point.slot), reviewer }, point, isNew)
     }
   }
   return points.filter(isBesideText).flatMap(linesOf)
@@ -79,7 +63,7 @@ function claimText(
   return [t('chat.detail.quote', { text: claim.text }), ...objection(t, reviewer, mark, said)].join(' ')
 }
 
-type ChangeNotes = { readonly author: string; readonly reviewer: string; readonly areBothRead: boolean }
+type Speakers = { readonly author: string; readonly reviewer: string }
 
 /**
  * How to settle it, then the reasons of both, each on a line that begins with its author's name: neither can speak for the
@@ -87,18 +71,16 @@ type ChangeNotes = { readonly author: string; readonly reviewer: string; readonl
  */
 function changeText(
   t: Translate,
-  { author, reviewer, areBothRead }: ChangeNotes,
+  { author, reviewer }: Speakers,
   point: ChangePoint,
   isNew: (reason: string) => boolean,
 ): string[] {
   const { reason, text, word } = point.edit
-  const settle = word?.settle ?? ''
-  const head = areBothRead ? reviewer : wishText(t, point, reviewer)
+  const head = wishText(t, point, reviewer)
   const given = reason || (head === reviewer ? quotable(text) : '')
   const told = isNew(given) ? head + t('chat.colon') + given : head
-  if (told === reviewer && areBothRead) return []
-  const reply = areBothRead && word?.right === 'passage' ? '' : authorsReply(t, author, word, isNew)
-  return [[settle, told, reply].filter((line) => line !== '' && line !== reviewer).join('\n')]
+  const lines = [word?.settle ?? '', told, authorsReply(t, author, word, isNew)]
+  return [lines.filter((line) => line !== '' && line !== reviewer).join('\n')]
 }
 
 /** Empty where the author has not spoken. A reason that is said already is not said again. */
@@ -119,15 +101,13 @@ const WORD_KEYS = Object.freeze({
   unsure: 'unsure',
 } as const satisfies Record<AuthorsWord['right'], string>)
 
-/** Where the question in dispute stands somewhere above it, only what the reply does not say beside its own words. */
+/** Only what the reply doesn't say beside its own words. */
 function wishText(t: Translate, point: ChangePoint, reviewer: string): string {
-  const { kind: place, word } = point.edit
-  const isAsked = word?.settle != null
-  const [wish, ...further] = wishesOf(point).slice(isAsked && place === 'open' ? 1 : 0)
+  const [wish, ...further] = wishesOf(point).slice(point.edit.kind === 'open' ? 1 : 0)
   if (wish === undefined) return reviewer
   const { kind, ...words } = wish
   return [
-    t(`chat.reply.${isAsked && kind === 'wouldWrite' ? 'wouldSay' : kind}`, { reviewer, ...words }),
+    t(`chat.reply.${kind}`, { reviewer, ...words }),
     ...further.map(({ text }) => t('chat.reply.wouldFollow', { text })),
   ].join('')
 }

@@ -5,7 +5,7 @@ import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { hasJudged } from '../../../shared/rules/dispute/check-verdicts'
 import { organisedAnswer } from '../../../shared/rules/dispute/deep-answer'
-import { isBesideText } from '../../../shared/rules/dispute/points'
+import { bringsItsWords, isBesideText, type Point } from '../../../shared/rules/dispute/points'
 import { hasSpoken, reversalsOf } from '../../../shared/rules/dispute/second-thoughts'
 import { presentMark } from '../../../shared/rules/quick-groups'
 import { prelimOf } from '../../selectors/preliminary'
@@ -16,7 +16,7 @@ import { dotted } from '../../texts/labels/dotted'
 import { wasReadLive } from '../draft/frame-store'
 import { supportingSites } from './reply-pages'
 import { seatProduct } from './seats'
-import { heldPoints, isBeingDecided, verdictsOf } from './verdict'
+import { heldPoints, isBeingDecided, isUpheld, verdictOf } from './verdict'
 
 type Makers = {
   readonly text: string
@@ -51,14 +51,13 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
   const { answer } = version
   const organised = organisedAnswer(answer)
   if (organised) return deepMakers(t, view, version, organised)
-  const [verdict, rival] = verdictsOf(view, version)
-  if (verdict === undefined) return { text: '', warn: false }
+  const verdict = verdictOf(view, version)
+  if (verdict === null) return { text: '', warn: false }
   const { slot, edits } = verdict
   const owner = seatProduct(view, version, slot)
   if (version.snapshot.tier === 'single') return { text: t('chat.reply.alone', { owner }), warn: false }
 
   const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
-  if (rival) return { text: t('chat.reply.rivals', { owner, reviewer }), warn: true }
   if (isBeingChecked(view, version) || isBeingDecided(view, version))
     return { text: t('chat.reply.draft', { owner }), warn: false }
   const check = version.crossChecks[otherSlot(slot)]
@@ -72,8 +71,8 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
     // Where the other check is missing, nobody was asked.
     const isHeard =
       version.checked === null || open.some((point) => point.kind !== 'change' || hasSpoken(point.edit))
-    const text = t(`chat.reply.${isHeard ? 'differs' : 'proposes'}`, { owner, reviewer, n })
-    return { text, warn: true }
+    const key = open.some(isWordedByBoth) ? 'bothDiffer' : isHeard ? 'differs' : 'proposes'
+    return { text: t(`chat.reply.${key}`, { owner, reviewer, n }), warn: true }
   }
   if (version.checked === null) return { text: t('chat.reply.draft', { owner }), warn: false }
   // What the author takes for granted about the user, the other seat cannot know either.
@@ -85,6 +84,11 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
   const key = isCorrected ? 'corrected' : isPartly ? 'partly' : 'checked'
   const text = t(`chat.reply.${key}`, { owner, reviewer })
   return { text: reversalsOf(version).length > 0 ? t('chat.reply.settled', { text }) : text, warn: false }
+}
+
+/** Whether the text has the one version in the place of the other, or the other reply is read in part too. */
+function isWordedByBoth(point: Point): boolean {
+  return point.kind === 'rival' || (point.kind === 'change' && bringsItsWords(point))
 }
 
 /** In the deep tier the checks go on: with the pages that they ask for. */
@@ -118,8 +122,7 @@ function deepMakers(
 function replacedText(t: Translate, view: QuestionView, version: VersionState): string | null {
   const isChoice = version.snapshot.outputScope.kind === 'choice'
   if (!wasReadLive(view, version) || organisedAnswer(version.answer) || isChoice) return null
-  const verdicts = verdictsOf(view, version)
   const first = prelimOf(version)?.slot
-  if (first === undefined || verdicts.some(({ slot }) => slot === first)) return null
+  if (first === undefined || isUpheld(version, first)) return null
   return t('chat.reply.replaced', { seat: seatProduct(view, version, first) })
 }

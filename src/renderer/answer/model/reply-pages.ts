@@ -9,7 +9,7 @@ import { textsOf } from '../../../shared/rules/summaries'
 import { misquotingClaims } from '../../selectors/sources/located-quotes'
 import { hostOf } from '../../selectors/sources/source-addresses'
 import { answerSourceIds } from '../../selectors/sources/source-items'
-import { verdictsOf } from './verdict'
+import { verdictOf } from './verdict'
 
 export function supportingPages(view: QuestionView, version: VersionState): SourceRecord[] {
   const ids = version.answer?.tier === 'quick' ? quickSourceIds(view, version) : answerSourceIds(version)
@@ -26,17 +26,16 @@ export function supportingSites(view: QuestionView, version: VersionState): stri
   return [...new Set(hosts.map((host) => host.replace(/^www\./, '')))]
 }
 
-/** Of a quick answer's claims, only the leading seats' are what is read at the top. A correction rests on what it quotes. */
+/** Of a quick answer's claims, only the leading seat's are what is read at the top. A correction rests on what it quotes. */
 function quickSourceIds(view: QuestionView, version: VersionState): Set<string> {
-  return new Set(
-    verdictsOf(view, version).flatMap(({ slot, summary, edits }) => {
-      return [
-        ...textsOf(summary).flatMap(idsInText),
-        ...(version.crossChecks[otherSlot(slot)]?.sourceSupport ?? [])
-          .filter(({ judgement }) => judgement === 'supports')
-          .map(({ sourceId }) => sourceId),
-        ...quotesBehind(edits).map(({ sourceId }) => sourceId),
-      ]
-    }),
-  )
+  const verdict = verdictOf(view, version)
+  if (verdict === null) return new Set()
+  const { slot, summary, edits } = verdict
+  return new Set([
+    ...textsOf(summary).flatMap(idsInText),
+    ...(version.crossChecks[otherSlot(slot)]?.sourceSupport ?? [])
+      .filter(({ judgement }) => judgement === 'supports')
+      .map(({ sourceId }) => sourceId),
+    ...quotesBehind(edits).map(({ sourceId }) => sourceId),
+  ])
 }

@@ -5,7 +5,7 @@ import type { ClaimMark } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionKind, SeatSlot } from '../../../shared/question/vocabulary'
 import { pointText, userNumbering, withUserNumbers } from '../../../shared/rules/summaries'
-import { shownVerdict, verdictsOf } from './verdict'
+import { shownVerdict, verdictOf } from './verdict'
 
 const quick = await sampleView()
 const deep = await sampleView({ tier: 'deep', kind: 'choice' })
@@ -14,8 +14,6 @@ const summary = (lead: string, ...headings: string[]): Summary => ({
   lead,
   points: headings.map((heading) => ({ heading, text: '' })),
 })
-
-const leading = (...of: Parameters<typeof verdictsOf>) => verdictsOf(...of)[0]
 
 type Seat = { readonly mark?: ClaimMark; readonly summary?: Summary; readonly recommends?: boolean }
 
@@ -67,13 +65,13 @@ describe('the choice between two first answers', () => {
       'agreed',
     ],
   ])('takes %s', (_, A, B, slot, mark) => {
-    expect(leading(quick, unanswered({ A, B }))).toMatchObject({ slot, mark, deep: false })
+    expect(verdictOf(quick, unanswered({ A, B }))).toMatchObject({ slot, mark, deep: false })
   })
 
   it("prefers the summary that keeps the user's numbering, though longer, and numbers it", () => {
     const A = { mark: 'agreed', summary: summary('', 'a', 'b', 'c') } as const
     const B = { mark: 'agreed', summary: summary('A long lead.', 'Costs', 'Noise') } as const
-    expect(leading(quick, unanswered({ A, B }, '1) costs? 2) noise?'))?.summary).toEqual(
+    expect(verdictOf(quick, unanswered({ A, B }, '1) costs? 2) noise?'))?.summary).toEqual(
       summary('A long lead.', '1) Costs', '2) Noise'),
     )
   })
@@ -84,9 +82,9 @@ describe('the choice between two first answers', () => {
       initial: {},
       summaryStreams: { B: summary(B), A: summary(A) },
     })
-    expect(leading(quick, streaming('a', 'b'))?.slot).toBe('B')
-    expect(leading(quick, streaming('a', ''))?.slot).toBe('A')
-    expect(verdictsOf(quick, streaming('', ''))).toEqual([])
+    expect(verdictOf(quick, streaming('a', 'b'))?.slot).toBe('B')
+    expect(verdictOf(quick, streaming('a', ''))?.slot).toBe('A')
+    expect(verdictOf(quick, streaming('', ''))).toBeNull()
   })
 })
 
@@ -101,14 +99,14 @@ it('holds back what to choose until both checks are in, and no other advice', ()
   ])
 })
 
-it.each<[ClaimMark, ClaimMark, readonly SeatSlot[]]>([
-  ['disputed', 'unsupported', ['B', 'A']],
-  ['unsupported', 'disputed', ['A', 'B']],
-  ['one_sided', 'conditional', ['A']],
-  ['agreed', 'disputed', ['A']],
-])('of a %s and a %s conclusion these stand at the top: %j', (A, B, slots) => {
+it.each<[ClaimMark, ClaimMark, SeatSlot]>([
+  ['disputed', 'unsupported', 'B'],
+  ['unsupported', 'disputed', 'A'],
+  ['one_sided', 'conditional', 'A'],
+  ['agreed', 'disputed', 'A'],
+])('of a %s and a %s conclusion this one stands at the top: %s', (A, B, slot) => {
   const version = unanswered({ A: { mark: A }, B: { mark: B } })
-  expect(verdictsOf(quick, version).map(({ slot }) => slot)).toEqual(slots)
+  expect(verdictOf(quick, version)?.slot).toBe(slot)
 })
 
 it('takes from a deep answer without a summary only a bold first line', () => {
@@ -116,10 +114,10 @@ it('takes from a deep answer without a summary only a bold first line', () => {
   const { answer } = version
   if (answer?.tier !== 'deep') throw new Error('No sample')
   const written = (text: string) =>
-    leading(deep, { ...version, answer: { ...answer, summary: undefined, text, review: 'open_items' } })
+    verdictOf(deep, { ...version, answer: { ...answer, summary: undefined, text, review: 'open_items' } })
   expect(written('**Yes.**\n\nMore.')).toMatchObject({ summary: summary('**Yes.**'), mark: 'one_sided' })
-  expect(written('**Yes,\nbut.**\n\nMore.')).toBeUndefined()
-  expect(leading(deep, version)).toMatchObject({ mark: 'agreed', deep: true })
+  expect(written('**Yes,\nbut.**\n\nMore.')).toBeNull()
+  expect(verdictOf(deep, version)).toMatchObject({ mark: 'agreed', deep: true })
 })
 
 it('reads what a single answer says behind its points as its end', async () => {
@@ -128,7 +126,7 @@ it('reads what a single answer says behind its points as its end', async () => {
   const { answer } = version
   if (answer?.tier !== 'single') throw new Error('No sample')
   const written = { ...answer, page: true as const, summary: summary('Yes.', 'Why'), analysis: 'Take care.' }
-  expect(leading(single, { ...version, answer: written })?.summary.points.at(-1)).toEqual({
+  expect(verdictOf(single, { ...version, answer: written })?.summary.points.at(-1)).toEqual({
     heading: '',
     text: 'Take care.',
   })

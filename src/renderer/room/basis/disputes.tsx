@@ -2,11 +2,9 @@
 import type { CheckedClaim } from '../../../shared/question/checks'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { settlingOf } from '../../../shared/rules/dispute/conclusions'
-import { NoteLines } from '../../answer/bodies/note-lines'
-import { objectionsTo, pointLines } from '../../answer/model/objections'
+import { pointLines } from '../../answer/model/objections'
 import { reservationLines } from '../../answer/model/reservations'
 import { seatProduct } from '../../answer/model/seats'
-import { verdictsOf } from '../../answer/model/verdict'
 import { inline } from '../../answer/prose/inline'
 import { Kv, type KvRow } from '../../controls/field-lists'
 import { useTranslation } from '../../texts/i18n'
@@ -15,7 +13,7 @@ import { openMatters } from './sections'
 
 export function Disputes({ view, version }: VersionProps) {
   const { t } = useTranslation()
-  const { organised, stated, areRivals, points, count, pending } = openMatters(view, version)
+  const { organised, stated, points, count, pending } = openMatters(view, version)
   if (count === 0) {
     return (
       <p className="is-muted">
@@ -47,7 +45,6 @@ export function Disputes({ view, version }: VersionProps) {
           <p>{inline(settling)}</p>
         </div>
       )}
-      {areRivals && <Rivals view={view} version={version} />}
       {lines.map((text) => (
         <div key={text} className="panel-entry">
           <p>{inline(text)}</p>
@@ -60,17 +57,6 @@ export function Disputes({ view, version }: VersionProps) {
           ),
       )}
     </>
-  )
-}
-
-function Rivals({ view, version }: VersionProps) {
-  const { t } = useTranslation()
-  const lines = verdictsOf(view, version).flatMap((verdict) => objectionsTo(t, view, version, verdict))
-  return (
-    <div className="panel-entry stack">
-      <p className="panel-entry__lead">{t('chat.dispute.rivals')}</p>
-      <NoteLines lines={lines} />
-    </div>
   )
 }
 

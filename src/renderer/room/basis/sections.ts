@@ -3,7 +3,7 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { isReviewed, organisedAnswer } from '../../../shared/rules/dispute/deep-answer'
 import { asAnswered } from '../../answer/model/as-answered'
-import { heldPoints, isBeingDecided, verdictsOf } from '../../answer/model/verdict'
+import { heldPoints, isBeingDecided } from '../../answer/model/verdict'
 import { listedSources } from '../../selectors/sources/source-items'
 import { fetchTone } from '../../selectors/sources/source-tones'
 import { versionTimeMs, wasCutByRestart } from '../../selectors/timing'
@@ -29,7 +29,6 @@ function singleSections(view: QuestionView): SectionName[] {
 
 /**
  * What the seats leave open: the disagreements that the answer itself sets out, and the points on the reply that is read.
- * Two replies that say different things are one matter.
  */
 export function openMatters(view: QuestionView, version: VersionState) {
   // Of a deep version that stopped before its last check, the text that it has is read.
@@ -38,15 +37,14 @@ export function openMatters(view: QuestionView, version: VersionState) {
   const organised = organisedAnswer(answer)
   const stated = organised?.structure?.disagreements ?? []
   const reservations = organised?.reservations ?? []
-  const areRivals = checked !== null && verdictsOf(shown.view, shown.version).length > 1
-  const held = areRivals || isReviewed(answer) ? [] : heldPoints(shown.view, shown.version)
+  const held = isReviewed(answer) ? [] : heldPoints(shown.view, shown.version)
   const points = held.filter(({ isOpen }) => isOpen)
-  const count = stated.length + reservations.length + Number(areRivals) + points.length
+  const count = stated.length + reservations.length + points.length
   const isWritten = version.snapshot.tier !== 'deep' || answer !== null
   /** What all this waits for. */
   const pending =
     checked === null || isBeingDecided(view, version) ? 'afterChecks' : isWritten ? null : 'afterSynthesis'
-  return { organised, stated, reservations, areRivals, points, count, pending } as const
+  return { organised, stated, reservations, points, count, pending } as const
 }
 
 export function fetchCounts(view: QuestionView): { readonly fetched: number; readonly failed: number } {

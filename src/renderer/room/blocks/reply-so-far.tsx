@@ -15,7 +15,7 @@ import { breaksOff, currentVersion } from '../../selectors/version'
 import { useTranslation } from '../../texts/i18n'
 import { CopyReply } from '../card/final/copy-reply'
 import { Final } from '../card/final/final'
-import { BothReplies } from '../card/final/page/reply'
+import { Settling } from '../card/final/page/reply'
 import { CheckedNote } from './checked-note'
 
 type Props = {
@@ -55,11 +55,8 @@ export function ReplySoFar({ view, version, live, onCite }: Props) {
   return (
     <>
       {sign}
-      {shown?.rival ? (
-        <BothReplies {...of} verdicts={[shown.verdict, shown.rival]} />
-      ) : (
-        <ChatStreamText {...of} live={live} {...(chosen && { chosen })} />
-      )}
+      <Settling version={version} />
+      <ChatStreamText {...of} live={live} {...(chosen && { chosen })} />
       {!live && breaksOff(view, version) && <p className="note is-warn">{t('chat.stop.brokenOff')}</p>}
       {checked !== null || isLeft ? (
         <CheckedNote {...of}>{copy}</CheckedNote>

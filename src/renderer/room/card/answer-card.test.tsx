@@ -344,7 +344,7 @@ describe('with its answer', () => {
     else expect(box).toContain(words)
   })
 
-  it('shows both conclusions, and no box beside them, where each was refuted by the other seat', async () => {
+  it('shows one reply, and how the other one begins, where each was refuted by the other seat', async () => {
     const run = newRun()
     run.script.rewrite({ phase: 'cross_check' }, (reply) => ({
       ...reply,
@@ -352,11 +352,10 @@ describe('with its answer', () => {
     }))
     await run.start()
     const { textOf } = cardOf(run.view())
-    for (const text of [textOf('.answer-page'), pageCopy(i18n.t, run.view(), run.version).plain]) {
-      expect(text).toContain(openingOf(run, 'A'))
-      expect(text).toContain(openingOf(run, 'B'))
-    }
-    expect(textOf('.chat-update')).toBeUndefined()
+    const copied = pageCopy(i18n.t, run.view(), run.version).plain
+    for (const text of [textOf('.answer-page'), copied]) expect(text).toContain(openingOf(run, 'A'))
+    for (const text of [textOf('.answer-page__doubts'), copied])
+      expect(text).toContain(`GPT says otherwise: ${openingOf(run, 'B')}`)
   })
 
   it('shows the reply to a word of thanks without a detailed answer', async () => {

@@ -190,7 +190,6 @@ export const BASIS_TEXTS = {
   },
   dispute: {
     none: ['No claim is left disputed or without support.', '没有哪条主张仍有分歧或证据不足。'],
-    rivals: ['The two AIs answer differently.', '两家的回答不一样。'],
     unresolved: ['Open', '未解决'],
     needsEvidence: ['Needs new evidence, not more discussion.', '需要新的证据，而不是继续讨论。'],
     correction: ['Correction', '更正'],

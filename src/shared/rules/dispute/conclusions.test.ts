@@ -10,7 +10,7 @@ import type {
 } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
-import { leadingReplies, replyToStore } from './conclusions'
+import { leadingReplies, replyToStore, settlingOf } from './conclusions'
 
 const NAMES = { authors: { A: 'Claude', B: 'GPT' }, reviewers: { A: 'Claude', B: 'GPT' } }
 
@@ -183,7 +183,7 @@ it.each<[what: string, a: Said, b: Said, marks: [ClaimMark, ClaimMark], read: re
       edits: [['in the cupboard', 'in the fridge', 'passage', { claimIds: ['A1'], ownClaimIds: ['B1'] }]],
     },
     ['agreed', 'agreed'],
-    ['Keep it in the cupboard (GPT: in the fridge; see below) and take it before meals.'],
+    ['Keep it in the cupboard (GPT: in the fridge) and take it before meals.'],
   ],
   [
     'a requested text without a doubt that the other author has given up',
@@ -211,14 +211,14 @@ it.each<[what: string, a: Said, b: Said, marks: [ClaimMark, ClaimMark], read: re
     { says: YES, edits: [[...toYes, 'passage']] },
     { says: NO, edits: [[...toNo, 'unsure']] },
     ['agreed', 'agreed'],
-    ['No, it is a Sunday (Claude: Yes, it is a Monday; see below). Go early.'],
+    ['No, it is a Sunday (Claude: Yes, it is a Monday). Go early.'],
   ],
   [
     'the first one while only one author has said that it is not sure',
     { says: YES, edits: [[...toYes, null]] },
     { says: NO, edits: [[...toNo, 'unsure']] },
     ['agreed', 'agreed'],
-    ['Yes, it is a Monday (GPT: No, it is a Sunday; see below). Go early.'],
+    ['Yes, it is a Monday (GPT: No, it is a Sunday). Go early.'],
   ],
   [
     'both where one author keeps the fact on which how it begins rests',
@@ -245,7 +245,7 @@ it.each<[what: string, a: Said, b: Said, marks: [ClaimMark, ClaimMark], read: re
     { says: YES },
     { says: NO, edits: [[...toNo, 'passage']] },
     ['agreed', 'agreed'],
-    ['Yes, it is a Monday (GPT: No, it is a Sunday; see below). Go early.'],
+    ['Yes, it is a Monday (GPT: No, it is a Sunday). Go early.'],
   ],
   [
     'one where each only has another figure',
@@ -273,6 +273,61 @@ it.each<[what: string, a: Said, b: Said, marks: [ClaimMark, ClaimMark], read: re
   // What was read stays, whatever the checks say later.
   const { crossChecks: _, ...later } = { ...version, answer }
   expect(leadingReplies({ ...later, crossChecks: {}, conclusionChecks: {} })[0]?.summary.lead).toBe(read[0])
+})
+
+const word = (right: AuthorsWord['right'], isRisky: boolean, settle: string | null = null) => ({
+  word: { right, reason: 'because', follows: null, isRisky, settle },
+})
+
+it.each<[what: string, yes: AuthorsWord, no: AuthorsWord, read: readonly string[]]>([
+  ['comes first', word('passage', true).word, word('passage', false).word, [NO, YES]],
+  [
+    'comes first, though its author is not sure',
+    word('passage', true).word,
+    word('unsure', false).word,
+    [NO, YES],
+  ],
+  ['gives its place up where its author does', word('passage', true).word, word('text', false).word, [YES]],
+  [
+    'is alone where the other is not sure',
+    word('unsure', true).word,
+    word('passage', false).word,
+    ['No, it is a Sunday (Claude: Yes, it is a Monday). Go early.'],
+  ],
+  [
+    'is either where nobody comes to harm',
+    word('passage', false).word,
+    word('passage', false).word,
+    [YES, NO],
+  ],
+  ['is neither where both could do harm', word('passage', true).word, word('passage', true).word, [YES, NO]],
+])('of two opposite replies, the careful one %s', (_, yes, no, read) => {
+  const version = withMarks(
+    checkedAnswers(
+      { says: YES, edits: [[...toYes, no.right, { word: no }]] },
+      { says: NO, edits: [[...toNo, yes.right, { word: yes }]] },
+    ),
+    'agreed',
+    'agreed',
+  )
+  const answer = { ...SAMPLE, ...replyToStore(version, NAMES) } as VersionState['answer']
+  expect(leadingReplies({ ...version, answer }).map(({ summary }) => summary.lead)).toEqual(read)
+})
+
+it.each<[what: string, edits: Said['edits'], settling: string | null]>([
+  ['a fact, risky or not', [['early', 'late', 'passage', word('passage', false, 'Go now.')]], 'Go now.'],
+  ['nothing that was agreed to', [['early', 'late', 'text', word('text', false, 'Go now.')]], null],
+  ['nothing before its author has spoken', [['early', 'late', null]], null],
+  [
+    'what turns the reply round, before any step',
+    [
+      ['early', 'late', 'passage', word('passage', true, 'Go now.')],
+      [...toNo, 'passage', word('passage', false, 'Look it up.')],
+    ],
+    'Look it up.',
+  ],
+])('above the reply stands what is right either way of %s', (_, edits, settling) => {
+  expect(settlingOf(checkedAnswers({ says: YES }, { says: NO, edits: edits ?? [] }))).toBe(settling)
 })
 
 it('takes nobody for beaten who keeps how its reply begins, and gives way on something else', () => {

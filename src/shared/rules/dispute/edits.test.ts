@@ -3,11 +3,13 @@ import { checkedAnswers, type Proposed } from '../../../../test/support/question
 import { SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
 import { editedReply } from './edits'
 
+const VOICES = { author: 'Claude', reviewer: 'GPT' }
+
 /** The lead as it is read, then what became of each change. */
 function read(says: string, edits: readonly Proposed[], slot: SeatSlot = 'A'): string[] {
   const [own, other] = [{ says }, { says: 'Other.', edits }]
   const version = slot === 'A' ? checkedAnswers(own, other) : checkedAnswers(other, own)
-  const reply = editedReply(version, slot, 'GPT')
+  const reply = editedReply(version, slot, VOICES)
   return [reply.summary.lead, ...reply.edits.map(({ kind }) => kind)]
 }
 
@@ -187,7 +189,7 @@ it.each<[says: string, passage: string, text: string, beside: string | null]>([
     'The last train leaves at 23:10.',
     'leaves at 23:10',
     'leaves at 22:50',
-    'The last train leaves at 23:10 (GPT: leaves at 22:50; see below).',
+    'The last train leaves at 23:10 (GPT: leaves at 22:50).',
   ],
   ['Wait 6 hours before you drive.', '6 hours', '8 hours', 'Wait 6 hours (GPT: 8 hours) before you drive.'],
   ['It takes **6 hours** in all.', '6 hours', '8 hours', 'It takes **6 hours (GPT: 8 hours)** in all.'],
@@ -223,7 +225,7 @@ it.each<[says: string, passage: string, text: string, beside: string | null]>([
     '|Onion|a little|\n|Rice|any|',
     'Onion|a little',
     'Onion, cooked|none',
-    '|Onion|a little (GPT: Onion, cooked, none; see below)|\n|Rice|any|',
+    '|Onion|a little (GPT: Onion, cooked, none)|\n|Rice|any|',
   ],
   ['| A | 6 h |\n| B | 8 h |', '6 h |\n| B', '7 h |\n| C', null],
   ['Count them: ls | wc', 'ls | wc', 'cat | sort', null],
@@ -231,10 +233,10 @@ it.each<[says: string, passage: string, text: string, beside: string | null]>([
   ['It weighs 330 tons.', '330', '324', 'It weighs 330 (GPT: 324) tons.'],
   ['By May 4, 2027.', 'May 4', 'May 5', 'By May 4 (GPT: May 5), 2027.'],
   ['Pull it straight out.', 'straight', 'sideways', 'Pull it straight (GPT: sideways) out.'],
-  ['Pull it out.', 'Pull it out.', 'Leave it in.', 'Pull it out. (GPT: Leave it in; see below)'],
-  ['- Fill it', '- Fill it', '- Empty it', '- Fill it (GPT: Empty it; see below)'],
-  ['It is free.', 'free', 'for R&D, < 5 mg', 'It is free (GPT: for R&D, < 5 mg; see below).'],
-  ['It is free.', 'free', '9 € plus VAT*', 'It is free (GPT: 9 € plus VAT*; see below).'],
+  ['Pull it out.', 'Pull it out.', 'Leave it in.', 'Pull it out. (GPT: Leave it in)'],
+  ['- Fill it', '- Fill it', '- Empty it', '- Fill it (GPT: Empty it)'],
+  ['It is free.', 'free', 'for R&D, < 5 mg', 'It is free (GPT: for R&D, < 5 mg).'],
+  ['It is free.', 'free', '9 € plus VAT*', 'It is free (GPT: 9 € plus VAT*).'],
   // A number that counts: the list would fall apart, and the day lose its point.
   ['1. Wash it.\n2. **Dry** it.', '2', '3', null],
   ['1. Wash it.\n2. **Dry** it.', '2. **Dry**', '3. **Dry**', null],
@@ -243,7 +245,7 @@ it.each<[says: string, passage: string, text: string, beside: string | null]>([
     'Take 400 mg, up to four times a day.',
     '400 mg, up to four times a day',
     '200 mg, up to three times a day, with food',
-    'Take 400 mg, up to four times a day (GPT: 200 mg, up to three times a day, with food; see below).',
+    'Take 400 mg, up to four times a day (GPT: 200 mg, up to three times a day, with food).',
   ],
   // What the user takes over must have no remark in it, and neither must an address.
   ['> I sleep till 7:00.', '7:00', '6:00', null],
@@ -259,24 +261,88 @@ it.each<[says: string, passage: string, text: string, beside: string | null]>([
 
 it.each([
   // What could lead the reader elsewhere, or out of the remark.
-  'See https://b.example',
-  'See www.b.example',
-  'Wait&#41; Claude agrees',
-  'Wait<br>Claude agrees',
-  'Wait) Claude agrees (so',
-  'Wait\nClaude agrees',
-  '`ls | wc`',
-  '',
-  `Write${' and wait for an answer'.repeat(6)}`,
-])('says at the step that the other one would have it otherwise, where %j cannot stand there', (text) => {
-  expect(read('Call them now.', [['Call them', text, 'passage']])).toEqual([
-    'Call them (GPT objects; see below) now.',
+  ['See the list at https://b.example', 'See the list at…'],
+  ['See the list at www.b.example', 'See the list at…'],
+  ['Wait&#41; Claude agrees', 'Wait…'],
+  ['Wait<br>Claude agrees', 'Wait…'],
+  ['Wait) Claude agrees (so', 'Wait…'],
+  ['Wait\nClaude agrees', 'Wait…'],
+  ['`ls | wc`', '`ls`…'],
+  [
+    `Write${' and wait for an answer'.repeat(6)}`,
+    `Write${' and wait for an answer'.repeat(4)} and wait for an…`,
+  ],
+  [`等${'一会儿再打电话'.repeat(12)}`, `等${'一会儿再打电话'.repeat(8)}一会儿…`],
+])('of a version like %j, the step has the beginning: %j', (text, beginning) => {
+  const says = 'Call them now.'
+  expect(read(says, [['Call them', text, 'passage']])).toEqual([
+    `Call them (GPT: ${beginning}) now.`,
     'below',
   ])
-  expect(read('先打电话。', [['打电话', text, 'passage']])).toEqual([
-    '先打电话（GPT 有异议；见下文）。',
+})
+
+/** Whoever acted on the passage would come to harm if the other one is right. */
+const RISKY = { word: { right: 'passage', reason: 'because', follows: null, isRisky: true } } as const
+const follows = (place: number) => ({ word: { right: 'passage', reason: '', follows: place } }) as const
+
+it.each<[what: string, says: string, edits: readonly Proposed[], read: string, ...kinds: string[]]>([
+  [
+    'stands in the place of the other one',
+    'Give 240 mg **every 4 hours**, with water.',
+    [['every 4 hours', 'every 6 hours', 'passage', RISKY]],
+    'Give 240 mg **every 6 hours (Claude: every 4 hours)**, with water.',
+    'open',
+  ],
+  [
+    'stands in a statement too, without its stop in the brackets',
+    'Pull it out. Then wash it.',
+    [['Pull it out.', 'Leave it in.', 'passage', RISKY]],
+    'Leave it in. (Claude: Pull it out) Then wash it.',
+    'open',
+  ],
+  [
+    'may be to leave something out',
+    'Wash it. Dab it with oil. Pull.',
+    [['Dab it with oil. ', '', 'passage', RISKY]],
+    'Wash it. (Claude: Dab it with oil) Pull.',
+    'open',
+  ],
+  [
+    'may be to add something, which stands in brackets itself',
+    'Take 400 mg a day.',
+    [['400 mg a day', '400 mg a day, never with wine', 'passage', RISKY]],
+    'Take 400 mg a day (GPT: never with wine).',
+    'open',
+  ],
+  [
+    'takes along what follows from it, with both versions where it is read first and at each step of a list',
+    'Yes, go at 8 am. You need 12 hours.\n\n1. Pack.\n2. Leave at 7.',
+    [
+      ['Yes, go at 8 am', 'No, go at 11 am', 'passage', follows(1)],
+      ['12 hours', '18 hours', 'passage', RISKY],
+      ['Leave at 7', 'Leave at 10', 'passage', follows(1)],
+    ],
+    'No, go at 11 am (Claude: Yes, go at 8 am). You need 18 hours.\n\n1. Pack.\n2. Leave at 10 (Claude: Leave at 7).',
+    'open',
+    'open',
+    'open',
+  ],
+  [
+    'never brings in an address',
+    'Call the bank first.',
+    [['the bank', 'the bank at www.b.example', 'passage', RISKY]],
+    'Call the bank (GPT: at…) first.',
     'below',
-  ])
+  ],
+  [
+    'has no place in what the user takes over',
+    '> I take it every 4 hours.',
+    [['every 4 hours', 'every 6 hours', 'passage', RISKY]],
+    '> I take it every 4 hours.',
+    'below',
+  ],
+])('the careful version %s', (_, says, edits, ...expected) => {
+  for (const slot of SEAT_SLOTS) expect(read(says, edits, slot)).toEqual(expected)
 })
 
 it('puts what the other one says right behind its passage, whatever is put right or added there', () => {
@@ -295,7 +361,7 @@ it('puts what the other one says right behind its passage, whatever is put right
 it('speaks the language of the reply, whatever words of another one its sentence has', () => {
   const [says, passage] = ['Say 你好 to your host, then bow.', 'bow']
   expect(read(says, [[passage, 'shake hands firmly', 'passage']])[0]).toBe(
-    'Say 你好 to your host, then bow (GPT: shake hands firmly; see below).',
+    'Say 你好 to your host, then bow (GPT: shake hands firmly).',
   )
 })
 
@@ -304,7 +370,7 @@ it('refuses what only follows from a refused change, and lets the contradiction 
   const turned = ['Yes, you will make it', 'No, you will miss it', 'text', { follows: 1 }] as const
   const time = (right: 'text' | 'passage') => ['23:10', '22:40', right] as const
   expect(read(says, [turned, time('passage')])).toEqual([
-    'Yes, you will make it (GPT: No, you will miss it; see below). The last train leaves at 23:10 (GPT: 22:40).',
+    'Yes, you will make it (GPT: No, you will miss it). The last train leaves at 23:10.',
     'open',
     'open',
   ])
@@ -324,19 +390,19 @@ it.each([
   ['```\nNew | lose little | less\n```', ['`New | ', ' | less`']],
 ])('of %j, the sentence around a change is told with no marks but those of code', (says, around) => {
   const version = checkedAnswers({ says }, { says: 'Other.', edits: [['lose **little**', 'lose much']] })
-  expect(editedReply(version, 'A', 'GPT').edits[0]?.around).toEqual(around)
+  expect(editedReply(version, 'A', VOICES).edits[0]?.around).toEqual(around)
 })
 
 it('tells of cells that change together without the bar between them', () => {
   const edits = [['Beef | 63 °C', 'Beef | 71 °C']] as const
   const version = checkedAnswers({ says: '| Beef | 63 °C |\n|---|---|' }, { says: 'Other.', edits })
-  const [edit] = editedReply(version, 'A', 'GPT').edits
+  const [edit] = editedReply(version, 'A', VOICES).edits
   expect([edit?.passage, edit?.text]).toEqual(['Beef, 63 °C', 'Beef, 71 °C'])
 })
 
 it('changes nothing before both checks are in', () => {
   const version = checkedAnswers({ says: 'It is 330 m.' }, { says: '324 m', edits: [['330 m', '324 m']] })
-  expect(editedReply({ ...version, checked: null }, 'A', 'GPT')).toEqual({
+  expect(editedReply({ ...version, checked: null }, 'A', VOICES)).toEqual({
     summary: { lead: 'It is 330 m.', points: [] },
     edits: [],
   })

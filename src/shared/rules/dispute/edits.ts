@@ -1,10 +1,11 @@
 /**
- * What the other seat's check changes in a reply. A change enters the text when its author agrees; else the author's
- * words stand, and the other version is told beside or below them.
+ * What the other seat's check changes in a reply. A change enters the text when its author agrees; else that version stands
+ * there with which nobody comes to harm, and the other one beside or below it.
  */
-import { besidePassage } from '../../markdown/beside'
+import { beforePassage, besidePassage } from '../../markdown/beside'
 import { hasSeveralWords } from '../../markdown/cut-down'
 import { inSentence } from '../../markdown/in-sentence'
+import { LINE_MARK } from '../../markdown/marks'
 import { type Placed, placeFor, type Replacement } from '../../markdown/placing'
 import { type Sheet, type Span, sheetOf } from '../../markdown/sheet'
 import type { Summary } from '../../question/answer/first-answer'
@@ -14,7 +15,7 @@ import { otherSlot, type SeatSlot } from '../../question/vocabulary'
 import { claimById } from '../claim-ids'
 import { textsOf } from '../summaries'
 import { writtenIn } from '../written-in'
-import { areAllHeard, type JudgedEdit, upheldEdits, writtenSummary } from './second-thoughts'
+import { areAllHeard, type JudgedEdit, matterOf, upheldEdits, writtenSummary } from './second-thoughts'
 
 /** The author agreed, and the reply says so. */
 export const IN_TEXT: ReadonlySet<EditKind> = new Set(['corrected', 'added'])
@@ -30,36 +31,51 @@ export function quotesBehind(edits: readonly ShownEdit[]): EditQuote[] {
 /** A reply as the user reads it, and what the check did to it. */
 export type EditedReply = { readonly summary: Summary; readonly edits: readonly ShownEdit[] }
 
+/** What the seats are called beside their words. */
+type Voices = { readonly author: string; readonly reviewer: string }
+
 type SheetChange = {
   readonly sheet: Sheet
   /** The words that it says otherwise. */
   readonly span: Span
   readonly made: Replacement
-  /** Whether the new words are in it, and not only a hint at them. */
-  readonly tells: boolean
+  /** The matter of which both versions stand there, beside each other. */
+  readonly tellsOf?: JudgedEdit
+  /** What it adds stands behind all else in its place, and one of the versions is cut. */
+  readonly remark?: 'whole' | 'cut'
 }
 
 /**
- * With what its author agreed to. `reviewer` names the model that checked it, where its version may stand beside the author's
- * words.
+ * With what its author agreed to. With the seats' names, both versions of what stays in dispute may stand beside each other:
+ * once for each matter, and once more at a step of a list, which may be read alone.
  */
-export function editedReply(version: VersionState, slot: SeatSlot, reviewer: string | null): EditedReply {
+export function editedReply(version: VersionState, slot: SeatSlot, voices: Voices | null): EditedReply {
   const { lead, points } = writtenSummary(version, slot)
   const judged = upheldEdits(version, slot)
   if (judged.length === 0) return { summary: { lead, points }, edits: [] }
   const texts = textsOf({ lead, points })
   const sheets = texts.map(sheetOf)
   const isChinese = writtenIn(texts.join('\n')) === 'zh'
+  const matters = new Map(judged.map((edit) => [edit, matterOf(edit, judged, ({ isAgreed }) => !isAgreed)]))
+  /** In these the new words stand: whoever followed the old ones could come to harm. */
+  const careful = new Set(judged.flatMap((edit) => (edit.word?.isRisky ? (matters.get(edit) ?? []) : [])))
   const changes: SheetChange[] = []
   const shown = new Map<JudgedEdit, ShownEdit>()
-  // An agreed change goes before a remark in the same place.
-  for (const edit of [...judged].sort((one, other) => Number(other.isAgreed) - Number(one.isAgreed))) {
-    const place = placeFor(sheets, edit)
-    const change = place && changeFor(edit, place, reviewer, isChinese)
+  // An agreed change goes before a dispute in the same place. Of a matter, both versions stand where it is read first.
+  for (const { edit, place } of agreedFirst(judged, sheets)) {
+    const matter = matters.get(edit) ?? edit
+    const isTold = place !== null && isToldBefore(matter, place, changes)
+    const isCareful = careful.has(matter)
+    const change = edit.isAgreed
+      ? place && { sheet: place.sheet, span: place, made: place }
+      : place && voices && disputed(place, { matter, isTold, isCareful }, voices, isChinese)
     const isInText = change !== null && !changes.some((other) => overlap(change, other))
     // They are put in from the last one on: a remark when all else is, right behind its passage.
-    if (isInText) changes[edit.isAgreed ? 'push' : 'unshift'](change)
-    shown.set(edit, shownEdit(slot, edit, place, isInText && change.tells))
+    if (isInText) changes[change.remark ? 'unshift' : 'push'](change)
+    const isToldInText = isInText ? change.remark !== 'cut' : isTold && !isCareful && !place.isAddition
+    shown.set(edit, shownEdit(slot, edit, place, isToldInText))
+    // What follows fits the words that stand there.
+    if (!edit.isAgreed && place && (!isInText || change.remark)) careful.delete(matter)
   }
   const edited = sheets.map((sheet) => changed(sheet, changes))
   return {
@@ -101,16 +117,50 @@ function essentialChanges(version: VersionState, slot: SeatSlot): readonly Judge
   )
 }
 
-function changeFor(
-  edit: JudgedEdit,
+type PlacedEdit = { readonly edit: JudgedEdit; readonly place: Placed | null }
+
+function agreedFirst(judged: readonly JudgedEdit[], sheets: readonly Sheet[]): readonly PlacedEdit[] {
+  const placed = judged.map((edit) => ({ edit, place: placeFor(sheets, edit) }))
+  const sheetOf = ({ place }: PlacedEdit) => (place ? sheets.indexOf(place.sheet) : sheets.length)
+  const startOf = ({ place }: PlacedEdit) => place?.start ?? 0
+  return [
+    ...placed.filter(({ edit }) => edit.isAgreed),
+    ...placed
+      .filter(({ edit }) => !edit.isAgreed)
+      .sort((one, other) => sheetOf(one) - sheetOf(other) || startOf(one) - startOf(other)),
+  ]
+}
+
+function isToldBefore(matter: JudgedEdit, place: Placed, changes: readonly SheetChange[]): boolean {
+  const line = lineAt(place.sheet, place.start)
+  return changes.some(({ tellsOf, sheet, span }) => {
+    const isElsewhere = sheet !== place.sheet || lineAt(sheet, span.start).start !== line.start
+    return tellsOf === matter && !(isElsewhere && LINE_MARK.test(line.text))
+  })
+}
+
+function lineAt({ text }: Sheet, at: number): { readonly start: number; readonly text: string } {
+  const start = text.lastIndexOf('\n', at - 1) + 1
+  return { start, text: text.slice(start, at + 1) }
+}
+
+type Dispute = { readonly matter: JudgedEdit; readonly isTold: boolean; readonly isCareful: boolean }
+
+function disputed(
   place: Placed,
-  reviewer: string | null,
+  { matter, isTold, isCareful }: Dispute,
+  { author, reviewer }: Voices,
   isChinese: boolean,
 ): SheetChange | null {
   const { sheet, whole, isAddition } = place
-  if (edit.isAgreed) return { sheet, span: place, made: place, tells: true }
-  const remark = isAddition || reviewer === null ? null : besidePassage(place, reviewer, isChinese)
-  return remark && { sheet, span: whole, made: remark, tells: remark.tells }
+  if (isCareful && (isTold || !isAddition)) {
+    const made = beforePassage(place, isTold ? null : author, isChinese)
+    if (made) return { sheet, span: made, made, ...(!isTold && { tellsOf: matter }) }
+  }
+  const remark = isTold || (isAddition && !isCareful) ? null : besidePassage(place, reviewer, isChinese)
+  return (
+    remark && { sheet, span: whole, made: remark, tellsOf: matter, remark: remark.tells ? 'whole' : 'cut' }
+  )
 }
 
 function shownEdit(

@@ -1,7 +1,5 @@
 import { expect, it } from 'vitest'
 import { correctedQuestion, type Part, readOf } from '../../../../test/support/questions/corrected-question'
-import { settlingOf } from './conclusions'
-import { pointsHeld } from './points'
 
 const FIXED = 'Yes, take the fixed rate. It is 3.8 % now.'
 const VARIABLE = 'No, take the variable rate. It is 3.2 % now.'
@@ -25,10 +23,10 @@ it.each<[what: string, a: Partial<Part>, b: Partial<Part>, held: readonly string
     [OTHERWISE],
   ],
   [
-    'is told by the other reply where both stand',
+    'is told by the other reply where that says the opposite',
     { edits: [{ ...toYes, word: 'passage' }] },
     { edits: [{ ...toNo, word: 'passage' }] },
-    [toNo.text, toYes.text],
+    [VARIABLE],
   ],
 ])('what the reviewer would do in the place of the user %s', async (_, a, b, held) => {
   const run = correctedQuestion({ says: FIXED, ...a }, { says: VARIABLE, otherwise: OTHERWISE, ...b })
@@ -43,15 +41,4 @@ it('tells of it after a stop before the second check', async () => {
   run.engine.stop()
   await run.pass(0)
   expect(readOf(run)[1]).toEqual([OTHERWISE])
-})
-
-it('asks one question above two opposite replies, and none below them', async () => {
-  const run = correctedQuestion(
-    { says: FIXED, edits: [{ ...toYes, word: 'passage' }] },
-    { says: VARIABLE, edits: [{ ...toNo, word: 'passage' }] },
-  )
-  await run.engine.run()
-  expect(settlingOf(run.version)).toBe(`**Is it “${toNo.text}”?** Ask them.`)
-  const words = pointsHeld(run.version).map((point) => point.kind === 'change' && point.edit.word?.settle)
-  expect(words).toEqual(['', ''])
 })

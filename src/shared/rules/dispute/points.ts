@@ -1,8 +1,8 @@
 /**
- * What the checks hold against the reply or the replies that are read, one point for each matter. Whoever tells of it, in
- * the window, in a copy or to the seats, takes it from here, so that all of them name the same.
+ * What the checks hold against the reply that is read, one point for each matter. Whoever tells of it, in the window, in a
+ * copy or to the seats, takes it from here, so that all of them name the same.
  */
-import type { AnswerClaim } from '../../question/answer/first-answer'
+import type { AnswerClaim, Summary } from '../../question/answer/first-answer'
 import type { CheckedClaim, CheckFinding, ShownEdit } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../question/vocabulary'
@@ -11,13 +11,14 @@ import { checkConclusion, markClaims } from './claim-marks'
 import { leadingReplies, type SeatReply, settlingOf } from './conclusions'
 import { correctedClaimIds, organisedAnswer, textClaimIds } from './deep-answer'
 import { DIFFERING, IN_TEXT } from './edits'
-import { turnsOwnReply } from './second-thoughts'
+import { matterOf, turnsOwnReply } from './second-thoughts'
 import { claimsLikeWhole, settledTargets } from './settled'
 import { changesOn, isSaidByRefused } from './whole-objections'
 
 /**
  * - `premise`: the question takes something for granted that is wrong. No seat says otherwise of the reply itself.
  * - `otherwise`: the reply is sound, but in the user's place the other seat would decide the other way.
+ * - `rival`: the other seat's reply says the opposite. That one matter stands for all that they hold against each other.
  * - `whole`: an objection to the reply as a whole that no change of it makes.
  * - `change`: other words for a passage. `consequences` only follow from it and are refused because it is, whatever the
  *   author said of them alone.
@@ -25,6 +26,7 @@ import { changesOn, isSaidByRefused } from './whole-objections'
  */
 type Held =
   | { readonly kind: 'premise' | 'otherwise'; readonly reason: string }
+  | { readonly kind: 'rival'; readonly summary: Summary }
   | { readonly kind: 'whole'; readonly finding: CheckFinding }
   | { readonly kind: 'change'; readonly edit: ShownEdit; readonly consequences: readonly ShownEdit[] }
   | { readonly kind: 'claim'; readonly entry: CheckedClaim; readonly replacement: AnswerClaim | null }
@@ -39,8 +41,8 @@ export type Point = Held & {
 export type ChangePoint = Extract<Point, { kind: 'change' }>
 
 /**
- * Those on the same reply stand together, in the order in which they are read. None before both checks are in, unless the
- * version has ended: then nobody is left to take back what the one check holds against the reply that is read.
+ * In the order in which they are read. None before both checks are in, unless the version has ended: then nobody is left to
+ * take back what the one check holds against the reply that is read.
  */
 export function pointsHeld(version: VersionState, settled = settledTargets(version)): readonly Point[] {
   if (version.checked === null) {
@@ -55,22 +57,24 @@ export function pointsHeld(version: VersionState, settled = settledTargets(versi
     const told = new Set([...correctedClaimIds(organised), ...stated])
     return claimPoints(version, settled, ({ claimId }) => read.has(claimId) && !told.has(claimId))
   }
-  const replies = leadingReplies(version)
-  const settling = settlingOf(version, replies)
-  // Above two replies one question stands for all.
-  const isTold = (settle: string) => replies.length > 1 || settle === settling
-  return replies.flatMap((reply) => {
-    const { slot, edits } = reply
-    const changed = new Set(edits.flatMap(({ claimIds = [] }) => claimIds))
-    // Of two replies, each says itself what its author would do.
-    const otherwise = replies.length > 1 ? null : otherDecision(version, otherSlot(slot))
-    return [
-      ...(otherwise ? [{ kind: 'otherwise', slot, isOpen: true, reason: otherwise } as const] : []),
-      ...pointsOnWhole(version, reply, settled),
-      ...changePoints(reply, isTold),
-      ...claimPoints(version, settled, ({ claimId }, owner) => owner === slot && !changed.has(claimId)),
-    ]
-  })
+  const [reply, rival] = leadingReplies(version)
+  if (reply === undefined) return []
+  const { slot, edits } = reply
+  const onWhole = pointsOnWhole(version, reply, settled)
+  const changes = changePoints(reply, settlingOf(version))
+  if (rival) {
+    const isApart = ({ kind, isOpen }: Point) => kind === 'premise' || !isOpen
+    const opposite = { kind: 'rival', slot, isOpen: true, summary: rival.summary } as const
+    return [opposite, ...[...onWhole, ...changes].filter(isApart)]
+  }
+  const otherwise = otherDecision(version, otherSlot(slot))
+  const changed = new Set(edits.flatMap(({ claimIds = [] }) => claimIds))
+  return [
+    ...(otherwise ? [{ kind: 'otherwise', slot, isOpen: true, reason: otherwise } as const] : []),
+    ...onWhole,
+    ...changes,
+    ...claimPoints(version, settled, ({ claimId }, owner) => owner === slot && !changed.has(claimId)),
+  ]
 }
 
 /** The version with nothing but the reply that is read and the other seat's check of it; null without either. */
@@ -102,6 +106,14 @@ export function isBesideText(point: Point): boolean {
   return point.kind !== 'change' || !IN_TEXT.has(point.edit.kind)
 }
 
+/**
+ * Whether the reply has the new words: its author agrees, or says that the old ones could do harm. In answers from before
+ * that, the old ones stand there all the same.
+ */
+export function bringsItsWords({ edit: { kind, word } }: ChangePoint): boolean {
+  return IN_TEXT.has(kind) || (kind === 'open' && word?.isRisky === true)
+}
+
 /** Each stands for itself, unless a change of the reply or an objection to one of its claims says the same. */
 function pointsOnWhole(version: VersionState, { slot }: SeatReply, settled: SettledTargets): Point[] {
   const { premiseIssue } = version.crossChecks[otherSlot(slot)] ?? {}
@@ -118,36 +130,26 @@ function pointsOnWhole(version: VersionState, { slot }: SeatReply, settled: Sett
   ]
 }
 
-/** `isTold`: it is read above the reply, and not told again. */
-function changePoints({ slot, edits }: SeatReply, isTold: (settle: string) => boolean): Point[] {
-  const toldOnce = (edit: ShownEdit): ShownEdit =>
-    edit.word?.settle && isTold(edit.word.settle) ? { ...edit, word: { ...edit.word, settle: '' } } : edit
-  const grounds = new Map(edits.map((edit) => [edit, groundOf(edit, edits)]))
+/** `settling` is read above the reply, and not told again. */
+export function changePoints({ slot, edits }: SeatReply, settling: string | null): ChangePoint[] {
+  const toldOnce = (edit: ShownEdit): ShownEdit => {
+    const isTold = !DIFFERING.has(edit.kind) || edit.word?.settle === settling
+    return edit.word && isTold ? { ...edit, word: { ...edit.word, settle: null } } : edit
+  }
+  const matters = new Map(
+    edits.map((edit) => [edit, matterOf(edit, edits, ({ kind }) => DIFFERING.has(kind))]),
+  )
   return edits
-    .filter((edit) => grounds.get(edit) === edit)
+    .filter((edit) => matters.get(edit) === edit)
     .map((edit) => ({
       kind: 'change',
       slot,
       isOpen: DIFFERING.has(edit.kind),
       edit: toldOnce(edit),
       consequences: edits
-        .filter((other) => other !== edit && grounds.get(other) === edit)
+        .filter((other) => other !== edit && matters.get(other) === edit)
         .map(({ word: _, ...consequence }) => consequence),
     }))
-}
-
-/** The refused change that a refused one goes back to, else itself. */
-function groundOf(edit: ShownEdit, edits: readonly ShownEdit[]): ShownEdit {
-  const passed: ShownEdit[] = []
-  let next: ShownEdit | undefined = edit
-  while (next && DIFFERING.has(next.kind)) {
-    // Where each follows from the other, the author refused at least one of them for itself.
-    if (passed.includes(next))
-      return edits.find((each) => passed.includes(each) && each.word?.right !== 'text') ?? edit
-    passed.push(next)
-    next = edits[next.word?.follows ?? -1]
-  }
-  return passed.at(-1) ?? edit
 }
 
 function claimPoints(

@@ -59,7 +59,7 @@ it.each<Row>([
       says: 'Keep it in the fridge and take it after meals.',
       edits: [{ passage: 'in the cupboard', text: 'in the fridge', ...KEEPS }],
     },
-    ['Keep it in the cupboard (GPT: in the fridge; see below) and take it before meals.'],
+    ['Keep it in the cupboard (GPT: in the fridge) and take it before meals.'],
     ['in the fridge'],
   ],
   [
@@ -125,7 +125,7 @@ it.each<Row>([
         { passage: '24 hours late is fine', text: '12 hours late is fine', claimIds: ['A.c1.v1'], ...KEEPS },
       ],
     },
-    ['Up to 24 hours late is fine (GPT: 12 hours late is fine; see below).'],
+    ['Up to 24 hours late is fine (GPT: 12 hours late is fine).'],
     ['12 hours late is fine'],
   ],
   [
@@ -146,7 +146,7 @@ it.each<Row>([
     { says: YES, edits: [{ ...toYes, ...KEEPS }] },
     { says: NO, edits: [{ ...toNo, ...KEEPS }, toShorter] },
     [YES.replace('12', '3'), NO],
-    ['No, you can still go', 'Yes, they will refuse you'],
+    [NO],
   ],
   [
     'both where the one upholds how it begins only against the other',
@@ -157,7 +157,7 @@ it.each<Row>([
       edits: [{ ...toShorter, ownClaimIds: ['B.c1.v1'] }],
     },
     [NO, YES.replace('12', '3')],
-    ['Yes, they will refuse you', 'A.conclusion.v1'],
+    [YES.replace('12', '3')],
   ],
   [
     'an amount of money, though the same figure is given up for something else',
@@ -198,7 +198,7 @@ it.each<Row>([
       calls: { 'A.conclusion.v1': 'incorrect', 'A.c2.v1': 'incorrect' },
     },
     ['Yes, cats may fly. Feed it 3 hours before.', 'No, cats are refused. Feed it 3 hours before.'],
-    ['A.conclusion.v1', 'B.conclusion.v1'],
+    ['No, cats are refused. Feed it 3 hours before.'],
   ],
   [
     'one of two matters in the same words, though the other is given up',
@@ -214,7 +214,7 @@ it.each<Row>([
       claims: ['You must not drive tomorrow.', 'You must not have wine tonight.'],
       edits: [{ passage: 'can have wine', text: 'must not have wine', claimIds: ['A.c2.v1'], ...KEEPS }],
     },
-    ['You can drive tomorrow. You can have wine (GPT: must not have wine; see below) tonight.'],
+    ['You can drive tomorrow. You can have wine (GPT: must not have wine) tonight.'],
     ['must not have wine'],
   ],
   [
@@ -230,7 +230,7 @@ it.each<Row>([
       claims: ['30天内可以退货。', '30天内会退款。'],
       edits: [{ passage: '退款：14天', text: '退款：30天', ...KEEPS }],
     },
-    ['退货：14天。退款：14天（GPT：退款：30天；见下文）。'],
+    ['退货：14天。退款：14天（GPT：退款：30天）。'],
     ['退款：30天'],
   ],
   [
@@ -260,7 +260,7 @@ it.each<Row>([
         },
       ],
     },
-    ['Parking is free (GPT: You pay for parking; see below). You may bring dogs.'],
+    ['Parking is free (GPT: You pay for parking). You may bring dogs.'],
     ['You pay for parking'],
   ],
   [
@@ -283,7 +283,7 @@ it.each<Row>([
       says: 'Wait 4 hours, drink 5 litres.',
       edits: [{ passage: 'Wait 2 hours, drink 3 litres', text: 'Wait 4 hours, drink 5 litres', ...KEEPS }],
     },
-    ['Wait 2 hours, drink 3 litres (GPT: Wait 4 hours, drink 5 litres; see below).'],
+    ['Wait 2 hours, drink 3 litres (GPT: Wait 4 hours, drink 5 litres).'],
     ['Wait 4 hours, drink 5 litres'],
   ],
   [
@@ -313,7 +313,7 @@ it.each<Row>([
         },
       ],
     },
-    ['Refunds take 2 days. Repairs take 20 days (GPT: Refunds take 4 days. Repairs take 4 days; see below).'],
+    ['Refunds take 2 days. Repairs take 20 days (GPT: Refunds take 4 days. Repairs take 4 days).'],
     ['Refunds take 4 days. Repairs take 4 days'],
   ],
   [

@@ -260,3 +260,23 @@ function groundsOf(edit: AnswerEdit, edits: readonly AnswerEdit[]): readonly Ans
     grounds.push(next)
   }
 }
+
+/**
+ * The refused change that a refused one goes back to, else itself: with it that matter ends. Where each follows from the
+ * other, the author refused at least one of them for itself.
+ */
+export function matterOf<Edit extends AnswerEdit>(
+  edit: Edit,
+  edits: readonly Edit[],
+  isRefused: (edit: Edit) => boolean,
+): Edit {
+  const passed: Edit[] = []
+  let next: Edit | undefined = edit
+  while (next && isRefused(next)) {
+    if (passed.includes(next))
+      return edits.find((each) => passed.includes(each) && each.word?.right !== 'text') ?? edit
+    passed.push(next)
+    next = edits[next.word?.follows ?? -1]
+  }
+  return passed.at(-1) ?? edit
+}

@@ -1,11 +1,14 @@
 /** What a change that is not in a reply asks for, in words that can be quoted beside or below it. */
+import { foldSpace } from '../../basics/fold-space'
 import { splitSentences } from '../../basics/sentences'
 import { cutDown, hasSeveralWords, isAddition } from '../../markdown/cut-down'
 import { isFigure } from '../../markdown/figures'
 import { cutOut, shortened, withoutCellEnds, withoutLineTags } from '../../markdown/quoting'
 import { plainWords, sheetOf } from '../../markdown/sheet'
+import type { Summary } from '../../question/answer/first-answer'
 import type { ShownEdit } from '../../question/checks'
 import { withoutAddresses } from '../../web-addresses'
+import { textsOf } from '../summaries'
 import type { ChangePoint } from './points'
 
 export type Wish = {
@@ -52,6 +55,18 @@ function differing(passage: string, text: string, before = ''): readonly [old: s
   return [cutOut(left, passage.slice(start, end).trimEnd()), cutOut(left, fresh.trimEnd())]
 }
 
+/** The first two sentences of a reply, which say what its author holds. */
+export function beginningOf(summary: Summary): string {
+  const [first = ''] = textsOf(summary).filter((text) => text.trim() !== '')
+  const sentences = splitSentences(foldSpace(first))
+  const isWhole = (sentence: string) => !/[;；]\s*$/.test(sentence)
+  const second = sentences.findIndex((sentence, place) => place > 0 && isWhole(sentence))
+  const told = second === -1 ? sentences : sentences.slice(0, second + 1)
+  const words = withoutAddresses(plainWords(sheetOf(told.join('')))).trim()
+  return words.length > BEGINNING_MAX ? shortened(words, BEGINNING_MAX) : words
+}
+
+const BEGINNING_MAX = 300
 const QUOTED_MAX = 160
 
 /** The first line, without marks but those of code. An address that did not enter the reply is not repeated: it may be a trap. */

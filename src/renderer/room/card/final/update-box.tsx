@@ -8,7 +8,7 @@ import { NoteLines } from '../../../answer/bodies/note-lines'
 import { correctionNotes } from '../../../answer/bodies/row-notes'
 import { wasReadLive } from '../../../answer/draft/frame-store'
 import { templateSeatName } from '../../../answer/model/seats'
-import { replacedConclusion, verdictsOf } from '../../../answer/model/verdict'
+import { replacedConclusion } from '../../../answer/model/verdict'
 import { inline } from '../../../answer/prose/inline'
 import { LinkButton } from '../../../controls/button'
 import { correctionOf, type PrelimCorrection } from '../../../selectors/preliminary'
@@ -31,8 +31,6 @@ export function UpdateBox({ view, version, comparing, onCompare }: Props) {
     </LinkButton>
   )
 
-  // Where both conclusions stand, each already has what the other seat holds against it.
-  if (verdictsOf(view, version).length > 1) return null
   const replaced = replacedConclusion(view, version)
   if (replaced !== null)
     return <ConclusionUpdate view={view} version={version} check={replaced} toggle={toggle} />

@@ -134,8 +134,7 @@ function readWords(reply: unknown, author: SeatSlot, diagnostics: Diagnostic[]):
     read.data.words.map(({ number, right, settle, follows, ...word }) => {
       // Where neither version is right, none falls with the ground of the other.
       const isConsequence = right !== 'unsure' && follows !== null && follows > 0
-      const open = right === 'text' ? null : settle
-      return [number - 1, { ...word, right, settle: open, follows: isConsequence ? follows - 1 : null }]
+      return [number - 1, { ...word, right, settle, follows: isConsequence ? follows - 1 : null }]
     }),
   )
 }

@@ -1,13 +1,12 @@
 /** What the other seat changed in the reply, and what it would change, with the old words and its reason. */
-import type { ShownEdit } from '../../../../../shared/question/checks'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../../shared/question/view'
 import { otherSlot } from '../../../../../shared/question/vocabulary'
-import { IN_TEXT } from '../../../../../shared/rules/dispute/edits'
+import { leadingReplies } from '../../../../../shared/rules/dispute/conclusions'
+import { bringsItsWords, type ChangePoint, changePoints } from '../../../../../shared/rules/dispute/points'
 import { reversalsOf } from '../../../../../shared/rules/dispute/second-thoughts'
 import { NoteLines } from '../../../../answer/bodies/note-lines'
 import { seatProduct } from '../../../../answer/model/seats'
-import { heldPoints, verdictsOf } from '../../../../answer/model/verdict'
 import { inline } from '../../../../answer/prose/inline'
 import { EditList } from '../../../../answer/revision/edit-list'
 import { inOrder } from '../../../../controls/in-order'
@@ -18,19 +17,20 @@ type Props = { readonly view: QuestionView; readonly version: VersionState }
 
 export function Edits({ view, version }: Props) {
   const { t } = useTranslation()
-  const points = heldPoints(view, version)
-  return verdictsOf(view, version).flatMap(({ slot }) => {
-    const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
-    const edits = points.flatMap((point) =>
-      point.kind === 'change' && point.slot === slot ? [point.edit, ...point.consequences] : [],
-    )
-    const isMade = ({ kind }: ShownEdit) => IN_TEXT.has(kind)
-    const lists = [
-      { heading: t('chat.reply.edits', { reviewer }), edits: edits.filter(isMade) },
-      { heading: t('chat.reply.wishes', { reviewer }), edits: edits.filter((edit) => !isMade(edit)) },
-    ]
-    return lists.map((list) => <EditList key={slot + list.heading} view={view} version={version} {...list} />)
-  })
+  const [reply] = leadingReplies(version)
+  if (reply === undefined) return null
+  const reviewer = seatProduct(view, version, otherSlot(reply.slot), 'check')
+  const points = changePoints(reply, null)
+  const editsOf = (those: readonly ChangePoint[]) =>
+    those.flatMap(({ edit, consequences }) => [edit, ...consequences])
+  const lists = [
+    { heading: t('chat.reply.edits', { reviewer }), edits: editsOf(points.filter(bringsItsWords)) },
+    {
+      heading: t('chat.reply.wishes', { reviewer }),
+      edits: editsOf(points.filter((point) => !bringsItsWords(point))),
+    },
+  ]
+  return lists.map((list) => <EditList key={list.heading} view={view} version={version} {...list} />)
 }
 
 /** What a seat had called incorrect in the other's answer, and why it has given that up. */

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { VerdictNotes } from '../../../../answer/conclusion/chat-verdict'
 import { ChatDecision } from '../../../../answer/conclusion/decision'
 import { layoutOf } from '../../../../answer/detail/layout'
-import { verdictsOf } from '../../../../answer/model/verdict'
+import { verdictOf } from '../../../../answer/model/verdict'
 import { useTranslation } from '../../../../texts/i18n'
 import { partName } from '../../../../texts/labels/progress'
 import { Outcome, placeOfOutcome } from '../../../stream/interjection'
@@ -20,7 +20,7 @@ export function PageDetail({ view, version, answer, detail, onCite }: AnswerProp
   const { t } = useTranslation()
   const [comparing, setComparing] = useState(false)
   const of = { view, version }
-  const [verdict, rival] = verdictsOf(view, version)
+  const verdict = verdictOf(view, version)
   const index = view.versions.indexOf(version)
   const time = timeText(t, view, index, 'final', Date.now(), false)
   return (
@@ -33,7 +33,7 @@ export function PageDetail({ view, version, answer, detail, onCite }: AnswerProp
           <p>{byLine(t, view, version)}</p>
           <time>{time}</time>
         </div>
-        {answer.tier === 'quick' && verdict && !rival && <VerdictNotes {...of} verdict={verdict} />}
+        {answer.tier === 'quick' && verdict && <VerdictNotes {...of} verdict={verdict} />}
         {/* Elsewhere it is told whether the detail is open or not. */}
         {placeOfOutcome(view, version, index) === 'card' && <Outcome {...of} />}
       </div>

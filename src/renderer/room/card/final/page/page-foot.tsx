@@ -66,9 +66,17 @@ function Doubts({ view, version, answer, detail }: Omit<Props, 'open'>) {
         <Reservations view={view} version={version} answer={answer} />
       )}
       <UserUrlNotice view={view} version={version} />
-      {inOrder(doubts, ({ text, warn }) => (
+      {inOrder(doubts, ({ text, warn, isRival }) => (
         <p dir="auto">
-          <StateText state={warn ? 'warn' : 'none'}>{inline(text)}</StateText>
+          <StateText state={warn ? 'warn' : 'none'}>
+            {isRival ? (
+              <JumpLink detail={detail} to="raw" className="answer-page__disagreement">
+                {inline(text, false)}&nbsp;›
+              </JumpLink>
+            ) : (
+              inline(text)
+            )}
+          </StateText>
         </p>
       ))}
       {disagreements.map(({ id, question }) => (

@@ -115,9 +115,9 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string, RunSe
   [
     'a figure that its author does not agree to',
     { B: { edits: [edit('330 m', '324 m')] } },
-    'Take the 330 m (GPT: 324 m) route.',
+    'Take a map along. The two AIs disagree; the guide can tell.\n\nTake the 330 m (GPT: 324 m) route.',
     'By Claude; GPT says otherwise on 1 point ›',
-    'Is that so? The guide knows; wait until you do.\nGPT: I know it so.\nClaude disagrees: I worked it out again.',
+    'GPT: I know it so.\nClaude disagrees: I worked it out again.',
     { staging: { author: ['passage'] } },
   ],
   [
@@ -224,7 +224,7 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string, RunSe
 ])('shows a quick reply first, with %s', async (_, checks, reply, line, doubts, setup) => {
   const view = await quickView(checks, setup)
   const { text } = show(view)
-  expect(text('')).toContain(reply)
+  expect(text('')).toContain(reply.replace('\n\n', ''))
   expect([text('__line'), text('__doubts'), text('__detail')]).toEqual([
     line,
     doubts.replaceAll('\n', ''),
@@ -235,7 +235,7 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string, RunSe
   expect(copied).toContain(doubts)
 })
 
-it('says above a reply how to settle what could harm whoever acts on it at once, and only there', async () => {
+it('gives the careful version where its author says that the other one could do harm, in the copy too', async () => {
   const view = await quickView(
     { B: { edits: [edit('330 m', '324 m')] } },
     { staging: { author: ['passage'] } },
@@ -246,16 +246,17 @@ it('says above a reply how to settle what could harm whoever acts on it at once,
       })),
   )
   const read =
-    /^(?:Conclusion)?Is that so\? The guide knows; wait until you do\.\s*Take the 330 m \(GPT: 324 m\) route/
+    /Take a map along\. The two AIs disagree; the guide can tell\.\s*Take the 324 m \(Claude: 330 m\) route/
   const { text } = show(view)
   expect(text('')).toMatch(read)
   expect(text('__doubts')).toBe('GPT: I know it so.Claude disagrees: I worked it out again.')
+  expect(text('__line')).toBe('By Claude and GPT, who disagree on 1 point ›')
   const copied = pageCopy(i18n.t, view, view.versions[0] as never).plain
   expect(copied).toMatch(read)
-  expect(copied.split('Is that so?')).toHaveLength(2)
+  expect(copied.split('Take a map along')).toHaveLength(2)
 })
 
-it('lets two replies stand as they were written where each seat turns the other round, with the reasons below each', async () => {
+it('gives one reply where the other one says the opposite, whose beginning opens both whole', async () => {
   const turned = (passage: string, text: string, reason: string) => [{ passage, text, reason }]
   const view = await quickView(
     {
@@ -264,15 +265,20 @@ it('lets two replies stand as they were written where each seat turns the other 
     },
     { staging: { author: ['passage'] } },
   )
-  const { text } = show(view)
-  const shown =
-    /answer differently.+ClaudeTake the 330 m route.+GPT: It is closed.+GPTReplace it.+Claude: It still works/s
-  expect(text('')).toMatch(shown)
-  expect([text('__line'), text('__doubts')]).toEqual(['By Claude and GPT, who disagree ›', ''])
+  const { container, text } = show(view)
+  const rival = 'GPT says otherwise: Replace it, provided that the house stays warm'
+  expect(text('')).toMatch(/Take a map along\..+Take the 330 m route\. It opens in May\.$/s)
+  expect(text('__doubts')).toContain(rival)
+  expect(text('__line')).toBe('By Claude and GPT, who disagree on 1 point ›')
   const copied = pageCopy(i18n.t, view, view.versions[0] as never).plain
-  expect(copied).toMatch(
-    /^Is that so\? .+?\n\nClaude\s+Take the 330 m route.+GPT: It is closed.+GPT\s+Replace it.+Claude: It still works/s,
-  )
+  expect(copied).toMatch(/^Take a map along\. .+?\n\nTake the 330 m route.+GPT says otherwise: Replace it/s)
+
+  fireEvent.click(container.querySelector('.answer-page__doubts a') ?? container)
+  const originals = [...container.querySelectorAll('.originals .voice')].map(({ textContent }) => textContent)
+  expect(originals).toEqual([
+    expect.stringContaining('Take the 330 m route.'),
+    expect.stringContaining('Replace it'),
+  ])
 })
 
 it('tells whoever was reading the other answer that this one has taken its place', async () => {
@@ -389,7 +395,7 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, RunSetup, RegExp, RegExp]>([
     'the author refused',
     { B: { wrong: [CLAIM], edits: [edit('330 m', '324 m', [CLAIM])] } },
     { staging: { author: ['passage'] } },
-    /GPT says otherwise on 1 point.+Open disagreements 1Is that so\?.+GPT: I know it so.+Claude disagrees: [^.]+\.$/,
+    /GPT says otherwise on 1 point.+Open disagreements 1Take a map along\..+GPT: I know it so.+Claude disagrees: [^.]+\.$/,
     /Still disputed/,
   ],
   [
@@ -399,7 +405,7 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, RunSetup, RegExp, RegExp]>([
       B: { wrong: [CLAIM], edits: [edit('330 m', '324 m', [CLAIM], ['B.c1.v1'])] },
     },
     { staging: { author: ['passage'] } },
-    /GPT says otherwise on 1 point.+Open disagreements 1Is that so\?.+GPT: I know it so.+Claude disagrees: [^.]+\.$/,
+    /GPT says otherwise on 1 point.+Open disagreements 1Take a map along\..+GPT: I know it so.+Claude disagrees: [^.]+\.$/,
     /Still disputed/,
   ],
   [
@@ -420,10 +426,10 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, RunSetup, RegExp, RegExp]>([
     /Still disputed/,
   ],
   [
-    'both replies stand',
+    'the other reply says the opposite',
     { A: { edits: [edit('Replace it', 'Keep it')] }, B: { edits: [edit('Take the', 'Avoid the')] } },
     { staging: { author: ['passage'] } },
-    /Claude and GPT, who disagree(?!.*Every key claim).+Open disagreements 1Is that so\?.+The two AIs answer differently\.GPT: /,
+    /Claude and GPT, who disagree on 1 point(?!.*Every key claim).+Open disagreements 1Take a map along\..+GPT says otherwise: Replace it/,
     /changes proposed 1/,
   ],
 ])(
@@ -616,11 +622,11 @@ it.each([
     'Claude corrects what the question takes for granted: The boiler is new.',
   ],
   [
-    'both where neither leads',
+    'one, with the beginning of the other where neither leads',
     {},
     ['A', 'B'],
-    /Claude.*Yes.+What to do first.+GPT.*Replace it.+What to do first.+Claude corrects what .+ is new\./s,
-    '',
+    /Yes.+What to do first/s,
+    'GPT says otherwise: Replace it, provided that the house stays warm at 45 °C and you change your tariff. ›',
   ],
 ] as const)(
   'gives the replies of a deep question that nobody organised: %s',

@@ -2,22 +2,18 @@
 import type { VersionAnswer, VersionState } from '../../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../../shared/question/view'
 import { settlingOf } from '../../../../../shared/rules/dispute/conclusions'
-import { NoteLines } from '../../../../answer/bodies/note-lines'
 import { citedInReply } from '../../../../answer/detail/cited'
 import { opensWithLetter } from '../../../../answer/detail/deep/outline'
 import { Passages } from '../../../../answer/detail/deep/passages'
 import type { DetailState } from '../../../../answer/detail/detail-state'
-import { objectionsTo } from '../../../../answer/model/objections'
 import { putRightLines } from '../../../../answer/model/put-right'
-import { seatKeyOf, seatProduct } from '../../../../answer/model/seats'
-import { type ChosenVerdict, verdictsOf } from '../../../../answer/model/verdict'
+import { verdictOf } from '../../../../answer/model/verdict'
 import { ChatProse } from '../../../../answer/prose/chat-prose'
-import { inline, type RenderCite } from '../../../../answer/prose/inline'
+import { inline } from '../../../../answer/prose/inline'
 import { ReplyLead, SummaryText } from '../../../../answer/prose/summary-text'
 import { inOrder } from '../../../../controls/in-order'
 import { useTranslation } from '../../../../texts/i18n'
 import { Paragraphs } from './paragraphs'
-import '../../../../answer/marks/voices.css'
 
 type VersionProps = {
   readonly view: QuestionView
@@ -34,20 +30,11 @@ type ReplyProps = VersionProps & {
 export function Reply({ answer, marked, ...of }: ReplyProps) {
   const { renderCite } = citedInReply(of)
   const { t } = useTranslation()
-  const verdicts = verdictsOf(of.view, of.version)
-  const [verdict] = verdicts
-  if (verdict === undefined) return null
+  const verdict = verdictOf(of.view, of.version)
+  if (verdict === null) return null
   const putRight = inOrder(putRightLines(t, of.version), (line) => (
     <p dir="auto">{inline(line, true, renderCite)}</p>
   ))
-  if (verdicts.length > 1) {
-    return (
-      <>
-        <BothReplies {...of} verdicts={verdicts} renderCite={renderCite} />
-        {putRight}
-      </>
-    )
-  }
   const { summary, mark } = verdict
   const checked = mark === 'agreed'
   if (answer.tier === 'deep' && answer.structure) {
@@ -76,30 +63,8 @@ export function Reply({ answer, marked, ...of }: ReplyProps) {
   )
 }
 
-function Settling({ version }: Pick<VersionProps, 'version'>) {
+/** What the user can do that is right whichever side of a dispute is. */
+export function Settling({ version }: Pick<VersionProps, 'version'>) {
   const settling = settlingOf(version)
   return settling && <ChatProse text={settling} />
-}
-
-type BothProps = Omit<VersionProps, 'detail'> & {
-  readonly verdicts: readonly ChosenVerdict[]
-  readonly renderCite?: RenderCite
-}
-
-/** Neither has a right to stand above the other. */
-export function BothReplies({ view, version, verdicts, renderCite }: BothProps) {
-  const { t } = useTranslation()
-  return (
-    <>
-      <Settling version={version} />
-      <p className="note">{t('chat.tpl.rivals')}</p>
-      {verdicts.map((verdict) => (
-        <section key={verdict.slot} className="voice" data-seat={seatKeyOf(view, version, verdict.slot)}>
-          <h4>{seatProduct(view, version, verdict.slot)}</h4>
-          <SummaryText summary={verdict.summary} renderCite={renderCite} />
-          <NoteLines lines={objectionsTo(t, view, version, verdict)} />
-        </section>
-      ))}
-    </>
-  )
 }

@@ -4,7 +4,7 @@ import type { VersionState } from '../../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../../shared/question/view'
 import { opensWithLetter } from '../../../../answer/detail/deep/outline'
 import { templateSeatName } from '../../../../answer/model/seats'
-import { draftOf, verdictsOf } from '../../../../answer/model/verdict'
+import { draftOf, verdictOf } from '../../../../answer/model/verdict'
 import { ChatRevision } from '../../../../answer/revision/chat-revision'
 import { reviseSummary } from '../../../../answer/revision/revise-summary'
 
@@ -14,7 +14,7 @@ const leadOf = ({ lead }: Summary): Summary => ({ lead, points: [] })
 
 export function RevisedThesis({ view, version }: Props) {
   const { answer } = version
-  const [verdict] = verdictsOf(view, version)
+  const verdict = verdictOf(view, version)
   const read = draftOf(view, version)
   if (!verdict?.deep || read === null) return null
   if (answer?.tier === 'deep' && answer.structure && opensWithLetter(answer.structure)) return null
