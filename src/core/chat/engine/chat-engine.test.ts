@@ -142,29 +142,19 @@ describe("at the window's cap", () => {
     expect(run.view().versions[0]).toMatchObject({ stoppedIn: null, notices: [] })
   })
 
-  test.each<[string, RunSetup]>([
-    ['a quick early plan', { staging: { pages: true } }],
-    ['a quick early plan, with statements left to confirm', { staging: { pages: true, statement: true } }],
-  ])('the host lays out the answer in the place of %s', async (_name, setup) => {
-    const run = await cutIn(setup, { phase: 'organize' })
-    expect(run.view().versions[0]).toMatchObject({
-      committed: true,
-      stoppedIn: null,
-      notices: ['organizer_not_in_time'],
-      answer: { planUsed: 'host_default' },
-    })
-  })
-
-  test('the host lays out a deep answer when pages keep the organiser from starting', async () => {
-    const run = new QuestionRun({ tier: 'deep', staging: { pages: true } })
-    run.sources.hold()
-    await run.start()
-    await run.pass(20_000)
-    expect(run.events.at(-1)?.type).toBe('sources_settling')
-    await run.pass(TIER_HARD_CAP_MS.deep)
-    expect(run.view().versions[0]).toMatchObject({ committed: true, answer: { tier: 'deep' } })
-    expect(run.version.notices).toContain('organizer_not_in_time')
-  })
+  test.each(['quick', 'deep'] as const)(
+    'the host lays out a %s answer when pages keep the organiser from starting',
+    async (tier) => {
+      const run = new QuestionRun({ tier, staging: { pages: true } })
+      run.sources.hold()
+      await run.start()
+      await run.pass(20_000)
+      expect(run.events.at(-1)?.type).toBe('sources_settling')
+      await run.pass(TIER_HARD_CAP_MS[tier])
+      expect(run.view().versions[0]).toMatchObject({ committed: true, answer: { tier } })
+      expect(run.version.notices).toContain('organizer_not_in_time')
+    },
+  )
 
   test('a deep version keeps its synthesis, and says that it is not reviewed', async () => {
     const run = await cutIn({ tier: 'deep' }, { phase: 'incremental_review' })

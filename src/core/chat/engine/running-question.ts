@@ -55,7 +55,7 @@ export class RunningQuestion implements Stage {
   readonly now: () => number
   readonly sleep: Sleep
   readonly registrations: Stage['registrations'] = new Map()
-  readonly earlyPlans: Stage['earlyPlans'] = new WeakMap()
+  readonly plans: Stage['plans'] = new WeakMap()
   readonly hearings: Stage['hearings'] = new WeakMap()
   readonly formatFailures: Stage['formatFailures'] = new WeakMap()
   readonly #losses: RestoreLosses

@@ -1,6 +1,7 @@
 import { renameSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { eventually } from '../../../../test/support/eventually'
 import { Gate } from '../../../../test/support/gate'
 import { library } from '../../../../test/support/questions/chat-service'
 import { storyIn } from '../../../../test/support/scripted/story'
@@ -164,15 +165,19 @@ test('a question that goes on after a restart has kept its file, its page and it
   await before.chat.switchSeat(questionId, 'B', DEEPSEEK)
   await before.finished(questionId)
   await before.chat.dispose()
-  const { eventSeq, seatSwitches } = onDisk(questionId)
-  rmSync(join(dirname(fileOf(questionId)), 'sources/S2.txt'))
+  const { eventSeq, seatSwitches, sources } = onDisk(questionId)
+  // The pages are numbered as they arrive.
+  const [kept = '', lost] = [address, other].map(
+    (url) => sources.find(({ record }) => record.requestUrl === url)?.record.sourceId,
+  )
+  rmSync(join(dirname(fileOf(questionId)), `sources/${lost}.txt`))
 
   settings.set('chatWebSources', false)
   script.rewrite({ slot: 'A', phase: 'respond' }, (reply) => {
     const { answer } = structuredClone(reply) as { answer: { claims: { quotes: unknown }[] } }
     const [claim] = answer.claims
     const quotes = [
-      { sourceId: 'S1', text: read, kind: 'verbatim' },
+      { sourceId: kept, text: read, kind: 'verbatim' },
       { sourceId: 'M1', text: attached, kind: 'verbatim' },
     ]
     return { ...reply, answer: { ...answer, claims: [{ ...claim, quotes }] } }
@@ -182,10 +187,26 @@ test('a question that goes on after a restart has kept its file, its page and it
   const version = (await finished(questionId)).versions.at(-1)
   expect(version?.notices).toContain('restart_sources_missing')
   expect(new Set(version?.quoteChecks?.map(({ sourceId, status }) => `${sourceId} ${status}`))).toEqual(
-    new Set(['S1 verbatim', 'M1 verbatim']),
+    new Set([`${kept} verbatim`, 'M1 verbatim']),
   )
   expect(onDisk(questionId).eventSeq).toBeGreaterThan(eventSeq)
   expect([seatSwitches.length, onDisk(questionId).seatSwitches]).toEqual([1, seatSwitches])
+})
+
+test('what a late plan has cost is saved, though the question has its answer', async () => {
+  const { open, onDisk, script } = library()
+  const { ask, finished } = open()
+  const plan = script.hold({ phase: 'organize' })
+  const questionId = await ask()
+  expect((await finished(questionId)).run.status).toBe('committed')
+  plan.open()
+  await eventually(() =>
+    expect(onDisk(questionId).timing.phases.at(-1)).toMatchObject({
+      phase: 'organize',
+      outcome: 'completed',
+      usage: [{ output: 500 }],
+    }),
+  )
 })
 
 test('a scan without text is refused when no seat sees it', async () => {

@@ -43,7 +43,7 @@ export class PhaseRunner {
   #window = new AbortController()
   /** The groups that a step waits for. */
   readonly #inflight = new Map<Controls, Terms>()
-  /** The groups that finish by themselves for a superseded version. */
+  /** The groups that finish by themselves: for a superseded version, or since no step needs them. */
   readonly #detached = new Set<Controls>()
   readonly #latestCalls = new Map<SeatSlot, number>()
   #calls = 0
@@ -124,7 +124,7 @@ export class PhaseRunner {
     const terms: Terms = { deadline, softCut, owned, firstPhase: first.phase }
     if (!this.#admit(state, terms)) return { results: {}, interrupted: true }
 
-    const runner = this.#runnerFor(state, terms)
+    const runner = this.#runnerFor(state, deadline)
     const group = new CallGroup(runner, state, typeof options === 'function' ? { after: options } : options)
     this.#inflight.set(group, terms)
     try {
@@ -150,6 +150,20 @@ export class PhaseRunner {
     softCut?: Diagnostic,
   ): Promise<PhaseRunResult<Value>> {
     return this.run(state, calls, {}, deadline, softCut)
+  }
+
+  /**
+   * Runs a call that no step waits for, so neither its window's end nor a message that lets calls finish cuts it. Null when
+   * it may not start or gives nothing.
+   */
+  async runAside<Value>(state: VersionState, call: PhaseCall<Value>): Promise<Value | null> {
+    const group = new CallGroup<Value>(this.#runnerFor(state), state, { detach: () => true })
+    this.#detached.add(group)
+    group.spawn(call)
+    group.detachWhenAllowed()
+    await group.run([])
+    this.#detached.delete(group)
+    return group.results[call.slot] ?? null
   }
 
   /** Waits for the version's pages. False when the window ended first, or the run was halted. */
@@ -276,7 +290,7 @@ export class PhaseRunner {
     return Math.min(this.remainingMs(), deadline - this.#deps.now())
   }
 
-  #runnerFor(state: VersionState, { deadline = Number.POSITIVE_INFINITY }: Terms): GroupRunner {
+  #runnerFor(state: VersionState, deadline = Number.POSITIVE_INFINITY): GroupRunner {
     const deps = this.#deps
     const window = this.windowSignal
     return {

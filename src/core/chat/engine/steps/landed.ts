@@ -1,8 +1,7 @@
 import type { FirstAnswer } from '../../../../shared/question/answer/first-answer'
 import type { CrossCheckRecord } from '../../../../shared/question/checks'
 
-/** What the calls of the first two steps give. One group may carry all three, since each answer starts more calls. */
+/** What the calls of the first two steps give. One group may carry both, since each answer starts more calls. */
 export type Landed =
   | { readonly kind: 'answer'; readonly answer: FirstAnswer }
   | { readonly kind: 'check'; readonly check: CrossCheckRecord }
-  | { readonly kind: 'plan'; readonly raw: unknown }

@@ -59,13 +59,14 @@ export function rewriteReply(stage: Stage, state: VersionState): void {
   refreshLayers(stage, state)
 }
 
-/** Gives a superseded quick version the answer that its finished calls have paid for. No seat is asked. */
+/** Gives a superseded quick version the answer that its calls have paid for. No seat is asked. */
 export function historyLayOut(stage: Stage, state: VersionState): void {
-  const plan = stage.earlyPlans.get(state)
-  if (plan === undefined || state.answer !== null || state.checked === null || stage.isCurrent(state)) return
-  organizeQuick(organizeContextFor(stage), state, plan)
-    .then((answer) => {
-      if (answer !== 'interrupted') state.answer = answer
+  if (state.checked === null || stage.isCurrent(state)) return
+  const plan = stage.plans.get(state)
+  plan
+    ?.then((asked) => {
+      if (state.answer !== null) return
+      state.answer = organizeQuick(organizeContextFor(stage), state, asked)
       refreshLayers(stage, state)
     })
     // The version then stays in the history with its first answers, like any other that was superseded.

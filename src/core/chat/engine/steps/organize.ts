@@ -9,8 +9,9 @@ import { layOutQuickDefault, organizeQuick } from '../../organise/quick/organize
 import { FALLBACK_RUNG, rungOf } from '../auto/auto-state'
 import type { StepResult } from '../runner/phase-call'
 import { hearAuthors } from './checks/last-word'
-import { organizeContextFor, refreshLayers } from './layout'
+import { historyLayOut, organizeContextFor, refreshLayers } from './layout'
 import { pendingPages } from './pages'
+import { planInTime } from './plan'
 import type { Stage } from './stage'
 import { confirmSourceStatements } from './statements/confirm'
 
@@ -18,6 +19,7 @@ export async function organizeStep(stage: Stage, state: VersionState): Promise<S
   // An answer that the host laid out at the window's cap waits for no page: the cap would cut it once more.
   const waitsForPages = state.answer === null
   if (waitsForPages && !(await stage.runner.settle(state, pendingPages(stage, state), 'organize'))) {
+    historyLayOut(stage, state)
     return 'interrupted'
   }
   const result = await (state.snapshot.tier === 'quick'
@@ -30,23 +32,24 @@ export async function organizeStep(stage: Stage, state: VersionState): Promise<S
 /** The statements are confirmed beside the organiser, and put in afterwards, as is what the replies' authors agree to. */
 async function quickAnswer(stage: Stage, state: VersionState): Promise<StepResult> {
   const { answer } = state
-  const [laidOut] = await Promise.all([
-    answer?.tier === 'quick' ? answer : (state.laidOut ?? layOut(stage, state)),
-    confirmSourceStatements(stage, state),
-    hearAuthors(stage, state),
-  ])
-  const isUnheard = stage.runner.halted() && unheardAuthors(state).length > 0
+  const settled = Promise.all([confirmSourceStatements(stage, state), hearAuthors(stage, state)])
+  const laidOut = answer?.tier === 'quick' ? answer : (state.laidOut ?? (await layOut(stage, state, settled)))
+  await settled
   // The user can go on from a stop. A version that gives way to a message cannot be gone on with.
-  if (laidOut === 'interrupted' || (isUnheard && stage.isCurrent(state))) return 'interrupted'
+  if (stage.runner.halted() && stage.isCurrent(state)) {
+    if (state.stoppedIn === null) stage.runner.userStop(state, 'organize')
+    if (unheardAuthors(state).length > 0) return 'interrupted'
+  }
   state.answer = applyQuickSourceStatements(laidOut, state.sourceDecisions ?? [], state.checked ?? [])
   delete state.laidOut
   return 'done'
 }
 
 /** Kept with the version until its reply stands, so that no stop or restart has the organiser paid for again. */
-async function layOut(stage: Stage, state: VersionState): Promise<QuickAnswer | 'interrupted'> {
-  const answer = await organizeQuick(organizeContextFor(stage), state, stage.earlyPlans.get(state))
-  if (answer !== 'interrupted') state.laidOut = answer
+async function layOut(stage: Stage, state: VersionState, settled: Promise<unknown>): Promise<QuickAnswer> {
+  const plan = await planInTime(stage, state, settled)
+  const answer = organizeQuick(organizeContextFor(stage), state, plan)
+  if (!stage.runner.halted()) state.laidOut = answer
   return answer
 }
 

@@ -6,6 +6,7 @@ import type { SeatSlot } from '../../../../shared/question/vocabulary'
 import type { CitationContext } from '../../answer/first/first-answer'
 import type { SourceRegistry } from '../../answer/sources/source-registry'
 import { userTextOf } from '../../answer/text/user-text'
+import type { AskedPlan } from '../../organise/quick/organize-quick'
 import type { Voices } from '../../version/voices'
 import type { PhaseRunner } from '../runner/phase-runner'
 import type { Sleep } from '../runner/waiting'
@@ -28,8 +29,8 @@ export interface Stage {
   readonly singleRestartVersion: number | null
   /** By question version, every fetch of pages that this engine started for it. */
   readonly registrations: Map<number, Promise<unknown>[]>
-  /** The quick organiser's raw reply from while the checks ran. Never saved. */
-  readonly earlyPlans: WeakMap<VersionState, unknown>
+  /** The quick organiser's plans, asked for or there. Never saved. */
+  readonly plans: WeakMap<VersionState, Promise<AskedPlan | null>>
   /** By the signal of its window, the asking of the authors for their last word. */
   readonly hearings: WeakMap<AbortSignal, Promise<void>>
   /** The seats whose reply did not fit its form, and for what. Never saved. */

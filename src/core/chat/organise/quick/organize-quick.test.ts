@@ -5,24 +5,18 @@ import {
   checkedVersion,
   noted,
   organiserDesk,
-  SILENCE,
 } from '../../../../../test/support/questions/organiser-desk'
 import { acceptedDecision } from '../../../../../test/support/questions/statements'
 import type { QuickAnswer, QuickItem } from '../../../../shared/question/answer/quick-answer'
-import type { VersionState } from '../../../../shared/question/version-state'
 import { contentGroups } from '../../../../shared/rules/quick-groups'
 import { acceptedStatementContext } from '../../answer/statements/accepted-statements'
 import { layOutQuickDefault, organizeQuick } from './organize-quick'
 import { pickDecisionSection } from './quick-assembly'
 import { groupTitle, hostDefaultPlan } from './quick-plan'
 
-async function organised(reply: unknown, state = checkedVersion('quick')) {
-  return { state, answer: quickAnswerOf(await organizeQuick(organiserDesk(state, [reply]).context, state)) }
-}
-
-function quickAnswerOf(answer: VersionState['answer'] | 'interrupted'): QuickAnswer {
-  if (answer === 'interrupted' || answer?.tier !== 'quick') throw new Error('no quick answer')
-  return answer
+function organised(reply: unknown, state = checkedVersion('quick'), isEarly = false) {
+  const asked = reply === undefined ? null : { reply, isEarly }
+  return { state, answer: organizeQuick(organiserDesk(state, []).context, state, asked) }
 }
 
 function layoutOf({ sections, disagreements, omitted }: QuickAnswer) {
@@ -39,8 +33,8 @@ test.each([
   [['B.c2.v1'], ['A.c1 B.c1', 'B.c2']],
 ])(
   'a disputed claim always stands under the disagreements, and inline only when kept (%j)',
-  async (keepDisagreements, sections) => {
-    const { state, answer } = await organised({
+  (keepDisagreements, sections) => {
+    const { state, answer } = organised({
       sections: [
         { title: ' Cost ', claimIds: ['A.c1.v1', 'X', 'B.c1.v1'] },
         { title: 'Over 3 years', claimIds: ['A.c1.v1', 'B.c2.v1'] },
@@ -68,7 +62,7 @@ test.each([
   },
 )
 
-test('of two claims that say the same, the one shown carries the condition that the check put on the other', async () => {
+test('of two claims that say the same, the one shown carries the condition that the check put on the other', () => {
   const state = checkedVersion('quick')
   const [objection] = state.checked?.flatMap(({ finding }) => finding ?? []) ?? []
   if (!objection) throw new Error('No sample')
@@ -76,20 +70,20 @@ test('of two claims that say the same, the one shown carries the condition that 
   state.checked = (state.checked ?? []).map((row) =>
     row.claim.claimId === 'B.c1.v1' ? { ...row, mark: 'conditional', finding, findings: [finding] } : row,
   )
-  const { answer } = await organised(
+  const { answer } = organised(
     { sections: [{ claimIds: ['A.c1.v1', 'A.c2.v1'] }], equivalentClaims: [{ a: 'A.c1.v1', b: 'B.c1.v1' }] },
     state,
   )
   expect(answer.sections[0]?.items.map(({ qualifier }) => qualifier)).toEqual(['Only on weekdays.', null])
 })
 
-test('of two claims that say the same, the one left out comes before the one named once the check contests that', async () => {
+test('of two claims that say the same, the one left out comes before the one named once the check contests that', () => {
   const state = checkedVersion('quick')
   const plan = {
     sections: [{ title: 'Cost', claimIds: ['B.c2.v1'] }],
     equivalentClaims: [{ a: 'A.c2.v1', b: 'B.c2.v1' }],
   }
-  const { answer } = await organised(plan, state)
+  const { answer } = organised(plan, state)
   expect(layoutOf(answer)).toEqual({ sections: ['A.c2'], disagreements: 'B.c2', omitted: 'A.c1 B.c1' })
   expect(contentGroups({ ...state, answer }, answer)).toMatchObject([
     { rows: [{ entry: { claimId: 'A.c2.v1' } }, { entry: { claimId: 'B.c2.v1' } }] },
@@ -99,9 +93,9 @@ test('of two claims that say the same, the one left out comes before the one nam
 test.each([
   ['reply_invalid', { sections: [] }],
   ['organizer_plan_invalid', { sections: [{ claimIds: ['X'] }] }],
-  ['seat_call_failed', new Error('cause=timeout')],
-])('after %s the host lays out every claim, also of a restored version', async (code, reply) => {
-  const { state, answer } = await organised(reply, JSON.parse(JSON.stringify(checkedVersion('quick'))))
+  [undefined, undefined],
+])('after %s the host lays out every claim, also of a restored version', (code, reply) => {
+  const { state, answer } = organised(reply, JSON.parse(JSON.stringify(checkedVersion('quick'))))
   expect(layoutOf(answer)).toEqual({ sections: ['B.c1 A.c1 A.c2 B.c2'], disagreements: 'B.c2', omitted: '' })
   expect(answer).toMatchObject({
     planUsed: 'host_default',
@@ -116,14 +110,10 @@ test("in the host's order a disputed essential claim comes before every claim th
   expect(order?.slice(-5)).toEqual(['B.c2.v1', 'A.c3.v1', 'A.c5.v1', 'B.c3.v1', 'B.c5.v1'])
 })
 
-test('an early plan asks no seat, cites the evidence of what it places, and takes the accepted statements in', async () => {
+test('an early plan cites the evidence of what it places, and takes the accepted statements in', () => {
   const state = checkedVersion('quick')
   state.sourceDecisions = [acceptedDecision('A.s1.v1', { replaces: 'B.c2.v1' })]
-  const desk = organiserDesk(state, [])
-  const answer = quickAnswerOf(
-    await organizeQuick(desk.context, state, { sections: [{ claimIds: ['A.c2.v1'] }] }),
-  )
-  expect(desk.requests).toEqual([])
+  const { answer } = organised({ sections: [{ claimIds: ['A.c2.v1'] }] }, state, true)
   expect(layoutOf(answer)).toMatchObject({ sections: ['A.s1', 'A.c2'], disagreements: '' })
   expect(answer.citedSourceIds).toEqual(['S1', 'M1'])
   expect(answer).not.toHaveProperty('groups')
@@ -134,18 +124,10 @@ test("the host's own layout for an organiser that was cut shows a statement in t
   state.sourceDecisions = [acceptedDecision('A.s1.v1', { replaces: 'B.c2.v1' })]
   state.checked = acceptedStatementContext(state.checked ?? [], state.sourceDecisions)
   layOutQuickDefault(state)
-  const answer = quickAnswerOf(state.answer)
+  const { answer } = state
+  if (answer?.tier !== 'quick') throw new Error('no quick answer')
   expect(layoutOf(answer)).toEqual({ sections: ['A.s1 B.c1 A.c1 A.c2'], disagreements: '', omitted: '' })
   expect(answer.citedSourceIds).toContain('S1')
-})
-
-test('a stop leaves the version without an answer', async () => {
-  const state = checkedVersion('quick')
-  const desk = organiserDesk(state, [SILENCE])
-  const result = organizeQuick(desk.context, state)
-  await desk.stop()
-  expect(await result).toBe('interrupted')
-  expect(state.answer).toBeNull()
 })
 
 test.each(['a\nb', '第３点', 'ftp://x', 'WWW.x', 'As [S]', '😀'.repeat(41)])(

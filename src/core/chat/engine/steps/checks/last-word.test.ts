@@ -72,15 +72,29 @@ test.each<[string, (run: QuestionRun) => void]>([
     'replies nonsense',
     (run) => run.script.rewrite({ phase: 'source_confirm' }, () => ({ words: 'all right' })),
   ],
-  ['says nothing for 12 s', (run) => void run.script.hold({ phase: 'source_confirm' })],
+  ['says nothing for 90 s', (run) => void run.script.hold({ phase: 'source_confirm' })],
 ])('no word counts as unsure, where the author %s', async (_, direct) => {
   const run = asked({ edits: [DAYS] })
   direct(run)
   await run.start()
-  await run.pass(12_000)
+  await run.pass(90_000)
   expect(read(run)).toEqual([BESIDE, 'open'])
   expect(run.version.committed).toBe(true)
 })
+
+test.each([0, 25_000, 60_000])(
+  'a last word that takes %i ms is taken in at once; meanwhile the draft can be read',
+  async (thinkingMs) => {
+    const run = asked({ edits: [DAYS] })
+    const author = run.script.hold({ phase: 'source_confirm' })
+    await run.start()
+    await run.pass(thinkingMs)
+    expect([run.version.answer, ...readOf(run)[0]]).toEqual([null, LEAD])
+    author.open()
+    await run.pass(0)
+    expect(read(run)).toEqual([TURNED, 'corrected'])
+  },
+)
 
 const STORY_LEAD = { passage: 'Replace it', text: 'Keep it' }
 
@@ -298,9 +312,10 @@ test('the author is asked as soon as both checks are in, while the organiser sti
 })
 
 test('from the last word on the reply says what its author agreed to, also where a stop comes before the layout', async () => {
-  const run = asked({ edits: [DAYS] })
-  run.script.hold({ phase: 'organize' })
+  const run = asked({ edits: [DAYS] }, { staging: { pages: true } })
+  run.sources.hold()
   await run.start()
+  await run.pass(20_000)
   expect(readOf(run)[0]).toEqual([TURNED])
   run.engine.stop()
   await run.pass(0)
@@ -351,7 +366,7 @@ test('a message lets the author finish, and its words enter the earlier reply', 
   await run.pass(0)
   const earlier = () => replyOf(run.view().versions[0] as VersionState)
   expect(earlier()).toEqual([BESIDE, 'open'])
-  await run.pass(13_000)
+  await run.pass(91_000)
   author.open()
   await run.pass(0)
   expect(earlier()).toEqual([TURNED, 'corrected'])

@@ -23,8 +23,8 @@ import { locateQuotes } from '../quotes'
 import type { Stage } from '../stage'
 import { amendEdits, editsOf, enterWords, type Words } from './words'
 
-/** For thinking. The question's pictures are sent again, which takes time of its own. */
-const LONGEST_MS = 12_000
+/** Nearly every model has thought by then. The question's pictures are sent again, which takes time of its own. */
+const LONGEST_MS = 90_000
 /** The deadline keeps this far from the window's cap. */
 const WINDOW_RESERVE_MS = 1_000
 /** Of a quote that is too short, or whose source has no text, nobody can say. */

@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest'
+import { QuestionRun, type RunSetup } from '../../../../../test/support/questions/question-run'
+
+/** The organiser has not answered by the time the reply is there. */
+async function withoutPlan(setup: RunSetup = {}) {
+  const run = new QuestionRun(setup)
+  const plan = run.script.hold({ phase: 'organize', questionVersion: 1 })
+  await run.start()
+  await run.pass(2_999)
+  expect(run.view().run.status).toBe('running')
+  await run.pass(1)
+  const first = () => run.view().versions[0]
+  expect(first()).toMatchObject({ committed: true, notices: [], answer: { planUsed: 'host_default' } })
+  return { run, plan, first }
+}
+
+const planRow = (run: QuestionRun) => run.view().timing.phases.find(({ phase }) => phase === 'organize')
+
+test.each<[string, RunSetup]>([
+  ['alone', {}],
+  ['beside statements that are confirmed', { staging: { pages: true, statement: true } }],
+])(
+  'a plan that is awaited %s holds a finished reply up for 3 s only; it changes nothing, and its cost is known',
+  async (_, setup) => {
+    const { run, plan, first } = await withoutPlan(setup)
+    const before = first()
+    await run.pass(600_000)
+    expect(planRow(run)).toMatchObject({ outcome: 'running' })
+    plan.open()
+    await run.pass(0)
+    expect(planRow(run)).toMatchObject({ outcome: 'completed', usage: [{ output: 500 }] })
+    expect(first()).toEqual(before)
+  },
+)
+
+test.each<[string, string, (run: QuestionRun) => void]>([
+  ['a message leaves', 'completed', (run) => void run.engine.interject('More.')],
+  ['a message that cuts the calls ends', 'aborted', (run) => void run.engine.interject('More.', 'hard')],
+  ['a restart ends', 'aborted', (run) => run.restart()],
+  ['the end of the application ends', 'aborted', (run) => void run.engine.stop('host')],
+])('%s the call for a late plan', async (_, outcome, act) => {
+  const { run, plan, first } = await withoutPlan()
+  const before = first()?.answer
+  act(run)
+  await run.pass(0)
+  plan.open()
+  void run.engine.run()
+  await run.pass(0)
+  expect(planRow(run)?.outcome).toBe(outcome)
+  expect(first()?.answer).toEqual(before)
+  expect(run.view().run.status).toBe('committed')
+})
+
+test('a stop that comes while only the plan is missing leaves the reply finished, and nobody is asked again', async () => {
+  const run = new QuestionRun()
+  run.script.hold({ phase: 'organize' })
+  await run.start()
+  run.engine.stop()
+  await run.pass(0)
+  expect(run.view().versions[0]).toMatchObject({ stoppedBy: 'user', answer: { planUsed: 'host_default' } })
+  run.script.reset()
+  await run.engine.continueCheck()
+  expect([run.calls, run.version.committed]).toEqual([[], true])
+})
+
+test('a version that gives way to a message while it waits for pages still gets its reply', async () => {
+  const run = new QuestionRun({ staging: { pages: true } })
+  run.sources.hold()
+  await run.start()
+  await run.pass(20_000)
+  expect(run.version).toMatchObject({ checked: expect.any(Array), answer: null })
+  run.engine.interject('More.')
+  await run.pass(0)
+  expect(run.view().versions[0]?.answer).toMatchObject({ tier: 'quick', planUsed: 'organizer' })
+})
