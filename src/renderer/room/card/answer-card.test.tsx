@@ -225,13 +225,15 @@ it.each([
 ])(
   'after a stop says how far the reply was checked; its author has yet to decide: %s',
   async (isOpen, words) => {
-    const run = newRun({ web: 'off' })
+    const run = newRun({ staging: { pages: true } })
     run.script.rewrite({ slot: 'B', phase: 'cross_check' }, (reply) => ({
       ...reply,
       edits: isOpen ? [{ passage: openingOf(run, 'A'), text: 'Keep it.', reason: 'It works.' }] : [],
     }))
-    run.script.hold({ phase: isOpen ? 'source_confirm' : 'organize' })
+    if (isOpen) run.script.hold({ phase: 'source_confirm' })
+    else run.sources.hold()
     await run.start()
+    await run.pass(20_000)
     run.engine.stop()
     await run.pass(0)
     expect(cardOf(run.view()).textOf()).toMatch(words)
