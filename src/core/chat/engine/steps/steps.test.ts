@@ -431,13 +431,18 @@ describe('a source statement', () => {
     expect([run.calls.includes('B source_confirm'), run.version.sourceDecisions]).toEqual([false, undefined])
   })
 
-  test('stays out when its confirmation misses the deadline, which never cuts the version', async () => {
-    const run = new QuestionRun({ staging })
+  test.each([
+    ['quick', 12_000],
+    ['deep', 90_000],
+  ] as const)('stays out of a %s answer when its confirmation takes %i ms', async (tier, longest) => {
+    const run = new QuestionRun({ tier, staging })
     run.script.hold({ phase: 'source_confirm' })
     await run.start()
-    await run.pass(12_000)
+    await run.pass(longest - 1)
+    expect(run.version.answer).toBeNull()
+    await run.pass(1)
     expect(run.version).toMatchObject({ committed: true, sourceConfirmationDone: false })
-    expect(noted(run)).toEqual([
+    expect(noted(run)?.filter((entry) => entry.startsWith('source_'))).toEqual([
       'source_confirm_soft_deadline: optional confirmation retained original answer',
       'source_statement_rejected: A.s1.v1: confirm_missing',
     ])

@@ -26,10 +26,13 @@ import { bindSourceConfirmReply } from './bind-reply'
 import { applyDecisions, awaitsConfirmation, decideStatements, undecided } from './decide'
 import { neededStatements } from './needed'
 
-/** Milliseconds: what the window must have left for a start, and how long the work may then take. */
+/**
+ * Milliseconds: what the window must have left for a start, and how long the work may then take. A finished quick reply waits
+ * for it; a deep one is written from it, and models think before they write.
+ */
 const TIMES = Object.freeze({
   quick: { leastLeft: 6_000, longest: 12_000 },
-  deep: { leastLeft: 45_000, longest: 20_000 },
+  deep: { leastLeft: 45_000, longest: 90_000 },
 })
 const PAGES_WAIT_MS = 2_000
 /** The deadline keeps this far from the window's cap. */
