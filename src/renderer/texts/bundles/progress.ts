@@ -53,6 +53,7 @@ export const PROGRESS_TEXTS = {
       'Both suggest additions; each has the last word on those to its own reply',
       '两家都提出了补充，各自决定是否采用',
     ],
+    thinking: ['{{author}} is still thinking it over', '{{author}} 还在重新考虑'],
     lastWord: [
       '{{reviewer}} suggests changes; {{author}} has the last word on them',
       '{{reviewer}} 提出了修改，由 {{author}} 决定是否采用',

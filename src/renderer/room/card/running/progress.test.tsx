@@ -9,20 +9,30 @@ import { Progress } from './progress'
 
 bridgeUnderTest()
 
+const DISPUTED = 'The two do not agree yet; each is thinking again'
+const ADDED = 'Both suggest additions; each has the last word on those to its own reply'
+
 it.each([
-  ['otherwise', 'The two do not agree yet; each is thinking again'],
-  ['more', 'Both suggest additions; each has the last word on those to its own reply'],
-])('while both authors are asked about a change that says %s, tells so', async (what, told) => {
-  const edits = [{ passage: 'Go.', text: what === 'more' ? 'Go. Take a hat.' : 'Stay.' }]
-  const run = correctedQuestion({ says: 'Go.', edits }, { says: 'Go.', edits })
-  run.script.hold({ phase: 'source_confirm' })
-  await run.start()
-  const view = run.view()
-  const { container } = render(
-    <Progress view={view} version={view.versions[0] as VersionState} stage="organizing" />,
-  )
-  expect(container.textContent).toBe(told)
-})
+  ['Yes, go now.', "No, that's too early.", ['A', 'B'], `${DISPUTED}GPT: No, that's too early`],
+  ['now', 'on Monday', ['A', 'B'], `${DISPUTED}GPT: Yes, go on Monday`],
+  ['Take a hat.', '', ['A', 'B'], `${DISPUTED}GPT would leave out “Take a hat”`],
+  ['a hat.', 'a hat. Drink a lot.', ['A', 'B'], `${ADDED}GPT would add “Drink a lot”`],
+  ['now', 'on Monday', ['A'], 'Claude is still thinking it overGPT: Yes, go on Monday'],
+  ['now', 'on Monday', ['B'], 'GPT is still thinking it overGPT: Yes, go on Monday'],
+] as const)(
+  'while %j may become %j, says how the other seat would have the draft, and whose word is missing: %j',
+  async (passage, text, silent, told) => {
+    const part = { says: 'Yes, go now. Take a hat.', edits: [{ passage, text }] }
+    const run = correctedQuestion(part, part)
+    for (const slot of silent) run.script.hold({ slot, phase: 'source_confirm' })
+    await run.start()
+    const view = run.view()
+    const { container } = render(
+      <Progress view={view} version={view.versions[0] as VersionState} stage="organizing" />,
+    )
+    expect(container.textContent).toBe(told)
+  },
+)
 
 it('calls a deep answer written while its last check and what follows from it go on', async () => {
   const run = new QuestionRun({ tier: 'deep', staging: { revision: true } })

@@ -2,9 +2,11 @@
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { otherSlot, SEAT_SLOTS } from '../../../../shared/question/vocabulary'
-import { authorsToHear } from '../../../../shared/rules/dispute/conclusions'
+import { authorsToHear, unheardAuthors } from '../../../../shared/rules/dispute/conclusions'
 import { differenceOf } from '../../../../shared/rules/dispute/difference'
+import { pointsHeld } from '../../../../shared/rules/dispute/points'
 import { changesOf } from '../../../../shared/rules/dispute/second-thoughts'
+import { wishedSentences, wishesOf } from '../../../../shared/rules/dispute/wishes'
 import { writersInOrder } from '../../../../shared/rules/what-was-read'
 import { seatProduct } from '../../../answer/model/seats'
 import { isBeingDecided } from '../../../answer/model/verdict'
@@ -36,9 +38,27 @@ export function Progress({ view, version, stage }: Props & { readonly stage: Ans
       <p className="note" aria-live="polite">
         {standingText(t, view, version, stage)}
       </p>
+      {inOrder(wishesFor(t, view, version), (wish) => (
+        <p className="note is-warn" dir="auto">
+          {wish}
+        </p>
+      ))}
       {isDisputed && <p className="note is-warn">{t('chat.prelim.second.diff')}</p>}
     </>
   )
+}
+
+/** How the other seat would have the draft, for whoever acts on it before its author has spoken. */
+function wishesFor(t: Translate, view: QuestionView, version: VersionState): string[] {
+  if (!isBeingDecided(view, version) || unheardAuthors(version).length === 0) return []
+  return pointsHeld(version).flatMap((point) => {
+    if (point.kind !== 'change') return []
+    const reviewer = seatProduct(view, version, otherSlot(point.slot), 'check')
+    const [{ kind, ...words }] = wishesOf(point)
+    return kind === 'wouldWrite'
+      ? reviewer + t('chat.colon') + wishedSentences(point.edit)
+      : t(`chat.reply.${kind}`, { reviewer, ...words })
+  })
 }
 
 /** Whether a seat would change what the other one said, and not only add to it. */
@@ -49,11 +69,13 @@ function differ(version: VersionState): boolean {
 /** What the text above is worth by now, and what is being done about it. */
 function standingText(t: Translate, view: QuestionView, version: VersionState, stage: AnswerStage): string {
   const { checked, snapshot } = version
-  if (isBeingDecided(view, version)) {
-    const [author = 'A', other] = authorsToHear(version)
+  const [awaited, other] = unheardAuthors(version)
+  if (isBeingDecided(view, version) && awaited !== undefined) {
     if (other !== undefined) return t(differ(version) ? 'chat.run.secondThoughts' : 'chat.run.lastWords')
-    const reviewer = seatProduct(view, version, otherSlot(author), 'check')
-    return t('chat.run.lastWord', { author: seatProduct(view, version, author), reviewer })
+    const author = seatProduct(view, version, awaited)
+    if (authorsToHear(version).length > 1) return t('chat.run.thinking', { author })
+    const reviewer = seatProduct(view, version, otherSlot(awaited), 'check')
+    return t('chat.run.lastWord', { author, reviewer })
   }
   if (checked !== null && snapshot.tier === 'quick') return t('chat.run.arranging')
   if (stage === 'organizing' && version.synthesis === null) return t('chat.run.merging')
