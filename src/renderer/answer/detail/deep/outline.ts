@@ -46,9 +46,12 @@ export function hasViews(items: readonly StructureInsight[]): boolean {
   return items.some(({ nature }) => nature === 'view')
 }
 
+/** A few words that only announce a text. A longer sentence, or one of several clauses, may advise something. */
+const ANNOUNCEMENT = /^(?:here(?: is|['’]s) |以下是|这是|下面是)[\p{L}\p{N} ]{1,30}[.:。：]?$/iu
+
 /** A structure always has a thesis, but a letter that was asked for needs no "Here is the letter" above it. */
-export function opensWithLetter({ insights: [first] }: DeepStructure): boolean {
-  return first !== undefined && first.title === '' && isWhollyQuote(first.text)
+export function opensWithLetter({ thesis, insights: [first] }: DeepStructure): boolean {
+  return first?.title === '' && isWhollyQuote(first.text) && ANNOUNCEMENT.test(thesis.trim())
 }
 
 /** A pick that names no proposal is dropped. */

@@ -594,23 +594,30 @@ it('begins a deep reply with the letter that was asked for, in the window as in 
   if (structure === undefined || first === undefined) throw new Error('The reply has no passages')
   useKeptOpen.setState({ answerDetail: true })
   const letter = { ...first, title: '', text: '> Dear Ann,\n>\n> it is cold.', origin: 'synthesis' } as const
-  const shown = (text: string) => {
+  const shown = (text: string, thesis = 'Here is your letter to Ann.') => {
     const insights = [{ ...letter, text }, ...rest]
-    const { view } = withAnswer(deep, { structure: { ...structure, insights } })
+    const summary = { lead: thesis, points: [] }
+    const { view } = withAnswer(deep, { summary, structure: { ...structure, thesis, insights } })
     const page = show(view)
     const [passage] = page.container.querySelectorAll('.passage')
     const copied = pageCopy(i18n.t, view, view.versions[0] as never).plain
     return { reply: page.text(''), passage: passage?.textContent, copied }
   }
   const whole = shown(letter.text)
-  expect(whole.reply).not.toContain(structure.thesis)
+  expect(whole.reply).not.toContain('Here is')
   expect(whole.copied).toMatch(/^Dear Ann,/)
   expect(whole.passage).toMatch(/it is cold\.$/)
 
   const framed = shown(`Send this:\n\n${letter.text}`)
-  expect(framed.reply).toContain(structure.thesis)
-  expect(framed.copied.startsWith(structure.thesis)).toBe(true)
+  expect(framed.reply).toContain('Here is your letter')
+  expect(framed.copied).toMatch(/^Here is your letter/)
   expect(framed.passage).toContain('Added in synthesis')
+
+  for (const advice of ["Don't send it yet: call her first.", 'Here is your letter, but call her first.']) {
+    const advised = shown(letter.text, advice)
+    expect(advised.reply).toContain(advice)
+    expect(advised.copied.startsWith(advice)).toBe(true)
+  }
 })
 
 it.each([
