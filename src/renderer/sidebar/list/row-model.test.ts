@@ -47,6 +47,16 @@ test('the search reads titles and what a title leaves out, in any case, newest f
 })
 
 test.each([
+  ['deposit  landlord ', ['The flat']],
+  ['flat landlord', ['The flat']],
+  ['landlord tenant', []],
+])('the search for "%s" wants every word, wherever it stands', (query, titles) => {
+  const flat = question('The flat', 0, 'May my landlord keep the deposit?')
+  const found = searchWithFolders({ ...library, questions: [...library.questions, flat] }, query)
+  expect(found.map(({ title }) => title)).toEqual(titles)
+})
+
+test.each([
   ['2026-03-31T12:00:00+02:00', 'today'],
   ['2026-03-30T00:00:00+02:00', 'today'],
   ['2026-03-29T23:59:59.999+02:00', 'yesterday'],

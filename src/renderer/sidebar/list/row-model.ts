@@ -68,14 +68,16 @@ export function buildSidebarRows(input: RowsInput): SidebarRow[] {
   ]
 }
 
-/** The questions whose title or first words hold the query, in any case. Folder names are not searched. */
+/** The questions that hold each word of the query in their title or first words, in any case. Folder names are not searched. */
 export function searchWithFolders({ questions, folders, assignments }: Library, query: string): SearchHit[] {
   if (query === '') return []
-  const needle = query.toLocaleLowerCase()
+  const words = query.toLocaleLowerCase().split(/\s+/)
   const live = liveFolders(folders)
-  const holds = (text: string) => text.toLocaleLowerCase().includes(needle)
-  // A title may have been typed, and then says something else than the question.
-  const found = questions.filter(({ title, excerpt }) => holds(excerpt) || holds(title))
+  const found = questions.filter(({ title, excerpt }) => {
+    // A title may have been typed, and then says something else than the question.
+    const text = `${title}\n${excerpt}`.toLocaleLowerCase()
+    return words.every((word) => text.includes(word))
+  })
   return newestFirst(found).map(({ questionId, title }) => {
     const folderId = filingOf(assignments, questionId)
     return { questionId, title, folderName: folderId === null ? null : (live.get(folderId)?.name ?? null) }
