@@ -100,6 +100,10 @@ test('a key that cannot be saved stays in its field; the stored one can be clear
   await entryIn(keyField()).toBe('sk-another-key')
 
   await button('Clear').click()
+  await entryIn(keyField()).toBe('')
+  expect(stored('credentials.enc.json')).toHaveProperty('anthropic')
+
+  await button('Clear').click()
   await rowOf(keyField()).getByText('Not set').waitFor()
   expect(stored('credentials.enc.json')).not.toHaveProperty('anthropic')
 })

@@ -71,7 +71,15 @@ export function CredentialField({ provider, hint, present, onStatus }: Credentia
     void change(store, 'saveFailed', 'statusRefreshFailed')
   }
 
+  /** Whoever has mistyped a new key means that one, not the stored one. */
   function clear(): void {
+    const input = inputRef.current
+    if (input !== null && input.value !== '') {
+      input.value = ''
+      setFailure(undefined)
+      input.focus()
+      return
+    }
     setWork('clearing')
     void change(() => invoke('credentials.clear', { provider }), 'clearFailed', 'clearStatusRefreshFailed')
   }
