@@ -53,7 +53,6 @@ test.each(['Quick', 'Single', 'Deep'] as const)(
     await room.newQuestion()
     await hasFocus(room.field).toBe(true)
     await room.button(tier).click()
-    await room.field.click()
     await run.page.keyboard.type(QUESTION)
     await run.page.keyboard.press('Enter')
     await run.page.getByText(`This question runs as ${tier}`).waitFor()
