@@ -1,4 +1,4 @@
-/** What the user reads of an answer that breaks off, from the vendor's stream to what the windows are told. */
+/** What the user reads of an answer that breaks off or has no form, from the vendor's stream to what the windows are told. */
 import { afterAll, expect, test } from 'vitest'
 import { DRAFT_FLUSH_MS } from '../../src/core/chat/service/live/draft-stream'
 import type { QuestionView } from '../../src/shared/question/view'
@@ -106,5 +106,37 @@ test.each<[QuestionTier, number, true | undefined]>([
     const stream = streamOf(await finished(questionId))
     expect(stream?.lead).toMatch(FIRST_WORDS)
     expect(stream?.whole).toBe(whole)
+  },
+)
+
+const WORDS = "I can't advise on **your** pension."
+
+test('a single answer in plain words costs one call, and the conversation goes on after a restart', async () => {
+  const { script, ask, chat, finished, open } = overVendors()
+  script.rewrite({}, () => WORDS)
+  const questionId = await ask({ tier: 'single' })
+  await finished(questionId)
+  await eventually(() => chat.interject(questionId, 'Why not?', 'soft', []))
+  await eventually(() => expect(chat.get(questionId)?.versions).toHaveLength(2))
+  await finished(questionId)
+  expect(script.calls.map(({ phase }) => phase)).toEqual(['initial', 'respond'])
+  expect(script.calls[1]?.shownToUser).toContain(WORDS)
+
+  const view = open().chat.get(questionId)
+  expect(view?.versions.map(({ answer }) => answer)).toMatchObject(
+    Array(2).fill({ summary: { lead: WORDS } }),
+  )
+  expect(view?.versions[1]?.notices).toEqual([])
+})
+
+test.each(['quick', 'deep'] as const)(
+  'in a %s question whoever keeps to plain words is asked twice, and has declined',
+  async (tier) => {
+    const { script, ask, finished } = overVendors()
+    script.rewrite({ slot: 'B' }, () => WORDS)
+    const { failure, versions } = await finished(await ask({ tier }))
+    expect(failure).toMatchObject({ slots: ['B'], detail: expect.stringContaining('model_declined') })
+    expect(versions[0]?.initial.A).toBeDefined()
+    expect(script.calls.filter(({ slot, phase }) => slot === 'B' && phase === 'initial')).toHaveLength(2)
   },
 )

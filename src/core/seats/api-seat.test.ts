@@ -297,7 +297,7 @@ test('a reply that does not fit is asked for once more, out of sight, and then t
 
 test.each([
   ['', null, 'empty_reply'],
-  ['I would rather not.', null, 'non_json_reply'],
+  ['{"summary": {"lead": "Take', null, 'non_json_reply'],
   ['null', null, null],
 ])('a reply that holds no answer is told by its kind: %j', async (text, expected, note) => {
   const { seat, call } = seatOf()

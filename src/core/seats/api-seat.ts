@@ -4,7 +4,7 @@
  */
 import { ownValue } from '../../shared/basics/own-value'
 import type { SeatAccess, SeatIdentity } from '../../shared/question/identity'
-import type { SeatPhase, SeatSlot } from '../../shared/question/vocabulary'
+import { isAnswerPhase, type SeatPhase, type SeatSlot } from '../../shared/question/vocabulary'
 import type { SeatVendor } from '../../shared/seats/seat-providers'
 import { phaseSearchShare, type SeatSearchLimits } from '../../shared/seats/seat-search'
 import type { SeatCallMarks } from '../chat/engine/call-marks'
@@ -14,7 +14,7 @@ import type { MaterialSource } from '../materials/material-source'
 import { type After, afterMs } from '../tasks/after'
 import { abortError, isAbort } from './call/abort'
 import { SEARCH_REFUSED_DETAIL } from './call/classify-refusal'
-import { parseJsonObject, repairPrompt, replyProblem } from './call/reply-extraction'
+import { parseJsonObject, plainWords, repairPrompt, replyProblem } from './call/reply-extraction'
 import { noSearchRemembered, rememberNoSearch } from './call/search-refusal'
 import {
   type AttemptAsk,
@@ -212,6 +212,10 @@ export class ApiSeat implements ChatSeat {
     const problem = replyProblem(reply, engineReplySchemaFor(request))
     // A reply that was cut at its length would be cut again.
     if (problem === null || isCutAtLength(first)) return reply
+    const mayDecline = isAnswerPhase(request.phase) || request.phase === 'cross_check'
+    const words = mayDecline ? plainWords(first.text) : null
+    // Beside another answer it needs claims that can be checked.
+    if (words !== null && tier === 'single') return words
 
     const repair = {
       prompt: { ...prompt, text: repairPrompt(prompt.text, first.text, problem) },
@@ -222,6 +226,10 @@ export class ApiSeat implements ChatSeat {
       { ...repair, marks: quietMarks(marks), signal, searches: 0 },
       version,
     )
+    // Asked in yet another way, it would decline again.
+    if (words !== null && plainWords(second.text) !== null) {
+      throw new SeatFailure('refused', 'model_declined', { retryable: false })
+    }
     // Not checked again: the engine judges what of it holds.
     return this.replyOf(request, second)
   }

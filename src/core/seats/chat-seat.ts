@@ -28,8 +28,8 @@ export interface ChatSeat {
   /** Whether its vendor refuses it the web search that the question allows. */
   lacksSearch?(): boolean
   /**
-   * The reply as a JSON value, normally an object; null when none could be read. Rejects with a `SeatFailure`,
-   * and with the abort error once the signal has aborted.
+   * The reply as a JSON value, normally an object; null when none could be read. Whoever answers alone may do so in
+   * plain words, and gives their text. Rejects with a `SeatFailure`, and with the abort error once the signal has aborted.
    */
   call(request: SeatRequest, marks: SeatCallMarks, signal: AbortSignal): Promise<unknown>
   /** Resolves when the seat has let go of what it holds. */

@@ -106,7 +106,7 @@ export class Script {
     this.#direct(cue, { cut })
   }
 
-  /** The calls get what `rewrite` makes of the scripted reply. */
+  /** The calls get what `rewrite` makes of the scripted reply. Behind the vendors a text is sent as it stands. */
   rewrite(cue: Cue, rewrite: NonNullable<Direction['rewrite']>): void {
     this.#direct(cue, { rewrite })
   }
@@ -184,7 +184,11 @@ export class Script {
     if (cut === 'overloaded') return { events: [OVERLOADED[VENDOR_APIS[vendor].dialect]] }
     if (refusal !== undefined) return { status: REFUSALS[refusal], ...(gate && { gate }) }
     return {
-      ...(this.staging.searching ? searched(vendor, body, JSON.stringify(reply)) : { json: reply }),
+      ...(this.staging.searching
+        ? searched(vendor, body, JSON.stringify(reply))
+        : typeof reply === 'string'
+          ? { text: reply }
+          : { json: reply }),
       model: String(body['model']),
       usage: this.staging.usage ?? USAGE,
       pieces: PIECES,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { z } from 'zod'
-import { parseJsonObject, repairPrompt, replyProblem } from './reply-extraction'
+import { parseJsonObject, plainWords, repairPrompt, replyProblem } from './reply-extraction'
 
 test.each([
   ['a fenced object', '```json\n{"a":1}\n```', { a: 1 }],
@@ -15,6 +15,24 @@ test.each([
   ['nothing', '', null],
 ])('finds %s', (_name, reply, value) => {
   expect(parseJsonObject(reply)).toEqual(value)
+})
+
+const SAMPLE = 'Put this into tsconfig.json:\n\n```json\n{ "strict": true }\n```'
+test.each([
+  ['a refusal', " I can't help with that.\n", "I can't help with that."],
+  ['a text in a fence', '```json\nI cannot say.\n```', 'I cannot say.'],
+  ['a text in a fence that stays open', '```\nI cannot say.', 'I cannot say.'],
+  ['a number', '42', '42'],
+  ['an answer that shows an object', SAMPLE, SAMPLE],
+  ['code and nothing else', '```python\nx = {"a": 1}\n```', '```python\nx = {"a": 1}\n```'],
+  ['an object that breaks off', '{"summary":{"lead":"Take the', null],
+  ['one in a fence', '```json\n{"summary":{"lead":"Take the\n```', null],
+  ['one behind other words', 'Here it is:\n```json\n{ "summary": {"lead":"Take the', null],
+  ['an object of another form', '{"response":"Take it."}', null],
+  ['null', 'null', null],
+  ['nothing', '```\n```', null],
+])('takes %s for plain words, or not', (_name, reply, words) => {
+  expect(plainWords(reply)).toBe(words)
 })
 
 test('an answer after a long stylesheet is found', () => {

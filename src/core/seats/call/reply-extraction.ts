@@ -7,6 +7,9 @@
 import type { z } from 'zod'
 import { isRecord } from '../../../shared/basics/is-record'
 import { parseJson } from '../../../shared/basics/parse-json'
+import { quickCrossCheckSeatSchema } from '../../chat/answer/reply/cross-check'
+import { initialReplySchema, responseReplySchema } from '../../chat/answer/reply/initial'
+import { summaryReplySchema } from '../../chat/answer/reply/pieces'
 import { readReply } from '../../chat/answer/reply/read-reply'
 
 /** The most problems that a seat is told of. */
@@ -17,6 +20,13 @@ const PROBLEMS_MAX = 8
  * broken objects than this has none worth finding.
  */
 const BROKEN_OBJECTS_MAX = 1_000
+
+/** The object that was asked for, or one inside it, has begun, whatever became of it. */
+const BEGUN_REPLY = new RegExp(
+  `\\{\\s*"(?:${[initialReplySchema, responseReplySchema, summaryReplySchema, quickCrossCheckSeatSchema]
+    .flatMap(({ shape }) => Object.keys(shape))
+    .join('|')})"`,
+)
 
 /** The positions of an object's opening and closing brace. */
 type ObjectSpan = readonly [start: number, end: number]
@@ -79,6 +89,23 @@ export function replyProblem(reply: unknown, schema: z.ZodType): string | null {
     .slice(0, PROBLEMS_MAX)
     .map(({ path, message }) => `${path.map(String).join('.') || '(root)'}: ${message}`)
     .join('; ')
+}
+
+/**
+ * An answer or a check that was written as in a chat, as models do when they decline; null for anything else. It may show
+ * code with objects of its own, but a broken object of the form that was asked for is nothing to read.
+ */
+export function plainWords(reply: string): string | null {
+  const text = withoutFence(reply.trim())
+  const isObject = text.startsWith('{') || typeof parseJson(text) === 'object'
+  return text === '' || isObject || BEGUN_REPLY.test(text) ? null : text
+}
+
+/** Whoever was asked for JSON may open a fence for it, and then write something else. Code that has a language is code. */
+function withoutFence(text: string): string {
+  const opened = text.replace(/^```(?:json|markdown|md|text)?\s*\n/i, '')
+  const [inside = '', ...rest] = opened.split('```')
+  return opened !== text && rest.join() === '' ? inside.trim() : text
 }
 
 /** Asks for the same reply in a form that can be used. `prompt` is the text of the first turn's prompt. */

@@ -21,11 +21,14 @@ export function Changes({ view }: { readonly view: QuestionView }) {
         <div key={key} className="panel-entry stack">
           <p className="panel-entry__lead">{message?.text}</p>
           <Kv
-            rows={[
-              [seat, t('chat.changes.understanding') + t('chat.colon') + understanding],
-              [t('chat.changes.handling'), handling],
-              [t('chat.changes.affected'), t('chat.changes.affectedCount', { n: affectedClaimIds.length })],
-            ]}
+            // An answer in plain words has no account of its own.
+            rows={(
+              [
+                [seat, understanding && t('chat.changes.understanding') + t('chat.colon') + understanding],
+                [t('chat.changes.handling'), handling],
+                [t('chat.changes.affected'), t('chat.changes.affectedCount', { n: affectedClaimIds.length })],
+              ] as const
+            ).filter(([, told]) => told !== '')}
           />
         </div>
       ))}

@@ -143,7 +143,9 @@ function Changes({ view, version, index }: TurnProps) {
       [t('chat.change.why'), inWords(reason ?? '')],
     ]
   }
-  const handling = version.responses.map((response) => (
+  // An answer in plain words has no account of its own.
+  const handled = version.responses.filter((response) => response.handling !== '')
+  const handling = handled.map((response) => (
     <p key={`${response.slot} ${response.respondedToUserMessageId}`}>
       {t('chat.interject.handlingBy', {
         seat: templateSeatName(view, version, response.slot),

@@ -25,7 +25,7 @@ export type CitationContext = {
   readonly userText: string
 }
 
-/** Reads a first-answer reply. No answer, and one "reply_invalid", when it does not fit its form. */
+/** Reads a first-answer reply, or one in plain words. No answer, and one "reply_invalid", when it does not fit its form. */
 export function parseInitialAnswer(
   reply: unknown,
   slot: SeatSlot,
@@ -33,7 +33,8 @@ export function parseInitialAnswer(
   budget: ChatBudget,
   citations: CitationContext,
 ): { answer: FirstAnswer | null; diagnostics: Diagnostic[] } {
-  const read = readReply(initialReplySchema, reply)
+  const inForm = typeof reply === 'string' ? { summary: { lead: reply, points: [] }, claims: [] } : reply
+  const read = readReply(initialReplySchema, inForm)
   if (!read.success) return { answer: null, diagnostics: [invalidReply(slot, read.issues)] }
   const diagnostics: Diagnostic[] = []
   const answer = buildAnswer(read.data, slot, questionVersion, budget, citations, diagnostics)

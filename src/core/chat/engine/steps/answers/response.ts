@@ -5,7 +5,12 @@ import type { Diagnostic } from '../../../../../shared/question/diagnostic'
 import type { UserMessage } from '../../../../../shared/question/snapshot'
 import type { ClaimChange, ResponseRecord } from '../../../../../shared/question/version-state'
 import type { SeatSlot } from '../../../../../shared/question/vocabulary'
-import { buildAnswer, type CitationContext, claimIds } from '../../../answer/first/first-answer'
+import {
+  buildAnswer,
+  type CitationContext,
+  claimIds,
+  parseInitialAnswer,
+} from '../../../answer/first/first-answer'
 import { responseReplySchema } from '../../../answer/reply/initial'
 import { invalidReply } from '../../../answer/reply/invalid-reply'
 import { readReply } from '../../../answer/reply/read-reply'
@@ -20,6 +25,19 @@ export function parseResponse(
   budget: ChatBudget,
   citations: CitationContext,
 ): { record: ResponseRecord | null; answer: FirstAnswer | null; diagnostics: Diagnostic[] } {
+  if (typeof reply === 'string') {
+    const record: ResponseRecord = {
+      slot,
+      questionVersion,
+      respondedToUserMessageId: message.id,
+      understanding: '',
+      handling: '',
+      affectedClaimIds: [],
+      unresolved: null,
+      changes: [],
+    }
+    return { record, ...parseInitialAnswer(reply, slot, questionVersion, budget, citations) }
+  }
   const read = readReply(responseReplySchema, reply)
   if (!read.success) return { record: null, answer: null, diagnostics: [invalidReply(slot, read.issues)] }
 
