@@ -63,10 +63,19 @@ test.each(['Quick', 'Single', 'Deep'] as const)(
     await room.card.locator('.chat-stream-text').waitFor({ state: 'detached' })
     const selected = await room.card.evaluate((card) => {
       getSelection()?.selectAllChildren(card)
-      return String(getSelection())
+      const given = { text: '', html: '' }
+      const hear = ({ clipboardData }: ClipboardEvent) => {
+        given.text = clipboardData?.getData('text/plain') ?? ''
+        given.html = clipboardData?.getData('text/html') ?? ''
+      }
+      addEventListener('copy', hear, { once: true })
+      document.execCommand('copy')
+      return given
     })
-    expect(selected).toContain('\nHeating\tEfficiency\tkWh bought\n')
-    expect(selected).not.toMatch(/Answer|Conclusion/)
+    expect(selected.text).toContain('\nHeating\tEfficiency\tkWh bought\n')
+    expect(selected.text).not.toMatch(/Answer|Conclusion/)
+    expect(selected.html).toMatch(/<table>.*<td>2\.8<\/td>/)
+    expect(selected.html).not.toMatch(/style=|class=|<button/)
     await room.openDetail()
 
     const fold = room.card.locator('details').last()

@@ -1,6 +1,7 @@
 /** The window's frame: the product's name, the sidebar, and beside them the chat room or the settings. */
 import { useEffect, useRef, useState } from 'react'
 import { PRODUCT_NAME } from '../../shared/product'
+import { copySelectionPlainly } from '../controls/behaviour/copy-selection'
 import { rescueFocus } from '../controls/behaviour/focus-rescue'
 import { isPageLocked } from '../controls/behaviour/page-lock'
 import { useParts } from '../later/use-parts'
@@ -46,6 +47,7 @@ export function App() {
     [],
   )
   useEffect(rescueFocus, [])
+  useEffect(copySelectionPlainly, [])
   useWindowEvent(OPEN_SETTINGS_EVENT, ({ detail }) =>
     setPage(isSettingsSection(detail?.section) ? detail.section : toSettings),
   )

@@ -91,7 +91,7 @@ describe('several lines', () => {
       '<figure><figcaption>python<button>Copy code</button></figcaption>' +
         '<pre><code>def f(x):\n    return x**2  # **now** [S1]\n• x</code></pre></figure>',
     ],
-    ['a heading above text', '### Costs\nare *low*', '<p>Costs</p><p>are <em>low</em></p>'],
+    ['a heading above text', '### Costs\nare *low*', '<p><b>Costs</b></p><p>are <em>low</em></p>'],
     ['single line breaks', 'a\r\nb', '<p>a<br/>b</p>'],
     [
       'lists within a list under an intro line',

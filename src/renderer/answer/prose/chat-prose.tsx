@@ -26,7 +26,7 @@ function drawLine({ kind, lines }: ProseLine, renderCite?: RenderCite) {
     case 'paragraph':
       return (
         <p dir="auto" className={kind === 'heading' ? 'chat-prose__heading' : undefined}>
-          {drawn}
+          {kind === 'heading' ? <b>{drawn}</b> : drawn}
         </p>
       )
     case 'bullets':

@@ -45,7 +45,7 @@ function draw(node: MarkdownNode, drawing: Drawing): ReactNode {
     case 'heading_open':
       return (
         <p dir={dir} className="chat-prose__heading" data-level={token.markup.length}>
-          {inside()}
+          <b>{inside()}</b>
         </p>
       )
     case 'bullet_list_open':
