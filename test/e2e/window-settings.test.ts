@@ -99,7 +99,7 @@ test('a key that cannot be saved stays in its field; the stored one can be clear
   })
   await entryIn(keyField()).toBe('sk-another-key')
 
-  await button('Clear').click()
+  await button('Clear').dblclick()
   await entryIn(keyField()).toBe('')
   expect(stored('credentials.enc.json')).toHaveProperty('anthropic')
 

@@ -1,4 +1,4 @@
-/** What the user reads of an answer that breaks off or has no form, from the vendor's stream to what the windows are told. */
+/** What the user reads of an answer that breaks off or has no form, from the vendor's stream to the windows. */
 import { afterAll, expect, test } from 'vitest'
 import { DRAFT_FLUSH_MS } from '../../src/core/chat/service/live/draft-stream'
 import type { QuestionView } from '../../src/shared/question/view'

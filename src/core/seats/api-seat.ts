@@ -214,7 +214,7 @@ export class ApiSeat implements ChatSeat {
     if (problem === null || isCutAtLength(first)) return reply
     const mayDecline = isAnswerPhase(request.phase) || request.phase === 'cross_check'
     const words = mayDecline ? plainWords(first.text) : null
-    // Beside another answer it needs claims that can be checked.
+    // Beside another answer it would need claims that can be checked.
     if (words !== null && tier === 'single') return words
 
     const repair = {

@@ -29,7 +29,8 @@ export interface ChatSeat {
   lacksSearch?(): boolean
   /**
    * The reply as a JSON value, normally an object; null when none could be read. Whoever answers alone may do so in
-   * plain words, and gives their text. Rejects with a `SeatFailure`, and with the abort error once the signal has aborted.
+   * plain words, which come as a text. Rejects with a `SeatFailure`, and with the abort error once the signal has
+   * aborted.
    */
   call(request: SeatRequest, marks: SeatCallMarks, signal: AbortSignal): Promise<unknown>
   /** Resolves when the seat has let go of what it holds. */

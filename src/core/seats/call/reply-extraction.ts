@@ -92,8 +92,8 @@ export function replyProblem(reply: unknown, schema: z.ZodType): string | null {
 }
 
 /**
- * An answer or a check that was written as in a chat, as models do when they decline; null for anything else. It may show
- * code with objects of its own, but a broken object of the form that was asked for is nothing to read.
+ * An answer or a check that was written as in a chat, as models do when they decline; null for anything else. It may
+ * show code with objects of its own, but a broken object of the form that was asked for is nothing to read.
  */
 export function plainWords(reply: string): string | null {
   const text = withoutFence(reply.trim())
@@ -101,7 +101,7 @@ export function plainWords(reply: string): string | null {
   return text === '' || isObject || BEGUN_REPLY.test(text) ? null : text
 }
 
-/** Whoever was asked for JSON may open a fence for it, and then write something else. Code that has a language is code. */
+/** Whoever was asked for JSON may open a fence for it, and then write something else. Code names its language. */
 function withoutFence(text: string): string {
   const opened = text.replace(/^```(?:json|markdown|md|text)?\s*\n/i, '')
   const [inside = '', ...rest] = opened.split('```')

@@ -11,11 +11,12 @@ const KEPT_ATTRIBUTES = ['href', 'start', 'value']
 
 export function copySelectionPlainly(): () => void {
   const onCopy = (event: ClipboardEvent) => {
+    const { target, clipboardData } = event
     const selection = getSelection()
-    const isField = event.target instanceof Element && event.target.matches('input, textarea')
-    if (isField || selection === null || selection.isCollapsed) return
-    event.clipboardData?.setData('text/plain', String(selection))
-    event.clipboardData?.setData('text/html', plainHtml(selection.getRangeAt(0)))
+    const isInField = target instanceof Element && target.matches('input, textarea')
+    if (isInField || !clipboardData || !selection || selection.isCollapsed) return
+    clipboardData.setData('text/plain', String(selection))
+    clipboardData.setData('text/html', plainHtml(selection.getRangeAt(0)))
     event.preventDefault()
   }
   document.addEventListener('copy', onCopy)

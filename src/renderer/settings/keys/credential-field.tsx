@@ -108,7 +108,8 @@ export function CredentialField({ provider, hint, present, onStatus }: Credentia
         {copy(work === 'saving' ? 'savingKey' : 'saveKey')}
       </Button>
       {present ? (
-        <Button look="quiet" disabled={busy} onClick={clear}>
+        // The second click of a double click would go on to the stored key.
+        <Button look="quiet" disabled={busy} onClick={({ detail }) => detail < 2 && clear()}>
           {copy(work === 'clearing' ? 'clearingKey' : 'clearKey')}
         </Button>
       ) : (

@@ -68,7 +68,7 @@ export function buildSidebarRows(input: RowsInput): SidebarRow[] {
   ]
 }
 
-/** The questions that hold each word of the query in their title or first words, in any case. Folder names are not searched. */
+/** The questions whose title and beginning hold every word of the query, in any case. Folders are not searched. */
 export function searchWithFolders({ questions, folders, assignments }: Library, query: string): SearchHit[] {
   if (query === '') return []
   const words = query.toLocaleLowerCase().split(/\s+/)

@@ -25,7 +25,7 @@ export type CitationContext = {
   readonly userText: string
 }
 
-/** Reads a first-answer reply, or one in plain words. No answer, and one "reply_invalid", when it does not fit its form. */
+/** Reads a first answer, in its form or in plain words. No answer, and one "reply_invalid", where it is neither. */
 export function parseInitialAnswer(
   reply: unknown,
   slot: SeatSlot,
