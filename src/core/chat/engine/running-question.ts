@@ -146,8 +146,9 @@ export class RunningQuestion implements Stage {
 
   /** Closes the current version for the user message that waits. */
   supersede(state: VersionState): void {
+    const { answer, synthesis, initial } = state
     const read = leadingSlot(state)
-    if (state.answer === null && state.initial.A && state.initial.B && read) state.readFrom = read
+    if (answer === null && synthesis === null && initial.A && initial.B && read) state.readFrom = read
     closeAs(state.closedAs ?? 'superseded', state, this.registry)
     this.timing.closeWindow(state.snapshot.questionVersion)
     archive(this.history, state)

@@ -21,6 +21,7 @@ import {
   unfinishedAnswer,
 } from '../../../shared/rules/dispute/deep-answer'
 import { isBesideText, type Point, pointsHeld } from '../../../shared/rules/dispute/points'
+import { sinceRead } from '../../../shared/rules/dispute/since-read'
 import { beginningOf, type Wish, wishesOf } from '../../../shared/rules/dispute/wishes'
 import { contentGroups, type MarkGroupItem, quickGroups } from '../../../shared/rules/quick-groups'
 import {
@@ -43,7 +44,20 @@ export function shownAnswer(version: VersionState, voices: Voices, phases: reado
     ...responses.flatMap(({ slot, unresolved }) =>
       unresolved?.trim() ? plain(`${voices.authors[slot]} asked the user: ${unresolved}`) : [],
     ),
+    ...draftLines(version),
   ].filter(({ text }) => text.trim() !== '')
+}
+
+/** The user has the earlier words in mind, whatever stands there now. */
+function draftLines(version: VersionState): ShownLine[] {
+  const { before = [], now = [] } = sinceRead(version) ?? {}
+  if (before.length === 0) return []
+  const [old, fresh] = [before, now].map((words) =>
+    said(version, words.map((each) => `"${each}"`).join(', ')),
+  )
+  return plain(
+    `When the user wrote on, this was still a draft and said ${old}; since then they were told: ${fresh}.`,
+  )
 }
 
 function answerLines(

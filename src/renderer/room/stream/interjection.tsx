@@ -21,6 +21,7 @@ import { currentVersion, hasPage, isRunningVersion } from '../../selectors/versi
 import { type Translate, useTranslation } from '../../texts/i18n'
 import { userMessageWords } from '../../texts/labels/checks'
 import { Bubble, MaterialsLine, TimedLine } from './said'
+import { SinceRead } from './since-read'
 import type { NewestProps } from './use-newest-turn'
 
 export type TurnProps = {
@@ -37,6 +38,7 @@ export function Interjection({ view, version, index, newest }: TurnProps & Newes
         <Bubble key={id} text={text} />
       ))}
       <MaterialsLine view={view} version={version.snapshot.questionVersion} />
+      <SinceRead before={view.versions[index - 1]} />
       {placeOfOutcome(view, version, index) === 'above' && <Outcome view={view} version={version} />}
     </div>
   )

@@ -9,6 +9,13 @@ export const FOLLOW_UP_TEXTS = {
     affected: ['Affected', '影响'],
     affectedCount: ['claims: {{n}}', '{{n}} 条主张'],
   },
+  /** What has become of the draft that was read when the user wrote on. */
+  sinceRead: {
+    corrected: ['Corrected above:', '上文已更正：'],
+    changed: ['Changed above:', '上文已改动：'],
+    finished: ['Finished above:', '上文已写完：'],
+    open: ['On the answer above:', '关于上面的回答：'],
+  },
   interject: {
     received: [
       'Received · after this step, both AIs answer this first',

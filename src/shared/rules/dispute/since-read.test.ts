@@ -1,0 +1,63 @@
+import { expect, it } from 'vitest'
+import { checkedAnswers, type Proposed } from '../../../../test/support/questions/checked-answers'
+import { sampleView } from '../../../../test/support/questions/question-run'
+import type { AuthorsWord } from '../../question/checks'
+import type { VersionState } from '../../question/version-state'
+import { sinceRead } from './since-read'
+
+const YES = 'Yes, go at 8 am. You need 12 hours.'
+const NO = 'No, go at 11 am. You need 18 hours.'
+const toNo = ['Yes, go at 8 am', 'No, go at 11 am'] as const
+const toYes = ['No, go at 11 am', 'Yes, go at 8 am'] as const
+const word = (right: AuthorsWord['right'], isRisky = false) => ({
+  word: { right, reason: 'because', follows: null, isRisky, settle: '**Go at 11 am.** They disagree.' },
+})
+
+it.each<[what: string, yes: readonly Proposed[], no: readonly Proposed[], ...since: unknown[]]>([
+  [
+    'words that its author agrees to',
+    [['12 hours', '18 hours']],
+    [],
+    'corrected',
+    ['18 hours'],
+    ['12 hours'],
+  ],
+  [
+    'the other reply, where its author gives way',
+    [toNo],
+    [[...toYes, 'passage']],
+    'corrected',
+    ['No, go at 11 am. You need 18 hours.'],
+    [YES],
+  ],
+  [
+    'the careful reply, though its author gives nothing up',
+    [[...toNo, 'passage', word('passage', true)]],
+    [[...toYes, 'passage', word('passage')]],
+    'changed',
+    [NO],
+    [YES],
+  ],
+  [
+    'nothing but what is in dispute',
+    [['12 hours', '18 hours', 'passage', word('passage')]],
+    [],
+    'open',
+    ['**Go at 11 am.** They disagree.'],
+    [],
+  ],
+  ['nothing yet, while its author thinks', [['12 hours', '18 hours', null]], []],
+  ['nothing at all', [], []],
+])('tells whoever wrote on of %s', (_, ofYes, ofNo, kind, now, before) => {
+  const version = checkedAnswers({ says: YES, edits: ofNo }, { says: NO, edits: ofYes })
+  const expected = kind === undefined ? null : { kind, now, before }
+  expect(sinceRead({ ...version, readFrom: 'A' })).toEqual(expected)
+  // Whoever had no draft before them has read what stands there.
+  expect(sinceRead(version)).toBeNull()
+})
+
+it('tells of a deep answer that was written since', async () => {
+  const [version] = (await sampleView({ tier: 'deep' })).versions as [VersionState]
+  const thesis = version.answer?.tier === 'deep' ? version.answer.structure?.thesis : undefined
+  expect(sinceRead({ ...version, readFrom: 'A' })).toMatchObject({ kind: 'finished', now: [thesis] })
+})
