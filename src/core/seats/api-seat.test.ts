@@ -391,17 +391,19 @@ test('cancelled while it waits, a call makes no further attempt', async () => {
 })
 
 test.each([
-  ['initial', 8, 'candidateUrls'],
-  ['evidence', 4, 'candidateUrls'],
-  ['cross_check', 3, 'in the reason of the verdict'],
-  ['organize', 0, 'this step has no searches'],
+  ['deep', 'initial', 8, 'candidateUrls'],
+  ['deep', 'evidence', 4, 'candidateUrls'],
+  ['deep', 'cross_check', 3, 'in the reason of the verdict'],
+  ['quick', 'cross_check', 1, 'its address as sourceId'],
+  ['deep', 'organize', 0, 'this step has no searches'],
 ] as const)(
-  'the deep step %s has %i searches, and a place for what they find',
-  async (phase, searches, place) => {
-    const { seat, call, sent } = seatOf('anthropic', new SearchLedgers(DEEP_SEAT_SEARCH))
+  'the %s step %s has %i searches, and a place for what they find',
+  async (tier, phase, searches, place) => {
+    const limits = tier === 'deep' ? DEEP_SEAT_SEARCH : QUICK_SEAT_SEARCH
+    const { seat, call, sent } = seatOf('anthropic', new SearchLedgers(limits))
     expect(seat.usesFor(phase, 1)).toBe(searches)
     vendors.reply('anthropic', { status: 400 })
-    await expect(call(seatRequest({ phase }, { web: 'on', tier: 'deep' }))).rejects.toThrow()
+    await expect(call(seatRequest({ phase }, { web: 'on', tier }))).rejects.toThrow()
     expect(sent()[0]?.text).toContain(place)
   },
 )

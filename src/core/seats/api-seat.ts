@@ -237,7 +237,7 @@ export class ApiSeat implements ChatSeat {
   private withSearchNote(request: SeatRequest, searches: number): SeatRequest {
     if (request.snapshot.web === 'off') return request
     const hasTool = this.config.search !== undefined && !this.wentWithoutSearch
-    const note = searchNote(request.phase, searches, hasTool)
+    const note = searchNote(request, searches, hasTool)
     return { ...request, instructions: [...request.instructions, note] }
   }
 

@@ -71,6 +71,7 @@ export type AnswerEdit = {
 }
 
 export type EditQuote = {
+  /** Of a page that the check has found itself, its address until the page is there or the reply is laid out. */
   readonly sourceId: string
   readonly text: string
   /** Whether the host located it there; absent before it has looked, and where it cannot tell. */

@@ -31,6 +31,8 @@ export type CrossCheckScope = {
   readonly peerRowIds?: Iterable<string>
   /** How many points the checked answer's summary has. */
   readonly summaryPointCount?: number
+  /** What stands for a page that the reviewer names by its address; null for one that may not be quoted. */
+  readonly found?: (address: string) => string | null
 }
 
 type Note = (code: string, detail: string) => void
@@ -49,7 +51,7 @@ export function parseCrossCheck(
 ): { check: CrossCheckRecord | null; diagnostics: Diagnostic[] } {
   const read = readReply(crossCheckReplySchema, reply)
   if (!read.success) return { check: null, diagnostics: [invalidReply(reviewer, read.issues)] }
-  const { fetchedIds = citable, peerRowIds = [], summaryPointCount = 0 } = scope
+  const { fetchedIds = citable, peerRowIds = [], summaryPointCount = 0, found = () => null } = scope
   const diagnostics: Diagnostic[] = []
   const note: Note = (code, detail) => diagnostics.push({ code, slot: reviewer, detail })
   const isDeep = budget.tier === 'deep'
@@ -80,7 +82,7 @@ export function parseCrossCheck(
     unjudgedEssential,
     cappedTargets,
     conclusionFindings: gravestFirst(kept.filter((finding) => finding.targetClaimId === conclusionId)),
-    ...(!isDeep && parseEdits(reply, reviewer, { claimIds, ownIds, citable }, diagnostics)),
+    ...(!isDeep && parseEdits(reply, reviewer, { claimIds, ownIds, citable, found }, diagnostics)),
     ...(isDeep && parseChallenge(reply, reviewer, peerClaims, ownIds, diagnostics)),
   }
   return { check, diagnostics }

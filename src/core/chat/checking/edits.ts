@@ -1,6 +1,6 @@
 /** What a quick check changes in the other seat's answer, and what its author would rather advise. */
 import type { FirstAnswer } from '../../../shared/question/answer/first-answer'
-import type { AnswerEdit, CrossCheckRecord } from '../../../shared/question/checks'
+import type { AnswerEdit, CrossCheckRecord, EditQuote } from '../../../shared/question/checks'
 import type { Diagnostic } from '../../../shared/question/diagnostic'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { refutes } from '../../../shared/rules/dispute/check-verdicts'
@@ -19,6 +19,8 @@ type EditScope = {
   readonly ownIds: ReadonlySet<string>
   /** The files and the fetched pages. */
   readonly citable: ReadonlySet<string>
+  /** What stands for a page that is named by its address. */
+  readonly found: (address: string) => string | null
 }
 
 export function parseEdits(
@@ -39,11 +41,17 @@ export function parseEdits(
       ...edit,
       claimIds: claimIds.filter((id) => scope.claimIds.has(id)),
       ownClaimIds: ownClaimIds.filter((id) => scope.ownIds.has(id)),
-      quote: quote !== null && scope.citable.has(quote.sourceId) && quote.text.trim() !== '' ? quote : null,
+      quote: quote && quoteIn(quote, scope),
     })),
     better: preference.success ? preference.data.better : null,
     ...(decision.success && decision.data),
   }
+}
+
+function quoteIn({ sourceId: named, text }: EditQuote, { citable, found }: EditScope): EditQuote | null {
+  if (text.trim() === '') return null
+  const sourceId = citable.has(named) ? named : found(named)
+  return sourceId === null ? null : { sourceId, text }
 }
 
 /**

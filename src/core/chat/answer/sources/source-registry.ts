@@ -71,6 +71,8 @@ type KnownPage = {
 }
 
 const MAX_FETCHES = 4
+/** Fetches beyond a version's allowance for the pages that its checks find: the answers may have used it up. */
+const FOUND_FETCHES = 2
 
 export class SourceRegistry {
   /** Closes every fenced block of the question. */
@@ -91,6 +93,7 @@ export class SourceRegistry {
   /** Restored pages whose text is gone. */
   readonly #unavailable = new Set<string>()
   readonly #trimmedIn = new Set<number>()
+  readonly #foundIn = new Set<number>()
   #userAddresses: ReadonlySet<string> = new Set()
   #retired = false
 
@@ -136,13 +139,19 @@ export class SourceRegistry {
     }
   }
 
+  /** From now on the version may read a few pages more. */
+  admitFound(version: number): void {
+    this.#foundIn.add(version)
+  }
+
   ref(version: number): SourceQuestionRef {
+    const more = this.#foundIn.has(version) ? FOUND_FETCHES : 0
     return {
       questionId: this.#question?.questionId ?? '',
       version,
       directory: this.#question?.directory ?? '',
       webSourcesEnabled: this.#web === 'on',
-      ...(this.pageAllowance === undefined ? {} : { perQuestion: this.pageAllowance }),
+      ...(this.pageAllowance === undefined ? {} : { perQuestion: this.pageAllowance + more }),
     }
   }
 
@@ -273,6 +282,18 @@ export class SourceRegistry {
     return pages.some((page) => page.addresses.includes(normal) && this.#isFetched(page.record))
   }
 
+  /** The fetched page to which the address leads, or the one that was read in its place. */
+  idOf(address: string): string | null {
+    const normal = normalizeUrl(address)
+    const page = this.fetched().find((record) => normal !== null && this.#leadsTo(normal, record))
+    return page?.sourceId ?? null
+  }
+
+  #leadsTo(address: string, record: SourceRecord): boolean {
+    const reached = this.#endedAt.get(address) ?? address
+    return addressesOf(record).includes(address) || reached === record.originalUrl
+  }
+
   /** The addresses in the texts that lead to no fetched page, each once. */
   unfetchedLinks(texts: readonly string[]): string[] {
     return [...new Set(texts.flatMap(extractUrls))].filter((address) => !this.isFetchedUrl(address))
@@ -284,10 +305,7 @@ export class SourceRegistry {
 
   /** Whether the user wrote an address of the page, or of the page in whose place it was read. */
   isUserSource(record: SourceRecord): boolean {
-    const own = addressesOf(record)
-    return [...this.#userAddresses].some(
-      (address) => own.includes(address) || (this.#endedAt.get(address) ?? address) === record.originalUrl,
-    )
+    return [...this.#userAddresses].some((address) => this.#leadsTo(address, record))
   }
 
   /**

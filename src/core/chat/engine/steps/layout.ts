@@ -9,6 +9,7 @@ import { statementLayers } from '../../answer/statements/accepted-statements'
 import { checkContext, type OrganizeContext } from '../../organise/organize-context'
 import { organizeQuick } from '../../organise/quick/organize-quick'
 import { present } from '../../version/version-state'
+import { nameFound } from './checks/found-pages'
 import { closeWords } from './checks/words'
 import { citationsFor, type Stage } from './stage'
 
@@ -33,6 +34,7 @@ export function refreshLayers(stage: Stage, state: VersionState): void {
   const { registry } = stage
   if (state.answer.tier === 'quick' && state.answer.summary === undefined) {
     closeWords(state)
+    nameFound(stage, state, 'drop')
     const reply = replyToStore(state, stage.voicesOf(state))
     const quoted = quotesBehind(reply.summaryEdits ?? []).map(({ sourceId }) => sourceId)
     const inText = textsOf(reply.summary ?? { lead: '', points: [] }).flatMap(idsInText)

@@ -12,29 +12,43 @@ export function pendingPages(stage: Stage, state: VersionState): Promise<unknown
   return pending
 }
 
-/**
- * Fetches the addresses one after another, and none once the window is over. With `keepLate`, a page that was
- * on its way by then still counts as long as the version does.
- */
+type FetchOptions = {
+  /** A page that is on its way when the window ends still counts as long as the version does. */
+  readonly keepLate: boolean
+}
+
+/** Fetches pages for which the later steps wait. */
 export function registerPages(
   stage: Stage,
   state: VersionState,
   addresses: readonly string[],
-  { keepLate }: { readonly keepLate: boolean },
+  options: FetchOptions,
 ): Promise<unknown> {
-  const window = stage.runner.windowSignal
-  const registration = stage.registry
-    .register(
-      addresses,
-      state.snapshot.questionVersion,
-      ({ sourceId, status }) => stage.tell(state, { type: 'source_registered', sourceId, status }),
-      () => stage.isCurrent(state) && !window.aborted,
-      () => keepLate && stage.isCurrent(state),
-    )
-    // The question goes on without the page.
-    .catch(() => null)
+  const registration = fetchPages(stage, state, addresses, options)
   pendingPages(stage, state).push(registration)
   return registration
+}
+
+/** Fetches the addresses one after another, and none once the window is over. */
+export function fetchPages(
+  stage: Stage,
+  state: VersionState,
+  addresses: readonly string[],
+  { keepLate }: FetchOptions,
+): Promise<unknown> {
+  const window = stage.runner.windowSignal
+  return (
+    stage.registry
+      .register(
+        addresses,
+        state.snapshot.questionVersion,
+        ({ sourceId, status }) => stage.tell(state, { type: 'source_registered', sourceId, status }),
+        () => stage.isCurrent(state) && !window.aborted,
+        () => keepLate && stage.isCurrent(state),
+      )
+      // The question goes on without the page.
+      .catch(() => null)
+  )
 }
 
 /** Another page would have a written synthesis bought again. */

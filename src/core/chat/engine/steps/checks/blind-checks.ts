@@ -10,6 +10,7 @@ import type { SeatSourceEntry } from '../../../answer/sources/source-registry'
 import { present } from '../../../version/version-state'
 import { pendingPages } from '../pages'
 import type { Stage } from '../stage'
+import { foundAddresses } from './found-pages'
 
 const pagesSeen = new WeakMap<CrossCheckRecord, boolean>()
 
@@ -27,10 +28,15 @@ export function checkSawPages(check: CrossCheckRecord): boolean | null {
 
 /** The reviewers who found something unsupported without a page, in a version that has or expects pages. */
 export function blindChecks(stage: Stage, state: VersionState): SeatSlot[] {
-  const { registry } = stage
-  if (state.snapshot.tier !== 'quick' || !registry.fetchesPages || !stage.isCurrent(state)) return []
-  if (registry.fetched().length === 0 && pendingPages(stage, state).length === 0) return []
+  if (state.snapshot.tier !== 'quick' || !stage.registry.fetchesPages || !stage.isCurrent(state)) return []
+  if (!hasPages(stage, state) && pendingPages(stage, state).length === 0) return []
   return judgedWithoutPages(state).map((check) => check.reviewer)
+}
+
+/** Whether there are pages that a check could be shown, beside those that the checks have found themselves. */
+export function hasPages({ registry }: Stage, state: VersionState): boolean {
+  const found = foundAddresses(state).map((address) => registry.idOf(address))
+  return registry.fetched().some(({ sourceId }) => !found.includes(sourceId))
 }
 
 /** Turns what was called unsupported without a page into "not checked". */

@@ -17,6 +17,7 @@ import { noteFormatFailure } from '../legacy-shape'
 import { misquotingClaims } from '../quotes'
 import type { Stage } from '../stage'
 import { notePagesSeen } from './blind-checks'
+import { foundSource } from './found-pages'
 
 type CheckMode = 'full' | 'brief_counter_check'
 
@@ -37,16 +38,18 @@ export async function checkCall(
   const target = state.initial[otherSlot(reviewer)]
   if (target === undefined) return null
   const misquoting = await misquotingClaims(stage, target)
+  const request = crossCheckRequest(state.snapshot, reviewer, target, pages, stage.budget, mode, {
+    ownAnswer: state.initial[reviewer] ?? null,
+    shape,
+    misquoting,
+  })
   return {
     slot: reviewer,
     phase: 'cross_check',
-    request: crossCheckRequest(state.snapshot, reviewer, target, pages, stage.budget, mode, {
-      ownAnswer: state.initial[reviewer] ?? null,
-      shape,
-      misquoting,
-    }),
-    parse: (reply, producer) => {
-      const check = readCheck(stage, state, reviewer, target, reply)
+    request,
+    parse: (reply, producer, searched) => {
+      const found = (address: string) => foundSource(stage, state, request, searched, address)
+      const check = readCheck(stage, state, reviewer, target, reply, found)
       if (check === null) return null
       takeStatements(stage, state, reviewer, reply, producer)
       notePagesSeen(check, pages)
@@ -61,6 +64,7 @@ function readCheck(
   reviewer: SeatSlot,
   target: FirstAnswer,
   reply: unknown,
+  found: (address: string) => string | null,
 ): CrossCheckRecord | null {
   const { registry } = stage
   // The reviewer's own answer may have landed while it checked.
@@ -78,6 +82,7 @@ function readCheck(
       fetchedIds: registry.fetchedIds(),
       peerRowIds: decisionRowIds(target.decisionConditions),
       summaryPointCount: target.summary?.points.length ?? 0,
+      found,
     },
   )
   state.diagnostics.push(...diagnostics)

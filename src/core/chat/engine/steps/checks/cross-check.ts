@@ -10,7 +10,7 @@ import { OWN_SOURCES_WAIT_MS } from '../answers/landing'
 import { replyShapeOf, takeFormatFailures } from '../legacy-shape'
 import { pendingPages } from '../pages'
 import type { Stage } from '../stage'
-import { blindChecks } from './blind-checks'
+import { blindChecks, hasPages } from './blind-checks'
 import { checkCall, checkMode } from './check-call'
 import { finishChecks } from './finish-checks'
 
@@ -29,7 +29,7 @@ export async function crossCheckStep(stage: Stage, state: VersionState): Promise
   if (blind.length > 0 && !(await stage.runner.settle(state, pendingPages(stage, state), 'cross_check'))) {
     return 'interrupted'
   }
-  const setAside = stage.registry.fetched().length > 0 ? takeChecks(state, blind) : []
+  const setAside = hasPages(stage, state) ? takeChecks(state, blind) : []
   try {
     if (setAside.length > 0 && (await askMissingChecks(stage, state)) === 'interrupted') return 'interrupted'
   } finally {

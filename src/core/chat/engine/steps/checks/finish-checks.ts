@@ -11,6 +11,7 @@ import { historyLayOut } from '../layout'
 import { quoteChecks, withWrittenQuotes } from '../quotes'
 import type { Stage } from '../stage'
 import { blindChecks, holdBlindChecks } from './blind-checks'
+import { fetchFound } from './found-pages'
 import { hearAuthors } from './last-word'
 
 export async function recordCheck(
@@ -21,6 +22,7 @@ export async function recordCheck(
 ): Promise<void> {
   const { reviewer, findings, sourceSupport, questionVersion } = check
   state.crossChecks[reviewer] = check
+  void fetchFound(stage, state)
   try {
     await stage.registry.recordSupport(
       sourceSupport,

@@ -21,10 +21,13 @@ import type { PhaseCall } from '../../runner/phase-call'
 import { rewriteReply } from '../layout'
 import { locateQuotes } from '../quotes'
 import type { Stage } from '../stage'
+import { fetchFound, nameFound } from './found-pages'
 import { amendEdits, editsOf, enterWords, type Words } from './words'
 
 /** Nearly every model has thought by then. The question's pictures are sent again, which takes time of its own. */
 const LONGEST_MS = 90_000
+/** For the pages that the checks have found. */
+const FOUND_WAIT_MS = 5_000
 /** The deadline keeps this far from the window's cap. */
 const WINDOW_RESERVE_MS = 1_000
 /** Of a quote that is too short, or whose source has no text, nobody can say. */
@@ -47,6 +50,8 @@ async function hear(stage: Stage, state: VersionState): Promise<void> {
   if (state.snapshot.tier !== 'quick' || state.committed) return
   const authors = unheardAuthors(state).filter((author) => isSeated(stage, state, author))
   if (authors.length === 0) return
+  await runner.settleOptional(state, [fetchFound(stage, state)], FOUND_WAIT_MS)
+  nameFound(stage, state, 'keep')
   const uploadMs = Math.max(...authors.map((author) => pictureUploadMs(stage.picturesSent(author))))
   const deadline = runner.deadlineAfter(
     Math.min(LONGEST_MS + uploadMs, runner.remainingMs() - WINDOW_RESERVE_MS),

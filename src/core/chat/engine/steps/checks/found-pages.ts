@@ -1,0 +1,55 @@
+/**
+ * Pages that a seat finds only while it checks. The changes of a quick check quote them by their address, which stands in the
+ * place of a source id until the page is there. Whoever has found a page has read it: no check is asked for again because of
+ * one, and of the steps only the authors' last word waits for it.
+ */
+import type { VersionState } from '../../../../../shared/question/version-state'
+import { SEAT_SLOTS } from '../../../../../shared/question/vocabulary'
+import { normalizeUrl } from '../../../../../shared/web-addresses'
+import type { SearchedAddresses } from '../../../../seats/chat-seat'
+import type { SeatRequest } from '../../../seat-request'
+import { openable } from '../openable'
+import { fetchPages } from '../pages'
+import type { Stage } from '../stage'
+import { amendEdits, editsOf } from './words'
+
+/** What a quote of the page names: its source id if it is known, else the address; null for one that may not be opened. */
+export function foundSource(
+  stage: Stage,
+  state: VersionState,
+  request: SeatRequest,
+  searched: SearchedAddresses,
+  address: string,
+): string | null {
+  if (!stage.registry.fetchesPages || !isAddress(address)) return null
+  return stage.registry.idOf(address) ?? openable(stage, state, request, searched, [address])[0] ?? null
+}
+
+/** Resolves when all of them have come or failed. What is there, or on its way, is not asked for again. */
+export function fetchFound(stage: Stage, state: VersionState): Promise<unknown> {
+  const addresses = foundAddresses(state)
+  if (addresses.length > 0) stage.registry.admitFound(state.snapshot.questionVersion)
+  return Promise.all(addresses.map((address) => fetchPages(stage, state, [address], { keepLate: true })))
+}
+
+/** Puts the source ids in. A quote of a page that is still missing stays for a later try, or else goes. */
+export function nameFound({ registry }: Stage, state: VersionState, missing: 'keep' | 'drop'): void {
+  for (const author of SEAT_SLOTS) {
+    amendEdits(state, author, (edit) => {
+      const { quote } = edit
+      if (!quote || !isAddress(quote.sourceId)) return edit
+      const sourceId = registry.idOf(quote.sourceId)
+      if (sourceId !== null) return { ...edit, quote: { ...quote, sourceId } }
+      return missing === 'drop' ? { ...edit, quote: null } : edit
+    })
+  }
+}
+
+export function foundAddresses(state: VersionState): string[] {
+  const quotes = SEAT_SLOTS.flatMap((author) => editsOf(state, author).flatMap(({ quote }) => quote ?? []))
+  return quotes.map(({ sourceId }) => sourceId).filter(isAddress)
+}
+
+function isAddress(source: string): boolean {
+  return normalizeUrl(source) !== null
+}
