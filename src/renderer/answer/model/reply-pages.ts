@@ -5,6 +5,7 @@ import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { idsInText } from '../../../shared/rules/chat-answer-media'
 import { quotesBehind } from '../../../shared/rules/dispute/edits'
+import { quotesThatSettled } from '../../../shared/rules/dispute/second-thoughts'
 import { textsOf } from '../../../shared/rules/summaries'
 import { misquotingClaims } from '../../selectors/sources/located-quotes'
 import { hostOf } from '../../selectors/sources/source-addresses'
@@ -26,7 +27,10 @@ export function supportingSites(view: QuestionView, version: VersionState): stri
   return [...new Set(hosts.map((host) => host.replace(/^www\./, '')))]
 }
 
-/** Of a quick answer's claims, only the leading seat's are what is read at the top. A correction rests on what it quotes. */
+/**
+ * Of a quick answer's claims, only the leading seat's are what is read at the top. A correction rests on what it quotes, and so
+ * does a dispute that a page has settled.
+ */
 function quickSourceIds(view: QuestionView, version: VersionState): Set<string> {
   const verdict = verdictOf(view, version)
   if (verdict === null) return new Set()
@@ -36,6 +40,6 @@ function quickSourceIds(view: QuestionView, version: VersionState): Set<string> 
     ...(version.crossChecks[otherSlot(slot)]?.sourceSupport ?? [])
       .filter(({ judgement }) => judgement === 'supports')
       .map(({ sourceId }) => sourceId),
-    ...quotesBehind(edits).map(({ sourceId }) => sourceId),
+    ...[...quotesBehind(edits), ...quotesThatSettled(version)].map(({ sourceId }) => sourceId),
   ])
 }

@@ -5,7 +5,7 @@
  */
 import { splitSentences } from '../../basics/sentences'
 import type { Summary } from '../../question/answer/first-answer'
-import type { AnswerEdit, CheckFinding } from '../../question/checks'
+import type { AnswerEdit, CheckFinding, EditQuote } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
 import { claimById } from '../claim-ids'
@@ -199,6 +199,11 @@ export function reversalsOf(version: VersionState): Reversal[] {
     ({ objection, edit }, place) =>
       reversals.findIndex((each) => each.objection === objection || each.edit === edit) === place,
   )
+}
+
+/** The located words of pages and files on which one author came round to what the other reply says. */
+export function quotesThatSettled(version: VersionState): EditQuote[] {
+  return reversalsOf(version).flatMap(({ edit: { quote } }) => (quote?.found ? quote : []))
 }
 
 /** The changes that turn the reply round from its first word on. */

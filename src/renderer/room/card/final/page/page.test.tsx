@@ -315,6 +315,23 @@ it('shows an address that the author of the reply refuses nowhere, and each reas
   expect(text('')).not.toContain('bad.example')
 })
 
+it('names the site that brought the author of the other reply round', async () => {
+  const [address, text] = ['https://www.trails.example/closed', 'The 330 m route is closed until June.']
+  const turned = edit('Take the **330 m** route.', 'Stay at home.', ['A.c1.v1'], ['B.c1.v1'])
+  const checks = {
+    A: { wrong: ['B.c1.v1'], edits: [edit('Replace it', 'Keep it', ['B.c1.v1'], ['A.c1.v1'])] },
+    B: { wrong: ['A.c1.v1'], edits: [{ ...turned, quote: { sourceId: address, text } }] },
+  }
+  const refuses = (script: QuestionRun['script']) =>
+    script.rewrite({ slot: 'B', phase: 'source_confirm' }, () => ({
+      words: [{ number: 1, reason: 'It is closed.', right: 'passage', settle: null, follows: null }],
+    }))
+  const view = await quickView(checks, { pages: { [address]: text } }, LEAD, refuses)
+  expect(show(view).line().textContent?.replaceAll('\u00a0', ' ')).toBe(
+    'By GPT, checked by Claude, after they first differed · trails.example ›',
+  )
+})
+
 it('does not say that the other seat simply agrees where it changed the reply', async () => {
   useKeptOpen.setState({ answerDetail: true })
   const edits = [edit('It opens in May.', 'It opens in May. Book a guide.')]
