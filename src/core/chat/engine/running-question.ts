@@ -144,11 +144,16 @@ export class RunningQuestion implements Stage {
     this.emit({ type: 'version_opened', questionVersion, at: window.startedAt })
   }
 
+  /** Keeps whose draft is read at this moment, for whoever writes on before it is a finished reply. */
+  noteReading(): void {
+    const { unfinished: state } = this
+    if (state === null || state.answer !== null || state.synthesis !== null) return
+    const read = leadingSlot(state)
+    if (state.initial.A && state.initial.B && read) state.readFrom = read
+  }
+
   /** Closes the current version for the user message that waits. */
   supersede(state: VersionState): void {
-    const { answer, synthesis, initial } = state
-    const read = leadingSlot(state)
-    if (answer === null && synthesis === null && initial.A && initial.B && read) state.readFrom = read
     closeAs(state.closedAs ?? 'superseded', state, this.registry)
     this.timing.closeWindow(state.snapshot.questionVersion)
     archive(this.history, state)

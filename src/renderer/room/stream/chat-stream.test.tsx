@@ -1,6 +1,7 @@
 import { act, cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { expect, test, vi } from 'vitest'
+import { correctedQuestion } from '../../../../test/support/questions/corrected-question'
 import { QuestionRun, sampleView } from '../../../../test/support/questions/question-run'
 import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
 import type { MaterialView } from '../../../shared/question/materials'
@@ -249,4 +250,38 @@ test('with the detail open, a message that one AI has not answered is told of on
   useKeptOpen.setState({ answerDetail: true })
   show(run.view())
   expect(textOf('.chat-answer').at(-1)?.split('Not yet answered by both AIs')).toHaveLength(2)
+})
+
+test('below a message that came while a draft was checked, a line tells how that was put right, and leads there', async () => {
+  const run = correctedQuestion(
+    { says: 'Give it every 4 hours, up to six times a day.' },
+    {
+      says: 'Give it every 6 hours.',
+      edits: [
+        { passage: 'every 4 hours', text: 'every 6 hours' },
+        { passage: 'up to six times', text: 'at most four times' },
+      ],
+    },
+  )
+  const checks = run.script.hold({ phase: 'cross_check', questionVersion: 1 })
+  run.script.hold({ phase: 'respond' })
+  await run.start()
+  run.engine.interject('Can she go out tomorrow?')
+  await run.pass(0)
+  show(run.view())
+  // The line has its place from the start on: what is read below it never moves.
+  expect(textOf('.since-read')).toEqual([''])
+  cleanup()
+  checks.open()
+  await run.pass(0)
+  show(run.view())
+  const told = 'Corrected above: every 6 hours, at most four times\u00a0›'
+  expect(textOf('.since-read')).toEqual([told])
+
+  const stream = document.querySelector('.chat-answer')?.parentElement
+  stream?.classList.add('chat-stream')
+  const scrollTo = vi.fn()
+  Object.assign(stream ?? {}, { scrollTo })
+  await click(/^Corrected above/)
+  expect(scrollTo).toHaveBeenCalledOnce()
 })

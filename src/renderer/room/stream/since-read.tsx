@@ -17,7 +17,7 @@ export function SinceRead({ before }: { readonly before: VersionState | undefine
     <p className="since-read" dir="auto" aria-live="polite">
       {since && (
         <LinkButton onClick={showAnswerBefore}>
-          <b>{t(`chat.sinceRead.${since.kind}`)}</b> {inline(since.now.join(t('chat.joiner')), false)}
+          <b>{t(`chat.sinceRead.${since.kind}`)}</b> {inline(since.now.join(t('chat.joiner')), false)}&nbsp;›
         </LinkButton>
       )}
     </p>

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { checkedAnswers, type Proposed } from '../../../../test/support/questions/checked-answers'
-import { sampleView } from '../../../../test/support/questions/question-run'
+import { QuestionRun } from '../../../../test/support/questions/question-run'
 import type { AuthorsWord } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
 import { sinceRead } from './since-read'
@@ -56,8 +56,24 @@ it.each<[what: string, yes: readonly Proposed[], no: readonly Proposed[], ...sin
   expect(sinceRead(version)).toBeNull()
 })
 
-it('tells of a deep answer that was written since', async () => {
-  const [version] = (await sampleView({ tier: 'deep' })).versions as [VersionState]
-  const thesis = version.answer?.tier === 'deep' ? version.answer.structure?.thesis : undefined
-  expect(sinceRead({ ...version, readFrom: 'A' })).toMatchObject({ kind: 'finished', now: [thesis] })
+it.each([
+  ['written since', 'organize', 'finished'],
+  ['refuted since', 'cross_check', 'changed'],
+] as const)('tells of a deep answer that was %s, to whoever wrote on', async (_, phase, kind) => {
+  const run = new QuestionRun({ tier: 'deep', web: 'off' })
+  if (phase === 'cross_check')
+    run.script.rewrite({ slot: 'B', phase }, (reply) => ({
+      ...reply,
+      verdicts: (reply['verdicts'] as object[]).map((verdict) => ({ ...verdict, verdict: 'incorrect' })),
+    }))
+  const held = run.script.hold({ phase, questionVersion: 1 })
+  run.script.hold({ phase: 'respond' })
+  await run.start()
+  run.engine.interject('And in winter?')
+  await run.pass(0)
+  const since = () => sinceRead(run.view().versions[0] as VersionState)
+  expect(since()).toBeNull()
+  held.open()
+  await run.pass(0)
+  expect(since()?.kind).toBe(kind)
 })

@@ -9,7 +9,7 @@ import { deepSummary, organisedAnswer, unfinishedAnswer } from './deep-answer'
 import { IN_TEXT } from './edits'
 import { bringsItsWords, changePoints } from './points'
 import { areAllHeard, givesWay } from './second-thoughts'
-import { beginningOf, wishedSentences, wishesOf } from './wishes'
+import { beginningOf, wishedSentences, wishOf } from './wishes'
 
 /**
  * - `corrected`: the author of the draft has come round.
@@ -41,10 +41,14 @@ export function sinceRead(version: VersionState): SinceRead | null {
   }
   const made = changePoints(reply, null).filter(bringsItsWords)
   if (made.length > 0) {
+    const edits = made.flatMap(({ edit, consequences }) => [
+      edit,
+      ...consequences.filter(({ kind }) => kind !== 'below'),
+    ])
     return {
       kind: made.some(({ edit }) => IN_TEXT.has(edit.kind)) ? 'corrected' : 'changed',
-      now: made.map((point) => wishesOf(point)[0].text || wishedSentences(point.edit)),
-      before: made.map(({ edit }) => edit.passage),
+      now: edits.map((edit) => wishOf(edit).text || wishedSentences(edit)),
+      before: edits.map(({ passage }) => passage),
     }
   }
   const settling = settlingOf(version)

@@ -30,7 +30,7 @@ const uncounted = (item: string) => item.replace(/^\d{1,3}(?=[.)、]|$)/, '')
 const SENTENCE_MAX = 100
 
 /** Of a passage only the sentences that differ. A single word says nothing without those around it. */
-function wishOf({ passage, text, around: [before, behind] = ['', ''] }: ShownEdit): Wish {
+export function wishOf({ passage, text, around: [before, behind] = ['', ''] }: ShownEdit): Wish {
   const [old, fresh] = differing(passage, text, before)
   const cut = cutDown(old, fresh)
   const gone = old.slice(cut.start, cut.end)

@@ -66,12 +66,16 @@ export function rewriteReply(stage: Stage, state: VersionState): void {
   refreshLayers(stage, state)
 }
 
-/** Gives a superseded quick version the answer that its calls have paid for. No seat is asked. */
+/**
+ * Gives a superseded quick version the answer that its calls have paid for, in the organiser's order if that is there by now.
+ * No seat is asked.
+ */
 export function historyLayOut(stage: Stage, state: VersionState): void {
-  if (state.checked === null || stage.isCurrent(state)) return
   const plan = stage.plans.get(state)
-  plan
-    ?.then((asked) => {
+  if (plan === undefined || state.checked === null || stage.isCurrent(state)) return
+  // Of two that have settled, the first one counts.
+  Promise.race([plan, Promise.resolve(null)])
+    .then((asked) => {
       if (state.answer !== null) return
       state.answer = organizeQuick(organizeContextFor(stage), state, asked)
       refreshLayers(stage, state)

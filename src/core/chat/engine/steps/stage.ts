@@ -31,8 +31,8 @@ export interface Stage {
   readonly registrations: Map<number, Promise<unknown>[]>
   /** The quick organiser's plans, asked for or there. Never saved. */
   readonly plans: WeakMap<VersionState, Promise<AskedPlan | null>>
-  /** By the signal of its window, the asking of the authors for their last word. */
-  readonly hearings: WeakMap<AbortSignal, Promise<void>>
+  /** The asking of the authors for their last word, by the signal of its window or by the version that gave way. */
+  readonly hearings: WeakMap<AbortSignal | VersionState, Promise<void>>
   /** The seats whose reply did not fit its form, and for what. Never saved. */
   readonly formatFailures: WeakMap<VersionState, Set<`${SeatSlot}:${'answer' | 'check'}`>>
   readonly now: () => number

@@ -7,7 +7,6 @@ import { checkConclusion, markClaims } from '../../../../../shared/rules/dispute
 import { sourceLayers } from '../../../answer/sources/source-layers'
 import { withGrounds } from '../../../checking/edits'
 import { note } from '../../../version/version-state'
-import { historyLayOut } from '../layout'
 import { quoteChecks, withWrittenQuotes } from '../quotes'
 import type { Stage } from '../stage'
 import { blindChecks, holdBlindChecks } from './blind-checks'
@@ -39,10 +38,10 @@ export async function recordCheck(
       substantive: substantiveFindings(check),
     })
   }
-  historyLayOut(stage, state)
+  if (state.checked === null) return
   // The organiser may still write its plan, and a draft that is wrong stands until its author has spoken. Whoever lays the
   // answer out waits for the same promise, and meets its faults.
-  if (state.checked !== null && stage.isCurrent(state)) hearAuthors(stage, state).catch(() => {})
+  hearAuthors(stage, state).catch(() => {})
 }
 
 /** `blind` says what to do about checks that saw no page: leave them to the cross-check step, hold or keep them. */

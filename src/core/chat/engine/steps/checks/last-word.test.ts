@@ -7,6 +7,7 @@ import type { VersionState } from '../../../../../shared/question/version-state'
 import type { SeatSlot } from '../../../../../shared/question/vocabulary'
 import { leadingReplies } from '../../../../../shared/rules/dispute/conclusions'
 import { reversalsOf } from '../../../../../shared/rules/dispute/second-thoughts'
+import { sinceRead } from '../../../../../shared/rules/dispute/since-read'
 
 const LEAD = 'Pull the tick straight out. It takes 4 days to fall off by itself.'
 const [, prices] = storyIn('en').pages
@@ -343,20 +344,28 @@ test('going on after a restart asks only the author that had not spoken', async 
   expect(read(run)).toEqual([TURNED, 'corrected'])
 })
 
-test('checks that end after a message leave the asking to the next answer', async () => {
-  const run = asked({ edits: [DAYS] })
-  const checks = run.script.hold({ phase: 'cross_check', questionVersion: 1 })
-  const next = run.script.hold({ phase: 'respond' })
-  await run.start()
-  run.engine.interject('And from a dog?')
-  await run.pass(0)
-  checks.open()
-  await run.pass(0)
-  expect(lastWords(run)).toEqual([])
-  next.open()
-  await run.pass(0)
-  expect(lastWords(run).map(({ questionVersion }) => questionVersion)).toEqual([2])
-})
+test.each([
+  ['accepts the change', 'text', [TURNED, 'corrected'], 'corrected'],
+  ['refuses it', 'passage', [BESIDE, 'open'], 'open'],
+] as const)(
+  'checks that end after a message ask the author all the same, and tell whoever wrote on where it %s',
+  async (_, right, reply, kind) => {
+    const run = asked({ edits: [DAYS] }, { staging: { author: [right] } })
+    const checks = run.script.hold({ phase: 'cross_check', questionVersion: 1 })
+    run.script.hold({ phase: 'organize' })
+    run.script.hold({ phase: 'respond' })
+    await run.start()
+    run.engine.interject('And from a dog?')
+    await run.pass(0)
+    const earlier = () => run.view().versions[0] as VersionState
+    expect(sinceRead(earlier())).toBeNull()
+    checks.open()
+    await run.pass(0)
+    expect(lastWords(run).map(({ questionVersion }) => questionVersion)).toEqual([1])
+    expect(replyOf(earlier())).toEqual(reply)
+    expect(sinceRead(earlier())?.kind).toBe(kind)
+  },
+)
 
 test('a message lets the author finish, and its words enter the earlier reply', async () => {
   const run = asked({ edits: [DAYS] })

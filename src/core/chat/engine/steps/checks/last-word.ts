@@ -18,7 +18,7 @@ import { readReply } from '../../../answer/reply/read-reply'
 import { summaryText } from '../../../answer/summary'
 import { lastWordRequest, proposedChange } from '../../../prompts/requests/last-word'
 import type { PhaseCall } from '../../runner/phase-call'
-import { rewriteReply } from '../layout'
+import { historyLayOut, rewriteReply } from '../layout'
 import { locateQuotes } from '../quotes'
 import type { Stage } from '../stage'
 import { fetchFound, nameFound } from './found-pages'
@@ -37,18 +37,35 @@ const IS_FOUND: Partial<Record<QuoteMatchStatus, boolean>> = Object.freeze({
   not_found: false,
 })
 
-/** Once in each window, whoever asks for it first. */
+/** Once in each window, whoever asks for it first, and once for a version that has given way to a message. */
 export function hearAuthors(stage: Stage, state: VersionState): Promise<void> {
   const { hearings, runner } = stage
-  const hearing = hearings.get(runner.windowSignal) ?? hear(stage, state)
-  hearings.set(runner.windowSignal, hearing)
+  const isCurrent = stage.isCurrent(state)
+  const key = isCurrent ? runner.windowSignal : state
+  const hearing = hearings.get(key) ?? (isCurrent ? hear(stage, state) : hearAside(stage, state))
+  hearings.set(key, hearing)
   return hearing
+}
+
+/** No step waits for these authors, but whoever wrote on has read the draft. */
+async function hearAside(stage: Stage, state: VersionState): Promise<void> {
+  const ask = async (author: SeatSlot) => {
+    const call = await callTo(stage, state, author, Number.POSITIVE_INFINITY)
+    const words = await stage.runner.runAside(state, call)
+    if (words !== null) enterWords(state, author, words)
+  }
+  await Promise.all(authorsToAsk(stage, state).map(ask))
+  historyLayOut(stage, state)
+}
+
+function authorsToAsk(stage: Stage, state: VersionState): readonly SeatSlot[] {
+  if (state.snapshot.tier !== 'quick' || state.committed) return []
+  return unheardAuthors(state).filter((author) => isSeated(stage, state, author))
 }
 
 async function hear(stage: Stage, state: VersionState): Promise<void> {
   const { runner } = stage
-  if (state.snapshot.tier !== 'quick' || state.committed) return
-  const authors = unheardAuthors(state).filter((author) => isSeated(stage, state, author))
+  const authors = authorsToAsk(stage, state)
   if (authors.length === 0) return
   await runner.settleOptional(state, [fetchFound(stage, state)], FOUND_WAIT_MS)
   nameFound(stage, state, 'keep')
