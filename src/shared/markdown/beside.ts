@@ -84,13 +84,13 @@ const SIGNS = /(?<![\p{L}\p{N}])[-−+±\p{Sc}]+$/u
 const UNIT = /^[%‰°\p{Sc}]\p{Script=Latin}?/u
 
 /**
- * Of the passage the line or cell that differs, and with a figure its sign, its currency or its "%"; of an addition its
+ * Of the passage the line or cell that differs, up to the end of its clause, and with a figure its sign, its currency or its "%"; of an addition its
  * place. Null where the number of an item would change.
  */
 function spanOf({ sheet: { text }, start, end, isAddition, ...place }: Placed): Span | null {
   const whole = isAddition ? { start, end } : place.whole
   const before = text.slice(0, start).split(/[|\n]/).at(-1) ?? ''
-  const behind = text.slice(end, whole.end).split(/[|\n]/, 1)[0] ?? ''
+  const behind = text.slice(end, whole.end).split(/[|\n，；]|[,;]\s/, 1)[0] ?? ''
   const line = text.slice(start - before.length)
   const words = text.length - line.replace(LINE_MARK, '').trimStart().length
   if (start < words) return null

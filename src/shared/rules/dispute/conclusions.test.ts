@@ -314,6 +314,12 @@ it.each<[what: string, yes: AuthorsWord, no: AuthorsWord, read: readonly string[
   expect(leadingReplies({ ...version, answer }).map(({ summary }) => summary.lead)).toEqual(read)
 })
 
+it('leaves the lead to an answer with which its critic finds no fault, where its own beginning could do harm', () => {
+  const risky = [...toNo, 'passage', word('passage', true)] as const
+  const version = withMarks(checkedAnswers({ says: YES }, { says: NO, edits: [risky] }), 'agreed', 'agreed')
+  expect(replyToStore(version, NAMES).summaryFrom).toEqual(['B'])
+})
+
 it.each<[what: string, edits: Said['edits'], settling: string | null]>([
   ['a fact, risky or not', [['early', 'late', 'passage', word('passage', false, 'Go now.')]], 'Go now.'],
   ['nothing that was agreed to', [['early', 'late', 'text', word('text', false, 'Go now.')]], null],

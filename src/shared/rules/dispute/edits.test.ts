@@ -301,6 +301,13 @@ it.each<[what: string, says: string, edits: readonly Proposed[], read: string, .
     'open',
   ],
   [
+    'goes as far as the clause that it changes',
+    'Take it now, and take tomorrow’s as usual.',
+    [['Take it now, and take', 'Skip it, and take', 'passage', RISKY]],
+    'Skip it (Claude: Take it now), and take tomorrow’s as usual.',
+    'open',
+  ],
+  [
     'may be to leave something out',
     'Wash it. Dab it with oil. Pull.',
     [['Dab it with oil. ', '', 'passage', RISKY]],

@@ -119,15 +119,16 @@ function essentialChanges(version: VersionState, slot: SeatSlot): readonly Judge
 
 type PlacedEdit = { readonly edit: JudgedEdit; readonly place: Placed | null }
 
+/** Then the others in the order in which they are read. */
 function agreedFirst(judged: readonly JudgedEdit[], sheets: readonly Sheet[]): readonly PlacedEdit[] {
   const placed = judged.map((edit) => ({ edit, place: placeFor(sheets, edit) }))
-  const sheetOf = ({ place }: PlacedEdit) => (place ? sheets.indexOf(place.sheet) : sheets.length)
-  const startOf = ({ place }: PlacedEdit) => place?.start ?? 0
+  const textAt = ({ place }: PlacedEdit) => (place ? sheets.indexOf(place.sheet) : sheets.length)
+  const startAt = ({ place }: PlacedEdit) => place?.start ?? 0
   return [
     ...placed.filter(({ edit }) => edit.isAgreed),
     ...placed
       .filter(({ edit }) => !edit.isAgreed)
-      .sort((one, other) => sheetOf(one) - sheetOf(other) || startOf(one) - startOf(other)),
+      .sort((one, other) => textAt(one) - textAt(other) || startAt(one) - startAt(other)),
   ]
 }
 
