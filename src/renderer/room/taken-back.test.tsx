@@ -139,6 +139,6 @@ it('tells what was taken back beside the originals, and in the record of the che
   )
   expect(factCheckLines(i18n.t, view, version)).toEqual([
     "Claude checked 1 fact of GPT's: wrong 1",
-    "GPT checked 1 fact of Claude's: wrong 1, 1 objection taken back since",
+    "GPT checked 1 fact of Claude's: wrong 1, 1 objection settled since",
   ])
 })

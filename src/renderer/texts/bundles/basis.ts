@@ -171,8 +171,8 @@ export const BASIS_TEXTS = {
     result: {
       incorrect: ['wrong {{n}}', '有误 {{n}} 条'],
       takenBack: [
-        '{{n}} {{n, plural(one: objection; many: objections)}} taken back since',
-        '后来收回 {{n}} 条异议',
+        '{{n}} {{n, plural(one: objection; many: objections)}} settled since',
+        '后来解决 {{n}} 条异议',
       ],
       unsupported: ['lacking a basis {{n}}', '缺少依据 {{n}} 条'],
       conditional: ['conditional {{n}}', '有条件成立 {{n}} 条'],

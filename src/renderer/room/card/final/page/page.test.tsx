@@ -432,7 +432,7 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, RunSetup, RegExp, RegExp]>([
       B: { wrong: [CLAIM], edits: [edit('330 m', '324 m', [CLAIM], ['B.c1.v1'])] },
     },
     {},
-    /corrected by GPT, after they first differed.+Claude checked GPT's 4 claims: wrong 1.+1 objection taken back since.+disagreements None/,
+    /corrected by GPT, after they first differed.+Claude checked GPT's 4 claims: wrong 1.+1 objection settled since.+disagreements None/,
     /^Where they first differed[^“]+At first, Claude objected: Measured\.Claude then thought again: I worked it out again\.(?!.*Still disputed)/,
   ],
   [
