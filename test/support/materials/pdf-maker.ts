@@ -13,7 +13,7 @@ export type MadePage = {
   readonly text?: string
   /** Letters in brackets, and between them how far the next ones are moved back, in thousandths of their size. */
   readonly moved?: string
-  /** Each letter is drawn by itself, 0.6 of its size wide. Points from the left and from below. */
+  /** Each letter is drawn by itself, 0.6 of its size wide, and what is no ASCII in a font of signs. Points from the left and from below. */
   readonly letters?: readonly Drawn[]
   /** Set in a font that the file only names. */
   readonly chinese?: string
@@ -27,6 +27,9 @@ export type MadePage = {
   readonly size?: readonly [width: number, height: number]
 }
 
+const NAMES_OF_SIGNS = 4
+/** Boxes and ticks, Chinese, and the places that a font of symbols has for its own signs. */
+const SIGNS = '3 beginbfrange <2600> <27ff> <2600> <4e00> <9fff> <4e00> <f000> <f0ff> <f000> endbfrange'
 const FONTS = `<< /F1 << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>
   /F2 << /Type /Font /Subtype /Type0 /BaseFont /STSong-Light /Encoding /UniGB-UCS2-H /DescendantFonts [<<
     /Type /Font /Subtype /CIDFontType0 /BaseFont /STSong-Light
@@ -36,9 +39,13 @@ const FONTS = `<< /F1 << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>
     /Type /Font /Subtype /CIDFontType2 /BaseFont /Subset
     /CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >>
     /FontDescriptor << /Type /FontDescriptor /FontName /Subset /Flags 4 >> >>] >>
-  /F4 << /Type /Font /Subtype /Type1 /BaseFont /Courier >> >>`
+  /F4 << /Type /Font /Subtype /Type1 /BaseFont /Courier >>
+  /F5 << /Type /Font /Subtype /Type0 /BaseFont /ABCDEF+Wingdings /Encoding /Identity-H /ToUnicode ${NAMES_OF_SIGNS} 0 R
+    /DescendantFonts [<< /Type /Font /Subtype /CIDFontType2 /BaseFont /ABCDEF+Wingdings /DW 600
+    /CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >>
+    /FontDescriptor << /Type /FontDescriptor /FontName /ABCDEF+Wingdings /Flags 4 /FontBBox [0 -1300 1000 2300] >> >>] >> >>`
 const FORM = '/AcroForm << /Fields [] /DR << /Font 3 0 R >> >> '
-const FIRST_PAGE_OBJECT = 4
+const FIRST_PAGE_OBJECT = 5
 
 export function pdfOf(pages: readonly MadePage[]): Buffer {
   const numberOf = (at: number) => FIRST_PAGE_OBJECT + 2 * at
@@ -47,6 +54,7 @@ export function pdfOf(pages: readonly MadePage[]): Buffer {
     `<< /Type /Catalog /Pages 2 0 R ${pages.some(({ field }) => field) ? FORM : ''}>>`,
     `<< /Type /Pages /Count ${pages.length} /Kids [${kids}] >>`,
     FONTS,
+    streamOf(`1 begincodespacerange <0000> <ffff> endcodespacerange ${SIGNS}`),
     ...pages.flatMap((page, at) => pageObjects(page, numberOf(at) + 1)),
   ]
   let file = '%PDF-1.4\n'
@@ -64,7 +72,6 @@ function pageObjects(
   contents: number,
 ) {
   const lines = text?.split('\n').map((line) => `(${line}) Tj T*`)
-  const hex = (characters = '') => Buffer.from(characters, 'utf16le').swap16().toString('hex')
   const stream = [
     ink && `0 0 ${width} ${height * ink} re f`,
     lines && `BT /F1 11 Tf 14 TL 50 ${height - 60} Td ${lines.join(' ')} ET`,
@@ -78,14 +85,23 @@ function pageObjects(
   const widget = `/Annots [<< /Subtype /Widget /FT /Tx /T (f${contents}) /V (${field}) /DA (/F1 20 Tf 0 g) /Rect [50 50 400 90] >>] `
   return [
     `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 ${width} ${height}] /Resources << /Font 3 0 R >> /Contents ${contents} 0 R ${field ? widget : ''}>>`,
-    `<< /Length ${stream.length} >>\nstream\n${stream}\nendstream`,
+    streamOf(stream),
   ]
+}
+
+function streamOf(content: string): string {
+  return `<< /Length ${content.length} >>\nstream\n${content}\nendstream`
+}
+
+function hex(characters = ''): string {
+  return Buffer.from(characters, 'utf16le').swap16().toString('hex')
 }
 
 function drawn({ text, at: [left, bottom], size = 10, onSide = false }: Drawn): string[] {
   return [...text].map((letter, index) => {
     const along = 0.6 * size * index
     const place = onSide ? `0 1 -1 0 ${left} ${bottom + along}` : `1 0 0 1 ${left + along} ${bottom}`
-    return letter === ' ' ? '' : `BT /F4 ${size} Tf ${place} Tm (${letter}) Tj ET`
+    const [font, shown] = letter > '~' ? ['F5', `<${hex(letter)}>`] : ['F4', `(${letter})`]
+    return letter === ' ' ? '' : `BT /${font} ${size} Tf ${place} Tm ${shown} Tj ET`
   })
 }

@@ -1,0 +1,57 @@
+/**
+ * Ordinary pages, each with lines that must be read: whoever changes a rule of reading runs it. A page is made by a few
+ * lines of code, or is a file of up to 32 kB.
+ */
+import { expect, test } from 'vitest'
+import { CHINESE_TABLE, CV, PAYSLIP, TICKS } from '../../../../test/support/materials/ordinary-pdfs'
+import { farDeadline } from '../../../../test/support/patience'
+import { extractChatBinary } from './dispatch'
+
+test.each<[page: string, format: string, bytes: Buffer, lines: string]>([
+  [
+    'a CV in two columns',
+    'pdf',
+    CV,
+    `Contact
+12 Quay Lane
+Eastport
+mira@example.org
+…
+Eastport Harbour
+Leads a team of nine pilots, and answers for the night
+shifts in winter. Set up the new booking system, which
+cut waiting times by a third.`,
+  ],
+  [
+    'a payslip that was printed into a form',
+    'pdf',
+    PAYSLIP,
+    `Name Mira Holt Month 05/2026
+…
+Tax class 1 Hours 160.00
+Code Description Hours Amount
+100 Basic pay 160.00 3120.00
+…
+900 Income tax -512.33
+…
+Paid to your account 2535.68`,
+  ],
+  [
+    'a form with ticks',
+    'pdf',
+    TICKS,
+    `☒ The tenant pays ☐ water and ☒ power
+☑ furnished ☐ empty`,
+  ],
+  [
+    'a Chinese table',
+    'pdf',
+    CHINESE_TABLE,
+    '日期 五月 六月\n房租 950.00 950.00\n水费 31.20 29.80\n电费 56.00 48.50',
+  ],
+])('%s is read as it stands', async (_, format, bytes, lines) => {
+  const { text } = await extractChatBinary(bytes, `page.${format}`, farDeadline())
+  const read = `\n${text.replace(/ +/g, ' ')}\n`
+  const missing = lines.split('\n…\n').filter((part) => !read.includes(`\n${part}\n`))
+  expect(missing, text).toEqual([])
+})
