@@ -5,7 +5,7 @@
 import { sumOf } from '../../../../shared/basics/sum-of'
 import { type Line, linesInOrder } from './lines'
 import { GAP, height, isFarBehind, middle, type Placed, rowsByHeight } from './places'
-import { isStoredByColumn } from './stored-columns'
+import { isTableInPieces } from './table-in-pieces'
 
 /** So many heights above the last line, the text goes on in another column; less is the next cell of a row. */
 const COLUMN_RISE = 10
@@ -17,7 +17,7 @@ const MOST_BLANKS = 10
 /** For a page whose own text runs as a person reads it: one column after the other, unless they are those of a table. */
 export function textInOrder(characters: readonly Placed[]): string {
   const lines = linesInOrder(characters)
-  if (isStoredByColumn(lines)) return textByHeight(lines.flat())
+  if (isTableInPieces(lines)) return textByHeight(lines.flat())
   const columns: Line[][] = [[]]
   let last: Placed | undefined
   for (const line of lines) {
