@@ -35,6 +35,17 @@ export function typedSigns(text: string, font: string | null | undefined): strin
   return text.replace(TYPED, (letter) => symbolSign(font, (letter.charCodeAt(0) & 0xff).toString(16)))
 }
 
+/**
+ * A sign that a PDF names by its place in that area. Where its font was missing it is drawn in another one, and is most
+ * likely a tick or a bullet.
+ */
+export function drawnSign(place: string, font: string): string {
+  const family = font.replace(/^[A-Z]{6}\+/, '')
+  const known = [...FONTS.keys()].findLast((name) => name && family.startsWith(name.replace(' ', '')))
+  const signs = [known, 'Wingdings', 'Symbol'].map((name) => FONTS.get(name)?.get(place.charCodeAt(0) & 0xff))
+  return signs.find((sign) => sign !== undefined) ?? place
+}
+
 /** `written`: its place in hexadecimal digits. A sign that is not known at least shows that it is there. */
 export function symbolSign(font: string | null | undefined, written: string): string {
   const digits = /^(?:[0f]0)?([\da-f]{2})$/i.exec(written)?.[1] ?? ''

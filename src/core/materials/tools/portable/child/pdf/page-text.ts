@@ -3,6 +3,7 @@ import { filledPage, isFilled, type PageText } from '../../../filled-form'
 import { textInOrder } from '../../../page-layout/aligned-text'
 import { type Placed, turned } from '../../../page-layout/places'
 import { withAccents } from './accents'
+import { withSignsInPlace } from './late-signs'
 import { withLigaturesTurned } from './ligatures'
 import type { Pdfium } from './pdfium-memory'
 import { type Letter, TextLayer } from './text-layer'
@@ -56,7 +57,7 @@ function turnedAlike(letters: readonly Letter[]): readonly (readonly Letter[])[]
 
 /** Letters that the page draws in several parts, or several in one. */
 function asWritten(characters: readonly Placed[]): readonly Placed[] {
-  return withAccents(withLigaturesTurned(characters))
+  return withSignsInPlace(withAccents(withLigaturesTurned(characters)))
 }
 
 /** Control characters are glyphs without a meaning. */

@@ -1,4 +1,5 @@
 /** The text layer of a page, as the engine holds it. */
+import { drawnSign } from '../../../../documents/symbol-font'
 import { type Box, type Placed, turned } from '../../../page-layout/places'
 import { isReadable, isWriting } from '../../../readable-text'
 import { bareFunctions, boxAt, memoryOf, type Pdfium, readBox, withMemory } from './pdfium-memory'
@@ -6,6 +7,10 @@ import { typesetLetter } from './typeset'
 
 /** The share of a letter's box below its line. Fonts disagree on it, and beside the "−" of some a 5 would look raised. */
 const BELOW_LINE = 0.2
+
+/** Where fonts of symbols have theirs, in an area without letters. */
+const PLACE_OF_SIGN = /[\uf020-\uf0ff]/
+const FONT_NAME_BYTES = 100
 
 /** `quarters`: by how many it is turned to the right, before the page itself is. */
 export type Letter = Placed & { readonly quarters: number }
@@ -88,7 +93,16 @@ export class TextLayer {
   }
 
   #letter(at: number): string {
-    return this.#isTypeset && this.#isGuess(at) ? typesetLetter(this.#character(at)) : this.#character(at)
+    const character = this.#character(at)
+    if (this.#isTypeset && this.#isGuess(at)) return typesetLetter(character)
+    return PLACE_OF_SIGN.test(character) ? drawnSign(character, this.#font(at)) : character
+  }
+
+  #font(at: number): string {
+    return withMemory(this.engine, FONT_NAME_BYTES, (address) => {
+      const bytes = this.engine.FPDFText_GetFontInfo(this.#handle, at, address, FONT_NAME_BYTES, 0)
+      return memoryOf(this.engine).toString('latin1', address, address + Math.min(bytes, FONT_NAME_BYTES))
+    })
   }
 
   #character(at: number): string {
