@@ -19,6 +19,8 @@ export type MadePage = {
   readonly chinese?: string
   /** Set by the numbers of the glyphs, in a font that does not say what they mean. */
   readonly glyphs?: string
+  /** As `moved`, of the letters a, b and c. Each is a picture of dots, as in old papers. */
+  readonly dotted?: string
   /** The share of the page's height that is painted black. */
   readonly ink?: number
   /** What is filled into the page's one form field. */
@@ -28,6 +30,7 @@ export type MadePage = {
 }
 
 const NAMES_OF_SIGNS = 4
+const DOTS = 5
 /** Boxes and ticks, Chinese, and the places that a font of symbols has for its own signs. */
 const SIGNS = '3 beginbfrange <2600> <27ff> <2600> <4e00> <9fff> <4e00> <f000> <f0ff> <f000> endbfrange'
 const FONTS = `<< /F1 << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>
@@ -43,9 +46,11 @@ const FONTS = `<< /F1 << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>
   /F5 << /Type /Font /Subtype /Type0 /BaseFont /ABCDEF+Wingdings /Encoding /Identity-H /ToUnicode ${NAMES_OF_SIGNS} 0 R
     /DescendantFonts [<< /Type /Font /Subtype /CIDFontType2 /BaseFont /ABCDEF+Wingdings /DW 600
     /CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >>
-    /FontDescriptor << /Type /FontDescriptor /FontName /ABCDEF+Wingdings /Flags 4 /FontBBox [0 -1300 1000 2300] >> >>] >> >>`
+    /FontDescriptor << /Type /FontDescriptor /FontName /ABCDEF+Wingdings /Flags 4 /FontBBox [0 -1300 1000 2300] >> >>] >>
+  /F6 << /Type /Font /Subtype /Type3 /FontBBox [0 -8 30 34] /FontMatrix [1 0 0 1 0 0] /FirstChar 97 /LastChar 99
+    /Widths [25 25 25] /Encoding << /Differences [97 /a /b /c] >> /CharProcs << /a ${DOTS} 0 R /b ${DOTS} 0 R /c ${DOTS} 0 R >> >> >>`
 const FORM = '/AcroForm << /Fields [] /DR << /Font 3 0 R >> >> '
-const FIRST_PAGE_OBJECT = 5
+const FIRST_PAGE_OBJECT = 6
 
 export function pdfOf(pages: readonly MadePage[]): Buffer {
   const numberOf = (at: number) => FIRST_PAGE_OBJECT + 2 * at
@@ -55,6 +60,7 @@ export function pdfOf(pages: readonly MadePage[]): Buffer {
     `<< /Type /Pages /Count ${pages.length} /Kids [${kids}] >>`,
     FONTS,
     streamOf(`1 begincodespacerange <0000> <ffff> endcodespacerange ${SIGNS}`),
+    streamOf('25 0 0 0 25 25 d1 0 0 25 25 re f'),
     ...pages.flatMap((page, at) => pageObjects(page, numberOf(at) + 1)),
   ]
   let file = '%PDF-1.4\n'
@@ -68,7 +74,17 @@ export function pdfOf(pages: readonly MadePage[]): Buffer {
 }
 
 function pageObjects(
-  { text, moved, letters = [], chinese, glyphs, ink, field, size: [width, height] = [595, 842] }: MadePage,
+  {
+    text,
+    moved,
+    letters = [],
+    chinese,
+    glyphs,
+    dotted,
+    ink,
+    field,
+    size: [width, height] = [595, 842],
+  }: MadePage,
   contents: number,
 ) {
   const lines = text?.split('\n').map((line) => `(${line}) Tj T*`)
@@ -78,6 +94,7 @@ function pageObjects(
     moved && `BT /F1 11 Tf 50 ${height - 60} Td [${moved}] TJ ET`,
     ...letters.flatMap(drawn),
     chinese && `BT /F2 30 Tf 50 ${height - 200} Td <${hex(chinese)}> Tj ET`,
+    dotted && `BT /F6 1 Tf 0.24 0 0 0.24 50 ${height - 60} Tm [${dotted}] TJ ET`,
     glyphs && `BT /F3 30 Tf 50 ${height - 300} Td <${hex(glyphs)}> Tj ET`,
   ]
     .filter(Boolean)

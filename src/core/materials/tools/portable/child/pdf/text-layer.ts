@@ -12,6 +12,9 @@ const BELOW_LINE = 0.2
 const PLACE_OF_SIGN = /[\uf020-\uf0ff]/
 const FONT_NAME_BYTES = 100
 
+/** In sizes of its font. A font of many scripts may give its highest letter for the height of all, and lines would overlap. */
+const HIGHEST = 1.7
+
 /** `quarters`: by how many it is turned to the right, before the page itself is. */
 export type Letter = Placed & { readonly quarters: number }
 
@@ -68,9 +71,18 @@ export class TextLayer {
     const y = memory.readDoubleLE(address + 24)
     const upright = turned(boxAt(memory, address), 4 - quarters)
     const line = turned([x, y, x, y], 4 - quarters)[1]
-    const height = upright[3] - upright[1]
+    const height = Math.min(upright[3] - upright[1], this.#mostHeight(at, address))
     const bottom = line - BELOW_LINE * height
     return turned([upright[0], bottom, upright[2], bottom + height], quarters)
+  }
+
+  #mostHeight(at: number, address: number): number {
+    // Only letters that are drawn as pictures have a font without a name, and its size says nothing.
+    if (this.#functions.FPDFText_GetFontInfo(this.#handle, at, 0, 0, 0) <= 1) return Infinity
+    this.#functions.FPDFText_GetMatrix(this.#handle, at, address)
+    const memory = memoryOf(this.engine)
+    const scale = Math.hypot(memory.readFloatLE(address + 8), memory.readFloatLE(address + 12))
+    return HIGHEST * scale * Math.abs(this.#functions.FPDFText_GetFontSize(this.#handle, at))
   }
 
   #wholeText(): string {
@@ -101,7 +113,7 @@ export class TextLayer {
   #font(at: number): string {
     return withMemory(this.engine, FONT_NAME_BYTES, (address) => {
       const bytes = this.engine.FPDFText_GetFontInfo(this.#handle, at, address, FONT_NAME_BYTES, 0)
-      return memoryOf(this.engine).toString('latin1', address, address + Math.min(bytes, FONT_NAME_BYTES))
+      return bytes > FONT_NAME_BYTES ? '' : memoryOf(this.engine).toString('latin1', address, address + bytes)
     })
   }
 

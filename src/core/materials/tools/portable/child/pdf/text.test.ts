@@ -18,9 +18,13 @@ test('letters and brackets keep their order where the text runs to the left', as
 })
 
 test('letters that are only drawn are read when their numbers make words', async () => {
-  const pdf = pdfOf([{ glyphs: 'The rent is \x1cxed' }, { glyphs: '7KHUHQWLVIL[HG' }])
+  const pdf = pdfOf([
+    { glyphs: 'The rent is \x1cxed' },
+    { glyphs: '7KHUHQWLVIL[HG' },
+    { dotted: '(abac) -12000 (ab)' },
+  ])
   const { pages } = await withChatFile(pdf, 'pdf', (path) => pdfText({ path, maxChars: 100 }))
-  expect(pages).toEqual(['The rent is fixed', ''])
+  expect(pages).toEqual(['The rent is fixed', '', 'abac ab'])
 })
 
 type Drawn = NonNullable<MadePage['letters']>[number]
