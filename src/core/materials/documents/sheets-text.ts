@@ -16,7 +16,11 @@ export type StoredCell = {
   /** Its row is hidden, mostly by a filter, or its column: what the sheet counts may leave it out. */
   readonly isHidden?: boolean
 }
-type StoredSheet = { readonly name: string; readonly cells: readonly StoredCell[] }
+type StoredSheet = {
+  readonly name: string
+  readonly cells: readonly StoredCell[]
+  readonly isHidden?: boolean
+}
 export type StoredSheets = {
   readonly sheets: readonly StoredSheet[]
   /** Cells were left when the reader stopped. It did not reach the sheets behind the last cell. */
@@ -49,7 +53,10 @@ const NOWHERE: CellPlace = Object.freeze({ column: Number.POSITIVE_INFINITY, row
 
 /** `counted` is the word for what the limit counts. */
 export function* sheetsText({ sheets, truncated }: StoredSheets, counted: string): Steps<SheetsText> {
-  const filled = sheets.map((sheet) => ({ ...sheet, cells: sheet.cells.filter(holdsSomething) }))
+  const filled = sheets.map(({ name, cells, isHidden }) => {
+    const shown = cells.filter(holdsSomething)
+    return { name, cells: isHidden ? shown.map((cell) => ({ ...cell, isHidden })) : shown }
+  })
   const isLarge = sumOf(filled, ({ cells }) => cells.length) > EXTRACTION_LIMITS.cells
   const reached = truncated ? filled.findLastIndex(({ cells }) => cells.length > 0) + 1 : filled.length
   const read: string[] = []

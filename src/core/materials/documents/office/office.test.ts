@@ -207,6 +207,19 @@ describe('the text of an Office file', () => {
     expect(large.slice(1, 4)).toEqual(['[S1!A1:B1] 100\t5', '[S1!A2:B2, hidden] 200\t5', '[S1!A3:B3] 300\t5'])
   })
 
+  it('marks the cells of hidden sheets', async () => {
+    const listed = ['visible', 'hidden', 'veryHidden'].map(
+      (state, at) => `<sheet name="${state}" sheetId="${at + 1}" state="${state}"/>`,
+    )
+    const stored = [1, 2, 3].map((id) => [`xl/worksheets/sheet${id}.xml`, '<c r="A1"><v>5</v></c>'])
+    expect(await linesOf(officePackage('xlsx', listed.join(''), Object.fromEntries(stored)), 'xlsx')).toEqual(
+      [
+        ...['[sheet] visible', '[visible!A1] 5', '[sheet] hidden', '[hidden!A1, hidden] 5'],
+        ...['[sheet] veryHidden', '[veryHidden!A1, hidden] 5'],
+      ],
+    )
+  })
+
   it('marks the cells of hidden columns, in a large workbook behind the others of their row', async () => {
     const columns = '<cols><col min="1" max="1"/><col min="2" max="3" hidden="1"/></cols>'
     const cells = ['A', 'B', 'C', 'D'].map((column) => `<c r="${column}1"><v>5</v></c>`)

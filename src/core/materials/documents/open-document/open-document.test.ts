@@ -62,6 +62,12 @@ describe('an OpenDocument spreadsheet', () => {
     expect(bodyOf(await read(sheet(rows)))).toBe(`[sheet] S\n${lines}`)
   })
 
+  it('marks the cells of a hidden sheet', async () => {
+    const content = `<style:style style:name="ta2"><style:table-properties table:display="false"/></style:style>
+      <table:table table:name="S" table:style-name="ta2">${row(cell(text('x')))}</table:table>`
+    expect(bodyOf(await read(odfPackage('spreadsheet', content)))).toBe('[sheet] S\n[S!A1, hidden] x')
+  })
+
   it('is cut at the 50,001st cell and no sooner', async () => {
     const full = row(cell(text('x'), across(16_384)), 50)
     expect((await read(sheet(full + row(cell(''))))).partial).toBe(false)

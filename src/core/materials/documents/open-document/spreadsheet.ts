@@ -12,7 +12,7 @@ import { countIn, TextCollector } from './text-collector'
 
 /** A cell of the open row, which stands in `copies` columns from `column` on. */
 type RowCell = Omit<StoredCell, 'ref'> & { readonly column: number; readonly copies: number }
-type OpenSheet = { readonly name: string; readonly cells: StoredCell[] }
+type OpenSheet = { readonly name: string; readonly cells: StoredCell[]; readonly isHidden: boolean }
 
 /** The most lines for one cell that repeats across columns. */
 const MAX_REPEAT = 1_000
@@ -38,11 +38,14 @@ class SheetWalk {
   private hiddenColumns = new HiddenColumns()
   private rowCells: RowCell[] = []
   private openCell: XmlToken | undefined
+  private style = ''
+  private readonly hiddenStyles = new Set<string>()
 
   private meetTable(token: XmlToken): void {
     if (token.close) return
     const name = token.attrs.get('table:name') ?? `Sheet${this.sheets.length + this.cells + 1}`
-    this.sheets.push({ name, cells: [] })
+    const isHidden = this.hiddenStyles.has(token.attrs.get('table:style-name') ?? '')
+    this.sheets.push({ name, cells: [], isHidden })
     this.row = 0
     this.column = 0
     this.hiddenColumns = new HiddenColumns()
@@ -116,6 +119,9 @@ class SheetWalk {
       else if (token.name === 'table:table-cell' || token.name === 'table:covered-table-cell')
         yield* this.meetCell(token)
       else if (this.openCell) this.collector.add(token)
+      else if (token.name === 'style:style') this.style = token.attrs.get('style:name') ?? ''
+      else if (token.name === 'style:table-properties' && token.attrs.get('table:display') === 'false')
+        this.hiddenStyles.add(this.style)
       if (this.truncated) break
       yield
     }

@@ -47,7 +47,7 @@ export function* storedSheets(xml: string): Steps<StoredSheets> {
 }
 
 class SheetWalk {
-  readonly sheets: { readonly name: string; readonly cells: StoredCell[] }[] = []
+  readonly sheets: { readonly name: string; readonly cells: StoredCell[]; isHidden: boolean }[] = []
   truncated = false
   private readonly formats = new Map<string, CellFormat>()
   private style = ''
@@ -94,7 +94,7 @@ class SheetWalk {
         })
         break
       case 'Worksheet':
-        this.sheets.push({ name: attribute('Name') ?? '', cells: [] })
+        this.sheets.push({ name: attribute('Name') ?? '', cells: [], isHidden: false })
         this.nextRow = 1
         this.column = 0
         this.hiddenColumns = new HiddenColumns()
@@ -129,6 +129,9 @@ class SheetWalk {
       case 'Data':
         // A comment has data of its own.
         if (!this.inComment) this.data = { type: attribute('Type') ?? '', text: new TextBuilder() }
+        break
+      case 'Visible':
+        this.data = { type: '', text: new TextBuilder() }
     }
   }
 
@@ -139,6 +142,10 @@ class SheetWalk {
   private close(name: string): void {
     if (name === 'Data' && this.data) {
       if (this.cell) this.cell.value = shownValue(this.data, this.cell.format) || undefined
+      this.data = undefined
+    } else if (name === 'Visible' && this.data) {
+      const sheet = this.sheets.at(-1)
+      if (sheet) sheet.isHidden = this.data.text.text().endsWith('Hidden')
       this.data = undefined
     } else if (name === 'Cell' && this.cell) {
       const { format: _, ...cell } = this.cell

@@ -54,6 +54,13 @@ describe('a workbook in XML', () => {
     expect(await linesOf(rows, old)).toEqual(lines)
   })
 
+  it('marks the cells of a hidden sheet', async () => {
+    const hidden = '<WorksheetOptions><Visible>SheetHidden</Visible></WorksheetOptions></Worksheet>'
+    const old = sheet('Old', `<Row>${cell('Number', '1')}</Row>`).replace('</Worksheet>', hidden)
+    const reading = await read(old + sheet('New', `<Row>${cell('Number', '2')}</Row>`))
+    expect(bodyOf(reading)).toBe('[sheet] Old\n[Old!A1, hidden] 1\n[sheet] New\n[New!A1] 2')
+  })
+
   it.each([
     ['Number', '0.19', 'Percent', '0.19 (19%)'],
     ['Number', '1310', '#,##0.00\\ &quot;€&quot;', '1310 €'],

@@ -5,13 +5,15 @@ import type { XmlStartTag } from '../../../containers/xml-start-tag'
 import type { RelatedParts } from '../related-parts'
 import type { Calendar } from './number-text'
 
-export type ListedSheet = { readonly name: string; readonly part: string }
+export type ListedSheet = { readonly name: string; readonly part: string; readonly isHidden: boolean }
 
 export function* listedSheets(xml: string, related: RelatedParts): Steps<ListedSheet[]> {
   const sheets: ListedSheet[] = []
   const scan = new ElementScan(xml, 'sheet')
   for (let tag = yield* scan.next(); tag; tag = yield* scan.next()) {
-    sheets.push({ name: tag.attributes.get('name') ?? '', part: partOfSheet(tag, related) })
+    const name = tag.attributes.get('name') ?? ''
+    const isHidden = /hidden$/i.test(tag.attributes.get('state') ?? '')
+    sheets.push({ name, part: partOfSheet(tag, related), isHidden })
   }
   return sheets
 }
