@@ -148,7 +148,7 @@ export type VersionState = {
   spendRaises?: number
   /** What each seat has streamed of its first answer, in the order in which they began. */
   summaryStreams?: Partial<Record<SeatSlot, StreamedSummary>>
-  /** Of a version that gave way to a message before it had an answer: whose reply was read until then. */
+  /** Whose draft was read by somebody who wrote on before the answer was finished, or right after that. */
   readFrom?: SeatSlot
   auto?: AutoState
   /** A quick answer as the organiser laid it out, until the author of its reply has spoken. */

@@ -8,6 +8,7 @@ import type { QuestionSnapshot } from '../../../shared/question/snapshot'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { InterjectionMode, OutcomeStatus, SeatSlot } from '../../../shared/question/vocabulary'
 import { leadingSlot } from '../../../shared/rules/dispute/conclusions'
+import { firstInSight } from '../../../shared/rules/what-was-read'
 import { spendLimitHit } from '../../pricing/spend-limit'
 import { SourceRegistry } from '../answer/sources/source-registry'
 import { waitingOffers } from '../organise/fallback'
@@ -28,6 +29,9 @@ import { TimingRecorder } from './runner/timing-recorder'
 import { defaultSleep, type Sleep } from './runner/waiting'
 import { Seating } from './seating'
 import type { Stage } from './steps/stage'
+
+/** Whoever sends a message so soon after the answer was finished has written it while the draft stood there. */
+const WRITING_MS = 10_000
 
 export class RunningQuestion implements Stage {
   /** The newest version's. It is ahead of `current` while a user message waits. */
@@ -144,12 +148,15 @@ export class RunningQuestion implements Stage {
     this.emit({ type: 'version_opened', questionVersion, at: window.startedAt })
   }
 
-  /** Keeps whose draft is read at this moment, for whoever writes on before it is a finished reply. */
+  /** Keeps whose draft the user has in mind who writes on before it is a finished reply, or right after that. */
   noteReading(): void {
-    const { unfinished: state } = this
-    if (state === null || state.answer !== null || state.synthesis !== null) return
-    const read = leadingSlot(state)
-    if (state.initial.A && state.initial.B && read) state.readFrom = read
+    const { current: state } = this
+    if (!state?.initial.A || !state.initial.B || !this.isCurrent(state)) return
+    const isDraft = state.answer === null && state.closedAs === null
+    const finishedAt = this.timing.latestWindow(state.snapshot.questionVersion)?.finalStableAt ?? null
+    const isNew = finishedAt !== null && this.now() - finishedAt < WRITING_MS
+    const read = isDraft ? leadingSlot(state) : isNew ? firstInSight(state) : undefined
+    if (read) state.readFrom = read
   }
 
   /** Closes the current version for the user message that waits. */

@@ -278,8 +278,15 @@ test('below a message that came while a draft was checked, a line tells how that
   const told = 'Corrected above: every 6 hours, at most four times\u00a0›'
   expect(textOf('.since-read')).toEqual([told])
 
+  // Another message takes the line along, since the one before is out of view by then.
+  cleanup()
+  run.engine.interject('And swim?', 'hard')
+  await run.pass(0)
+  show(run.view())
+  expect(textOf('.said').map((said) => said?.includes(told))).toEqual([false, false, true])
+
   const stream = document.querySelector('.chat-answer')?.parentElement
-  stream?.classList.add('chat-stream')
+  stream?.classList.add('chat-stream', 'column')
   const scrollTo = vi.fn()
   Object.assign(stream ?? {}, { scrollTo })
   await click(/^Corrected above/)

@@ -38,7 +38,7 @@ export function Interjection({ view, version, index, newest }: TurnProps & Newes
         <Bubble key={id} text={text} />
       ))}
       <MaterialsLine view={view} version={version.snapshot.questionVersion} />
-      <SinceRead before={view.versions[index - 1]} />
+      <SinceRead view={view} index={index} />
       {placeOfOutcome(view, version, index) === 'above' && <Outcome view={view} version={version} />}
     </div>
   )

@@ -1,6 +1,7 @@
 /** Below a message that came while the answer before it was a draft: what has become of what was read there. */
 import { type MouseEvent, useMemo } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
+import type { QuestionView } from '../../../shared/question/view'
 import { sinceRead } from '../../../shared/rules/dispute/since-read'
 import { scrollWithinStream } from '../../answer/detail/stream-scroll'
 import { inline } from '../../answer/prose/inline'
@@ -8,23 +9,41 @@ import { reducedMotion } from '../../controls/behaviour/reduced-motion'
 import { LinkButton } from '../../controls/button'
 import { useTranslation } from '../../texts/i18n'
 
-/** The line keeps its place from the start on, so that the answer below it stays where it is read. */
-export function SinceRead({ before }: { readonly before: VersionState | undefined }) {
+/** Of several messages in a row the last one has the lines, since that is in view. */
+export function SinceRead({ view, index }: { readonly view: QuestionView; readonly index: number }) {
+  const { versions } = view
+  const gaveWay = (version?: VersionState) => version?.closedAs === 'superseded'
+  if (gaveWay(versions[index])) return null
+  const lastToEnd = versions.slice(0, index).findLastIndex((version) => !gaveWay(version))
+  const first = Math.max(0, lastToEnd)
+  return versions
+    .slice(first, index)
+    .map(
+      (version, at) =>
+        version.readFrom !== undefined && (
+          <Line key={version.snapshot.questionVersion} version={version} place={first + at} />
+        ),
+    )
+}
+
+type LineProps = { readonly version: VersionState; readonly place: number }
+
+/** It keeps its place from the start on, so that the answer below it stays where it is read. */
+function Line({ version, place }: LineProps) {
   const { t } = useTranslation()
-  const since = useMemo(() => before && sinceRead(before), [before])
-  if (before?.readFrom === undefined) return null
+  const since = useMemo(() => sinceRead(version), [version])
+  const showAnswer = ({ currentTarget }: MouseEvent<HTMLElement>) => {
+    const messages = currentTarget.closest('.column')?.querySelectorAll('.said')
+    const answer = messages?.[place]?.nextElementSibling
+    if (answer) scrollWithinStream(answer, !reducedMotion())
+  }
   return (
     <p className="since-read" dir="auto" aria-live="polite">
       {since && (
-        <LinkButton onClick={showAnswerBefore}>
+        <LinkButton onClick={showAnswer}>
           <b>{t(`chat.sinceRead.${since.kind}`)}</b> {inline(since.now.join(t('chat.joiner')), false)}&nbsp;›
         </LinkButton>
       )}
     </p>
   )
-}
-
-function showAnswerBefore({ currentTarget }: MouseEvent<HTMLElement>): void {
-  const answer = currentTarget.closest('.said')?.previousElementSibling
-  if (answer) scrollWithinStream(answer, !reducedMotion())
 }

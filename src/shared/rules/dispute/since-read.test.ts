@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { checkedAnswers, type Proposed } from '../../../../test/support/questions/checked-answers'
+import { correctedQuestion } from '../../../../test/support/questions/corrected-question'
 import { QuestionRun } from '../../../../test/support/questions/question-run'
 import type { AuthorsWord } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
@@ -21,6 +22,17 @@ it.each<[what: string, yes: readonly Proposed[], no: readonly Proposed[], ...sin
     'corrected',
     ['18 hours'],
     ['12 hours'],
+  ],
+  [
+    'words that go, without those beside them, which are put right too',
+    [
+      ['12 hours', '18 hours'],
+      ['Yes, go at 8 am. ', ''],
+    ],
+    [],
+    'corrected',
+    ['18 hours', '~~Yes, go at 8 am~~'],
+    ['12 hours', 'Yes, go at 8 am. '],
   ],
   [
     'the other reply, where its author gives way',
@@ -76,4 +88,23 @@ it.each([
   held.open()
   await run.pass(0)
   expect(since()?.kind).toBe(kind)
+})
+
+it.each([
+  ['while the whole text of a deep answer is checked', 'deep', 0, 'finished'],
+  ['right after a quick answer was put right', 'quick', 5_000, 'corrected'],
+  ['when a quick answer has stood there for a while', 'quick', 15_000, undefined],
+] as const)('to a message that comes %s', async (_, tier, after, kind) => {
+  const run =
+    tier === 'deep'
+      ? new QuestionRun({ tier, web: 'off' })
+      : correctedQuestion({ says: YES }, { says: NO, edits: [{ passage: '12 hours', text: '18 hours' }] })
+  run.script.hold({ phase: 'incremental_review' })
+  await run.start()
+  await run.pass(after)
+  run.script.hold({ phase: 'respond' })
+  run.engine.interject('And in winter?')
+  void run.start()
+  await run.pass(0)
+  expect(sinceRead(run.view().versions[0] as VersionState)?.kind).toBe(kind)
 })

@@ -2,6 +2,7 @@
  * What has become of a reply that was still a draft when the user wrote on. It stands out of view by then, so it is told
  * beside the new message, and to the seats, who answer somebody that has read something else.
  */
+import type { ShownEdit } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
 import { summaryOf } from '../summaries'
 import { leadingReplies, settlingOf } from './conclusions'
@@ -9,7 +10,7 @@ import { deepSummary, organisedAnswer, unfinishedAnswer } from './deep-answer'
 import { IN_TEXT } from './edits'
 import { bringsItsWords, changePoints } from './points'
 import { areAllHeard, givesWay } from './second-thoughts'
-import { beginningOf, wishedSentences, wishOf } from './wishes'
+import { beginningOf, wishOf } from './wishes'
 
 /**
  * - `corrected`: the author of the draft has come round.
@@ -47,10 +48,16 @@ export function sinceRead(version: VersionState): SinceRead | null {
     ])
     return {
       kind: made.some(({ edit }) => IN_TEXT.has(edit.kind)) ? 'corrected' : 'changed',
-      now: edits.map((edit) => wishOf(edit).text || wishedSentences(edit)),
+      now: edits.map(newWords),
       before: edits.map(({ passage }) => passage),
     }
   }
   const settling = settlingOf(version)
   return settling ? { kind: 'open', now: [settling], before: [] } : null
+}
+
+/** What only goes is struck: the rest of its sentence may have been changed too. */
+function newWords(edit: ShownEdit): string {
+  const { text, passage } = wishOf(edit)
+  return (text || `~~${passage}~~`).replace(/[:：]$/, '')
 }

@@ -50,7 +50,7 @@ export function hearAuthors(stage: Stage, state: VersionState): Promise<void> {
 /** No step waits for these authors, but whoever wrote on has read the draft. */
 async function hearAside(stage: Stage, state: VersionState): Promise<void> {
   const ask = async (author: SeatSlot) => {
-    const call = await callTo(stage, state, author, Number.POSITIVE_INFINITY)
+    const call = await callTo(stage, state, author, stage.runner.deadlineAfter(LONGEST_MS))
     const words = await stage.runner.runAside(state, call)
     if (words !== null) enterWords(state, author, words)
   }
