@@ -153,11 +153,12 @@ export class PhaseRunner {
   }
 
   /**
-   * Runs a call that no step waits for, so neither its window's end nor a message that lets calls finish cuts it. Null when
-   * it may not start or gives nothing.
+   * Runs a call that no step waits for, so neither its window's end nor a message that lets calls finish cuts it or keeps it
+   * from starting. Null when it may not start or gives nothing.
    */
   async runAside<Value>(state: VersionState, call: PhaseCall<Value>): Promise<Value | null> {
-    const group = new CallGroup<Value>(this.#runnerFor(state), state, { detach: () => true })
+    const runner = { ...this.#runnerFor(state), halted: this.#deps.stopped }
+    const group = new CallGroup<Value>(runner, state, { detach: () => true })
     this.#detached.add(group)
     group.spawn(call)
     group.detachWhenAllowed()

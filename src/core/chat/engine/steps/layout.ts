@@ -70,16 +70,15 @@ export function rewriteReply(stage: Stage, state: VersionState): void {
  * Gives a superseded quick version the answer that its calls have paid for, in the organiser's order if that is there by now.
  * No seat is asked.
  */
-export function historyLayOut(stage: Stage, state: VersionState): void {
-  const plan = stage.plans.get(state)
-  if (plan === undefined || state.checked === null || stage.isCurrent(state)) return
+export async function historyLayOut(stage: Stage, state: VersionState): Promise<void> {
+  if (state.snapshot.tier !== 'quick' || state.checked === null || stage.isCurrent(state)) return
   // Of two that have settled, the first one counts.
-  Promise.race([plan, Promise.resolve(null)])
-    .then((asked) => {
-      if (state.answer !== null) return
-      state.answer = organizeQuick(organizeContextFor(stage), state, asked)
-      refreshLayers(stage, state)
-    })
+  const asked = await Promise.race([stage.plans.get(state) ?? null, null])
+  if (state.answer !== null) return
+  try {
+    state.answer = organizeQuick(organizeContextFor(stage), state, asked)
+    refreshLayers(stage, state)
+  } catch {
     // The version then stays in the history with its first answers, like any other that was superseded.
-    .catch(() => {})
+  }
 }

@@ -19,7 +19,7 @@ export async function organizeStep(stage: Stage, state: VersionState): Promise<S
   // An answer that the host laid out at the window's cap waits for no page: the cap would cut it once more.
   const waitsForPages = state.answer === null
   if (waitsForPages && !(await stage.runner.settle(state, pendingPages(stage, state), 'organize'))) {
-    historyLayOut(stage, state)
+    await historyLayOut(stage, state)
     return 'interrupted'
   }
   const result = await (state.snapshot.tier === 'quick'

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { Gate } from '../../../../../test/support/gate'
 import { QuestionRun, type RunSetup } from '../../../../../test/support/questions/question-run'
 
 /** The organiser has not answered by the time the reply is there. */
@@ -72,4 +73,25 @@ test('a version that gives way to a message while it waits for pages still gets 
   run.engine.interject('More.')
   await run.pass(0)
   expect(run.view().versions[0]?.answer).toMatchObject({ tier: 'quick', planUsed: 'organizer' })
+})
+
+test('no plan is bought for a version that has given way to a message', async () => {
+  const run = new QuestionRun({ staging: { pages: true } })
+  const { sourceText } = run.sources
+  const slow = new Gate()
+  let reads = 0
+  run.sources.sourceText = async (...asked) => {
+    reads += 1
+    // The second of the two pages for the second of the two checks.
+    if (reads === 4) await slow.pass()
+    return sourceText.apply(run.sources, asked)
+  }
+  await run.start()
+  expect(run.calls.filter((call) => call.endsWith('cross_check'))).toHaveLength(1)
+  run.engine.interject('More.')
+  run.script.hold({ questionVersion: 2 })
+  await run.pass(0)
+  slow.open()
+  await run.pass(0)
+  expect(run.calls.filter((call) => call.endsWith('organize'))).toEqual([])
 })

@@ -42,6 +42,7 @@ async function ask(stage: Stage, state: VersionState): Promise<AskedPlan | null>
   const request = isEarly
     ? organizeEarlyRequest(snapshot, organizer, answers, pages, budget)
     : organizeRequest(snapshot, organizer, checked, crossChecks, pages, budget)
+  if (!stage.isCurrent(state)) return null
   const plan = await runner.runAside(state, {
     slot: organizer,
     phase: 'organize',

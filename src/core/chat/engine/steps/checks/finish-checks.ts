@@ -7,6 +7,7 @@ import { checkConclusion, markClaims } from '../../../../../shared/rules/dispute
 import { sourceLayers } from '../../../answer/sources/source-layers'
 import { withGrounds } from '../../../checking/edits'
 import { note } from '../../../version/version-state'
+import { historyLayOut } from '../layout'
 import { quoteChecks, withWrittenQuotes } from '../quotes'
 import type { Stage } from '../stage'
 import { blindChecks, holdBlindChecks } from './blind-checks'
@@ -29,8 +30,9 @@ export async function recordCheck(
       questionVersion,
     )
     await finishChecks(stage, state)
+    await historyLayOut(stage, state)
   } finally {
-    // After the marks: with an early plan under way, no other event shows them before the answer.
+    // After the marks, and the reply of a superseded version: no other event may follow that shows them.
     stage.tell(state, {
       type: 'cross_check_landed',
       reviewer,

@@ -106,3 +106,14 @@ test('the page is read though the answers have used up what a version may read',
   await run.engine.run()
   expect(allowed).toEqual([4, 4, 6])
 })
+
+test('a message that comes while the page is awaited does not keep the author from being asked', async () => {
+  const run = found()
+  run.sources.hold()
+  await run.start()
+  expect(lastWords(run)).toEqual([])
+  run.engine.interject('And from a dog?')
+  await run.pass(0)
+  expect(lastWords(run).map(({ questionVersion }) => questionVersion)).toEqual([1])
+  expect(run.view().versions[0]?.crossChecks.B?.edits?.[0]?.word?.right).toBe('text')
+})

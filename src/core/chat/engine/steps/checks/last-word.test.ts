@@ -1,4 +1,6 @@
+import { setTimeout } from 'node:timers/promises'
 import { expect, test } from 'vitest'
+import { eventually } from '../../../../../../test/support/eventually'
 import { correctedQuestion, readOf } from '../../../../../../test/support/questions/corrected-question'
 import { QuestionRun, type RunSetup } from '../../../../../../test/support/questions/question-run'
 import { storyIn } from '../../../../../../test/support/scripted/story'
@@ -8,6 +10,7 @@ import type { SeatSlot } from '../../../../../shared/question/vocabulary'
 import { leadingReplies } from '../../../../../shared/rules/dispute/conclusions'
 import { reversalsOf } from '../../../../../shared/rules/dispute/second-thoughts'
 import { sinceRead } from '../../../../../shared/rules/dispute/since-read'
+import { defaultSleep } from '../../runner/waiting'
 
 const LEAD = 'Pull the tick straight out. It takes 4 days to fall off by itself.'
 const [, prices] = storyIn('en').pages
@@ -379,4 +382,62 @@ test('a message lets the author finish, and its words enter the earlier reply', 
   author.open()
   await run.pass(0)
   expect(earlier()).toEqual([TURNED, 'corrected'])
+})
+
+/** The first version gives way to a message while its checks run, in which B would change A's reply. */
+async function overtaken(byB: Check, setup: RunSetup = {}) {
+  const run = asked(byB, setup)
+  const checks = run.script.hold({ phase: 'cross_check', questionVersion: 1 })
+  await run.start()
+  run.engine.interject('And from a dog?')
+  await run.pass(0)
+  const earlier = () => replyOf(run.view().versions[0] as VersionState)
+  return { run, checks, earlier }
+}
+
+test('the author of an overtaken draft is asked though the next message waits already', async () => {
+  const { run, checks, earlier } = await overtaken({ edits: [DAYS] })
+  run.script.hold({ phase: 'respond' })
+  run.engine.interject('And from a cat?')
+  run.engine.interject('And from a horse?')
+  await run.pass(0)
+  checks.open()
+  await run.pass(0)
+  expect(earlier()).toEqual([TURNED, 'corrected'])
+})
+
+test('an overtaken draft has its reply before its author has thought again, so that no restart costs it', async () => {
+  const { run, checks, earlier } = await overtaken({ edits: [DAYS] })
+  run.script.hold({ phase: 'source_confirm' })
+  checks.open()
+  await run.pass(0)
+  run.restart()
+  expect(earlier()).toEqual([BESIDE, 'open'])
+  expect(sinceRead(run.view().versions[0] as VersionState)).toBeNull()
+})
+
+test('the last event of an overtaken draft finds its reply there, since whatever comes later is not saved', async () => {
+  const saved: unknown[] = []
+  const onEvent = () => void saved.push(run.engine.state.history[0]?.answer?.tier)
+  const { run, checks } = await overtaken({}, { options: { onEvent } })
+  expect(run.version.committed).toBe(true)
+  checks.open()
+  await run.pass(0)
+  expect(saved.at(-1)).toBe('quick')
+})
+
+test('the author of an overtaken draft is shown a quote that takes its time to be found', async () => {
+  const quote = { sourceId: 'S2', text: prices.quote }
+  const { run, checks } = await overtaken(
+    { edits: [{ ...DAYS, quote }] },
+    { staging: { pages: true }, options: { sleep: defaultSleep } },
+  )
+  const { locateQuote } = run.sources
+  run.sources.locateQuote = async (...asked) => {
+    await setTimeout(20)
+    return locateQuote.apply(run.sources, asked)
+  }
+  checks.open()
+  const call = () => lastWords(run).find(({ questionVersion }) => questionVersion === 1)
+  await eventually(() => expect(call()?.changes?.[0]?.quote).toEqual({ ...quote, found: true }))
 })

@@ -8,8 +8,8 @@ import type { QuoteMatch, QuoteMatchStatus } from '../../../../../shared/questio
 import type { VersionState } from '../../../../../shared/question/version-state'
 import type { SeatSlot } from '../../../../../shared/question/vocabulary'
 import { claimById } from '../../../../../shared/rules/claim-ids'
-import { unheardAuthors } from '../../../../../shared/rules/dispute/conclusions'
-import { objectionsTo } from '../../../../../shared/rules/dispute/second-thoughts'
+import { authorsToHear } from '../../../../../shared/rules/dispute/conclusions'
+import { hasSpoken, objectionsTo } from '../../../../../shared/rules/dispute/second-thoughts'
 import { summaryOf } from '../../../../../shared/rules/summaries'
 import { SEAT_VENDOR_LABELS } from '../../../../../shared/seats/seat-providers'
 import { pictureUploadMs } from '../../../../seats/pictures/upload-time'
@@ -18,7 +18,7 @@ import { readReply } from '../../../answer/reply/read-reply'
 import { summaryText } from '../../../answer/summary'
 import { lastWordRequest, proposedChange } from '../../../prompts/requests/last-word'
 import type { PhaseCall } from '../../runner/phase-call'
-import { historyLayOut, rewriteReply } from '../layout'
+import { rewriteReply } from '../layout'
 import { locateQuotes } from '../quotes'
 import type { Stage } from '../stage'
 import { fetchFound, nameFound } from './found-pages'
@@ -37,30 +37,13 @@ const IS_FOUND: Partial<Record<QuoteMatchStatus, boolean>> = Object.freeze({
   not_found: false,
 })
 
-/** Once in each window, whoever asks for it first, and once for a version that has given way to a message. */
+/** Once in each window, whoever asks for it first. A version that gives way to a message has none of its own any more. */
 export function hearAuthors(stage: Stage, state: VersionState): Promise<void> {
   const { hearings, runner } = stage
-  const isCurrent = stage.isCurrent(state)
-  const key = isCurrent ? runner.windowSignal : state
-  const hearing = hearings.get(key) ?? (isCurrent ? hear(stage, state) : hearAside(stage, state))
-  hearings.set(key, hearing)
+  const key = stage.isCurrent(state) ? runner.windowSignal : state
+  const hearing = hearings.get(key) ?? hear(stage, state)
+  hearings.set(key, hearing).set(state, hearing)
   return hearing
-}
-
-/** No step waits for these authors, but whoever wrote on has read the draft. */
-async function hearAside(stage: Stage, state: VersionState): Promise<void> {
-  const ask = async (author: SeatSlot) => {
-    const call = await callTo(stage, state, author, stage.runner.deadlineAfter(LONGEST_MS))
-    const words = await stage.runner.runAside(state, call)
-    if (words !== null) enterWords(state, author, words)
-  }
-  await Promise.all(authorsToAsk(stage, state).map(ask))
-  historyLayOut(stage, state)
-}
-
-function authorsToAsk(stage: Stage, state: VersionState): readonly SeatSlot[] {
-  if (state.snapshot.tier !== 'quick' || state.committed) return []
-  return unheardAuthors(state).filter((author) => isSeated(stage, state, author))
 }
 
 async function hear(stage: Stage, state: VersionState): Promise<void> {
@@ -75,18 +58,30 @@ async function hear(stage: Stage, state: VersionState): Promise<void> {
   )
 
   const calls = await Promise.all(authors.map((author) => callTo(stage, state, author, deadline)))
-  await runner.run(
-    state,
-    calls,
-    {
-      // A message lets the calls finish, and their words enter the earlier answer.
-      detach: () => stage.detach(state),
-      after: (author, words) => {
-        enterWords(state, author, words)
-        if (!stage.isCurrent(state)) rewriteReply(stage, state)
-      },
-    },
-    deadline,
+  const enter = (author: SeatSlot, words: Words) => {
+    enterWords(state, author, words)
+    if (!stage.isCurrent(state)) rewriteReply(stage, state)
+  }
+  if (stage.isCurrent(state)) {
+    // A message lets the calls finish, and their words enter the earlier answer.
+    await runner.run(state, calls, { detach: () => stage.detach(state), after: enter }, deadline)
+  } else if (!runner.halted() || stage.detach(state)) {
+    // No step waits for these authors, but whoever wrote on has read the draft.
+    for (const call of calls) {
+      runner
+        .runAside(state, call)
+        .then((words) => words && enter(call.slot, words))
+        .catch(() => {})
+    }
+  }
+}
+
+/** Once its reply is there, only those of a superseded version still have something to say. */
+function authorsToAsk(stage: Stage, state: VersionState): readonly SeatSlot[] {
+  const isOver = state.committed || (state.answer !== null && stage.isCurrent(state))
+  if (state.snapshot.tier !== 'quick' || isOver) return []
+  return authorsToHear(state).filter(
+    (author) => isSeated(stage, state, author) && editsOf(state, author).some((edit) => !hasSpoken(edit)),
   )
 }
 
@@ -105,11 +100,11 @@ async function callTo(
   const { snapshot, diagnostics } = state
   const quotes = editsOf(state, author).flatMap(({ quote }) => quote ?? [])
   const locate = () => locateQuotes(stage, quotes, snapshot.questionVersion)
-  const matches = (await runner.optionalWork(locate, deadline)) ?? []
+  const matches = (await (stage.isCurrent(state) ? runner.optionalWork(locate, deadline) : locate())) ?? []
   amendEdits(state, author, (edit) => (edit.quote ? { ...edit, quote: lookedUp(edit.quote, matches) } : edit))
 
   const changes = editsOf(state, author).flatMap((edit, place) =>
-    edit.word
+    hasSpoken(edit)
       ? []
       : proposedChange(edit, place, objectionsTo(state, author, edit), confirmedBy(state, author, edit)),
   )
