@@ -182,7 +182,12 @@ describe('a quick check that called a claim unsupported without seeing a page', 
     const run = new QuestionRun(setup)
     const pages = run.sources.hold()
     const verdicts = [{ targetClaimId: 'A.c1.v1', verdict: 'unsupported', reason: 'No source.' }]
-    run.script.rewrite({ slot: 'B', phase: 'cross_check', times: 1 }, (reply) => ({ ...reply, verdicts }))
+    const edits = [{ passage: 'Replace it', text: 'Keep it', reason: 'So.' }]
+    run.script.rewrite({ slot: 'B', phase: 'cross_check', times: 1 }, (reply) => ({
+      ...reply,
+      verdicts,
+      edits,
+    }))
     await run.start()
     await run.pass(20_000)
     expect(run.version.checked).toBeNull()
@@ -218,6 +223,16 @@ describe('a quick check that called a claim unsupported without seeing a page', 
     run.engine.stop()
     await run.pass(0)
     expect(finding()?.verdict).toBe('unsupported')
+  })
+
+  test('counts as not checked when a message comes first, and the author is asked about its draft', async () => {
+    const { run, finding } = await blindCheck()
+    run.script.hold({ phase: 'respond' })
+    run.engine.interject('More.')
+    await run.pass(0)
+    expect(finding()?.verdict).toBe('not_checked')
+    expect(run.view().versions[0]?.answer).toMatchObject({ tier: 'quick', summaryFrom: ['A'] })
+    expect(run.calls).toContain('A source_confirm')
   })
 
   test('stands when no page ever came', async () => {

@@ -13,6 +13,7 @@ import type { Stage } from '../stage'
 import { blindChecks, hasPages } from './blind-checks'
 import { checkCall, checkMode } from './check-call'
 import { finishChecks } from './finish-checks'
+import { hearAuthors } from './last-word'
 
 export async function crossCheckStep(stage: Stage, state: VersionState): Promise<StepResult> {
   if (state.checked !== null) return 'done'
@@ -27,7 +28,11 @@ export async function crossCheckStep(stage: Stage, state: VersionState): Promise
 
   const blind = blindChecks(stage, state)
   if (blind.length > 0 && !(await stage.runner.settle(state, pendingPages(stage, state), 'cross_check'))) {
-    return 'interrupted'
+    if (stage.isCurrent(state)) return 'interrupted'
+    // Whoever wrote on has read the draft, and no further page comes for it.
+    await finishChecks(stage, state, 'hold')
+    hearAuthors(stage, state).catch(() => {})
+    return 'done'
   }
   const setAside = hasPages(stage, state) ? takeChecks(state, blind) : []
   try {
