@@ -488,6 +488,12 @@ test('a key that the vendor echoes reaches nothing that is kept or shown', async
   expect(seen).not.toMatch(/Your key is S/i)
 })
 
+test('nor does a key that marks split in an answer of plain words, which go when it is read', async () => {
+  const { call } = seatOf('anthropic')
+  vendors.reply('anthropic', { text: `Your key is ${KEY.slice(0, 5)}\u200E${KEY.slice(5)}.` })
+  expect(await call(seatRequest({}, { tier: 'single' }))).toBe('Your key is [REDACTED].')
+})
+
 test.each(['anthropic', 'openai'] as const)('%s: an absurd name of a model is not kept', async (vendor) => {
   const { seat, call, of } = seatOf(vendor)
   vendors.reply(vendor, { json: ANSWER, model: `${'m'.repeat(195)}${KEY}${'m'.repeat(500_000)}` })

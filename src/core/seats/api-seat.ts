@@ -215,7 +215,7 @@ export class ApiSeat implements ChatSeat {
     const mayDecline = isAnswerPhase(request.phase) || request.phase === 'cross_check'
     const words = mayDecline ? plainWords(first.text) : null
     // Beside another answer it would need claims that can be checked.
-    if (words !== null && tier === 'single') return words
+    if (words !== null && tier === 'single') return scrubDeep(first.leak, words)
 
     const repair = {
       prompt: { ...prompt, text: repairPrompt(prompt.text, first.text, problem) },
