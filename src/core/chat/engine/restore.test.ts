@@ -23,7 +23,7 @@ test('a version that was cut in its checks is stopped there, and goes on with wh
   ])
 
   await run.engine.continueCheck()
-  expect(run.calls).toEqual(['A cross_check', 'A organize'])
+  expect(run.calls).toEqual(['A cross_check'])
   expect(run.sources.asked).toHaveLength(2)
   expect(run.view().versions[0]).toMatchObject({ committed: true, notices: [] })
   expect(run.view().timing.windows.map((window) => window.resumedAfterRestart)).toEqual([undefined, true])
@@ -87,7 +87,7 @@ test('quotes whose test the end of the application cut are tested when the quest
   run.restart()
 
   await run.engine.continueCheck()
-  expect(run.calls).toEqual(['A organize'])
+  expect(run.calls).toEqual([])
   expect(run.version.quoteChecks).toContainEqual(expect.objectContaining({ status: 'verbatim' }))
 })
 

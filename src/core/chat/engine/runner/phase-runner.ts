@@ -79,6 +79,18 @@ export class PhaseRunner {
     )
   }
 
+  /** Whether a call of that phase has given the version a reply, be it before a restart. */
+  hasCompleted({ snapshot }: VersionState, phase: SeatPhase): boolean {
+    return this.#deps.timing
+      .report()
+      .phases.some(
+        (row) =>
+          row.questionVersion === snapshot.questionVersion &&
+          row.phase === phase &&
+          row.outcome === 'completed',
+      )
+  }
+
   deadlineAfter(ms: number): number {
     return this.#deps.now() + ms
   }

@@ -64,6 +64,17 @@ test('a stop that comes while only the plan is missing leaves the reply finished
   expect([run.calls, run.version.committed]).toEqual([[], true])
 })
 
+test('a plan that a restart has lost is not paid for again', async () => {
+  const run = new QuestionRun()
+  run.script.hold({ phase: 'cross_check' })
+  await run.start()
+  expect(run.calls).toContain('A organize')
+  run.restart()
+  await run.engine.continueCheck()
+  expect(run.calls.sort()).toEqual(['A cross_check', 'B cross_check'])
+  expect(run.version.answer).toMatchObject({ planUsed: 'host_default' })
+})
+
 test('a version that gives way to a message while it waits for pages still gets its reply', async () => {
   const run = new QuestionRun({ staging: { pages: true } })
   run.sources.hold()

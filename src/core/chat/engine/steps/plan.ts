@@ -36,6 +36,8 @@ async function ask(stage: Stage, state: VersionState): Promise<AskedPlan | null>
   const answers = present(initial)
   // A word of thanks is answered without any claim to put in order.
   if (answers.every(({ claims }) => claims.length === 0)) return null
+  // A restart has lost that plan. Another one would cost as much, and only order what the host can order, too.
+  if (runner.hasCompleted(state, 'organize')) return null
   const pages = await registry.seatSources(snapshot.questionVersion, { withoutText: true })
   const isEarly = state.checked === null
   const { checked, crossChecks } = checkContext(state)
