@@ -1,6 +1,7 @@
 /** Controls, failures and the clock in orders that nobody would write down: what must hold after all of them. */
 import { expect, test } from 'vitest'
 import type { Gate } from '../../../../test/support/gate'
+import { correctedQuestion } from '../../../../test/support/questions/corrected-question'
 import { QuestionRun } from '../../../../test/support/questions/question-run'
 import { PHASE_ORDER, QUESTION_TIERS, SEAT_SLOTS } from '../../../shared/question/vocabulary'
 
@@ -76,3 +77,36 @@ test.each(Array.from({ length: SEEDS }, (_, index) => index + 1))(
     expect(run.engine.stop()).toBe(false)
   },
 )
+
+test('whoever writes on, at whatever moment, is told what the checks that were paid for have found', async () => {
+  const edits = [{ passage: '4 days', text: '4 weeks' }]
+  const part = { says: 'It takes 4 days.', edits }
+  for (let moment = 1, isOvertaken = true; isOvertaken; moment += 1) {
+    let saved: unknown
+    const onEvent = () => {
+      if (run.events.length === moment) run.engine.interject('More.')
+      saved = run.engine.state.history[0]?.answer?.tier
+    }
+    const run: QuestionRun = correctedQuestion(part, part, { web: 'off', options: { onEvent } })
+    await run.engine.run()
+    await run.pass(0)
+    const { versions, timing } = run.view()
+    const [first, second] = versions
+    const calls = timing.phases.filter(({ questionVersion }) => questionVersion === 1)
+    const completed = (phase: string) =>
+      calls.filter((call) => call.phase === phase && call.outcome === 'completed').length
+    isOvertaken = second !== undefined
+    if (isOvertaken && completed('cross_check') === 2) {
+      const words = [first?.crossChecks.A, first?.crossChecks.B].map(
+        (check) => check?.edits?.[0]?.word?.right,
+      )
+      expect([moment, saved, completed('source_confirm'), ...words]).toEqual([
+        moment,
+        'quick',
+        2,
+        'text',
+        'text',
+      ])
+    }
+  }
+})

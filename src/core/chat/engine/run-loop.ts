@@ -10,6 +10,7 @@ import type { RunningQuestion } from './running-question'
 import { firstAnswers } from './steps/answers/first-answers'
 import { crossCheckStep } from './steps/checks/cross-check'
 import { evidenceStep } from './steps/evidence'
+import { historyLayOut } from './steps/layout'
 import { organizeStep, standInForOrganizer } from './steps/organize'
 import { singleStep } from './steps/single'
 
@@ -88,6 +89,7 @@ export class RunLoop {
     for (;;) {
       const before = new Set(state.diagnostics)
       const result = await this.#runVersion(state)
+      await historyLayOut(this.#question, state)
       if (this.#question.runner.halted()) return result
 
       if (this.#stepper !== null && result === 'interrupted' && state.stoppedBy === 'boundary') {

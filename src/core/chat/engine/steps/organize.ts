@@ -9,7 +9,7 @@ import { layOutQuickDefault, organizeQuick } from '../../organise/quick/organize
 import { FALLBACK_RUNG, rungOf } from '../auto/auto-state'
 import type { StepResult } from '../runner/phase-call'
 import { hearAuthors } from './checks/last-word'
-import { historyLayOut, organizeContextFor, refreshLayers } from './layout'
+import { organizeContextFor, refreshLayers } from './layout'
 import { pendingPages } from './pages'
 import { planInTime } from './plan'
 import type { Stage } from './stage'
@@ -18,10 +18,8 @@ import { confirmSourceStatements } from './statements/confirm'
 export async function organizeStep(stage: Stage, state: VersionState): Promise<StepResult> {
   // An answer that the host laid out at the window's cap waits for no page: the cap would cut it once more.
   const waitsForPages = state.answer === null
-  if (waitsForPages && !(await stage.runner.settle(state, pendingPages(stage, state), 'organize'))) {
-    await historyLayOut(stage, state)
+  if (waitsForPages && !(await stage.runner.settle(state, pendingPages(stage, state), 'organize')))
     return 'interrupted'
-  }
   const result = await (state.snapshot.tier === 'quick'
     ? quickAnswer(stage, state)
     : deepAnswer(stage, state))
