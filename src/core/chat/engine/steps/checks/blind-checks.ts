@@ -33,9 +33,12 @@ export function blindChecks(stage: Stage, state: VersionState): SeatSlot[] {
   return judgedWithoutPages(state).map((check) => check.reviewer)
 }
 
-/** Whether there are pages that a check could be shown, beside those that the checks have found themselves. */
+/** Whether there are pages that a check could be shown, beside those that only the checks have found. */
 export function hasPages({ registry }: Stage, state: VersionState): boolean {
-  const found = foundAddresses(state).map((address) => registry.idOf(address))
+  const named = present(state.initial).flatMap(({ candidateUrls }) => candidateUrls)
+  const found = foundAddresses(state)
+    .filter((address) => !named.includes(address))
+    .map((address) => registry.idOf(address))
   return registry.fetched().some(({ sourceId }) => !found.includes(sourceId))
 }
 

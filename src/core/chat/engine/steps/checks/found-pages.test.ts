@@ -92,6 +92,20 @@ test('no check is bought again for a page that it found itself', async () => {
   expect(run.calls.filter((call) => call.endsWith('cross_check'))).toHaveLength(2)
 })
 
+test('a check is asked again for a page that the answers name, though the other check has found it, too', async () => {
+  const run = found({ staging: { pages: [FOUND] } })
+  const page = run.sources.hold()
+  run.script.rewrite({ slot: 'A', phase: 'cross_check', times: 1 }, (reply) => ({
+    ...reply,
+    verdicts: [{ targetClaimId: 'B.c1.v1', verdict: 'unsupported', reason: 'No source.' }],
+  }))
+  await run.start()
+  await run.pass(20_000)
+  page.open()
+  await run.pass(0)
+  expect(run.calls.filter((call) => call === 'A cross_check')).toHaveLength(2)
+})
+
 test('the page is read though the answers have used up what a version may read', async () => {
   const run = found({ staging: { pages: true } })
   const { fetchSource } = run.sources
