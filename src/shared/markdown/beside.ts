@@ -2,9 +2,9 @@
 import { withoutAddresses } from '../web-addresses'
 import { isStatement } from './cut-down'
 import { LINE_MARK } from './marks'
-import { type Placed, type Replacement, sheetWith, versionsOf } from './placing'
+import { lineStartOf, type Placed, type Replacement, sheetWith, versionsOf } from './placing'
 import { shortened, withoutCellEnds } from './quoting'
-import type { Span } from './sheet'
+import type { Sheet, Span } from './sheet'
 
 /** Of a longer version only the beginning stands there. */
 const REMARK_MAX = 120
@@ -27,10 +27,10 @@ export function besidePassage(place: Placed, speaker: string, isChinese: boolean
   const { sheet } = place
   const { text, regions } = sheet
   const span = spanOf(place)
-  if (span === null || regions.some(({ start, end }) => start < span.end && span.start < end)) return null
+  if (span === null || regions.some((region) => liesInside(region, span))) return null
   const [passage, fresh] = asOneCell(text, span, versionsOf(place, span))
   // What would go takes the blank behind it along, and what is added may begin with one.
-  const lineStart = text.lastIndexOf('\n', span.end - 1) + 1
+  const lineStart = lineStartOf(text, span.end)
   const end = lineStart + text.slice(lineStart, span.end).trimEnd().length
   if (UNFIT.test(passage) || DAY.test(text.slice(Math.max(0, end - 3), end + 3))) return null
   const words = fresh.replace(/^[\s,;，；、]+/, '').trimEnd()
@@ -48,9 +48,11 @@ export function besidePassage(place: Placed, speaker: string, isChinese: boolean
  * The new words in the place of the passage, which stands behind them as what its `author` says, if that is given. Null where
  * it has no place there, and for words that one model alone would bring in and that could lead the reader elsewhere.
  */
-export function beforePassage(place: Placed, author: string | null, isChinese: boolean): Replacement | null {
+export function beforePassage(given: Placed, author: string | null, isChinese: boolean): Replacement | null {
+  const place = author === null ? given : withItem(given)
   const { sheet, changed, start, end, fresh, whole } = place
-  if (UNFIT.test(fresh) || withoutAddresses(fresh) !== fresh) return null
+  const isInPlace = spanOf(place) !== null && !sheet.text.slice(start, end).includes('|')
+  if (!isInPlace || UNFIT.test(fresh) || withoutAddresses(fresh) !== fresh) return null
   if (author === null) return { start, end, fresh }
   const moved = changed.text.length - sheet.text.length
   const past = start + fresh.length
@@ -65,9 +67,26 @@ export function beforePassage(place: Placed, author: string | null, isChinese: b
   }
   const remark = besidePassage(back, author, isChinese)
   if (remark === null) return null
+  if (place !== given) return { start, end, fresh: remark.fresh.trim() }
   const [from, to] = [Math.min(start, remark.start), Math.max(past, remark.start)]
   const words = [changed.text.slice(from, remark.start), remark.fresh, changed.text.slice(remark.start, to)]
   return { start: from, end: to - moved, fresh: words.join('') }
+}
+
+/** An item that would go keeps its number, behind which its author's words stand. */
+function withItem(place: Placed): Placed {
+  const { sheet, start, end, fresh } = place
+  const item = sheet.text.slice(start, end)
+  const [mark = ''] = LINE_MARK.exec(item) ?? []
+  if (fresh !== '' || mark === '' || lineStartOf(sheet.text, start) !== start) return place
+  const words = { start: start + mark.length, end: start + item.trimEnd().length, fresh }
+  const changed = sheetWith(sheet, words)
+  return changed ? { ...place, ...words, changed } : place
+}
+
+/** Behind the last word of a quote one is still in it. */
+function liesInside({ kind, start, end }: Sheet['regions'][number], span: Span): boolean {
+  return start < span.end && span.start < end + Number(kind === 'quote')
 }
 
 /** As much of the version as can stand in brackets. Where that isn't all, its end shows it. */
@@ -91,8 +110,8 @@ function spanOf({ sheet: { text }, start, end, isAddition, ...place }: Placed): 
   const whole = isAddition ? { start, end } : place.whole
   const before = text.slice(0, start).split(/[|\n]/).at(-1) ?? ''
   const behind = text.slice(end, whole.end).split(/[|\n，；]|[,;]\s/, 1)[0] ?? ''
-  const line = text.slice(start - before.length)
-  const words = text.length - line.replace(LINE_MARK, '').trimStart().length
+  const [line = ''] = text.slice(start - before.length).split('\n', 1)
+  const words = start - before.length + line.length - line.replace(LINE_MARK, '').trimStart().length
   if (start < words) return null
   const [first, past] = [Math.max(whole.start, words), end + behind.trimEnd().length]
   const [signs = ''] = SIGNS.exec(text.slice(Math.max(0, first - 4), first)) ?? []

@@ -63,7 +63,9 @@ function placed(sheets: readonly Sheet[], read: Read, { passage, text: proposed 
   const [place, ...others] = placesIn(sheets, read, passage)
   if (place === undefined || others.length > 0) return null
   const { sheet, reading, at } = place
-  const text = endedAlike(passage, proposed, reading.letters.slice(at + passage.length).slice(0, NEAR))
+  const ended = endedAlike(passage, proposed, reading.letters.slice(at + passage.length).slice(0, NEAR))
+  const first = reading.at(at)
+  const text = lineStartOf(sheet.text, first) === first ? markedAlike(passage, ended) : ended
   const cut = cutDown(passage, read === asWritten ? text : asTyped(text))
   const goesOn = isAddition(passage, cut)
   /** Marks may part letters that stand side by side. */
@@ -75,7 +77,7 @@ function placed(sheets: readonly Sheet[], read: Read, { passage, text: proposed 
   const line = withLine(sheet, change)
   const replacement = withoutGap(sheet, read === asWritten ? line : withOtherHalves(sheet, line))
   const whole = {
-    start: Math.min(reading.at(at), replacement.start),
+    start: Math.min(first, replacement.start),
     end: Math.max(behind(passage.length), change.end, replacement.end),
   }
   const changed = sheetWith(sheet, replacement)
@@ -93,6 +95,12 @@ function endedAlike(passage: string, text: string, behind: string): string {
   const [stop] = LAST_STOP.exec(passage) ?? []
   if (stop && text !== '' && !IS_CLOSED.test(text) && !GOES_ON.test(behind)) return text + stop
   return !stop && /^[*~)）"”]*[.!?。！？]/.test(behind) ? text.replace(LAST_STOP, '') : text
+}
+
+/** The new words of an item keep its number, or the list would fall apart. */
+function markedAlike(passage: string, text: string): string {
+  const [mark = ''] = LINE_MARK.exec(passage) ?? []
+  return text === '' || LINE_MARK.test(text) ? text : mark + text
 }
 
 /** A change that takes one half of a pair of marks takes the other half too. Code keeps its marks. */
@@ -127,7 +135,7 @@ function withoutGap({ text, marks }: Sheet, { start, end, fresh }: Replacement):
     first -= 1
     past += 1
   }
-  const before = text.slice(text.lastIndexOf('\n', first - 1) + 1, first).replace(LINE_MARK, '')
+  const before = text.slice(lineStartOf(text, first), first).replace(LINE_MARK, '')
   const [parting = ''] = PARTING.exec(before.slice(-NEAR)) ?? []
   const isFirst = /^[\s*~]*$/.test(before)
   if (isFirst) past += /^[^\S\n]/.test(text.slice(past)) ? 1 : 0
@@ -139,11 +147,15 @@ function withoutGap({ text, marks }: Sheet, { start, end, fresh }: Replacement):
 /** A line whose words all go goes too: it would part a table, or leave an empty item. */
 function withLine({ text }: Sheet, { start, end, fresh }: Replacement): Replacement {
   if (fresh !== '' || start === end) return { start, end, fresh }
-  const first = text.slice(0, start).lastIndexOf('\n') + 1
+  const first = lineStartOf(text, start)
   const past = text.indexOf('\n', end - 1) + 1 || text.length
   const left = text.slice(first, start) + text.slice(end, past)
   const isEmpty = !/[^\s*~|.,:;-]/.test(left.replace(LINE_MARK, ''))
   return isEmpty ? { start: first, end: past, fresh } : { start, end, fresh }
+}
+
+export function lineStartOf(text: string, at: number): number {
+  return text.slice(0, at).lastIndexOf('\n') + 1
 }
 
 /** The text with new words in it; null where a mark around them would lose its other half or become another one. */

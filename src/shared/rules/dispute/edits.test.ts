@@ -143,6 +143,7 @@ it.each<[says: string, edits: readonly Proposed[], read: string, ...kinds: strin
   ['Eat, rest, go.', [['rest', '']], 'Eat, go.', 'corrected'],
   ['1. Rest. Eat.\n2. Go.', [['Rest.', '']], '1. Eat.\n2. Go.', 'corrected'],
   ['1. Rest.\n2. Go.', [['Rest', '']], '2. Go.', 'corrected'],
+  ['1. Rest.\n2. Go.', [['2. Go.', 'Sleep.']], '1. Rest.\n2. Sleep.', 'corrected'],
   [
     'Eat rice.',
     [
@@ -315,6 +316,27 @@ it.each<[what: string, says: string, edits: readonly Proposed[], read: string, .
     'open',
   ],
   [
+    'keeps the number of a step that it leaves out',
+    '1. Wash it.\n2. Dab it with oil.\n3. Pull.',
+    [['Dab it with oil.', '', 'passage', RISKY]],
+    '1. Wash it.\n2. (Claude: Dab it with oil)\n3. Pull.',
+    'open',
+  ],
+  [
+    'keeps the number of the last step too',
+    '1. 洗一洗。\n2. 涂上油。',
+    [['2. 涂上油。', '', 'passage', RISKY]],
+    '1. 洗一洗。\n2. （Claude：涂上油）',
+    'open',
+  ],
+  [
+    'never costs a row its cells',
+    '| Pork | 60 °C |',
+    [['Pork | 60 °C', 'No pork', 'passage', RISKY]],
+    '| Pork | 60 °C (GPT: No pork) |',
+    'open',
+  ],
+  [
     'may be to add something, which stands in brackets itself',
     'Take 400 mg a day.',
     [['400 mg a day', '400 mg a day, never with wine', 'passage', RISKY]],
@@ -346,6 +368,13 @@ it.each<[what: string, says: string, edits: readonly Proposed[], read: string, .
     '> I take it every 4 hours.',
     [['every 4 hours', 'every 6 hours', 'passage', RISKY]],
     '> I take it every 4 hours.',
+    'below',
+  ],
+  [
+    'has no place there either where it only adds something',
+    '> I take it.',
+    [['I take it.', 'I take it. I drink no wine.', 'passage', RISKY]],
+    '> I take it.',
     'below',
   ],
 ])('the careful version %s', (_, says, edits, ...expected) => {
