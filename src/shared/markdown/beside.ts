@@ -11,6 +11,8 @@ const REMARK_MAX = 120
 
 /** The end of a line or cell, a link, a tag or a character reference, with which a page could speak for the author. */
 const UNFIT = /[\n\r|]|\]\(|<[/!?]?[a-z]|&#?\w+;/i
+/** With these a step would begin as a heading, a quote or a list. */
+const BLOCK_MARK = /^\s*(?:[-*+•>]|#{1,6})\s/
 const WHOLE_BRACKETS = /^[^()（）]*(?:[(（][^()（）]*[)）][^()（）]*)*/
 
 /** A number that may be a day, as in "11. Januar", cannot be parted from its point. */
@@ -52,7 +54,8 @@ export function beforePassage(given: Placed, author: string | null, isChinese: b
   const place = author === null ? given : withItem(given)
   const { sheet, changed, start, end, fresh, whole } = place
   const isInPlace = spanOf(place) !== null && !sheet.text.slice(start, end).includes('|')
-  if (!isInPlace || UNFIT.test(fresh) || withoutAddresses(fresh) !== fresh) return null
+  const isUnfit = UNFIT.test(fresh) || BLOCK_MARK.test(fresh) || withoutAddresses(fresh) !== fresh
+  if (!isInPlace || isUnfit) return null
   if (author === null) return { start, end, fresh }
   const moved = changed.text.length - sheet.text.length
   const past = start + fresh.length
@@ -103,8 +106,8 @@ const SIGNS = /(?<![\p{L}\p{N}])[-−+±\p{Sc}]+$/u
 const UNIT = /^[%‰°\p{Sc}]\p{Script=Latin}?/u
 
 /**
- * Of the passage the line or cell that differs, up to the end of its clause, and with a figure its sign, its currency or its "%"; of an addition its
- * place. Null where the number of an item would change.
+ * Of the passage the line or cell that differs, up to the end of its clause, and with a figure its sign, its currency or its
+ * "%"; of an addition its place. Null where the number of an item would change.
  */
 function spanOf({ sheet: { text }, start, end, isAddition, ...place }: Placed): Span | null {
   const whole = isAddition ? { start, end } : place.whole

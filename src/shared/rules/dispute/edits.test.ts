@@ -334,7 +334,21 @@ it.each<[what: string, says: string, edits: readonly Proposed[], read: string, .
     '| Pork | 60 °C |',
     [['Pork | 60 °C', 'No pork', 'passage', RISKY]],
     '| Pork | 60 °C (GPT: No pork) |',
-    'open',
+    'below',
+  ],
+  [
+    'brings in no heading',
+    '1. Pull it out.',
+    [['Pull it out.', '# Stop now.', 'passage', RISKY]],
+    '1. Pull it out. (GPT: # Stop now)',
+    'below',
+  ],
+  [
+    'never speaks for the author',
+    'Pull it out.',
+    [['Pull it out.', 'Leave it in, as Claude says too.', 'passage', RISKY]],
+    'Pull it out. (GPT: Leave it in, as Claude says too)',
+    'below',
   ],
   [
     'may be to add something, which stands in brackets itself',

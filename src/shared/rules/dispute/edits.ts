@@ -41,8 +41,8 @@ type SheetChange = {
   readonly made: Replacement
   /** The matter of which both versions stand there, beside each other. */
   readonly tellsOf?: JudgedEdit
-  /** What it adds stands behind all else in its place, and one of the versions is cut. */
-  readonly remark?: 'whole' | 'cut'
+  /** What it adds stands behind all else in its place. A part is not enough: the version is cut, or should stand first. */
+  readonly remark?: 'whole' | 'part'
 }
 
 /**
@@ -72,7 +72,7 @@ export function editedReply(version: VersionState, slot: SeatSlot, voices: Voice
     const isInText = change !== null && !changes.some((other) => overlap(change, other))
     // They are put in from the last one on: a remark when all else is, right behind its passage.
     if (isInText) changes[change.remark ? 'unshift' : 'push'](change)
-    const isToldInText = isInText ? change.remark !== 'cut' : isTold && !isCareful && !place.isAddition
+    const isToldInText = isInText ? change.remark !== 'part' : isTold && !isCareful && !place.isAddition
     shown.set(edit, shownEdit(slot, edit, place, isToldInText))
     // What follows fits the words that stand there.
     if (!edit.isAgreed && place && (!isInText || change.remark)) careful.delete(matter)
@@ -154,14 +154,14 @@ function disputed(
   isChinese: boolean,
 ): SheetChange | null {
   const { sheet, whole, isAddition } = place
-  if (isCareful && (isTold || !isAddition)) {
+  // No word of the one may speak for the other.
+  if (isCareful && (isTold || !isAddition) && !place.fresh.includes(author)) {
     const made = beforePassage(place, isTold ? null : author, isChinese)
     if (made) return { sheet, span: made, made, ...(!isTold && { tellsOf: matter }) }
   }
   const remark = isTold || (isAddition && !isCareful) ? null : besidePassage(place, reviewer, isChinese)
-  return (
-    remark && { sheet, span: whole, made: remark, tellsOf: matter, remark: remark.tells ? 'whole' : 'cut' }
-  )
+  const isWhole = remark?.tells && (isAddition || !isCareful)
+  return remark && { sheet, span: whole, made: remark, tellsOf: matter, remark: isWhole ? 'whole' : 'part' }
 }
 
 function shownEdit(
