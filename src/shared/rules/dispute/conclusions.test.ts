@@ -320,6 +320,17 @@ it('leaves the lead to an answer with which its critic finds no fault, where its
   expect(replyToStore(version, NAMES).summaryFrom).toEqual(['B'])
 })
 
+it('gives the lead to the careful one of two that refute each other for a figure', () => {
+  const every = (hours: number) => `Take one every ${hours} hours.`
+  const change = (from: number, to: number, isRisky: boolean) =>
+    [`${from} hours`, `${to} hours`, 'passage', word('passage', isRisky)] as const
+  const replies = checkedAnswers(
+    { says: every(4), edits: [change(6, 4, false)] },
+    { says: every(6), edits: [change(4, 6, true)] },
+  )
+  expect(replyToStore(withMarks(replies, 'disputed', 'disputed'), NAMES).summaryFrom).toEqual(['B', 'A'])
+})
+
 it.each<[what: string, edits: Said['edits'], settling: string | null]>([
   ['a fact, risky or not', [['early', 'late', 'passage', word('passage', false, 'Go now.')]], 'Go now.'],
   ['nothing that was agreed to', [['early', 'late', 'text', word('text', false, 'Go now.')]], null],

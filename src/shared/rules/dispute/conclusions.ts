@@ -24,6 +24,7 @@ import {
   changesOf,
   editsThatAre,
   givesWay,
+  isInBeginning,
   openingChanges,
   reversalsOf,
   writtenSummary,
@@ -167,11 +168,18 @@ function slotsToRead(version: VersionState): SeatSlot[] {
   return slotsInOrder(version).filter((slot, place) => place === 0 || (isOpen && !leavesLead(version, slot)))
 }
 
-/** Whether the author keeps how its reply begins, and says that going by it would do harm if the other one is right. */
+/**
+ * Whether the author keeps how its reply begins, and says that going by it would do harm if the other one is right. Two may
+ * refute each other for a figure, which turns nothing round.
+ */
 function hasRiskyBeginning(version: VersionState, slot: SeatSlot): boolean {
   if (!areAllHeard(version)) return false
-  const refused = editsThatAre('refused', version, slot)
-  return openingChanges(version, slot).some((edit) => edit.word?.isRisky && refused.includes(edit))
+  const opening = openingChanges(version, slot)
+  const areOpposed = refuteEachOther(version)
+  return editsThatAre('refused', version, slot).some(
+    (edit) =>
+      edit.word?.isRisky && (opening.includes(edit) || (areOpposed && isInBeginning(version, slot, edit))),
+  )
 }
 
 /** Whether the author has come round to the other's view, or is not sure of its own beginning where the other one is. */

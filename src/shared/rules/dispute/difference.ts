@@ -92,7 +92,7 @@ export function speaksOf(remark: string, reply: string): (edit: Change) => boole
 }
 
 function termsIn(text: string): ReadonlySet<string> {
-  return new Set([...text.toLowerCase().matchAll(TERM)].map(([term, pair]) => pair ?? term))
+  return new Set([...text.toLowerCase().matchAll(TERM)].map(([term, pair]) => pair ?? term.trim()))
 }
 
 /** Without the signs around them, which a model that copies words may write otherwise. */

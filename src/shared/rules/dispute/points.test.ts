@@ -1,5 +1,9 @@
 import { expect, it } from 'vitest'
+import { checkedAnswers, type Said } from '../../../../test/support/questions/checked-answers'
 import { correctedQuestion, type Part, readOf } from '../../../../test/support/questions/corrected-question'
+import type { VersionState } from '../../question/version-state'
+import { replyToStore } from './conclusions'
+import { bringsItsWords, pointsHeld } from './points'
 
 const FIXED = 'Yes, take the fixed rate. It is 3.8 % now.'
 const VARIABLE = 'No, take the variable rate. It is 3.2 % now.'
@@ -41,4 +45,44 @@ it('tells of it after a stop before the second check', async () => {
   run.engine.stop()
   await run.pass(0)
   expect(readOf(run)[1]).toEqual([OTHERWISE])
+})
+
+const keeps = (isRisky: boolean, follows: number | null = null) => ({
+  word: { right: 'passage', reason: 'because', follows, isRisky } as const,
+})
+const NAMES = { A: 'Claude', B: 'GPT' }
+
+/** What is told of a finished answer: the kind, or the new words and whether the reply has them. */
+function told(a: Said, b: Said): unknown[] {
+  const version = checkedAnswers(a, b)
+  const reply = replyToStore(version, { authors: NAMES, reviewers: NAMES })
+  const points = pointsHeld({ ...version, answer: { tier: 'quick', ...reply } as VersionState['answer'] })
+  return points.map((point) =>
+    point.kind === 'change' ? [point.edit.text, bringsItsWords(point)] : point.kind,
+  )
+}
+
+it('tells of a step that could do harm beside a reply that says the opposite', () => {
+  const steps = [
+    ['Take 2 tablets', 'Take 1 tablet', 'passage', keeps(true)],
+    ['Sleep 8 hours', 'Sleep 9 hours', 'passage', keeps(false)],
+  ] as const
+  const a = {
+    says: 'No, stay. Take 2 tablets. Sleep 8 hours.',
+    edits: [['Yes, go', 'No, stay', 'passage']],
+  } as const
+  expect(
+    told(a, { says: 'Yes, go.', edits: [['No, stay', 'Yes, go', 'passage', keeps(false)], ...steps] }),
+  ).toEqual(['rival', ['Take 1 tablet', false]])
+})
+
+it('knows whether the careful version stands in the text', () => {
+  const says = 'Wait 12 hours. Leave at 7.'
+  const edits = [
+    ['12 hours', '18 hours', 'passage', keeps(false)],
+    ['Leave at 7', 'Leave at 10', 'passage', keeps(true, 0)],
+  ] as const
+  expect(told({ says }, { says: 'Other.', edits })).toEqual([['18 hours', true]])
+  const unfit = ['Leave at 7', 'See www.b.example', 'passage', keeps(true)] as const
+  expect(told({ says }, { says: 'Other.', edits: [unfit] })).toEqual([['See www.b.example', false]])
 })

@@ -11,14 +11,15 @@ import { checkConclusion, markClaims } from './claim-marks'
 import { leadingReplies, type SeatReply, settlingOf } from './conclusions'
 import { correctedClaimIds, organisedAnswer, textClaimIds } from './deep-answer'
 import { DIFFERING, IN_TEXT } from './edits'
-import { matterOf, turnsOwnReply } from './second-thoughts'
+import { isInBeginning, matterOf, turnsOwnReply } from './second-thoughts'
 import { claimsLikeWhole, settledTargets } from './settled'
 import { changesOn, isSaidByRefused } from './whole-objections'
 
 /**
  * - `premise`: the question takes something for granted that is wrong. No seat says otherwise of the reply itself.
  * - `otherwise`: the reply is sound, but in the user's place the other seat would decide the other way.
- * - `rival`: the other seat's reply says the opposite. That one matter stands for all that they hold against each other.
+ * - `rival`: the other seat's reply says the opposite. That one matter stands for all that they hold against each other, but
+ *   for a further step that could do harm.
  * - `whole`: an objection to the reply as a whole that no change of it makes.
  * - `change`: other words for a passage. `consequences` only follow from it and are refused because it is, whatever the
  *   author said of them alone.
@@ -63,9 +64,12 @@ export function pointsHeld(version: VersionState, settled = settledTargets(versi
   const onWhole = pointsOnWhole(version, reply, settled)
   const changes = changePoints(reply, settlingOf(version))
   if (rival) {
-    const isApart = ({ kind, isOpen }: Point) => kind === 'premise' || !isOpen
+    const isRiskyStep = (point: Point) =>
+      point.kind === 'change' &&
+      point.edit.word?.isRisky &&
+      ![point.edit, ...point.consequences].some((edit) => isInBeginning(version, slot, edit))
     const opposite = { kind: 'rival', slot, isOpen: true, summary: rival.summary } as const
-    return [opposite, ...[...onWhole, ...changes].filter(isApart)]
+    return [opposite, ...[...onWhole, ...changes].filter((point) => !point.isOpen || isRiskyStep(point))]
   }
   const otherwise = otherDecision(version, otherSlot(slot))
   const changed = new Set(edits.flatMap(({ claimIds = [] }) => claimIds))
@@ -133,8 +137,11 @@ function pointsOnWhole(version: VersionState, { slot }: SeatReply, settled: Sett
 /** `settling` is read above the reply, and not told again. */
 export function changePoints({ slot, edits }: SeatReply, settling: string | null): ChangePoint[] {
   const toldOnce = (edit: ShownEdit): ShownEdit => {
-    const isTold = !DIFFERING.has(edit.kind) || edit.word?.settle === settling
-    return edit.word && isTold ? { ...edit, word: { ...edit.word, settle: null } } : edit
+    if (!edit.word) return edit
+    const isTold = !DIFFERING.has(edit.kind) || edit.word.settle === settling
+    // The careful version stands for the whole matter.
+    const isRisky = edits.some((each) => matters.get(each) === edit && each.word?.isRisky)
+    return { ...edit, word: { ...edit.word, isRisky, ...(isTold && { settle: null }) } }
   }
   const matters = new Map(
     edits.map((edit) => [edit, matterOf(edit, edits, ({ kind }) => DIFFERING.has(kind))]),
