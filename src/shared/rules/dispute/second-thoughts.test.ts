@@ -328,6 +328,18 @@ it.each<Row>([
     ['Take one tablet up to three times a day. See a doctor if it lasts longer than a week.'],
     ['A.conclusion.v1'],
   ],
+  [
+    'no condition on the whole that a change says already, where its reason ends in a figure',
+    { says: 'Take at most 10.' },
+    {
+      says: 'Take a few.',
+      calls: { 'A.conclusion.v1': 'conditional' },
+      reason: 'Only up to 7',
+      edits: [{ passage: '10', text: '7' }],
+    },
+    ['Take at most 7.'],
+    [],
+  ],
 ])('once both have thought again, %s is read', async (_, a, b, read, held) => {
   const run = correctedQuestion(a, b)
   await run.engine.run()
