@@ -41,6 +41,11 @@ export function pointText({ heading, text }: Summary['points'][number]): string 
   return heading === '' ? text : `${closedHeading(heading)} ${belowWords(text)}`
 }
 
+/** The same in Markdown, with its heading as it is read in a list. */
+export function boldPointText({ heading, text }: Summary['points'][number]): string {
+  return heading === '' ? text : `**${closedHeading(heading)}** ${belowWords(text)}`
+}
+
 /** A passage of a deep reply in Markdown, below its title if it has one. */
 export function passageText({ title, text }: { readonly title: string; readonly text: string }): string {
   return title === '' ? text : `**${title}**\n\n${text}`

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { checkedAnswers, type Said } from '../../../../test/support/questions/checked-answers'
 import { correctedQuestion, type Part } from '../../../../test/support/questions/corrected-question'
+import type { FirstAnswer } from '../../question/answer/first-answer'
 import type {
   AuthorsWord,
   CheckedClaim,
@@ -318,6 +319,17 @@ it('leaves the lead to an answer with which its critic finds no fault, where its
   const risky = [...toNo, 'passage', word('passage', true)] as const
   const version = withMarks(checkedAnswers({ says: YES }, { says: NO, edits: [risky] }), 'agreed', 'agreed')
   expect(replyToStore(version, NAMES).summaryFrom).toEqual(['B'])
+})
+
+it('keeps the headings of a reply bold that says the opposite of the other one', () => {
+  const version = checkedAnswers(
+    { says: YES, edits: [[...toYes, 'passage']] },
+    { says: NO, edits: [[...toNo, 'passage']] },
+  )
+  const points = [{ heading: 'Bus', text: 'Take the first one.' }]
+  const A = { ...version.initial.A, summary: { lead: YES, points } } as FirstAnswer
+  const stored = replyToStore({ ...version, initial: { ...version.initial, A } }, NAMES)
+  expect(stored.summary?.points[0]?.text).toBe(`${YES}\n\n**Bus:** Take the first one.`)
 })
 
 it('gives the lead to the careful one of two that refute each other for a figure', () => {

@@ -6,8 +6,8 @@ import type { ClaimMark } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
 import {
+  boldPointText,
   keepsNumbering,
-  pointText,
   summaryOf,
   userNumbering,
   wholeReply,
@@ -141,7 +141,7 @@ export function replyToStore(
   const points = replies.map(({ summary }, place) => {
     const { lead, points } = withUserNumbers(summary, markers)
     const author = names.authors[slots[place] ?? slot]
-    return { heading: author, text: [lead, ...points.map(pointText)].join('\n\n') }
+    return { heading: author, text: [lead, ...points.map(boldPointText)].join('\n\n') }
   })
   return {
     summary: { lead: '', points },
