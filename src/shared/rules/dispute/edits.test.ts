@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { checkedAnswers, type Proposed } from '../../../../test/support/questions/checked-answers'
+import type { FirstAnswer } from '../../question/answer/first-answer'
 import { SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
 import { editedReply } from './edits'
 
@@ -393,6 +394,21 @@ it.each<[what: string, says: string, edits: readonly Proposed[], read: string, .
   ],
 ])('the careful version %s', (_, says, edits, ...expected) => {
   for (const slot of SEAT_SLOTS) expect(read(says, edits, slot)).toEqual(expected)
+})
+
+it('tells of a matter once more in each point, which may be read alone', () => {
+  const edits = [
+    ['go at 8', 'stay', 'passage'],
+    ['Leave at 7', 'Leave at 10', 'passage', follows(0)],
+  ] as const
+  const version = checkedAnswers({ says: 'Yes, go at 8.' }, { says: 'Other.', edits })
+  const summary = { lead: 'Yes, go at 8.', points: [{ heading: 'Bus', text: 'Leave at 7.' }] }
+  const A = { ...version.initial.A, summary } as FirstAnswer
+  const reply = editedReply({ ...version, initial: { ...version.initial, A } }, 'A', VOICES)
+  expect(reply.summary).toEqual({
+    lead: 'Yes, go at 8 (GPT: stay).',
+    points: [{ heading: 'Bus', text: 'Leave at 7 (GPT: Leave at 10).' }],
+  })
 })
 
 it('puts what the other one says right behind its passage, whatever is put right or added there', () => {

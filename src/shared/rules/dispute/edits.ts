@@ -6,7 +6,7 @@ import { beforePassage, besidePassage } from '../../markdown/beside'
 import { hasSeveralWords } from '../../markdown/cut-down'
 import { inSentence } from '../../markdown/in-sentence'
 import { LINE_MARK } from '../../markdown/marks'
-import { type Placed, placeFor, type Replacement } from '../../markdown/placing'
+import { lineStartOf, type Placed, placeFor, type Replacement } from '../../markdown/placing'
 import { type Sheet, type Span, sheetOf } from '../../markdown/sheet'
 import type { Summary } from '../../question/answer/first-answer'
 import type { EditKind, EditQuote, ShownEdit } from '../../question/checks'
@@ -64,7 +64,7 @@ export function editedReply(version: VersionState, slot: SeatSlot, voices: Voice
   // An agreed change goes before a dispute in the same place. Of a matter, both versions stand where it is read first.
   for (const { edit, place } of agreedFirst(judged, sheets)) {
     const matter = matters.get(edit) ?? edit
-    const isTold = place !== null && isToldBefore(matter, place, changes)
+    const isTold = place !== null && isToldBefore(matter, place, changes, sheets)
     const isCareful = careful.has(matter)
     const change = edit.isAgreed
       ? place && { sheet: place.sheet, span: place, made: place }
@@ -132,16 +132,22 @@ function agreedFirst(judged: readonly JudgedEdit[], sheets: readonly Sheet[]): r
   ]
 }
 
-function isToldBefore(matter: JudgedEdit, place: Placed, changes: readonly SheetChange[]): boolean {
+function isToldBefore(
+  matter: JudgedEdit,
+  place: Placed,
+  changes: readonly SheetChange[],
+  [lead]: readonly Sheet[],
+): boolean {
   const line = lineAt(place.sheet, place.start)
+  const isStep = place.sheet !== lead || LINE_MARK.test(line.text)
   return changes.some(({ tellsOf, sheet, span }) => {
     const isElsewhere = sheet !== place.sheet || lineAt(sheet, span.start).start !== line.start
-    return tellsOf === matter && !(isElsewhere && LINE_MARK.test(line.text))
+    return tellsOf === matter && !(isElsewhere && isStep)
   })
 }
 
 function lineAt({ text }: Sheet, at: number): { readonly start: number; readonly text: string } {
-  const start = text.lastIndexOf('\n', at - 1) + 1
+  const start = lineStartOf(text, at)
   return { start, text: text.slice(start, at + 1) }
 }
 
