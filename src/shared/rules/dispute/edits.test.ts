@@ -372,6 +372,23 @@ it.each<[what: string, says: string, edits: readonly Proposed[], read: string, .
     'open',
   ],
   [
+    'goes on in a letter without the other one, and behind a place where it cannot stand',
+    'Go at 8 am. Ask them.\n\n> I land at 9 am.\n\n- Pack now.\n- Leave at 7.',
+    [
+      ['8 am', '11 am', 'passage', RISKY],
+      ['Ask them', 'Ask www.b.example', 'passage', follows(0)],
+      ['9 am', '12 am', 'passage', follows(0)],
+      ['Pack now.', '', 'passage', follows(0)],
+      ['Leave at 7', 'Leave at 10', 'passage', follows(0)],
+    ],
+    'Go at 11 am (Claude: 8 am). Ask them.\n\n> I land at 12 am.\n\n- (Claude: Pack now)\n- Leave at 10 (Claude: Leave at 7).',
+    'open',
+    'below',
+    'open',
+    'open',
+    'open',
+  ],
+  [
     'never brings in an address',
     'Call the bank first.',
     [['the bank', 'the bank at www.b.example', 'passage', RISKY]],

@@ -64,18 +64,19 @@ export function editedReply(version: VersionState, slot: SeatSlot, voices: Voice
   // An agreed change goes before a dispute in the same place. Of a matter, both versions stand where it is read first.
   for (const { edit, place } of agreedFirst(judged, sheets)) {
     const matter = matters.get(edit) ?? edit
+    const isKnown = changes.some(({ tellsOf }) => tellsOf === matter)
     const isTold = place !== null && isToldBefore(matter, place, changes, sheets)
     const isCareful = careful.has(matter)
     const change = edit.isAgreed
       ? place && { sheet: place.sheet, span: place, made: place }
-      : place && voices && disputed(place, { matter, isTold, isCareful }, voices, isChinese)
+      : place && voices && disputed(place, { matter, isKnown, isTold, isCareful }, voices, isChinese)
     const isInText = change !== null && !changes.some((other) => overlap(change, other))
     // They are put in from the last one on: a remark when all else is, right behind its passage.
     if (isInText) changes[change.remark ? 'unshift' : 'push'](change)
     const isToldInText = isInText ? change.remark !== 'part' : isTold && !isCareful && !place.isAddition
     shown.set(edit, shownEdit(slot, edit, place, isToldInText))
-    // What follows fits the words that stand there.
-    if (!edit.isAgreed && place && (!isInText || change.remark)) careful.delete(matter)
+    // What follows fits the words that are read first.
+    if (!edit.isAgreed && place && !isKnown && (!isInText || change.remark)) careful.delete(matter)
   }
   const edited = sheets.map((sheet) => changed(sheet, changes))
   return {
@@ -148,22 +149,32 @@ function isToldBefore(
 
 function lineAt({ text }: Sheet, at: number): { readonly start: number; readonly text: string } {
   const start = lineStartOf(text, at)
-  return { start, text: text.slice(start, at + 1) }
+  const end = text.indexOf('\n', at)
+  return { start, text: text.slice(start, end === -1 ? text.length : end) }
 }
 
-type Dispute = { readonly matter: JudgedEdit; readonly isTold: boolean; readonly isCareful: boolean }
+type Dispute = {
+  readonly matter: JudgedEdit
+  /** Both versions of it stand further up. */
+  readonly isKnown: boolean
+  /** They need not stand here too. */
+  readonly isTold: boolean
+  readonly isCareful: boolean
+}
 
 function disputed(
   place: Placed,
-  { matter, isTold, isCareful }: Dispute,
+  { matter, isKnown, isTold, isCareful }: Dispute,
   { author, reviewer }: Voices,
   isChinese: boolean,
 ): SheetChange | null {
   const { sheet, whole, isAddition } = place
   // No word of the one may speak for the other.
   if (isCareful && (isTold || !isAddition) && !place.fresh.includes(author)) {
-    const made = beforePassage(place, isTold ? null : author, isChinese)
-    if (made) return { sheet, span: made, made, ...(!isTold && { tellsOf: matter }) }
+    const both = isTold ? null : beforePassage(place, author, isChinese)
+    // A letter has no place for both, but must fit the steps before it.
+    const made = both ?? (isKnown ? beforePassage(place, null, isChinese) : null)
+    if (made) return { sheet, span: made, made, ...(both && { tellsOf: matter }) }
   }
   const remark = isTold || (isAddition && !isCareful) ? null : besidePassage(place, reviewer, isChinese)
   const isWhole = remark?.tells && (isAddition || !isCareful)
