@@ -62,18 +62,20 @@ function told(a: Said, b: Said): unknown[] {
   )
 }
 
-it('tells of a step that could do harm beside a reply that says the opposite', () => {
-  const steps = [
-    ['Take 2 tablets', 'Take 1 tablet', 'passage', keeps(true)],
-    ['Sleep 8 hours', 'Sleep 9 hours', 'passage', keeps(false)],
-  ] as const
+it.each([
+  ['tells of a further step that could do harm', 'Yes, go.', ['rival', ['Take 1 tablet', false]]],
+  ['tells of none that it has just told', 'Yes, go. Take 1 tablet.', ['rival']],
+])('beside a reply that says the opposite %s', (_, says, points) => {
   const a = {
     says: 'No, stay. Take 2 tablets. Sleep 8 hours.',
     edits: [['Yes, go', 'No, stay', 'passage']],
   } as const
-  expect(
-    told(a, { says: 'Yes, go.', edits: [['No, stay', 'Yes, go', 'passage', keeps(false)], ...steps] }),
-  ).toEqual(['rival', ['Take 1 tablet', false]])
+  const edits = [
+    ['No, stay', 'Yes, go', 'passage', keeps(false)],
+    ['Take 2 tablets', 'Take 1 tablet', 'passage', keeps(true)],
+    ['Sleep 8 hours', 'Sleep 9 hours', 'passage', keeps(false)],
+  ] as const
+  expect(told(a, { says, edits })).toEqual(points)
 })
 
 it('knows whether the careful version stands in the text', () => {

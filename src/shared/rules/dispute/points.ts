@@ -10,10 +10,12 @@ import { isContested, type SettledTargets } from './check-verdicts'
 import { checkConclusion, markClaims } from './claim-marks'
 import { leadingReplies, type SeatReply, settlingOf } from './conclusions'
 import { correctedClaimIds, organisedAnswer, textClaimIds } from './deep-answer'
+import { says, wordsIn } from './difference'
 import { DIFFERING, IN_TEXT } from './edits'
 import { isInBeginning, matterOf, turnsOwnReply } from './second-thoughts'
 import { claimsLikeWhole, settledTargets } from './settled'
 import { changesOn, isSaidByRefused } from './whole-objections'
+import { beginningOf } from './wishes'
 
 /**
  * - `premise`: the question takes something for granted that is wrong. No seat says otherwise of the reply itself.
@@ -64,12 +66,10 @@ export function pointsHeld(version: VersionState, settled = settledTargets(versi
   const onWhole = pointsOnWhole(version, reply, settled)
   const changes = changePoints(reply, settlingOf(version))
   if (rival) {
-    const isRiskyStep = (point: Point) =>
-      point.kind === 'change' &&
-      point.edit.word?.isRisky &&
-      ![point.edit, ...point.consequences].some((edit) => isInBeginning(version, slot, edit))
+    const isApart = (point: Point) =>
+      !point.isOpen || (point.kind === 'change' && isFurtherRisk(version, point, rival.summary))
     const opposite = { kind: 'rival', slot, isOpen: true, summary: rival.summary } as const
-    return [opposite, ...[...onWhole, ...changes].filter((point) => !point.isOpen || isRiskyStep(point))]
+    return [opposite, ...[...onWhole, ...changes].filter(isApart)]
   }
   const otherwise = otherDecision(version, otherSlot(slot))
   const changed = new Set(edits.flatMap(({ claimIds = [] }) => claimIds))
@@ -79,6 +79,17 @@ export function pointsHeld(version: VersionState, settled = settledTargets(versi
     ...changes,
     ...claimPoints(version, settled, ({ claimId }, owner) => owner === slot && !changed.has(claimId)),
   ]
+}
+
+/** Whether it is about a step that could do harm, and of which the beginnings of the two replies say nothing. */
+function isFurtherRisk(
+  version: VersionState,
+  { slot, edit, consequences }: ChangePoint,
+  rival: Summary,
+): boolean {
+  const told = wordsIn(beginningOf(rival))
+  const isTold = (each: ShownEdit) => isInBeginning(version, slot, each) || says(told, wordsIn(each.text))
+  return edit.word?.isRisky === true && ![edit, ...consequences].some(isTold)
 }
 
 /** The version with nothing but the reply that is read and the other seat's check of it; null without either. */

@@ -9,7 +9,6 @@ import type { Summary } from '../../question/answer/first-answer'
 import type { ShownEdit } from '../../question/checks'
 import { withoutAddresses } from '../../web-addresses'
 import { textsOf } from '../summaries'
-import type { ChangePoint } from './points'
 
 export type Wish = {
   readonly kind: 'wouldAdd' | 'wouldDrop' | 'wouldWrite'
@@ -17,8 +16,10 @@ export type Wish = {
   readonly text: string
 }
 
+type Changes = { readonly edit: ShownEdit; readonly consequences: readonly ShownEdit[] }
+
 /** Of a change, and of what would follow from it further on, unless that stands beside its passage or only counts on. */
-export function wishesOf({ edit, consequences }: ChangePoint): readonly [Wish, ...Wish[]] {
+export function wishesOf({ edit, consequences }: Changes): readonly [Wish, ...Wish[]] {
   const further = consequences.filter(({ kind }) => kind === 'below').map(wishOf)
   const says = ({ passage, text }: Wish) => text !== '' && uncounted(passage) !== uncounted(text)
   return [wishOf(edit), ...further.filter(says)]
