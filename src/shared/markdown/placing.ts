@@ -127,10 +127,18 @@ function behindCode({ regions }: Sheet, added: Replacement): Replacement {
 
 const PARTING = /[,;，；、]?[^\S\n]*$/
 
-/** What goes takes along the marks that stand around nothing else, and the blank or comma that parted it from the rest. */
+const STOP = /^(?:[.!?](?![\p{L}\p{N}])|[。！？])/u
+const BEGINS_SENTENCE = /(?:^|[.!?。！？])[\s*~]*$/
+
+/**
+ * What goes takes along the marks that stand around nothing else, the stop of a whole sentence, and the blank or comma that
+ * parted it from the rest.
+ */
 function withoutGap({ text, marks }: Sheet, { start, end, fresh }: Replacement): Replacement {
   if (fresh !== '' || start === end) return { start, end, fresh }
-  let [first, past] = [start, end]
+  const line = text.slice(lineStartOf(text, start), start).replace(LINE_MARK, '')
+  const isSentence = BEGINS_SENTENCE.test(line.slice(-NEAR)) && STOP.test(text.slice(end, end + 2))
+  let [first, past] = [start, end + Number(isSentence)]
   while (marks.get(first - 1) === past) {
     first -= 1
     past += 1
@@ -150,7 +158,7 @@ function withLine({ text }: Sheet, { start, end, fresh }: Replacement): Replacem
   const first = lineStartOf(text, start)
   const past = text.indexOf('\n', end - 1) + 1 || text.length
   const left = text.slice(first, start) + text.slice(end, past)
-  const isEmpty = !/[^\s*~|.,:;-]/.test(left.replace(LINE_MARK, ''))
+  const isEmpty = !/[^\s*~|.,:;!?，。：；！？-]/.test(left.replace(LINE_MARK, ''))
   return isEmpty ? { start: first, end: past, fresh } : { start, end, fresh }
 }
 
