@@ -82,8 +82,8 @@ export type EditQuote = {
  * - `corrected`: the new words stand in place of the old ones.
  * - `added`: the old words go on.
  * - `unplaced`: the author agrees, but the reply has no one place for it, so only its reason can be told.
- * - `open`: the author does not agree. Its words stand, with the other version beside them.
- * - `below`: the same, but the other version is told below the reply only.
+ * - `open`: the author does not agree, and the reply tells of both versions.
+ * - `below`: the same, but the whole other version is told below the reply only.
  */
 export type EditKind = 'corrected' | 'added' | 'unplaced' | 'open' | 'below'
 

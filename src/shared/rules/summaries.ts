@@ -43,7 +43,9 @@ export function pointText({ heading, text }: Summary['points'][number]): string 
 
 /** The same in Markdown, with its heading as it is read in a list. */
 export function boldPointText({ heading, text }: Summary['points'][number]): string {
-  return heading === '' ? text : `**${closedHeading(heading)}** ${belowWords(text)}`
+  return heading === ''
+    ? text
+    : `**${closedHeading(heading.replaceAll('**', '').trim())}** ${belowWords(text)}`
 }
 
 /** A passage of a deep reply in Markdown, below its title if it has one. */

@@ -326,7 +326,7 @@ it('keeps the headings of a reply bold that says the opposite of the other one',
     { says: YES, edits: [[...toYes, 'passage']] },
     { says: NO, edits: [[...toNo, 'passage']] },
   )
-  const points = [{ heading: 'Bus', text: 'Take the first one.' }]
+  const points = [{ heading: '**Bus**', text: 'Take the first one.' }]
   const A = { ...version.initial.A, summary: { lead: YES, points } } as FirstAnswer
   const stored = replyToStore({ ...version, initial: { ...version.initial, A } }, NAMES)
   expect(stored.summary?.points[0]?.text).toBe(`${YES}\n\n**Bus:** Take the first one.`)

@@ -41,7 +41,7 @@ type SheetChange = {
   readonly made: Replacement
   /** The matter of which both versions stand there, beside each other. */
   readonly tellsOf?: JudgedEdit
-  /** What it adds stands behind all else in its place. A part is not enough: the version is cut, or should stand first. */
+  /** It stands behind all else in its place. `part`: it is told below too, being cut, or the careful version in brackets. */
   readonly remark?: 'whole' | 'part'
 }
 
