@@ -70,14 +70,14 @@ test('after a broken stream another seat takes over, and is not held for what th
   expect((await run.finished(questionId)).run.status).toBe('committed')
 })
 
-test('a source confirmation that takes too long costs no deep question its answer', async () => {
+test('a source confirmation that takes too long costs no question its answer', async () => {
   script.reset({ pages: true, statement: true })
   const gate = script.hold({ phase: 'source_confirm' })
-  const questionId = await run.ask({ tier: 'deep' })
+  const questionId = await run.ask()
   await gate.reached
   const { run: end, timing, versions } = await run.finished(questionId)
   expect(end.status).toBe('committed')
-  expect(versions[0]?.synthesis).not.toBeNull()
+  expect(versions[0]?.answer).not.toBeNull()
   const [confirmation] = timing.phases.filter(({ phase }) => phase === 'source_confirm')
   expect(confirmation).toMatchObject({ outcome: 'aborted', usage: [{ bound: true }] })
 })

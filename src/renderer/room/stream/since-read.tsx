@@ -28,7 +28,7 @@ export function SinceRead({ view, index }: { readonly view: QuestionView; readon
 
 type LineProps = { readonly version: VersionState; readonly place: number }
 
-/** It keeps its place from the start on, so that the answer below it stays where it is read. */
+/** What may still change has its place from the start on, so that the answer below it stays where it is read. */
 function Line({ version, place }: LineProps) {
   const { t } = useTranslation()
   const since = useMemo(() => sinceRead(version), [version])
@@ -37,6 +37,7 @@ function Line({ version, place }: LineProps) {
     const answer = messages?.[place]?.nextElementSibling
     if (answer) scrollWithinStream(answer, !reducedMotion())
   }
+  if (since === null && version.closedAs !== 'superseded') return null
   return (
     <p className="since-read" dir="auto" aria-live="polite">
       {since && (
