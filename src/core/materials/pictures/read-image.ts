@@ -17,7 +17,7 @@ import { beginsLikeRaster } from './picture-bytes'
 import { hasSeveralTiffPages } from './tiff-pages'
 
 export const OCR_NOTE =
-  'OCR reads visible text only; non-text visual details are not interpreted and recognition can make mistakes.'
+  'OCR reads visible text only; non-text visual details are not interpreted and recognition can make mistakes. A decimal sign may be missing ("24550" for "245,50").'
 const FIRST_FRAME_NOTE = 'Animated images: only the first frame is read.'
 const FIRST_PAGE_NOTE = 'Multi-page TIFF: only the first page is read; the other pages are unread.'
 const SEAT_COPY = 'seat.png'

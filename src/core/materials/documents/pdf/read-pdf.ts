@@ -28,7 +28,7 @@ const HEADER_WITHIN_BYTES = 1_024
 
 const NOTES = Object.freeze({
   scanned:
-    'Scanned pages: host OCR reads text only and may misrecognize characters; visual details are not interpreted.',
+    'Scanned pages: host OCR reads text only and may misrecognize characters or miss a decimal sign ("24550" for "245,50"); visual details are not interpreted.',
   inArchive: 'Inside an archive: no page images are kept or sent; only the text of the pages is used.',
 })
 
