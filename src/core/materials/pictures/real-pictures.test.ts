@@ -216,6 +216,13 @@ test.runIf(process.platform !== 'darwin')('a letter that lies on its side is rea
   expect(bodyOf(reading).split('\n')).toEqual([...LEFT, ...RIGHT])
 })
 
+test('a single line, cut out of a screenshot, is read', async () => {
+  const line = await written(330, 24, [[4, 18, 'Paid on Friday: 24550']], { size: 18 })
+    .png()
+    .toBuffer()
+  expect(bodyOf(await readChatImage(line, 'png', farDeadline(), tools))).toBe('Paid on Friday: 24550')
+})
+
 test('a tall photo stays whole', async () => {
   const photo = await sharp(sampleBytes('photo.jpg')).resize(500, 2000, { fit: 'fill' }).jpeg().toBuffer()
   const { image, pictures } = await readChatImage(photo, 'jpg', farDeadline(), tools)

@@ -4,6 +4,7 @@
  */
 import { expect, test } from 'vitest'
 import { CHINESE_TABLE, CV, PAYSLIP, TICKS } from '../../../../test/support/materials/ordinary-pdfs'
+import { sampleBytes } from '../../../../test/support/materials/sample-files'
 import { farDeadline } from '../../../../test/support/patience'
 import { extractChatBinary } from './dispatch'
 
@@ -49,9 +50,57 @@ Paid to your account 2535.68`,
     CHINESE_TABLE,
     '日期 五月 六月\n房租 950.00 950.00\n水费 31.20 29.80\n电费 56.00 48.50',
   ],
+  [
+    "a bank's app",
+    'png',
+    sampleBytes('bank-app.png'),
+    `4.218,07 €
+Girokonto
+…
+Stadtwerke Wasser -61,25 €
+…
+Buchhandlung Ecke -12,90 €
+Miete -980,00 €`,
+  ],
+  [
+    'a dark chat',
+    'png',
+    sampleBytes('dark-chat.png'),
+    `Hi, are we still meeting tomorrow?
+14:20
+Yes, at half past six in front of the
+station 14:23
+…
+The deposit of 750 is paid 14:32
+Perfect, see you then 14:35
+Take the umbrella, it will rain 14:38`,
+  ],
+  [
+    'a timetable',
+    'png',
+    sampleBytes('timetable.png'),
+    `Monday Tuesday Wednesday Thursday Friday
+…
+08:00 Maths 101 Art 122 Music 113 125
+08:50 History English Geography Art 122 English
+…
+12:40 Biology English 104 History
+116 110`,
+  ],
+  [
+    'a grainy invoice',
+    'jpg',
+    sampleBytes('grainy-invoice.jpg'),
+    `Brass hinge 12 3.75 45.00
+Wood oil, 1 litre 1 18.20 18.20
+Delivery 1 24.00 24.00
+Net 398.50
+VAT 19 % 75.72
+Total due 474.22`,
+  ],
 ])('%s is read as it stands', async (_, format, bytes, lines) => {
   const { text } = await extractChatBinary(bytes, `page.${format}`, farDeadline())
-  const read = `\n${text.replace(/ +/g, ' ')}\n`
+  const read = `\n${text.replace(/^ +/gm, '').replace(/ +/g, ' ')}\n`
   const missing = lines.split('\n…\n').filter((part) => !read.includes(`\n${part}\n`))
   expect(missing, text).toEqual([])
 })

@@ -1,6 +1,7 @@
 /** Makes a page of a picture, as the engine reads it best: level, dark on light, and without the lines of its tables. */
 import type { Sharp } from 'sharp'
 import type { PictureSize } from '../../../picture-tools'
+import { darkWriting } from './dark-writing'
 import { openPicture } from './open-picture'
 import { withoutRules } from './ruled-lines'
 import { sharp } from './sharp'
@@ -9,14 +10,11 @@ import { tiltOf } from './tilt'
 /** A page at about 250 dpi. More reads no better, and the time that a photo takes grows steeply with it. */
 const MAX_PIXELS = 6_000_000
 
-/** In bits for a pixel. Screenshots and scans have up to 3.3, photos more than 5. */
-const MOST_SHADES = 4.5
-/** The mean grey, of 255, of a dark screenshot and of a sheet. Between them lies a receipt on a scanner's black lid. */
-const GROUND = Object.freeze({ dark: 70, light: 128 })
-
 export type GreyPicture = { readonly data: Buffer; readonly info: PictureSize }
+/** `tilt`: by how many degrees it must be turned to be level. */
+export type OpenPage = GreyPicture & { readonly tilt: number }
 
-export async function clearPage(path: string): Promise<GreyPicture> {
+export async function openPage(path: string): Promise<OpenPage> {
   const { size, decode } = await openPicture(path)
   const scale = Math.min(1, Math.sqrt(MAX_PIXELS / (size.width * size.height)))
   const page = await pngOf(
@@ -25,27 +23,28 @@ export async function clearPage(path: string): Promise<GreyPicture> {
       .flatten({ background: 'white' })
       .toColourspace('b-w'),
   )
-  const { entropy, channels } = await sharp(page.data).stats()
-  const grey = channels[0]?.mean ?? 0
-  const isDark = grey < GROUND.dark
-  if (entropy > MOST_SHADES || (!isDark && grey < GROUND.light)) return await levelled(page)
-  const sheet = await levelled(isDark ? await pngOf(sharp(page.data).negate()) : page)
-  return await pngOf(await withoutRules(sheet.data))
+  return { ...page, tilt: await tiltOf(page.data) }
+}
+
+export async function clearPage(page: OpenPage, lineHeight: number): Promise<GreyPicture> {
+  const writing = await darkWriting(page.data, lineHeight, page.tilt !== 0)
+  return await pngOf(await withoutRules(await levelled(writing, page).png().toBuffer()))
+}
+
+/** As it is, only level. */
+export function levelPage(page: OpenPage): Promise<GreyPicture> {
+  return pngOf(levelled(sharp(page.data), page))
+}
+
+function levelled(picture: Sharp, { tilt }: OpenPage): Sharp {
+  return tilt === 0 ? picture : picture.rotate(tilt, { background: 'white' })
 }
 
 /** As many times as large, if that is not more pixels than a page needs. */
-export async function scaled(
-  { data, info }: GreyPicture,
-  times: number,
-  maxPixels = MAX_PIXELS,
-): Promise<GreyPicture> {
+export async function scaled(page: OpenPage, times: number, maxPixels = MAX_PIXELS): Promise<OpenPage> {
+  const { data, info, tilt } = page
   const scale = Math.min(times, Math.sqrt(maxPixels / (info.width * info.height)))
-  return await pngOf(sharp(data).resize(Math.ceil(info.width * scale)))
-}
-
-async function levelled(page: GreyPicture): Promise<GreyPicture> {
-  const tilt = await tiltOf(page.data)
-  return tilt === 0 ? page : await pngOf(sharp(page.data).rotate(tilt, { background: 'white' }))
+  return { ...(await pngOf(sharp(data).resize(Math.ceil(info.width * scale)))), tilt }
 }
 
 function pngOf(picture: Sharp): Promise<GreyPicture> {

@@ -8,9 +8,6 @@ export type Box = { readonly x0: number; readonly y0: number; readonly x1: numbe
 
 /** How many times as long as high a line of prose is, even in a narrow column. */
 const PROSE = 10
-/** Two thirds of a page's lines are so many times as long as high; of the spots in fur or gravel hardly half. */
-const LONG = Object.freeze({ times: 2, share: 2 / 3 })
-
 /** `scattered`: what the engine sees when it looks for no columns. */
 export function readsAcross(scattered: readonly Box[]): boolean {
   const sorted = scattered.toSorted((a, b) => a.y0 - b.y0)
@@ -26,10 +23,6 @@ export function readsAcross(scattered: readonly Box[]): boolean {
     }
   }
   return cells > columns
-}
-
-export function areMostlyLong(lines: readonly Box[]): boolean {
-  return lines.filter((line) => isLong(line, LONG.times)).length >= LONG.share * lines.length
 }
 
 function standBeside(one: Box, other: Box): boolean {

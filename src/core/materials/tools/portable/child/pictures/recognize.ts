@@ -2,12 +2,23 @@
 import { copyFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
-import { type Block, createWorker, type Line, OEM, type OutputFormats, type Page, PSM } from 'tesseract.js'
+import {
+  type Block,
+  createWorker,
+  type Line,
+  OEM,
+  type OutputFormats,
+  type Page,
+  PSM,
+  type Word,
+} from 'tesseract.js'
 import { sumOf } from '../../../../../../shared/basics/sum-of'
-import { textInOrder } from '../../../page-layout/aligned-text'
+import { textByHeight, textInOrder } from '../../../page-layout/aligned-text'
+import { linesInOrder } from '../../../page-layout/lines'
 import type { Placed } from '../../../page-layout/places'
-import { clearPage, type GreyPicture, scaled } from './clear-page'
-import { areMostlyLong, type Box, readsAcross } from './reads-across'
+import { clearPage, type GreyPicture, levelPage, openPage, scaled } from './clear-page'
+import { type Box, readsAcross } from './reads-across'
+import { sharp } from './sharp'
 import { trustedLines } from './trusted-lines'
 
 /** In this order: with Chinese first, English words come out with wrong letters and capitals. */
@@ -16,28 +27,35 @@ const LANGUAGES = ['eng', 'chi_sim']
 /** Enough to see where the text stands. In a large photo of gravel the engine would look for it for a minute. */
 const PLACES_PIXELS = 2_200_000
 
-/** For each line or spot, how many lines in columns the engine sees on a page with text. In gravel it is one of 60. */
-const LEAST_LINES = 0.05
+/** How large the lines of a page are at least, as a part of its ink. */
+const INK_IN_LINES = 0.1
 
 /** The height of a line in pixels: below the first, letters are mistaken for each other; the second reads well. */
-const LINE = Object.freeze({ small: 18, clear: 36 })
+const LINE = Object.freeze({ small: 18, usual: 30, clear: 36 })
 
 /** Per cent of confidence, and the part of a text that has it even where a receipt lies on gravel. */
 const CLEAR = Object.freeze({ confidence: 85, share: 0.15 })
 
-/** Below that per cent of confidence, what holds no digit is more likely a stain than a word. */
+/** A table of which less was read clearly, of all that was seen, is read cell by cell. */
+const MOST = 0.6
+
+/** Below that per cent of confidence, what holds no digit and no long word is more likely a stain. */
 const SCRAP = 30
+const DIGIT_OR_WORD = /\p{N}|\p{L}{5}/u
+/** What is left of a ruled line or of the edge of a sheet. */
+const STROKES = /^[|_]+$/
 
 export async function recognizeText(
   { path }: { readonly path: string },
   workFolder: string,
 ): Promise<readonly string[]> {
-  const [page, engine] = await Promise.all([clearPage(path), startEngine(workFolder)])
+  const [page, engine] = await Promise.all([openPage(path), startEngine(workFolder)])
   const run = async (mode: PSM, { data }: GreyPicture, output: Partial<OutputFormats>) => {
     await engine.setParameters({ tessedit_pageseg_mode: mode })
     return (await engine.recognize(data, {}, { text: false, ...output })).data
   }
-  const small = await scaled(page, 1, PLACES_PIXELS)
+  const shrunk = await scaled(page, 1, PLACES_PIXELS)
+  const small = await clearPage(shrunk, LINE.usual)
   /** Far quicker than reading the lines. */
   const placesOfLines = async (mode: PSM) => {
     const layout = await run(mode, small, { layoutBlocks: true })
@@ -46,50 +64,95 @@ export async function recognizeText(
     return (layoutBlocks ?? []).flatMap(linesIn).map(({ bbox }) => bbox)
   }
 
-  const scattered = await placesOfLines(PSM.SPARSE_TEXT)
-  const isTable =
-    readsAcross(scattered) &&
-    (areMostlyLong(scattered) || (await placesOfLines(PSM.AUTO)).length > LEAST_LINES * scattered.length)
-  const height = (medianHeight(scattered) * page.info.width) / small.info.width
-  const picture = height < LINE.small ? await scaled(page, LINE.clear / height) : page
-  const read = async (mode: PSM) =>
+  const read = async (mode: PSM, picture: GreyPicture) =>
     ((await run(mode, picture, { blocks: true })).blocks ?? []).map((block) => linesIn(block))
-  const rows = isTable ? await read(PSM.SINGLE_BLOCK) : []
-  const columns = isLegible(rows.flat())
-    ? rows.map((lines) => lines.map(withoutScraps))
-    : await read(PSM.AUTO)
-  const trusted = new Set(trustedLines(columns.flat()))
-  return columns.flatMap((lines) => writtenOut(lines.filter((line) => trusted.has(line))))
+
+  if (!(await isWriting(small, await placesOfLines(PSM.AUTO)))) {
+    return writtenOut(await read(PSM.AUTO, await levelPage(page)), textOfRows)
+  }
+  const scattered = await placesOfLines(PSM.SPARSE_TEXT)
+  const height = (medianHeight(scattered) * page.info.width) / shrunk.info.width
+  const times = height < LINE.small ? LINE.clear / height : 1
+  const picture = await clearPage(times > 1 ? await scaled(page, times) : page, height * times)
+  const rows = readsAcross(scattered) ? (await read(PSM.SINGLE_BLOCK, picture)).map(withoutScraps) : []
+  if (!isLegible(rows.flat())) return writtenOut(await read(PSM.AUTO, picture), textOfRows)
+  const seen = (lengthOf(scattered) * picture.info.width) / small.info.width
+  if (lengthOfRead(rows) < MOST * seen) {
+    const cells = (await read(PSM.SPARSE_TEXT, picture)).map(withoutScraps)
+    if (lengthOfRead(cells) > lengthOfRead(rows)) return writtenOut([cells.flat()], textOfCells)
+  }
+  return writtenOut(rows, textOfRows)
 }
 
-function writtenOut(lines: readonly Line[]): readonly string[] {
-  const isUpright = lines.some(({ bbox: { x0, y0, x1, y1 } }) => x1 - x0 > y1 - y0)
-  return isUpright ? textInOrder(lines.flatMap(placedWords)).split('\n') : lines.map(({ text }) => text)
+function textOfRows(lines: readonly Line[]): string {
+  return textInOrder(lines.flatMap(placedWords))
+}
+
+/** For lines in any order, each with one cell of a table or more. */
+function textOfCells(lines: readonly Line[]): string {
+  return textByHeight(lines.flatMap((line) => linesInOrder(placedWords(line)).flat()))
+}
+
+function writtenOut(
+  blocks: readonly (readonly Line[])[],
+  textOf: (lines: readonly Line[]) => string,
+): readonly string[] {
+  const trusted = new Set(trustedLines(blocks.flat()))
+  return blocks.flatMap((block) => {
+    const lines = block.filter((line) => trusted.has(line))
+    const isUpright = lines.some(({ bbox: { x0, y0, x1, y1 } }) => x1 - x0 > y1 - y0)
+    return isUpright ? withMinus(textOf(lines)).split('\n') : lines.map(({ text }) => text)
+  })
+}
+
+/** The engine takes the minus before an amount for a dash, or for the Chinese one. */
+function withMinus(text: string): string {
+  return text.replace(/(?<!\p{Script=Han} ?)[—一]+-?(?=\p{Sc}?\d)/gu, '-')
 }
 
 function linesIn({ paragraphs }: Block): readonly Line[] {
   return paragraphs.flatMap(({ lines }) => lines)
 }
 
-/** Infinite where there is none. */
+/** Cleared, a photo of fur or gravel is full of spots. Looking for lines among them can take minutes. */
+async function isWriting({ data, info }: GreyPicture, lines: readonly Box[]): Promise<boolean> {
+  const { channels } = await sharp(data).stats()
+  const ink = (1 - (channels[0]?.mean ?? 255) / 255) * info.width * info.height
+  return sumOf(lines, ({ x0, y0, x1, y1 }) => (x1 - x0) * (y1 - y0)) > INK_IN_LINES * ink
+}
+
 function medianHeight(lines: readonly Box[]): number {
   const heights = lines.map(({ y0, y1 }) => y1 - y0).sort((a, b) => a - b)
-  return heights[Math.floor(heights.length / 2)] ?? Infinity
+  return heights[Math.floor(heights.length / 2)] ?? LINE.usual
 }
 
 /** The lines of a page that lies on its side are not, when they are read as rows. */
 function isLegible(lines: readonly Line[]): boolean {
-  const words = lines.flatMap((line) => line.words)
-  const clear = words.filter(({ confidence }) => confidence >= CLEAR.confidence)
-  const length = (some: typeof words) => sumOf(some, ({ text }) => text.length)
-  return length(clear) > CLEAR.share * length(words)
+  const length = (words: readonly Word[]) => sumOf(words, ({ text }) => text.length)
+  return length(lines.flatMap(clearWords)) > CLEAR.share * length(lines.flatMap(({ words }) => words))
+}
+
+function clearWords({ words }: Line): readonly Word[] {
+  return words.filter(({ confidence }) => confidence >= CLEAR.confidence)
+}
+
+function lengthOfRead(blocks: readonly (readonly Line[])[]): number {
+  return lengthOf(blocks.flatMap((lines) => lines.flatMap(clearWords)).map(({ bbox }) => bbox))
+}
+
+function lengthOf(boxes: readonly Box[]): number {
+  return sumOf(boxes, ({ x0, x1 }) => x1 - x0)
 }
 
 /** Between the cells of a row the engine sees signs that are none. It doubts the whole row for them; a word vouches for it. */
-function withoutScraps(row: Line): Line {
-  const words = row.words.filter(({ text, confidence }) => confidence >= SCRAP || /\p{N}/u.test(text))
-  const vouching = words.filter(({ text }) => /[\p{L}\p{N}]/u.test(text))
-  return { ...row, words, confidence: Math.max(0, ...vouching.map(({ confidence }) => confidence)) }
+function withoutScraps(rows: readonly Line[]): readonly Line[] {
+  return rows.map((row) => {
+    const words = row.words.filter(
+      ({ text, confidence }) => (confidence >= SCRAP || DIGIT_OR_WORD.test(text)) && !STROKES.test(text),
+    )
+    const vouching = words.filter(({ text }) => /[\p{L}\p{N}]/u.test(text))
+    return { ...row, words, confidence: Math.max(0, ...vouching.map(({ confidence }) => confidence)) }
+  })
 }
 
 /** The words of a line and the blanks between them. The engine parts Chinese words too, where there is none. */

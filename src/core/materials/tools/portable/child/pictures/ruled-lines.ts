@@ -6,11 +6,14 @@ import type { Sharp } from 'sharp'
 import { sharp } from './sharp'
 
 /** Of 255. */
-const DARK = 160
+const DARK = 215
 /** As parts of the picture's long edge. No stroke of a letter is as long. */
 const RULE = Object.freeze({ length: 0.08, width: 0.006 })
 /** How many pixels beside a line are grey, since it lies between two rows of them. */
 const SOFT_EDGE = 2
+
+/** A line has small gaps where a scan is grainy, in pixels and as a part of its length. Words have more. */
+const GRAIN = Object.freeze({ gap: 3, share: 0.85 })
 
 /** The rows or columns of a picture: how many pixels each has, and how far apart they and their pixels lie. */
 type Way = { readonly length: number; readonly apart: number; readonly step: number }
@@ -32,17 +35,23 @@ export async function withoutRules(page: Buffer): Promise<Sharp> {
   return sharp(data, { raw: { width, height, channels: 1 } })
 }
 
-/** Only the marks that follow each other in such a number. */
+/** Only the marks that follow each other in such a number, but for small gaps. */
 function runs(marks: Uint8Array, way: Way, isKept: (length: number) => boolean): Uint8Array {
   const kept = new Uint8Array(marks.length)
   for (let line = 0; line < marks.length / way.length; line++) {
     const first = line * way.apart
-    for (let start = 0, end = 0; end <= way.length; end++) {
-      if (end < way.length && marks[first + end * way.step]) continue
-      if (isKept(end - start)) {
-        for (let at = start; at < end; at++) kept[first + at * way.step] = 1
+    let [start, end, marked] = [0, 0, 0]
+    for (let at = 0; at < way.length + GRAIN.gap; at++) {
+      if (at < way.length && marks[first + at * way.step]) {
+        if (marked === 0) start = at
+        end = at + 1
+        marked++
+      } else if (marked > 0 && at - end + 1 >= GRAIN.gap) {
+        if (isKept(end - start) && marked >= GRAIN.share * (end - start)) {
+          for (let dark = start; dark < end; dark++) kept[first + dark * way.step] = 1
+        }
+        marked = 0
       }
-      start = end + 1
     }
   }
   return kept

@@ -1,0 +1,66 @@
+/**
+ * Makes all writing dark on white, whatever it stands on: the engine loses light words on a coloured bar, and what lies
+ * in the shade of a photo. Writing is whatever is darker or lighter than the ground around it.
+ */
+import type { Sharp } from 'sharp'
+import { sharp } from './sharp'
+
+/**
+ * The ground is the middle grey of so many heights of a line, told by so many samples along the way. In less, thick
+ * figures would be taken for ground, and in more the bar below a line for writing.
+ */
+const AROUND = Object.freeze({ lines: 1.2, samples: 11 })
+/** Looking once more, at the grounds alone, removes what the middle of thick figures has left there. */
+const SAMPLES_OF_GROUNDS = 15
+/** In samples: so near to the edge of a bar, what looks like either ground is no writing. */
+const EDGE = 2
+/** As parts of the way from the ground to black or white. Less is grain, more is as dark as ink can be. */
+const CONTRAST = Object.freeze({ grain: 0.15, ink: 0.9 })
+/** Of 255. On a middle grey that way is so long at least. */
+const LEAST_WAY = 128
+
+/** `isTilted`: a sheet that lies askew in its photo. The wedges between it and the photo's edge end as thin as strokes. */
+export async function darkWriting(picture: Buffer, lineHeight: number, isTilted: boolean): Promise<Sharp> {
+  const { data: page, info } = await greysOf(sharp(picture)).toBuffer({ resolveWithObject: true })
+  const { width, height } = info
+  const step = Math.max(1, Math.round((lineHeight * AROUND.lines) / AROUND.samples))
+  const [columns, rows] = [Math.ceil(width / step), Math.ceil(height / step)]
+  const middle = (greys: Sharp, samples: number) =>
+    greysOf(greys.median(Math.min(samples, columns, rows))).toBuffer()
+  const sampled = sharp(page, { raw: { width, height, channels: 1 } }).resize(columns, rows, {
+    fit: 'fill',
+    kernel: 'nearest',
+  })
+  const grounds = sharp(await middle(sampled, AROUND.samples), {
+    raw: { width: columns, height: rows, channels: 1 },
+  })
+  const ground = await middle(grounds, SAMPLES_OF_GROUNDS)
+
+  const writing = new Uint8ClampedArray(page.length).fill(255)
+  for (let at = 0; at < ground.length; at++) {
+    const [column, row] = [at % columns, Math.floor(at / columns)]
+    const toEdge = Math.min(column, row, columns - 1 - column, rows - 1 - row)
+    if (isTilted && toEdge < EDGE) continue
+    let [darkest, lightest] = [255, 0]
+    for (let y = Math.max(0, row - EDGE); y <= Math.min(rows - 1, row + EDGE); y++) {
+      for (let x = Math.max(0, column - EDGE); x <= Math.min(columns - 1, column + EDGE); x++) {
+        const grey = ground[y * columns + x] ?? 0
+        darkest = Math.min(darkest, grey)
+        lightest = Math.max(lightest, grey)
+      }
+    }
+    const [toBlack, toWhite] = [Math.max(LEAST_WAY, darkest), Math.max(LEAST_WAY, 255 - lightest)]
+    for (let y = row * step; y < Math.min(height, (row + 1) * step); y++) {
+      for (let x = column * step; x < Math.min(width, (column + 1) * step); x++) {
+        const grey = page[y * width + x] ?? 0
+        const contrast = Math.max((darkest - grey) / toBlack, (grey - lightest) / toWhite)
+        writing[y * width + x] = (255 * (CONTRAST.ink - contrast)) / (CONTRAST.ink - CONTRAST.grain)
+      }
+    }
+  }
+  return sharp(writing, { raw: { width, height, channels: 1 } })
+}
+
+function greysOf(picture: Sharp): Sharp {
+  return picture.toColourspace('b-w').raw()
+}
