@@ -29,6 +29,8 @@ const PLACES_PIXELS = 2_200_000
 
 /** How large the lines of a page are at least, as a part of its ink. */
 const INK_IN_LINES = 0.1
+/** In pixels. Among less, looking for lines takes no time. */
+const LITTLE_INK = 50_000
 
 /** The height of a line in pixels: below the first, letters are mistaken for each other; the second reads well. */
 const LINE = Object.freeze({ small: 18, usual: 30, clear: 36 })
@@ -54,7 +56,7 @@ export async function recognizeText(
     await engine.setParameters({ tessedit_pageseg_mode: mode })
     return (await engine.recognize(data, {}, { text: false, ...output })).data
   }
-  const shrunk = await scaled(page, 1, PLACES_PIXELS)
+  const shrunk = await scaled(page, 2, PLACES_PIXELS)
   const small = await clearPage(shrunk, LINE.usual)
   /** Far quicker than reading the lines. */
   const placesOfLines = async (mode: PSM) => {
@@ -67,21 +69,24 @@ export async function recognizeText(
   const read = async (mode: PSM, picture: GreyPicture) =>
     ((await run(mode, picture, { blocks: true })).blocks ?? []).map((block) => linesIn(block))
 
-  if (!(await isWriting(small, await placesOfLines(PSM.AUTO)))) {
-    return writtenOut(await read(PSM.AUTO, await levelPage(page)), textOfRows)
+  const readClearPage = async () => {
+    const scattered = await placesOfLines(PSM.SPARSE_TEXT)
+    const height = (medianHeight(scattered) * page.info.width) / shrunk.info.width
+    const times = height < LINE.small ? LINE.clear / height : 1
+    const picture = await clearPage(times > 1 ? await scaled(page, times) : page, height * times)
+    const rows = readsAcross(scattered) ? (await read(PSM.SINGLE_BLOCK, picture)).map(withoutScraps) : []
+    if (!isLegible(rows.flat())) return writtenOut(await read(PSM.AUTO, picture), textOfRows)
+    const seen = (lengthOf(scattered) * picture.info.width) / small.info.width
+    if (lengthOfRead(rows) < MOST * seen) {
+      const cells = (await read(PSM.SPARSE_TEXT, picture)).map(withoutScraps)
+      if (lengthOfRead(cells) > lengthOfRead(rows)) return writtenOut([cells.flat()], textOfCells)
+    }
+    return writtenOut(rows, textOfRows)
   }
-  const scattered = await placesOfLines(PSM.SPARSE_TEXT)
-  const height = (medianHeight(scattered) * page.info.width) / shrunk.info.width
-  const times = height < LINE.small ? LINE.clear / height : 1
-  const picture = await clearPage(times > 1 ? await scaled(page, times) : page, height * times)
-  const rows = readsAcross(scattered) ? (await read(PSM.SINGLE_BLOCK, picture)).map(withoutScraps) : []
-  if (!isLegible(rows.flat())) return writtenOut(await read(PSM.AUTO, picture), textOfRows)
-  const seen = (lengthOf(scattered) * picture.info.width) / small.info.width
-  if (lengthOfRead(rows) < MOST * seen) {
-    const cells = (await read(PSM.SPARSE_TEXT, picture)).map(withoutScraps)
-    if (lengthOfRead(cells) > lengthOfRead(rows)) return writtenOut([cells.flat()], textOfCells)
-  }
-  return writtenOut(rows, textOfRows)
+
+  const lines = (await isWriting(small, () => placesOfLines(PSM.AUTO))) ? await readClearPage() : []
+  // The thick letters of a sign or a logo are taken for ground.
+  return lines.length > 0 ? lines : writtenOut(await read(PSM.AUTO, await levelPage(page)), textOfRows)
 }
 
 function textOfRows(lines: readonly Line[]): string {
@@ -115,10 +120,14 @@ function linesIn({ paragraphs }: Block): readonly Line[] {
 }
 
 /** Cleared, a photo of fur or gravel is full of spots. Looking for lines among them can take minutes. */
-async function isWriting({ data, info }: GreyPicture, lines: readonly Box[]): Promise<boolean> {
+async function isWriting(
+  { data, info }: GreyPicture,
+  places: () => Promise<readonly Box[]>,
+): Promise<boolean> {
   const { channels } = await sharp(data).stats()
   const ink = (1 - (channels[0]?.mean ?? 255) / 255) * info.width * info.height
-  return sumOf(lines, ({ x0, y0, x1, y1 }) => (x1 - x0) * (y1 - y0)) > INK_IN_LINES * ink
+  if (ink < LITTLE_INK) return true
+  return sumOf(await places(), ({ x0, y0, x1, y1 }) => (x1 - x0) * (y1 - y0)) > INK_IN_LINES * ink
 }
 
 function medianHeight(lines: readonly Box[]): number {

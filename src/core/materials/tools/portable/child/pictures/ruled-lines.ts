@@ -7,8 +7,8 @@ import { sharp } from './sharp'
 
 /** Of 255. */
 const DARK = 215
-/** As parts of the picture's long edge. No stroke of a letter is as long. */
-const RULE = Object.freeze({ length: 0.08, width: 0.006 })
+/** As parts of the picture's long edge, and in pixels: no stroke of a letter is as long, nor a word in the smallest print. */
+const RULE = Object.freeze({ length: 0.08, width: 0.006, pixels: 80 })
 /** How many pixels beside a line are grey, since it lies between two rows of them. */
 const SOFT_EDGE = 2
 
@@ -26,7 +26,7 @@ export async function withoutRules(page: Buffer): Promise<Sharp> {
   const columns = { length: height, apart: 1, step: width }
   const dark = data.map((grey) => (grey < DARK ? 1 : 0))
   for (const [along, aside] of [[rows, columns] as const, [columns, rows] as const]) {
-    const long = runs(dark, along, (length) => length >= RULE.length * edge)
+    const long = runs(dark, along, (length) => length >= Math.max(RULE.pixels, RULE.length * edge))
     const rules = runs(long, aside, (length) => length <= RULE.width * edge)
     for (const at of rules.keys()) {
       if (rules[at]) for (let by = -SOFT_EDGE; by <= SOFT_EDGE; by++) data[at + by * aside.step] = 255
