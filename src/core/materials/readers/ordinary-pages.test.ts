@@ -6,7 +6,11 @@ import { expect, test } from 'vitest'
 import { CHINESE_TABLE, CV, PAYSLIP, TICKS } from '../../../../test/support/materials/ordinary-pdfs'
 import { sampleBytes } from '../../../../test/support/materials/sample-files'
 import { farDeadline } from '../../../../test/support/patience'
+import { chatReaderTools } from '../tools'
 import { extractChatBinary } from './dispatch'
+
+// A Mac reads pages with its own programs, and our rules are in the portable reader, which runs there too.
+const tools = chatReaderTools(undefined, undefined, { platform: 'linux' })
 
 test.each<[page: string, format: string, bytes: Buffer, lines: string]>([
   [
@@ -99,7 +103,7 @@ VAT 19 % 75.72
 Total due 474.22`,
   ],
 ])('%s is read as it stands', async (_, format, bytes, lines) => {
-  const { text } = await extractChatBinary(bytes, `page.${format}`, farDeadline())
+  const { text } = await extractChatBinary(bytes, `page.${format}`, farDeadline(), undefined, tools)
   const read = `\n${text.replace(/^ +/gm, '').replace(/ +/g, ' ')}\n`
   const missing = lines.split('\n…\n').filter((part) => !read.includes(`\n${part}\n`))
   expect(missing, text).toEqual([])

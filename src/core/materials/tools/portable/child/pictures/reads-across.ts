@@ -2,12 +2,16 @@
  * Whether a page is read row by row, as a table or a receipt is. The engine takes cells that stand apart for columns,
  * reads one after the other, and can miss a whole column of prices.
  */
+import { sumOf } from '../../../../../../shared/basics/sum-of'
 
 /** In pixels. */
 export type Box = { readonly x0: number; readonly y0: number; readonly x1: number; readonly y1: number }
 
 /** How many times as long as high a line of prose is, even in a narrow column. */
 const PROSE = 10
+/** So much of a page's writing is in lines that are so many times as long as high; of the spots in fur hardly half. */
+const LONG = Object.freeze({ times: 2, share: 0.75 })
+
 /** `scattered`: what the engine sees when it looks for no columns. */
 export function readsAcross(scattered: readonly Box[]): boolean {
   const sorted = scattered.toSorted((a, b) => a.y0 - b.y0)
@@ -23,6 +27,11 @@ export function readsAcross(scattered: readonly Box[]): boolean {
     }
   }
   return cells > columns
+}
+
+export function areMostlyLong(lines: readonly Box[]): boolean {
+  const length = (some: readonly Box[]) => sumOf(some, ({ x0, x1 }) => x1 - x0)
+  return length(lines.filter((line) => isLong(line, LONG.times))) > LONG.share * length(lines)
 }
 
 function standBeside(one: Box, other: Box): boolean {

@@ -17,7 +17,7 @@ import { textByHeight, textInOrder } from '../../../page-layout/aligned-text'
 import { linesInOrder } from '../../../page-layout/lines'
 import type { Placed } from '../../../page-layout/places'
 import { clearPage, type GreyPicture, levelPage, openPage, scaled } from './clear-page'
-import { type Box, readsAcross } from './reads-across'
+import { areMostlyLong, type Box, readsAcross } from './reads-across'
 import { sharp } from './sharp'
 import { trustedLines } from './trusted-lines'
 
@@ -27,10 +27,14 @@ const LANGUAGES = ['eng', 'chi_sim']
 /** Enough to see where the text stands. In a large photo of gravel the engine would look for it for a minute. */
 const PLACES_PIXELS = 2_200_000
 
-/** How large the lines of a page are at least, as a part of its ink. */
-const INK_IN_LINES = 0.1
-/** In pixels. Among less, looking for lines takes no time. */
-const LITTLE_INK = 50_000
+/** In bits for a pixel. Screenshots and scans have up to 3.3, photos more than 5. */
+const MOST_SHADES = 4.5
+
+/**
+ * Writing covers no larger part of a picture, and its lines are at least so large a part of the ink. Among less than
+ * so many pixels of ink, looking for lines takes no time.
+ */
+const INK = Object.freeze({ most: 0.1, inLines: 0.1, little: 50_000 })
 
 /** The height of a line in pixels: below the first, letters are mistaken for each other; the second reads well. */
 const LINE = Object.freeze({ small: 18, usual: 30, clear: 36 })
@@ -38,7 +42,7 @@ const LINE = Object.freeze({ small: 18, usual: 30, clear: 36 })
 /** Per cent of confidence, and the part of a text that has it even where a receipt lies on gravel. */
 const CLEAR = Object.freeze({ confidence: 85, share: 0.15 })
 
-/** A table of which less was read clearly, of all that was seen, is read cell by cell. */
+/** A page of which no more was read clearly, of all the writing seen, is read another way too. */
 const MOST = 0.6
 
 /** Below that per cent of confidence, what holds no digit and no long word is more likely a stain. */
@@ -46,6 +50,9 @@ const SCRAP = 30
 const DIGIT_OR_WORD = /\p{N}|\p{L}{5}/u
 /** What is left of a ruled line or of the edge of a sheet. */
 const STROKES = /^[|_]+$/
+
+/** `length`: of what was read clearly, in widths of the page. */
+type Reading = { readonly length: number; readonly text: () => readonly string[] }
 
 export async function recognizeText(
   { path }: { readonly path: string },
@@ -66,27 +73,48 @@ export async function recognizeText(
     return (layoutBlocks ?? []).flatMap(linesIn).map(({ bbox }) => bbox)
   }
 
-  const read = async (mode: PSM, picture: GreyPicture) =>
-    ((await run(mode, picture, { blocks: true })).blocks ?? []).map((block) => linesIn(block))
-
-  const readClearPage = async () => {
-    const scattered = await placesOfLines(PSM.SPARSE_TEXT)
-    const height = (medianHeight(scattered) * page.info.width) / shrunk.info.width
-    const times = height < LINE.small ? LINE.clear / height : 1
-    const picture = await clearPage(times > 1 ? await scaled(page, times) : page, height * times)
-    const rows = readsAcross(scattered) ? (await read(PSM.SINGLE_BLOCK, picture)).map(withoutScraps) : []
-    if (!isLegible(rows.flat())) return writtenOut(await read(PSM.AUTO, picture), textOfRows)
-    const seen = (lengthOf(scattered) * picture.info.width) / small.info.width
-    if (lengthOfRead(rows) < MOST * seen) {
-      const cells = (await read(PSM.SPARSE_TEXT, picture)).map(withoutScraps)
-      if (lengthOfRead(cells) > lengthOfRead(rows)) return writtenOut([cells.flat()], textOfCells)
+  const read = async (mode: PSM, picture: GreyPicture): Promise<Reading> => {
+    const found = ((await run(mode, picture, { blocks: true })).blocks ?? []).map(linesIn)
+    const blocks = mode === PSM.AUTO ? found : found.map(withoutScraps)
+    const words = blocks.flat().flatMap((line) => line.words)
+    const clear = words.filter(({ confidence }) => confidence >= CLEAR.confidence)
+    // The lines of a page that lies on its side are not legible, when they are read as rows.
+    const isLegible = signsIn(clear) > CLEAR.share * signsIn(words)
+    return {
+      length: isLegible ? lengthOf(clear.map(({ bbox }) => bbox)) / picture.info.width : 0,
+      text: () =>
+        mode === PSM.SPARSE_TEXT ? writtenOut([blocks.flat()], textOfCells) : writtenOut(blocks, textOfRows),
     }
-    return writtenOut(rows, textOfRows)
   }
 
-  const lines = (await isWriting(small, () => placesOfLines(PSM.AUTO))) ? await readClearPage() : []
-  // The thick letters of a sign or a logo are taken for ground.
-  return lines.length > 0 ? lines : writtenOut(await read(PSM.AUTO, await levelPage(page)), textOfRows)
+  const scattered = (await isWriting(small, () => placesOfLines(PSM.AUTO)))
+    ? await placesOfLines(PSM.SPARSE_TEXT)
+    : []
+  const isPhoto = (await sharp(shrunk.data).stats()).entropy > MOST_SHADES
+  // The spots in a photo are hardly longer than high. So are the figures of a chart, and the thick letters of a logo
+  // are taken for ground.
+  if (scattered.length === 0 || (isPhoto && !areMostlyLong(scattered))) {
+    return (await read(PSM.AUTO, await levelPage(page))).text()
+  }
+
+  const height = (medianHeight(scattered) * page.info.width) / shrunk.info.width
+  const times = height < LINE.small ? LINE.clear / height : 1
+  const large = times > 1 ? await scaled(page, times) : page
+  const clear = await clearPage(large, height * times)
+  const ways = [
+    ...(readsAcross(scattered) ? [PSM.SINGLE_BLOCK, PSM.SPARSE_TEXT] : [PSM.AUTO]).map(
+      (mode) => () => read(mode, clear),
+    ),
+    async () => await read(PSM.AUTO, await levelPage(large)),
+  ]
+  const seen = lengthOf(scattered) / small.info.width
+  let fullest: Reading | null = null
+  for (const way of ways) {
+    const reading = await way()
+    if (reading.length >= (fullest?.length ?? 0)) fullest = reading
+    if (reading.length > MOST * seen) break
+  }
+  return fullest?.text() ?? []
 }
 
 function textOfRows(lines: readonly Line[]): string {
@@ -126,8 +154,9 @@ async function isWriting(
 ): Promise<boolean> {
   const { channels } = await sharp(data).stats()
   const ink = (1 - (channels[0]?.mean ?? 255) / 255) * info.width * info.height
-  if (ink < LITTLE_INK) return true
-  return sumOf(await places(), ({ x0, y0, x1, y1 }) => (x1 - x0) * (y1 - y0)) > INK_IN_LINES * ink
+  if (ink < INK.little) return true
+  if (ink > INK.most * info.width * info.height) return false
+  return sumOf(await places(), ({ x0, y0, x1, y1 }) => (x1 - x0) * (y1 - y0)) > INK.inLines * ink
 }
 
 function medianHeight(lines: readonly Box[]): number {
@@ -135,22 +164,13 @@ function medianHeight(lines: readonly Box[]): number {
   return heights[Math.floor(heights.length / 2)] ?? LINE.usual
 }
 
-/** The lines of a page that lies on its side are not, when they are read as rows. */
-function isLegible(lines: readonly Line[]): boolean {
-  const length = (words: readonly Word[]) => sumOf(words, ({ text }) => text.length)
-  return length(lines.flatMap(clearWords)) > CLEAR.share * length(lines.flatMap(({ words }) => words))
+function signsIn(words: readonly Word[]): number {
+  return sumOf(words, ({ text }) => text.length)
 }
 
-function clearWords({ words }: Line): readonly Word[] {
-  return words.filter(({ confidence }) => confidence >= CLEAR.confidence)
-}
-
-function lengthOfRead(blocks: readonly (readonly Line[])[]): number {
-  return lengthOf(blocks.flatMap((lines) => lines.flatMap(clearWords)).map(({ bbox }) => bbox))
-}
-
+/** Of lines or words, even on a page that lies on its side. */
 function lengthOf(boxes: readonly Box[]): number {
-  return sumOf(boxes, ({ x0, x1 }) => x1 - x0)
+  return sumOf(boxes, ({ x0, y0, x1, y1 }) => Math.max(x1 - x0, y1 - y0))
 }
 
 /** Between the cells of a row the engine sees signs that are none. It doubts the whole row for them; a word vouches for it. */
