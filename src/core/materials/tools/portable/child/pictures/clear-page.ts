@@ -28,7 +28,8 @@ export async function openPage(path: string): Promise<OpenPage> {
 
 export async function clearPage(page: OpenPage, lineHeight: number): Promise<GreyPicture> {
   const writing = await darkWriting(page.data, lineHeight, page.tilt !== 0)
-  return await pngOf(await withoutRules(await levelled(writing, page).png().toBuffer()))
+  const level = await pngOf(levelled(writing, page))
+  return await pngOf(await withoutRules(level.data))
 }
 
 /** As it is, only level. */

@@ -9,8 +9,8 @@ export type Box = { readonly x0: number; readonly y0: number; readonly x1: numbe
 
 /** How many times as long as high a line of prose is, even in a narrow column. */
 const PROSE = 10
-/** So much of a page's writing is in lines that are so many times as long as high; of the spots in fur hardly half. */
-const LONG = Object.freeze({ times: 2, share: 0.75 })
+/** Four fifths of a receipt's writing are in lines so many times as long as high, and up to half the spots in a photo. */
+const LONG = Object.freeze({ times: 3, share: 2 / 3 })
 
 /** `scattered`: what the engine sees when it looks for no columns. */
 export function readsAcross(scattered: readonly Box[]): boolean {

@@ -91,8 +91,7 @@ export async function recognizeText(
     ? await placesOfLines(PSM.SPARSE_TEXT)
     : []
   const isPhoto = (await sharp(shrunk.data).stats()).entropy > MOST_SHADES
-  // The spots in a photo are hardly longer than high. So are the figures of a chart, and the thick letters of a logo
-  // are taken for ground.
+  // The thick letters of a logo are taken for ground, and the spots in a photo are short. The figures of a chart are too.
   if (scattered.length === 0 || (isPhoto && !areMostlyLong(scattered))) {
     return (await read(PSM.AUTO, await levelPage(page))).text()
   }
