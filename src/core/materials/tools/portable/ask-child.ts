@@ -35,7 +35,17 @@ export async function askChild<Name extends JobName>(
   return withExtractionFile(Buffer.from(JSON.stringify(input ?? null)), 'json', async (inputPath) => {
     const answerPath = join(dirname(inputPath), 'answer.json')
     const args = [...NODE_OPTIONS, script, name, inputPath, answerPath]
-    await runTool({ executable: process.execPath, args, deadline, maxOutputBytes: CHATTER_BYTES, runner })
+    const run = runTool({
+      executable: process.execPath,
+      args,
+      deadline,
+      maxOutputBytes: CHATTER_BYTES,
+      runner,
+    })
+    // The child kills itself once it has answered. Without an answer it has failed.
+    await run.catch((error: unknown) => {
+      if (!existsSync(answerPath)) throw error
+    })
     const answer = await readAnswer<JobResult<Name>>(answerPath)
     if ('refusal' in answer) throw new ChatReadRefusal(answer.refusal)
     if ('failure' in answer) throw new ExtractionError(answer.failure, { cause: answer.detail })

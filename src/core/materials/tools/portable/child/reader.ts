@@ -19,8 +19,8 @@ if (name === 'pdfrender') {
 } else {
   const [inputPath = '', answerPath = ''] = args
   writeFileSync(answerPath, JSON.stringify(await answer(inputPath)))
-  // A library may have left a worker running.
-  process.exit(0)
+  // A library may have left a worker running, and an ordinary exit hangs now and then while that one still compiles.
+  process.kill(process.pid, 'SIGKILL')
 }
 
 async function answer(inputPath: string): Promise<JobAnswer<unknown>> {
