@@ -147,6 +147,9 @@ function pointsOnWhole(version: VersionState, { slot }: SeatReply, settled: Sett
 
 /** `settling` is read above the reply, and not told again. */
 export function changePoints({ slot, edits }: SeatReply, settling: string | null): ChangePoint[] {
+  const matters = new Map(
+    edits.map((edit) => [edit, matterOf(edit, edits, ({ kind }) => DIFFERING.has(kind))]),
+  )
   const toldOnce = (edit: ShownEdit): ShownEdit => {
     if (!edit.word) return edit
     const isTold = !DIFFERING.has(edit.kind) || edit.word.settle === settling
@@ -154,9 +157,6 @@ export function changePoints({ slot, edits }: SeatReply, settling: string | null
     const isRisky = edits.some((each) => matters.get(each) === edit && each.word?.isRisky)
     return { ...edit, word: { ...edit.word, isRisky, ...(isTold && { settle: null }) } }
   }
-  const matters = new Map(
-    edits.map((edit) => [edit, matterOf(edit, edits, ({ kind }) => DIFFERING.has(kind))]),
-  )
   return edits
     .filter((edit) => matters.get(edit) === edit)
     .map((edit) => ({
