@@ -12,7 +12,7 @@ const MAX_PIXELS = 6_000_000
 
 export type GreyPicture = { readonly data: Buffer; readonly info: PictureSize }
 /** `tilt`: by how many degrees it must be turned to be level. */
-export type OpenPage = GreyPicture & { readonly tilt: number }
+type OpenPage = GreyPicture & { readonly tilt: number }
 
 export async function openPage(path: string): Promise<OpenPage> {
   const { size, decode } = await openPicture(path)
