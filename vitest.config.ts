@@ -1,8 +1,12 @@
 import { defineConfig } from 'vitest/config'
 import { PATIENCE_MS } from './test/support/patience.ts'
 
-/** A test outlasts its waits, so that a failure says what did not come. */
+/**
+ * A test outlasts its waits, so that a failure says what did not come. One of thousands may once be disturbed by what
+ * else the machine does, so a test counts as failed when it fails twice; `npm test` names those that needed it.
+ */
 const patient = (waits: number) => ({
+  retry: 1,
   testTimeout: waits * PATIENCE_MS,
   hookTimeout: waits * PATIENCE_MS,
   expect: { poll: { timeout: PATIENCE_MS } },

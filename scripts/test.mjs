@@ -19,6 +19,8 @@ if (!unitAlone) {
 }
 
 const results = (unitAlone ? ['unit'] : ['unit', 'components', 'e2e']).map(runTests)
+// Each run's own report is long: what went wrong is told again where one looks for it.
+for (const fault of results.flatMap(({ faults }) => faults)) say(`${fault}\n`)
 const sum = (count) => results.reduce((total, result) => total + result[count], 0)
 say(`${sum('passed')} passed, ${sum('failed')} failed`)
 process.exit(results.every(({ succeeded }) => succeeded) && sum('passed') > 0 ? 0 : 1)
@@ -34,9 +36,17 @@ function runTests(project) {
     { cwd: root, stdio: 'inherit' },
   )
   try {
-    const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'))
-    return { succeeded: status === 0, passed: numPassedTests, failed: numFailedTests }
+    const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(report, 'utf8'))
+    const faults = testResults.flatMap((file) => [
+      ...(file.message ? [`FAILED: ${file.name}\n${file.message}`] : []),
+      ...file.assertionResults.flatMap(({ status, fullName, failureMessages }) => {
+        if (failureMessages.length === 0) return []
+        const outcome = status === 'failed' ? 'FAILED' : 'PASSED ONLY WHEN TRIED AGAIN'
+        return [`${outcome}: ${file.name}\n${fullName}\n${failureMessages[0]}`]
+      }),
+    ])
+    return { succeeded: status === 0, passed: numPassedTests, failed: numFailedTests, faults }
   } catch {
-    return { succeeded: false, passed: 0, failed: 0 }
+    return { succeeded: false, passed: 0, failed: 0, faults: [`FAILED: no report of "${project}"`] }
   }
 }
