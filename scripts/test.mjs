@@ -3,7 +3,8 @@
  * runs the unit tests alone.
  */
 import { spawnSync } from 'node:child_process'
-import { mkdirSync, readFileSync, rmSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { ensureBrowser, ensureBuild, ensurePackages, root, run, say } from './steps.mjs'
 
@@ -18,7 +19,10 @@ if (!unitAlone) {
   ensureBuild()
 }
 
+// The tests' own folders lie in one that goes with them.
+const scratch = mkdtempSync(join(tmpdir(), 'palimore-'))
 const results = (unitAlone ? ['unit'] : ['unit', 'components', 'e2e']).map(runTests)
+rmSync(scratch, { recursive: true, force: true })
 // Each run's own report is long: what went wrong is told again where one looks for it.
 for (const fault of results.flatMap(({ faults }) => faults)) say(`${fault}\n`)
 const sum = (count) => results.reduce((total, result) => total + result[count], 0)
@@ -33,7 +37,7 @@ function runTests(project) {
   const { status } = spawnSync(
     process.execPath,
     ['node_modules/vitest/vitest.mjs', 'run', '--project', project, ...reporters],
-    { cwd: root, stdio: 'inherit' },
+    { cwd: root, stdio: 'inherit', env: { ...process.env, TMPDIR: scratch } },
   )
   try {
     const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(report, 'utf8'))
