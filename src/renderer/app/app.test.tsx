@@ -83,6 +83,17 @@ test('the settings open at the section asked for, else stay where they are, and 
   expect(useAppMode.getState()).toMatchObject({ chatQuestionId: null, newQuestions: before + 1 })
 })
 
+test('whoever searches before the list is there goes on there, also when it turns out to be empty', async () => {
+  useAppMode.setState(useAppMode.getInitialState(), true)
+  const list = main.hold('chat.listPage')
+  await start()
+  await userEvent.keyboard('{Control>}k{/Control}')
+  // The sidebar and the room each ask for it.
+  for (const _ of main.sent('chat.listPage')) await list.answer({ items: [], total: 0, indexing: false })
+  expect(useAppMode.getState().chatQuestionId).toBeNull()
+  expect(document.activeElement).toBe(screen.getByLabelText('Search questions'))
+})
+
 test('Escape empties the search and then leaves it, but not while an input method has the key', async () => {
   await start()
   const search = screen.getByLabelText<HTMLInputElement>('Search questions')

@@ -55,16 +55,16 @@ export function ChatComposer(props: ComposerProps) {
 
   const isShown = useRef(false)
   useEffect(() => {
-    // The window's first composer comes after the list: whoever types into the search by then goes on there.
-    const isTypingElsewhere = !isShown.current && document.activeElement instanceof HTMLInputElement
+    const isLeftAlone = !isShown.current && isSearching()
     isShown.current = true
-    if (!closed && ((forNewQuestion && !isTypingElsewhere) || hasClicked())) field.current?.focus()
+    if (!closed && ((forNewQuestion && !isLeftAlone) || hasClicked())) field.current?.focus()
   }, [forNewQuestion, closed])
   // From one new question to the next the draft stays the same, and a question that is shown can be clicked again.
   useEffect(
     () =>
-      useAppMode.subscribe(({ chatQuestionId }) => {
-        if (chatQuestionId === null || hasClicked()) field.current?.focus()
+      useAppMode.subscribe((now, before) => {
+        const isLeftAlone = before.chatQuestionId === undefined && isSearching()
+        if ((now.chatQuestionId === null && !isLeftAlone) || hasClicked()) field.current?.focus()
       }),
     [],
   )
@@ -146,6 +146,11 @@ export function ChatComposer(props: ComposerProps) {
       />
     </div>
   )
+}
+
+/** At the start the composer, and after it the list, may come while the user types into the search already. */
+function isSearching(): boolean {
+  return document.activeElement instanceof HTMLInputElement
 }
 
 /** Whoever opens questions by keyboard stays in the list. */
