@@ -364,14 +364,14 @@ it.each<[what: string, says: string, edits: readonly Proposed[], read: string, .
     'open',
   ],
   [
-    'takes along what follows from it, with both versions where it is read first and at each step of a list',
+    'takes along what follows from it, with both versions where it is read first',
     'Yes, go at 8 am. You need 12 hours.\n\n1. Pack.\n2. Leave at 7.',
     [
       ['Yes, go at 8 am', 'No, go at 11 am', 'passage', follows(1)],
       ['12 hours', '18 hours', 'passage', RISKY],
       ['Leave at 7', 'Leave at 10', 'passage', follows(1)],
     ],
-    'No, go at 11 am (Claude: Yes, go at 8 am). You need 18 hours.\n\n1. Pack.\n2. Leave at 10 (Claude: Leave at 7).',
+    'No, go at 11 am (Claude: Yes, go at 8 am). You need 18 hours.\n\n1. Pack.\n2. Leave at 10.',
     'open',
     'open',
     'open',
@@ -386,7 +386,7 @@ it.each<[what: string, says: string, edits: readonly Proposed[], read: string, .
       ['Pack now.', '', 'passage', follows(0)],
       ['Leave at 7', 'Leave at 10', 'passage', follows(0)],
     ],
-    'Go at 11 am (Claude: 8 am). Ask them.\n\n> I land at 12 am.\n\n- (Claude: Pack now)\n- Leave at 10 (Claude: Leave at 7).',
+    'Go at 11 am (Claude: 8 am). Ask them.\n\n> I land at 12 am.\n\n- (Claude: Pack now)\n- Leave at 10.',
     'open',
     'below',
     'open',
@@ -422,14 +422,15 @@ it('tells of a matter once more in each point, which may be read alone', () => {
   const edits = [
     ['go at 8', 'stay', 'passage'],
     ['Leave at 7', 'Leave at 10', 'passage', follows(0)],
+    ['It is near', 'It is far', 'passage', follows(0)],
   ] as const
   const version = checkedAnswers({ says: 'Yes, go at 8.' }, { says: 'Other.', edits })
-  const summary = { lead: 'Yes, go at 8.', points: [{ heading: 'Bus', text: 'Leave at 7.' }] }
-  const A = { ...version.initial.A, summary } as FirstAnswer
+  const points = [{ heading: 'Leave at 7', text: 'It is near.' }]
+  const A = { ...version.initial.A, summary: { lead: 'Yes, go at 8.', points } } as FirstAnswer
   const reply = editedReply({ ...version, initial: { ...version.initial, A } }, 'A', VOICES)
   expect(reply.summary).toEqual({
     lead: 'Yes, go at 8 (GPT: stay).',
-    points: [{ heading: 'Bus', text: 'Leave at 7 (GPT: Leave at 10).' }],
+    points: [{ heading: 'Leave at 7 (GPT: Leave at 10)', text: 'It is near.' }],
   })
 })
 

@@ -133,17 +133,20 @@ function agreedFirst(judged: readonly JudgedEdit[], sheets: readonly Sheet[]): r
   ]
 }
 
+/** In the same line, or further up in the same text, unless it is an item: that one may be read alone, and so may a point. */
 function isToldBefore(
   matter: JudgedEdit,
   place: Placed,
   changes: readonly SheetChange[],
-  [lead]: readonly Sheet[],
+  sheets: readonly Sheet[],
 ): boolean {
   const line = lineAt(place.sheet, place.start)
-  const isStep = place.sheet !== lead || LINE_MARK.test(line.text)
+  const isItem = LINE_MARK.test(line.text)
+  /** The lead, or a heading with its text. */
+  const partOf = (sheet: Sheet) => Math.ceil(sheets.indexOf(sheet) / 2)
   return changes.some(({ tellsOf, sheet, span }) => {
-    const isElsewhere = sheet !== place.sheet || lineAt(sheet, span.start).start !== line.start
-    return tellsOf === matter && !(isElsewhere && isStep)
+    const isInLine = sheet === place.sheet && lineAt(sheet, span.start).start === line.start
+    return tellsOf === matter && (isInLine || (!isItem && partOf(sheet) === partOf(place.sheet)))
   })
 }
 
@@ -170,11 +173,10 @@ function disputed(
 ): SheetChange | null {
   const { sheet, whole, isAddition } = place
   // No word of the one may speak for the other.
-  if (isCareful && (isTold || !isAddition) && !place.fresh.includes(author)) {
-    const both = isTold ? null : beforePassage(place, author, isChinese)
-    // A letter has no place for both, but must fit the steps before it.
-    const made = both ?? (isKnown ? beforePassage(place, null, isChinese) : null)
-    if (made) return { sheet, span: made, made, ...(both && { tellsOf: matter }) }
+  if (isCareful && (isKnown || !isAddition) && !place.fresh.includes(author)) {
+    // What follows fits the steps before it, and needs no second bracket but where a step would go.
+    const made = (isKnown && beforePassage(place, null, isChinese)) || beforePassage(place, author, isChinese)
+    if (made) return { sheet, span: made, made, tellsOf: matter }
   }
   const remark = isTold || (isAddition && !isCareful) ? null : besidePassage(place, reviewer, isChinese)
   const isWhole = remark?.tells && (isAddition || !isCareful)

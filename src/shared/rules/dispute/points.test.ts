@@ -52,12 +52,15 @@ const keeps = (isRisky: boolean, follows: number | null = null) => ({
 })
 const NAMES = { A: 'Claude', B: 'GPT' }
 
-/** What is told of a finished answer: the kind, or the new words and whether the reply has them. */
-function told(a: Said, b: Said): unknown[] {
+function finished(a: Said, b: Said): VersionState {
   const version = checkedAnswers(a, b)
   const reply = replyToStore(version, { authors: NAMES, reviewers: NAMES })
-  const points = pointsHeld({ ...version, answer: { tier: 'quick', ...reply } as VersionState['answer'] })
-  return points.map((point) =>
+  return { ...version, answer: { tier: 'quick', ...reply } as VersionState['answer'] }
+}
+
+/** What is told of a finished answer: the kind, or the new words and whether the reply has them. */
+function told(a: Said, b: Said): unknown[] {
+  return pointsHeld(finished(a, b)).map((point) =>
     point.kind === 'change' ? [point.edit.text, bringsItsWords(point)] : point.kind,
   )
 }
@@ -87,4 +90,29 @@ it('knows whether the careful version stands in the text', () => {
   expect(told({ says }, { says: 'Other.', edits })).toEqual([['18 hours', true]])
   const unfit = ['Leave at 7', 'See www.b.example', 'passage', keeps(true)] as const
   expect(told({ says }, { says: 'Other.', edits: [unfit] })).toEqual([['See www.b.example', false]])
+})
+
+it('tells of the opposite once, though the change of the beginning goes on behind it', () => {
+  const yes = 'Yes, go. The road is open.'
+  const no = 'No, stay. The road is closed.'
+  const says = { says: yes, edits: [[no, yes, 'passage', keeps(true)]] } as const
+  expect(told(says, { says: no, edits: [[yes, 'No, stay at home.', 'passage', keeps(true)]] })).toEqual([
+    'rival',
+  ])
+})
+
+it('tells what to do about a further matter only where the reply does not have both versions of it', () => {
+  const settle = (matter: string) => ({ word: { ...keeps(true).word, settle: `**${matter}**` } })
+  const says = '| Eggs | 2 weeks |\n| Fish | 4 days |\n\n> Use it by Friday.'
+  const edits = [
+    ['2 weeks', '1 week', 'passage', settle('Eat the eggs.')],
+    ['4 days', '2 days', 'passage', settle('Eat the fish.')],
+    ['Friday', 'Thursday', 'passage', settle('Send it today.')],
+  ] as const
+  const points = pointsHeld(finished({ says }, { says: 'Other.', edits }))
+  expect(points.map((point) => point.kind === 'change' && point.edit.word?.settle)).toEqual([
+    null,
+    null,
+    '**Send it today.**',
+  ])
 })

@@ -145,14 +145,14 @@ function pointsOnWhole(version: VersionState, { slot }: SeatReply, settled: Sett
   ]
 }
 
-/** `settling` is read above the reply, and not told again. */
+/** `settling` is read above the reply, and both versions of a matter in it: neither is told again. */
 export function changePoints({ slot, edits }: SeatReply, settling: string | null): ChangePoint[] {
   const matters = new Map(
     edits.map((edit) => [edit, matterOf(edit, edits, ({ kind }) => DIFFERING.has(kind))]),
   )
   const toldOnce = (edit: ShownEdit): ShownEdit => {
     if (!edit.word) return edit
-    const isTold = !DIFFERING.has(edit.kind) || edit.word.settle === settling
+    const isTold = edit.kind !== 'below' || edit.word.settle === settling
     // The careful version stands for the whole matter.
     const isRisky = edits.some((each) => matters.get(each) === edit && each.word?.isRisky)
     return { ...edit, word: { ...edit.word, isRisky, ...(isTold && { settle: null }) } }

@@ -231,10 +231,11 @@ export function givesWay(version: VersionState, slot: SeatSlot): boolean {
   return reversalsOf(version).some((each) => each.slot === slot && isInBeginning(version, slot, each.edit))
 }
 
-/** Whether the change is one of the sentence with which the reply begins. */
+/** Whether the change is one of the sentence with which the reply begins, and perhaps of those behind it. */
 export function isInBeginning(version: VersionState, slot: SeatSlot, { passage }: AnswerEdit): boolean {
-  const [beginning = ''] = splitSentences(writtenSummary(version, slot).lead)
-  return says(wordsIn(beginning), wordsIn(passage))
+  const [first = ''] = splitSentences(writtenSummary(version, slot).lead)
+  const [beginning, words] = [wordsIn(first), wordsIn(passage)]
+  return says(beginning, words) || says(words, beginning)
 }
 
 export function writtenSummary({ initial }: VersionState, slot: SeatSlot): Summary {

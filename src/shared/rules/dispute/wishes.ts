@@ -3,6 +3,7 @@ import { foldSpace } from '../../basics/fold-space'
 import { splitSentences } from '../../basics/sentences'
 import { cutDown, hasSeveralWords, isAddition } from '../../markdown/cut-down'
 import { isFigure } from '../../markdown/figures'
+import { LINE_MARK } from '../../markdown/marks'
 import { cutOut, shortened, withoutCellEnds, withoutLineTags } from '../../markdown/quoting'
 import { plainWords, sheetOf } from '../../markdown/sheet'
 import type { Summary } from '../../question/answer/first-answer'
@@ -61,14 +62,15 @@ function differing(passage: string, text: string, before = ''): readonly [old: s
   return [cutOut(left, passage.slice(start, end).trimEnd()), cutOut(left, fresh.trimEnd())]
 }
 
-/** The first two sentences of a reply, which say what its author holds. */
+/** The first two sentences of a reply, which say what its author holds. A line ends one too, such as that before a list. */
 export function beginningOf(summary: Summary): string {
   const [first = ''] = textsOf(summary).filter((text) => text.trim() !== '')
-  const sentences = splitSentences(foldSpace(first))
-  const isWhole = (sentence: string) => !/[;；]\s*$/.test(sentence)
-  const second = sentences.findIndex((sentence, place) => place > 0 && isWhole(sentence))
+  const sentences = splitSentences(withoutAddresses(plainWords(sheetOf(first))))
+    .map((sentence) => sentence.replace(LINE_MARK, ''))
+    .filter((sentence) => /[\p{L}\p{N}]/u.test(sentence))
+  const second = sentences.findIndex((sentence, place) => place > 0 && !/[;；]\s*$/.test(sentence))
   const told = second === -1 ? sentences : sentences.slice(0, second + 1)
-  const words = withoutAddresses(plainWords(sheetOf(told.join('')))).trim()
+  const words = foldSpace(told.join('')).replace(/[:：]$/, '')
   return words.length > BEGINNING_MAX ? shortened(words, BEGINNING_MAX) : words
 }
 
