@@ -418,6 +418,16 @@ it.each<[what: string, says: string, edits: readonly Proposed[], read: string, .
   for (const slot of SEAT_SLOTS) expect(read(says, edits, slot)).toEqual(expected)
 })
 
+it('leaves the words of the author where those of the other one could do harm too', () => {
+  const first = ['Copy it first', 'Swap it first', 'passage', RISKY] as const
+  const rival = ['Swap it first', 'Copy it first', 'passage', RISKY] as const
+  const version = checkedAnswers(
+    { says: 'Copy it first.', edits: [rival] },
+    { says: 'Well: Swap it first.', edits: [first] },
+  )
+  expect(editedReply(version, 'A', VOICES).summary.lead).toBe('Copy it first (GPT: Swap it first).')
+})
+
 it('tells of a matter once more in each point, which may be read alone', () => {
   const edits = [
     ['go at 8', 'stay', 'passage'],

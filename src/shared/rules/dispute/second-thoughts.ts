@@ -37,13 +37,19 @@ export function upheldEdits(version: VersionState, slot: SeatSlot): readonly Jud
     const found = upheld.findIndex(([edit]) => edit === edits[place ?? -1])
     return found === -1 ? null : found
   }
+  const opposed = oppositionIn(version)
+  const risky = changesOf(version, otherSlot(slot)).filter(({ word }) => word?.isRisky)
+  /** Neither version is the careful one where the other author says the same of its own words. */
+  const areBothRisky = (edit: AnswerEdit) =>
+    groundsOf(edit, edits).some((ground) => opposed(ground, risky).some(Boolean))
   return upheld.map(([edit, fate]) => {
     const isAgreed = fate === 'agreed'
     if (edit.word === undefined) return { ...edit, isAgreed }
-    const { right, follows } = edit.word
+    const { right, follows, isRisky } = edit.word
     // Whoever gave way in vain is told as what it is: not sure.
     const shown = right === 'text' && !isAgreed && isDecided ? 'unsure' : right
-    return { ...edit, word: { ...edit.word, right: shown, follows: newPlace(follows) }, isAgreed }
+    const word = { ...edit.word, right: shown, follows: newPlace(follows) }
+    return { ...edit, word: isRisky && areBothRisky(edit) ? { ...word, isRisky: false } : word, isAgreed }
   })
 }
 
@@ -58,12 +64,7 @@ export function editsThatAre(fate: Fate, version: VersionState, slot: SeatSlot):
 function judgedEdits(version: VersionState, slot: SeatSlot): readonly (readonly [AnswerEdit, Fate])[] {
   const [edits, rivals] = [changesOf(version, slot), changesOf(version, otherSlot(slot))]
   if (!areAllHeard(version)) return edits.map((edit) => [edit, 'refused'])
-  const matters = mattersIn(version)
-  /** For each matter of a change whether one of these changes of the other reply is about it. */
-  const opposed = (edit: AnswerEdit, by: readonly AnswerEdit[]) => {
-    const others = by.flatMap((each) => matters.get(each) ?? [])
-    return (matters.get(edit) ?? []).map((matter) => others.some((other) => areOne(version, matter, other)))
-  }
+  const opposed = oppositionIn(version)
   const followedAmong = (own: readonly AnswerEdit[], others: readonly AnswerEdit[]) => {
     const yielded = others.filter((other) => yieldsOn(other, others))
     const isFollowed = (ground: AnswerEdit) =>
@@ -75,6 +76,15 @@ function judgedEdits(version: VersionState, slot: SeatSlot): readonly (readonly 
     const isTakenBack = groundsOf(edit, edits).some((ground) => opposed(ground, followed).every(Boolean))
     return [edit, isTakenBack ? 'takenBack' : agreed.includes(edit) ? 'agreed' : 'refused']
   })
+}
+
+/** Tells for each matter of a change whether one of these changes of the other reply is about it. */
+function oppositionIn(version: VersionState) {
+  const matters = mattersIn(version)
+  return (edit: AnswerEdit, by: readonly AnswerEdit[]): readonly boolean[] => {
+    const others = by.flatMap((each) => matters.get(each) ?? [])
+    return (matters.get(edit) ?? []).map((matter) => others.some((other) => areOne(version, matter, other)))
+  }
 }
 
 /** One thing that a change says otherwise. */
