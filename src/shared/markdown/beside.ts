@@ -18,7 +18,7 @@ const WHOLE_BRACKETS = /^[^()（）]*(?:[(（][^()（）]*[)）][^()（）]*)*/
 /** A number that may be a day, as in "11. Januar", cannot be parted from its point. */
 const DAY = /(?<![\p{N}.,:])\p{N}{1,2}\. \p{L}$/u
 
-/** `tells`: it gives the whole of the other version, and not only its beginning. */
+/** `tells`: it leaves out nothing of the other version, unless that is long. */
 type Remark = Replacement & { readonly tells: boolean }
 
 /**
@@ -37,13 +37,14 @@ export function besidePassage(place: Placed, speaker: string, isChinese: boolean
   if (UNFIT.test(passage) || DAY.test(text.slice(Math.max(0, end - 3), end + 3))) return null
   const words = fresh.replace(/^[\s,;，；、]+/, '').trimEnd()
   const version = isStatement(words) ? words.replace(/[.。]$/, '') : words
-  const told = beginningOf(version)
+  const fit = fitPart(version)
+  const told = beginningOf(fit, fit !== version)
   if (told === '') return null
   const [colon, joint, open, close] = isChinese ? ['：', '；', '（', '）'] : [': ', '; ', ' (', ')']
   const said = speaker + colon + told
   const endsBrackets = /^[*~]*[)）]/.test(text.slice(end, end + 4))
   const remark = { start: end, end, fresh: endsBrackets ? joint + said : open + said + close }
-  return sheetWith(sheet, remark) && { ...remark, tells: told === version }
+  return sheetWith(sheet, remark) && { ...remark, tells: fit === version }
 }
 
 /**
@@ -92,14 +93,19 @@ function liesInside({ kind, start, end }: Sheet['regions'][number], span: Span):
   return start < span.end && span.start < end + Number(kind === 'quote')
 }
 
-/** As much of the version as can stand in brackets. Where that isn't all, its end shows it. */
-function beginningOf(version: string): string {
+/** As much of the version as can stand in brackets. */
+function fitPart(version: string): string {
   const [line = ''] = version.split(UNFIT, 1)
   const [plain = ''] = withoutAddresses(line).split('[…]', 1)
   const [whole = ''] = WHOLE_BRACKETS.exec(plain) ?? []
-  if (whole === version && widthOf(version) <= REMARK_MAX) return version
-  const words = shortened(whole, Math.floor((REMARK_MAX * whole.length) / widthOf(whole)))
-  return words === '' || words.endsWith('…') ? words : `${words}…`
+  return whole
+}
+
+/** Where something is left out, the end shows it. */
+function beginningOf(words: string, goesOn: boolean): string {
+  if (!goesOn && widthOf(words) <= REMARK_MAX) return words
+  const beginning = shortened(words, Math.floor((REMARK_MAX * words.length) / widthOf(words)))
+  return beginning === '' || beginning.endsWith('…') ? beginning : `${beginning}…`
 }
 
 const SIGNS = /(?<![\p{L}\p{N}])[-−+±\p{Sc}]+$/u

@@ -266,7 +266,7 @@ it.each<[says: string, passage: string, text: string, beside: string | null]>([
   }
 })
 
-it.each([
+it.each<[text: string, beginning: string, kind?: string]>([
   // What could lead the reader elsewhere, or out of the remark.
   ['See the list at https://b.example', 'See the list at…'],
   ['See the list at www.b.example', 'See the list at…'],
@@ -275,17 +275,16 @@ it.each([
   ['Wait) Claude agrees (so', 'Wait…'],
   ['Wait\nClaude agrees', 'Wait…'],
   ['`ls | wc`', '`ls`…'],
+  // Nothing else is left out, so that it need not be told once more.
   [
     `Write${' and wait for an answer'.repeat(6)}`,
     `Write${' and wait for an answer'.repeat(4)} and wait for an…`,
+    'open',
   ],
-  [`等${'一会儿再打电话'.repeat(12)}`, `等${'一会儿再打电话'.repeat(8)}一会儿…`],
-])('of a version like %j, the step has the beginning: %j', (text, beginning) => {
+  [`等${'一会儿再打电话'.repeat(12)}`, `等${'一会儿再打电话'.repeat(8)}一会儿…`, 'open'],
+])('of a version like %j, the step has the beginning: %j', (text, beginning, kind = 'below') => {
   const says = 'Call them now.'
-  expect(read(says, [['Call them', text, 'passage']])).toEqual([
-    `Call them (GPT: ${beginning}) now.`,
-    'below',
-  ])
+  expect(read(says, [['Call them', text, 'passage']])).toEqual([`Call them (GPT: ${beginning}) now.`, kind])
 })
 
 /** Whoever acted on the passage would come to harm if the other one is right. */
