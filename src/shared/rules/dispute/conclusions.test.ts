@@ -359,6 +359,15 @@ it.each<[what: string, edits: Said['edits'], settling: string | null]>([
   expect(settlingOf(checkedAnswers({ says: YES }, { says: NO, edits: edits ?? [] }))).toBe(settling)
 })
 
+it('puts nothing above a reply that the author of the opposite one wrote for its own', () => {
+  const said = (settle: string | null) =>
+    checkedAnswers(
+      { says: YES, edits: [[...toYes, 'passage', word('passage', false, settle)]] },
+      { says: NO, edits: [[...toNo, 'passage', word('passage', true, 'Ask them.')]] },
+    )
+  expect([said(null), said('Go now.')].map(settlingOf)).toEqual([null, 'Go now.'])
+})
+
 it('takes nobody for beaten who keeps how its reply begins, and gives way on something else', () => {
   const late = ['Go early', 'Go late', 'text', { ownClaimIds: ['B1'] }] as const
   const version = checkedAnswers(

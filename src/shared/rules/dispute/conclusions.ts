@@ -199,13 +199,11 @@ function isSure(version: VersionState, slot: SeatSlot): boolean {
  * and speaks of what turns the reply round rather than of a step.
  */
 export function settlingOf(version: VersionState): string | null {
-  if (!areAllHeard(version)) return null
-  const disputed = leadingReplies(version).flatMap(({ slot, edits }) => {
-    const { lead } = writtenSummary(version, slot)
-    const asked = edits.filter(({ kind, word }) => DIFFERING.has(kind) && word?.settle)
-    return asked.map((edit) => ({ settle: edit.word?.settle ?? null, isOpening: turnsRound(lead, edit) }))
-  })
-  return (disputed.find(({ isOpening }) => isOpening) ?? disputed[0])?.settle ?? null
+  const [reply] = leadingReplies(version)
+  if (!areAllHeard(version) || reply === undefined) return null
+  const { lead } = writtenSummary(version, reply.slot)
+  const disputed = reply.edits.filter(({ kind, word }) => DIFFERING.has(kind) && word?.settle)
+  return (disputed.find((edit) => turnsRound(lead, edit)) ?? disputed[0])?.word?.settle ?? null
 }
 
 /** Whether each seat's check refutes how the other's answer begins or concludes. */
