@@ -34,6 +34,15 @@ it.each<[CheckVerdict, 'dropped' | undefined]>([
   },
 )
 
+it('settles nothing of a claim for which its author would still change the reply', () => {
+  const version = withVerdict('conditional')
+  const word = { right: 'passage', reason: 'because', follows: null } as const
+  const edits = [{ passage: 'a', text: 'b', reason: 'why', ownClaimIds: ['B.c2.v1'], word }]
+  const B = { ...(version.crossChecks.B as CrossCheckRecord), edits }
+  const crossChecks = { ...version.crossChecks, B }
+  expect(settledTargets({ ...version, crossChecks }).get('B.c2.v1')).toBeUndefined()
+})
+
 it('settles what was held against an answer that is not read, once its author has given way on all the rest', async () => {
   const run = correctedQuestion(
     {

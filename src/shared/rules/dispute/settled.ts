@@ -95,7 +95,11 @@ function groundsOf(edits: readonly AnswerEdit[]): string[] {
 function withoutRival(version: VersionState, read: SeatSlot, settled: SettledTargets): SettledTargets {
   const check = version.crossChecks[read]
   if (!check || !findsNoFault(version.crossChecks[otherSlot(read)], settled)) return settled
-  const left = allFindings(check).filter(({ targetClaimId }) => !settled.has(targetClaimId))
+  // Whoever would still change that one by a claim has not given it up.
+  const upheld = groundsOf(editsThatAre('refused', version, read))
+  const left = allFindings(check).filter(
+    ({ targetClaimId }) => !settled.has(targetClaimId) && !upheld.includes(targetClaimId),
+  )
   return new Map([...settled, ...left.map(({ targetClaimId }) => [targetClaimId, 'dropped'] as const)])
 }
 
