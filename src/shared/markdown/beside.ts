@@ -18,7 +18,7 @@ const WHOLE_BRACKETS = /^[^()（）]*(?:[(（][^()（）]*[)）][^()（）]*)*/
 /** A number that may be a day, as in "11. Januar", cannot be parted from its point. */
 const DAY = /(?<![\p{N}.,:])\p{N}{1,2}\. \p{L}$/u
 
-/** `tells`: it leaves out nothing of the other version, unless that is long. */
+/** `tells`: it leaves out nothing of the other version but the end of a long one. */
 type Remark = Replacement & { readonly tells: boolean }
 
 /**
