@@ -366,6 +366,12 @@ it('puts nothing above a reply that the author of the opposite one wrote for its
       { says: NO, edits: [[...toNo, 'passage', word('passage', true, 'Ask them.')]] },
     )
   expect([said(null), said('Go now.')].map(settlingOf)).toEqual([null, 'Go now.'])
+  // Nobody would change the words of the first, so its author was not asked.
+  const unasked = checkedAnswers(
+    { says: YES },
+    { says: NO, edits: [[...toNo, 'passage', word('passage', true, 'Ask them.')]] },
+  )
+  expect(settlingOf(withMarks(unasked, 'disputed', 'disputed'))).toBe('Ask them.')
 })
 
 it('takes nobody for beaten who keeps how its reply begins, and gives way on something else', () => {

@@ -199,11 +199,14 @@ function isSure(version: VersionState, slot: SeatSlot): boolean {
  * and speaks of what turns the reply round rather than of a step.
  */
 export function settlingOf(version: VersionState): string | null {
-  const [reply] = leadingReplies(version)
-  if (!areAllHeard(version) || reply === undefined) return null
-  const { lead } = writtenSummary(version, reply.slot)
-  const disputed = reply.edits.filter(({ kind, word }) => DIFFERING.has(kind) && word?.settle)
-  return (disputed.find((edit) => turnsRound(lead, edit)) ?? disputed[0])?.word?.settle ?? null
+  if (!areAllHeard(version)) return null
+  // The author of the opposite reply wrote it for its own. That one is heard where nobody asked the first.
+  const disputed = leadingReplies(version)
+    .map(({ edits }) => edits.filter(({ kind, word }) => DIFFERING.has(kind) && word))
+    .find((edits) => edits.length > 0)
+  const settling = disputed?.filter(({ word }) => word?.settle) ?? []
+  const turning = settling.find((edit) => turnsRound(writtenSummary(version, edit.slot).lead, edit))
+  return (turning ?? settling[0])?.word?.settle ?? null
 }
 
 /** Whether each seat's check refutes how the other's answer begins or concludes. */
