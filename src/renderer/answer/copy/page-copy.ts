@@ -58,7 +58,7 @@ function doubtLines(t: Translate, view: QuestionView, version: VersionState): st
     unreadText(t, view, version),
     ...doubtsOf(t, view, version).map(({ text }) => text),
     ...(answer?.tier === 'deep' ? reservationLines(t, view, version, answer) : []),
-    ...disagreements.map(({ question }) => t('chat.reply.disagree', { text: question })),
+    ...disagreements.map(({ question, settledBy }) => t('chat.reply.disagree', { question, settledBy })),
     line.warn ? line.makers : isHalfChecked ? t('chat.answer.title.stopped') : '',
   ]
 }

@@ -79,11 +79,11 @@ function Doubts({ view, version, answer, detail }: Omit<Props, 'open'>) {
           </StateText>
         </p>
       ))}
-      {disagreements.map(({ id, question }) => (
+      {disagreements.map(({ id, question, settledBy }) => (
         <p key={id} dir="auto">
           <StateText state="none">
             <JumpLink detail={detail} to={disputeKey(id)} className="answer-page__disagreement">
-              {inline(t('chat.reply.disagree', { text: question }), false)}&nbsp;›
+              {inline(t('chat.reply.disagree', { question, settledBy }), false)}&nbsp;›
             </JumpLink>
           </StateText>
         </p>

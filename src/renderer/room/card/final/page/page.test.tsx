@@ -470,6 +470,7 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, RunSetup, RegExp, RegExp]>([
 it('shows a deep reply as one text, with what the seats disagree about and what the re-check left open', async () => {
   const deep = await citedAnswer('deep', { disagreement: true })
   const { structure } = deep.answer
+  const [disagreement] = structure?.disagreements ?? []
   const objection = 'new_fact: A grant exists.'
   const changes: Partial<DeepAnswer> = {
     review: 'open_items',
@@ -486,7 +487,7 @@ it('shows a deep reply as one text, with what the seats disagree about and what 
   const first = 'Is there a grant? Ask the town.\nGPT objects: A grant exists.'
   for (const doubt of [
     `${first}${reply}GPT objects: It is loud.`.replace('\n', ''),
-    `The two disagree: ${structure?.disagreements[0]?.question} ›`,
+    `The two disagree: ${disagreement?.question} ${disagreement?.settledBy} ›`,
   ])
     expect(text('__doubts')).toContain(doubt)
   expect(container.querySelectorAll('.origin, .tag, .proposal')).toHaveLength(0)
@@ -494,10 +495,10 @@ it('shows a deep reply as one text, with what the seats disagree about and what 
   fireEvent.click(container.querySelector('.answer-page__disagreement') ?? container)
   expect(document.activeElement?.className).toBe('disagreement')
   expect(disputesIn(view)).toContain((first + reply).replace('\n', ''))
-  expect(disputesIn(view)).toContain(`What would settle it${structure?.disagreements[0]?.settledBy}`)
+  expect(disputesIn(view)).toContain(`What would settle it${disagreement?.settledBy}`)
   const copied = pageCopy(i18n.t, view, view.versions[0] as never).plain
   expect(copied).toContain(`${first}\n${reply}`)
-  expect(copied).toContain(`The two disagree: ${structure?.disagreements[0]?.question}\n`)
+  expect(copied).toContain(`The two disagree: ${disagreement?.question} ${disagreement?.settledBy}\n`)
 })
 
 it('reads a deep reply that came in paragraphs like every other, with the rest behind its line', async () => {
