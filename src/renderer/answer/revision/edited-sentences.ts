@@ -27,6 +27,13 @@ export function bySentence(edits: readonly ShownEdit[]): EditedSentence[] {
   return [...sentences.values()].map(inOneSentence)
 }
 
+/** As it would read with all its changes. */
+export function changedSentence({ edits, gaps }: EditedSentence): string {
+  const pieces = gaps.map((gap, at) => gap + (edits[at]?.text ?? ''))
+  // Each piece of a code has marks of its own.
+  return pieces.join('').replaceAll('``', '')
+}
+
 function inOneSentence({ words, placed }: { readonly words: string; readonly placed: readonly Placed[] }) {
   const sorted = [...placed].sort((one, other) => one.start - other.start)
   const part = (start: number, end?: number) => cutOut(words.slice(0, start), words.slice(start, end))

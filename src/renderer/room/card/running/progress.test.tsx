@@ -34,6 +34,26 @@ it.each([
   },
 )
 
+it('says a sentence in which much would change once, with all of it', async () => {
+  const edits = [
+    { passage: 'every 4 hours', text: 'every 6 hours' },
+    { passage: 'six', text: 'four' },
+  ]
+  const run = correctedQuestion(
+    { says: 'Give it every 4 hours, up to six times a day.' },
+    { says: 'Yes.', edits },
+  )
+  run.script.hold({ phase: 'source_confirm' })
+  await run.start()
+  const view = run.view()
+  const { container } = render(
+    <Progress view={view} version={view.versions[0] as VersionState} stage="organizing" />,
+  )
+  expect(container.textContent).toBe(
+    'GPT suggests changes; Claude has the last word on themGPT: Give it every 6 hours, up to four times a day',
+  )
+})
+
 it('calls a deep answer written while its last check and what follows from it go on', async () => {
   const run = new QuestionRun({ tier: 'deep', staging: { revision: true } })
   const told = () => {

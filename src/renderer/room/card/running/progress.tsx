@@ -6,10 +6,11 @@ import { authorsToHear, unheardAuthors } from '../../../../shared/rules/dispute/
 import { differenceOf } from '../../../../shared/rules/dispute/difference'
 import { pointsHeld } from '../../../../shared/rules/dispute/points'
 import { changesOf } from '../../../../shared/rules/dispute/second-thoughts'
-import { wishedSentences, wishesOf } from '../../../../shared/rules/dispute/wishes'
+import { quotable, wishedSentences, wishOf } from '../../../../shared/rules/dispute/wishes'
 import { writersInOrder } from '../../../../shared/rules/what-was-read'
 import { seatProduct } from '../../../answer/model/seats'
 import { isBeingDecided } from '../../../answer/model/verdict'
+import { bySentence, changedSentence } from '../../../answer/revision/edited-sentences'
 import { classNames } from '../../../controls/class-names'
 import { inOrder } from '../../../controls/in-order'
 import { keyClaimRelation } from '../../../selectors/findings'
@@ -51,12 +52,18 @@ export function Progress({ view, version, stage }: Props & { readonly stage: Ans
 /** How the other seat would have the draft, for whoever acts on it before its author has spoken. */
 function wishesFor(t: Translate, view: QuestionView, version: VersionState): string[] {
   if (!isBeingDecided(view, version) || unheardAuthors(version).length === 0) return []
-  return pointsHeld(version).flatMap((point) => {
-    if (point.kind !== 'change') return []
-    const reviewer = seatProduct(view, version, otherSlot(point.slot), 'check')
-    const [{ kind, ...words }] = wishesOf(point)
+  const changes = pointsHeld(version).flatMap((point) =>
+    point.kind === 'change' ? [point.edit, ...point.consequences] : [],
+  )
+  return bySentence(changes).flatMap((sentence) => {
+    const [edit, another] = sentence.edits
+    if (edit === undefined) return []
+    const reviewer = seatProduct(view, version, otherSlot(edit.slot), 'check')
+    const { kind, ...words } = wishOf(edit)
+    // With one change alone, the other seat would seem to say what the next one replaces.
+    if (another !== undefined) return reviewer + t('chat.colon') + quotable(changedSentence(sentence))
     return kind === 'wouldWrite'
-      ? reviewer + t('chat.colon') + wishedSentences(point.edit)
+      ? reviewer + t('chat.colon') + wishedSentences(edit)
       : t(`chat.reply.${kind}`, { reviewer, ...words })
   })
 }
