@@ -98,7 +98,8 @@ export function sourceItems(view: QuestionView, version: VersionState): SourceIt
       quote:
         missingQuote(version, sourceId) ??
         correctionQuote(version, sourceId) ??
-        (layers && leadingQuote(maker, layers, visibleClaims)),
+        (layers && leadingQuote(maker, layers, visibleClaims)) ??
+        changeQuote(view, sourceId),
       support: layers?.support.map((row) => supportEntry(maker, record, row)) ?? [],
     }
   })
@@ -125,6 +126,16 @@ function correctionQuote({ answer }: VersionState, sourceId: string): SourceItem
   const edits = (answer?.tier === 'quick' && answer.summaryEdits) || []
   const quote = quotesBehind(edits).find((each) => each.sourceId === sourceId)
   return quote ? { status: 'verbatim', text: quote.text } : null
+}
+
+/** What stands for a change that the reply does not have, or an earlier one has: no claim need quote that page. */
+function changeQuote({ versions }: QuestionView, sourceId: string): SourceItem['quote'] {
+  const quotes = versions.flatMap(({ crossChecks }) =>
+    SEAT_SLOTS.flatMap((slot) => crossChecks[slot]?.edits?.flatMap(({ quote }) => quote ?? []) ?? []),
+  )
+  const quote = quotes.findLast((each) => each.sourceId === sourceId && each.found !== undefined)
+  if (quote === undefined) return null
+  return quote.found ? { status: 'verbatim', text: quote.text } : { status: 'not_found', text: null }
 }
 
 /** A located quote before any other, and of those one whose claim the reader can see in the answer. */

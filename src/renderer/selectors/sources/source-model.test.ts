@@ -94,6 +94,39 @@ describe('the items of a version', () => {
     expect(sourceItems(view, version)[0]?.quote).toEqual({ status: 'verbatim', text: trial.quote })
   })
 
+  it.each([
+    ['passage', trial.quote, 'verbatim'],
+    ['text', trial.quote, 'verbatim'],
+    ['text', 'Nobody wrote this.', 'not_found'],
+  ] as const)(
+    'show, also after a further message, what only a change quotes; right is the %s',
+    async (right, text, status) => {
+      const run = new QuestionRun({ ...WITH_ADDRESS, staging: { author: [right] } })
+      const withoutQuotes = ({ claims, ...reply }: Reply) => ({
+        ...reply,
+        claims: (claims as Reply[]).map((claim) => ({ ...claim, evidenceIds: [], quotes: [] })),
+      })
+      run.script.rewrite({ phase: 'initial' }, withoutQuotes)
+      run.script.rewrite({ slot: 'B', phase: 'cross_check' }, (reply, { peerAnswer, questionVersion }) => {
+        const [passage = ''] = peerAnswer?.summary?.lead.split(' ') ?? []
+        const edit = { passage, text: 'Indeed', reason: 'Measured.', claimIds: [], ownClaimIds: [] }
+        const edits = questionVersion === 1 ? [{ ...edit, quote: { sourceId: 'S1', text } }] : []
+        return { ...reply, sourceSupport: [], edits }
+      })
+      await run.engine.run()
+      const quotes = () => sourceItems(...shown(run.view()))[0]?.quote
+      const told = { status, text: status === 'verbatim' ? text : null }
+      expect(quotes()).toEqual(told)
+      run.script.rewrite({ phase: 'respond' }, ({ answer, ...reply }) => ({
+        ...reply,
+        answer: withoutQuotes(answer as Reply),
+      }))
+      run.engine.interject('We move in two years.')
+      await run.engine.run()
+      expect(quotes()).toEqual(told)
+    },
+  )
+
   it('tell a doubt that its seat has given up since from one that is held', async () => {
     const verdictsWhere = async (right: 'text' | 'passage') => {
       const run = new QuestionRun({ ...WITH_ADDRESS, staging: { author: [right] } })
