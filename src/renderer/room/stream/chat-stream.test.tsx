@@ -291,4 +291,5 @@ test('below a message that came while a draft was checked, a line tells how that
   Object.assign(stream ?? {}, { scrollTo })
   await click(/^Corrected above/)
   expect(scrollTo).toHaveBeenCalledOnce()
+  expect(document.activeElement).toBe(document.querySelector('.said'))
 })

@@ -33,9 +33,13 @@ function Line({ version, place }: LineProps) {
   const { t } = useTranslation()
   const since = useMemo(() => sinceRead(version), [version])
   const showAnswer = ({ currentTarget }: MouseEvent<HTMLElement>) => {
-    const messages = currentTarget.closest('.column')?.querySelectorAll('.said')
-    const answer = messages?.[place]?.nextElementSibling
-    if (answer) scrollWithinStream(answer, !reducedMotion())
+    const messages = currentTarget.closest('.column')?.querySelectorAll<HTMLElement>('.said')
+    const message = messages?.[place]
+    if (!message?.nextElementSibling) return
+    scrollWithinStream(message.nextElementSibling, !reducedMotion())
+    // From here the next Tab goes into the answer, which may not be drawn yet.
+    message.tabIndex = -1
+    message.focus({ preventScroll: true })
   }
   if (since === null && version.closedAs !== 'superseded') return null
   return (
