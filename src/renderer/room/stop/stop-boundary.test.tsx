@@ -1,5 +1,6 @@
 import { act, fireEvent, render, screen } from '@testing-library/react'
 import { describe, expect, test, vi } from 'vitest'
+import { correctedQuestion } from '../../../../test/support/questions/corrected-question'
 import { QuestionRun, type RunSetup } from '../../../../test/support/questions/question-run'
 import type { Cue } from '../../../../test/support/scripted/seats'
 import { storyIn } from '../../../../test/support/scripted/story'
@@ -95,6 +96,17 @@ describe('a stopped version', () => {
     expect(actions()).toEqual([action])
     fireEvent.click(button(action))
     expect(onContinue).toHaveBeenCalledExactlyOnceWith()
+  })
+
+  test('says that the AIs disagree, though only the check of the other answer has come', async () => {
+    const run = correctedQuestion(
+      { says: "Yes, that's fine.", calls: { 'B.c1.v1': 'incorrect' } },
+      { says: "No, that's too early." },
+    )
+    run.script.fail({ slot: 'B', phase: 'cross_check' })
+    await run.start()
+    const { text } = await show(run.view())
+    expect(text()).toMatch(/^Yes, that's fine\..+The cross-check found a disagreement on a key claim\./)
   })
 
   test.each(['quick', 'deep'] as const)('of the %s tier shows both finished answers, whole', async (tier) => {
