@@ -293,3 +293,30 @@ test('below a message that came while a draft was checked, a line tells how that
   expect(scrollTo).toHaveBeenCalledOnce()
   expect(document.activeElement).toBe(document.querySelector('.said'))
 })
+
+test('where the author of the draft never has the last word, the line tells what the other AI would put right', async () => {
+  const edits = [
+    { passage: 'every 4 hours', text: 'every 6 hours' },
+    { passage: 'six', text: 'four' },
+  ]
+  const run = correctedQuestion(
+    { says: 'Give it every 4 hours, up to six times a day.' },
+    { says: 'Every 6 hours.', edits },
+  )
+  run.script.fail({ slot: 'A', phase: 'source_confirm' })
+  const checks = run.script.hold({ phase: 'cross_check', questionVersion: 1 })
+  const next = run.script.hold({ phase: 'respond' })
+  await run.start()
+  run.engine.interject('Can she go out tomorrow?')
+  checks.open()
+  await run.pass(0)
+  show(run.view())
+  expect(textOf('.since-read')).toEqual([''])
+  cleanup()
+  next.open()
+  await run.start()
+  show(run.view())
+  expect(textOf('.since-read')).toEqual([
+    'On the answer above: GPT: Give it every 6 hours, up to four times a day\u00a0›',
+  ])
+})

@@ -2,11 +2,16 @@
 import { type MouseEvent, useMemo } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
+import type { Point } from '../../../shared/rules/dispute/points'
+import { hasSpoken } from '../../../shared/rules/dispute/second-thoughts'
 import { sinceRead } from '../../../shared/rules/dispute/since-read'
 import { scrollWithinStream } from '../../answer/detail/stream-scroll'
+import { heldPoints } from '../../answer/model/verdict'
+import { wishLines } from '../../answer/model/wishes'
 import { inline } from '../../answer/prose/inline'
 import { reducedMotion } from '../../controls/behaviour/reduced-motion'
 import { LinkButton } from '../../controls/button'
+import { isRunningVersion } from '../../selectors/version'
 import { useTranslation } from '../../texts/i18n'
 
 /** Of several messages in a row the last one has the lines, since that is in view. */
@@ -21,17 +26,32 @@ export function SinceRead({ view, index }: { readonly view: QuestionView; readon
     .map(
       (version, at) =>
         version.readFrom !== undefined && (
-          <Line key={version.snapshot.questionVersion} version={version} place={first + at} />
+          <Line
+            key={version.snapshot.questionVersion}
+            view={view}
+            version={version}
+            place={first + at}
+            running={isRunningVersion(view, index)}
+          />
         ),
     )
 }
 
-type LineProps = { readonly version: VersionState; readonly place: number }
+type LineProps = {
+  readonly view: QuestionView
+  readonly version: VersionState
+  readonly place: number
+  readonly running: boolean
+}
 
 /** What may still change has its place from the start on, so that the answer below it stays where it is read. */
-function Line({ version, place }: LineProps) {
+function Line({ view, version, place, running }: LineProps) {
   const { t } = useTranslation()
-  const since = useMemo(() => sinceRead(version), [version])
+  const settled = useMemo(() => sinceRead(version), [version])
+  const unanswered = settled || running ? [] : heldPoints(view, version).filter(isUnanswered)
+  const since =
+    settled ??
+    (unanswered.length > 0 ? { kind: 'open' as const, now: wishLines(t, view, version, unanswered) } : null)
   const showAnswer = ({ currentTarget }: MouseEvent<HTMLElement>) => {
     const messages = currentTarget.closest('.column')?.querySelectorAll<HTMLElement>('.said')
     const message = messages?.[place]
@@ -51,4 +71,9 @@ function Line({ version, place }: LineProps) {
       )}
     </p>
   )
+}
+
+/** The author's last word may never come: its call can fail, or end with a stop. */
+function isUnanswered(point: Point): boolean {
+  return point.kind === 'rival' || (point.kind === 'change' && point.isOpen && !hasSpoken(point.edit))
 }

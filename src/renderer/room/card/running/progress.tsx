@@ -6,11 +6,10 @@ import { authorsToHear, unheardAuthors } from '../../../../shared/rules/dispute/
 import { differenceOf } from '../../../../shared/rules/dispute/difference'
 import { pointsHeld } from '../../../../shared/rules/dispute/points'
 import { changesOf } from '../../../../shared/rules/dispute/second-thoughts'
-import { quotable, wishedSentences, wishOf } from '../../../../shared/rules/dispute/wishes'
 import { writersInOrder } from '../../../../shared/rules/what-was-read'
 import { seatProduct } from '../../../answer/model/seats'
 import { isBeingDecided } from '../../../answer/model/verdict'
-import { bySentence, changedSentence } from '../../../answer/revision/edited-sentences'
+import { wishLines } from '../../../answer/model/wishes'
 import { classNames } from '../../../controls/class-names'
 import { inOrder } from '../../../controls/in-order'
 import { keyClaimRelation } from '../../../selectors/findings'
@@ -29,6 +28,9 @@ export function Progress({ view, version, stage }: Props & { readonly stage: Ans
   const { current, total } = progressOf(stage, version.snapshot.tier, view.run.phase)
   // Once both checks are in, the reply itself says what is open in it.
   const isDisputed = version.checked === null && keyClaimRelation(version) === 'differ'
+  // For whoever acts on the draft before its author has spoken.
+  const isAwaited = isBeingDecided(view, version) && unheardAuthors(version).length > 0
+  const wishes = isAwaited ? wishLines(t, view, version, pointsHeld(version)) : []
   return (
     <>
       <div className="chat-steps" aria-hidden>
@@ -39,7 +41,7 @@ export function Progress({ view, version, stage }: Props & { readonly stage: Ans
       <p className="note" aria-live="polite">
         {standingText(t, view, version, stage)}
       </p>
-      {inOrder(wishesFor(t, view, version), (wish) => (
+      {inOrder(wishes, (wish) => (
         <p className="note is-warn" dir="auto">
           {wish}
         </p>
@@ -47,25 +49,6 @@ export function Progress({ view, version, stage }: Props & { readonly stage: Ans
       {isDisputed && <p className="note is-warn">{t('chat.prelim.second.diff')}</p>}
     </>
   )
-}
-
-/** How the other seat would have the draft, for whoever acts on it before its author has spoken. */
-function wishesFor(t: Translate, view: QuestionView, version: VersionState): string[] {
-  if (!isBeingDecided(view, version) || unheardAuthors(version).length === 0) return []
-  const changes = pointsHeld(version).flatMap((point) =>
-    point.kind === 'change' ? [point.edit, ...point.consequences] : [],
-  )
-  return bySentence(changes).flatMap((sentence) => {
-    const [edit, another] = sentence.edits
-    if (edit === undefined) return []
-    const reviewer = seatProduct(view, version, otherSlot(edit.slot), 'check')
-    const { kind, ...words } = wishOf(edit)
-    // With one change alone, the other seat would seem to say what the next one replaces.
-    if (another !== undefined) return reviewer + t('chat.colon') + quotable(changedSentence(sentence))
-    return kind === 'wouldWrite'
-      ? reviewer + t('chat.colon') + wishedSentences(edit)
-      : t(`chat.reply.${kind}`, { reviewer, ...words })
-  })
 }
 
 /** Whether a seat would change what the other one said, and not only add to it. */

@@ -1,0 +1,37 @@
+/** How the other seat would have the reply that is read, in its own words. */
+import type { VersionState } from '../../../shared/question/version-state'
+import type { QuestionView } from '../../../shared/question/view'
+import { otherSlot } from '../../../shared/question/vocabulary'
+import type { Point } from '../../../shared/rules/dispute/points'
+import { beginningOf, quotable, wishedSentences, wishOf } from '../../../shared/rules/dispute/wishes'
+import type { Translate } from '../../texts/i18n'
+import { bySentence, changedSentence } from '../revision/edited-sentences'
+import { seatProduct } from './seats'
+
+export function wishLines(
+  t: Translate,
+  view: QuestionView,
+  version: VersionState,
+  points: readonly Point[],
+): string[] {
+  const [first] = points
+  if (first === undefined) return []
+  const reviewer = seatProduct(view, version, otherSlot(first.slot), 'check')
+  const rivals = points.flatMap((point) => (point.kind === 'rival' ? beginningOf(point.summary) : []))
+  const changes = points.flatMap((point) =>
+    point.kind === 'change' ? [point.edit, ...point.consequences] : [],
+  )
+  return [
+    ...rivals.map((text) => t('chat.reply.rival', { reviewer, text })),
+    ...bySentence(changes).flatMap((sentence) => {
+      const [edit, another] = sentence.edits
+      if (edit === undefined) return []
+      // With one change alone, the other seat would seem to say what the next one replaces.
+      if (another !== undefined) return reviewer + t('chat.colon') + quotable(changedSentence(sentence))
+      const { kind, ...words } = wishOf(edit)
+      return kind === 'wouldWrite'
+        ? reviewer + t('chat.colon') + wishedSentences(edit)
+        : t(`chat.reply.${kind}`, { reviewer, ...words })
+    }),
+  ]
+}
