@@ -37,7 +37,10 @@ it.each<[AnswerStage, QuestionTier, Partial<QuestionRun>, Partial<VersionState>]
   ['stopped', 'quick', failed, both],
   ['stopped', 'quick', { status: 'interrupted' }, one],
 ])('a version is at "%s" in the %s tier with the run %j', (stage, tier, run, state) => {
-  expect(versionStage(viewWith([versionWith(state)], { tier, run }), 0)).toBe(stage)
+  const phases = run.phase ? [call('A', run.phase, 0, null)] : []
+  // The run itself may speak of the version that a waiting message will open.
+  const view = viewWith([versionWith(state)], { tier, run: { ...run, phase: null }, phases })
+  expect(versionStage(view, 0)).toBe(stage)
 })
 
 it('judges an earlier version by how it closed, not by the run', () => {

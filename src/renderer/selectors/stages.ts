@@ -3,7 +3,7 @@ import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import type { QuestionTier, SeatPhase } from '../../shared/question/vocabulary'
 import { versionWindowElapsedMs } from './timing'
-import { currentVersion, hardCapOfView, isRunningVersion, landedSlots } from './version'
+import { currentVersion, hardCapOfView, isRunningVersion, landedSlots, runningPhase } from './version'
 
 export type AnswerStage =
   'answering' | 'preliminary' | 'checking' | 'organizing' | 'final' | 'oneSeat' | 'noAnswer' | 'stopped'
@@ -40,10 +40,11 @@ export function versionStage(view: QuestionView, index: number): AnswerStage {
 }
 
 /** A seat may check the other's answer, or plan the order, before the step is reached: the slower work tells. */
-function runningStage({ tier, run: { phase } }: QuestionView, version: VersionState): AnswerStage {
+function runningStage(view: QuestionView, version: VersionState): AnswerStage {
   const landed = landedSlots(version).length
-  if (tier === 'single' || landed === 0) return 'answering'
+  if (view.tier === 'single' || landed === 0) return 'answering'
   if (landed === 1) return 'preliminary'
+  const phase = runningPhase(view, version)
   const organizes = phase !== null && ORGANIZE_PHASES.includes(phase)
   return organizes && version.checked !== null ? 'organizing' : 'checking'
 }

@@ -3,7 +3,7 @@ import type { CheckedClaim, CrossCheckRecord } from '../../shared/question/check
 import type { PhaseRow } from '../../shared/question/timing'
 import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
-import { SEAT_SLOTS, type SeatSlot } from '../../shared/question/vocabulary'
+import { SEAT_SLOTS, type SeatPhase, type SeatSlot } from '../../shared/question/vocabulary'
 import type { Settlement } from '../../shared/rules/dispute/check-verdicts'
 import { unheardAuthors } from '../../shared/rules/dispute/conclusions'
 import { standsAsWritten } from '../../shared/rules/dispute/deep-answer'
@@ -48,6 +48,11 @@ export function bothChecked(version: VersionState): boolean {
 
 export function phasesOf(view: QuestionView, version: VersionState): PhaseRow[] {
   return view.timing.phases.filter((row) => row.questionVersion === version.snapshot.questionVersion)
+}
+
+/** What a seat does for this version. The run tells it of the one that a waiting message will open. */
+export function runningPhase(view: QuestionView, version: VersionState): SeatPhase | null {
+  return phasesOf(view, version).find(({ outcome }) => outcome === 'running')?.phase ?? null
 }
 
 /** The organiser may plan the order beside the checks. Until those are in, that is no step of its own. */

@@ -15,7 +15,7 @@ import { inOrder } from '../../../controls/in-order'
 import { keyClaimRelation } from '../../../selectors/findings'
 import { type AnswerStage, progressOf } from '../../../selectors/stages'
 import { versionTimeMs, versionWindowElapsedMs, wasOrganisedBefore } from '../../../selectors/timing'
-import { hardCapOfView } from '../../../selectors/version'
+import { hardCapOfView, runningPhase } from '../../../selectors/version'
 import { useNow } from '../../../state/use-now'
 import { type Translate, useTranslation } from '../../../texts/i18n'
 import { seconds } from '../../../texts/labels/figures'
@@ -25,7 +25,7 @@ type Props = { readonly view: QuestionView; readonly version: VersionState }
 
 export function Progress({ view, version, stage }: Props & { readonly stage: AnswerStage }) {
   const { t } = useTranslation()
-  const { current, total } = progressOf(stage, version.snapshot.tier, view.run.phase)
+  const { current, total } = progressOf(stage, version.snapshot.tier, runningPhase(view, version))
   // Once both checks are in, the reply itself says what is open in it.
   const isDisputed = version.checked === null && keyClaimRelation(version) === 'differ'
   // For whoever acts on the draft before its author has spoken.

@@ -8,6 +8,7 @@ import { Disclosure } from '../../../controls/fold'
 import { firstToLand } from '../../../selectors/preliminary'
 import { webStatus } from '../../../selectors/sources/reading'
 import { type AnswerStage, progressOf } from '../../../selectors/stages'
+import { runningPhase } from '../../../selectors/version'
 import { type Translate, useTranslation } from '../../../texts/i18n'
 import { stepName } from '../../../texts/labels/progress'
 import { seatName } from '../../../texts/labels/seat-names'
@@ -44,8 +45,8 @@ export function WorkSoFar({ stage, ...of }: VersionProps & { readonly stage: Ans
   )
 }
 
-function stepsText(t: Translate, view: QuestionView, { snapshot }: VersionState, stage: AnswerStage): string {
-  const { current, total } = progressOf(stage, snapshot.tier, view.run.phase)
+function stepsText(t: Translate, view: QuestionView, version: VersionState, stage: AnswerStage): string {
+  const { current, total } = progressOf(stage, version.snapshot.tier, runningPhase(view, version))
   const names = Array.from({ length: total }, (_, step) => stepName(t, step))
   const step = `${names[current]} ${current + 1}/${total}`
   const left = names.slice(current + 1)
