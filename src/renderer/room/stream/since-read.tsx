@@ -48,7 +48,9 @@ type LineProps = {
 function Line({ view, version, place, running }: LineProps) {
   const { t } = useTranslation()
   const settled = useMemo(() => sinceRead(version), [version])
-  const unanswered = settled || running ? [] : heldPoints(view, version).filter(isUnanswered)
+  const mayChange = version.closedAs === 'superseded'
+  const isAwaited = mayChange && running
+  const unanswered = settled || isAwaited ? [] : heldPoints(view, version).filter(isUnanswered)
   const since =
     settled ??
     (unanswered.length > 0 ? { kind: 'open' as const, now: wishLines(t, view, version, unanswered) } : null)
@@ -61,7 +63,7 @@ function Line({ view, version, place, running }: LineProps) {
     message.tabIndex = -1
     message.focus({ preventScroll: true })
   }
-  if (since === null && version.closedAs !== 'superseded') return null
+  if (since === null && !mayChange) return null
   return (
     <p className="since-read" dir="auto" aria-live="polite">
       {since && (
