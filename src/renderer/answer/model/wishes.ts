@@ -2,10 +2,10 @@
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
+import { bySentence, changedSentence } from '../../../shared/rules/dispute/edited-sentences'
 import type { Point } from '../../../shared/rules/dispute/points'
 import { beginningOf, quotable, wishedSentences, wishOf } from '../../../shared/rules/dispute/wishes'
 import type { Translate } from '../../texts/i18n'
-import { bySentence, changedSentence } from '../revision/edited-sentences'
 import { seatProduct } from './seats'
 
 export function wishLines(

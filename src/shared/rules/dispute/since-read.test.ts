@@ -68,6 +68,16 @@ it.each<[what: string, yes: readonly Proposed[], no: readonly Proposed[], ...sin
   expect(sinceRead(version)).toBeNull()
 })
 
+it('tells a sentence in which much was put right once, with all of it', () => {
+  const says = 'Give it every 4 hours, up to six times a day.'
+  const edits = [
+    ['4', '6'],
+    ['six', 'four'],
+  ] as const
+  const since = sinceRead({ ...checkedAnswers({ says }, { says: NO, edits }), readFrom: 'A' })
+  expect(since?.now).toEqual(['Give it every 6 hours, up to four times a day'])
+})
+
 it.each([
   ['written since', 'organize', 'finished'],
   ['refuted since', 'cross_check', 'changed'],

@@ -2,15 +2,15 @@
  * What has become of a reply that was still a draft when the user wrote on. It stands out of view by then, so it is told
  * beside the new message, and to the seats, who answer somebody that has read something else.
  */
-import type { ShownEdit } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
 import { summaryOf } from '../summaries'
 import { leadingReplies, settlingOf } from './conclusions'
 import { deepSummary, organisedAnswer, unfinishedAnswer } from './deep-answer'
+import { bySentence, changedSentence, type EditedSentence } from './edited-sentences'
 import { IN_TEXT } from './edits'
 import { bringsItsWords, changePoints } from './points'
 import { areAllHeard, givesWay } from './second-thoughts'
-import { beginningOf, wishOf } from './wishes'
+import { beginningOf, quotable, wishOf } from './wishes'
 
 /**
  * - `corrected`: the author of the draft has come round.
@@ -48,7 +48,7 @@ export function sinceRead(version: VersionState): SinceRead | null {
     ])
     return {
       kind: made.some(({ edit }) => IN_TEXT.has(edit.kind)) ? 'corrected' : 'changed',
-      now: edits.map(newWords),
+      now: bySentence(edits).map(newWords),
       before: edits.map(({ passage }) => passage),
     }
   }
@@ -56,8 +56,10 @@ export function sinceRead(version: VersionState): SinceRead | null {
   return settling ? { kind: 'open', now: [settling], before: [] } : null
 }
 
-/** What only goes is struck: the rest of its sentence may have been changed too. */
-function newWords(edit: ShownEdit): string {
+/** What only goes is struck. Of several changes in a sentence each alone would repeat what the others have replaced. */
+function newWords(sentence: EditedSentence): string {
+  const [edit, another] = sentence.edits
+  if (edit === undefined || another !== undefined) return quotable(changedSentence(sentence))
   const { text, passage } = wishOf(edit)
   return (text || `~~${passage}~~`).replace(/[:：]$/, '')
 }

@@ -1,6 +1,6 @@
 /** Puts changes of the same sentence together, so that it is read once, with all that was changed in it. */
-import { cutOut } from '../../../shared/markdown/quoting'
-import type { ShownEdit } from '../../../shared/question/checks'
+import { cutOut } from '../../markdown/quoting'
+import type { ShownEdit } from '../../question/checks'
 
 export type EditedSentence = {
   /** In the order in which they stand there. */
