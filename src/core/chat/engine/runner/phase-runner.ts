@@ -242,6 +242,14 @@ export class PhaseRunner {
     this.#deps.emit({ type: 'boundary_reached', phase, cause: 'spend', ...this.#stamp(state) })
   }
 
+  /** Holds the version where its dollar line is reached, until the user decides. Answers whether it is. */
+  holdAtLine(state: VersionState, phase: SeatPhase): boolean {
+    const limit = this.#deps.limitHit?.(state) ?? null
+    if (limit?.kind !== 'usd') return false
+    this.spendStop(state, phase, limit)
+    return true
+  }
+
   /** Whether a group may start. When it may not, the version is told why. */
   #admit(state: VersionState, terms: Terms): boolean {
     const { owned, firstPhase } = terms

@@ -38,6 +38,9 @@ async function quickAnswer(stage: Stage, state: VersionState): Promise<StepResul
     if (state.stoppedIn === null) stage.runner.userStop(state, 'organize')
     if (unheardAuthors(state).length > 0) return 'interrupted'
   }
+  // Whoever allows more spending gets the last word of the authors.
+  const isUnsettled = stage.isCurrent(state) && unheardAuthors(state).length > 0
+  if (isUnsettled && stage.runner.holdAtLine(state, 'organize')) return 'interrupted'
   state.answer = applyQuickSourceStatements(laidOut, state.sourceDecisions ?? [], state.checked ?? [])
   delete state.laidOut
   return 'done'

@@ -327,6 +327,23 @@ test('from the last word on the reply says what its author agreed to, also where
   expect(readOf(run)[0]).toEqual([TURNED])
 })
 
+test.each<[string, (run: QuestionRun) => unknown, ...string[]]>([
+  ['whoever allows more gets', ({ engine }) => engine.continueCheck(), TURNED, 'corrected'],
+  ['to whoever declines it is told without', ({ engine }) => engine.wrapUp(), BESIDE, 'open'],
+])('a correction waits at the dollar line for the last word: %s it', async (_, decide, ...reply) => {
+  const line = { usd: 2 }
+  const run = asked({ edits: [DAYS] }, { web: 'off', options: { spendCapUsdFor: () => line.usd } })
+  const checks = run.script.hold({ phase: 'cross_check' })
+  await run.start()
+  line.usd = 0
+  checks.open()
+  await run.pass(0)
+  expect(run.view().run.offers).toEqual(['view_current', 'continue_check', 'wrap_up'])
+  await decide(run)
+  expect(read(run)).toEqual(reply)
+  expect(run.view().run.status).toBe('committed')
+})
+
 test('an author who has agreed is not unsure because the other one has yet to speak', async () => {
   const run = asked({ edits: [DAYS] }, {}, { edits: [STORY_LEAD] })
   run.script.hold({ slot: 'B', phase: 'source_confirm' })
