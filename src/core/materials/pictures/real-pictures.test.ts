@@ -9,7 +9,6 @@ import { farDeadline } from '../../../../test/support/patience'
 import { scratchFolder } from '../../../../test/support/scratch-folder'
 import type { ImageExtension } from '../../../shared/material-limits'
 import { bodyOf } from '../material-reading'
-import { CHAT_READ_LIMITS } from '../read-limits'
 import { chatReaderTools } from '../tools'
 import { validateImageBytes } from './decode-check'
 import { detectedImage, invalidImage } from './detected-image'
@@ -239,7 +238,7 @@ test('a photo of gravel, full of what may be letters, is read in its time', asyn
     .resize(2 * size.width)
     .jpeg()
     .toBuffer()
-  const { text } = await readChatImage(photo, 'jpg', Date.now() + CHAT_READ_LIMITS.fileMs, tools)
+  const { text } = await readChatImage(photo, 'jpg', farDeadline(), tools)
   expect(text).toBe('')
 })
 

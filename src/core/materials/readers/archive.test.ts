@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { sampleBytes } from '../../../../test/support/materials/sample-files'
 import { zipOf } from '../../../../test/support/materials/zip'
 import { farDeadline } from '../../../../test/support/patience'
@@ -104,9 +104,11 @@ test('a slow member, one that is too large and one too many cost only themselves
 })
 
 test('a slow member leaves time for those after it', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
   const left: number[] = []
   const readMember = async (_: Buffer, __: string, until: number) => {
-    left.push(Math.round((until - Date.now()) / 1_000))
+    left.push((until - Date.now()) / 1_000)
     return { text: 'x', tool: '' }
   }
   const zip = zipOf({ 'a.pdf': 'x', 'b.pdf': 'x', 'c.exe': 'x' })

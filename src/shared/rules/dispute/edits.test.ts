@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { cpuMs } from '../../../../test/support/cpu-time'
 import { checkedAnswers, type Proposed } from '../../../../test/support/questions/checked-answers'
 import type { FirstAnswer } from '../../question/answer/first-answer'
 import { SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
@@ -536,9 +537,7 @@ it('works a change out in no time, however long it is and whatever it is made of
   const says = `Pull it out. ${'The tick holds on with its mouth. '.repeat(900)}`
   const times: number[] = []
   const timed = (...given: Parameters<typeof read>) => {
-    const startedAt = performance.now()
-    read(...given)
-    times.push(performance.now() - startedAt)
+    times.push(cpuMs(() => read(...given)))
   }
   for (const text of long) {
     timed(says, [

@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { farDeadline, PATIENCE_MS } from '../../../../../test/support/patience'
-import { processesWith } from '../../../../../test/support/processes'
+import { livingProcesses, processesWith } from '../../../../../test/support/processes'
 import { scratchFolder } from '../../../../../test/support/scratch-folder'
 import { setSignalDeliveryReporter } from '../../../processes/signal-reports'
 import { runBounded } from './run-bounded'
@@ -56,8 +56,7 @@ describe('the bounded runner', () => {
     const run = await cancelledWhenReady(`trap '' TERM; sleep 600 & echo $!; : > "$1"; wait`)
     expect(run).toMatchObject({ cancelled: true, timedOut: false, signal: 'SIGKILL' })
     expect(run.killed).toEqual([run.pid, Number(run.stdout)])
-    // The sleeper held the pipes: had it lived, the runner would have waited five seconds more.
-    expect(run.durationMs).toBeLessThan(5_000)
+    expect(livingProcesses().filter(({ pid }) => run.killed?.includes(pid))).toEqual([])
   })
 
   test('still ends the child when its tree is too deep to be listed', async () => {

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { fireEvent, render, within } from '@testing-library/react'
 import { beforeEach, expect, it } from 'vitest'
+import { cpuMs } from '../../../../../../test/support/cpu-time'
 import { citedAnswer, withAnswer } from '../../../../../../test/support/questions/cited-answers'
 import { QuestionRun, type RunSetup, sampleView } from '../../../../../../test/support/questions/question-run'
 import { storyIn } from '../../../../../../test/support/scripted/story'
@@ -761,9 +762,7 @@ it('draws a long reply with eight changes as fast as without them', async () => 
     const times = Array.from({ length: 5 }, () => {
       // A card works out once what it shows of a version.
       const fresh = { ...view, versions: view.versions.map((version) => ({ ...version })) }
-      const startedAt = performance.now()
-      show(fresh)
-      return performance.now() - startedAt
+      return cpuMs(() => show(fresh))
     })
     return Math.min(...times)
   }
