@@ -140,3 +140,23 @@ test.each(['quick', 'deep'] as const)(
     expect(script.calls.filter(({ slot, phase }) => slot === 'B' && phase === 'initial')).toHaveLength(2)
   },
 )
+
+test.each([
+  ['quick', 'cross_check', 'failed'],
+  ['deep', 'cross_check', 'failed'],
+  ['deep', 'organize', 'committed'],
+] as const)(
+  'in a %s question that both decline in the step %s, neither is asked a third time before the user tries again',
+  async (tier, phase, status) => {
+    const { script, clock, chat, ask, finished } = overVendors()
+    script.rewrite({ phase }, () => WORDS)
+    const questionId = await ask({ tier })
+    expect((await finished(questionId)).run.status).toBe(status)
+    const asked = () => script.calls.filter((call) => call.phase === phase)
+    expect(asked()).toHaveLength(4)
+    if (status === 'committed') return
+    clock.advance(1)
+    await chat.continueCheck(questionId)
+    await eventually(() => expect(asked()).toHaveLength(8))
+  },
+)

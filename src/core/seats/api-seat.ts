@@ -4,7 +4,7 @@
  */
 import { ownValue } from '../../shared/basics/own-value'
 import type { SeatAccess, SeatIdentity } from '../../shared/question/identity'
-import { isAnswerPhase, type SeatPhase, type SeatSlot } from '../../shared/question/vocabulary'
+import type { SeatPhase, SeatSlot } from '../../shared/question/vocabulary'
 import type { SeatVendor } from '../../shared/seats/seat-providers'
 import { phaseSearchShare, type SeatSearchLimits } from '../../shared/seats/seat-search'
 import type { SeatCallMarks } from '../chat/engine/call-marks'
@@ -212,8 +212,7 @@ export class ApiSeat implements ChatSeat {
     const problem = replyProblem(reply, engineReplySchemaFor(request))
     // A reply that was cut at its length would be cut again.
     if (problem === null || isCutAtLength(first)) return reply
-    const mayDecline = isAnswerPhase(request.phase) || request.phase === 'cross_check'
-    const words = mayDecline ? plainWords(first.text) : null
+    const words = plainWords(first.text)
     // Beside another answer it would need claims that can be checked.
     if (words !== null && tier === 'single') return scrubDeep(first.leak, words)
 

@@ -92,7 +92,7 @@ export function replyProblem(reply: unknown, schema: z.ZodType): string | null {
 }
 
 /**
- * An answer or a check that was written as in a chat, as models do when they decline; null for anything else. It may
+ * A reply that was written as in a chat, as models do when they decline; null for anything else. It may
  * show code with objects of its own, but a broken object of the form that was asked for is nothing to read.
  */
 export function plainWords(reply: string): string | null {

@@ -91,6 +91,19 @@ export class PhaseRunner {
       )
   }
 
+  /** Whether a call of that phase has failed the slot in the window that is open now. */
+  hasFailed(slot: SeatSlot, phase: SeatPhase): boolean {
+    return this.#deps.timing
+      .report()
+      .phases.some(
+        (row) =>
+          row.slot === slot &&
+          row.phase === phase &&
+          row.outcome === 'failed' &&
+          row.startedAt >= this.#windowStartedAt,
+      )
+  }
+
   deadlineAfter(ms: number): number {
     return this.#deps.now() + ms
   }

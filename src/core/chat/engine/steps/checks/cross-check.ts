@@ -2,6 +2,7 @@
 import type { CrossCheckRecord } from '../../../../../shared/question/checks'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import { SEAT_SLOTS, type SeatSlot } from '../../../../../shared/question/vocabulary'
+import { lastFailureCause } from '../../../organise/deep/version-memory'
 import { sourcesNamedIn } from '../../../version/named-sources'
 import { present } from '../../../version/version-state'
 import type { StepResult } from '../../runner/phase-call'
@@ -58,9 +59,9 @@ async function askMissingChecks(stage: Stage, state: VersionState): Promise<'don
     state.snapshot.tier === 'deep' ? takeFormatFailures(stage, state, 'check', 'cross_check') : []
   const ask = async (reviewers: readonly SeatSlot[]) => {
     const calls = await Promise.all(
-      withoutCheck(state, reviewers).map((slot) =>
-        checkCall(stage, state, slot, pages, mode, replyShapeOf(state, slot, 'cross_check')),
-      ),
+      withoutCheck(state, reviewers)
+        .filter((slot) => !hasDeclined(stage, state, slot))
+        .map((slot) => checkCall(stage, state, slot, pages, mode, replyShapeOf(state, slot, 'cross_check'))),
     )
     return runLanding(
       stage,
@@ -77,4 +78,9 @@ async function askMissingChecks(stage: Stage, state: VersionState): Promise<'don
 
 function withoutCheck(state: VersionState, reviewers: readonly SeatSlot[]): SeatSlot[] {
   return reviewers.filter((slot) => state.crossChecks[slot] === undefined)
+}
+
+/** Asked once more in the same window, it would decline again. */
+function hasDeclined({ runner }: Stage, state: VersionState, slot: SeatSlot): boolean {
+  return runner.hasFailed(slot, 'cross_check') && lastFailureCause(state, slot, 0) === 'refused'
 }
