@@ -275,7 +275,7 @@ test('below a message that came while a draft was checked, a line tells how that
   checks.open()
   await run.pass(0)
   show(run.view())
-  const told = 'Corrected above: every 6 hours, at most four times\u00a0›'
+  const told = 'Corrected above: Give it every 6 hours, at most four times a day\u00a0›'
   expect(textOf('.since-read')).toEqual([told])
 
   // Another message takes the line along, since the one before is out of view by then.
