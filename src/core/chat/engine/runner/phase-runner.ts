@@ -3,6 +3,7 @@
  * them: the window's cap, the user's stop, or the dollar line.
  */
 import type { Diagnostic } from '../../../../shared/question/diagnostic'
+import type { PhaseRow } from '../../../../shared/question/timing'
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { InterjectionMode, SeatPhase, SeatSlot } from '../../../../shared/question/vocabulary'
 import type { SpendLimit } from '../../../pricing/spend-limit'
@@ -79,29 +80,14 @@ export class PhaseRunner {
     )
   }
 
-  /** Whether a call of that phase has given the version a reply, be it before a restart. */
-  hasCompleted({ snapshot }: VersionState, phase: SeatPhase): boolean {
-    return this.#deps.timing
-      .report()
-      .phases.some(
-        (row) =>
-          row.questionVersion === snapshot.questionVersion &&
-          row.phase === phase &&
-          row.outcome === 'completed',
-      )
+  /** The version's calls so far, those from before a restart included. */
+  callsOf({ snapshot: { questionVersion } }: VersionState): readonly PhaseRow[] {
+    return this.#deps.timing.report().phases.filter((row) => row.questionVersion === questionVersion)
   }
 
-  /** Whether a call of that phase has failed the slot in the window that is open now. */
-  hasFailed(slot: SeatSlot, phase: SeatPhase): boolean {
-    return this.#deps.timing
-      .report()
-      .phases.some(
-        (row) =>
-          row.slot === slot &&
-          row.phase === phase &&
-          row.outcome === 'failed' &&
-          row.startedAt >= this.#windowStartedAt,
-      )
+  /** Whether a call of that phase has given the version a reply. */
+  hasCompleted(state: VersionState, phase: SeatPhase): boolean {
+    return this.callsOf(state).some((row) => row.phase === phase && row.outcome === 'completed')
   }
 
   deadlineAfter(ms: number): number {

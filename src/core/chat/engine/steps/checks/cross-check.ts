@@ -82,5 +82,14 @@ function withoutCheck(state: VersionState, reviewers: readonly SeatSlot[]): Seat
 
 /** Asked once more in the same window, it would decline again. */
 function hasDeclined({ runner }: Stage, state: VersionState, slot: SeatSlot): boolean {
-  return runner.hasFailed(slot, 'cross_check') && lastFailureCause(state, slot, 0) === 'refused'
+  const hasFailed = runner
+    .callsOf(state)
+    .some(
+      (call) =>
+        call.slot === slot &&
+        call.phase === 'cross_check' &&
+        call.outcome === 'failed' &&
+        call.startedAt >= runner.windowStartedAt,
+    )
+  return hasFailed && lastFailureCause(state, slot, 0) === 'refused'
 }

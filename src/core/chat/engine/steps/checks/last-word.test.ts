@@ -433,6 +433,28 @@ test('an overtaken draft has its reply before its author has thought again, so t
   expect(sinceRead(run.view().versions[0] as VersionState)).toBeNull()
 })
 
+test.each<['cross_check' | 'source_confirm', 'stop' | 'restart']>([
+  ['cross_check', 'stop'],
+  ['source_confirm', 'stop'],
+  ['source_confirm', 'restart'],
+])(
+  'whoever goes on gets the correction of an overtaken draft whose %s was cut by a %s',
+  async (phase, cut) => {
+    const run = asked({ edits: [DAYS] })
+    const gates = [run.script.hold({ phase, questionVersion: 1 }), run.script.hold({ phase: 'respond' })]
+    await run.start()
+    run.engine.interject('And from a dog?')
+    await run.pass(0)
+    if (cut === 'stop') run.engine.stop()
+    else run.restart()
+    await run.pass(0)
+    for (const gate of gates) gate.open()
+    await run.engine.continueCheck()
+    await run.pass(0)
+    expect(replyOf(run.view().versions[0] as VersionState)).toEqual([TURNED, 'corrected'])
+  },
+)
+
 test('the last event of an overtaken draft finds its reply there, since whatever comes later is not saved', async () => {
   const saved: unknown[] = []
   const onEvent = () => void saved.push(run.engine.state.history[0]?.answer?.tier)
