@@ -202,8 +202,7 @@ test('an export that is not whole must be accepted before the clear that follows
 })
 
 test('cut off before any one operation on the disk, a clear has removed nothing or is finished at the next start', async () => {
-  const endings = new Set<string>()
-  for (let lifetime = 0; !endings.has('done'); lifetime += 1) {
+  const cutAfter = async (lifetime: number) => {
     const profile = dataProfile()
     let operations = 0
     let begun = false
@@ -214,11 +213,17 @@ test('cut off before any one operation on the disk, a clear has removed nothing 
     })
     const { status } = await controlOf(profile, { fs }).control.clearAll(REQUEST)
     const marked = profile.left().includes(PENDING_MARKER_FILE)
-    endings.add(status)
     expect(await startAgain(profile)).toEqual({ status: marked ? 'done' : 'none', said: [] })
     const left = profile.left().filter((name) => name !== `${PENDING_MARKER_FILE}.id.tmp`)
     const untouched = EVERYTHING.filter((name) => !name.startsWith('chat.clearing-5'))
     expect(left, `after ${lifetime} operations`).toEqual(marked || begun ? STRANGERS : untouched)
+    return status
+  }
+  const endings = new Set<string>()
+  // Side by side, since a slow disk takes its time for each.
+  for (let lifetime = 0; !endings.has('done'); lifetime += 20) {
+    const lifetimes = Array.from({ length: 20 }, (_, more) => lifetime + more)
+    for (const status of await Promise.all(lifetimes.map(cutAfter))) endings.add(status)
   }
   expect(endings).toEqual(new Set(['failed', 'partial', 'done']))
 })
