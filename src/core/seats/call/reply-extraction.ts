@@ -92,8 +92,8 @@ export function replyProblem(reply: unknown, schema: z.ZodType): string | null {
 }
 
 /**
- * A reply that was written as in a chat, as models do when they decline; null for anything else. It may
- * show code with objects of its own, but a broken object of the form that was asked for is nothing to read.
+ * A reply that was written as in a chat, as models do when they decline; null for anything else. It may show code with
+ * objects of its own, but a broken object of the form that was asked for is nothing to read.
  */
 export function plainWords(reply: string): string | null {
   const text = withoutFence(reply.trim())

@@ -8,7 +8,7 @@ import { organizeDeep } from '../../organise/deep/organize-deep'
 import { layOutQuickDefault, organizeQuick } from '../../organise/quick/organize-quick'
 import { FALLBACK_RUNG, rungOf } from '../auto/auto-state'
 import type { StepResult } from '../runner/phase-call'
-import { hearAuthors } from './checks/last-word'
+import { authorsToAsk, hearAuthors } from './checks/last-word'
 import { organizeContextFor, refreshLayers } from './layout'
 import { pendingPages } from './pages'
 import { planInTime } from './plan'
@@ -39,7 +39,7 @@ async function quickAnswer(stage: Stage, state: VersionState): Promise<StepResul
     if (unheardAuthors(state).length > 0) return 'interrupted'
   }
   // Whoever allows more spending gets the last word of the authors.
-  const isUnsettled = stage.isCurrent(state) && unheardAuthors(state).length > 0
+  const isUnsettled = stage.isCurrent(state) && authorsToAsk(stage, state).length > 0
   if (isUnsettled && stage.runner.holdAtLine(state, 'organize')) return 'interrupted'
   state.answer = applyQuickSourceStatements(laidOut, state.sourceDecisions ?? [], state.checked ?? [])
   delete state.laidOut

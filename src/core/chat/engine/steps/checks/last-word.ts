@@ -77,7 +77,7 @@ async function hear(stage: Stage, state: VersionState): Promise<void> {
 }
 
 /** Once its reply is there, only those of a superseded version still have something to say. */
-function authorsToAsk(stage: Stage, state: VersionState): readonly SeatSlot[] {
+export function authorsToAsk(stage: Stage, state: VersionState): readonly SeatSlot[] {
   const isOver = state.committed || (state.answer !== null && stage.isCurrent(state))
   if (state.snapshot.tier !== 'quick' || isOver) return []
   return authorsToHear(state).filter(
