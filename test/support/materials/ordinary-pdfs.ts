@@ -76,6 +76,40 @@ export const PAYSLIP = pdfOf([
   },
 ])
 
+/** The labels are long, and the figures beside them printed a little lower. */
+export const TAX_FORM = pdfOf([
+  {
+    letters: [
+      ...column(
+        40,
+        780,
+        'Wages before tax, with benefits\nIncome tax withheld\nHealth insurance, paid by the employer',
+      ),
+      ...column(40, 716, 'Issued by Quay Tools, Eastport'),
+      ...column(440, 777, '48,230.16\n7,412.00\n3,954.87 EUR'),
+    ],
+  },
+])
+
+/** The table in one column says nothing about the other, whose lines end at other heights. */
+export const PAPER = pdfOf([
+  {
+    letters: [
+      ...column(
+        40,
+        780,
+        `Eels came back in the third year
+after the dam was built. We suspect
+that the ladder beside the weir has
+helped them, but have no proof. The
+reeds grew on both banks as before.`,
+      ),
+      ...rows([320, 400, 460], 780, 'Fish|2005|2020\nEel|96|143\nPike|61|57\nTrout|12|19'),
+      ...column(320, 708, 'Each figure is the mean of nine\ncounts by hand.'),
+    ],
+  },
+])
+
 /** An office program stores the signs that a line's font lacks behind the line. Others have them in a font of symbols. */
 export const TICKS = pdfOf([
   {

@@ -3,7 +3,14 @@
  * lines of code, or is a file of up to 32 kB.
  */
 import { expect, test } from 'vitest'
-import { CHINESE_TABLE, CV, PAYSLIP, TICKS } from '../../../../test/support/materials/ordinary-pdfs'
+import {
+  CHINESE_TABLE,
+  CV,
+  PAPER,
+  PAYSLIP,
+  TAX_FORM,
+  TICKS,
+} from '../../../../test/support/materials/ordinary-pdfs'
 import { sampleBytes } from '../../../../test/support/materials/sample-files'
 import { farDeadline } from '../../../../test/support/patience'
 import { chatReaderTools } from '../tools'
@@ -40,6 +47,24 @@ Code Description Hours Amount
 900 Income tax -512.33
 …
 Paid to your account 2535.68`,
+  ],
+  [
+    'a tax form with long labels',
+    'pdf',
+    TAX_FORM,
+    `Wages before tax, with benefits 48,230.16
+Income tax withheld 7,412.00
+Health insurance, paid by the employer 3,954.87 EUR`,
+  ],
+  [
+    'a paper with a table in one of its columns',
+    'pdf',
+    PAPER,
+    `that the ladder beside the weir has
+helped them, but have no proof. The
+reeds grew on both banks as before.
+Fish 2005 2020
+Eel 96 143`,
   ],
   [
     'a form with ticks',

@@ -13,14 +13,26 @@ const LEVEL = 0.2
 const FEWEST_ROWS = 3
 /** A table's share of the rows in pieces. The others may be the columns at the foot of a letter. */
 const SHARE = 0.6
+/** Perhaps with a unit. Stored alone it says nothing, so it belongs to the label before it, however long that is. */
+const FIGURE = /^(?=.*\d)\P{L}*(\p{L}{1,3}\P{L}*)?$/u
+/** Most lines of prose go on with a small letter. Chinese has none, but its labels are short. */
+const LABEL = /^[^\p{Ll}\p{Lo}]/u
 
 /** `lines` in the order in which they are stored. */
 export function isTableInPieces(lines: readonly Line[]): boolean {
   const lineOf = new Map(lines.flatMap((line) => line.map((cell) => [cell, line] as const)))
   const isInPieces = (row: readonly Placed[]) => new Set(row.map((cell) => lineOf.get(cell))).size > 1
+  const figures = new Set(lines.filter((line) => line.every(({ text }) => FIGURE.test(text))).flat())
+  /** How many cells belong to another one of the row. Those of one line may be a table in a column of text. */
+  const neighboursIn = (row: readonly Placed[]) => {
+    if (row.some((cell, at) => figures.has(cell) && LABEL.test(row[at - 1]?.text ?? '')))
+      return row.length - 1
+    const level = levelCells(row)
+    return isInPieces(level) ? level.length - 1 : 0
+  }
   const rows = rowsByHeight(lines.flat()).map((row) => row.toSorted((a, b) => a.box[0] - b.box[0]))
   const inPieces = rows.filter(isInPieces)
-  const neighbours = inPieces.map(levelNeighbours)
+  const neighbours = inPieces.map(neighboursIn)
   const ofTable = neighbours.filter((count) => count > 0).length
   if (ofTable < Math.max(FEWEST_ROWS, SHARE * inPieces.length)) return false
 
@@ -32,13 +44,12 @@ export function isTableInPieces(lines: readonly Line[]): boolean {
   return sumOf(neighbours, (count) => count) >= SHARE * (inPieces.length + alone.length)
 }
 
-/** How many narrow cells stand at one height with another one of their row. */
-function levelNeighbours(row: readonly Placed[]): number {
+/** The narrow cells that stand at one height with another one of their row. */
+function levelCells(row: readonly Placed[]): readonly Placed[] {
   const cells = row
     .filter((cell) => cell.box[2] - cell.box[0] <= WIDEST_CELL * height(cell))
     .sort((a, b) => a.box[1] - b.box[1])
-  return cells.filter((cell, at) => {
-    const last = cells[at - 1]
-    return last !== undefined && cell.box[1] - last.box[1] <= LEVEL * height(cell)
-  }).length
+  const isLevel = (cell?: Placed, next?: Placed) =>
+    cell !== undefined && next !== undefined && next.box[1] - cell.box[1] <= LEVEL * height(next)
+  return cells.filter((cell, at) => isLevel(cells[at - 1], cell) || isLevel(cell, cells[at + 1]))
 }
