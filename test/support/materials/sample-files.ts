@@ -4,7 +4,8 @@
  * - LibreOffice: lease.docx, .doc, .rtf, .odt, .xlsx, .ods, .pptx, and locked.pdf, which has a password
  * - Chromium: lease.pdf, the screenshots lease.png and .jpg, and scanned.pdf, whose page is only a picture
  * - Chromium, with other words: right-to-left.pdf, an Arabic and a Hebrew line
- * - Chromium, with other words: bank-app.png, dark-chat.png and timetable.png; and grainy-invoice.jpg, with grain added
+ * - Chromium, with other words: bank-app.png, dark-chat.png, savings-app.png and timetable.png; and
+ *   grainy-invoice.jpg, with grain added
  * - zip: lease.zip, of the text, the Word file and the workbook
  * - ImageMagick: lease.heic and .bmp, of that screenshot; and photo.jpg, a cup of coffee without any words (CC0)
  * - LibreOffice, with other words: hyphens.doc, which has a non-breaking and an optional hyphen, and table.doc, with

@@ -92,6 +92,13 @@ Buchhandlung Ecke -12,90 €
 Miete -980,00 €`,
   ],
   [
+    'a note whose "I" looks like a stroke',
+    'png',
+    sampleBytes('savings-app.png'),
+    `Note: from July on I shall save fifty more,
+and in August I want to pay for the roof.`,
+  ],
+  [
     'a dark chat',
     'png',
     sampleBytes('dark-chat.png'),

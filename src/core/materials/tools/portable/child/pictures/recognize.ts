@@ -133,13 +133,22 @@ function writtenOut(
   return blocks.flatMap((block) => {
     const lines = block.filter((line) => trusted.has(line))
     const isUpright = lines.some(({ bbox: { x0, y0, x1, y1 } }) => x1 - x0 > y1 - y0)
-    return isUpright ? withMinus(textOf(lines)).split('\n') : lines.map(({ text }) => text)
+    return isUpright ? corrected(textOf(lines)).split('\n') : lines.map(({ text }) => text)
   })
 }
 
-/** The engine takes the minus before an amount for a dash, or for the Chinese one. */
-function withMinus(text: string): string {
-  return text.replace(/(?<!\p{Script=Han} ?)[—一]+-?(?=\p{Sc}?\d)/gu, '-')
+/** The engine takes the minus before an amount for a dash or for the Chinese one, and the English "I" for a stroke. */
+function corrected(text: string): string {
+  return text
+    .replace(/(?<!\p{Script=Han} ?)[—一]+-?(?=\p{Sc}?\d)/gu, '-')
+    .replace(/(?<!\S)\|(?= \p{Ll})/gu, 'I')
+}
+
+/** No more than a blank stands between it and the next word. A ruled line keeps more distance. */
+function isPronoun({ words, bbox }: Line, at: number): boolean {
+  const [stroke, next] = [words[at], words[at + 1]]
+  if (!stroke || !next || !/^\p{Ll}/u.test(next.text)) return false
+  return next.bbox.x0 - stroke.bbox.x1 < (bbox.y1 - bbox.y0) / 2
 }
 
 function linesIn({ paragraphs }: Block): readonly Line[] {
@@ -176,7 +185,8 @@ function lengthOf(boxes: readonly Box[]): number {
 function withoutScraps(rows: readonly Line[]): readonly Line[] {
   return rows.map((row) => {
     const words = row.words.filter(
-      ({ text, confidence }) => (confidence >= SCRAP || DIGIT_OR_WORD.test(text)) && !STROKES.test(text),
+      ({ text, confidence }, at) =>
+        (confidence >= SCRAP || DIGIT_OR_WORD.test(text)) && (!STROKES.test(text) || isPronoun(row, at)),
     )
     const vouching = words.filter(({ text }) => /[\p{L}\p{N}]/u.test(text))
     return { ...row, words, confidence: Math.max(0, ...vouching.map(({ confidence }) => confidence)) }
