@@ -97,6 +97,37 @@ it.each<Row>([
     [],
   ],
   [
+    'an objection whose author is not sure of it, though it agrees to what goes with the other view',
+    {
+      says: 'You need a passport.',
+      edits: [
+        {
+          passage: 'Your ID card is enough',
+          text: 'You need a passport',
+          claimIds: ['B.c1.v1'],
+          ownClaimIds: ['A.c1.v1'],
+          word: 'unsure',
+        },
+        { passage: 'Check the card', text: 'Check the passport', claimIds: ['B.c1.v1'] },
+      ],
+    },
+    {
+      says: 'Your ID card is enough. Check the card today.',
+      claims: ['Your ID card is enough.'],
+      edits: [
+        {
+          passage: 'You need a passport',
+          text: 'Your ID card is enough',
+          claimIds: ['A.c1.v1'],
+          ownClaimIds: ['B.c1.v1'],
+          ...KEEPS,
+        },
+      ],
+    },
+    ['You need a passport (GPT: Your ID card is enough).'],
+    ['Your ID card is enough'],
+  ],
+  [
     'the one that the other accepts, though it had called it baseless',
     {
       says: 'It has 274.',

@@ -58,8 +58,9 @@ export function editsThatAre(fate: Fate, version: VersionState, slot: SeatSlot):
 }
 
 /**
- * A change is followed where the reply's author accepts it and nobody yields on its opposite, taken back where a followed
- * change of the other reply opposes it, and else refused. Nothing is decided before all that are asked have spoken.
+ * A change is followed where the reply's author accepts it and nobody yields on its opposite, taken back where followed
+ * changes of the other reply oppose it and no other one does, and else refused. Nothing is decided before all that are
+ * asked have spoken.
  */
 function judgedEdits(version: VersionState, slot: SeatSlot): readonly (readonly [AnswerEdit, Fate])[] {
   const [edits, rivals] = [changesOf(version, slot), changesOf(version, otherSlot(slot))]
@@ -72,8 +73,11 @@ function judgedEdits(version: VersionState, slot: SeatSlot): readonly (readonly 
     return own.filter((edit) => groundsOf(edit, own).every(isFollowed))
   }
   const [agreed, followed] = [followedAmong(edits, rivals), followedAmong(rivals, edits)]
+  const unfollowed = rivals.filter((rival) => !followed.includes(rival))
   return edits.map((edit) => {
-    const isTakenBack = groundsOf(edit, edits).some((ground) => opposed(ground, followed).every(Boolean))
+    const isTakenBack = groundsOf(edit, edits).some(
+      (ground) => opposed(ground, followed).every(Boolean) && !opposed(ground, unfollowed).some(Boolean),
+    )
     return [edit, isTakenBack ? 'takenBack' : agreed.includes(edit) ? 'agreed' : 'refused']
   })
 }
