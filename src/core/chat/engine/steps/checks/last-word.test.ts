@@ -157,7 +157,7 @@ test('an author hears what its own check has confirmed of that which a change re
   )
   await run.engine.run()
   expect(lastWords(run)[0]?.changes).toMatchObject([
-    { confirmed: ['It takes 4 weeks. So it is.'], against: ['So it is.'] },
+    { confirmed: ['It takes 4 weeks.'], against: ['So it is.'] },
   ])
 })
 

@@ -131,14 +131,12 @@ function lookedUp({ sourceId, text }: EditQuote, matches: readonly QuoteMatch[])
   return { sourceId, text, ...(found !== undefined && { found }) }
 }
 
-/** What the author's own check has found right of the claims that a change of its reply rests on. */
+/** The claims that a change rests on and the reply's author found right: its reason may say where they end. */
 function confirmedBy(state: VersionState, author: SeatSlot, { ownClaimIds = [] }: AnswerEdit): string[] {
   const findings = state.crossChecks[author]?.findings ?? []
   return findings
     .filter(({ targetClaimId, verdict }) => verdict === 'supported' && ownClaimIds.includes(targetClaimId))
-    .map(({ targetClaimId, checkableReason }) =>
-      `${claimById(state, targetClaimId)?.text ?? ''} ${checkableReason}`.trim(),
-    )
+    .flatMap(({ targetClaimId }) => claimById(state, targetClaimId)?.text ?? [])
 }
 
 function readWords(reply: unknown, author: SeatSlot, diagnostics: Diagnostic[]): Words | null {
