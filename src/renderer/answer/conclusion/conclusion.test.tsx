@@ -4,6 +4,7 @@ import { afterEach, expect, it } from 'vitest'
 import { citedAnswer, withAnswer } from '../../../../test/support/questions/cited-answers'
 import { sampleView } from '../../../../test/support/questions/question-run'
 import type { DecisionThreshold } from '../../../shared/question/answer/decision-conditions'
+import type { DeepAnswer } from '../../../shared/question/answer/deep-synthesis'
 import type { FirstAnswer } from '../../../shared/question/answer/first-answer'
 import type { CheckFinding, ClaimMark } from '../../../shared/question/checks'
 import type { ConclusionCheck, VersionState } from '../../../shared/question/version-state'
@@ -12,7 +13,7 @@ import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { i18n } from '../../texts/i18n'
 import { templateSeatName } from '../model/seats'
 import { ChatVerdict } from './chat-verdict'
-import { thresholdText } from './decision-texts'
+import { decisionNote, thresholdText } from './decision-texts'
 import { ChatRawAnswers } from './raw-answers'
 
 afterEach(cleanup)
@@ -90,6 +91,16 @@ it('leaves by-line and decision to the deep layout', () => {
     'When this recommendation holds ›',
     expect.stringMatching(/^recommendation: 1 · /),
   ])
+})
+
+it.each([
+  ['approved', /^This section had the same final re-check by GPT/],
+  ['open_items', /^This section had the same final re-check by GPT/],
+  ['missing', /^This section was not re-checked by the other AI/],
+] as const)('says of a decision whose review is %s whether there was one', (review, note) => {
+  const version = versionOf(deep)
+  const answer = { ...(version.answer as DeepAnswer), review }
+  expect(decisionNote(i18n.t, deep, version, answer)).toMatch(note)
 })
 
 it('opens the decision into five rows, with the focus still on its button', () => {

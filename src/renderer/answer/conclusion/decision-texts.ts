@@ -6,6 +6,7 @@ import type {
 } from '../../../shared/question/answer/decision-conditions'
 import type { VersionAnswer, VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
+import { isReviewed } from '../../../shared/rules/dispute/deep-answer'
 import { citeText, isSourceId } from '../../selectors/sources/links'
 import type { Translate } from '../../texts/i18n'
 import { templateSeatName } from '../model/seats'
@@ -44,7 +45,7 @@ export function decisionNote(
   answer: VersionAnswer,
 ): string {
   if (answer.tier === 'deep') {
-    return answer.review === 'approved'
+    return isReviewed(answer)
       ? t('chat.decision.noteDeep', { seat: templateSeatName(view, version, answer.reviewer, 'review') })
       : t('chat.decision.noteUnreviewed')
   }
