@@ -82,6 +82,7 @@ describe('a disputed key claim', () => {
     ['kept', { claimIds: ['A1'] }, 'open_items', [], ['differ', 1, 'A1']],
     // Nobody reads it.
     ['left out', {}, 'approved', [], [null, 0, 'A1']],
+    ['not named', {}, 'open_items', [], ['differ', 0, 'A1']],
     ['corrected', { correctionOf: ['A1'] }, 'open_items', [], [null, 0, 'A1']],
     // It is listed there, and not once more among the claims.
     ['told as a disagreement', { claimIds: ['A1'] }, 'approved', ['A1'], ['differ', 0, 'A1']],

@@ -33,6 +33,8 @@ function settledInDeep({ answer, checked }: VersionState): SettledTargets {
     const gaveWay = end === 'kept' ? otherSlot(owner) : owner
     // Whoever accepts a claim has not given up its condition, nor judged what it could not.
     if (end === 'kept' && !isContested(mark)) continue
+    // A reply can say what it names no claim for, and whoever still objects to it has not given way.
+    if (end === 'dropped' && review === 'open_items') continue
     if (review === 'approved' || gaveWay === organizer) settled.set(claim.claimId, end)
   }
   for (const id of structure?.disagreements.flatMap(({ claimIds }) => claimIds) ?? []) settled.delete(id)
