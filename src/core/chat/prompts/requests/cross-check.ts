@@ -59,7 +59,12 @@ export function crossCheckRequest(
       `The host did not find the words that these claims quote in the source that they name: ${misquoting.join(', ')}. Look there whether a figure or a word differs.`,
     ),
     ...when(!deep, EDITS, BETTER, OTHERWISE),
-    ...when(deep && shape !== 'legacy', DEPTH_LINES.strengthening, DEPTH_LINES.challenge),
+    ...when(
+      deep && shape !== 'legacy',
+      DEPTH_LINES.strengthening,
+      DEPTH_LINES.challenge,
+      ownAnswer === null ? DEPTH_LINES.noComparison : DEPTH_LINES.comparison,
+    ),
     statementLine(snapshot, sources),
   ]
   return {

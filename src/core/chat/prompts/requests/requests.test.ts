@@ -104,8 +104,15 @@ describe('the lines of each request', () => {
     ],
     [
       'brief deep check',
-      crossCheckRequest(deep, 'A', peer, [], DEEP_BUDGET, 'brief_counter_check'),
-      `${ANSWER} briefCounterCheck strengthening challenge`,
+      crossCheckRequest(deep, 'A', peer, [], DEEP_BUDGET, 'brief_counter_check', {
+        ownAnswer: bakeryAnswer('A'),
+      }),
+      `${ANSWER} briefCounterCheck strengthening challenge comparison`,
+    ],
+    [
+      'deep check by a seat that is still writing its own answer',
+      crossCheckRequest(deep, 'A', peer, [], DEEP_BUDGET, 'full'),
+      `${ANSWER} strengthening challenge noComparison`,
     ],
     ['evidence', evidenceRequest(deep, 'A', [], [], DEEP_BUDGET), COMMON],
     [
