@@ -26,7 +26,7 @@ export function answerOf(
   const state = reviewState(review)
   const reservations = review === null ? [] : openItems(review)
   const kept = reservations.flatMap((objection) =>
-    keptAmong([itemText(objection)], revision?.kept).map((answer) => ({ ...answer, objection })),
+    answersTo(itemText(objection), revision?.kept).map((answer) => ({ ...answer, objection })),
   )
   return {
     tier: 'deep',
@@ -130,6 +130,11 @@ export function keptOf(
   given: readonly KeptObjection[] | undefined,
 ): readonly KeptObjection[] {
   return keptAmong(openItems(review).map(itemText), given)
+}
+
+/** What a writer said to these very words. Where an objection has gone on since, it has not heard all of it. */
+export function answersTo(objection: string, given: readonly KeptObjection[] = []): readonly KeptObjection[] {
+  return given.filter((each) => wordsIn(each.objection) === wordsIn(objection))
 }
 
 /** Those of a review's items that a writer gave a reason against. Its reviewer may have added to an item since. */

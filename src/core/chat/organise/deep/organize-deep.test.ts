@@ -167,8 +167,13 @@ describe('an objection that the writer does not follow', () => {
     },
     {
       name: 'the writer leaves it open at the beginning, and both reasons stay',
-      replies: [KEEPING, ONE, { ...KEEPING, thesis: ASK_FIRST }, reviewing([PROVEN])],
-      answer: { ...left, reservations: [`new_fact: ${PROVEN}`], revisions: 2, summary: { lead: ASK_FIRST } },
+      replies: [KEEPING, ONE, { ...KEEPING, thesis: ASK_FIRST }, ONE],
+      answer: { ...withReason, revisions: 2, summary: { lead: ASK_FIRST } },
+    },
+    {
+      name: 'the objection goes on to something else once it is left open, and the writer hears that too',
+      replies: [KEEPING, ONE, { ...KEEPING, thesis: ASK_FIRST }, reviewing([PROVEN]), PATCH, CLEAN],
+      answer: { review: 'approved', revisions: 3 },
     },
     {
       name: 'the reviewer gives way once it is left open, and no doubt is left behind',
@@ -189,13 +194,9 @@ describe('an objection that the writer does not follow', () => {
     },
     { name: 'the reviewer fails', replies: [KEEPING, new Error('down')], answer: withReason },
     {
-      name: 'the writer fails when it is asked again, and the objection says more by now',
+      name: 'the writer fails when it is asked again, and answers nothing that it has not heard',
       replies: [KEEPING, reviewing([PROVEN]), new Error('down')],
-      answer: {
-        ...left,
-        reservations: [`new_fact: ${PROVEN}`],
-        kept: [{ ...KEPT, objection: `new_fact: ${PROVEN}` }],
-      },
+      answer: { ...left, reservations: [`new_fact: ${PROVEN}`] },
     },
     {
       name: 'another is followed, and the reviewer fails',
@@ -214,6 +215,7 @@ describe('an objection that the writer does not follow', () => {
     expect(await run.result).toBe('done')
     expect(run.asked()).toEqual([WRITE, REVIEW, ...replies.map((_, place) => (place % 2 ? REVIEW : REVISE))])
     expect(run.state.answer).toMatchObject(answer)
+    expect(Object.hasOwn(run.state.answer ?? {}, 'kept')).toBe('kept' in answer)
     expect(run.state.notices).toEqual(answer.review === 'approved' ? [] : ['final_review_open_items'])
   })
 

@@ -5,7 +5,7 @@
  */
 import type { DeepSynthesis, SynthesisReview } from '../../../../shared/question/answer/deep-synthesis'
 import { otherSlot } from '../../../../shared/question/vocabulary'
-import { keptOf, openItems, reviewIsClean } from '../../../../shared/rules/dispute/deep-answer'
+import { answersTo, itemText, openItems, reviewIsClean } from '../../../../shared/rules/dispute/deep-answer'
 import { sameContent, synthesisHash } from '../../answer/synthesis/synthesis-hash'
 import { parseIncrementalReview } from '../../answer/synthesis/synthesis-review'
 import { type RevisionMode, reviseRequest, revisionModeFor } from '../../prompts/requests/organize'
@@ -42,7 +42,7 @@ export async function reviewAndRevise(
   const isSecondLook = kept !== undefined
   // What the reviewer upholds against the organiser's reasons goes to it once more, and then only what is new, such as a
   // doubt in the text that nobody has any more.
-  const isNew = isSecondLook && keptOf(review, kept).length < openItems(review).length
+  const isNew = isSecondLook && openItems(review).some((item) => answersTo(itemText(item), kept).length === 0)
   const maxRevisions = budget.maxRevisions + Number(isSecondLook) + Number(isNew)
   const isDue = !reviewIsClean(review) && state.revisions < maxRevisions
   const { problems, items: hostItems } = thesisItems(synthesis, state)
