@@ -67,7 +67,7 @@ export const LINES = Object.freeze({
     'review lists what the other seat objects to in synthesis. An item may be mistaken, as the text may: judge each by the facts. Where an item is right, resolve it and change nothing else; what stands elsewhere in the text and no longer fits what you changed belongs to the same item. Where the text is right, leave it as it is, and if all of it is, change nothing. A revised text is reviewed again.',
   revisePatch,
   settle,
-  kept: 'kept has each review item that you do not follow, copied word for word as objection, and as reason one sentence to the user that says why the text is right: with the figure or the fact that decides, and without ids. Where both AIs answered the same at first, it says that too.',
+  kept: 'kept has each review item that you do not follow, copied word for word as objection, and as reason one sentence to the user that says why the text is right: with the figure or the fact that decides, and without ids. Where both AIs answered the same at first, it says that too; where the item advises another sound way, it says in which case that is the better one.',
   decisionSection:
     'decisionConditions is for the user who wants to see what the decision hangs on: the facts with their basis, the assumptions with their origin, the recommendation in a few words with its goal, when it would change, and what is still to confirm. whenToChange has a figure only where the user or both answers gave it, or a source or material that calculationEvidenceIds names; else put it in words.',
 })

@@ -17,7 +17,7 @@ export type SynthesisParagraph = {
 export type KeptObjection = {
   readonly objection: string
   readonly reason: string
-  /** As in the author's word on a change. */
+  /** Read first in older answers. A new reply says itself what to do. */
   readonly settle?: string | null
 }
 

@@ -25,7 +25,7 @@ export const depthReviewSeatSchema = incrementalReviewReplySchema.extend({ depth
 /** Read apart from the raw reply. */
 export const depthLostReplySchema = z.object({ depthLost: z.array(z.string()).optional() })
 
-const kept = z.array(z.object({ objection: z.string(), reason: z.string(), settle: textOrNull })).default([])
+const kept = z.array(z.object({ objection: z.string(), reason: z.string() })).default([])
 
 /** Read apart from the patch, which tells only of the text. */
 export const keptReplySchema = z.object({ kept })

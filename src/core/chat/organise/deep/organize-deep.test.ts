@@ -139,7 +139,7 @@ describe('an objection that the writer does not follow', () => {
   const [FALSE, RIGHT] = ['The loan saves about 1,270 a year.', 'The contract has a minimum term.']
   const [ONE, BOTH] = [reviewing([FALSE]), reviewing([FALSE, RIGHT])]
   const PROVEN = `${FALSE} At 3 % it is 1,268.`
-  const KEPT = { objection: FALSE, reason: 'It saves 620.', settle: '**Is it so much?** Ask the bank.' }
+  const KEPT = { objection: FALSE, reason: 'It saves 620.' }
   /** Copied with other signs, beside an item that the review does not have. */
   const keeping = (reason: string) => ({
     removeIds: [],

@@ -149,7 +149,6 @@ function patchLines(
   return [
     synthesis.structure === undefined ? LINES.revisePatch : DEPTH_LINES.structurePatch,
     LINES.kept,
-    LINES.settle,
     ...when(upheld.length > 0, DEPTH_LINES.leaveOpen),
     ...when(depthInputs(snapshot, writing), DEPTH_LINES.synthesisInputs),
   ]

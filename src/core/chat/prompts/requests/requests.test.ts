@@ -135,12 +135,12 @@ describe('the lines of each request', () => {
     [
       'structure patch',
       revising(structured, 'patch', { analyses, hostItems: ['too long'] }),
-      `${ANSWER} revise structurePatch kept settle synthesisInputs hostItems`,
+      `${ANSWER} revise structurePatch kept synthesisInputs hostItems`,
     ],
     [
       'paragraph patch',
       revising(inParagraphs, 'patch', { hostItems: [] }),
-      `${ANSWER} revise revisePatch kept settle`,
+      `${ANSWER} revise revisePatch kept`,
     ],
     [
       'whole revision',
