@@ -149,10 +149,10 @@ export class RunningQuestion implements Stage {
   }
 
   /** Keeps whose draft the user has in mind who writes on before it is a finished reply, or right after that. */
-  noteReading(): void {
+  noteReading(isRunning: boolean): void {
     const { current: state } = this
     if (!state?.initial.A || !state.initial.B || !this.isCurrent(state)) return
-    const isDraft = state.answer === null && state.closedAs === null
+    const isDraft = state.answer === null && isRunning
     const finishedAt = this.timing.latestWindow(state.snapshot.questionVersion)?.finalStableAt ?? null
     const isNew = finishedAt !== null && this.now() - finishedAt < WRITING_MS
     const read = isDraft ? leadingSlot(state) : isNew ? firstInSight(state) : undefined

@@ -387,6 +387,20 @@ test.each([
   },
 )
 
+test('whoever goes on after a stop and then writes is told of the correction, too', async () => {
+  const run = asked({ edits: [DAYS] })
+  const checks = run.script.hold({ phase: 'cross_check', questionVersion: 1 })
+  await run.start()
+  run.engine.stop()
+  await run.pass(0)
+  void run.engine.continueCheck()
+  await run.pass(0)
+  run.engine.interject('And from a dog?')
+  checks.open()
+  await run.pass(0)
+  expect(sinceRead(run.view().versions[0] as VersionState)?.now).toEqual(['4 weeks'])
+})
+
 test('a message lets the author finish, and its words enter the earlier reply', async () => {
   const run = asked({ edits: [DAYS] })
   const author = run.script.hold({ phase: 'source_confirm', questionVersion: 1 })
