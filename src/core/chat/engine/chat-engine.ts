@@ -16,7 +16,6 @@ import { autoOf } from './auto/auto-state'
 import type { ChatEngineOptions, EngineOutcome, EngineState } from './engine-options'
 import { RunLoop } from './run-loop'
 import { RunningQuestion } from './running-question'
-import { finishOvertaken } from './steps/checks/overtaken'
 import { refreshLayers } from './steps/layout'
 
 export class ChatEngine {
@@ -81,7 +80,6 @@ export class ChatEngine {
       delete state.auto?.userStopped
       delete state.auto?.held
       question.openWindow(state)
-      finishOvertaken(question).catch(() => {})
     })
   }
 

@@ -9,6 +9,7 @@ import type { StepResult } from './runner/phase-call'
 import type { RunningQuestion } from './running-question'
 import { firstAnswers } from './steps/answers/first-answers'
 import { crossCheckStep } from './steps/checks/cross-check'
+import { finishOvertaken } from './steps/checks/overtaken'
 import { evidenceStep } from './steps/evidence'
 import { historyLayOut } from './steps/layout'
 import { organizeStep, standInForOrganizer } from './steps/organize'
@@ -53,6 +54,8 @@ export class RunLoop {
     })
     this.#running = running
     follow(this.#loop(prepare))
+    // Once: the calls of what a message overtakes from here on are still running.
+    finishOvertaken(this.#question).catch(() => {})
     return running
   }
 

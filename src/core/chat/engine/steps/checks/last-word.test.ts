@@ -447,13 +447,15 @@ test('an overtaken draft has its reply before its author has thought again, so t
   expect(sinceRead(run.view().versions[0] as VersionState)).toBeNull()
 })
 
-test.each<['cross_check' | 'source_confirm', 'stop' | 'restart']>([
-  ['cross_check', 'stop'],
-  ['source_confirm', 'stop'],
-  ['source_confirm', 'restart'],
+test.each<['cross_check' | 'source_confirm', 'stop' | 'restart', 'goes on' | 'writes again']>([
+  ['cross_check', 'stop', 'goes on'],
+  ['cross_check', 'stop', 'writes again'],
+  ['source_confirm', 'stop', 'goes on'],
+  ['source_confirm', 'restart', 'goes on'],
+  ['source_confirm', 'restart', 'writes again'],
 ])(
-  'whoever goes on gets the correction of an overtaken draft whose %s was cut by a %s',
-  async (phase, cut) => {
+  'an overtaken draft whose %s was cut by a %s has its correction once the user %s',
+  async (phase, cut, next) => {
     const run = asked({ edits: [DAYS] })
     const gates = [run.script.hold({ phase, questionVersion: 1 }), run.script.hold({ phase: 'respond' })]
     await run.start()
@@ -463,7 +465,8 @@ test.each<['cross_check' | 'source_confirm', 'stop' | 'restart']>([
     else run.restart()
     await run.pass(0)
     for (const gate of gates) gate.open()
-    await run.engine.continueCheck()
+    if (next === 'writes again') run.engine.interject('From a cat, I mean.')
+    await (next === 'goes on' ? run.engine.continueCheck() : run.engine.run())
     await run.pass(0)
     expect(replyOf(run.view().versions[0] as VersionState)).toEqual([TURNED, 'corrected'])
   },

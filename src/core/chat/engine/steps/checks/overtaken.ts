@@ -7,10 +7,10 @@ import { checkCall, checkMode } from './check-call'
 import { recordCheck } from './finish-checks'
 import { hearAuthors } from './last-word'
 
-/** Whoever goes on learns of its correction after all. No step waits for that. */
+/** Whoever goes on, or writes again, learns of its correction after all. No step waits for that. */
 export async function finishOvertaken(stage: Stage): Promise<void> {
   const { runner, registry, seating, hearings, history } = stage
-  const state = history.findLast(({ readFrom }) => readFrom !== undefined)
+  const state = history.findLast(({ readFrom, committed }) => readFrom !== undefined || committed)
   if (!state || state.committed || state.snapshot.tier !== 'quick') return
   if (present(state.initial).length < SEAT_SLOTS.length) return
   await hearings.get(state)
