@@ -7,7 +7,7 @@ import { budgetFor } from '../../../src/core/chat/engine/budget'
 import { PhaseRunner } from '../../../src/core/chat/engine/runner/phase-runner'
 import { TimingRecorder } from '../../../src/core/chat/engine/runner/timing-recorder'
 import { sleepOn } from '../../../src/core/chat/engine/runner/waiting'
-import { checkContext, type OrganizeContext } from '../../../src/core/chat/organise/organize-context'
+import type { OrganizeContext } from '../../../src/core/chat/organise/organize-context'
 import type { SeatRequest } from '../../../src/core/chat/seat-request'
 import { createSnapshot, type SnapshotInput } from '../../../src/core/chat/version/snapshot'
 import { newVersionState } from '../../../src/core/chat/version/version-state'
@@ -104,7 +104,6 @@ export function organiserDesk(state: VersionState, replies: readonly unknown[], 
     },
     budget,
     citations: () => SYNTHESIS_CONTEXT,
-    context: checkContext,
     voices: (asked) => voicesOf(asked, []),
   }
   return {

@@ -1,4 +1,4 @@
-/** What the engine hands the organisers of both tiers. */
+/** What the engine hands the organiser of a deep answer. */
 import type { ChatBudget } from '../../../shared/question/budget'
 import type { CheckedClaim, CrossCheckRecord } from '../../../shared/question/checks'
 import type { VersionState } from '../../../shared/question/version-state'
@@ -21,7 +21,6 @@ export type OrganizeContext = {
   readonly registry: Pick<SourceRegistry, 'seatSources' | 'fenceNonce'>
   readonly budget: ChatBudget
   readonly citations: (state: VersionState) => CitationContext
-  readonly context: (state: VersionState) => CheckContext
   readonly voices: (state: VersionState) => Voices
 }
 

@@ -85,11 +85,6 @@ export class PhaseRunner {
     return this.#deps.timing.report().phases.filter((row) => row.questionVersion === questionVersion)
   }
 
-  /** Whether a call of that phase has given the version a reply. */
-  hasCompleted(state: VersionState, phase: SeatPhase): boolean {
-    return this.callsOf(state).some((row) => row.phase === phase && row.outcome === 'completed')
-  }
-
   deadlineAfter(ms: number): number {
     return this.#deps.now() + ms
   }

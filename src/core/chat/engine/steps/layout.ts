@@ -1,4 +1,4 @@
-/** What the organisers are handed, and what follows every layout of an answer. */
+/** What follows every layout of an answer, and the layout of a quick version that a message has overtaken. */
 import type { VersionState } from '../../../../shared/question/version-state'
 import { idsInText } from '../../../../shared/rules/chat-answer-media'
 import { replyToStore } from '../../../../shared/rules/dispute/conclusions'
@@ -7,24 +7,11 @@ import { quotesThatSettled } from '../../../../shared/rules/dispute/second-thoug
 import { textsOf } from '../../../../shared/rules/summaries'
 import { sourceLayers } from '../../answer/sources/source-layers'
 import { statementLayers } from '../../answer/statements/accepted-statements'
-import { checkContext, type OrganizeContext } from '../../organise/organize-context'
 import { organizeQuick } from '../../organise/quick/organize-quick'
 import { present } from '../../version/version-state'
 import { nameFound } from './checks/found-pages'
 import { closeWords } from './checks/words'
-import { citationsFor, type Stage } from './stage'
-
-export function organizeContextFor(stage: Stage): OrganizeContext {
-  const { runner, registry, budget } = stage
-  return {
-    runner,
-    registry,
-    budget,
-    citations: (state) => citationsFor(registry, state),
-    context: checkContext,
-    voices: (state) => stage.voicesOf(state),
-  }
-}
+import type { Stage } from './stage'
 
 /**
  * Adds to the version's sources what its answer and its accepted statements make of the pages. With a quick answer the
@@ -76,7 +63,7 @@ export async function historyLayOut(stage: Stage, state: VersionState): Promise<
   const asked = await Promise.race([stage.plans.get(state) ?? null, null])
   if (state.answer !== null) return
   try {
-    state.answer = organizeQuick(organizeContextFor(stage), state, asked)
+    state.answer = organizeQuick(state, asked, stage.registry.citable(state.snapshot.materials))
     refreshLayers(stage, state)
   } catch {
     // The version then stays in the history with its first answers, like any other that was superseded.

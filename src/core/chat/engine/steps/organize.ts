@@ -9,10 +9,10 @@ import { layOutQuickDefault, organizeQuick } from '../../organise/quick/organize
 import { FALLBACK_RUNG, rungOf } from '../auto/auto-state'
 import type { StepResult } from '../runner/phase-call'
 import { authorsToAsk, hearAuthors } from './checks/last-word'
-import { organizeContextFor, refreshLayers } from './layout'
+import { refreshLayers } from './layout'
 import { pendingPages } from './pages'
 import { planInTime } from './plan'
-import type { Stage } from './stage'
+import { citationsFor, type Stage } from './stage'
 import { confirmSourceStatements } from './statements/confirm'
 
 export async function organizeStep(stage: Stage, state: VersionState): Promise<StepResult> {
@@ -49,14 +49,23 @@ async function quickAnswer(stage: Stage, state: VersionState): Promise<StepResul
 /** Kept with the version until its reply stands, so that no stop or restart has the organiser paid for again. */
 async function layOut(stage: Stage, state: VersionState, settled: Promise<unknown>): Promise<QuickAnswer> {
   const plan = await planInTime(stage, state, settled)
-  const answer = organizeQuick(organizeContextFor(stage), state, plan)
+  const answer = organizeQuick(state, plan, stage.registry.citable(state.snapshot.materials))
   if (!stage.runner.halted()) state.laidOut = answer
   return answer
 }
 
 async function deepAnswer(stage: Stage, state: VersionState): Promise<StepResult> {
+  const { runner, registry, budget } = stage
   await confirmSourceStatements(stage, state)
-  return stage.runner.halted() ? 'interrupted' : organizeDeep(organizeContextFor(stage), state)
+  if (runner.halted()) return 'interrupted'
+  const context = {
+    runner,
+    registry,
+    budget,
+    citations: (version: VersionState) => citationsFor(registry, version),
+    voices: (version: VersionState) => stage.voicesOf(version),
+  }
+  return organizeDeep(context, state)
 }
 
 /** The tier whose organiser was cut with the checks complete and nothing written yet. */

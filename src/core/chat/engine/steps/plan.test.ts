@@ -64,14 +64,28 @@ test('a stop that comes while only the plan is missing leaves the reply finished
   expect([run.calls, run.version.committed]).toEqual([[], true])
 })
 
-test('a plan that a restart has lost is not paid for again', async () => {
+test.each<[string, (run: QuestionRun) => unknown]>([
+  ['a restart has lost', (run) => run.restart()],
+  ['a stop has cut', (run) => run.engine.stop()],
+])('a plan that %s is not paid for again, and holds nothing up', async (_, lose) => {
   const run = new QuestionRun()
-  run.script.hold({ phase: 'cross_check' })
+  const gates = [run.script.hold({ phase: 'cross_check' }), run.script.hold({ phase: 'organize' })]
   await run.start()
   expect(run.calls).toContain('A organize')
-  run.restart()
+  lose(run)
+  await run.pass(0)
+  for (const gate of gates) gate.open()
   await run.engine.continueCheck()
-  expect(run.calls.sort()).toEqual(['A cross_check', 'B cross_check'])
+  const plans = run.view().timing.phases.filter(({ phase }) => phase === 'organize')
+  expect(plans).toHaveLength(1)
+  expect(run.version).toMatchObject({ committed: true, answer: { planUsed: 'host_default' } })
+})
+
+test('a plan that fails is asked for only once', async () => {
+  const run = new QuestionRun()
+  run.script.fail({ phase: 'organize' })
+  await run.engine.run()
+  expect(run.calls.filter((call) => call.endsWith('organize'))).toHaveLength(1)
   expect(run.version.answer).toMatchObject({ planUsed: 'host_default' })
 })
 

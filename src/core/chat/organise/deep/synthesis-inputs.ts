@@ -8,7 +8,7 @@ import type { SeatAnalysis } from '../../seat-request'
 import { sourcesNamedIn } from '../../version/named-sources'
 import { invalidateSynthesisInputs } from '../../version/synthesis-state'
 import { present } from '../../version/version-state'
-import type { CheckContext, OrganizeContext } from '../organize-context'
+import { type CheckContext, checkContext, type OrganizeContext } from '../organize-context'
 import { seatAnalyses, seatAnswers, seatWords } from './seat-texts'
 
 /** Stands for the fence nonce in the key. Saved keys depend on it. */
@@ -26,7 +26,7 @@ export type DeepWork = CheckContext &
 
 export async function gatherInputs(context: OrganizeContext, state: VersionState): Promise<DeepWork> {
   const { snapshot, initial } = state
-  const checks = context.context(state)
+  const checks = checkContext(state)
   const agreed = checks.checked.filter(({ mark }) => mark === 'agreed')
   return {
     runner: context.runner,

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
+import { SYNTHESIS_CONTEXT } from '../../../../../test/support/questions/checked-version'
 import {
   bakeryAnswer,
   bakerySnapshot,
   checkedVersion,
   noted,
-  organiserDesk,
 } from '../../../../../test/support/questions/organiser-desk'
 import { acceptedDecision } from '../../../../../test/support/questions/statements'
 import type { QuickAnswer, QuickItem } from '../../../../shared/question/answer/quick-answer'
@@ -14,9 +14,9 @@ import { layOutQuickDefault, organizeQuick } from './organize-quick'
 import { pickDecisionSection } from './quick-assembly'
 import { groupTitle, hostDefaultPlan } from './quick-plan'
 
-function organised(reply: unknown, state = checkedVersion('quick'), isEarly = false) {
-  const asked = reply === undefined ? null : { reply, isEarly }
-  return { state, answer: organizeQuick(organiserDesk(state, []).context, state, asked) }
+function organised(reply: unknown, state = checkedVersion('quick')) {
+  const asked = reply === undefined ? null : { reply }
+  return { state, answer: organizeQuick(state, asked, SYNTHESIS_CONTEXT.citable) }
 }
 
 function layoutOf({ sections, disagreements, omitted }: QuickAnswer) {
@@ -46,7 +46,7 @@ test.each([
     expect(layoutOf(answer)).toEqual({ sections, disagreements: 'B.c2', omitted: 'A.c2' })
     expect(answer).toMatchObject({
       planUsed: 'organizer',
-      citedSourceIds: ['S2'],
+      citedSourceIds: ['S2', 'S1', 'M1'],
       groups: [{ title: 'Cost' }, { title: null, claimIds: ['B.c2.v1'] }],
       disagreements: [{ dispute: { reviewer: 'A', reason: '9,000 / 250 is 36.' }, otherFindings: [] }],
     })
@@ -110,10 +110,10 @@ test("in the host's order a disputed essential claim comes before every claim th
   expect(order?.slice(-5)).toEqual(['B.c2.v1', 'A.c3.v1', 'A.c5.v1', 'B.c3.v1', 'B.c5.v1'])
 })
 
-test('an early plan cites the evidence of what it places, and takes the accepted statements in', () => {
+test('a plan cites the evidence of what it places, and takes the accepted statements in', () => {
   const state = checkedVersion('quick')
   state.sourceDecisions = [acceptedDecision('A.s1.v1', { replaces: 'B.c2.v1' })]
-  const { answer } = organised({ sections: [{ claimIds: ['A.c2.v1'] }] }, state, true)
+  const { answer } = organised({ sections: [{ claimIds: ['A.c2.v1'] }] }, state)
   expect(layoutOf(answer)).toMatchObject({ sections: ['A.s1', 'A.c2'], disagreements: '' })
   expect(answer.citedSourceIds).toEqual(['S1', 'M1'])
   expect(answer).not.toHaveProperty('groups')
