@@ -33,9 +33,13 @@ export function organizeQuick(
   return applyQuickSourceStatements(answer, sourceDecisions, checked)
 }
 
-/** By the host's own plan, for a version whose organiser was cut. */
+/** For a version that was cut: as far as it was laid out, or else by the host's own plan. */
 export function layOutQuickDefault(state: VersionState, notice: NoticeCode = 'organizer_not_in_time'): void {
-  state.answer = organizeQuick(state)
+  const { laidOut, checked, sourceDecisions = [] } = state
+  state.answer = laidOut
+    ? applyQuickSourceStatements(laidOut, sourceDecisions, checked ?? [])
+    : organizeQuick(state)
+  delete state.laidOut
   clearStop(state)
-  note(state, notice)
+  if (!laidOut) note(state, notice)
 }

@@ -342,6 +342,9 @@ test.each<[string, (run: QuestionRun) => unknown, ...string[]]>([
   await decide(run)
   expect(read(run)).toEqual(reply)
   expect(run.view().run.status).toBe('committed')
+  expect(run.version.answer).toMatchObject({ planUsed: 'organizer' })
+  expect(run.version.notices).not.toContain('organizer_unfinished')
+  expect(run.version.laidOut).toBeUndefined()
 })
 
 test('an author who has agreed is not unsure because the other one has yet to speak', async () => {
