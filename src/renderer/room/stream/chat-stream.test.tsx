@@ -252,47 +252,56 @@ test('with the detail open, a message that one AI has not answered is told of on
   expect(textOf('.chat-answer').at(-1)?.split('Not yet answered by both AIs')).toHaveLength(2)
 })
 
-test('below a message that came while a draft was checked, a line tells how that was put right, and leads there', async () => {
-  const run = correctedQuestion(
-    { says: 'Give it every 4 hours, up to six times a day.' },
-    {
-      says: 'Give it every 6 hours.',
-      edits: [
-        { passage: 'every 4 hours', text: 'every 6 hours' },
-        { passage: 'up to six times', text: 'at most four times' },
-      ],
-    },
-  )
-  const checks = run.script.hold({ phase: 'cross_check', questionVersion: 1 })
-  run.script.hold({ phase: 'respond' })
-  await run.start()
-  run.engine.interject('Can she go out tomorrow?')
-  await run.pass(0)
-  show(run.view())
-  // The line has its place from the start on: what is read below it never moves.
-  expect(textOf('.since-read')).toEqual([''])
-  cleanup()
-  checks.open()
-  await run.pass(0)
-  show(run.view())
-  const told = 'Corrected above: Give it every 6 hours, at most four times a day\u00a0›'
-  expect(textOf('.since-read')).toEqual([told])
+test.each(['was checked', 'was checked after a stop'])(
+  'below a message that came while a draft %s, a line tells how that was put right, and leads there',
+  async (when) => {
+    const run = correctedQuestion(
+      { says: 'Give it every 4 hours, up to six times a day.' },
+      {
+        says: 'Give it every 6 hours.',
+        edits: [
+          { passage: 'every 4 hours', text: 'every 6 hours' },
+          { passage: 'up to six times', text: 'at most four times' },
+        ],
+      },
+    )
+    const checks = run.script.hold({ phase: 'cross_check', questionVersion: 1 })
+    run.script.hold({ phase: 'respond' })
+    await run.start()
+    if (when.endsWith('stop')) {
+      run.engine.stop()
+      await run.pass(0)
+      void run.engine.continueCheck()
+      await run.pass(0)
+    }
+    run.engine.interject('Can she go out tomorrow?')
+    await run.pass(0)
+    show(run.view())
+    // The line has its place from the start on: what is read below it never moves.
+    expect(textOf('.since-read')).toEqual([''])
+    cleanup()
+    checks.open()
+    await run.pass(0)
+    show(run.view())
+    const told = 'Corrected above: Give it every 6 hours, at most four times a day\u00a0›'
+    expect(textOf('.since-read')).toEqual([told])
 
-  // Another message takes the line along, since the one before is out of view by then.
-  cleanup()
-  run.engine.interject('And swim?', 'hard')
-  await run.pass(0)
-  show(run.view())
-  expect(textOf('.said').map((said) => said?.includes(told))).toEqual([false, false, true])
+    // Another message takes the line along, since the one before is out of view by then.
+    cleanup()
+    run.engine.interject('And swim?', 'hard')
+    await run.pass(0)
+    show(run.view())
+    expect(textOf('.said').map((said) => said?.includes(told))).toEqual([false, false, true])
 
-  const stream = document.querySelector('.chat-answer')?.parentElement
-  stream?.classList.add('chat-stream', 'column')
-  const scrollTo = vi.fn()
-  Object.assign(stream ?? {}, { scrollTo })
-  await click(/^Corrected above/)
-  expect(scrollTo).toHaveBeenCalledOnce()
-  expect(document.activeElement).toBe(document.querySelector('.said'))
-})
+    const stream = document.querySelector('.chat-answer')?.parentElement
+    stream?.classList.add('chat-stream', 'column')
+    const scrollTo = vi.fn()
+    Object.assign(stream ?? {}, { scrollTo })
+    await click(/^Corrected above/)
+    expect(scrollTo).toHaveBeenCalledOnce()
+    expect(document.activeElement).toBe(document.querySelector('.said'))
+  },
+)
 
 test('where the author of the draft never has the last word, the line tells what the other AI would put right', async () => {
   const edits = [

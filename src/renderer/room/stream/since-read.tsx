@@ -48,7 +48,7 @@ type LineProps = {
 function Line({ view, version, place, running }: LineProps) {
   const { t } = useTranslation()
   const settled = useMemo(() => sinceRead(version), [version])
-  const mayChange = version.closedAs === 'superseded'
+  const mayChange = !version.committed
   const isAwaited = mayChange && running
   const unanswered = settled || isAwaited ? [] : heldPoints(view, version).filter(isUnanswered)
   const since =
