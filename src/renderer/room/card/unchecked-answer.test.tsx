@@ -62,7 +62,7 @@ it('gives the all-clear when both checks found nothing', async () => {
 })
 
 it('gives no all-clear for a claim that was found wrong and corrected from a source', async () => {
-  const { view } = await citedAnswer('quick', { disagreement: true, statement: true })
+  const { view } = await citedAnswer('quick', { disagreement: 'in_reply', statement: true })
   expect(screenText(view)).not.toContain(ALL_CLEAR)
   expect(document.querySelector('.chat-formed')?.textContent).toContain('claims: wrong 1')
 })

@@ -11,39 +11,43 @@ import { settledTargets } from './settled'
 
 const real = (await sampleView({ staging: { disagreement: true } })).versions[0] as VersionState
 
-/** Seat A's answer is read. It found a claim of B's wrong, and B's check passes `verdict` on one of A's. */
-function withVerdict(verdict: CheckVerdict): VersionState {
-  const check = real.crossChecks.B as CrossCheckRecord
-  const finding = check.findings[0] as CheckFinding
+/** Seat A's answer is read, and B is not asked about the change in its own, which rests on a claim that B's check calls `verdict`. */
+function withVerdict(verdict: CheckVerdict, ownClaimIds?: readonly string[]): VersionState {
+  const { A, B } = real.crossChecks as Record<SeatSlot, CrossCheckRecord>
+  const finding = B.findings[0] as CheckFinding
+  const change = { passage: 'a', text: 'b', reason: 'why', claimIds: ['B.c2.v1'] }
   return {
     ...real,
-    crossChecks: { ...real.crossChecks, B: { ...check, findings: [{ ...finding, verdict }] } },
+    crossChecks: {
+      A: { ...A, edits: [{ ...change, ownClaimIds: ownClaimIds ?? [finding.targetClaimId] }] },
+      B: { ...B, findings: [{ ...finding, verdict }] },
+    },
   }
 }
 
 it.each<[CheckVerdict, 'dropped' | undefined]>([
   ['supported', 'dropped'],
-  ['conditional', 'dropped'],
-  ['not_checked', 'dropped'],
+  ['conditional', undefined],
+  ['not_checked', undefined],
   ['incorrect', undefined],
   ['unsupported', undefined],
 ])(
-  'whoever calls a claim of the reply %s leaves what was held against its own answer %s',
+  'whoever calls a claim of the reply %s leaves what that puts right in its own answer %s',
   (verdict, settled) => {
     expect(settledTargets(withVerdict(verdict)).get('B.c2.v1')).toBe(settled)
   },
 )
 
-it('settles nothing of a claim for which its author would still change the reply', () => {
-  const version = withVerdict('conditional')
-  const word = { right: 'passage', reason: 'because', follows: null } as const
-  const edits = [{ passage: 'a', text: 'b', reason: 'why', ownClaimIds: ['B.c2.v1'], word }]
+it('settles nothing of which the reply says nothing, or about which its author is still asked', () => {
+  expect(settledTargets(withVerdict('supported', [])).get('B.c2.v1')).toBeUndefined()
+  const version = withVerdict('supported')
+  const edits = [{ passage: 'a', text: 'b', reason: 'why', ownClaimIds: ['B.c2.v1'] }]
   const B = { ...(version.crossChecks.B as CrossCheckRecord), edits }
   const crossChecks = { ...version.crossChecks, B }
   expect(settledTargets({ ...version, crossChecks }).get('B.c2.v1')).toBeUndefined()
 })
 
-it('settles what was held against an answer that is not read, once its author has given way on all the rest', async () => {
+it('does not take a claim for given up that its author was never asked about, though it gave way on all the rest', async () => {
   const run = correctedQuestion(
     {
       says: 'Wait 2 hours.',
@@ -58,7 +62,8 @@ it('settles what was held against an answer that is not read, once its author ha
     },
   )
   await run.engine.run()
-  expect(settledTargets(run.version).get('B.c2.v1')).toBe('dropped')
+  const settled = settledTargets(run.version)
+  expect([settled.get('B.c1.v1'), settled.get('B.c2.v1')]).toEqual(['dropped', undefined])
 })
 
 it.each([
@@ -110,12 +115,10 @@ function checkedReply(right: 'text' | 'passage') {
   }
 }
 
-it('lets whoever gives way at the beginning of its reply hold nothing more against the other one', () => {
+it('lets whoever gives way at the beginning of its reply hold nothing more against that of the other one', () => {
   expect(Object.fromEntries(settledTargets(checkedReply('text')))).toEqual({
     A0: 'corrected',
     B0: 'kept',
-    // The reply has no fault left, so nobody upholds what was held against the rest of the other answer.
-    B1: 'dropped',
     'A.conclusion.v1': 'corrected',
     'B.conclusion.v1': 'kept',
   })

@@ -2,14 +2,14 @@
  * What a check held against a claim or a whole answer, and has ended: whoever raised it gave it up, or that very thing was
  * put right. Whoever tells of an objection asks here, and never reads the first verdict alone.
  */
-import type { AnswerEdit, ClaimMark, CrossCheckRecord } from '../../question/checks'
+import type { AnswerEdit, ClaimMark } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
-import { allFindings, isContested, refutes, type SettledTargets, type Settlement } from './check-verdicts'
-import { leadingReplies, type SeatReply } from './conclusions'
+import { isContested, type SettledTargets, type Settlement } from './check-verdicts'
+import { leadingReplies, type SeatReply, unheardAuthors } from './conclusions'
 import { correctedClaimIds, organisedAnswer, textClaimIds } from './deep-answer'
 import { DIFFERING } from './edits'
-import { editsThatAre, givesWay } from './second-thoughts'
+import { changesOf, editsThatAre, givesWay } from './second-thoughts'
 import { changesOnWhole, isRefuted, keepsOtherBeginning } from './whole-objections'
 
 export function settledTargets(version: VersionState): SettledTargets {
@@ -53,8 +53,7 @@ function settledInQuick(version: VersionState): SettledTargets {
     const isRead = read.some((reply) => reply.slot === slot)
     return target && end ? [[target, end === 'corrected' && !isRead ? 'dropped' : end] as const] : []
   })
-  const settled = new Map([...claims, ...wholes])
-  return rival ? settled : withoutRival(version, first.slot, settled)
+  return new Map([...claims, ...wholes])
 }
 
 /** By what the changes name that were agreed to or taken back. */
@@ -74,7 +73,7 @@ function settledClaims(version: VersionState, read: readonly SeatReply[]): Settl
     const reply = read.find((each) => each.slot === slot)
     // A change without a place in the text is agreed to all the same.
     const inReply = reply?.edits.filter(({ kind }) => !DIFFERING.has(kind))
-    const agreed = inReply ?? editsThatAre('agreed', version, slot)
+    const agreed = inReply ?? agreedEdits(version, slot)
     settle(claimsOf(agreed), reply ? 'corrected' : 'dropped')
     // Whoever agrees to a change accepts what it rests on, whatever it said of that before, but for a condition.
     settle(groundsOf(agreed).filter(hasNoCondition), 'kept')
@@ -93,23 +92,21 @@ function groundsOf(edits: readonly AnswerEdit[]): string[] {
   return edits.flatMap(({ ownClaimIds = [] }) => ownClaimIds)
 }
 
-/** The other answer is not read: what speaks against it has ended where its writer found no fault with the one that is. */
-function withoutRival(version: VersionState, read: SeatSlot, settled: SettledTargets): SettledTargets {
-  const check = version.crossChecks[read]
-  if (!check || !findsNoFault(version.crossChecks[otherSlot(read)], settled)) return settled
-  // Whoever would still change that one by a claim has not given it up.
-  const upheld = groundsOf(editsThatAre('refused', version, read))
-  const left = allFindings(check).filter(
-    ({ targetClaimId }) => !settled.has(targetClaimId) && !upheld.includes(targetClaimId),
+/**
+ * Nobody asks the author of an answer that is not read about the changes in it. It agrees to one if it has confirmed all that
+ * this rests on; what the other answer says nothing about, it has not given up.
+ */
+function agreedEdits(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
+  const agreed = editsThatAre('agreed', version, slot)
+  if (unheardAuthors(version).includes(slot)) return agreed
+  const confirmed = (version.crossChecks[slot]?.findings ?? []).flatMap(({ verdict, targetClaimId }) =>
+    verdict === 'supported' ? targetClaimId : [],
   )
-  return new Map([...settled, ...left.map(({ targetClaimId }) => [targetClaimId, 'dropped'] as const)])
-}
-
-/** Beside what has been put right, or taken back. */
-function findsNoFault(check: CrossCheckRecord | undefined, settled: SettledTargets): boolean {
-  if (check === undefined) return false
-  const open = allFindings(check).filter(({ targetClaimId }) => !settled.has(targetClaimId))
-  return !open.some(refutes)
+  const unasked = changesOf(version, slot).filter(
+    ({ word, ownClaimIds = [] }) =>
+      word === undefined && ownClaimIds.length > 0 && ownClaimIds.every((id) => confirmed.includes(id)),
+  )
+  return [...agreed, ...unasked]
 }
 
 /** Null while what the other seat holds against the whole of an answer stands. */
@@ -119,7 +116,7 @@ function endOfWhole(version: VersionState, slot: SeatSlot, settled: SettledTarge
   if (isWrong && givesWay(version, slot)) return 'corrected'
   if (isWrong && keepsOtherBeginning(version, slot)) return null
   const changes = changesOnWhole(version, slot)
-  const agreed = editsThatAre('agreed', version, slot)
+  const agreed = agreedEdits(version, slot)
   const takenBack = editsThatAre('takenBack', version, slot)
   const ends = [
     ...changes.map((edit) =>

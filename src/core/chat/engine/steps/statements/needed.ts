@@ -1,6 +1,8 @@
 /** Which source statements can still put something right that the user reads. */
 import type { SourceStatement } from '../../../../../shared/question/statements'
 import type { VersionState } from '../../../../../shared/question/version-state'
+import { ownerOfClaim } from '../../../../../shared/rules/claim-ids'
+import { leadingReplies } from '../../../../../shared/rules/dispute/conclusions'
 import { settledTargets } from '../../../../../shared/rules/dispute/settled'
 import { present } from '../../../version/version-state'
 
@@ -12,10 +14,13 @@ export function neededStatements(state: VersionState): readonly SourceStatement[
   const statements = state.sourceStatements ?? []
   if (state.snapshot.tier !== 'quick' || statements.length === 0) return statements
   const settled = settledTargets(state)
+  const read = leadingReplies(state).map(({ slot }) => slot)
   const changed = present(state.crossChecks).flatMap(({ edits = [] }) =>
     edits.flatMap(({ claimIds = [] }) => claimIds),
   )
   return statements.filter(
-    ({ replaces }) => replaces === null || !(settled.has(replaces) || changed.includes(replaces)),
+    ({ replaces }) =>
+      replaces === null ||
+      (read.includes(ownerOfClaim(replaces)) && !settled.has(replaces) && !changed.includes(replaces)),
   )
 }
