@@ -28,8 +28,13 @@ export function bySentence(edits: readonly ShownEdit[]): EditedSentence[] {
 }
 
 /** As it would read with all its changes. */
-export function changedSentence({ edits, gaps }: EditedSentence): string {
-  const pieces = gaps.map((gap, at) => gap + (edits[at]?.text ?? ''))
+export function changedSentence(sentence: EditedSentence): string {
+  return sentenceWith('text', sentence)
+}
+
+/** With the old words of all its changes, or with the new ones. */
+export function sentenceWith(words: 'passage' | 'text', { edits, gaps }: EditedSentence): string {
+  const pieces = gaps.map((gap, at) => gap + (edits[at]?.[words] ?? ''))
   // Each piece of a code has marks of its own.
   return pieces.join('').replaceAll('``', '')
 }

@@ -20,7 +20,7 @@ it.each<[what: string, yes: readonly Proposed[], no: readonly Proposed[], ...sin
     [['12 hours', '18 hours']],
     [],
     'corrected',
-    ['18 hours'],
+    ['You need 18 hours'],
     ['12 hours'],
   ],
   [
@@ -31,7 +31,7 @@ it.each<[what: string, yes: readonly Proposed[], no: readonly Proposed[], ...sin
     ],
     [],
     'corrected',
-    ['18 hours', '~~Yes, go at 8 am~~'],
+    ['You need 18 hours', '~~Yes, go at 8 am~~'],
     ['12 hours', 'Yes, go at 8 am. '],
   ],
   [
@@ -68,14 +68,37 @@ it.each<[what: string, yes: readonly Proposed[], no: readonly Proposed[], ...sin
   expect(sinceRead(version)).toBeNull()
 })
 
-it('tells a sentence in which much was put right once, with all of it', () => {
-  const says = 'Give it every 4 hours, up to six times a day.'
-  const edits = [
-    ['4', '6'],
-    ['six', 'four'],
-  ] as const
+it.each<[what: string, says: string, edits: readonly Proposed[], now: string]>([
+  [
+    'once, with all that was put right in it',
+    'Give it every 4 hours, up to six times a day.',
+    [
+      ['4', '6'],
+      ['six', 'four'],
+    ],
+    'Give it every 6 hours, up to four times a day',
+  ],
+  [
+    'as a step that says what it is about',
+    '1. Red to the plus\n2. Black to the **minus**\n\nThen start.',
+    [['the **minus**', '**bare metal**']],
+    'Black to bare metal',
+  ],
+  [
+    'as a row of a table',
+    '| Food | Keeps |\n|---|---|\n| Cooked rice | 5 days |\n| Soup | 3 days |',
+    [['5 days', '1 day']],
+    'Cooked rice 1 day',
+  ],
+  [
+    'from shortly before the new words on, where it is long',
+    'If he has not answered your second letter by the end of the month, you may keep half of the rent.',
+    [['half', 'a fifth']],
+    '…by the end of the month, you may keep a fifth of the rent',
+  ],
+])('tells a changed sentence %s', (_, says, edits, now) => {
   const since = sinceRead({ ...checkedAnswers({ says }, { says: NO, edits }), readFrom: 'A' })
-  expect(since?.now).toEqual(['Give it every 6 hours, up to four times a day'])
+  expect(since?.now).toEqual([now])
 })
 
 it.each([

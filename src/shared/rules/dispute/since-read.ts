@@ -2,15 +2,18 @@
  * What has become of a reply that was still a draft when the user wrote on. It stands out of view by then, so it is told
  * beside the new message, and to the seats, who answer somebody that has read something else.
  */
+import { cutDown } from '../../markdown/cut-down'
+import { cutOut } from '../../markdown/quoting'
 import type { VersionState } from '../../question/version-state'
 import { summaryOf } from '../summaries'
+import { writtenIn } from '../written-in'
 import { leadingReplies, settlingOf } from './conclusions'
 import { deepSummary, organisedAnswer, unfinishedAnswer } from './deep-answer'
-import { bySentence, changedSentence, type EditedSentence } from './edited-sentences'
+import { bySentence, type EditedSentence, sentenceWith } from './edited-sentences'
 import { IN_TEXT } from './edits'
 import { bringsItsWords, changePoints } from './points'
 import { areAllHeard, givesWay } from './second-thoughts'
-import { beginningOf, quotable, wishOf } from './wishes'
+import { beginningOf, differing, quotable } from './wishes'
 
 /**
  * - `corrected`: the author of the draft has come round.
@@ -56,10 +59,18 @@ export function sinceRead(version: VersionState): SinceRead | null {
   return settling ? { kind: 'open', now: [settling], before: [] } : null
 }
 
-/** What only goes is struck. Of several changes in a sentence each alone would repeat what the others have replaced. */
+/** The window has one line for it: of a long sentence it begins this many letters before what is new. */
+const BEFORE_MAX = Object.freeze({ en: 40, zh: 20 })
+
+/**
+ * The sentence as it reads now: "31 May" says nothing to whoever has forgotten what it is about. Of one that is gone the old
+ * words are struck.
+ */
 function newWords(sentence: EditedSentence): string {
-  const [edit, another] = sentence.edits
-  if (edit === undefined || another !== undefined) return quotable(changedSentence(sentence))
-  const { text, passage } = wishOf(edit)
-  return (text || `~~${passage}~~`).replace(/[:：]$/, '')
+  const [old, fresh] = differing(sentenceWith('passage', sentence), sentenceWith('text', sentence))
+  if (fresh.trim() === '') return `~~${quotable(old)}~~`
+  const start = cutDown(old, fresh).start - BEFORE_MAX[writtenIn(fresh) ?? 'en']
+  if (start <= 0) return quotable(fresh)
+  const rest = fresh.slice(start).replace(/^[^\s\p{Script=Han}]*\s/u, '')
+  return `…${quotable(cutOut(fresh.slice(0, fresh.length - rest.length), rest))}`
 }

@@ -55,8 +55,8 @@ export function wishedSentences({ passage, text, around: [before, behind] = ['',
   return quotable(differing(before + passage + behind, before + text + behind)[1])
 }
 
-/** `before` is what the sentence begins with. */
-function differing(passage: string, text: string, before = ''): readonly [old: string, fresh: string] {
+/** Only the sentences that differ. `before` is what the first one begins with. */
+export function differing(passage: string, text: string, before = ''): readonly [old: string, fresh: string] {
   const { start, end, fresh } = cutDown(passage, text, splitSentences)
   const left = before + passage.slice(0, start)
   return [cutOut(left, passage.slice(start, end).trimEnd()), cutOut(left, fresh.trimEnd())]
