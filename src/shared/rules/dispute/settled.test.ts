@@ -41,6 +41,10 @@ it.each<[CheckVerdict, 'dropped' | undefined]>([
 it('settles nothing of which the reply says nothing, or about which its author is still asked', () => {
   expect(settledTargets(withVerdict('supported', [])).get('B.c2.v1')).toBeUndefined()
   const version = withVerdict('supported')
+  const A = version.crossChecks.A as CrossCheckRecord
+  const further = { passage: 'c', text: 'd', reason: 'why', claimIds: ['B.c2.v1'] }
+  const two = { ...version.crossChecks, A: { ...A, edits: [...(A.edits ?? []), further] } }
+  expect(settledTargets({ ...version, crossChecks: two }).get('B.c2.v1')).toBeUndefined()
   const edits = [{ passage: 'a', text: 'b', reason: 'why', ownClaimIds: ['B.c2.v1'] }]
   const B = { ...(version.crossChecks.B as CrossCheckRecord), edits }
   const crossChecks = { ...version.crossChecks, B }

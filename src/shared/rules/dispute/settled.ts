@@ -68,6 +68,7 @@ function settledClaims(version: VersionState, read: readonly SeatReply[]): Settl
     settle(claimsOf(takenBack), 'kept')
   }
   const conditional = (version.checked ?? []).filter(({ mark }) => mark === 'conditional')
+  const refused: AnswerEdit[] = []
   const hasNoCondition = (id: string) => !conditional.some(({ claim }) => claim.claimId === id)
   for (const slot of SEAT_SLOTS) {
     const reply = read.find((each) => each.slot === slot)
@@ -75,11 +76,12 @@ function settledClaims(version: VersionState, read: readonly SeatReply[]): Settl
     const inReply = reply?.edits.filter(({ kind }) => !DIFFERING.has(kind))
     const agreed = inReply ?? agreedEdits(version, slot)
     settle(claimsOf(agreed), reply ? 'corrected' : 'dropped')
+    const judged = reply?.edits ?? editsThatAre('refused', version, slot)
+    refused.push(...judged.filter((edit) => !agreed.includes(edit)))
     // Whoever agrees to a change accepts what it rests on, whatever it said of that before, but for a condition.
     settle(groundsOf(agreed).filter(hasNoCondition), 'kept')
   }
   // A claim that says two things may have been put right in one of them.
-  const refused = read.flatMap(({ edits }) => edits.filter(({ kind }) => DIFFERING.has(kind)))
   for (const id of claimsOf(refused)) settled.delete(id)
   return settled
 }
