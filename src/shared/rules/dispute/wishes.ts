@@ -65,15 +65,18 @@ export function differing(passage: string, text: string, before = ''): readonly 
 /** The first two sentences of a reply, which say what its author holds. A line ends one too, such as that before a list. */
 export function beginningOf(summary: Summary): string {
   const [first = ''] = textsOf(summary).filter((text) => text.trim() !== '')
-  const sentences = splitSentences(withoutAddresses(plainWords(sheetOf(first))))
+  const sentences = splitSentences(withoutAddresses(plainWords(sheetOf(first))).replace(FENCE, ''))
     .map((sentence) => sentence.replace(LINE_MARK, ''))
     .filter((sentence) => /[\p{L}\p{N}]/u.test(sentence))
   const second = sentences.findIndex((sentence, place) => place > 0 && !/[;；]\s*$/.test(sentence))
   const told = second === -1 ? sentences : sentences.slice(0, second + 1)
-  const words = foldSpace(told.join('')).replace(/[:：]$/, '')
+  // In Chinese no blank parts them.
+  const words = foldSpace(told.join('\n').replace(/(?<=[。！？；：])\s+/g, '')).replace(/[:：]$/, '')
   return words.length > BEGINNING_MAX ? shortened(words, BEGINNING_MAX) : words
 }
 
+/** The line that opens or closes a block of code, which may name its language. */
+const FENCE = /^[ \t]*(?:`{3}|~{3}).*$/gm
 const BEGINNING_MAX = 300
 const QUOTED_MAX = 160
 
