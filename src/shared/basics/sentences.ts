@@ -1,13 +1,17 @@
 /** Cuts a text into sentences, by Chinese and Western punctuation alike. */
 
-/** The mark that ends a sentence. A Western one needs white space after it, which the point in "3.5" has not. */
-const END_MARK = /[。！？；\n]|[.!?;](?=\s|$)/
+/**
+ * The mark that ends a sentence. A Western one needs white space after it, which the point in "3.5" has not, and behind that
+ * of "8 a.m. and" the sentence goes on.
+ */
+const END_MARK = /[。！？；\n]|[!?;](?=\s|$)|\.(?=\s|$)(?![^\S\n]+\p{Ll})/u
 /** The closing marks after it, and the blanks after those. */
 const CLOSING = /[*”"’)）」』\]】`]*[ \t\u3000]*/
-/** The point of a number that counts ends none, as in "31. Juli" or "2. Stir", nor does that of "Mr." or "Dr.". */
+/** The point of a number that counts ends none, as in "31. Juli" or "2. Stir", nor do those of "z. B." and "Dr.". */
+const NO_END = String.raw`\d{1,2}|\p{Ll}(?=\.\s\p{L}\.)|\p{Ll}\.\s\p{L}|Mrs?|Ms|Dr|St|Nr|Abs|approx|bzw|ca|e\.g|i\.e`
 const SENTENCE_END = new RegExp(
-  `(?<!(?:^|\\s)(?:\\d{1,2}|Mrs?|Ms|Dr|St|Nr)(?=\\.))(?:${END_MARK.source})${CLOSING.source}`,
-  'g',
+  String.raw`(?<!(?:^|[\s(])(?:${NO_END})(?=\.))(?:${END_MARK.source})${CLOSING.source}`,
+  'gu',
 )
 
 /** Whether a sentence ends with this character; `next` is absent at the end of the text. */

@@ -18,6 +18,9 @@ export function withoutLineTags(text: string): string {
   )
 }
 
+/** That of "8 a.m." is part of the word. */
+const LAST_STOP = /(?:[,;，；。]|(?<!\.\p{L})\.)$/u
+
 /** The first line, cut between words where it has any. */
 export function shortened(text: string, longest: number): string {
   const [line = '', ...further] = text.trim().split('\n', 2)
@@ -28,7 +31,7 @@ export function shortened(text: string, longest: number): string {
         .join('')
         .replace(/\s+\S*$/, '')
     : line
-  return cutOut('', start.replace(/[,;.，；。]$/, '')) + (isLong || further.length > 0 ? '…' : '')
+  return cutOut('', start.replace(LAST_STOP, '')) + (isLong || further.length > 0 ? '…' : '')
 }
 
 /** Part of a table's row, as it reads within a sentence. */

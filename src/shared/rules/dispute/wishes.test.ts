@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { beginningOf } from './wishes'
+import { beginningOf, quotable } from './wishes'
 
 it.each([
   ['**No.** Wait two days. Then call.', 'No. Wait two days.'],
@@ -18,4 +18,8 @@ it.each([
   ['**不行。**\n\n先等两天。再说。', '不行。先等两天。'],
 ])('says what the author of %j holds', (lead, beginning) => {
   expect(beginningOf({ lead, points: [] })).toBe(beginning)
+})
+
+it('quotes a time of day with its last point, and a sentence without it', () => {
+  expect(['at 8 a.m.', 'Leave at eight.'].map(quotable)).toEqual(['at 8 a.m.', 'Leave at eight'])
 })
