@@ -83,16 +83,20 @@ function withPlainSigns(text: string): string {
   })
 }
 
+/** Of each link its name, and the cite of a source. */
+export function withoutLinks(text: string): string {
+  return text.replace(ENTITY_LINK, (_, name: string, target: string) =>
+    target.startsWith('S') ? `${name} [${target}]` : name,
+  )
+}
+
 /**
  * The text with "[…]" for each address of a page or a mailbox, which may be a trap. Of a link its name stays, and the cite
  * of a source.
  */
 export function withoutAddresses(text: string): string {
   const plain = withPlainSigns(text)
-  const written = plain
-    .replace(ENTITY_LINK, (_, name, target) => (target.startsWith('S') ? `${name} [${target}]` : name))
-    .replace(MAILBOX, '[…]')
-    .replace(BEGINS_ADDRESS, 'https://')
+  const written = withoutLinks(plain).replace(MAILBOX, '[…]').replace(BEGINS_ADDRESS, 'https://')
   const parts = [...splitAddresses(written)].map((part) => ('address' in part ? '[…]' : part.text))
   const hidden = parts.join('').replace(BARE_URL, '[…]')
   // Where there is none, a backslash belongs to a command.

@@ -1,5 +1,5 @@
 /** Puts what the one would write and what the other one would beside each other. */
-import { withoutAddresses } from '../web-addresses'
+import { withoutAddresses, withoutLinks } from '../web-addresses'
 import { isStatement } from './cut-down'
 import { LINE_MARK } from './marks'
 import { lineStartOf, type Placed, type Replacement, sheetWith, versionsOf } from './placing'
@@ -14,6 +14,9 @@ const UNFIT = /[\n\r|]|\]\(|<[/!?]?[a-z]|&#?\w+;/i
 /** With these a step would begin as a heading, a quote or a list. */
 const BLOCK_MARK = /^\s*(?:[-*+•>]|#{1,6})\s/
 const WHOLE_BRACKETS = /^[^()（）]*(?:[(（][^()（）]*[)）][^()（）]*)*/
+
+/** What parts the words from those beside them. */
+const PARTING = /^[\s,;，；、]+|(?<![\s,;，；、])[\s,;，；、]+$/g
 
 /** A number that may be a day, as in "11. Januar", cannot be parted from its point. */
 const DAY = /(?<![\p{N}.,:])\p{N}{1,2}\. \p{L}$/u
@@ -35,7 +38,9 @@ export function besidePassage(place: Placed, speaker: string, isChinese: boolean
   const lineStart = lineStartOf(text, span.end)
   const end = lineStart + text.slice(lineStart, span.end).trimEnd().length
   if (UNFIT.test(passage) || DAY.test(text.slice(Math.max(0, end - 3), end + 3))) return null
-  const words = fresh.replace(/^[\s,;，；、]+/, '').trimEnd()
+  // A line of its own would bring its mark along.
+  const added = fresh.startsWith('\n') ? fresh.replace(LINE_MARK, '') : fresh
+  const words = withoutLinks(added).replace(PARTING, '')
   const version = isStatement(words) ? words.replace(/[.。]$/, '') : words
   const fit = fitPart(version)
   const told = beginningOf(fit, fit !== version)

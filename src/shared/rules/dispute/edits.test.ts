@@ -322,6 +322,20 @@ it.each<[what: string, says: string, edits: readonly Proposed[], read: string, .
     'open',
   ],
   [
+    'leaves no comma in the brackets',
+    'Wash it, dab it with oil, then pull.',
+    [['dab it with oil, ', '', 'passage', RISKY]],
+    'Wash it, (Claude: dab it with oil) then pull.',
+    'open',
+  ],
+  [
+    'may be one more item, whose words stand in brackets',
+    '- Turn it off.\n- Take it out.',
+    [['- Turn it off.', '- Turn it off.\n- Let it cool down.', 'passage', RISKY]],
+    '- Turn it off. (GPT: Let it cool down)\n- Take it out.',
+    'open',
+  ],
+  [
     'keeps the number of a step that it leaves out',
     '1. Wash it.\n2. Dab it with oil.\n3. Pull.',
     [['Dab it with oil.', '', 'passage', RISKY]],
@@ -391,6 +405,13 @@ it.each<[what: string, says: string, edits: readonly Proposed[], read: string, .
     'below',
     'open',
     'open',
+    'open',
+  ],
+  [
+    'names the page of a link, and so do the old words',
+    'Wait [12 hours](https://a.example/fly).',
+    [['[12 hours](https://a.example/fly)', '18 hours ([DAN](https://b.example))', 'passage', RISKY]],
+    'Wait 18 hours (DAN) (Claude: 12 hours).',
     'open',
   ],
   [

@@ -12,6 +12,7 @@ import type { Summary } from '../../question/answer/first-answer'
 import type { EditKind, EditQuote, ShownEdit } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../question/vocabulary'
+import { withoutLinks } from '../../web-addresses'
 import { claimById } from '../claim-ids'
 import { textsOf } from '../summaries'
 import { writtenIn } from '../written-in'
@@ -122,7 +123,11 @@ type PlacedEdit = { readonly edit: JudgedEdit; readonly place: Placed | null }
 
 /** Then the others in the order in which they are read. */
 function agreedFirst(judged: readonly JudgedEdit[], sheets: readonly Sheet[]): readonly PlacedEdit[] {
-  const placed = judged.map((edit) => ({ edit, place: placeFor(sheets, edit) }))
+  const placed = judged.map((edit) => {
+    // One model alone leads nobody to a page.
+    const text = edit.isAgreed ? edit.text : withoutLinks(edit.text)
+    return { edit, place: placeFor(sheets, { ...edit, text }) }
+  })
   const textAt = ({ place }: PlacedEdit) => (place ? sheets.indexOf(place.sheet) : sheets.length)
   const startAt = ({ place }: PlacedEdit) => place?.start ?? 0
   return [
