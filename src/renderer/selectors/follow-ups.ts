@@ -49,7 +49,7 @@ export function interjectionState(view: QuestionView, index: number): Interjecti
   }
   if (missing.length > 0 || landedSlots(version).length < slotsOf(view).length) {
     const merged = index < view.versions.length - 1 && version.closedAs === 'superseded'
-    const kind = merged ? 'merged' : isRunningVersion(view, index) ? 'received' : 'incomplete'
+    const kind = merged ? 'merged' : isRunningVersion(view, version) ? 'received' : 'incomplete'
     return { kind, changed: 0, missing }
   }
   const changed = changeRows(view, index).rows.length

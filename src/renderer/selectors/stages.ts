@@ -27,7 +27,7 @@ const CAP_TOLERANCE_MS = 1000
 
 /** The stage of the current version. */
 export function stageOf(view: QuestionView, version: VersionState): AnswerStage {
-  return isRunningVersion(view, view.versions.indexOf(version))
+  return isRunningVersion(view, version)
     ? runningStage(view, version)
     : endedStage(view, version, view.run.status === 'failed')
 }

@@ -48,7 +48,7 @@ export function versionTimeMs(view: QuestionView, index: number, now: number): n
   if (version === undefined) return null
   const windows = windowsOf(view, version)
   const rows = phasesOf(view, version)
-  const clock = isRunningVersion(view, index) ? now : undefined
+  const clock = isRunningVersion(view, version) ? now : undefined
 
   const disjointed =
     windows.some((window) => window.resumedAfterRestart) ||
@@ -70,7 +70,7 @@ export function versionTimeMs(view: QuestionView, index: number, now: number): n
 export function versionTotal(view: QuestionView, index: number, now: number): VersionTotal {
   const version = view.versions[index]
   const windows = version === undefined ? [] : windowsOf(view, version)
-  const liveWindow = isRunningVersion(view, index) ? windows.at(-1) : undefined
+  const liveWindow = isRunningVersion(view, version) ? windows.at(-1) : undefined
   const lengths = windows.flatMap((window) => {
     const rows = windowRows(view.timing, window)
     if (rows.some(cutByRestart)) return []

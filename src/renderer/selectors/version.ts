@@ -15,12 +15,13 @@ export function currentVersion(view: QuestionView): VersionState | undefined {
 }
 
 /**
- * Whether the version at this index is the one that the question is working on right now. An answer that was given
- * stays one while the next message gets a version of its own.
+ * Whether the question is working on this version right now. An answer that was given stays one while the next message
+ * gets a version of its own.
  */
-export function isRunningVersion({ run, versions }: QuestionView, index: number): boolean {
-  const isLast = index === versions.length - 1
-  return run.status === 'running' && isLast && versions[index]?.closedAs !== 'committed'
+export function isRunningVersion(view: QuestionView, version: VersionState | undefined): boolean {
+  return (
+    view.run.status === 'running' && version === currentVersion(view) && version?.closedAs !== 'committed'
+  )
 }
 
 /** Whether the text that stands in the place of an answer was not written to its end. */

@@ -94,11 +94,7 @@ function isWordedByBoth(point: Point): boolean {
 /** In the deep tier the checks go on: with the pages that they ask for. */
 function isBeingChecked(view: QuestionView, version: VersionState): boolean {
   const isDeep = version.snapshot.tier === 'deep'
-  return isDeep && isRunning(view, version) && stageOf(view, version) === 'checking'
-}
-
-function isRunning(view: QuestionView, version: VersionState): boolean {
-  return isRunningVersion(view, view.versions.indexOf(version))
+  return isDeep && isRunningVersion(view, version) && stageOf(view, version) === 'checking'
 }
 
 function deepMakers(
@@ -109,7 +105,7 @@ function deepMakers(
 ): Makers {
   const owner = seatProduct(view, version, organizer, 'organize')
   const reviewer = seatProduct(view, version, reviewing, 'review')
-  if (review === 'missing' && isRunning(view, version))
+  if (review === 'missing' && isRunningVersion(view, version))
     return { text: t('chat.reply.bothDraft', { owner, reviewer }), warn: false }
   if (review === 'approved') return { text: t('chat.reply.joint', { owner, reviewer }), warn: false }
   const n = reservations.length

@@ -81,7 +81,7 @@ export function sectionStatus(
 
 function durationText(t: Translate, view: QuestionView, version: VersionState): string {
   const index = view.versions.indexOf(version)
-  if (isRunningVersion(view, index)) return t('chat.summary.inProgress')
+  if (isRunningVersion(view, version)) return t('chat.summary.inProgress')
   const ms = versionTimeMs(view, index, Date.now())
   if (ms !== null)
     return t('chat.answer.elapsedTier', { s: seconds(ms), tier: tierName(t, version.snapshot.tier) })

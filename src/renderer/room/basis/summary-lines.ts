@@ -73,7 +73,7 @@ export function checkLine(
       result: checkResult(t, version, check),
     })
   }
-  if (isRunningVersion(view, view.versions.indexOf(version))) {
+  if (isRunningVersion(view, version)) {
     const begun = phasesOf(view, version).some(
       ({ slot, phase }) => slot === reviewer && phase === 'cross_check',
     )

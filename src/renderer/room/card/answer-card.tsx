@@ -77,7 +77,7 @@ function Card({ view, index, now, stopCause, onCite, onContinue }: Props) {
   if (version === undefined) return null
 
   const current = index === view.versions.length - 1
-  const running = isRunningVersion(view, index)
+  const running = isRunningVersion(view, version)
   const stage = versionStage(view, index)
   const stop = current ? stopKindOf(view, stopCause) : earlierStopKind(version)
   const { questionVersion: n, tier } = version.snapshot

@@ -33,7 +33,8 @@ export function ChatStream({ interrupt, onInterrupt, ...card }: StreamProps) {
   const last = versions.length - 1
   const waiting = waitingMessagesOf(view)
   // A message to an answered question begins its turn at once: the run takes a moment to open a version for it.
-  const isNext = waiting.length > 0 && view.run.status === 'running' && !isRunningVersion(view, last)
+  const isNext =
+    waiting.length > 0 && view.run.status === 'running' && !isRunningVersion(view, versions[last])
   const newest = useNewestTurn(isNext ? last + 1 : last, snapshot.additions.at(-1)?.id)
 
   return (

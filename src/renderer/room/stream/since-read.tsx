@@ -31,7 +31,7 @@ export function SinceRead({ view, index }: { readonly view: QuestionView; readon
             view={view}
             version={version}
             place={first + at}
-            running={isRunningVersion(view, index)}
+            running={isRunningVersion(view, versions[index])}
           />
         ),
     )
