@@ -161,6 +161,27 @@ it.each<[says: string, edits: readonly Proposed[], read: string, ...kinds: strin
     'added',
     'added',
   ],
+  // A caution belongs before whatever changes right behind it.
+  [
+    '先洗手。马上涂油。',
+    [
+      ['先洗手。', '先洗手。用温水就行。'],
+      ['马上涂油', '不要涂油'],
+    ],
+    '先洗手。用温水就行。不要涂油。',
+    'added',
+    'corrected',
+  ],
+  [
+    'Call them. Ask for Mr Bell. Then wait.',
+    [
+      ['Ask for Mr Bell.', ''],
+      ['Call them.', 'Call them. Note the time.'],
+    ],
+    'Call them. Note the time. Then wait.',
+    'corrected',
+    'added',
+  ],
   ['He said “go home”.', [['"go home"', '"stay here"']], 'He said “stay here”.', 'corrected'],
   [
     'Turn left, then right.',

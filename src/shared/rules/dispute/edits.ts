@@ -203,12 +203,13 @@ function shownEdit(
 function overlap(change: SheetChange, other: SheetChange): boolean {
   if (change.sheet !== other.sheet) return false
   const [{ span }, { span: taken }] = [change, other]
-  // Two cautions may belong behind the same words.
-  const areAdded = [change, other].every(
+  const added = [change, other].filter(
     ({ span: { start, end }, made }) => start === end && hasSeveralWords(made.fresh),
   )
-  if (areAdded) return change.made.fresh === other.made.fresh
-  return span.start === taken.start || (span.start < taken.end && taken.start < span.end)
+  // Two cautions may belong behind the same words, and one before those that change.
+  if (added.length === 2) return change.made.fresh === other.made.fresh
+  const beginTogether = added.length === 0 && span.start === taken.start
+  return beginTogether || (span.start < taken.end && taken.start < span.end)
 }
 
 /** From the end to the beginning, so that every place stays where it was found. */
@@ -216,6 +217,6 @@ function changed(sheet: Sheet, changes: readonly SheetChange[]): string {
   return changes
     .flatMap((change) => (change.sheet === sheet ? change.made : []))
     .reverse()
-    .sort((one, other) => other.start - one.start)
+    .sort((one, other) => other.start - one.start || other.end - one.end)
     .reduce((text, { start, end, fresh }) => text.slice(0, start) + fresh + text.slice(end), sheet.text)
 }
