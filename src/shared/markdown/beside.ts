@@ -45,10 +45,14 @@ export function besidePassage(place: Placed, speaker: string, isChinese: boolean
   const fit = fitPart(version)
   const told = beginningOf(fit, fit !== version)
   if (told === '') return null
-  const [colon, joint, open, close] = isChinese ? ['：', '；', '（', '）'] : [': ', '; ', ' (', ')']
+  const [colon, joint, open, close, blank] = isChinese
+    ? ['：', '；', '（', '）', '']
+    : [': ', '; ', '(', ')', ' ']
   const said = speaker + colon + told
+  const bracket = open + said + close
   const endsBrackets = /^[*~]*[)）]/.test(text.slice(end, end + 4))
-  const remark = { start: end, end, fresh: endsBrackets ? joint + said : open + said + close }
+  const parted = end === lineStart ? bracket + blank : blank + bracket
+  const remark = { start: end, end, fresh: endsBrackets ? joint + said : parted }
   return sheetWith(sheet, remark) && { ...remark, tells: fit === version }
 }
 
@@ -57,7 +61,7 @@ export function besidePassage(place: Placed, speaker: string, isChinese: boolean
  * it has no place there, and for words that one model alone would bring in and that could lead the reader elsewhere.
  */
 export function beforePassage(given: Placed, author: string | null, isChinese: boolean): Replacement | null {
-  const place = author === null ? given : withItem(given)
+  const place = author === null ? given : withLine(given)
   const { sheet, changed, start, end, fresh, whole } = place
   const isInPlace = spanOf(place) !== null && !sheet.text.slice(start, end).includes('|')
   const isUnfit = UNFIT.test(fresh) || BLOCK_MARK.test(fresh) || withoutAddresses(fresh) !== fresh
@@ -82,13 +86,15 @@ export function beforePassage(given: Placed, author: string | null, isChinese: b
   return { start: from, end: to - moved, fresh: words.join('') }
 }
 
-/** An item that would go keeps its number, behind which its author's words stand. */
-function withItem(place: Placed): Placed {
+/** A line that would go stays, with the number of an item, for its author's words. */
+function withLine(place: Placed): Placed {
   const { sheet, start, end, fresh } = place
-  const item = sheet.text.slice(start, end)
-  const [mark = ''] = LINE_MARK.exec(item) ?? []
-  if (fresh !== '' || mark === '' || lineStartOf(sheet.text, start) !== start) return place
-  const words = { start: start + mark.length, end: start + item.trimEnd().length, fresh }
+  const line = sheet.text.slice(start, end)
+  const isWhole =
+    lineStartOf(sheet.text, start) === start && (line.endsWith('\n') || end === sheet.text.length)
+  if (fresh !== '' || !isWhole) return place
+  const [mark = ''] = LINE_MARK.exec(line) ?? []
+  const words = { start: start + mark.length, end: start + line.trimEnd().length, fresh }
   const changed = sheetWith(sheet, words)
   return changed ? { ...place, ...words, changed } : place
 }

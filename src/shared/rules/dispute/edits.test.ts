@@ -364,6 +364,20 @@ it.each<[what: string, says: string, edits: readonly Proposed[], read: string, .
     'open',
   ],
   [
+    'may be to leave out how a paragraph begins',
+    'Wash it.\n\nDab it with oil. Pull.',
+    [['Dab it with oil. ', '', 'passage', RISKY]],
+    'Wash it.\n\n(Claude: Dab it with oil) Pull.',
+    'open',
+  ],
+  [
+    'keeps the paragraph that it leaves out apart from the next one',
+    'Wash it.\n\nDab it with oil.\n\nPull.',
+    [['Dab it with oil.', '', 'passage', RISKY]],
+    'Wash it.\n\n(Claude: Dab it with oil)\n\nPull.',
+    'open',
+  ],
+  [
     'keeps the number of the last step too',
     '1. 洗一洗。\n2. 涂上油。',
     [['2. 涂上油。', '', 'passage', RISKY]],
