@@ -80,6 +80,14 @@ it.each<[what: string, edits: readonly Partial<ShownEdit>[], ...told: string[]]>
     'GPT: Oil loosens it.\nClaude disagrees: It may break.',
   ],
   [
+    'is in dispute, for reasons that are told already',
+    [
+      { kind: 'open', word: word('passage', 'It may break.') },
+      { passage: 'out', text: 'off', kind: 'open', word: word('passage', 'It may break.') },
+    ],
+    'GPT: Oil loosens it.\nClaude disagrees: It may break.',
+  ],
+  [
     'is in dispute, with what would follow from it further on',
     [
       { kind: 'open', word: word('passage', 'It may break.') },

@@ -80,7 +80,9 @@ function changeText(
   const given = reason || (head === reviewer ? quotable(text) : '')
   const told = isNew(given) ? head + t('chat.colon') + given : head
   const lines = [word?.settle ?? '', told, authorsReply(t, author, word, isNew)]
-  return [lines.filter((line) => line !== '' && line !== reviewer).join('\n')]
+  const paragraph = lines.filter((line) => line !== '' && line !== reviewer).join('\n')
+  // That the author disagrees is told where both versions stand.
+  return paragraph === authorsReply(t, author, word, () => false) ? [] : [paragraph]
 }
 
 /** Empty where the author has not spoken. A reason that is said already is not said again. */
