@@ -3,6 +3,7 @@ import { cutDown, isAddition, isStatement } from '../../markdown/cut-down'
 import { FIGURE, isFigure } from '../../markdown/figures'
 import { placesOf } from '../../markdown/passages'
 import type { Change } from '../../markdown/placing'
+import { plainWords, sheetOf } from '../../markdown/sheet'
 
 export type Difference = { readonly gone: string; readonly fresh: string }
 
@@ -63,7 +64,9 @@ export function undoEachOther(one: Difference, other: Difference): boolean {
 /**
  * Whether the reply says otherwise from its first word on. Another figure alone does not: it can stand beside the old one.
  */
-export function turnsRound(lead: string, { passage, text }: Change): boolean {
+export function turnsRound(lead: string, change: Change): boolean {
+  // A model may leave out the marks of the old words.
+  const [passage, text] = [plainWords(sheetOf(change.passage)), plainWords(sheetOf(change.text))]
   const cut = cutDown(passage, text)
   const isFigureOnly = isFigure(passage.slice(cut.start, cut.end)) && isFigure(cut.fresh)
   if (isFigureOnly || isAddition(passage, cut) || wordsIn(passage.slice(0, cut.start)) !== '') return false
