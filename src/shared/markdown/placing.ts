@@ -27,8 +27,11 @@ type Read = (sheet: Sheet) => Reading
 export function placeFor(sheets: readonly Sheet[], { passage, text }: Change): Placed | null {
   const isDeletion = text.trim() === ''
   const words = isDeletion ? { passage, text: '' } : { passage: passage.trim(), text: text.trim() }
-  // Only where the exact words have no place may marks, blanks, quotes and dashes differ.
-  return placed(sheets, asWritten, words) ?? placed(sheets, inPlain, inPlainWords(words))
+  const exactly = () => placed(sheets, asWritten, words)
+  const plainly = () => placed(sheets, inPlain, inPlainWords(words))
+  // Only where the exact words have no place, or bold ones would lose their marks, may marks, blanks, quotes and dashes differ.
+  const losesMarks = !isDeletion && passage.includes('**') && !text.includes('**')
+  return losesMarks ? (plainly() ?? exactly()) : (exactly() ?? plainly())
 }
 
 function inPlainWords({ passage, text }: Change): Change {

@@ -324,9 +324,7 @@ it('leaves the lead to an answer with which its critic finds no fault, where its
 it('keeps a reply whose first sentence only gets a condition, whether or not that is bold too', () => {
   const edits = [['**Yes, go.**', 'Yes, go, unless it snows.', 'passage', word('passage', true)]] as const
   const version = checkedAnswers({ says: '**Yes, go.** It is open.' }, { says: NO, edits })
-  expect(replyToStore(version, NAMES).summary?.lead).toBe(
-    'Yes, go, unless it snows. (Claude: Yes, go) It is open.',
-  )
+  expect(replyToStore(version, NAMES).summary?.lead).toBe('**Yes, go (GPT: unless it snows).** It is open.')
 })
 
 it('keeps the headings of a reply bold that says the opposite of the other one', () => {

@@ -84,6 +84,15 @@ it.each<[says: string, edits: readonly Proposed[], read: string, ...kinds: strin
   ['[691 €](https://a.example/691)', [['691', '720']], '[720 €](https://a.example/691)', 'corrected'],
   ['[Offer](https://a.example/691)', [['691', '720']], '[Offer](https://a.example/691)', 'unplaced'],
   ['* Rest\n* Sleep', [['* Rest', '* Walk']], '* Walk\n* Sleep', 'corrected'],
+  // What was bold stays so, though the check wrote the new words without marks.
+  [
+    '**Yes, go.** Eat first.',
+    [['**Yes, go.**', 'Yes, go, unless it snows.']],
+    '**Yes, go, unless it snows.** Eat first.',
+    'added',
+  ],
+  ['1. **Dose:** 400 mg.', [['**Dose:** 400 mg', 'Dose: 200 mg']], '1. **Dose:** 200 mg.', 'corrected'],
+  ['**Soak it** for long.', [['**Soak it** for long.', 'Wipe it.']], 'Wipe it.', 'corrected'],
   ['*very big* house', [['*very big', 'quite small']], '*quite small* house', 'corrected'],
   ['**Sleep:** little', [['Sleep: little', '**Sleep:** much']], '**Sleep:** much', 'corrected'],
   // Stars that multiply, stand for any name or lead to a note are signs, in the new words too.
