@@ -2,7 +2,7 @@
 import { FIGURE } from './figures'
 
 /** The part of the passage that goes, and what comes in its place; either may be empty. */
-export type CutDown = { readonly start: number; readonly end: number; readonly fresh: string }
+type CutDown = { readonly start: number; readonly end: number; readonly fresh: string }
 
 /** A figure, a word, a run of the same mark, or a single letter of anything else. */
 const PIECE = new RegExp(

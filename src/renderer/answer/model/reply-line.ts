@@ -24,7 +24,7 @@ type Makers = {
   readonly warn: boolean
 }
 
-export type ReplyLine = Makers & {
+type ReplyLine = Makers & {
   /** The beginning of the text: who wrote the reply, and what the other seat did. */
   readonly makers: string
 }

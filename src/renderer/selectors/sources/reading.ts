@@ -27,7 +27,7 @@ export type UnreadUserUrl = {
 /** `slot` is null for an address in the answer itself. */
 export type UnregisteredLink = { readonly url: string; readonly slot: SeatSlot | null }
 
-export type NotOpenedPage = { readonly address: string; readonly slot: SeatSlot | null }
+type NotOpenedPage = { readonly address: string; readonly slot: SeatSlot | null }
 
 export function webStatus(view: QuestionView, version: VersionState): WebStatusRow[] {
   if (version.snapshot.web !== 'on') return []

@@ -193,7 +193,7 @@ export function objectionsTo(
 }
 
 /** A seat's objection to what it has accepted since. */
-export type Reversal = {
+type Reversal = {
   readonly slot: SeatSlot
   readonly objection: CheckFinding
   /** The change of its own reply that it agreed to. */
