@@ -401,7 +401,9 @@ test('whoever goes on after a stop and then writes is told of the correction, to
   run.engine.interject('And from a dog?')
   checks.open()
   await run.pass(0)
-  expect(sinceRead(run.view().versions[0] as VersionState)?.now).toEqual(['4 weeks'])
+  expect(sinceRead(run.view().versions[0] as VersionState)?.now).toEqual([
+    'It takes 4 weeks to fall off by itself',
+  ])
 })
 
 test('a message lets the author finish, and its words enter the earlier reply', async () => {
