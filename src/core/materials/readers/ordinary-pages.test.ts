@@ -92,6 +92,15 @@ Buchhandlung Ecke -12,90 €
 Miete -980,00 €`,
   ],
   [
+    'a large balance on a coloured bar',
+    'png',
+    sampleBytes('balance.png'),
+    `Total balance
+$16,867.62
+Account ending 4471
+Corner Bakery -$447.49`,
+  ],
+  [
     'a note whose "I" looks like a stroke',
     'png',
     sampleBytes('savings-app.png'),

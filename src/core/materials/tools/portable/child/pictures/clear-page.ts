@@ -26,8 +26,9 @@ export async function openPage(path: string): Promise<OpenPage> {
   return { ...page, tilt: await tiltOf(page.data) }
 }
 
-export async function clearPage(page: OpenPage, lineHeight: number): Promise<GreyPicture> {
-  const writing = await darkWriting(page.data, lineHeight, page.tilt !== 0)
+/** `isThick`: with figures far larger than a line, such as those of a balance, kept whole. */
+export async function clearPage(page: OpenPage, lineHeight: number, isThick = false): Promise<GreyPicture> {
+  const writing = await darkWriting(page.data, lineHeight, { isTilted: page.tilt !== 0, isThick })
   const level = await pngOf(levelled(writing, page))
   return await pngOf(await withoutRules(level.data))
 }

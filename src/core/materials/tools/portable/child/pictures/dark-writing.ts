@@ -4,6 +4,7 @@
  */
 import type { Sharp } from 'sharp'
 import { sharp } from './sharp'
+import { wideGrounds } from './wide-grounds'
 
 /**
  * The ground is the middle grey of so many heights of a line, told by so many samples along the way. In less, thick
@@ -20,7 +21,11 @@ const CONTRAST = Object.freeze({ grain: 0.15, ink: 0.9 })
 const LEAST_WAY = 128
 
 /** `isTilted`: a sheet that lies askew in its photo. The wedges between it and the photo's edge end as thin as strokes. */
-export async function darkWriting(picture: Buffer, lineHeight: number, isTilted: boolean): Promise<Sharp> {
+export async function darkWriting(
+  picture: Buffer,
+  lineHeight: number,
+  { isTilted, isThick }: { readonly isTilted: boolean; readonly isThick: boolean },
+): Promise<Sharp> {
   const { data: page, info } = await greysOf(sharp(picture)).toBuffer({ resolveWithObject: true })
   const { width, height } = info
   const step = Math.max(1, Math.round((lineHeight * AROUND.lines) / AROUND.samples))
@@ -34,7 +39,8 @@ export async function darkWriting(picture: Buffer, lineHeight: number, isTilted:
   const grounds = sharp(await middle(sampled, AROUND.samples), {
     raw: { width: columns, height: rows, channels: 1 },
   })
-  const ground = await middle(grounds, SAMPLES_OF_GROUNDS)
+  const seen = await middle(grounds, SAMPLES_OF_GROUNDS)
+  const ground = isThick ? wideGrounds(seen, columns, lineHeight / step) : seen
 
   const writing = new Uint8ClampedArray(page.length).fill(255)
   for (let at = 0; at < ground.length; at++) {

@@ -51,8 +51,12 @@ const DIGIT_OR_WORD = /\p{N}|\p{L}{5}/u
 /** What is left of a ruled line or of the edge of a sheet. */
 const STROKES = /^[|_]+$/
 
-/** `length`: of what was read clearly, in widths of the page. */
-type Reading = { readonly length: number; readonly text: () => readonly string[] }
+/** `length`: of what was read clearly, in widths of the page. `sureness`: the confidence of all signs. */
+type Reading = {
+  readonly length: number
+  readonly sureness: number
+  readonly text: () => readonly string[]
+}
 
 export async function recognizeText(
   { path }: { readonly path: string },
@@ -82,6 +86,7 @@ export async function recognizeText(
     const isLegible = signsIn(clear) > CLEAR.share * signsIn(words)
     return {
       length: isLegible ? lengthOf(clear.map(({ bbox }) => bbox)) / picture.info.width : 0,
+      sureness: sumOf(words, ({ text, confidence }) => text.length * confidence),
       text: () =>
         mode === PSM.SPARSE_TEXT ? writtenOut([blocks.flat()], textOfCells) : writtenOut(blocks, textOfRows),
     }
@@ -100,9 +105,16 @@ export async function recognizeText(
   const times = height < LINE.small ? LINE.clear / height : 1
   const large = times > 1 ? await scaled(page, times) : page
   const clear = await clearPage(large, height * times)
+  const thick = await clearPage(large, height * times, true)
+  const readClear = async (mode: PSM) => {
+    const reading = await read(mode, clear)
+    if (thick.data.equals(clear.data)) return reading
+    const other = await read(mode, thick)
+    return other.sureness > reading.sureness ? other : reading
+  }
   const ways = [
     ...(readsAcross(scattered) ? [PSM.SINGLE_BLOCK, PSM.SPARSE_TEXT] : [PSM.AUTO]).map(
-      (mode) => () => read(mode, clear),
+      (mode) => () => readClear(mode),
     ),
     async () => await read(PSM.AUTO, await levelPage(large)),
   ]

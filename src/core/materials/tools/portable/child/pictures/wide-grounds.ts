@@ -1,0 +1,56 @@
+/**
+ * Tells the grounds of a page from the middle of thick figures. To whoever looks at a few pixels around, the strokes of
+ * a large balance are grounds too, and the figure comes out hollow or as another one.
+ */
+
+/** In heights of a line: a ground has room for a short word. */
+const ROOM = Object.freeze({ width: 2, height: 1.2 })
+/** Of 255: so little differ neighbours on one ground, and its two sides of a figure, where its colour changes. */
+const SHADE = Object.freeze({ next: 4, around: 25 })
+
+/** `grounds`: rows of so many greys. What is too narrow takes the ground around it; the edge between two grounds stays. */
+export function wideGrounds(grounds: Buffer, columns: number, lineHeight: number): Uint8Array {
+  const isWide = new Uint8Array(grounds.length)
+  const reached: number[] = []
+  const reach = (at: number) => {
+    if (isWide[at] === 1) return
+    isWide[at] = 1
+    reached.push(at)
+  }
+  const isSame = (at: number, other: number) =>
+    Math.abs((grounds[at] ?? 0) - (grounds[other] ?? 0)) <= SHADE.next
+
+  const heights = new Uint32Array(columns)
+  let width = 0
+  for (let at = 0; at < grounds.length; at++) {
+    const column = at % columns
+    const height = at >= columns && isSame(at, at - columns) ? (heights[column] ?? 0) + 1 : 1
+    heights[column] = height
+    if (column === 0 || !isSame(at, at - 1)) width = 0
+    width = height < ROOM.height * lineHeight ? 0 : width + 1
+    if (width >= ROOM.width * lineHeight) reach(at)
+  }
+  if (reached.length === 0) return grounds
+
+  for (let at = reached.pop(); at !== undefined; at = reached.pop()) {
+    const column = at % columns
+    if (column > 0 && isSame(at, at - 1)) reach(at - 1)
+    if (column < columns - 1 && isSame(at, at + 1)) reach(at + 1)
+    if (at >= columns && isSame(at, at - columns)) reach(at - columns)
+    if (at + columns < grounds.length && isSame(at, at + columns)) reach(at + columns)
+  }
+  const nearest = (step: number) => {
+    const near = Buffer.from(grounds)
+    const [first, way] = step > 0 ? [0, 1] : [near.length - 1, -1]
+    for (let at = first; at >= 0 && at < near.length; at += way) {
+      if (isWide[at] === 0) near[at] = near[at - step] ?? near[at] ?? 0
+    }
+    return near
+  }
+  const sides = [1, -1, columns, -columns].map(nearest)
+  return grounds.map((grey, at) => {
+    if (isWide[at] === 1) return grey
+    const around = sides.map((side) => side[at] ?? grey)
+    return Math.max(...around) - Math.min(...around) <= SHADE.around ? (around[0] ?? grey) : grey
+  })
+}
