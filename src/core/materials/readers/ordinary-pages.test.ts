@@ -101,6 +101,15 @@ Account ending 4471
 Corner Bakery -$447.49`,
   ],
   [
+    'amounts in green and orange beside black ones',
+    'png',
+    sampleBytes('amounts.png'),
+    `Salary Hartwell +2,861.70 €
+…
+Refund shoes +64.90 €
+Card, pending -318.20 €`,
+  ],
+  [
     'a note whose "I" looks like a stroke',
     'png',
     sampleBytes('savings-app.png'),

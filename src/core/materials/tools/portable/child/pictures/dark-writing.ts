@@ -15,8 +15,11 @@ const AROUND = Object.freeze({ lines: 1.2, samples: 11 })
 const SAMPLES_OF_GROUNDS = 15
 /** In samples: so near to the edge of a bar, what looks like either ground is no writing. */
 const EDGE = 2
-/** As parts of the way from the ground to black or white. Less is grain, more is as dark as ink can be. */
-const CONTRAST = Object.freeze({ grain: 0.15, ink: 0.9 })
+/**
+ * As parts of the way from the ground to black or white. Less is grain, more is as dark as ink can be. Where no ink around
+ * is darker, that of coloured words is.
+ */
+const CONTRAST = Object.freeze({ grain: 0.15, coloured: 0.7, ink: 0.9 })
 /** Of 255. On a middle grey that way is so long at least. */
 const LEAST_WAY = 128
 
@@ -41,8 +44,14 @@ export async function darkWriting(
   })
   const seen = await middle(grounds, SAMPLES_OF_GROUNDS)
   const ground = isThick ? wideGrounds(seen, columns, lineHeight / step) : seen
+  const eachPixel = (at: number, visit: (pixel: number) => void) => {
+    const [left, top] = [(at % columns) * step, Math.floor(at / columns) * step]
+    const [right, bottom] = [Math.min(width, left + step), Math.min(height, top + step)]
+    for (let y = top; y < bottom; y++) for (let x = left; x < right; x++) visit(y * width + x)
+  }
 
-  const writing = new Uint8ClampedArray(page.length).fill(255)
+  const contrasts = new Uint8ClampedArray(page.length)
+  const strongest = new Uint8Array(ground.length)
   for (let at = 0; at < ground.length; at++) {
     const [column, row] = [at % columns, Math.floor(at / columns)]
     const toEdge = Math.min(column, row, columns - 1 - column, rows - 1 - row)
@@ -56,15 +65,37 @@ export async function darkWriting(
       }
     }
     const [toBlack, toWhite] = [Math.max(LEAST_WAY, darkest), Math.max(LEAST_WAY, 255 - lightest)]
-    for (let y = row * step; y < Math.min(height, (row + 1) * step); y++) {
-      for (let x = column * step; x < Math.min(width, (column + 1) * step); x++) {
-        const grey = page[y * width + x] ?? 0
-        const contrast = Math.max((darkest - grey) / toBlack, (grey - lightest) / toWhite)
-        writing[y * width + x] = (255 * (CONTRAST.ink - contrast)) / (CONTRAST.ink - CONTRAST.grain)
-      }
-    }
+    eachPixel(at, (pixel) => {
+      const grey = page[pixel] ?? 0
+      contrasts[pixel] = 255 * Math.max((darkest - grey) / toBlack, (grey - lightest) / toWhite)
+      strongest[at] = Math.max(strongest[at] ?? 0, contrasts[pixel] ?? 0)
+    })
+  }
+
+  const writing = new Uint8ClampedArray(page.length)
+  const inks = mostAround(strongest, columns, Math.round(lineHeight / step / 2))
+  const grain = 255 * CONTRAST.grain
+  for (let at = 0; at < ground.length; at++) {
+    const ink = CONTRAST.ink * Math.max(255 * CONTRAST.coloured, inks[at] ?? 0)
+    eachPixel(at, (pixel) => {
+      writing[pixel] = (255 * (ink - (contrasts[pixel] ?? 0))) / (ink - grain)
+    })
   }
   return sharp(writing, { raw: { width, height, channels: 1 } })
+}
+
+/** Of each cell and of those so near to it. */
+function mostAround(cells: Uint8Array, columns: number, reach: number): Uint8Array {
+  const spread = (from: Uint8Array, step: number) => {
+    const most = Uint8Array.from(from)
+    for (let away = -reach; away <= reach; away++) {
+      for (let at = 0; at < most.length; at++) {
+        most[at] = Math.max(most[at] ?? 0, from[at + away * step] ?? 0)
+      }
+    }
+    return most
+  }
+  return spread(spread(cells, 1), columns)
 }
 
 function greysOf(picture: Sharp): Sharp {
