@@ -2,11 +2,14 @@
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
-import { bySentence, changedSentence } from '../../../shared/rules/dispute/edited-sentences'
+import { bySentence, newWords } from '../../../shared/rules/dispute/edited-sentences'
 import type { Point } from '../../../shared/rules/dispute/points'
-import { beginningOf, quotable, wishedSentences, wishOf } from '../../../shared/rules/dispute/wishes'
+import { beginningOf, wishOf } from '../../../shared/rules/dispute/wishes'
 import type { Translate } from '../../texts/i18n'
 import { seatProduct } from './seats'
+
+/** Few sentences are cut, and none before what is new in it. */
+const BEFORE_MAX = 100
 
 export function wishLines(
   t: Translate,
@@ -26,11 +29,10 @@ export function wishLines(
     ...bySentence(changes).flatMap((sentence) => {
       const [edit, another] = sentence.edits
       if (edit === undefined) return []
-      // With one change alone, the other seat would seem to say what the next one replaces.
-      if (another !== undefined) return reviewer + t('chat.colon') + quotable(changedSentence(sentence))
       const { kind, ...words } = wishOf(edit)
-      return kind === 'wouldWrite'
-        ? reviewer + t('chat.colon') + wishedSentences(edit)
+      // With one change alone, the other seat would seem to say what the next one replaces.
+      return another !== undefined || kind === 'wouldWrite'
+        ? reviewer + t('chat.colon') + newWords(sentence, BEFORE_MAX)
         : t(`chat.reply.${kind}`, { reviewer, ...words })
     }),
   ]

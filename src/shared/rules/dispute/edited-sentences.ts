@@ -1,6 +1,9 @@
 /** Puts changes of the same sentence together, so that it is read once, with all that was changed in it. */
+import { cutDown } from '../../markdown/cut-down'
 import { cutOut } from '../../markdown/quoting'
 import type { ShownEdit } from '../../question/checks'
+import { writtenIn } from '../written-in'
+import { differing, quotable } from './wishes'
 
 export type EditedSentence = {
   /** In the order in which they stand there. */
@@ -27,13 +30,20 @@ export function bySentence(edits: readonly ShownEdit[]): EditedSentence[] {
   return [...sentences.values()].map(inOneSentence)
 }
 
-/** As it would read with all its changes. */
-export function changedSentence(sentence: EditedSentence): string {
-  return sentenceWith('text', sentence)
+/**
+ * The sentence as it reads with all its changes: "31 May" says nothing to whoever has forgotten what it is about. A long one
+ * begins at most so many letters before what is new, in Chinese half as many. Of one that is gone the old words are struck.
+ */
+export function newWords(sentence: EditedSentence, before: number): string {
+  const [old, fresh] = differing(sentenceWith('passage', sentence), sentenceWith('text', sentence))
+  if (fresh.trim() === '') return `~~${quotable(old)}~~`
+  const start = cutDown(old, fresh).start - (writtenIn(fresh) === 'zh' ? before / 2 : before)
+  if (start <= 0) return quotable(fresh)
+  const rest = fresh.slice(start).replace(/^[^\s\p{Script=Han}]*\s/u, '')
+  return `…${quotable(cutOut(fresh.slice(0, fresh.length - rest.length), rest))}`
 }
 
-/** With the old words of all its changes, or with the new ones. */
-export function sentenceWith(words: 'passage' | 'text', { edits, gaps }: EditedSentence): string {
+function sentenceWith(words: 'passage' | 'text', { edits, gaps }: EditedSentence): string {
   const pieces = gaps.map((gap, at) => gap + (edits[at]?.[words] ?? ''))
   // Each piece of a code has marks of its own.
   return pieces.join('').replaceAll('``', '')

@@ -2,18 +2,15 @@
  * What has become of a reply that was still a draft when the user wrote on. It stands out of view by then, so it is told
  * beside the new message, and to the seats, who answer somebody that has read something else.
  */
-import { cutDown } from '../../markdown/cut-down'
-import { cutOut } from '../../markdown/quoting'
 import type { VersionState } from '../../question/version-state'
 import { summaryOf } from '../summaries'
-import { writtenIn } from '../written-in'
 import { leadingReplies, settlingOf } from './conclusions'
 import { deepSummary, organisedAnswer, unfinishedAnswer } from './deep-answer'
-import { bySentence, type EditedSentence, sentenceWith } from './edited-sentences'
+import { bySentence, newWords } from './edited-sentences'
 import { IN_TEXT } from './edits'
 import { bringsItsWords, changePoints } from './points'
 import { areAllHeard, givesWay } from './second-thoughts'
-import { beginningOf, differing, quotable } from './wishes'
+import { beginningOf } from './wishes'
 
 /**
  * - `corrected`: the author of the draft has come round.
@@ -51,7 +48,7 @@ export function sinceRead(version: VersionState): SinceRead | null {
     ])
     return {
       kind: made.some(({ edit }) => IN_TEXT.has(edit.kind)) ? 'corrected' : 'changed',
-      now: bySentence(edits).map(newWords),
+      now: bySentence(edits).map((sentence) => newWords(sentence, BEFORE_MAX)),
       before: edits.map(({ passage }) => passage),
     }
   }
@@ -59,18 +56,5 @@ export function sinceRead(version: VersionState): SinceRead | null {
   return settling ? { kind: 'open', now: [settling], before: [] } : null
 }
 
-/** The window has one line for it: of a long sentence it begins this many letters before what is new. */
-const BEFORE_MAX = Object.freeze({ en: 40, zh: 20 })
-
-/**
- * The sentence as it reads now: "31 May" says nothing to whoever has forgotten what it is about. Of one that is gone the old
- * words are struck.
- */
-function newWords(sentence: EditedSentence): string {
-  const [old, fresh] = differing(sentenceWith('passage', sentence), sentenceWith('text', sentence))
-  if (fresh.trim() === '') return `~~${quotable(old)}~~`
-  const start = cutDown(old, fresh).start - BEFORE_MAX[writtenIn(fresh) ?? 'en']
-  if (start <= 0) return quotable(fresh)
-  const rest = fresh.slice(start).replace(/^[^\s\p{Script=Han}]*\s/u, '')
-  return `…${quotable(cutOut(fresh.slice(0, fresh.length - rest.length), rest))}`
-}
+/** The window has one line for it. */
+const BEFORE_MAX = 40

@@ -50,11 +50,6 @@ export function wishOf({ passage, text, around: [before, behind] = ['', ''] }: S
   return { kind: 'wouldWrite', passage: quotable(instead), text: quotable(wished) }
 }
 
-/** The sentences as the change would have them, whole: without the old words beside it a part of them says little. */
-export function wishedSentences({ passage, text, around: [before, behind] = ['', ''] }: ShownEdit): string {
-  return quotable(differing(before + passage + behind, before + text + behind)[1])
-}
-
 /** Only the sentences that differ. `before` is what the first one begins with. */
 export function differing(passage: string, text: string, before = ''): readonly [old: string, fresh: string] {
   const { start, end, fresh } = cutDown(passage, text, splitSentences)

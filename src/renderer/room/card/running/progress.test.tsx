@@ -34,24 +34,34 @@ it.each([
   },
 )
 
-it('says a sentence in which much would change once, with all of it', async () => {
-  const edits = [
-    { passage: 'every 4 hours', text: 'every 6 hours' },
-    { passage: 'six', text: 'four' },
-  ]
-  const run = correctedQuestion(
-    { says: 'Give it every 4 hours, up to six times a day.' },
-    { says: 'Yes.', edits },
-  )
+const CLAMPS =
+  'Switch off both engines, then red to plus on your battery, then red to plus on the other one, then black to minus on the other one, and last the clamp onto your minus pole.'
+
+it.each([
+  [
+    'a sentence in which much would change once, with all of it',
+    'Give it every 4 hours, up to six times a day.',
+    [
+      { passage: 'every 4 hours', text: 'every 6 hours' },
+      { passage: 'six', text: 'four' },
+    ],
+    'Give it every 6 hours, up to four times a day',
+  ],
+  [
+    'of a long sentence the part that would change',
+    CLAMPS,
+    [{ passage: 'your minus pole', text: 'bare metal' }],
+    '…then red to plus on the other one, then black to minus on the other one, and last the clamp onto bare metal',
+  ],
+])('says %s', async (_, says, edits, told) => {
+  const run = correctedQuestion({ says }, { says: 'Yes.', edits })
   run.script.hold({ phase: 'source_confirm' })
   await run.start()
   const view = run.view()
   const { container } = render(
     <Progress view={view} version={view.versions[0] as VersionState} stage="organizing" />,
   )
-  expect(container.textContent).toBe(
-    'GPT suggests changes; Claude has the last word on themGPT: Give it every 6 hours, up to four times a day',
-  )
+  expect(container.textContent).toBe(`GPT suggests changes; Claude has the last word on themGPT: ${told}`)
 })
 
 it('calls a deep answer written while its last check and what follows from it go on', async () => {
