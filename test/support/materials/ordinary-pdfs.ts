@@ -91,7 +91,22 @@ export const TAX_FORM = pdfOf([
   },
 ])
 
-/** The table in one column says nothing about the other, whose lines end at other heights. */
+/** An office program stores the wrapped cells of a sheet last. */
+export const SHEET = pdfOf([
+  {
+    letters: [
+      ...rows([40, 280, 340], 780, 'Task|Owner|Cost'),
+      ...rows([280, 340], 748, 'Lena|4,200'),
+      ...rows([40, 280, 340], 732, 'Order rope|Piet|310'),
+      ...column(40, 764, 'Paint the hulls of both ferries\nbefore the summer'),
+    ],
+  },
+])
+
+/**
+ * The table in one column says nothing about the other, whose lines end at other heights. A browser may store a heading
+ * last.
+ */
 export const PAPER = pdfOf([
   {
     letters: [
@@ -106,6 +121,7 @@ reeds grew on both banks as before.`,
       ),
       ...rows([320, 400, 460], 780, 'Fish|2005|2020\nEel|96|143\nPike|61|57\nTrout|12|19'),
       ...column(320, 708, 'Each figure is the mean of nine\ncounts by hand.'),
+      ...column(320, 796, 'Our counts'),
     ],
   },
 ])

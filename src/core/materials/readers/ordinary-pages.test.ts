@@ -8,6 +8,7 @@ import {
   CV,
   PAPER,
   PAYSLIP,
+  SHEET,
   TAX_FORM,
   TICKS,
 } from '../../../../test/support/materials/ordinary-pdfs'
@@ -55,6 +56,15 @@ Paid to your account 2535.68`,
     `Wages before tax, with benefits 48,230.16
 Income tax withheld 7,412.00
 Health insurance, paid by the employer 3,954.87 EUR`,
+  ],
+  [
+    'a sheet with a wrapped cell',
+    'pdf',
+    SHEET,
+    `Task Owner Cost
+Paint the hulls of both ferries
+before the summer Lena 4,200
+Order rope Piet 310`,
   ],
   [
     'a paper with a table in one of its columns',

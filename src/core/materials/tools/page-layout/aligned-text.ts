@@ -3,7 +3,7 @@
  * above it, and the cells before it may be empty. Prose keeps its single blanks.
  */
 import { sumOf } from '../../../../shared/basics/sum-of'
-import { type Line, linesInOrder } from './lines'
+import { isRow, type Line, linesInOrder } from './lines'
 import { GAP, height, isFarBehind, middle, type Placed, rowsByHeight } from './places'
 import { isTableInPieces } from './table-in-pieces'
 
@@ -45,13 +45,6 @@ function alignedText(lines: readonly Line[]): string {
   return lines
     .map((line, at) => (areOfTable[at] ? alignedLine(line, start, letter) : proseLine(line)))
     .join('\n')
-}
-
-function isRow(line: Line): boolean {
-  return line.some((cell, at) => {
-    const last = line[at - 1]
-    return last !== undefined && isFarBehind(last, cell, GAP.column)
-  })
 }
 
 /** Behind a cell of several lines, the text goes on beside or above the last of them. */

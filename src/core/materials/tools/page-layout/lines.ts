@@ -35,6 +35,14 @@ export function linesInOrder(characters: readonly Placed[]): readonly Line[] {
   return lines
 }
 
+/** Of a table: its cells stand too far apart for prose. */
+export function isRow(line: Line): boolean {
+  return line.some((cell, at) => {
+    const last = line[at - 1]
+    return last !== undefined && isFarBehind(last, cell, GAP.column)
+  })
+}
+
 /** A page's own text may end a line behind a raised digit, and not behind a row of a table. */
 function isNewLine(cell: Placed, last: Placed, next: Placed, blanks: string): boolean {
   if (blanks.includes('\n')) return !isBeside(cell, next) || next.box[0] < last.box[0]

@@ -1,10 +1,10 @@
 /**
- * Tells a table whose rows are stored in pieces: column by column, or the empty form first and then what was printed into
- * it. Columns of text are stored one after the other too, and are read that way.
+ * Tells a table whose rows are stored in pieces: column by column, the wrapped cells last, or the empty form first and
+ * then what was printed into it. Columns of text are stored one after the other too, and are read that way.
  */
 import { sumOf } from '../../../../shared/basics/sum-of'
-import type { Line } from './lines'
-import { height, type Placed, rowsByHeight } from './places'
+import { isRow, type Line } from './lines'
+import { height, middle, type Placed, rowsByHeight } from './places'
 
 /** In heights of a line. A wider text is no date, name or amount. */
 const WIDEST_CELL = 8
@@ -20,6 +20,7 @@ const LABEL = /^[^\p{Ll}\p{Lo}]/u
 
 /** `lines` in the order in which they are stored. */
 export function isTableInPieces(lines: readonly Line[]): boolean {
+  if (hasWrappedCells(lines)) return true
   const lineOf = new Map(lines.flatMap((line) => line.map((cell) => [cell, line] as const)))
   const isInPieces = (row: readonly Placed[]) => new Set(row.map((cell) => lineOf.get(cell))).size > 1
   const figures = new Set(lines.filter((line) => line.every(({ text }) => FIGURE.test(text))).flat())
@@ -52,4 +53,21 @@ function levelCells(row: readonly Placed[]): readonly Placed[] {
   const isLevel = (cell?: Placed, next?: Placed) =>
     cell !== undefined && next !== undefined && next.box[1] - cell.box[1] <= LEVEL * height(next)
   return cells.filter((cell, at) => isLevel(cells[at - 1], cell) || isLevel(cell, cells[at + 1]))
+}
+
+/**
+ * Office programs store the wrapped cells of a sheet after all others: above a row that is there already, in one of its
+ * columns. A single line may be a heading, which browsers store late too.
+ */
+function hasWrappedCells(lines: readonly Line[]): boolean {
+  const columns = new Map<number, { at: number; isWrapped: boolean }>()
+  return lines
+    .flatMap((line, at) => line.map((cell) => ({ cell, at })))
+    .sort((a, b) => middle(b.cell) - middle(a.cell))
+    .some(({ cell, at }) => {
+      const left = Math.round(cell.box[0])
+      const above = columns.get(left)
+      columns.set(left, { at, isWrapped: above?.at === at - 1 })
+      return above?.isWrapped && at < above.at && isRow(lines[at] ?? [])
+    })
 }
