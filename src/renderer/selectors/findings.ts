@@ -104,6 +104,11 @@ export function keyClaimRelation(version: VersionState): 'differ' | 'agree' | nu
   return keyClaims.length > 0 && keyClaims.every((entry) => entry.mark === 'agreed') ? 'agree' : null
 }
 
+/** Once both checks are in, the reply itself says what is open in it. */
+export function differsSoFar(version: VersionState): boolean {
+  return version.checked === null && keyClaimRelation(version) === 'differ'
+}
+
 const isRefutal = ({ verdict }: CheckFinding) => verdict === 'incorrect'
 
 function refutesKeyClaim(version: VersionState, check: CrossCheckRecord): boolean {

@@ -54,7 +54,7 @@ export class RunLoop {
     })
     this.#running = running
     follow(this.#loop(prepare))
-    // Once: the calls of what a message overtakes from here on are still running.
+    // Once: the calls of what a message overtakes from here on are still running. If it fails, that draft stays unchecked.
     finishOvertaken(this.#question).catch(() => {})
     return running
   }

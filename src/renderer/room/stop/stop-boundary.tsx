@@ -11,7 +11,7 @@ import { shownVerdict } from '../../answer/model/verdict'
 import { inline } from '../../answer/prose/inline'
 import { Kv } from '../../controls/field-lists'
 import { Disclosure } from '../../controls/fold'
-import { findingRows, keyClaimRelation, type StopItem, stopItems } from '../../selectors/findings'
+import { differsSoFar, findingRows, type StopItem, stopItems } from '../../selectors/findings'
 import { checkOf, landedSlots } from '../../selectors/version'
 import { useTranslation } from '../../texts/i18n'
 import { checkLine } from '../basis/summary-lines'
@@ -69,8 +69,6 @@ function Missing({ view, version, stop }: StoppedVersion) {
   const { t } = useTranslation()
   if (view.tier === 'single') return <p>{t('chat.stop.leadSingle')}</p>
   const { done, pending } = stopItems(version)
-  // What the one check found holds, though the other one never came to say so of the reply that is read.
-  const isDisputed = version.checked === null && keyClaimRelation(version) === 'differ'
   const listed = (items: readonly StopItem[]) =>
     items.map((item) => itemText(t, view, version, item)).join(t('chat.dot')) || t('chat.stop.none')
   return (
@@ -83,7 +81,7 @@ function Missing({ view, version, stop }: StoppedVersion) {
         )}
         {leadText(t, stop, version)}
       </p>
-      {isDisputed && <p className="is-warn">{t('chat.prelim.second.diff')}</p>}
+      {differsSoFar(version) && <p className="is-warn">{t('chat.prelim.second.diff')}</p>}
       <Kv
         rows={[
           [t('chat.stop.done'), listed(done)],

@@ -2,10 +2,9 @@
 import type { QuickAnswer } from '../../../../shared/question/answer/quick-answer'
 import type { VersionState } from '../../../../shared/question/version-state'
 import { unheardAuthors } from '../../../../shared/rules/dispute/conclusions'
-import { applyQuickSourceStatements } from '../../answer/statements/quick-statements'
 import { layOutDeepDefault } from '../../organise/deep/deep-layout'
 import { organizeDeep } from '../../organise/deep/organize-deep'
-import { layOutQuickDefault, organizeQuick } from '../../organise/quick/organize-quick'
+import { answerAs, layOutQuickDefault, organizeQuick } from '../../organise/quick/organize-quick'
 import { FALLBACK_RUNG, rungOf } from '../auto/auto-state'
 import type { StepResult } from '../runner/phase-call'
 import { authorsToAsk, hearAuthors } from './checks/last-word'
@@ -41,8 +40,7 @@ async function quickAnswer(stage: Stage, state: VersionState): Promise<StepResul
   // Whoever allows more spending gets the last word of the authors.
   const isUnsettled = stage.isCurrent(state) && authorsToAsk(stage, state).length > 0
   if (isUnsettled && stage.runner.holdAtLine(state, 'organize')) return 'interrupted'
-  state.answer = applyQuickSourceStatements(laidOut, state.sourceDecisions ?? [], state.checked ?? [])
-  delete state.laidOut
+  answerAs(state, laidOut)
   return 'done'
 }
 

@@ -33,13 +33,16 @@ export function organizeQuick(
   return applyQuickSourceStatements(answer, sourceDecisions, checked)
 }
 
+/** The version's reply stands, with what the pages have put right since it was laid out. */
+export function answerAs(state: VersionState, laidOut: QuickAnswer): void {
+  state.answer = applyQuickSourceStatements(laidOut, state.sourceDecisions ?? [], state.checked ?? [])
+  delete state.laidOut
+}
+
 /** For a version that was cut: as far as it was laid out, or else by the host's own plan. */
 export function layOutQuickDefault(state: VersionState, notice: NoticeCode = 'organizer_not_in_time'): void {
-  const { laidOut, checked, sourceDecisions = [] } = state
-  state.answer = laidOut
-    ? applyQuickSourceStatements(laidOut, sourceDecisions, checked ?? [])
-    : organizeQuick(state)
-  delete state.laidOut
+  const { laidOut } = state
+  answerAs(state, laidOut ?? organizeQuick(state))
   clearStop(state)
   if (!laidOut) note(state, notice)
 }

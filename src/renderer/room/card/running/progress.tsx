@@ -12,7 +12,7 @@ import { isBeingDecided } from '../../../answer/model/verdict'
 import { wishLines } from '../../../answer/model/wishes'
 import { classNames } from '../../../controls/class-names'
 import { inOrder } from '../../../controls/in-order'
-import { keyClaimRelation } from '../../../selectors/findings'
+import { differsSoFar } from '../../../selectors/findings'
 import { type AnswerStage, progressOf } from '../../../selectors/stages'
 import { versionTimeMs, versionWindowElapsedMs, wasOrganisedBefore } from '../../../selectors/timing'
 import { hardCapOfView, runningPhase } from '../../../selectors/version'
@@ -26,8 +26,6 @@ type Props = { readonly view: QuestionView; readonly version: VersionState }
 export function Progress({ view, version, stage }: Props & { readonly stage: AnswerStage }) {
   const { t } = useTranslation()
   const { current, total } = progressOf(stage, version.snapshot.tier, runningPhase(view, version))
-  // Once both checks are in, the reply itself says what is open in it.
-  const isDisputed = version.checked === null && keyClaimRelation(version) === 'differ'
   // For whoever acts on the draft before its author has spoken.
   const isAwaited = isBeingDecided(view, version) && unheardAuthors(version).length > 0
   const wishes = isAwaited ? wishLines(t, view, version, pointsHeld(version)) : []
@@ -46,7 +44,7 @@ export function Progress({ view, version, stage }: Props & { readonly stage: Ans
           {wish}
         </p>
       ))}
-      {isDisputed && <p className="note is-warn">{t('chat.prelim.second.diff')}</p>}
+      {differsSoFar(version) && <p className="note is-warn">{t('chat.prelim.second.diff')}</p>}
     </>
   )
 }

@@ -1,11 +1,12 @@
 /** Makes a page of a picture, as the engine reads it best: level, dark on light, and without the lines of its tables. */
 import type { Sharp } from 'sharp'
 import type { PictureSize } from '../../../picture-tools'
-import { darkWriting } from './dark-writing'
+import { darkWriting, type Grounds, groundsOf } from './dark-writing'
 import { openPicture } from './open-picture'
 import { withoutRules } from './ruled-lines'
 import { sharp } from './sharp'
 import { tiltOf } from './tilt'
+import { wideGrounds } from './wide-grounds'
 
 /** A page at about 250 dpi. More reads no better, and the time that a photo takes grows steeply with it. */
 const MAX_PIXELS = 6_000_000
@@ -26,10 +27,23 @@ export async function openPage(path: string): Promise<OpenPage> {
   return { ...page, tilt: await tiltOf(page.data) }
 }
 
-/** `isThick`: with figures far larger than a line, such as those of a balance, kept whole. */
-export async function clearPage(page: OpenPage, lineHeight: number, isThick = false): Promise<GreyPicture> {
-  const writing = await darkWriting(page.data, lineHeight, { isTilted: page.tilt !== 0, isThick })
-  const level = await pngOf(levelled(writing, page))
+export async function clearPage(page: OpenPage, lineHeight: number): Promise<GreyPicture> {
+  return await clearOn(await groundsOf(page.data, lineHeight), page)
+}
+
+/** Where it has figures far larger than a line, such as those of a balance, the second one keeps these whole. */
+export async function clearPages(
+  page: OpenPage,
+  lineHeight: number,
+): Promise<readonly [GreyPicture, GreyPicture | null]> {
+  const grounds = await groundsOf(page.data, lineHeight)
+  const greys = wideGrounds(grounds)
+  const isSame = greys.every((grey, at) => grey === grounds.greys[at])
+  return [await clearOn(grounds, page), isSame ? null : await clearOn({ ...grounds, greys }, page)]
+}
+
+async function clearOn(grounds: Grounds, page: OpenPage): Promise<GreyPicture> {
+  const level = await pngOf(levelled(darkWriting(grounds, page.tilt !== 0), page))
   return await pngOf(await withoutRules(level.data))
 }
 

@@ -4,7 +4,6 @@
  */
 import type { Sharp } from 'sharp'
 import { sharp } from './sharp'
-import { wideGrounds } from './wide-grounds'
 
 /**
  * The ground is the middle grey of so many heights of a line, told by so many samples along the way. In less, thick
@@ -23,12 +22,19 @@ const CONTRAST = Object.freeze({ grain: 0.15, coloured: 0.7, ink: 0.9 })
 /** Of 255. On a middle grey that way is so long at least. */
 const LEAST_WAY = 128
 
-/** `isTilted`: a sheet that lies askew in its photo. The wedges between it and the photo's edge end as thin as strokes. */
-export async function darkWriting(
-  picture: Buffer,
-  lineHeight: number,
-  { isTilted, isThick }: { readonly isTilted: boolean; readonly isThick: boolean },
-): Promise<Sharp> {
+/** The greys of a page, and what lies below the writing in each of its cells, row by row. */
+export type Grounds = {
+  readonly page: Buffer
+  readonly width: number
+  readonly height: number
+  readonly lineHeight: number
+  /** The sides of a cell in pixels. */
+  readonly step: number
+  readonly columns: number
+  readonly greys: Uint8Array
+}
+
+export async function groundsOf(picture: Buffer, lineHeight: number): Promise<Grounds> {
   const { data: page, info } = await greysOf(sharp(picture)).toBuffer({ resolveWithObject: true })
   const { width, height } = info
   const step = Math.max(1, Math.round((lineHeight * AROUND.lines) / AROUND.samples))
@@ -39,11 +45,15 @@ export async function darkWriting(
     fit: 'fill',
     kernel: 'nearest',
   })
-  const grounds = sharp(await middle(sampled, AROUND.samples), {
+  const seen = sharp(await middle(sampled, AROUND.samples), {
     raw: { width: columns, height: rows, channels: 1 },
   })
-  const seen = await middle(grounds, SAMPLES_OF_GROUNDS)
-  const ground = isThick ? wideGrounds(seen, columns, lineHeight / step) : seen
+  return { page, width, height, lineHeight, step, columns, greys: await middle(seen, SAMPLES_OF_GROUNDS) }
+}
+
+/** `isTilted`: a sheet that lies askew in its photo. The wedges between it and the photo's edge end as thin as strokes. */
+export function darkWriting(grounds: Grounds, isTilted: boolean): Sharp {
+  const { page, width, height, lineHeight, step, columns, greys } = grounds
   const eachPixel = (at: number, visit: (pixel: number) => void) => {
     const [left, top] = [(at % columns) * step, Math.floor(at / columns) * step]
     const [right, bottom] = [Math.min(width, left + step), Math.min(height, top + step)]
@@ -51,15 +61,16 @@ export async function darkWriting(
   }
 
   const contrasts = new Uint8ClampedArray(page.length)
-  const strongest = new Uint8Array(ground.length)
-  for (let at = 0; at < ground.length; at++) {
+  const strongest = new Uint8Array(greys.length)
+  const rows = greys.length / columns
+  for (let at = 0; at < greys.length; at++) {
     const [column, row] = [at % columns, Math.floor(at / columns)]
     const toEdge = Math.min(column, row, columns - 1 - column, rows - 1 - row)
     if (isTilted && toEdge < EDGE) continue
     let [darkest, lightest] = [255, 0]
     for (let y = Math.max(0, row - EDGE); y <= Math.min(rows - 1, row + EDGE); y++) {
       for (let x = Math.max(0, column - EDGE); x <= Math.min(columns - 1, column + EDGE); x++) {
-        const grey = ground[y * columns + x] ?? 0
+        const grey = greys[y * columns + x] ?? 0
         darkest = Math.min(darkest, grey)
         lightest = Math.max(lightest, grey)
       }
@@ -75,7 +86,7 @@ export async function darkWriting(
   const writing = new Uint8ClampedArray(page.length)
   const inks = mostAround(strongest, columns, Math.round(lineHeight / step / 2))
   const grain = 255 * CONTRAST.grain
-  for (let at = 0; at < ground.length; at++) {
+  for (let at = 0; at < greys.length; at++) {
     const ink = CONTRAST.ink * Math.max(255 * CONTRAST.coloured, inks[at] ?? 0)
     eachPixel(at, (pixel) => {
       writing[pixel] = (255 * (ink - (contrasts[pixel] ?? 0))) / (ink - grain)

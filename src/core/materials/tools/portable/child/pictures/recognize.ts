@@ -16,7 +16,7 @@ import { sumOf } from '../../../../../../shared/basics/sum-of'
 import { textByHeight, textInOrder } from '../../../page-layout/aligned-text'
 import { linesInOrder } from '../../../page-layout/lines'
 import type { Placed } from '../../../page-layout/places'
-import { clearPage, type GreyPicture, levelPage, openPage, scaled } from './clear-page'
+import { clearPage, clearPages, type GreyPicture, levelPage, openPage, scaled } from './clear-page'
 import { areMostlyLong, type Box, readsAcross } from './reads-across'
 import { sharp } from './sharp'
 import { trustedLines } from './trusted-lines'
@@ -104,11 +104,10 @@ export async function recognizeText(
   const height = (medianHeight(scattered) * page.info.width) / shrunk.info.width
   const times = height < LINE.small ? LINE.clear / height : 1
   const large = times > 1 ? await scaled(page, times) : page
-  const clear = await clearPage(large, height * times)
-  const thick = await clearPage(large, height * times, true)
+  const [clear, thick] = await clearPages(large, height * times)
   const readClear = async (mode: PSM) => {
     const reading = await read(mode, clear)
-    if (thick.data.equals(clear.data)) return reading
+    if (thick === null) return reading
     const other = await read(mode, thick)
     return other.sureness > reading.sureness ? other : reading
   }

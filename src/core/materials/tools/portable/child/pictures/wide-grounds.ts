@@ -3,13 +3,16 @@
  * a large balance are grounds too, and the figure comes out hollow or as another one.
  */
 
+import type { Grounds } from './dark-writing'
+
 /** In heights of a line: a ground has room for a short word. */
 const ROOM = Object.freeze({ width: 2, height: 1.2 })
 /** Of 255: so little differ neighbours on one ground, and its two sides of a figure, where its colour changes. */
 const SHADE = Object.freeze({ next: 4, around: 25 })
 
-/** `grounds`: rows of so many greys. What is too narrow takes the ground around it; the edge between two grounds stays. */
-export function wideGrounds(grounds: Buffer, columns: number, lineHeight: number): Uint8Array {
+/** What is too narrow takes the ground around it; the edge between two grounds stays. */
+export function wideGrounds({ greys: grounds, columns, ...page }: Grounds): Uint8Array {
+  const lineHeight = page.lineHeight / page.step
   const isWide = new Uint8Array(grounds.length)
   const reached: number[] = []
   const reach = (at: number) => {
@@ -40,7 +43,7 @@ export function wideGrounds(grounds: Buffer, columns: number, lineHeight: number
     if (at + columns < grounds.length && isSame(at, at + columns)) reach(at + columns)
   }
   const nearest = (step: number) => {
-    const near = Buffer.from(grounds)
+    const near = Uint8Array.from(grounds)
     const [first, way] = step > 0 ? [0, 1] : [near.length - 1, -1]
     for (let at = first; at >= 0 && at < near.length; at += way) {
       if (isWide[at] === 0) near[at] = near[at - step] ?? near[at] ?? 0
