@@ -128,6 +128,43 @@ it.each<Row>([
     ['Your ID card is enough'],
   ],
   [
+    'no objection that its author has taken back, though it refuses a further change that rests on the same claim',
+    {
+      says: 'You need a passport. Renewing it takes 3 weeks.',
+      claims: ['You need a passport.', 'It takes three weeks.'],
+      edits: [
+        {
+          passage: 'A driving licence is enough',
+          text: 'You need a passport',
+          claimIds: ['B.c1.v1'],
+          ownClaimIds: ['A.c1.v1'],
+        },
+        {
+          passage: '3 days',
+          text: '3 weeks',
+          claimIds: ['B.c2.v1'],
+          ownClaimIds: ['A.c1.v1', 'A.c2.v1'],
+          ...KEEPS,
+        },
+      ],
+    },
+    {
+      says: 'A driving licence is enough. A passport takes 3 days.',
+      claims: ['A driving licence is enough.', 'A passport takes 3 days.'],
+      edits: [
+        {
+          passage: 'You need a passport',
+          text: 'A driving licence is enough',
+          claimIds: ['A.c1.v1'],
+          ownClaimIds: ['B.c1.v1'],
+          ...KEEPS,
+        },
+      ],
+    },
+    ['You need a passport. Renewing it takes 3 weeks.'],
+    [],
+  ],
+  [
     'the one that the other accepts, though it had called it baseless',
     {
       says: 'It has 274.',

@@ -59,8 +59,8 @@ export function editsThatAre(fate: Fate, version: VersionState, slot: SeatSlot):
 
 /**
  * A change is followed where the reply's author accepts it and nobody yields on its opposite, taken back where followed
- * changes of the other reply oppose it and no other one does, and else refused. Nothing is decided before all that are
- * asked have spoken.
+ * changes of the other reply oppose it and no other one would alter what it rests on, and else refused. Nothing is decided
+ * before all that are asked have spoken.
  */
 function judgedEdits(version: VersionState, slot: SeatSlot): readonly (readonly [AnswerEdit, Fate])[] {
   const [edits, rivals] = [changesOf(version, slot), changesOf(version, otherSlot(slot))]
@@ -74,20 +74,21 @@ function judgedEdits(version: VersionState, slot: SeatSlot): readonly (readonly 
   }
   const [agreed, followed] = [followedAmong(edits, rivals), followedAmong(rivals, edits)]
   const unfollowed = rivals.filter((rival) => !followed.includes(rival))
+  const upheld = oppositionIn(version, altersGround)
   return edits.map((edit) => {
     const isTakenBack = groundsOf(edit, edits).some(
-      (ground) => opposed(ground, followed).every(Boolean) && !opposed(ground, unfollowed).some(Boolean),
+      (ground) => opposed(ground, followed).every(Boolean) && !upheld(ground, unfollowed).some(Boolean),
     )
     return [edit, isTakenBack ? 'takenBack' : agreed.includes(edit) ? 'agreed' : 'refused']
   })
 }
 
 /** Tells for each matter of a change whether one of these changes of the other reply is about it. */
-function oppositionIn(version: VersionState) {
+function oppositionIn(version: VersionState, isAbout = areOne) {
   const matters = mattersIn(version)
   return (edit: AnswerEdit, by: readonly AnswerEdit[]): readonly boolean[] => {
     const others = by.flatMap((each) => matters.get(each) ?? [])
-    return (matters.get(edit) ?? []).map((matter) => others.some((other) => areOne(version, matter, other)))
+    return (matters.get(edit) ?? []).map((matter) => others.some((other) => isAbout(version, matter, other)))
   }
 }
 
@@ -139,6 +140,11 @@ function areOne(version: VersionState, one: Matter, other: Matter): boolean {
   if (restsOn(version, one, other) || restsOn(version, other, one)) return true
   if (areApart(one, other) || other.isRepeated) return false
   return (one.isOpening && other.isOpening) || undoEachOther(one, other)
+}
+
+/** A change that only rests on the disputed claim itself leaves alone what the objection to that rests on. */
+function altersGround(version: VersionState, objection: Matter, other: Matter): boolean {
+  return sharedClaims(objection, other)?.length !== 0 && areOne(version, objection, other)
 }
 
 /** Whether the claims that they name are never the same ones. */
