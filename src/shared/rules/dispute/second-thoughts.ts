@@ -59,8 +59,8 @@ export function editsThatAre(fate: Fate, version: VersionState, slot: SeatSlot):
 
 /**
  * A change is followed where the reply's author accepts it and nobody yields on its opposite, taken back where followed
- * changes of the other reply oppose it and no other one would alter what it rests on, and else refused. Nothing is decided
- * before all that are asked have spoken.
+ * changes of the other reply oppose it and no other one does, and else refused. Nothing is decided before all that are
+ * asked have spoken.
  */
 function judgedEdits(version: VersionState, slot: SeatSlot): readonly (readonly [AnswerEdit, Fate])[] {
   const [edits, rivals] = [changesOf(version, slot), changesOf(version, otherSlot(slot))]
@@ -74,10 +74,11 @@ function judgedEdits(version: VersionState, slot: SeatSlot): readonly (readonly 
   }
   const [agreed, followed] = [followedAmong(edits, rivals), followedAmong(rivals, edits)]
   const unfollowed = rivals.filter((rival) => !followed.includes(rival))
-  const upheld = oppositionIn(version, altersGround)
+  // What the other author made of its own claim weighs more than what it made of one that names the disputed claim.
+  const ways = [opposed, oppositionIn(version, altersGround)]
   return edits.map((edit) => {
-    const isTakenBack = groundsOf(edit, edits).some(
-      (ground) => opposed(ground, followed).every(Boolean) && !upheld(ground, unfollowed).some(Boolean),
+    const isTakenBack = groundsOf(edit, edits).some((ground) =>
+      ways.some((by) => by(ground, followed).every(Boolean) && !by(ground, unfollowed).some(Boolean)),
     )
     return [edit, isTakenBack ? 'takenBack' : agreed.includes(edit) ? 'agreed' : 'refused']
   })
@@ -142,7 +143,7 @@ function areOne(version: VersionState, one: Matter, other: Matter): boolean {
   return (one.isOpening && other.isOpening) || undoEachOther(one, other)
 }
 
-/** A change that only rests on the disputed claim itself leaves alone what the objection to that rests on. */
+/** Whether it would alter what the objection rests on, rather than itself rest on the disputed claim. */
 function altersGround(version: VersionState, objection: Matter, other: Matter): boolean {
   return sharedClaims(objection, other)?.length !== 0 && areOne(version, objection, other)
 }
