@@ -63,8 +63,8 @@ it('shows a disagreement, and nothing of the kind without one', async () => {
   }
   expect([await told('in_reply'), await told(true), await told(false)]).toEqual([
     ['differ', true],
-    // Nobody asked its author, whose answer is not read.
-    ['differ', true],
+    // Whoever was corrected has nothing against the answer that is read.
+    [null, false],
     ['agree', false],
   ])
 })

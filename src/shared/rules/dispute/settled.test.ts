@@ -1,74 +1,73 @@
 import { expect, it } from 'vitest'
 import { checkedAnswers } from '../../../../test/support/questions/checked-answers'
-import { correctedQuestion } from '../../../../test/support/questions/corrected-question'
+import { correctedQuestion, type Part } from '../../../../test/support/questions/corrected-question'
 import { sampleView } from '../../../../test/support/questions/question-run'
 import type { QuickAnswer } from '../../question/answer/quick-answer'
-import type { CheckFinding, CheckVerdict, CrossCheckRecord } from '../../question/checks'
+import type { CheckFinding, CrossCheckRecord } from '../../question/checks'
 import type { ConclusionCheck, VersionState } from '../../question/version-state'
 import type { SeatSlot } from '../../question/vocabulary'
-import { replyToStore } from './conclusions'
+import { leadingReplies, replyToStore } from './conclusions'
 import { settledTargets } from './settled'
 
 const real = (await sampleView({ staging: { disagreement: true } })).versions[0] as VersionState
 
-/** Seat A's answer is read, and B is not asked about the change in its own, which rests on a claim that B's check calls `verdict`. */
-function withVerdict(verdict: CheckVerdict, ownClaimIds?: readonly string[]): VersionState {
-  const { A, B } = real.crossChecks as Record<SeatSlot, CrossCheckRecord>
-  const finding = B.findings[0] as CheckFinding
-  const change = { passage: 'a', text: 'b', reason: 'why', claimIds: ['B.c2.v1'] }
-  return {
-    ...real,
-    crossChecks: {
-      A: { ...A, edits: [{ ...change, ownClaimIds: ownClaimIds ?? [finding.targetClaimId] }] },
-      B: { ...B, findings: [{ ...finding, verdict }] },
-    },
-  }
-}
+const CORRECTS = { passage: 'may fly', text: 'must stay', claimIds: ['B.c1.v1'], ownClaimIds: ['A.c1.v1'] }
 
-it.each<[CheckVerdict, 'dropped' | undefined]>([
-  ['supported', 'dropped'],
-  ['conditional', undefined],
-  ['not_checked', undefined],
-  ['incorrect', undefined],
-  ['unsupported', undefined],
+it.each<
+  [what: string, checked: Partial<Part>, word: 'text' | 'passage', ends: readonly (string | undefined)[]]
+>([
+  ['finds no fault with the reply', {}, 'text', ['dropped', 'dropped']],
+  ['gives it a condition', { calls: { 'A.c1.v1': 'conditional' } }, 'text', ['dropped', 'dropped']],
+  ['could not judge it', { calls: { 'A.c1.v1': 'not_checked' } }, 'text', ['dropped', 'dropped']],
+  ['calls a claim of it wrong', { calls: { 'A.c1.v1': 'incorrect' } }, 'text', [undefined, undefined]],
+  [
+    'calls another claim of it wrong',
+    { calls: { 'A.c2.v1': 'unsupported' } },
+    'text',
+    ['dropped', undefined],
+  ],
+  [
+    'would still change it by one claim',
+    { edits: [{ passage: '3 €', text: '4 €', ownClaimIds: ['B.c2.v1'], word: 'passage' }] },
+    'text',
+    ['dropped', undefined],
+  ],
+  [
+    'would still change it, and names no claim',
+    { edits: [{ passage: '3 €', text: '4 €', word: 'passage' }] },
+    'text',
+    ['dropped', undefined],
+  ],
+  [
+    'keeps one claim',
+    { edits: [{ passage: '3 €', text: '3 € a day', claimIds: ['A.c2.v1'] }] },
+    'passage',
+    [undefined, 'dropped'],
+  ],
 ])(
-  'whoever calls a claim of the reply %s leaves what that puts right in its own answer %s',
-  (verdict, settled) => {
-    expect(settledTargets(withVerdict(verdict)).get('B.c2.v1')).toBe(settled)
+  'what was corrected in an answer that is not read ends unless its author upholds it: one that %s',
+  async (_, checked, word, ends) => {
+    const run = correctedQuestion(
+      {
+        says: 'It must stay. A locker costs 3 €.',
+        claims: ['It must stay.', 'A locker costs 3 €.'],
+        calls: { 'B.c1.v1': 'incorrect', 'B.c2.v1': 'incorrect' },
+        edits: [{ ...CORRECTS, word }],
+        better: 'own',
+      },
+      {
+        says: 'It may fly. A locker costs 4 €.',
+        claims: ['It may fly.', 'A locker costs 4 €.'],
+        better: 'other',
+        ...checked,
+      },
+    )
+    await run.engine.run()
+    expect(leadingReplies(run.version).map(({ slot }) => slot)).toEqual(['A'])
+    const settled = settledTargets(run.version)
+    expect(['B.c1.v1', 'B.c2.v1'].map((id) => settled.get(id))).toEqual(ends)
   },
 )
-
-it('settles nothing of which the reply says nothing, or about which its author is still asked', () => {
-  expect(settledTargets(withVerdict('supported', [])).get('B.c2.v1')).toBeUndefined()
-  const version = withVerdict('supported')
-  const A = version.crossChecks.A as CrossCheckRecord
-  const further = { passage: 'c', text: 'd', reason: 'why', claimIds: ['B.c2.v1'] }
-  const two = { ...version.crossChecks, A: { ...A, edits: [...(A.edits ?? []), further] } }
-  expect(settledTargets({ ...version, crossChecks: two }).get('B.c2.v1')).toBeUndefined()
-  const edits = [{ passage: 'a', text: 'b', reason: 'why', ownClaimIds: ['B.c2.v1'] }]
-  const B = { ...(version.crossChecks.B as CrossCheckRecord), edits }
-  const crossChecks = { ...version.crossChecks, B }
-  expect(settledTargets({ ...version, crossChecks }).get('B.c2.v1')).toBeUndefined()
-})
-
-it('does not take a claim for given up that its author was never asked about, though it gave way on all the rest', async () => {
-  const run = correctedQuestion(
-    {
-      says: 'Wait 2 hours.',
-      calls: { 'B.c2.v1': 'incorrect' },
-      edits: [{ passage: '4 hours', text: '2 hours', claimIds: ['B.c1.v1'], ownClaimIds: ['A.c1.v1'] }],
-    },
-    {
-      says: 'Wait 4 hours.',
-      claims: ['Wait 4 hours.', 'It is closed on Mondays.'],
-      calls: { 'A.c1.v1': 'incorrect' },
-      edits: [{ passage: '2 hours', text: '4 hours', claimIds: ['A.c1.v1'], word: 'passage' }],
-    },
-  )
-  await run.engine.run()
-  const settled = settledTargets(run.version)
-  expect([settled.get('B.c1.v1'), settled.get('B.c2.v1')]).toEqual(['dropped', undefined])
-})
 
 it.each([
   ['text', 'corrected'],
@@ -123,6 +122,8 @@ it('lets whoever gives way at the beginning of its reply hold nothing more again
   expect(Object.fromEntries(settledTargets(checkedReply('text')))).toEqual({
     A0: 'corrected',
     B0: 'kept',
+    // The reply has no fault left, so nobody upholds what was held against the rest of the other answer.
+    B1: 'dropped',
     'A.conclusion.v1': 'corrected',
     'B.conclusion.v1': 'kept',
   })

@@ -2,14 +2,14 @@
  * What a check held against a claim or a whole answer, and has ended: whoever raised it gave it up, or that very thing was
  * put right. Whoever tells of an objection asks here, and never reads the first verdict alone.
  */
-import type { AnswerEdit, ClaimMark } from '../../question/checks'
+import type { AnswerEdit, ClaimMark, CrossCheckRecord } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
-import { isContested, type SettledTargets, type Settlement } from './check-verdicts'
+import { allFindings, isContested, refutes, type SettledTargets, type Settlement } from './check-verdicts'
 import { leadingReplies, type SeatReply, unheardAuthors } from './conclusions'
 import { correctedClaimIds, organisedAnswer, textClaimIds } from './deep-answer'
 import { DIFFERING } from './edits'
-import { changesOf, editsThatAre, givesWay } from './second-thoughts'
+import { changesOf, editsThatAre, givesWay, hasSpoken } from './second-thoughts'
 import { changesOnWhole, isRefuted, keepsOtherBeginning } from './whole-objections'
 
 export function settledTargets(version: VersionState): SettledTargets {
@@ -53,7 +53,32 @@ function settledInQuick(version: VersionState): SettledTargets {
     const isRead = read.some((reply) => reply.slot === slot)
     return target && end ? [[target, end === 'corrected' && !isRead ? 'dropped' : end] as const] : []
   })
-  return new Map([...claims, ...wholes])
+  const settled = new Map([...claims, ...wholes])
+  const left = rival ? [] : leftBehind(version, first, settled)
+  return new Map([...settled, ...left.map((id) => [id, 'dropped'] as const)])
+}
+
+/**
+ * What was corrected in the answer that is not read, where its author finds no fault with the one that is. It has not given up
+ * what it kept when it was asked, nor that by which it would still change the reply.
+ */
+function leftBehind(version: VersionState, read: SeatReply, settled: SettledTargets): readonly string[] {
+  const author = otherSlot(read.slot)
+  const { [author]: own, [read.slot]: corrections } = version.crossChecks
+  if (!own || !corrections || unheardAuthors(version).length > 0) return []
+  const refuted = (check: CrossCheckRecord) =>
+    allFindings(check).flatMap((each) =>
+      refutes(each) && !settled.has(each.targetClaimId) ? each.targetClaimId : [],
+    )
+  const kept = editsThatAre('refused', version, author).filter(hasSpoken)
+  const open = read.edits.filter(({ kind }) => DIFFERING.has(kind))
+  const upheld = [
+    ...kept.map(({ claimIds = [] }) => claimIds),
+    ...open.map(({ ownClaimIds = [] }) => ownClaimIds),
+  ]
+  // A change that names no claim may be about any.
+  if (refuted(own).length > 0 || upheld.some((ids) => ids.length === 0)) return []
+  return refuted(corrections).filter((id) => !upheld.flat().includes(id))
 }
 
 /** By what the changes name that were agreed to or taken back. */
@@ -106,7 +131,7 @@ function agreedEdits(version: VersionState, slot: SeatSlot): readonly AnswerEdit
   )
   const unasked = changesOf(version, slot).filter(
     ({ word, ownClaimIds = [] }) =>
-      word === undefined && ownClaimIds.length > 0 && ownClaimIds.every((id) => confirmed.includes(id)),
+      !hasSpoken({ word }) && ownClaimIds.length > 0 && ownClaimIds.every((id) => confirmed.includes(id)),
   )
   return [...agreed, ...unasked]
 }
