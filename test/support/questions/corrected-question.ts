@@ -13,6 +13,8 @@ type Correction = {
   readonly ownClaimIds?: readonly string[]
   /** What the author of the changed reply says of it; it agrees unless told otherwise. */
   readonly word?: AuthorsWord['right']
+  /** The number of the change, from 1, that it follows from. */
+  readonly follows?: number
 }
 
 export type Part = {
@@ -61,18 +63,18 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
           reason,
         }),
       ),
-      edits: edits.map(({ word: _, ...edit }) => ({ reason: 'I know it so.', ...edit })),
+      edits: edits.map(({ word: _, follows: __, ...edit }) => ({ reason: 'I know it so.', ...edit })),
       better,
       otherwise,
     }))
     const words = parts[otherSlot(slot)].edits ?? []
     run.script.rewrite({ slot, phase: 'source_confirm' }, () => ({
-      words: words.map(({ word = 'text' }, place) => ({
+      words: words.map(({ word = 'text', follows = null }, place) => ({
         number: place + 1,
         right: word,
         reason: 'I worked it out again.',
         settle: `**Ask first.** “${words[place]?.text}” is in dispute.`,
-        follows: null,
+        follows,
       })),
     }))
   }

@@ -414,20 +414,20 @@ it.each<Row>([
   expect(readOf(run)).toEqual([read, held])
 })
 
-it('tells once of an objection that its author gave up with two changes', async () => {
+it('tells once of an objection that its author gave up with two changes, by the one that convinced it', async () => {
   const rest = { ownClaimIds: ['B.c1.v1'] }
   const run = correctedQuestion(
     { says: 'Wait 2 hours. It opens at 2.', calls: { 'B.c1.v1': 'incorrect' } },
     {
       says: 'Wait until it opens at 4.',
       edits: [
-        { passage: '2 hours', text: '4 hours', ...rest },
+        { passage: '2 hours', text: '4 hours', ...rest, follows: 2 },
         { passage: 'at 2', text: 'at 4', ...rest },
       ],
     },
   )
   await run.engine.run()
-  expect(reversalsOf(run.version)).toHaveLength(1)
+  expect(reversalsOf(run.version).map(({ edit }) => edit.text)).toEqual(['at 4'])
 })
 
 /** In the second list each difference stands in the same words as the others. */

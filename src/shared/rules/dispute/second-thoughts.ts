@@ -209,12 +209,16 @@ type Reversal = {
 
 /** What a seat had called wrong or without a basis, and accepted when it was asked to think again. Each comes once. */
 export function reversalsOf(version: VersionState): Reversal[] {
+  // A change that only follows from another one was not what convinced its author.
+  const isConsequence = ({ word }: AnswerEdit) => Number((word?.follows ?? null) !== null)
   const reversals = SEAT_SLOTS.flatMap((slot) =>
-    editsThatAre('agreed', version, slot).flatMap((edit) =>
-      objectionsTo(version, slot, edit)
-        .filter(refutes)
-        .map((objection) => ({ slot, objection, edit })),
-    ),
+    [...editsThatAre('agreed', version, slot)]
+      .sort((one, other) => isConsequence(one) - isConsequence(other))
+      .flatMap((edit) =>
+        objectionsTo(version, slot, edit)
+          .filter(refutes)
+          .map((objection) => ({ slot, objection, edit })),
+      ),
   )
   return reversals.filter(
     ({ objection, edit }, place) =>
