@@ -28,6 +28,8 @@ export type Part = {
   readonly calls?: Readonly<Record<string, CheckVerdict>>
   /** Why it does. */
   readonly reason?: string
+  /** How the claims should read that it finds fault with. */
+  readonly corrects?: string
   /** What it would change in the other seat's reply. */
   readonly edits?: readonly Correction[]
   readonly better?: 'own' | 'other'
@@ -41,7 +43,7 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
   const parts: Readonly<Record<SeatSlot, Part>> = { A: a, B: b }
   for (const slot of SEAT_SLOTS) {
     const { says, claims = [says], asides = [], calls = {}, edits = [] } = parts[slot]
-    const { better = null, otherwise = null, reason = 'So it is.' } = parts[slot]
+    const { better = null, otherwise = null, reason = 'So it is.', corrects } = parts[slot]
     run.script.rewrite({ slot, phase: 'initial' }, (reply) => {
       const [sample] = reply['claims'] as readonly object[]
       return {
@@ -63,6 +65,9 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
           reason,
         }),
       ),
+      ...(corrects && {
+        issues: Object.keys(calls).map((id) => ({ targetClaimId: id, proposedCorrection: corrects })),
+      }),
       edits: edits.map(({ word: _, follows: __, ...edit }) => ({ reason: 'I know it so.', ...edit })),
       better,
       otherwise,

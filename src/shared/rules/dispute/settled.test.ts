@@ -17,7 +17,12 @@ it.each<
   [what: string, checked: Partial<Part>, word: 'text' | 'passage', ends: readonly (string | undefined)[]]
 >([
   ['finds no fault with the reply', {}, 'text', ['dropped', 'dropped']],
-  ['gives it a condition', { calls: { 'A.c1.v1': 'conditional' } }, 'text', ['dropped', 'dropped']],
+  [
+    'would limit what puts one claim right',
+    { calls: { 'A.c1.v1': 'conditional' } },
+    'text',
+    [undefined, 'dropped'],
+  ],
   ['could not judge it', { calls: { 'A.c1.v1': 'not_checked' } }, 'text', ['dropped', 'dropped']],
   ['calls a claim of it wrong', { calls: { 'A.c1.v1': 'incorrect' } }, 'text', [undefined, undefined]],
   [
@@ -33,8 +38,8 @@ it.each<
     ['dropped', undefined],
   ],
   [
-    'would still change it, and names no claim',
-    { edits: [{ passage: '3 €', text: '4 €', word: 'passage' }] },
+    'has changed it, and names no claim',
+    { edits: [{ passage: '3 €', text: 'next to nothing' }] },
     'text',
     ['dropped', undefined],
   ],

@@ -2,14 +2,16 @@
  * What a check held against a claim or a whole answer, and has ended: whoever raised it gave it up, or that very thing was
  * put right. Whoever tells of an objection asks here, and never reads the first verdict alone.
  */
-import type { AnswerEdit, ClaimMark, CrossCheckRecord } from '../../question/checks'
+import type { AnswerEdit, CheckFinding, ClaimMark, CrossCheckRecord } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
+import { textsOf } from '../summaries'
 import { allFindings, isContested, refutes, type SettledTargets, type Settlement } from './check-verdicts'
 import { leadingReplies, type SeatReply, unheardAuthors } from './conclusions'
 import { correctedClaimIds, organisedAnswer, textClaimIds } from './deep-answer'
+import { speaksOf } from './difference'
 import { DIFFERING } from './edits'
-import { changesOf, editsThatAre, givesWay, hasSpoken } from './second-thoughts'
+import { changesOf, editsThatAre, givesWay, hasSpoken, writtenSummary } from './second-thoughts'
 import { changesOnWhole, isRefuted, keepsOtherBeginning } from './whole-objections'
 
 export function settledTargets(version: VersionState): SettledTargets {
@@ -60,25 +62,32 @@ function settledInQuick(version: VersionState): SettledTargets {
 
 /**
  * What was corrected in the answer that is not read, where its author finds no fault with the one that is. It has not given up
- * what it kept when it was asked, nor that by which it would still change the reply.
+ * what it kept when it was asked, nor what is put right by a claim that it would limit, nor that by which it changes the
+ * reply.
  */
 function leftBehind(version: VersionState, read: SeatReply, settled: SettledTargets): readonly string[] {
   const author = otherSlot(read.slot)
   const { [author]: own, [read.slot]: corrections } = version.crossChecks
   if (!own || !corrections || unheardAuthors(version).length > 0) return []
-  const refuted = (check: CrossCheckRecord) =>
-    allFindings(check).flatMap((each) =>
-      refutes(each) && !settled.has(each.targetClaimId) ? each.targetClaimId : [],
-    )
-  const kept = editsThatAre('refused', version, author).filter(hasSpoken)
-  const open = read.edits.filter(({ kind }) => DIFFERING.has(kind))
+  const openIn = (check: CrossCheckRecord) =>
+    allFindings(check).filter(({ targetClaimId }) => !settled.has(targetClaimId))
+  const limited = idsOf(openIn(own).filter(({ verdict }) => verdict === 'conditional'))
+  const refused = editsThatAre('refused', version, author)
+  const kept = refused.filter(
+    (edit) => hasSpoken(edit) || groundsOf([edit]).some((id) => limited.includes(id)),
+  )
+  const changing = read.edits.filter(({ kind }) => kind !== 'added')
   const upheld = [
     ...kept.map(({ claimIds = [] }) => claimIds),
-    ...open.map(({ ownClaimIds = [] }) => ownClaimIds),
+    ...changing.map(({ ownClaimIds = [] }) => ownClaimIds),
   ]
   // A change that names no claim may be about any.
-  if (refuted(own).length > 0 || upheld.some((ids) => ids.length === 0)) return []
-  return refuted(corrections).filter((id) => !upheld.flat().includes(id))
+  if (openIn(own).some(refutes) || upheld.some((ids) => ids.length === 0)) return []
+  return idsOf(openIn(corrections).filter(refutes)).filter((id) => !upheld.flat().includes(id))
+}
+
+function idsOf(findings: readonly CheckFinding[]): string[] {
+  return findings.map(({ targetClaimId }) => targetClaimId)
 }
 
 /** By what the changes name that were agreed to or taken back. */
@@ -92,9 +101,7 @@ function settledClaims(version: VersionState, read: readonly SeatReply[]): Settl
     settle(groundsOf(takenBack), 'dropped')
     settle(claimsOf(takenBack), 'kept')
   }
-  const conditional = (version.checked ?? []).filter(({ mark }) => mark === 'conditional')
   const refused: AnswerEdit[] = []
-  const hasNoCondition = (id: string) => !conditional.some(({ claim }) => claim.claimId === id)
   for (const slot of SEAT_SLOTS) {
     const reply = read.find((each) => each.slot === slot)
     // A change without a place in the text is agreed to all the same.
@@ -103,12 +110,28 @@ function settledClaims(version: VersionState, read: readonly SeatReply[]): Settl
     settle(claimsOf(agreed), reply ? 'corrected' : 'dropped')
     const judged = reply?.edits ?? editsThatAre('refused', version, slot)
     refused.push(...judged.filter((edit) => !agreed.includes(edit)))
-    // Whoever agrees to a change accepts what it rests on, whatever it said of that before, but for a condition.
-    settle(groundsOf(agreed).filter(hasNoCondition), 'kept')
+    settle(
+      agreed.flatMap((edit) => acceptedBy(version, edit)),
+      'kept',
+    )
   }
   // A claim that says two things may have been put right in one of them.
   for (const id of claimsOf(refused)) settled.delete(id)
   return settled
+}
+
+/**
+ * Whoever agrees to a change accepts what it rests on, whatever it said of that before. A condition on it stands, unless the
+ * change takes away the very words that were to limit it.
+ */
+function acceptedBy(version: VersionState, edit: AnswerEdit): readonly string[] {
+  const undone = { passage: edit.text, text: edit.passage }
+  return groundsOf([edit]).filter((id) => {
+    const { owner, mark, finding } = version.checked?.find(({ claim }) => claim.claimId === id) ?? {}
+    if (!owner || !finding || mark !== 'conditional') return true
+    const reply = textsOf(writtenSummary(version, owner)).join('\n')
+    return speaksOf(finding.proposedCorrection ?? finding.checkableReason, reply)(undone)
+  })
 }
 
 function claimsOf(edits: readonly AnswerEdit[]): string[] {

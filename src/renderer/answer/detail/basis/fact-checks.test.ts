@@ -1,10 +1,11 @@
 /** What was not checked must not look checked. */
 import { expect, it } from 'vitest'
 import { citedAnswer } from '../../../../../test/support/questions/cited-answers'
+import { correctedQuestion, type Part } from '../../../../../test/support/questions/corrected-question'
 import type { CheckVerdict } from '../../../../shared/question/checks'
 import { sourceItems } from '../../../selectors/sources/source-items'
 import { i18n } from '../../../texts/i18n'
-import { factCheckLines, factFindingCount } from './fact-checks'
+import { factCheckLines, factFindingCount, openFacts } from './fact-checks'
 import { stateOf } from './source-row'
 
 const { view, version } = await citedAnswer('quick', { disagreement: true })
@@ -54,4 +55,23 @@ it.each([
     dot,
     text,
   })
+})
+
+it.each<[string, better: 'own' | 'other', Partial<Part>, listed: readonly string[]]>([
+  ['not one that was given up for it', 'other', { corrects: 'A driving licence is enough.' }, []],
+  ['one that still holds', 'other', { corrects: 'Not with an expired passport.' }, ['A.c1.v1']],
+  ['not one on what its author has left out for it', 'own', { calls: {} }, []],
+])('of the conditions on claims, once both accept the same one, lists %s', async (_, better, b, listed) => {
+  const toPassport = {
+    passage: 'A driving licence is enough',
+    text: 'You need a passport',
+    claimIds: ['B.c1.v1'],
+    ownClaimIds: ['A.c1.v1'],
+  }
+  const run = correctedQuestion(
+    { says: 'You need a passport.', better, calls: { 'B.c1.v1': 'conditional' }, edits: [toPassport] },
+    { says: 'A driving licence is enough.', calls: { 'A.c1.v1': 'conditional' }, ...b },
+  )
+  await run.engine.run()
+  expect(openFacts(run.version).map(({ claim }) => claim.claimId)).toEqual(listed)
 })

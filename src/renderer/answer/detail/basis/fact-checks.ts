@@ -10,7 +10,6 @@ import { claimById } from '../../../../shared/rules/claim-ids'
 import { claimNature } from '../../../../shared/rules/claim-nature'
 import { COUNTED_VERDICTS } from '../../../../shared/rules/dispute/check-verdicts'
 import { textClaimIds } from '../../../../shared/rules/dispute/deep-answer'
-import { endOf } from '../../../../shared/rules/quick-groups'
 import { isTakenBack } from '../../../selectors/findings'
 import { isWarnMark } from '../../../selectors/marks'
 import { checkOf, settledClaims, standingClaims } from '../../../selectors/version'
@@ -65,8 +64,8 @@ function resultText(t: Translate, version: VersionState, findings: readonly Chec
 export function openFacts(version: VersionState): CheckedClaim[] {
   const settled = settledClaims(version)
   const isOpen = ({ claim: { claimId }, mark }: CheckedClaim) => {
-    const end = endOf({ claimId, mark }, settled)
-    const isTold = end === null || (end === 'dropped' && version.answer?.tier === 'deep')
+    const end = settled.get(claimId)
+    const isTold = end === undefined || (end === 'dropped' && version.answer?.tier === 'deep')
     return isTold && (mark === 'conditional' || isWarnMark(mark))
   }
   return standingClaims(version).filter((entry) => isFact(entry.claim) && isOpen(entry))
