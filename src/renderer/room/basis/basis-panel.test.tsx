@@ -50,6 +50,36 @@ it('does not begin with the all-clear where the last check of a deep answer has 
   expect(panelOf(run.view()).text('summary')).toMatch(/^By Claude and GPT; GPT has \d reservations?/)
 })
 
+it.each([
+  [
+    'stays where the reviewer only approves of a careful text',
+    2,
+    '1',
+    'GPT objects: The loan saves 1,270.Claude disagrees: It saves 620.',
+  ],
+  [
+    'ends where the reviewer gives way to the reason',
+    1,
+    'None',
+    'No point of the answer is left in dispute.',
+  ],
+])('a dispute over a deep answer %s', async (_, objections, status, told) => {
+  const objection = 'The loan saves 1,270.'
+  const kept = [{ objection, reason: 'It saves 620.' }]
+  const run = new QuestionRun({ tier: 'deep' })
+  run.script.rewrite({ phase: 'incremental_review', times: objections }, (reply) => ({
+    ...reply,
+    newFacts: [objection],
+  }))
+  run.script.rewrite({ phase: 'revise' }, () => ({ thesis: 'Ask the bank first.', removeIds: [], kept }))
+  run.script.rewrite({ phase: 'revise', times: 1 }, () => ({ removeIds: [], kept }))
+  await run.start()
+  expect(run.version.answer).toMatchObject({ review: 'approved' })
+  const panel = panelOf(run.view())
+  expect(panel.status('disputes')?.textContent).toBe(status)
+  expect(panel.text('disputes')).toContain(told)
+})
+
 describe('the sections', () => {
   it('are fewer in the single tier, which has changes from its second version on', async () => {
     const panel = panelOf(await sampleView({ tier: 'single' }))

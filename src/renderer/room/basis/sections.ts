@@ -1,7 +1,8 @@
 /** The sections of the panel: which a question has, and what each head says while its section is closed. */
+import type { DeepAnswer } from '../../../shared/question/answer/deep-synthesis'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { isReviewed, organisedAnswer } from '../../../shared/rules/dispute/deep-answer'
+import { isReviewed, leftOpen, organisedAnswer } from '../../../shared/rules/dispute/deep-answer'
 import { asAnswered } from '../../answer/model/as-answered'
 import { heldPoints, isBeingDecided } from '../../answer/model/verdict'
 import { listedSources } from '../../selectors/sources/source-items'
@@ -34,7 +35,7 @@ export function openMatters(view: QuestionView, version: VersionState) {
   // Of a deep version that stopped before its last check, the text that it has is read.
   const shown = asAnswered(view, version) ?? { view, version }
   const { answer, checked } = shown.version
-  const organised = organisedAnswer(answer)
+  const organised = withLeftOpen(shown.version)
   const stated = organised?.structure?.disagreements ?? []
   const reservations = organised?.reservations ?? []
   const held = isReviewed(answer) ? [] : heldPoints(shown.view, shown.version)
@@ -45,6 +46,14 @@ export function openMatters(view: QuestionView, version: VersionState) {
   const pending =
     checked === null || isBeingDecided(view, version) ? 'afterChecks' : isWritten ? null : 'afterSynthesis'
   return { organised, stated, reservations, points, count, pending } as const
+}
+
+/** The organised answer, with what it leaves open among its reservations. */
+function withLeftOpen(version: VersionState): DeepAnswer | null {
+  const organised = organisedAnswer(version.answer)
+  const left = leftOpen(version)
+  if (organised === null || left.length === 0) return organised
+  return { ...organised, reservations: left.map(({ objection }) => objection), kept: left }
 }
 
 export function fetchCounts(view: QuestionView): { readonly fetched: number; readonly failed: number } {

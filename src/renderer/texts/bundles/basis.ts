@@ -189,7 +189,7 @@ export const BASIS_TEXTS = {
     },
   },
   dispute: {
-    none: ['No claim is left disputed or without support.', '没有哪条主张仍有分歧或证据不足。'],
+    none: ['No point of the answer is left in dispute.', '回答中没有仍存分歧的地方。'],
     unresolved: ['Open', '未解决'],
     needsEvidence: ['Needs new evidence, not more discussion.', '需要新的证据，而不是继续讨论。'],
     correction: ['Correction', '更正'],

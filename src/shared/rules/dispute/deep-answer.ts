@@ -25,9 +25,7 @@ export function answerOf(
   const { summary, paragraphs, equivalentClaims, structure, revision, ...rest } = synthesis
   const state = reviewState(review)
   const reservations = review === null ? [] : openItems(review)
-  const kept = reservations.flatMap((objection) =>
-    answersTo(itemText(objection), revision?.kept).map((answer) => ({ ...answer, objection })),
-  )
+  const kept = keptAgainst(reservations, revision?.kept)
   return {
     tier: 'deep',
     questionVersion: rest.questionVersion,
@@ -85,6 +83,21 @@ export function unfinishedAnswer(version: VersionState): DeepAnswer | null {
   return answerOf(synthesis, review, { organizer, reviewer: otherSlot(organizer), textHash, revisions })
 }
 
+/**
+ * What the reviewer upheld and the writer still did not follow, where the reply now begins with what is right in both cases.
+ * Whoever approves of that has not given up the objection.
+ */
+export function leftOpen({ answer, synthesis, reviews }: VersionState): readonly KeptObjection[] {
+  const revision = synthesis?.revision
+  const last = reviews.findIndex(({ textHash }) => textHash === revision?.of)
+  const review = reviews[last]
+  const beginsAnew = revision?.summary || revision?.items?.some(({ id }) => id === 'thesis')
+  if (organisedAnswer(answer)?.review !== 'approved' || !review || !beginsAnew) return []
+  const before = reviews.slice(0, last).flatMap(openItems).map(itemText)
+  const upheld = openItems(review).filter((item) => before.some((each) => beginsWith(itemText(item), each)))
+  return keptAgainst(upheld, revision?.kept)
+}
+
 /** Whether the other seat has reviewed the very text that is read. Its review says itself what it still objects to there. */
 export function isReviewed(answer: VersionState['answer']): boolean {
   return (organisedAnswer(answer)?.review ?? 'missing') !== 'missing'
@@ -130,6 +143,13 @@ export function keptOf(
   given: readonly KeptObjection[] | undefined,
 ): readonly KeptObjection[] {
   return keptAmong(openItems(review).map(itemText), given)
+}
+
+/** The writer's answers, each to an item as it stands there. */
+function keptAgainst(items: readonly string[], given?: readonly KeptObjection[]): readonly KeptObjection[] {
+  return items.flatMap((objection) =>
+    answersTo(itemText(objection), given).map((answer) => ({ ...answer, objection })),
+  )
 }
 
 /** What a writer said to these very words. Where an objection has gone on since, it has not heard all of it. */
