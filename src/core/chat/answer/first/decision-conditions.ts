@@ -12,7 +12,7 @@ import type { AnswerClaim } from '../../../../shared/question/answer/first-answe
 import type { Diagnostic } from '../../../../shared/question/diagnostic'
 import type { QuestionSnapshot } from '../../../../shared/question/snapshot'
 import type { SeatSlot } from '../../../../shared/question/vocabulary'
-import { maskNumbers, numbersIn } from '../text/numbers'
+import { maskNumbers, numbersAreKnown, numbersIn } from '../text/numbers'
 import { echoesUserText, echoRuns } from '../text/user-text'
 
 /**
@@ -34,7 +34,7 @@ export function validateDecisionConditions(
   let userRuns: ReadonlySet<string> | undefined
 
   const showsGround = (text: string, basis: FactBasis, evidenceIds: readonly string[]): boolean => {
-    if (basis === 'user_stated') return numbersIn(text).every((value) => userNumbers.has(value))
+    if (basis === 'user_stated') return numbersAreKnown(text, userNumbers)
     if (evidenceIds.length > 0) return true
     if (basis !== 'user_material') return false
     userRuns ??= echoRuns(userText)
@@ -56,7 +56,7 @@ export function validateDecisionConditions(
   const checkThreshold = (row: DecisionThreshold): DecisionThreshold => {
     const calculationEvidenceIds = row.calculationEvidenceIds.filter((id) => citable.has(id))
     const { condition, change } = row.original ?? row
-    const invented = [...numbersIn(condition), ...numbersIn(change)].some((value) => !knownNumbers.has(value))
+    const invented = ![condition, change].every((text) => numbersAreKnown(text, knownNumbers))
     // A masked row is no longer marked precise, but that may be why it was masked.
     const needsBasis = row.precise || row.thresholdWithoutBasis === true || invented
     const withoutBasis = needsBasis && calculationEvidenceIds.length === 0

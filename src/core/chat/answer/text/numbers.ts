@@ -1,33 +1,85 @@
 /**
- * The numbers that a text writes: which they are, and the text with some of them masked. Numbers inside web
- * addresses are part of the address.
+ * The numbers that a text writes: whether they are known from another one, however that writes them, and the text with those
+ * masked that are not. Numbers inside web addresses are part of the address.
  */
 import { splitAddresses } from '../../../../shared/web-addresses'
 
 /** Stands in a text where a number was taken out. */
 const MASK = '…'
 
-/** A currency sign, the digits with or without thousands separators, decimals, a percent sign. */
-const NUMBER = /[$€£¥]?(?:[0-9]{1,3}(?:,[0-9]{3})+|[0-9]+)(?:\.[0-9]+)?(?:\s?[%％])?/g
+/** What can stand for the zeros of a number, as in "70k" and "3万". */
+const ZEROS: Readonly<Record<string, number>> = Object.freeze({
+  ...{ k: 3, tsd: 3, thousand: 3, tausend: 3, mil: 3, mille: 3, 千: 3 },
+  ...{ 万: 4, 萬: 4, 百万: 6, 千万: 7, 亿: 8, 億: 8 },
+  ...{ m: 6, mn: 6, mln: 6, mio: 6, million: 6, millions: 6, millionen: 6, millones: 6 },
+  ...{ b: 9, bn: 9, mrd: 9, mld: 9, milliard: 9, milliards: 9, milliarde: 9, milliarden: 9 },
+})
+
+/** With or without separators and decimals. */
+const DIGITS = String.raw`[0-9]{1,3}([.,'’\s])[0-9]{3}(?:\2[0-9]{3})*(?:[.,][0-9]+)?(?![0-9])|[0-9]+(?:[.,][0-9]+)?`
+/** The end of a range, which has the zeros for both, as in "60–70k". */
+const RANGE_END = String.raw`\s?[-–~～至到]\s?[$€£¥]?[0-9][0-9.,]*`
+const WORD = `(${Object.keys(ZEROS).join('|')})(?<![a-z](?=[a-zà-ž]))`
+
+/** A currency sign, the digits and a percent sign, and behind them what stands for the zeros. */
+const NUMBER = new RegExp(String.raw`[$€£¥]?(${DIGITS})(?:\s?[%％])?(?=(?:${RANGE_END})?\s?${WORD}|)`, 'gi')
+
+/** Each number by itself, where separators only stand between several, as in "1,2,3". */
+const PART = /(?:[0-9]{1,3}(?:,[0-9]{3})+|[0-9]+)(?:\.[0-9]+)?/g
 
 /**
- * The values of the numbers in a text, in order: digits and decimal point only, so that "$1,200" and "1200" are
- * the same value, but "3" and "3.0" are not.
+ * The values that the numbers in a text can have: digits and decimal point only, so that "$1,200" and "1200" are the same
+ * value, but "3" and "3.0" are not.
  */
 export function numbersIn(text: string): string[] {
-  return [...splitAddresses(text)].flatMap((part) =>
-    'address' in part ? [] : (part.text.match(NUMBER) ?? []).map(figureValue),
-  )
+  return figuresIn(text).flatMap(([figure, word]) => [...valuesOf(figure, word), ...partsOf(figure)])
 }
 
-/** The text with every number masked whose value is not in `keep`. */
-export function maskNumbers(text: string, keep: ReadonlySet<string>): string {
-  const masked = (figure: string) => (keep.has(figureValue(figure)) ? figure : MASK)
+/** Whether all numbers of a text are among the known ones. */
+export function numbersAreKnown(text: string, known: ReadonlySet<string>): boolean {
+  return figuresIn(text).every(([figure, word]) => isKnown(figure, word, known))
+}
+
+/** The text with every number masked that is not known. */
+export function maskNumbers(text: string, known: ReadonlySet<string>): string {
+  const masked = (whole: string, figure: string, _: string | undefined, word: string | undefined) =>
+    isKnown(figure, word, known) ? whole : MASK
   return [...splitAddresses(text)]
     .map((part) => ('address' in part ? part.address : part.text.replace(NUMBER, masked)))
     .join('')
 }
 
-function figureValue(figure: string): string {
-  return figure.replace(/[^0-9.]/g, '')
+function figuresIn(text: string): (readonly [figure: string, word: string | undefined])[] {
+  return [...splitAddresses(text)].flatMap((part) =>
+    'address' in part
+      ? []
+      : [...part.text.matchAll(NUMBER)].map(([, figure = '', , word]) => [figure, word] as const),
+  )
+}
+
+function isKnown(figure: string, word: string | undefined, known: ReadonlySet<string>): boolean {
+  const isOne = valuesOf(figure, word).some((value) => known.has(value))
+  return isOne || partsOf(figure).every((part) => known.has(part))
+}
+
+function partsOf(figure: string): string[] {
+  return (figure.match(PART) ?? []).map((part) => part.replaceAll(',', ''))
+}
+
+/** With the comma or the point for the decimals, and with and without the zeros: "m" can also stand for metres. */
+function valuesOf(figure: string, word: string | undefined): string[] {
+  const digits = figure.replace(/[^0-9.,]/g, '')
+  const values = [
+    /^[0-9]+(?:,[0-9]{3})*(?:\.[0-9]+)?$/.test(digits) ? digits.replaceAll(',', '') : [],
+    /^[0-9]+(?:\.[0-9]{3})*(?:,[0-9]+)?$/.test(digits) ? digits.replaceAll('.', '').replace(',', '.') : [],
+  ].flat()
+  const zeros = ZEROS[word?.toLowerCase() ?? '']
+  return zeros === undefined ? values : [...values, ...values.map((value) => withZeros(value, zeros))]
+}
+
+function withZeros(value: string, zeros: number): string {
+  const [whole = '', decimals = ''] = value.split('.')
+  const moved = whole + decimals.slice(0, zeros).padEnd(zeros, '0')
+  const rest = decimals.slice(zeros)
+  return moved.replace(/^0+(?=[0-9])/, '') + (rest && `.${rest}`)
 }

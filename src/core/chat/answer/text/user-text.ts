@@ -2,7 +2,7 @@
 import { foldSpace } from '../../../../shared/basics/fold-space'
 import type { QuestionSnapshot } from '../../../../shared/question/snapshot'
 import { userWrittenTexts } from '../../../../shared/rules/user-addresses'
-import { numbersIn } from './numbers'
+import { numbersAreKnown } from './numbers'
 
 export const HAN = /[\u3400-\u9fff]/
 /** How many code points in a row are no chance; with a Han character among them fewer will do. */
@@ -22,7 +22,7 @@ export function echoesUserText(
   userRuns: ReadonlySet<string>,
   userNumbers: ReadonlySet<string>,
 ): boolean {
-  if (!numbersIn(factText).every((value) => userNumbers.has(value))) return false
+  if (!numbersAreKnown(factText, userNumbers)) return false
   for (const run of echoRuns(factText)) if (userRuns.has(run)) return true
   return false
 }
