@@ -71,7 +71,8 @@ export function getServices(): MainServices {
   applyFirstRunLanguage({ settingsFileExisted, settings, locale: shell.app.locale() })
   const credentials = new CredentialStore(join(userData, KEYS_FILE), shell.encryption)
 
-  const sourcePort = makeWebSources()
+  const language = () => notificationLanguage(settings.get(APPEARANCE_SETTING_KEY))
+  const sourcePort = makeWebSources(language)
   const consent = createConsentHost({ userData, log: (event) => logger.info(event, 'consent') })
   const seatFactory: SeatFactory = chatSeatFactoryFor(process.env, {
     credentials,
@@ -110,7 +111,7 @@ export function getServices(): MainServices {
       settings,
       sourcePort,
       readerTools,
-      language: () => notificationLanguage(settings.get(APPEARANCE_SETTING_KEY)),
+      language,
       seatFactory,
       catalogModels: models.catalogModels,
       push: (channel, payload) => {

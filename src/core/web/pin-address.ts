@@ -5,6 +5,8 @@ import {
   classifyAddress,
   IPV4_BENCHMARK_RANGE,
 } from './address-policy'
+import { parseIpv4Literal } from './ipv4-literal'
+import { ipv6Groups, ipv6Text } from './ipv6-literal'
 
 type PinRefusal = AddressRefusal | 'dns_mixed' | 'proxy_fake_ip'
 
@@ -29,7 +31,7 @@ export function pinAddress(
   literal: boolean,
   isOwnNetwork: (address: string, family: 4 | 6) => boolean = () => false,
 ): PinResult {
-  const verdicts = addresses.map((address): AddressVerdict => {
+  const verdicts = withoutTranslations(addresses).map((address): AddressVerdict => {
     const verdict = classifyAddress(address)
     if (!verdict.ok || !isOwnNetwork(verdict.canonical, verdict.family)) return verdict
     return { ok: false, refusal: 'ip_private', detail: `${verdict.canonical} network of this machine` }
@@ -50,6 +52,19 @@ export function pinAddress(
   return chosen === undefined
     ? { ok: false, outcome: 'unreachable', detail: 'dns: no address' }
     : { ok: true, address: chosen.canonical, family: chosen.family }
+}
+
+/**
+ * On some networks, such as a phone's hotspot, the resolver adds to each IPv4 address of a name an IPv6 address that
+ * holds it (64:ff9b::/96). That one says nothing new, so the IPv4 address alone is judged, and connected to.
+ */
+function withoutTranslations(addresses: readonly string[]): readonly string[] {
+  const own = new Set(addresses.map(parseIpv4Literal))
+  return addresses.filter((address) => {
+    const groups = ipv6Groups(address)
+    if (groups === null || !ipv6Text(groups).startsWith('64:ff9b:0:0:0:0:')) return true
+    return !own.has(groups[6] * 65_536 + groups[7])
+  })
 }
 
 function blocked(refusal: PinRefusal, detail: string): PinResult {

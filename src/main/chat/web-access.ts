@@ -1,6 +1,7 @@
 /** The composition root's way to the web. Nothing behind it is loaded before its first use, so the start is not held up. */
 import type { SourcePort } from '../../core/web/source-record'
 import { parseUrl } from '../../shared/basics/parse-url'
+import type { Language } from '../../shared/question/vocabulary'
 import { LOOPBACK_HOSTS } from '../../shared/web-addresses'
 import { desktop } from '../desktop'
 import type { AnswerImageSources, AnswerImagesReader } from './answer-images'
@@ -18,8 +19,9 @@ export function standInWebOrigin(packaged: boolean, env: NodeJS.ProcessEnv): str
   return url.origin
 }
 
-export function makeWebSources(): SourcePort {
-  const port = atFirstUse((web, origin) => web.webSourcesAt(origin))
+/** `language` is the window's. */
+export function makeWebSources(language: () => Language): SourcePort {
+  const port = atFirstUse((web, origin) => web.webSourcesAt(origin, language))
   return {
     fetchSource: async (...call) => (await port()).fetchSource(...call),
     locateQuote: async (...call) => (await port()).locateQuote(...call),

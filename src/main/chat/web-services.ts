@@ -6,23 +6,25 @@ import { systemFetchDeps } from '../../core/web/network/system-deps'
 import { pdfSourceReader } from '../../core/web/pdf-source-reader'
 import type { SourcePort } from '../../core/web/source-record'
 import { createWebSources } from '../../core/web/source-service'
+import type { Language } from '../../shared/question/vocabulary'
 import { type AnswerImageSources, type AnswerImagesReader, createAnswerImages } from './answer-images'
 import { createImageFetcher } from './image-fetcher'
 import { readerTools } from './reader-access'
 
-export function webSourcesAt(standInOrigin: string | null): SourcePort {
+export function webSourcesAt(standInOrigin: string | null, language: () => Language): SourcePort {
   const readPdf = pdfSourceReader(async (...call) => (await readerTools()).pdfPages(...call))
   const guessEncoding: EncodingGuess = async (sample) => (await readerTools()).guessEncoding(sample)
-  return createWebSources({ ...fetchDepsFor(standInOrigin), readPdf, guessEncoding })
+  return createWebSources({ ...fetchDepsFor(standInOrigin, language), readPdf, guessEncoding })
 }
 
 export function answerImagesAt(
   standInOrigin: string | null,
   sources: AnswerImageSources,
 ): AnswerImagesReader {
-  return createAnswerImages({ ...sources, fetchImage: createImageFetcher(fetchDepsFor(standInOrigin)) })
+  const fetchImage = createImageFetcher(fetchDepsFor(standInOrigin, sources.language))
+  return createAnswerImages({ ...sources, fetchImage })
 }
 
-function fetchDepsFor(standInOrigin: string | null): FetchDeps {
-  return standInOrigin === null ? systemFetchDeps : standInFetchDeps(standInOrigin)
+function fetchDepsFor(standInOrigin: string | null, language: () => Language): FetchDeps {
+  return { ...(standInOrigin === null ? systemFetchDeps : standInFetchDeps(standInOrigin)), language }
 }

@@ -1,7 +1,12 @@
 /** The requests about questions. */
 import { ChatMaterialsRefusedError } from '../../core/materials/attachment-errors'
 import type { MaterialsRejected } from '../../shared/question/materials'
-import { CHAT_WEB_SOURCES_SETTING_KEY, chatWebSourcesEnabled } from '../../shared/settings'
+import {
+  APPEARANCE_SETTING_KEY,
+  CHAT_WEB_SOURCES_SETTING_KEY,
+  chatWebSourcesEnabled,
+  notificationLanguage,
+} from '../../shared/settings'
 import { forgetFiling } from '../../sync/host/joints/forget-filing'
 import type { AnswerImageSources, AnswerImagesReader } from '../chat/answer-images'
 import type { MainServices } from '../services-types'
@@ -58,5 +63,6 @@ function answerImagesOf({ chat, settings, makeAnswerImages }: ChatIpcServices): 
   return makeAnswerImages({
     view: async (questionId) => chat.get(questionId),
     webAllowed: () => chatWebSourcesEnabled(settings.get(CHAT_WEB_SOURCES_SETTING_KEY)),
+    language: () => notificationLanguage(settings.get(APPEARANCE_SETTING_KEY)),
   })
 }

@@ -1,6 +1,7 @@
 /** What the start of a page gives away: a test for humans, a paywall, a refresh, its feeds. */
 import { parseUrl } from '../../../shared/basics/parse-url'
 import { decodeField } from '../../html/entities'
+import type { PageExtract } from '../../html/extract'
 import { MIN_READABLE_CHARS } from '../../html/page-outline'
 import { scanTags } from '../../html/tag-scanner'
 import { CHALLENGE_HOSTS } from '../hosts'
@@ -34,26 +35,37 @@ const CHALLENGE_TITLES = [
   '人机验证',
 ]
 
+/** What only a test for humans has. */
 const CHALLENGE_MARKUP = [
   'cf-browser-verification',
   'cf-challenge',
-  '/cdn-cgi/challenge-platform/h/',
-  '_incapsula_resource',
   'px-captcha',
   '/errors/validatecaptcha',
-  'g-recaptcha',
-  'h-captcha',
   'geetest',
   'nc_1_wrapper',
   ...CHALLENGE_HOSTS,
+]
+const REFUSAL_WORDS = [
   // No cookies are kept, so a page that demands them can never be passed.
   'cookies must be enabled',
   'enable cookies for',
   // Refusals worded as a policy.
   'automated access',
-  'automation tools',
+  'using automation tools',
   '自动访问',
 ]
+/** Ordinary pages have these as well: a captcha at a comment form, the script of a guarded site, an entry of a menu. */
+const SHARED_MARKUP = [
+  'g-recaptcha',
+  'h-captcha',
+  '/cdn-cgi/challenge-platform/h/',
+  '_incapsula_resource',
+  'automation tools',
+]
+/** No test for humans has as much text. */
+const CHALLENGE_CHARS = 1500
+/** Beside as much text as this only a sure sign tells such a test. */
+const SURE_SIGN_CHARS = 300
 
 /** The advertisers' framework has every site write this where it asks for consent, in one of its two versions. */
 const CONSENT_NOTICE =
@@ -78,16 +90,36 @@ const CONSENT_WALL_CHARS = 10_000
 /** The colon must stand within 16 characters of the key, and "false" right after that reach at the latest. */
 const NOT_FREE = /isaccessibleforfree(?=["' \t\r\n:]{0,16}:?false)["' \t\r\n]*:["' \t\r\n]*false/i
 
+/** Whether a page is a test for humans in place of the one that was asked for. */
+export function isChallengePage({ title, text }: PageExtract, html: string): boolean {
+  if (text.length < SURE_SIGN_CHARS) return challengeTitle(title) || challengeMarkup(html)
+  if (text.length >= CHALLENGE_CHARS) return false
+  return isNamedChallenge(title) || holdsAny(html, CHALLENGE_MARKUP) || holdsAny(text, REFUSAL_WORDS)
+}
+
 export function challengeTitle(title: string | null): boolean {
   const text = title?.trim().toLowerCase() ?? ''
-  return CHALLENGE_TITLES.some((marker) =>
+  const isMarked = CHALLENGE_TITLES.some((marker) =>
     marker.length >= LONG_MARKER ? text.includes(marker) : text.startsWith(marker),
+  )
+  return isMarked || isNamedChallenge(title)
+}
+
+/** Whether a marker is most of the title, the site's name apart. A headline or a help page only mentions it. */
+function isNamedChallenge(title: string | null): boolean {
+  const text = title?.trim().toLowerCase() ?? ''
+  return [text, ...text.split(/\s*[|:：·–—_-]\s*/)].some((part) =>
+    CHALLENGE_TITLES.some((marker) => part.includes(marker) && part.length < 2 * marker.length),
   )
 }
 
 export function challengeMarkup(html: string): boolean {
-  const start = html.slice(0, SIGNAL_SCAN_CHARS).toLowerCase()
-  return CHALLENGE_MARKUP.some((marker) => start.includes(marker))
+  return holdsAny(html, [...CHALLENGE_MARKUP, ...REFUSAL_WORDS, ...SHARED_MARKUP])
+}
+
+function holdsAny(page: string, markers: readonly string[]): boolean {
+  const start = page.slice(0, SIGNAL_SCAN_CHARS).toLowerCase()
+  return markers.some((marker) => start.includes(marker))
 }
 
 /** Whether a page only asks for consent. The same notice stands below many a page that has a text of its own. */

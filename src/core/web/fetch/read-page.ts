@@ -20,6 +20,7 @@ import {
   challengeTitle,
   declaresPaywall,
   feedLinks,
+  isChallengePage,
   isConsentWall,
   type MetaRefresh,
   metaRefresh,
@@ -34,8 +35,6 @@ export type PageReading = {
 
 export const PDF_TYPE = 'application/pdf'
 
-/** A page with this much text is a page, even when it carries a captcha for its comment form. */
-const CHALLENGE_TEXT_CEILING = 300
 const THIN_PAGE_CHARS = 500
 const THIN_PAGE_DETAIL = 'thin page with scripts'
 
@@ -74,7 +73,7 @@ export async function isChallenge(response: PinnedResponse, maxBytes: number): P
   const html = await textOf(response, body.bytes)
   const page = await withinLimits(extractHtmlSteps(html))
   if (page instanceof ExtractionLimitError) return challengeMarkup(html)
-  return challengeTitle(page.title) || (page.text.length < CHALLENGE_TEXT_CEILING && challengeMarkup(html))
+  return challengeTitle(page.title) || isChallengePage(page, html)
 }
 
 /** What a reader gives, or the limit that stopped it. */
@@ -117,10 +116,8 @@ async function read(
 }
 
 function judge(page: PageExtract, html: string, href: string): PageReading {
-  const { text, title, hadScripts } = page
-  if (text.length < CHALLENGE_TEXT_CEILING && (challengeTitle(title) || challengeMarkup(html))) {
-    return { outcome: { status: 'blocked_by_site', detail: 'challenge page' } }
-  }
+  const { text, hadScripts } = page
+  if (isChallengePage(page, html)) return { outcome: { status: 'blocked_by_site', detail: 'challenge page' } }
   if (isConsentWall(text)) return { outcome: { status: 'blocked_by_site', detail: 'consent wall' } }
   if (declaresPaywall(html)) return { outcome: { status: 'paywalled', detail: 'isAccessibleForFree false' } }
 

@@ -16,6 +16,7 @@ import {
   type PinnedResponse,
   type RequestFailure,
 } from './fetch-deps'
+import { ACCEPT_LANGUAGE } from './headers'
 
 type ExchangeTerms = Pick<PinnedRequest, 'headers' | 'deadlineAt' | 'maxBytes' | 'acceptBody'>
 
@@ -54,8 +55,12 @@ export async function exchange(
   if (!pinned.ok) return lookupFailed(pinned)
 
   const { address, family } = pinned
+  const headers = { ...terms.headers, 'accept-language': ACCEPT_LANGUAGE[deps.language?.() ?? 'en'] }
   try {
-    return checkPeer(await deps.connect({ ...terms, target, address, family, now: deps.now }), address)
+    return checkPeer(
+      await deps.connect({ ...terms, headers, target, address, family, now: deps.now }),
+      address,
+    )
   } catch (error) {
     const status = error instanceof PinnedError ? error.kind : 'unreachable'
     return {

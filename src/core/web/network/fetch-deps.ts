@@ -1,4 +1,5 @@
 /** The outside world of a web request, as a record of functions that a test can replace. */
+import type { Language } from '../../../shared/question/vocabulary'
 import type { EncodingGuess } from '../../materials/texts/text-encoding'
 import type { FetchTarget } from '../source-url'
 
@@ -65,6 +66,8 @@ export type FetchDeps = {
   readonly hasNetwork: () => boolean
   /** Whether a public address lies in a network that this machine is part of. */
   readonly isOwnNetwork: (address: string, family: 4 | 6) => boolean
+  /** In which pages are asked for; without it, in English. */
+  readonly language?: (() => Language) | undefined
   /** Without a gate, no robots file is read. */
   readonly robots?: RobotsGate | undefined
   /** Without a reader, a PDF is an unsupported format. */

@@ -1,5 +1,6 @@
 /** What the program says of itself in a request, and what it reads from the head of a response. */
 import { PALIMORE_SITE } from '../../../shared/product'
+import type { Language } from '../../../shared/question/vocabulary'
 import type { ResponseHeaders } from './fetch-deps'
 
 export const SOURCE_FETCH_IDENTITY = Object.freeze({
@@ -10,10 +11,15 @@ export const SOURCE_FETCH_IDENTITY = Object.freeze({
 
 export const REQUEST_HEADERS = Object.freeze({
   accept: 'text/html, application/xhtml+xml, text/plain;q=0.9, application/pdf;q=0.8, */*;q=0.1',
-  'accept-language': 'zh-CN, zh;q=0.9, en;q=0.8',
   'accept-encoding': 'gzip, br',
   'user-agent': SOURCE_FETCH_IDENTITY.fetchUserAgent,
   'cache-control': 'no-cache',
+})
+
+/** By the window's language. Some sites give everybody the first language that is named here and that they have. */
+export const ACCEPT_LANGUAGE: Readonly<Record<Language, string>> = Object.freeze({
+  en: 'en, *;q=0.5',
+  zh: 'zh-CN, zh;q=0.9, en;q=0.8',
 })
 
 export const INVALID_MIME = 'invalid'

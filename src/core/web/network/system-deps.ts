@@ -4,6 +4,7 @@ import { request as httpRequest, type IncomingMessage } from 'node:http'
 import { request as httpsRequest } from 'node:https'
 import { networkInterfaces } from 'node:os'
 import { errorCode } from '../../../shared/basics/error-code'
+import { reachableAddresses } from '../../../shared/basics/reachable-addresses'
 import { type FetchDeps, PinnedError, type PinnedRequest, type PinnedResponse } from './fetch-deps'
 import { inOwnNetwork } from './own-networks'
 
@@ -14,8 +15,7 @@ export const systemFetchDeps: FetchDeps = Object.freeze({
   resolve: (name: string) => lookup(name, { all: true }),
   connect: pinnedConnector,
   now: Date.now,
-  hasNetwork: () =>
-    Object.values(networkInterfaces()).some((link) => link?.some(({ internal }) => !internal)),
+  hasNetwork: () => reachableAddresses(networkInterfaces()).length > 0,
   isOwnNetwork: (address: string, family: 4 | 6) => inOwnNetwork(networkInterfaces(), address, family),
 })
 
