@@ -60,6 +60,18 @@ test('a picture that would take gigabytes to draw never reaches the window', asy
   expect(sites.requests.join()).toContain('/huge.png')
 })
 
+test('pages and pictures are asked for in the language of the window', async () => {
+  const [{ url, title, text }] = storyIn('zh').pages
+  const picture = new URL('/chart-zh.png', url).href
+  sites.serve(url, articlePage({ title, paragraphs: [text], picture }))
+  await run.invoke('settings.patch', { key: 'appearance', patch: { language: 'zh' } })
+  sites.languages.clear()
+  const { questionId } = await run.askAndWait({ tier: 'deep' })
+  await run.invoke('chat.answerImages', { questionId, questionVersion: 1 })
+  expect(sites.requests).toContain(picture)
+  expect([...sites.languages]).toEqual(['zh-CN, zh;q=0.9, en;q=0.8'])
+})
+
 test('no address leads into this machine, and none past a robots file', async () => {
   const inside = `${sites.env.KESTRANE_E2E_WEB_ORIGIN}/secret`
   sites.serve('https://trap.example.com/robots.txt', { body: 'User-agent: *\nDisallow: /secret' })

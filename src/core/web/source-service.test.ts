@@ -10,13 +10,15 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { syncBuiltinESMExports } from 'node:module'
+import os, { tmpdir } from 'node:os'
 import { dirname, join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { Gate } from '../../../test/support/gate'
 import { sourceRecord } from '../../../test/support/questions/stand-in-sources'
 import { articlePage, redirectTo, type StandInSites, startSites } from '../../../test/support/servers/sites'
 import { waybackLookupUrl } from './alternates/archive'
+import { systemFetchDeps } from './network/system-deps'
 import { pdfSourceReader } from './pdf-source-reader'
 import type { SourcePort, SourceQuestionRef } from './source-record'
 import { createWebSources } from './source-service'
@@ -24,6 +26,7 @@ import { createWebSources } from './source-service'
 const SITE = 'https://news.example.com'
 const textOf = (name: string) =>
   `Rents in ${name} rose by a tenth last year, and the council expects them to rise further still.`
+const LINK = { family: 'IPv4', netmask: '', mac: '', internal: false, cidr: null } as const
 const JUDGEMENT = { claimId: ' A1 ', verdict: 'supports', judgedBy: 'B' } as const
 
 let sites: StandInSites
@@ -212,6 +215,38 @@ test('with the web off only known pages are answered, and the others are fetched
   expect(pageRequests()).toHaveLength(1)
   expect(await fetchSource(page('b'))).toMatchObject({ sourceId: 'S3', status: 'fetched' })
 })
+
+test('a link that was sent without a network is read with the next message', async () => {
+  const links = vi.spyOn(os, 'networkInterfaces')
+  onTestFinished(() => {
+    links.mockRestore()
+    syncBuiltinESMExports()
+  })
+  const connectTo = (...addresses: string[]) => {
+    links.mockReturnValue({ en0: addresses.map((address) => ({ ...LINK, address })) })
+    syncBuiltinESMExports()
+  }
+  sources = createWebSources({ ...sites.deps, hasNetwork: systemFetchDeps.hasNetwork })
+  connectTo('fe80::1c2d:3eff:fe4f:5a6b', '169.254.7.8')
+  expect((await fetchSource(page('a'))).status).toBe('offline')
+  connectTo('fe80::1c2d:3eff:fe4f:5a6b', '192.168.1.20')
+  expect((await fetchSource(page('a'), { version: 2 })).status).toBe('fetched')
+})
+
+test.each([
+  ['en', 'en, *;q=0.5'],
+  ['zh', 'zh-CN, zh;q=0.9, en;q=0.8'],
+] as const)(
+  'with the window in "%s" whatever is asked of a site is asked for as "%s"',
+  async (language, asked) => {
+    sources = createWebSources({ ...sites.deps, language: () => language })
+    await fetchSource(`${SITE}/missing`)
+    sites.serve(`${SITE}/down`, { status: 500 })
+    await fetchSource(`${SITE}/down`)
+    expect(sites.requests).toContain(waybackLookupUrl(`${SITE}/down`))
+    expect([...sites.languages]).toEqual([asked])
+  },
+)
 
 test('two articles from one feed stay two sources, and answer for their pages from then on', async () => {
   const item = (id: string) =>

@@ -28,6 +28,8 @@ export type StandInSites = {
   readonly deps: FetchDeps
   /** What was asked for, in order, as "https://HOST/path" whatever the scheme was. */
   readonly requests: readonly string[]
+  /** The languages that requests asked for, each once. */
+  readonly languages: Set<string | undefined>
   /** The replies answer one request each, and the last one all further requests. */
   serve(address: string, ...replies: readonly SiteReply[]): void
   close(): Promise<void>
@@ -35,10 +37,12 @@ export type StandInSites = {
 
 export async function startSites(): Promise<StandInSites> {
   const requests: string[] = []
+  const languages = new Set<string | undefined>()
   const served = new Map<string, SiteReply[]>()
 
-  const server = createServer(({ url = '' }, response) => {
+  const server = createServer(({ url = '', headers: asked }, response) => {
     requests.push(`https:/${url}`)
+    languages.add(asked['accept-language'])
     const replies = served.get(url) ?? []
     const reply = (replies.length > 1 ? replies.shift() : replies[0]) ?? { status: 404 }
     if (typeof reply === 'function') return reply(response)
@@ -54,6 +58,7 @@ export async function startSites(): Promise<StandInSites> {
     env: { KESTRANE_E2E_WEB_ORIGIN: origin },
     deps: standInFetchDeps(origin),
     requests,
+    languages,
     serve(address, ...replies) {
       const { hostname, pathname, search } = new URL(address)
       served.set(`/${hostname}${pathname}${search}`, [...replies])
