@@ -229,7 +229,11 @@ test.each<[SiteReply, string, string?]>([
   [{ body: `<title>Herald: Robot Check</title>${TEXT.repeat(4)}` }, 'blocked_by_site', 'challenge page'],
   [{ body: `<title>先锋安全验证</title>${TEXT}` }, 'blocked_by_site', 'challenge page'],
   [{ body: `<div id=px-captcha></div>${TEXT.repeat(4)}` }, 'blocked_by_site', 'challenge page'],
-  [{ body: `Cookies must be enabled. ${TEXT.repeat(4)}` }, 'blocked_by_site', 'challenge page'],
+  [
+    { body: `<!-- For automated access write to us -->${TEXT.repeat(4)}` },
+    'blocked_by_site',
+    'challenge page',
+  ],
   [inParagraphs('Welcome to the Herald!', ...CONSENT), 'blocked_by_site', 'consent wall'],
   [inParagraphs('Willkommen beim Boten!', ...ZUSTIMMUNG), 'blocked_by_site', 'consent wall'],
   [inParagraphs(OPENING_HOURS, ...CONSENT), 'fetched'],

@@ -44,8 +44,6 @@ const CHALLENGE_MARKUP = [
   'geetest',
   'nc_1_wrapper',
   ...CHALLENGE_HOSTS,
-]
-const REFUSAL_WORDS = [
   // No cookies are kept, so a page that demands them can never be passed.
   'cookies must be enabled',
   'enable cookies for',
@@ -62,9 +60,8 @@ const SHARED_MARKUP = [
   '_incapsula_resource',
   'automation tools',
 ]
-/** No test for humans has as much text. */
+/** No test for humans has as much text as the first says; beside as much as the second, only a sure sign tells one. */
 const CHALLENGE_CHARS = 1500
-/** Beside as much text as this only a sure sign tells such a test. */
 const SURE_SIGN_CHARS = 300
 
 /** The advertisers' framework has every site write this where it asks for consent, in one of its two versions. */
@@ -94,7 +91,7 @@ const NOT_FREE = /isaccessibleforfree(?=["' \t\r\n:]{0,16}:?false)["' \t\r\n]*:[
 export function isChallengePage({ title, text }: PageExtract, html: string): boolean {
   if (text.length < SURE_SIGN_CHARS) return challengeTitle(title) || challengeMarkup(html)
   if (text.length >= CHALLENGE_CHARS) return false
-  return isNamedChallenge(title) || holdsAny(html, CHALLENGE_MARKUP) || holdsAny(text, REFUSAL_WORDS)
+  return isNamedChallenge(title) || challengeMarkup(html, CHALLENGE_MARKUP)
 }
 
 export function challengeTitle(title: string | null): boolean {
@@ -113,12 +110,11 @@ function isNamedChallenge(title: string | null): boolean {
   )
 }
 
-export function challengeMarkup(html: string): boolean {
-  return holdsAny(html, [...CHALLENGE_MARKUP, ...REFUSAL_WORDS, ...SHARED_MARKUP])
-}
-
-function holdsAny(page: string, markers: readonly string[]): boolean {
-  const start = page.slice(0, SIGNAL_SCAN_CHARS).toLowerCase()
+export function challengeMarkup(
+  html: string,
+  markers: readonly string[] = [...CHALLENGE_MARKUP, ...SHARED_MARKUP],
+): boolean {
+  const start = html.slice(0, SIGNAL_SCAN_CHARS).toLowerCase()
   return markers.some((marker) => start.includes(marker))
 }
 
