@@ -1,9 +1,11 @@
 /** A new question. It is on disk before the ask resolves, and an ask that fails leaves nothing behind. */
 import { realpathSync } from 'node:fs'
+import { join } from 'node:path'
 import { errorClassOf } from '../../../shared/basics/error-class'
 import { errorCode } from '../../../shared/basics/error-code'
 import type { IpcInputs } from '../../../shared/ipc/inputs'
 import type { QuestionTier } from '../../../shared/question/vocabulary'
+import { MATERIALS_DIRECTORY } from '../../materials/intake/material-files'
 import { discardQuestionDirectory } from '../../materials/intake/read-materials'
 import { type ResolvedSeatPair, resolveSeatPair, resolveSingleSeat } from '../../seats/seat-choices'
 import { newSourceFenceNonce } from '../answer/sources/source-fence'
@@ -97,14 +99,17 @@ function neverWritten({ store }: ServiceCore, { questionId, persistenceError }: 
   return persistenceError && !store.read(questionId)?.versions.length
 }
 
-/** The folder may hold copies of the user's files, and no list would ever show it. Each step is tried. */
+/**
+ * The folder may hold copies of the user's files, and no list would ever show it. Each step is tried. Those copies go
+ * before what marks the folder as unsaved.
+ */
 async function abandonUnsaved(service: ServiceCore, { questionId, directory }: QuestionFacts): Promise<void> {
   const wasShown = Boolean(service.live.get(questionId)?.view)
   const steps = [
     () =>
       service.live.has(questionId)
         ? removeQuestion(service, questionId)
-        : discardQuestionDirectory(directory),
+        : discardQuestionDirectory(join(directory, MATERIALS_DIRECTORY)),
     () => removeUnsavedQuestionDirectory(service.store.root, questionId, directory),
     () => removeSeatWorkspaces(service.deps.userData, questionId),
   ]

@@ -4,7 +4,7 @@
  * lists fast, and no failure of it fails a call.
  */
 import { randomUUID } from 'node:crypto'
-import { lstatSync, mkdirSync, rmSync, statSync } from 'node:fs'
+import { lstatSync, mkdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import { messageOf } from '../../../shared/basics/message-of'
 import type { ChatListItem, ChatListPage } from '../../../shared/library'
@@ -23,7 +23,7 @@ import {
   readQuestion,
   readQuestionWithStat,
 } from './question-file'
-import { ownFolder } from './question-folders'
+import { ownFolder, removeFolder, UNSAVED_FILE } from './question-folders'
 import { assertId } from './question-id'
 import type { StoreLog } from './store-log'
 import { refuseRestore } from './validation/refusal'
@@ -69,10 +69,11 @@ export class ChatQuestionStore {
     return randomUUID()
   }
 
-  /** Creates the folder when it is missing. */
+  /** Creates the folder when it is missing, and marks it as unsaved. */
   questionDirectory(questionId: string): string {
     const directory = this.directoryOf(questionId)
-    mkdirSync(directory, { recursive: true, mode: 0o700 })
+    const isNew = mkdirSync(directory, { recursive: true, mode: 0o700 }) !== undefined
+    if (isNew) writeFileSync(join(directory, UNSAVED_FILE), '', { mode: 0o600 })
     return directory
   }
 
@@ -102,6 +103,7 @@ export class ChatQuestionStore {
     try {
       replaceFileSync(join(directory, QUESTION_FILE), JSON.stringify(view), 0o600, this.files)
       installed = true
+      rmSync(join(directory, UNSAVED_FILE), { force: true })
       // Before the flush: the new file is what every reader sees now, even if the flush fails.
       this.sweep?.indexWrite(view)
       this.makeDurable(directory)
@@ -114,7 +116,7 @@ export class ChatQuestionStore {
   remove(questionId: string): boolean {
     const directory = this.directoryOf(questionId)
     const existed = lstatSync(directory, { throwIfNoEntry: false }) !== undefined
-    rmSync(directory, { recursive: true, force: true })
+    removeFolder(directory)
     this.durableDirectories.delete(directory)
     this.sweep?.indexRemove(questionId)
     return existed

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { mkdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdirSync, readdirSync, readFileSync, renameSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -338,19 +338,44 @@ test('a list that lacks nothing is drawn before its files are checked again', as
   await expect.poll(() => chat.indexing).toBe(false)
 })
 
-test('what a killed ask left of its files is gone after the next start, and an ask under way keeps its own', async () => {
+test('of an ask that is killed the next start finds the whole question, or nothing', async () => {
   const shelf = library()
-  const fileIn = (questionId: string, name: string) => {
-    const path = join(dirname(shelf.fileOf(questionId)), name)
-    mkdirSync(dirname(path), { recursive: true })
-    writeFileSync(path, 'private')
-    return path
+  const kills: Library[] = []
+  const kill = () => {
+    const left = library()
+    cpSync(join(shelf.userData, 'chat'), join(left.userData, 'chat'), { recursive: true })
+    mkdirSync(join(left.userData, 'chat-seats', left.folders()[0] ?? '', 'A'), { recursive: true })
+    kills.push(left)
   }
-  const killed = randomUUID()
-  fileIn(killed, 'materials/M1.txt')
-  fileIn(killed, 'question.json.7.tmp')
-  mkdirSync(join(shelf.userData, 'chat-seats', killed, 'A'), { recursive: true })
-  const foreign = fileIn(randomUUID(), 'notes.txt')
+  const rename = (from: string, to: string) => {
+    kill()
+    renameSync(from, to)
+    kill()
+  }
+  const extract = async () => {
+    kill()
+    return { text: 'Read', tool: 'test' }
+  }
+  const attached = join(shelf.userData, 'attached.docx')
+  writeFileSync(attached, 'x')
+  await shelf.open({ extract, files: { rename } }).ask({ materials: [{ path: attached }] })
+
+  const [reading, read, saved] = kills
+  for (const left of [reading, read, saved]) {
+    if (left === undefined) throw new Error('Nothing was written')
+    const { chat } = left.open({}, indexOf(left))
+    await chat.reconcileStep()
+    expect(left.folders()).toHaveLength(left === saved ? 2 : 0)
+    const [question] = await chat.list()
+    if (question) expect(readdirSync(dirname(left.fileOf(question.questionId)))).not.toContain('unsaved')
+  }
+})
+
+test('files whose question has not arrived yet are kept, and so are those of an ask under way', async () => {
+  const shelf = library()
+  const copied = join(dirname(shelf.fileOf(randomUUID())), 'materials/M1.txt')
+  mkdirSync(dirname(copied), { recursive: true })
+  writeFileSync(copied, 'private')
 
   const reading = new Signal()
   const { chat, ask, finished } = shelf.open(
@@ -360,11 +385,8 @@ test('what a killed ask left of its files is gone after the next start, and an a
   const attached = join(shelf.userData, 'attached.docx')
   writeFileSync(attached, 'x')
   const asked = ask({ materials: [{ path: attached }] })
-  expect(shelf.folders()).toHaveLength(4)
   await chat.reconcileStep()
-  expect(shelf.folders()).toHaveLength(2)
-  expect(shelf.folders()).not.toContain(killed)
-  expect(readFileSync(foreign, 'utf8')).toBe('private')
+  expect(readFileSync(copied, 'utf8')).toBe('private')
   reading.give()
   await finished(await asked)
 })
