@@ -271,6 +271,24 @@ describe('a cloud copy that another device filled again', () => {
     ]).toEqual([2, 2])
   })
 
+  test.each([1, 2])(
+    'keeps a text that was written later, as on a restored phone, under revision %i',
+    async (revision) => {
+      const { on, recordOf, rewrite } = world()
+      const mac = on()
+      const view = savedView()
+      const questionId = mac.save(view)
+      await syncAll(mac)
+      mac.edit(questionId, { eventSeq: 2 })
+      await syncAll(mac)
+      const viewJSON = JSON.stringify({ ...view, eventSeq: 9, updatedAt: view.updatedAt + 1_000_000 })
+      rewrite('QuestionBody', questionId, { revision, viewJSON })
+      await syncAll(mac, mac)
+      expect(recordOf('QuestionBody', questionId).fields).toMatchObject({ revision, viewJSON })
+      expect([mac.store.read(questionId)?.eventSeq, mac.host.status().pending]).toEqual([2, 0])
+    },
+  )
+
   test('gets another text of the same revision again under the next one, which the sidecar keeps', async () => {
     const { on, restarted, recordOf, rewrite } = world()
     const [first, phone] = [on(), on()]

@@ -157,13 +157,20 @@ function isOutdated(code: string): code is OutdatedBody {
   return Object.hasOwn(ANSWER_TO, code)
 }
 
+function outdatedBodies({ diagnostics, laterInCloud }: MergeReport) {
+  return diagnostics.flatMap(({ code, conversationId: id }) =>
+    isOutdated(code) && !laterInCloud.has(id) ? [{ code, id }] : [],
+  )
+}
+
 /**
  * Where the cloud has another text under the revision of an own body, ours gets the next one: the other devices
  * hold that text already, and only a higher revision is sure to replace it.
  */
 export function raiseDivergent({ state, report }: MergeResult): MergeResult {
-  const divergent: OutdatedBody = 'sameRevisionDivergentKeptLocal'
-  const ids = report.diagnostics.flatMap((remark) => (remark.code === divergent ? remark.conversationId : []))
+  const ids = outdatedBodies(report).flatMap(({ code, id }) =>
+    code === 'sameRevisionDivergentKeptLocal' ? id : [],
+  )
   if (ids.length === 0) return { state, report }
   const raised = copyState(state)
   for (const id of ids) {
@@ -195,9 +202,7 @@ export function differences(
   const released = report.accepted.filter(
     ({ id, action }) => action === 'released' && !unreported.has(conversationKey(id)),
   )
-  const answers = report.diagnostics.flatMap(({ code, conversationId }) =>
-    isOutdated(code) ? ANSWER_TO[code](conversationId) : [],
-  )
+  const answers = outdatedBodies(report).map(({ code, id }) => ANSWER_TO[code](id))
   return [
     ...folders.map(({ id }) => folderKey(id)),
     ...[...conversations, ...released].map(({ id }) => conversationKey(id)),

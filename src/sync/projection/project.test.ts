@@ -5,6 +5,11 @@ import { projectConversationTexts, projectForSync } from './project'
 
 const snapshot = (materials: unknown[], language = 'en') => ({ outputScope: { language }, materials })
 
+/** A question under a title, with one file. */
+function questionTitled(title: string, fileName: string, question: string) {
+  return { title, materials: [{ id: 'M7', fileName }], snapshot: { ...snapshot([]), question } }
+}
+
 test.each([
   [
     'Report.pdf',
@@ -29,9 +34,19 @@ test.each([
   ['年度报告摘要.pdf', '请总结年度报告…', '请总结Attachment 7…'],
   ['Attachment 1 of 3.pdf', 'See Attachment 1…', 'See Attachment 1…'],
 ])('the name %j in %j', (fileName, title, expected) => {
-  const view = { title, materials: [{ id: 'M7', fileName }], snapshot: snapshot([]) }
+  const view = questionTitled(title, fileName, `What is ${fileName}?`)
   expect(projectForSync(view).title).toBe(expected)
   expect(projectConversationTexts(view, { title })).toEqual({ title: expected })
+})
+
+test('a title that was cut in an ordinary word keeps it', () => {
+  const title = 'What covers travel and car insurance…'
+  const view = questionTitled(
+    title,
+    'insurance-2026.pdf',
+    'What covers travel and car insurance, and from when?',
+  )
+  expect([projectForSync(view).title, projectConversationTexts(view, { title })]).toEqual([title, { title }])
 })
 
 test('the longest name and the smallest number win, and a version has its own numbers and language', () => {

@@ -67,7 +67,7 @@ export function projectForSync(view: object): Record<string, unknown> {
 
   const copyMember = (key: string, value: unknown) => {
     if (key === 'versions' && Array.isArray(value)) return value.map(copyVersion)
-    if (key === 'title' && typeof value === 'string') return titleReplacer(outer)(value)
+    if (key === 'title' && typeof value === 'string') return titleReplacer(outer, view)(value)
     return copy(value, key, walk)
   }
   return Object.fromEntries(Object.entries(kept).map(([key, value]) => [key, copyMember(key, value)]))
@@ -80,7 +80,7 @@ export function projectConversationTexts<Key extends string>(
 ): Record<Key, string> {
   checkDepth(view)
   const { names, language } = knownNames(view).outer
-  const rewrite = titleReplacer({ names: wellFormedNames(names), language })
+  const rewrite = titleReplacer({ names: wellFormedNames(names), language }, view)
   const projected: Record<Key, string> = { ...texts }
   for (const key in projected) projected[key] = rewrite(projected[key].toWellFormed())
   return projected

@@ -1,10 +1,12 @@
 /** Puts placeholders where a text names an attached file, in one pass over the text. */
 import { isWordCharacter, type KnownName, MIN_CODE_POINTS, type NameScope } from './known-names'
-import { PLACEHOLDER_SHAPE, placeholder } from './placeholders'
+import { memberOf, PLACEHOLDER_SHAPE, placeholder } from './placeholders'
 
 export type Rewrite = (text: string) => string
 
 type Candidate = KnownName & { readonly form: string }
+
+type Found = { readonly at: number; readonly end: number; readonly name: Candidate }
 
 /** By first code unit, the longest first. */
 type Matcher = ReadonlyMap<number, readonly Candidate[]>
@@ -23,14 +25,16 @@ export function nameReplacer(scope: NameScope): Rewrite {
   return (text) => replaceKnown(text, matcher, scope)
 }
 
-/** For a title, which may have been cut within a name. */
-export function titleReplacer(scope: NameScope): Rewrite {
+/** For a title of the question, which may have been cut within a name that the question holds. */
+export function titleReplacer(scope: NameScope, view: object): Rewrite {
   const rewrite = nameReplacer(scope)
   return (title) => {
     const named = rewrite(title)
     if (!named.endsWith(ELLIPSIS)) return named
     const kept = named.slice(0, -ELLIPSIS.length)
-    const cut = cutName(kept, scope)
+    const question = memberOf(memberOf(view, 'snapshot'), 'question')
+    const asked = typeof question === 'string' ? [...namesIn(question, matcherOf(scope))] : []
+    const cut = cutName(kept, new Set(asked.map(({ name }) => name)))
     return cut ? kept.slice(0, cut.at) + placeholder(cut.n, scope.language) + ELLIPSIS : named
   }
 }
@@ -49,29 +53,31 @@ function matcherOf({ names }: NameScope): Matcher {
 function replaceKnown(text: string, matcher: Matcher, { language }: NameScope): string {
   let done = ''
   let from = 0
-  let at = 0
-  while (at < text.length) {
-    const found = nameAt(text, at, matcher)
-    if (found === undefined) {
-      at += isPairAt(text, at) ? 2 : 1
-    } else {
-      done += text.slice(from, at) + placeholder(found.n, language)
-      at = found.end
-      from = at
-    }
+  for (const { at, end, name } of namesIn(text, matcher)) {
+    done += text.slice(from, at) + placeholder(name.n, language)
+    from = end
   }
   return done + text.slice(from)
 }
 
-function nameAt(text: string, at: number, matcher: Matcher): { end: number; n: string } | undefined {
-  for (const { form, n, left, right } of matcher.get(text.charCodeAt(at)) ?? []) {
+function* namesIn(text: string, matcher: Matcher): Generator<Found> {
+  for (let at = 0; at < text.length; ) {
+    const found = nameAt(text, at, matcher)
+    if (found !== undefined) yield found
+    at = found?.end ?? at + (isPairAt(text, at) ? 2 : 1)
+  }
+}
+
+function nameAt(text: string, at: number, matcher: Matcher): Found | undefined {
+  for (const name of matcher.get(text.charCodeAt(at)) ?? []) {
+    const { form, left, right } = name
     const end = endOf(form, text, at)
     const stands =
       end !== null &&
       !isPairAt(text, end - 1) &&
       !(left && isWordCharacter(text[at - 1])) &&
       !(right && isWordCharacter(text[end]))
-    if (stands) return { end, n }
+    if (stands) return { at, end, name }
   }
   return undefined
 }
@@ -89,13 +95,13 @@ function endOf(form: string, text: string, at: number): number | null {
   return end
 }
 
-/** The beginning of a name, with which the text ends. */
-function cutName(text: string, { names }: NameScope): { at: number; n: string } | undefined {
+/** The beginning of one of the names, with which the text ends. */
+function cutName(text: string, names: ReadonlySet<Candidate>): { at: number; n: string } | undefined {
   for (let at = Math.max(0, text.length - TITLE_MAX); at < text.length; at++) {
     const part = text.slice(at)
     if ([...part].length < MIN_CODE_POINTS) return undefined
     if (PLACEHOLDER_SHAPE.test(part)) continue
-    for (const [form, { n, left }] of names) {
+    for (const { form, n, left } of names) {
       if (form.startsWith(part) && !(left && isWordCharacter(text[at - 1]))) return { at, n }
     }
   }

@@ -40,6 +40,12 @@ export function outgoingBodyProblem(
   return isRecord(view) ? shapeProblem(view, body.revision) : 'unparseable'
 }
 
+/** When the question was last written; no number for a text that does not tell. */
+export function writtenAt(viewJSON: string): number {
+  const view = parseJson(viewJSON)
+  return isRecord(view) && typeof view.updatedAt === 'number' ? view.updatedAt : Number.NaN
+}
+
 /** The inbound gate. A running question is refused, since nothing on this device could ever finish it. */
 export function acceptBody(text: string, revision: number): BodyVerdict {
   const view = parseJson(text)

@@ -1,6 +1,7 @@
 /** The merge of a pulled page into a copy of the sync state. It is pure, apart from advancing the clock. */
 import { runSteps, type Steps } from '../../core/tasks/steps'
 import type { HybridClock } from '../../shared/stamps'
+import { writtenAt } from './body-gates'
 import { diagnostic, type SyncDiagnostic } from './diagnostics'
 import { decideBody, distinctBodies } from './merge-body'
 import { mergeConversation, mergeFolder, sameRecord } from './merge-fields'
@@ -32,6 +33,8 @@ export type MergeReport = {
   /** In the order of the changes. */
   readonly accepted: readonly MergeAction[]
   readonly diagnostics: readonly SyncDiagnostic[]
+  /** Questions whose refused body was written after the one held here, as on a restored phone. It stays in the cloud. */
+  readonly laterInCloud: ReadonlySet<string>
 }
 
 export type MergeResult = { readonly state: SyncState; readonly report: MergeReport }
@@ -40,6 +43,7 @@ type Merging = {
   readonly state: StateDraft
   readonly accepted: MergeAction[]
   readonly diagnostics: SyncDiagnostic[]
+  readonly laterInCloud: Set<string>
   readonly context: MergeContext
 }
 
@@ -49,14 +53,20 @@ export function merge(local: SyncState, page: RecordBatch, context: MergeContext
 
 /** The merge with a pause after each record: a page can hold megabytes of bodies to parse. */
 export function* mergeSteps(local: SyncState, page: RecordBatch, context: MergeContext): Steps<MergeResult> {
-  const merging: Merging = { state: copyState(local), accepted: [], diagnostics: [], context }
+  const merging: Merging = {
+    state: copyState(local),
+    accepted: [],
+    diagnostics: [],
+    laterInCloud: new Set(),
+    context,
+  }
   observeStamps(page, context.clock)
   for (const folder of page.folders) yield takeFolder(merging, folder)
   for (const conversation of page.conversations) yield takeConversation(merging, conversation)
   yield* takeBodies(merging, page.bodies)
   releaseFromDeletedFolders(merging)
-  const { state, accepted, diagnostics } = merging
-  return { state, report: { accepted, diagnostics } }
+  const { state, accepted, diagnostics, laterInCloud } = merging
+  return { state, report: { accepted, diagnostics, laterInCloud } }
 }
 
 /** Also the stamps that will lose: whatever this device writes next must come after all that it has seen. */
@@ -92,7 +102,7 @@ function actionOf(local: Folder | Conversation | undefined, merged: Folder | Con
 }
 
 function* takeBodies(merging: Merging, pulled: readonly QuestionBody[]): Steps<void> {
-  const { state, accepted, diagnostics, context } = merging
+  const { state, accepted, diagnostics, laterInCloud, context } = merging
   const bodies = yield* distinctBodies(pulled)
   const rows = new Map<string, number>()
   for (const { conversationId: id } of bodies) rows.set(id, (rows.get(id) ?? 0) + 1)
@@ -101,6 +111,8 @@ function* takeBodies(merging: Merging, pulled: readonly QuestionBody[]): Steps<v
     const id = body.conversationId
     const { take, remark } = decideBody(body, rows.get(id) ?? 1, state, context.isOwnedLocally(id))
     if (remark) diagnostics.push(diagnostic(remark.code, id, remark.detail))
+    const held = take || !remark ? undefined : state.bodies.get(id)
+    if (held && writtenAt(body.viewJSON) > writtenAt(held.viewJSON)) laterInCloud.add(id)
     if (take) {
       accepted.push({ kind: 'body', id, action: state.bodies.has(id) ? 'updated' : 'inserted' })
       state.bodies.set(id, body)

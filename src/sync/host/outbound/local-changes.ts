@@ -4,12 +4,11 @@
  */
 import { sha256Hex } from '../../../core/files/sha256'
 import { runSteps, type Steps } from '../../../core/tasks/steps'
-import { isRecord } from '../../../shared/basics/is-record'
-import { parseJson } from '../../../shared/basics/parse-json'
 import type { QuestionView } from '../../../shared/question/view'
 import { Stamp } from '../../../shared/stamps'
 import type { SyncEngine } from '../../engine/sync-engine'
 import type { SyncLog } from '../../log'
+import { writtenAt } from '../../records/body-gates'
 import {
   type Conversation,
   isQuestionId,
@@ -98,10 +97,7 @@ export class LocalChanges {
     const { data, library } = this.ports
     const view = isOwn(data, conversationId) ? library.read(conversationId) : null
     if (view === null) return
-    const pulled = parseJson(viewJSON)
-    const isLater =
-      isRecord(pulled) && typeof pulled.updatedAt === 'number' && view.updatedAt > pulled.updatedAt
-    if (isLater) this.track(view, { renew: true })
+    if (view.updatedAt > writtenAt(viewJSON)) this.track(view, { renew: true })
   }
 
   /**
