@@ -332,7 +332,11 @@ export type SavePanelOptions = {
   readonly message?: string
   readonly defaultPath?: string
   readonly properties?: readonly ('createDirectory' | 'showOverwriteConfirmation')[]
+  /** Ends the panel as if the user cancelled it. */
+  readonly signal?: AbortSignal
 }
+
+export type SavePanelAnswer = { readonly canceled: boolean; readonly filePath?: string }
 
 export interface ShellDialogs {
   showMessageBox(parent: ShellWindow, options: MessageBoxOptions): Promise<MessageBoxAnswer>
@@ -342,10 +346,7 @@ export interface ShellDialogs {
     parent: ShellWindow,
     options: OpenPanelOptions,
   ): Promise<{ readonly canceled: boolean; readonly filePaths: readonly string[] }>
-  showSavePanel(
-    parent: ShellWindow,
-    options: SavePanelOptions,
-  ): Promise<{ readonly canceled: boolean; readonly filePath?: string }>
+  showSavePanel(parent: ShellWindow, options: SavePanelOptions): Promise<SavePanelAnswer>
 }
 
 export interface ShellNotifications {

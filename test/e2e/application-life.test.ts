@@ -1,8 +1,9 @@
 /** How the application starts and ends: once, in order, by force, on damaged settings, and as a packaged build. */
 import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { delimiter, join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
 import { applicationUnderTest, REPOSITORY } from '../support/app/application'
+import { invokerOf } from '../support/app/launch'
 import { roomOf } from '../support/app/room'
 import { eventually } from '../support/eventually'
 import { sampleFile } from '../support/materials/sample-files'
@@ -15,6 +16,7 @@ const application = applicationUnderTest()
 const damaged = applicationUnderTest()
 const packaged = applicationUnderTest()
 const reading = applicationUnderTest()
+const leaving = applicationUnderTest()
 
 test('a second launch ends and brings the window of the first one back, which quits in order', async () => {
   const run = await application.start()
@@ -52,6 +54,22 @@ test('a quit does not wait for a reader that hangs, and ends it', async () => {
   expect(await reading.logged('app shutdown steps')).toMatchObject({ unfinished: [] })
   expect(readers()).toEqual([])
   expect(readdirSync(temporary).filter((name) => name.startsWith('kestrane-'))).toEqual([])
+})
+
+test('a quit waits neither for the browser that a link has started nor for an open save panel', async () => {
+  const opener = join(leaving.folder, process.platform === 'darwin' ? 'open' : 'xdg-open')
+  writeFileSync(opener, '#!/bin/sh\necho $$ > "$0.pid"\nexec sleep 60', { mode: 0o755 })
+  const run = await leaving.start({ PATH: [leaving.folder, process.env['PATH']].join(delimiter) })
+  await run.page.keyboard.press('ControlOrMeta+,')
+  void invokerOf(run.page)('shell.open', { url: 'https://example.org/' }).catch(() => {})
+  const browser = await eventually(() => Number(readFileSync(`${opener}.pid`, 'utf8')))
+  onTestFinished(() => void process.kill(browser))
+  await run.page.getByRole('button', { name: 'Export my data' }).click()
+  await run.driver.fill('Save as:', 'mine.json')
+
+  expect(await run.quit()).toEqual(ORDERLY)
+  const { totalMs } = await leaving.logged('app shutdown steps')
+  expect(totalMs).toBeLessThan(8_000)
 })
 
 test('a killed run takes its browser along, and the next start reports it', async () => {

@@ -94,14 +94,17 @@ test('the drain waits for what runs and for what begins meanwhile', async () => 
   expect(order).toEqual(['second answers', 'drained'])
 })
 
-test.each(['attachments.pick', 'chat.answerImages'])('the drain does not wait for %s', async (channel) => {
-  let answer = () => {}
-  const running = runIpcHandler(logger, channel, () => new Promise<void>((resolve) => (answer = resolve)))
-  const nextTurn = new Promise((resolve) => setImmediate(resolve, 'still waits'))
-  expect(await Promise.race([drainIpcHandlers(), nextTurn])).toBeUndefined()
-  answer()
-  await running
-})
+test.each(['attachments.pick', 'chat.answerImages', 'shell.open'])(
+  'the drain does not wait for %s',
+  async (channel) => {
+    let answer = () => {}
+    const running = runIpcHandler(logger, channel, () => new Promise<void>((resolve) => (answer = resolve)))
+    const nextTurn = new Promise((resolve) => setImmediate(resolve, 'still waits'))
+    expect(await Promise.race([drainIpcHandlers(), nextTurn])).toBeUndefined()
+    answer()
+    await running
+  },
+)
 
 const PAGE = '/Applications/My App/renderer/index.html'
 const UNTRUSTED = 'IPC rejected: untrusted sender'

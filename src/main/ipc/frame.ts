@@ -15,6 +15,7 @@ type FailureLog = { error(fields: object, message: string): void }
 const UNWAITED: ReadonlySet<string> = new Set([
   'attachments.pick',
   'chat.answerImages',
+  'shell.open',
 ] satisfies IpcInvokeChannel[])
 
 /** One completion for each running request that a quit waits for; a completion never rejects. */

@@ -1,30 +1,45 @@
 /**
- * The modal boxes and save panels that belong to a window. Every open message box can be ended at once,
- * which the shutdown does first.
+ * The modal boxes and save panels that belong to a window. Every open one can be ended at once, which the shutdown does
+ * first.
  */
-import type { MessageBoxAnswer, MessageBoxOptions, ShellRequest, ShellWindow } from '../../shell/shell'
+import type {
+  MessageBoxAnswer,
+  MessageBoxOptions,
+  SavePanelAnswer,
+  ShellRequest,
+  ShellWindow,
+} from '../../shell/shell'
 import { desktop } from '../desktop'
 
-/** One handle for each message box that is open. */
+/** One handle for each box or panel that is open. */
 const openSheets = new Set<AbortController>()
 let cancelling = false
 
-/** Shows a message box on the window. Once the shutdown began it answers as cancelled and shows nothing. */
-export async function showWindowMessageBox(
-  window: ShellWindow,
-  options: MessageBoxOptions,
-): Promise<MessageBoxAnswer> {
-  if (cancelling) return { response: options.cancelId ?? 0, checkboxChecked: false }
+/** Once the shutdown began, it answers as cancelled and shows nothing. */
+async function runSheet<Answer>(
+  cancelled: Answer,
+  show: (signal: AbortSignal) => Promise<Answer>,
+): Promise<Answer> {
+  if (cancelling) return cancelled
   const sheet = new AbortController()
   openSheets.add(sheet)
   try {
-    return await desktop().dialogs.showMessageBox(window, { ...options, signal: sheet.signal })
+    return await show(sheet.signal)
   } finally {
     openSheets.delete(sheet)
   }
 }
 
-/** Ends every open message box as if the user cancelled it, for good; answers how many there were. */
+export function showWindowMessageBox(
+  window: ShellWindow,
+  options: MessageBoxOptions,
+): Promise<MessageBoxAnswer> {
+  return runSheet({ response: options.cancelId ?? 0, checkboxChecked: false }, (signal) =>
+    desktop().dialogs.showMessageBox(window, { ...options, signal }),
+  )
+}
+
+/** Ends every open box and save panel as if the user cancelled it, for good; answers how many there were. */
 export function cancelPendingMessageBoxes(): number {
   cancelling = true
   const count = openSheets.size
@@ -48,10 +63,10 @@ export async function pickSavePath(
 ): Promise<string | null> {
   const window = liveWindow(request)
   if (window === null) throw new Error('SaveDialogUnavailable: parent window was not found')
-  const answer = await desktop().dialogs.showSavePanel(window, {
-    ...options,
-    properties: ['createDirectory', 'showOverwriteConfirmation'],
-  })
+  const properties = ['createDirectory', 'showOverwriteConfirmation'] as const
+  const answer = await runSheet<SavePanelAnswer>({ canceled: true }, (signal) =>
+    desktop().dialogs.showSavePanel(window, { ...options, properties, signal }),
+  )
   return answer.canceled || !answer.filePath ? null : answer.filePath
 }
 

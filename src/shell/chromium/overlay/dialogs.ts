@@ -110,7 +110,7 @@ async function chooseSavePath(overlay: OverlayEnd, options: SavePanelOptions): P
   }
   const asksToReplace = properties.includes('showOverwriteConfirmation')
   const listing = await nearestListing(isFolder ? suggested : dirname(suggested))
-  const chosen = await runPanel(overlay, panel, listing, async (asked) => {
+  const judge = async (asked: FromOverlay): Promise<Verdict | null> => {
     if (asked.kind !== 'save') return null
     if (!isFileName(asked.name)) return { problem: 'name-invalid' }
     const folder = writtenPath(asked.folder)
@@ -120,7 +120,8 @@ async function chooseSavePath(overlay: OverlayEnd, options: SavePanelOptions): P
     if (pathKind === 'folder') return { problem: 'folder-exists' }
     if (pathKind === 'file' && asksToReplace && !asked.replace) return { taken: asked.name }
     return { chosen: [path] }
-  })
+  }
+  const chosen = await runPanel(overlay, panel, listing, judge, options.signal)
   return chosen?.[0] ?? null
 }
 
@@ -136,7 +137,9 @@ function runPanel(
   panel: ShownPanel,
   first: Listing,
   judge: (message: FromOverlay) => Promise<Verdict | null>,
+  signal?: AbortSignal,
 ): Promise<readonly string[] | null> {
+  if (signal?.aborted === true) return Promise.resolve(null)
   return new Promise((resolve) => {
     const finish = (presented: Presented, chosen: readonly string[] | null) => {
       presented.end()
@@ -150,7 +153,7 @@ function runPanel(
           : { kind: 'listing', id, listing },
       )
     }
-    overlay.present({
+    const shown = overlay.present({
       show: (id) => ({ kind: 'panel', id, panel, listing: first }),
       async receive(message, presented) {
         switch (message.kind) {
@@ -176,5 +179,6 @@ function runPanel(
         }
       },
     })
+    signal?.addEventListener('abort', () => finish(shown, null))
   })
 }
