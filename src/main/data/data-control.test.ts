@@ -295,14 +295,12 @@ test('a clear that could not start leaves no whole marker in the place of a shor
   expect(profile.left()).toContain('chat/new')
 })
 
-test('a damaged marker removes nothing and stays, until a clear replaces it', async () => {
+test('with a damaged marker only what a clear had set aside goes, and it stays until a clear replaces it', async () => {
   const profile = dataProfile()
   writeFileSync(profile.at(PENDING_MARKER_FILE), '{"version":1')
   const resumed = controlOf(profile).control
   expect(await resumed.resumePendingClear()).toEqual({ status: 'failed', phase: 'resume', items: [] })
-  expect([resumed.state(), profile.left()]).toEqual([
-    'clear-pending',
-    [...EVERYTHING, PENDING_MARKER_FILE].sort(),
-  ])
+  const kept = EVERYTHING.filter((name) => !name.startsWith('chat.clearing-5'))
+  expect([resumed.state(), profile.left()]).toEqual(['clear-pending', [...kept, PENDING_MARKER_FILE].sort()])
   expect(await resumed.clearAll(REQUEST)).toMatchObject({ status: 'done' })
 })

@@ -36,7 +36,8 @@ export function registerChatIpc(handle: HandleRequest, services: ChatIpcServices
   handle('chat.wrapUp', ({ questionId }) => chat.wrapUp(questionId))
   handle('chat.delete', async ({ questionId }) => {
     const answer = await chat.remove(questionId)
-    if (answer.deleted) forgetFiling(folders, questionId, (message, fields) => logger.info(fields, message))
+    // Also when there was nothing left to delete: its folder would go on counting the question.
+    forgetFiling(folders, questionId, (message, fields) => logger.info(fields, message))
     return answer
   })
   handle('chat.seats', () => chat.seats())

@@ -2,6 +2,7 @@
 import type { QuestionView } from '../../../shared/question/view'
 import { waitingOffers } from '../organise/fallback'
 import { APP_RESTARTED } from '../store/view/failure'
+import { isCurrentVersion } from '../version/snapshot'
 
 /** No run outlives its process, so a stored question that says "running" was cut. Any other stays as it is. */
 export function asInterrupted<View extends QuestionView>(view: View): View {
@@ -42,5 +43,7 @@ export function asUnsaved(view: QuestionView): QuestionView {
 function withClosedEnd<View extends QuestionView>(view: View): View {
   const last = view.versions.at(-1)
   if (last === undefined || last.closedAs !== null) return view
-  return { ...view, versions: view.versions.with(-1, { ...last, closedAs: 'stopped_at_boundary' }) }
+  // A message that came before the end has overtaken it, even if its own version was not opened any more.
+  const closedAs = isCurrentVersion(last.snapshot, view.snapshot) ? 'stopped_at_boundary' : 'superseded'
+  return { ...view, versions: view.versions.with(-1, { ...last, closedAs }) }
 }

@@ -44,10 +44,8 @@ export async function resumeClear(
   const { userData } = config
   const targets = buildClearTargets(config)
   const reading = await readMarker(ports.fs, userData)
-  if (reading.kind === 'none') {
-    await removeOldCopies(ports, userData, targets)
-    return { status: 'none' }
-  }
+  if (reading.kind !== 'ok') await removeOldCopies(ports, userData, targets)
+  if (reading.kind === 'none') return { status: 'none' }
   // A later start might read it, and would then clear all that the user makes from now on.
   if (reading.kind === 'unreadable' && (await removeMarker(ports.fs, userData)) === null) {
     ports.say('clear recovery gave up a marker that it could not read')

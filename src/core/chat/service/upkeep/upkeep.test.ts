@@ -162,6 +162,28 @@ test('a crashed question that the index lacks is recovered when it is opened', a
   })
 })
 
+test('a version that a message had overtaken is not taken for a stopped one after a crash', async () => {
+  const shelf = library()
+  const before = shelf.open()
+  const gate = shelf.script.hold({})
+  const questionId = await before.ask()
+  await gate.reached
+  await before.chat.interject(questionId, 'More', 'soft', [])
+  const cut = shelf.onDisk(questionId)
+  expect(cut).toMatchObject({ snapshot: { questionVersion: 2 }, versions: [{ closedAs: null }] })
+  await before.chat.dispose()
+  put(shelf, cut)
+
+  shelf.script.reset()
+  const { chat, finished } = shelf.open()
+  expect(shelf.onDisk(questionId).versions).toMatchObject([{ closedAs: 'superseded' }])
+  await chat.continueCheck(questionId)
+  expect((await finished(questionId)).versions).toMatchObject([
+    { closedAs: 'superseded' },
+    { closedAs: 'committed' },
+  ])
+})
+
 test('actions sent together revive a question once, on the models of today, and a refused one changes nothing', async () => {
   const shelf = library()
   const questionId = await crashed(shelf)
