@@ -4,8 +4,7 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { idsInText } from '../../../shared/rules/chat-answer-media'
-import { quotesBehind } from '../../../shared/rules/dispute/edits'
-import { quotesThatSettled } from '../../../shared/rules/dispute/second-thoughts'
+import { quotesFor } from '../../../shared/rules/dispute/reply-quotes'
 import { textsOf } from '../../../shared/rules/summaries'
 import { misquotingClaims } from '../../selectors/sources/located-quotes'
 import { hostOf } from '../../selectors/sources/source-addresses'
@@ -27,10 +26,7 @@ export function supportingSites(view: QuestionView, version: VersionState): stri
   return [...new Set(hosts.map((host) => host.replace(/^www\./, '')))]
 }
 
-/**
- * Of a quick answer's claims, only the leading seat's are what is read at the top. A correction rests on what it quotes, and so
- * does a dispute that a page has settled.
- */
+/** Of a quick answer's claims, only the leading seat's are what is read at the top. */
 function quickSourceIds(view: QuestionView, version: VersionState): Set<string> {
   const verdict = verdictOf(view, version)
   if (verdict === null) return new Set()
@@ -40,6 +36,6 @@ function quickSourceIds(view: QuestionView, version: VersionState): Set<string> 
     ...(version.crossChecks[otherSlot(slot)]?.sourceSupport ?? [])
       .filter(({ judgement }) => judgement === 'supports')
       .map(({ sourceId }) => sourceId),
-    ...[...quotesBehind(edits), ...quotesThatSettled(version)].map(({ sourceId }) => sourceId),
+    ...quotesFor(version, slot, edits).map(({ sourceId }) => sourceId),
   ])
 }

@@ -2,8 +2,7 @@
 import type { VersionState } from '../../../../shared/question/version-state'
 import { idsInText } from '../../../../shared/rules/chat-answer-media'
 import { replyToStore } from '../../../../shared/rules/dispute/conclusions'
-import { quotesBehind } from '../../../../shared/rules/dispute/edits'
-import { quotesThatSettled } from '../../../../shared/rules/dispute/second-thoughts'
+import { quotesFor } from '../../../../shared/rules/dispute/reply-quotes'
 import { textsOf } from '../../../../shared/rules/summaries'
 import { sourceLayers } from '../../answer/sources/source-layers'
 import { statementLayers } from '../../answer/statements/accepted-statements'
@@ -24,7 +23,8 @@ export function refreshLayers(stage: Stage, state: VersionState): void {
     closeWords(state)
     nameFound(stage, state, 'drop')
     const reply = replyToStore(state, stage.voicesOf(state))
-    const quotes = [...quotesBehind(reply.summaryEdits ?? []), ...quotesThatSettled(state)]
+    const { summaryFrom = [], summaryEdits = [] } = reply
+    const quotes = summaryFrom.flatMap((slot) => quotesFor(state, slot, summaryEdits))
     const inText = textsOf(reply.summary ?? { lead: '', points: [] }).flatMap(idsInText)
     const known = registry.registeredIds()
     const cited = [

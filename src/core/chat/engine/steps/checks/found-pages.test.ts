@@ -42,6 +42,35 @@ test.each([
   },
 )
 
+test.each([
+  ['is awaited and tested, and bears out the reply of whoever found it', SAYS, 0, true],
+  ['bears out nothing with words that it lacks', 'A tick stays for 4 weeks, says the ministry.', 0, false],
+  ['is given up after 5 s', SAYS, 5_000, null],
+])('a page found against the reply that is not read %s', async (_, text, ms, isThere) => {
+  const run = new QuestionRun({ pages: PAGES })
+  run.script.rewrite({ slot: 'A', phase: 'cross_check' }, (reply) => ({
+    ...reply,
+    edits: [
+      {
+        passage: 'Replace it',
+        text: 'Keep it',
+        reason: 'So.',
+        ownClaimIds: ['A.c1.v1'],
+        quote: { sourceId: FOUND, text },
+      },
+    ],
+  }))
+  const page = run.sources.hold()
+  await run.start()
+  expect(run.version.committed).toBe(false)
+  if (ms === 0) page.open()
+  await run.pass(ms)
+  expect([run.version.committed, lastWords(run)]).toEqual([true, []])
+  const quote = isThere === null ? null : { sourceId: 'S1', text, found: isThere }
+  expect(run.version.crossChecks.A?.edits?.[0]?.quote).toEqual(quote)
+  expect(run.version.answer).toMatchObject({ citedSourceIds: isThere ? ['S1'] : [] })
+})
+
 test('an address that may carry out words of a file is never requested', async () => {
   const [page] = storyIn('en').pages
   const run = found({ question: `${'Our contract says more. '.repeat(100)}${page.url}` })

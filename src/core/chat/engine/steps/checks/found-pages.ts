@@ -1,7 +1,7 @@
 /**
  * Pages that a seat finds only while it checks. The changes of a quick check quote them by their address, which stands in the
  * place of a source id until the page is there. Whoever has found a page has read it: no check is asked for again because of
- * one, and of the steps only the authors' last word waits for it.
+ * one, and only what settles the reply waits for it, whether an author is asked or not.
  */
 import type { VersionState } from '../../../../../shared/question/version-state'
 import { SEAT_SLOTS } from '../../../../../shared/question/vocabulary'

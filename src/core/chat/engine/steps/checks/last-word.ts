@@ -6,7 +6,7 @@ import type { AnswerEdit, EditQuote } from '../../../../../shared/question/check
 import type { Diagnostic } from '../../../../../shared/question/diagnostic'
 import type { QuoteMatch, QuoteMatchStatus } from '../../../../../shared/question/sources'
 import type { VersionState } from '../../../../../shared/question/version-state'
-import type { SeatSlot } from '../../../../../shared/question/vocabulary'
+import { SEAT_SLOTS, type SeatSlot } from '../../../../../shared/question/vocabulary'
 import { claimById } from '../../../../../shared/rules/claim-ids'
 import { authorsToHear } from '../../../../../shared/rules/dispute/conclusions'
 import { hasSpoken, objectionsTo } from '../../../../../shared/rules/dispute/second-thoughts'
@@ -47,17 +47,22 @@ export function hearAuthors(stage: Stage, state: VersionState): Promise<void> {
 }
 
 async function hear(stage: Stage, state: VersionState): Promise<void> {
+  if (isOver(stage, state)) return
   const { runner } = stage
   const authors = authorsToAsk(stage, state)
-  if (authors.length === 0) return
   await runner.settleOptional(state, [fetchFound(stage, state)], FOUND_WAIT_MS)
   nameFound(stage, state, 'keep')
-  const uploadMs = Math.max(...authors.map((author) => pictureUploadMs(stage.picturesSent(author))))
+  const uploadMs = Math.max(0, ...authors.map((author) => pictureUploadMs(stage.picturesSent(author))))
   const deadline = runner.deadlineAfter(
     Math.min(LONGEST_MS + uploadMs, runner.remainingMs() - WINDOW_RESERVE_MS),
   )
 
-  const calls = await Promise.all(authors.map((author) => callTo(stage, state, author, deadline)))
+  // Also where nobody is asked: what a seat quotes against the other reply can bear out its own.
+  const tested = SEAT_SLOTS.map(async (author) => {
+    const matches = await testQuotes(stage, state, author, deadline)
+    return authors.includes(author) ? callTo(stage, state, author, matches) : []
+  })
+  const calls = (await Promise.all(tested)).flat()
   const enter = (author: SeatSlot, words: Words) => {
     enterWords(state, author, words)
     if (!stage.isCurrent(state)) rewriteReply(stage, state)
@@ -76,13 +81,17 @@ async function hear(stage: Stage, state: VersionState): Promise<void> {
   }
 }
 
-/** Once its reply is there, only those of a superseded version still have something to say. */
 export function authorsToAsk(stage: Stage, state: VersionState): readonly SeatSlot[] {
-  const isOver = state.committed || (state.answer !== null && stage.isCurrent(state))
-  if (state.snapshot.tier !== 'quick' || isOver) return []
+  if (isOver(stage, state)) return []
   return authorsToHear(state).filter(
     (author) => isSeated(stage, state, author) && editsOf(state, author).some((edit) => !hasSpoken(edit)),
   )
+}
+
+/** Once its reply is there, only the authors of a superseded version still have something to say. */
+function isOver(stage: Stage, state: VersionState): boolean {
+  const { snapshot, committed, answer } = state
+  return snapshot.tier !== 'quick' || committed || (answer !== null && stage.isCurrent(state))
 }
 
 /** Whoever has taken the author's seat cannot speak for it. */
@@ -90,19 +99,28 @@ function isSeated(stage: Stage, state: VersionState, author: SeatSlot): boolean 
   return stage.voicesOf(state).authors[author] === SEAT_VENDOR_LABELS[stage.seating.vendorOf(author)].product
 }
 
-async function callTo(
+/** Looks up what the changes in the author's reply quote, and keeps with each quote whether it is there. */
+async function testQuotes(
   stage: Stage,
   state: VersionState,
   author: SeatSlot,
   deadline: number,
-): Promise<PhaseCall<Words>> {
-  const { runner, registry, budget } = stage
-  const { snapshot, diagnostics } = state
+): Promise<readonly QuoteMatch[]> {
   const quotes = editsOf(state, author).flatMap(({ quote }) => quote ?? [])
-  const locate = () => locateQuotes(stage, quotes, snapshot.questionVersion)
-  const matches = (await (stage.isCurrent(state) ? runner.optionalWork(locate, deadline) : locate())) ?? []
+  const locate = () => locateQuotes(stage, quotes, state.snapshot.questionVersion)
+  const located = stage.isCurrent(state) ? stage.runner.optionalWork(locate, deadline) : locate()
+  const matches = (await located) ?? []
   amendEdits(state, author, (edit) => (edit.quote ? { ...edit, quote: lookedUp(edit.quote, matches) } : edit))
+  return matches
+}
 
+function callTo(
+  { registry, budget }: Stage,
+  state: VersionState,
+  author: SeatSlot,
+  matches: readonly QuoteMatch[],
+): PhaseCall<Words> {
+  const { snapshot, diagnostics } = state
   const changes = editsOf(state, author).flatMap((edit, place) =>
     hasSpoken(edit)
       ? []
@@ -125,10 +143,10 @@ async function callTo(
   }
 }
 
-function lookedUp({ sourceId, text }: EditQuote, matches: readonly QuoteMatch[]): EditQuote {
-  const match = matches.find((each) => each.sourceId === sourceId && each.quote === text)
+function lookedUp(quote: EditQuote, matches: readonly QuoteMatch[]): EditQuote {
+  const match = matches.find((each) => each.sourceId === quote.sourceId && each.quote === quote.text)
   const found = match && IS_FOUND[match.status]
-  return { sourceId, text, ...(found !== undefined && { found }) }
+  return found === undefined ? quote : { ...quote, found }
 }
 
 /** The claims that a change rests on and the reply's author found right: its reason may say where they end. */

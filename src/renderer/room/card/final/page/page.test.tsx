@@ -84,6 +84,8 @@ const edit = (
   ownClaimIds: readonly string[] = [],
 ) => ({ passage, text, reason: 'I know it so.', claimIds, ownClaimIds })
 
+const GUIDE = { sourceId: 'https://guide.example/routes', text: 'The lower route is 330 m long.' }
+
 it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string, RunSetup?]>([
   [
     'nothing held against it',
@@ -112,6 +114,14 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string, RunSe
     'Take the 330 m route. It opens in June.',
     'By Claude, corrected by GPT ›',
     '',
+  ],
+  [
+    'a page that its author has found while it checked the other one',
+    { A: { edits: [{ ...edit('Replace it', 'Keep it', [], ['A.c1.v1']), quote: GUIDE }] } },
+    'Take the 330 m route. It opens in May.',
+    'By Claude, checked by GPT · guide.example ›',
+    '',
+    { pages: { [GUIDE.sourceId]: `The guide. ${GUIDE.text}` } },
   ],
   [
     'a figure that its author does not agree to',
