@@ -5,7 +5,7 @@ import type { VersionAnswer, VersionState } from '../../../shared/question/versi
 import type { QuestionView } from '../../../shared/question/view'
 import { LinkButton } from '../../controls/button'
 import { classNames } from '../../controls/class-names'
-import { Kv, Sections } from '../../controls/field-lists'
+import { Kv, type SectionRow, Sections } from '../../controls/field-lists'
 import { inOrder } from '../../controls/in-order'
 import { useTranslation } from '../../texts/i18n'
 import { clauses } from '../../texts/labels/dotted'
@@ -92,17 +92,15 @@ function DecisionRows({ conditions }: ConditionsProps) {
     </div>
   )
   const changes = <DecisionChanges conditions={conditions} />
-  return (
-    <Sections
-      rows={[
-        [t('chat.decision.rows.facts'), facts],
-        [t('chat.decision.rows.assumptions'), assumptions],
-        [t('chat.decision.rows.advice'), advice],
-        [t('chat.decision.rows.changes'), changes],
-        [t('chat.decision.rows.confirm'), listOf(conditions.stillToConfirm, (matter) => inline(matter))],
-      ]}
-    />
-  )
+  const toConfirm = listOf(conditions.stillToConfirm, (matter) => inline(matter))
+  const rows: readonly SectionRow[] = [
+    [t('chat.decision.rows.facts'), facts],
+    [t('chat.decision.rows.assumptions'), assumptions],
+    [t('chat.decision.rows.advice'), advice],
+    [t('chat.decision.rows.changes'), changes],
+    [t('chat.decision.rows.confirm'), toConfirm],
+  ]
+  return <Sections rows={conditions.stillToConfirm.length > 0 ? rows : rows.slice(0, -1)} />
 }
 
 function listOf<Item>(items: readonly Item[], draw: (item: Item) => ReactNode) {

@@ -21,6 +21,7 @@ export function ConditionBlock({
   const { t } = useTranslation()
   if (!answer?.decisionConditions) return null
   const conditions = answer.decisionConditions
+  const toConfirm = clauses(t, conditions.stillToConfirm)
   const unsupported = [
     ...conditions.facts.filter(({ basis }) => basis === 'unsupported'),
     ...conditions.assumptions.filter(({ origin }) => origin === 'no_evidence'),
@@ -29,10 +30,7 @@ export function ConditionBlock({
     <div className="stack">
       <h4 className="label">{t('chat.detail.conditions')}</h4>
       {conditions.whenToChange.length > 0 && <DecisionChanges conditions={conditions} />}
-      <Fields
-        small
-        rows={[[t('chat.decision.rows.confirm'), inline(clauses(t, conditions.stillToConfirm))]]}
-      />
+      <Fields small rows={[[t('chat.decision.rows.confirm'), toConfirm && inline(toConfirm)]]} />
       {unsupported.length > 0 && (
         <div className="note">
           <p>{t('chat.detail.conditionsUnsupported', { n: unsupported.length })}</p>

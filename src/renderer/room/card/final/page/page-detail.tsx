@@ -2,7 +2,7 @@
 import { useState } from 'react'
 import { VerdictNotes } from '../../../../answer/conclusion/chat-verdict'
 import { ChatDecision } from '../../../../answer/conclusion/decision'
-import { layoutOf } from '../../../../answer/detail/layout'
+import { type AnswerLayout, layoutOf } from '../../../../answer/detail/layout'
 import { verdictOf } from '../../../../answer/model/verdict'
 import { useTranslation } from '../../../../texts/i18n'
 import { partName } from '../../../../texts/labels/progress'
@@ -15,6 +15,9 @@ import { PrelimBeforeCheck } from '../formed'
 import { UpdateBox } from '../update-box'
 import { Edits, FirstViews } from './edits'
 import { RevisedThesis } from './revised-thesis'
+
+/** In these the fold of the sources says in short when the recommendation holds. */
+const SUMS_UP_DECISION: ReadonlySet<AnswerLayout | null> = new Set(['deep_structured', 'quick_groups'])
 
 export function PageDetail({ view, version, answer, detail, onCite }: AnswerProps) {
   const { t } = useTranslation()
@@ -39,7 +42,7 @@ export function PageDetail({ view, version, answer, detail, onCite }: AnswerProp
       </div>
       <RevisedThesis {...of} />
       <Edits {...of} />
-      {layoutOf(version) === 'quick_marks' && <ChatDecision {...of} answer={answer} />}
+      {!SUMS_UP_DECISION.has(layoutOf(version)) && <ChatDecision {...of} answer={answer} />}
       <AnswerBody {...of} answer={answer} detail={detail} onCite={onCite} />
       <FormedToggle {...of} />
     </section>

@@ -528,8 +528,29 @@ it('reads a deep reply that came in paragraphs like every other, with the rest b
   fireEvent.click(line())
   expect(container.querySelectorAll('.answer-page .tail')).toHaveLength(2)
   for (const fold of container.querySelectorAll('.answer-page__detail summary')) fireEvent.click(fold)
-  expect(text('__detail')).toContain(story.decisionConditions.whenToChange[0]?.condition)
+  fireEvent.click(within(container).getByText('When this recommendation holds ›'))
+  const { assumptions, whenToChange } = story.decisionConditions
+  for (const part of [assumptions[0]?.text, whenToChange[0]?.condition])
+    expect(text('__detail')?.split(`${part}`)).toHaveLength(2)
   expect(container.querySelectorAll('.originals .voice')).toHaveLength(2)
+})
+
+it.each([
+  ['in paragraphs', 1],
+  ['in sections', 0],
+])('has no line for what is to confirm below a choice %s, where nothing is', async (_, unusable) => {
+  const run = new QuestionRun({ tier: 'deep', kind: 'choice', questionId: randomUUID() })
+  const decisionConditions = { ...story.decisionConditions, stillToConfirm: [] }
+  run.script.rewrite({ phase: 'organize' }, (reply) => ({ ...reply, decisionConditions }))
+  run.script.rewrite({ phase: 'organize', times: unusable }, () => ({}))
+  await run.start()
+  const { container, text, line } = show(run.view())
+  fireEvent.click(line())
+  for (const fold of container.querySelectorAll('.answer-page__detail summary')) fireEvent.click(fold)
+  for (const section of within(container).queryAllByText('When this recommendation holds ›'))
+    fireEvent.click(section)
+  expect(text('__detail')).toContain('If this changes')
+  expect(text('__detail')).not.toContain('To confirm')
 })
 
 /** What the panel says is open. */
