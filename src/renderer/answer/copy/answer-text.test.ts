@@ -16,10 +16,10 @@ const FIRST_PAGE = 'https://fieldtrials.example.org/en/heating'
 const FIRST_QUOTE = 'Median efficiency rose from 2.8 at 55 °C to 3.5 at 45 °C.'
 
 describe('a quick answer', () => {
-  it('gives the by-line, the titled groups with marks and objections, and the sources', () => {
+  it('gives the line of the reply, the titled groups with marks and objections, and the sources', () => {
     expect(copyOf(quick)).toContain(
       lines(
-        'GPT-6.1 Sol wrote this; Claude Sonnet 5.5 agrees',
+        'By GPT; Claude says otherwise on 1 point',
         '',
         'Running cost',
         '- Cooler radiators raise efficiency by about a quarter. (Both agree) [1]',
@@ -59,7 +59,7 @@ describe('a quick answer', () => {
     })
     const conclusionChecks = { A: open('A'), B: open('B') }
     const copy = copyOf({ view, version: { ...version, conclusionChecks } }, 'zh')
-    expect(copy).toMatch(/^Claude Sonnet 5\.5：/m)
+    expect(copy).toMatch(/^Claude：/m)
     expect(copy).toContain('来源确认：GPT-6.1 Sol：')
   })
 
@@ -143,7 +143,7 @@ describe('a deep answer', () => {
       .slice(1, 2)
       .map((item) => ({ ...item, text: '|a|b|\n|-|-|', correctionOf: ['B.c2.v1'] }))
     const copy = copyOf(withAnswer(deep, { ...unapproved, structure: { ...structure, insights } }))
-    expect(copy).toContain('lever. (Proposed by GPT) · Opinion\n\n|a|b|\n|-|-|\n')
+    expect(copy).toContain('lever. (Proposed by GPT) · Opinion\n\na\tb\n')
     expect(copy).not.toContain('\nStill disputed\n')
   })
 

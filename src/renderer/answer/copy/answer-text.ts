@@ -8,40 +8,40 @@ import type { QuickAnswer } from '../../../shared/question/answer/quick-answer'
 import type { SingleAnswer } from '../../../shared/question/answer/single-answer'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { otherSlot } from '../../../shared/question/vocabulary'
-import { textClaimIds } from '../../../shared/rules/dispute/deep-answer'
-import { pointText } from '../../../shared/rules/summaries'
-import { citesAsText, linkResolver, linksAsText } from '../../selectors/sources/links'
+import { organisedAnswer, textClaimIds } from '../../../shared/rules/dispute/deep-answer'
+import { listedPoints, pointText } from '../../../shared/rules/summaries'
 import { locatedQuotes } from '../../selectors/sources/located-quotes'
 import { sourceItems } from '../../selectors/sources/source-items'
 import type { Translate } from '../../texts/i18n'
-import { standText } from '../../texts/labels/checks'
-import { correctionNotes, quoteNotes } from '../bodies/row-notes'
+import { quoteNotes } from '../bodies/row-notes'
+import { opensWithLetter } from '../detail/deep/outline'
 import { claimExtras, synthesisLine } from '../model/claim-notes'
+import { doubtsOf } from '../model/doubts'
+import { replyLine } from '../model/reply-line'
 import { templateSeatName } from '../model/seats'
-import { type ChosenVerdict, verdictOf } from '../model/verdict'
+import { verdictOf } from '../model/verdict'
 import { deepText } from './deep-text'
-import { blocks, bullet, indent } from './lines'
+import { blocks, bullet, indent, plainText, withLinksWritten } from './lines'
+import { replyWithDoubts, unreadText } from './page-copy'
 import { quickText } from './quick-text'
 import { insightText } from './structure-text'
 
 type CheckedAnswer = QuickAnswer | DeepAnswer
 
 export function answerCopyText(t: Translate, view: QuestionView, version: VersionState): string {
-  const written = (name: string, url: string) => t('chat.media.copyLink', { name, url })
-  return linksAsText(answerText(t, view, version), linkResolver(view), written)
+  return withLinksWritten(t, view, answerText(t, view, version))
 }
 
-/** With its links still as the models wrote them. */
+/** The links of its claims are still as the models wrote them. */
 export function answerText(t: Translate, view: QuestionView, version: VersionState): string {
   const { answer } = version
   if (answer === null) return ''
   if (answer.tier === 'single') return singleText(t, view, version, answer)
-  return blocks([
-    conclusionText(t, view, version, answer),
-    answer.tier === 'deep' ? deepText(t, view, version, answer) : quickText(t, view, version),
-    sourcesText(t, view, version, answer),
-  ])
+  const organised = organisedAnswer(answer)
+  const body = organised
+    ? blocks([synthesisText(t, view, version, organised), deepText(t, view, version, organised)])
+    : blocks([replyWithLine(t, view, version), answer.tier === 'quick' ? quickText(t, view, version) : ''])
+  return blocks([body, sourcesText(t, view, version, answer)])
 }
 
 export function singleText(
@@ -51,51 +51,38 @@ export function singleText(
   answer: SingleAnswer,
 ): string {
   const body = answer.analysis
-    ? [citesAsText(answer.analysis)]
+    ? [plainText(t, view, answer.analysis)]
     : answer.claims.flatMap((claim) => [
         bullet(claim.text),
         ...[...quoteNotes(t, version, { claim }), ...claimExtras(claim)].map(indent),
       ])
   const byLine = t('chat.by.single', { seat: templateSeatName(view, version, answer.organizer) })
-  return [citesAsText(answer.conclusion), '', ...body, '', byLine].join('\n')
+  return [plainText(t, view, answer.conclusion), '', ...body, '', byLine].join('\n')
 }
 
-function conclusionText(
-  t: Translate,
-  view: QuestionView,
-  version: VersionState,
-  answer: CheckedAnswer,
-): string {
+/** The reply as it is copied alone, and always the line that says who stands behind it. */
+function replyWithLine(t: Translate, view: QuestionView, version: VersionState): string {
+  const { makers, warn } = replyLine(t, view, version)
+  const text = blocks([replyWithDoubts(t, view, version), warn ? '' : makers])
+  return plainText(t, view, text)
+}
+
+/** What the body of a deep answer does not say, and the limits that are told below its reply. */
+function synthesisText(t: Translate, view: QuestionView, version: VersionState, answer: DeepAnswer): string {
   const verdict = verdictOf(view, version)
   if (verdict === null) return ''
   const { lead, points } = verdict.summary
-  const underLead =
-    answer.tier === 'deep' && answer.structure
-      ? ['', ...insightText(t, view, version, answer.structure)]
-      : points.map((point) => bullet(citesAsText(pointText(point))))
-  const standing =
-    answer.tier === 'deep' ? [synthesisLine(t, view, version, answer)] : checkLines(t, view, version, verdict)
-  return [citesAsText(lead), ...underLead, ...standing].join('\n')
-}
-
-/** Whose conclusion a quick answer has, and what the other seat made of it. */
-function checkLines(
-  t: Translate,
-  view: QuestionView,
-  version: VersionState,
-  { slot, mark }: ChosenVerdict,
-): string[] {
-  const owner = templateSeatName(view, version, slot)
-  const reviewer = templateSeatName(view, version, otherSlot(slot), 'check')
-  const byLine = t('chat.tpl.verdictBy', { owner, reviewer, status: standText(t, mark) })
-  const check = version.conclusionChecks?.[slot]
-  if (!check?.finding || check.mark === 'agreed') return [byLine]
-  const { checkableReason, proposedCorrection } = check.finding
-  return [
-    byLine,
-    `${reviewer}${t('chat.colon')}${checkableReason}`,
-    ...correctionNotes(t, proposedCorrection),
-  ]
+  const { structure, text: body } = answer
+  const isInBody = lead === body || (structure !== undefined && opensWithLetter(structure))
+  const underLead = structure
+    ? ['', ...insightText(t, view, version, structure)]
+    : listedPoints(points).listed.map((point) => bullet(plainText(t, view, pointText(point))))
+  const said = isInBody ? underLead : [plainText(t, view, lead), ...underLead]
+  return blocks([
+    [...said, synthesisLine(t, view, version, answer)].join('\n').trim(),
+    unreadText(t, view, version),
+    ...doubtsOf(t, view, version).flatMap(({ text, warn }) => (warn ? [] : text)),
+  ])
 }
 
 function sourcesText(t: Translate, view: QuestionView, version: VersionState, answer: CheckedAnswer): string {

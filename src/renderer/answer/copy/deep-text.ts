@@ -4,14 +4,13 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { claimTally } from '../../selectors/marks'
-import { citesAsText } from '../../selectors/sources/links'
 import type { Translate } from '../../texts/i18n'
 import { attribution, markedClaims, writtenSourceIds } from '../bodies/paragraph-claims'
 import { objection } from '../bodies/row-notes'
 import { reservationLines } from '../model/reservations'
 import { templateSeatName } from '../model/seats'
 import { heldPoints } from '../model/verdict'
-import { blocks, bullet, citeSuffixes, indent, markSuffix, originLines } from './lines'
+import { blocks, bullet, citeSuffixes, indent, markSuffix, originLines, plainText } from './lines'
 import { structureText } from './structure-text'
 
 export function deepText(
@@ -31,7 +30,10 @@ function bodyText(t: Translate, view: QuestionView, version: VersionState, answe
   const { structure, paragraphs = [] } = answer
   if (structure) return structureText(t, view, version, structure)
   if (paragraphs.length === 0) {
-    return blocks([citesAsText(answer.text), t('chat.deep.tally', claimTally(version, answer.usedClaimIds))])
+    return blocks([
+      plainText(t, view, answer.text),
+      t('chat.deep.tally', claimTally(version, answer.usedClaimIds)),
+    ])
   }
   return blocks(paragraphs.map((paragraph) => paragraphText(t, view, version, answer, paragraph)))
 }
@@ -46,7 +48,7 @@ function paragraphText(
   const written = writtenSourceIds(paragraph.text)
   const claims = markedClaims(version, paragraph)
   const lines = [
-    `${citesAsText(paragraph.text)}${citeSuffixes(paragraph.sourceIds.filter((id) => !written.includes(id)))}`,
+    `${plainText(t, view, paragraph.text)}${citeSuffixes(paragraph.sourceIds.filter((id) => !written.includes(id)))}`,
     attribution(t, view, version, paragraph) ?? templateSeatName(view, version, organizer, 'organize'),
     ...claims.flatMap(({ source }) => originLines(t, view, source)),
   ]

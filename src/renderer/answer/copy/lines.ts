@@ -3,12 +3,14 @@ import type { CheckedClaim } from '../../../shared/question/checks'
 import type { StatementOrigin } from '../../../shared/question/statements'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { citeText, isSourceId } from '../../selectors/sources/links'
+import { citeText, isSourceId, linkResolver, linksAsText } from '../../selectors/sources/links'
 import type { Translate } from '../../texts/i18n'
 import { sourceSeatName } from '../../texts/labels/seat-names'
 import { sourceOriginText } from '../../texts/labels/sources'
 import { standingOf } from '../marks/standing'
 import { templateSeatName } from '../model/seats'
+import { readMarkdown } from '../prose/markdown'
+import { copiedText } from './copied-text'
 
 export const bullet = (text: string) => `- ${text}`
 
@@ -20,6 +22,16 @@ export const indent = (line: string) => `  ${line}`
 /** The blocks that are not empty, with a blank line between them. */
 export function blocks(texts: readonly string[]): string {
   return texts.filter((text) => text !== '').join('\n\n')
+}
+
+/** Each link as its name with the address of its page. */
+export function withLinksWritten(t: Translate, view: QuestionView, text: string): string {
+  return linksAsText(text, linkResolver(view), (name, url) => t('chat.media.copyLink', { name, url }))
+}
+
+/** A model's Markdown without its marks. */
+export function plainText(t: Translate, view: QuestionView, text: string): string {
+  return copiedText(readMarkdown(withLinksWritten(t, view, text)), linkResolver(view)).plain
 }
 
 export function citeSuffixes(ids: readonly string[]): string {

@@ -23,9 +23,14 @@ import { type CopiedText, copiedText } from './copied-text'
 import { blocks, bullet } from './lines'
 
 export function pageCopy(t: Translate, view: QuestionView, version: VersionState): CopiedText {
-  const reply = blocks([replyText(view, version), ...putRightLines(t, version)])
-  const text = blocks([reply, ...doubtLines(t, view, version), addresses(view, version, reply)])
+  const reply = replyWithDoubts(t, view, version)
+  const text = blocks([reply, addresses(view, version, reply)])
   return copiedText(readMarkdown(text), linkResolver(view))
+}
+
+/** In Markdown, without the addresses. */
+export function replyWithDoubts(t: Translate, view: QuestionView, version: VersionState): string {
+  return blocks([replyText(view, version), ...putRightLines(t, version), ...doubtLines(t, view, version)])
 }
 
 /** What has a button of its own in the reply: all of it, which needs no other, or a letter in it. */
@@ -63,7 +68,7 @@ function doubtLines(t: Translate, view: QuestionView, version: VersionState): st
   ]
 }
 
-function unreadText(t: Translate, view: QuestionView, version: VersionState): string {
+export function unreadText(t: Translate, view: QuestionView, version: VersionState): string {
   const pages = unreadUserUrls(view, version).map(({ url }) => bullet(`<${url}>`))
   return pages.length === 0 ? '' : blocks([t('chat.source.userUrlsUnread'), pages.join('\n')])
 }

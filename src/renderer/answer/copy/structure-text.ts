@@ -7,13 +7,12 @@ import type {
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { pointText } from '../../../shared/rules/summaries'
-import { citesAsText as cite } from '../../selectors/sources/links'
 import type { Translate } from '../../texts/i18n'
 import { hasOrder, hasViews, orderTitle, planFields, stanceText, topThreeRows } from '../detail/deep/outline'
 import { originOf } from '../marks/origin-mark'
 import { seatProduct } from '../model/seats'
 import { hasOneLine } from '../prose/blocks'
-import { blocks, bullet, indent, numbered } from './lines'
+import { blocks, bullet, indent, numbered, plainText } from './lines'
 
 type Copying = { readonly t: Translate; readonly view: QuestionView; readonly version: VersionState }
 
@@ -28,7 +27,7 @@ export function structureText(
     proposalLines(copying, structure),
     pointLines(copying, t('chat.detail.risks'), structure.risks, numbered),
     disputeLines(copying, structure),
-    orderLines(t, structure),
+    orderLines(copying, structure),
   ]
   return blocks(sections.map((lines) => lines.join('\n')))
 }
@@ -44,12 +43,16 @@ export function insightText(
 
 function proposalLines(copying: Copying, { proposals }: DeepStructure): string[] {
   const { t } = copying
+  const plain = plainIn(copying)
   if (proposals.length === 0) return []
   return [
     tagged(t, t('chat.detail.plans')),
     ...proposals.flatMap((proposal, place) => [
-      numbered(`${cite(proposal.name)} — ${cite(proposal.summary)}${originSuffix(copying, proposal)}`, place),
-      ...planFields(t, proposal).map(([label, text]) => indent(field(t, label, text))),
+      numbered(
+        `${plain(proposal.name)} — ${plain(proposal.summary)}${originSuffix(copying, proposal)}`,
+        place,
+      ),
+      ...planFields(t, proposal).map(([label, text]) => indent(field(copying, label, text))),
     ]),
   ]
 }
@@ -67,9 +70,9 @@ function pointLines(
     ...items.map((item, place) => {
       const viewMark = item.nature === 'view' ? `${t('chat.dot')}${t('chat.detail.view')}` : ''
       const tags = `${originSuffix(copying, item)}${viewMark}`
-      const [title, text] = [cite(item.title), cite(item.text)]
+      const [title = '', text = ''] = [item.title, item.text].map(plainIn(copying))
       return lineOf(
-        hasOneLine(text)
+        hasOneLine(item.text)
           ? `${pointText({ heading: title, text })}${tags}`
           : `${title}${tags}${ownLines(text)}`,
         place,
@@ -78,29 +81,32 @@ function pointLines(
   ]
 }
 
-function disputeLines({ t, view, version }: Copying, { disagreements }: DeepStructure): string[] {
+function disputeLines(copying: Copying, { disagreements }: DeepStructure): string[] {
+  const { t, view, version } = copying
   if (disagreements.length === 0) return []
   return [
     tagged(t, t('chat.detail.disputes')),
     ...disagreements.flatMap(({ question, stances, settledBy }) => [
-      bullet(cite(question)),
+      bullet(plainIn(copying)(question)),
       ...stances.map((stance) => {
         const speaker = `${seatProduct(view, version, stance.slot)}（${stance.label}）`
         return indent(`${speaker}${t('chat.colon')}${stanceText(t, stance)}`)
       }),
-      indent(field(t, t('chat.detail.dispute.settle'), settledBy)),
+      indent(field(copying, t('chat.detail.dispute.settle'), settledBy)),
     ]),
   ]
 }
 
-function orderLines(t: Translate, structure: DeepStructure): string[] {
+function orderLines(copying: Copying, structure: DeepStructure): string[] {
   if (!hasOrder(structure)) return []
+  const { t } = copying
+  const plain = plainIn(copying)
   const picks = topThreeRows(structure)
   return [
     tagged(t, orderTitle(t, structure)),
-    ...structure.sequence.map(({ when, text }, place) => numbered(field(t, when, text), place)),
+    ...structure.sequence.map(({ when, text }, place) => numbered(field(copying, when, text), place)),
     ...(picks.length > 0 ? [t('chat.detail.three.title')] : []),
-    ...picks.map(({ n, proposal, reason }) => numbered(`${cite(proposal.name)} — ${cite(reason)}`, n - 1)),
+    ...picks.map(({ n, proposal, reason }) => numbered(`${plain(proposal.name)} — ${plain(reason)}`, n - 1)),
   ]
 }
 
@@ -108,11 +114,14 @@ function tagged(t: Translate, title: string): string {
   return t('chat.detail.copy.tagged', { title, view: t('chat.detail.view') })
 }
 
-function field(t: Translate, label: string, text: string): string {
-  const colon = t('chat.colon')
-  return hasOneLine(text)
-    ? `${label}${colon}${cite(text)}`
-    : `${label}${colon.trimEnd()}${ownLines(cite(text))}`
+function field(copying: Copying, label: string, text: string): string {
+  const colon = copying.t('chat.colon')
+  const plain = plainIn(copying)(text)
+  return hasOneLine(text) ? `${label}${colon}${plain}` : `${label}${colon.trimEnd()}${ownLines(plain)}`
+}
+
+function plainIn({ t, view }: Copying): (text: string) => string {
+  return (text) => plainText(t, view, text)
 }
 
 /** Behind other words, the table, list or heading that a text begins with would be none. */

@@ -191,6 +191,7 @@ export const ANSWER_TEXTS = {
     formedHide: ['Hide how it was reached', '收起形成过程'],
     copy: ['Copy', '复制'],
     copyAll: ['Copy all', '复制全部'],
+    copyDetail: ['Copy with details', '连同详情一起复制'],
     copyCode: ['Copy code', '复制代码'],
     copyTable: ['Copy table', '复制表格'],
     copied: ['Copied', '已复制'],

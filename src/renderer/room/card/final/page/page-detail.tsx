@@ -2,8 +2,11 @@
 import { useState } from 'react'
 import { VerdictNotes } from '../../../../answer/conclusion/chat-verdict'
 import { ChatDecision } from '../../../../answer/conclusion/decision'
+import { answerCopyText } from '../../../../answer/copy/answer-text'
 import { type AnswerLayout, layoutOf } from '../../../../answer/detail/layout'
 import { verdictOf } from '../../../../answer/model/verdict'
+import { CopyButton } from '../../../../controls/copy-button'
+import { isClaimless } from '../../../../selectors/version'
 import { useTranslation } from '../../../../texts/i18n'
 import { partName } from '../../../../texts/labels/progress'
 import { Outcome, placeOfOutcome } from '../../../stream/interjection'
@@ -44,7 +47,11 @@ export function PageDetail({ view, version, answer, detail, onCite }: AnswerProp
       <Edits {...of} />
       {!SUMS_UP_DECISION.has(layoutOf(version)) && <ChatDecision {...of} answer={answer} />}
       <AnswerBody {...of} answer={answer} detail={detail} onCite={onCite} />
-      <FormedToggle {...of} />
+      <FormedToggle {...of}>
+        {answer.tier !== 'single' && !isClaimless(version) && (
+          <CopyButton label={t('chat.foot.copyDetail')} text={() => answerCopyText(t, view, version)} />
+        )}
+      </FormedToggle>
     </section>
   )
 }

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { fireEvent, render, within } from '@testing-library/react'
-import { beforeEach, expect, it } from 'vitest'
+import { beforeEach, expect, it, vi } from 'vitest'
 import { cpuMs } from '../../../../../../test/support/cpu-time'
 import { citedAnswer, withAnswer } from '../../../../../../test/support/questions/cited-answers'
 import { QuestionRun, type RunSetup, sampleView } from '../../../../../../test/support/questions/question-run'
@@ -551,6 +551,40 @@ it.each([
     fireEvent.click(section)
   expect(text('__detail')).toContain('If this changes')
   expect(text('__detail')).not.toContain('To confirm')
+})
+
+it.each<[string, RunSetup, number, readonly string[]]>([
+  [
+    'a deep one with its proposals, its risks and its order',
+    { tier: 'deep' },
+    0,
+    ['Get two surveyed quotes', 'The pipes may be too narrow', 'In spring: Get two quotes'],
+  ],
+  [
+    'a deep one in paragraphs, each of them once',
+    { tier: 'deep' },
+    1,
+    [story.summaries.A.lead, 'Flow temperature matters most', 'The tariff is the second lever'],
+  ],
+  [
+    'a quick one with the step that the other seat disputes',
+    { staging: { author: ['passage'] } },
+    0,
+    ['330 m (GPT: 324 m)', 'Claude disagrees: I worked it out again.', 'GPT says otherwise on 1 point'],
+  ],
+])('copies all that stands behind a reply from its detail: %s', async (_, setup, unusable, parts) => {
+  const edits = setup.tier === 'deep' ? {} : { B: { edits: [edit('330 m', '324 m')] } }
+  const view = await quickView(edits, setup, LEAD, (script) =>
+    script.rewrite({ phase: 'organize', times: unusable }, () => ({})),
+  )
+  const { container, line } = show(view)
+  fireEvent.click(line())
+  const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue()
+  fireEvent.click(within(container).getByRole('button', { name: 'Copy with details' }))
+  await within(container).findByRole('button', { name: 'Copied' })
+  const [copied = ''] = write.mock.lastCall ?? []
+  for (const part of parts) expect(copied.split(part)).toHaveLength(2)
+  expect(copied).not.toContain('**')
 })
 
 /** What the panel says is open. */
