@@ -18,7 +18,9 @@ import type {
 import type { ConclusionCheck, VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import { remarkText } from '../../shared/rules/claim-ids'
+import { ENTITY_LINK, splitAddresses } from '../../shared/web-addresses'
 import { citeText } from './sources/links'
+import { addressesOf, comparable } from './sources/source-addresses'
 
 /** With or without the brackets of a cite. */
 const SOURCE_ID = /\[S\d{1,4}\]|\bS\d{1,4}\b/g
@@ -43,9 +45,20 @@ export function withPlainReferences(saved: QuestionView): QuestionView {
   return view
 }
 
+/** The sources by their ids and addresses. */
+type SourceIds = ReadonlyMap<string, string>
+
+function sourceIdsOf({ sources }: QuestionView): SourceIds {
+  const names = sources.flatMap(({ record }) => {
+    const addresses = addressesOf(record).flatMap((address) => comparable(address) ?? [])
+    return [record.sourceId, ...addresses].map((name) => [name, record.sourceId] as const)
+  })
+  return new Map(names)
+}
+
 function plainView(view: QuestionView): QuestionView {
-  const sourceIds = new Set(view.sources.map(({ record }) => record.sourceId))
-  const sourceKey = [...sourceIds].join()
+  const sourceIds = sourceIdsOf(view)
+  const sourceKey = [...sourceIds.keys()].join()
   const versions = view.versions.map((version) => {
     const known = plainVersions.get(version)
     if (known?.sourceKey === sourceKey) return known.plain
@@ -78,11 +91,26 @@ function mapTexts(data: unknown, say: (text: string) => string): unknown {
   return Object.fromEntries(Object.entries(data).map(([key, value]) => [key, mapTexts(value, say)]))
 }
 
-function plainWords(version: VersionState, sourceIds: ReadonlySet<string>, text: string): string {
-  return remarkText(version, text).replace(SOURCE_ID, (match) => {
+function plainWords(version: VersionState, sourceIds: SourceIds, text: string): string {
+  return remarkText(version, withCites(text, sourceIds)).replace(SOURCE_ID, (match) => {
     const id = match.replace(/[[\]]/g, '')
     return sourceIds.has(id) ? citeText(id) : match
   })
+}
+
+/** A page that a seat has found itself had no id yet when the seat wrote of it. */
+function withCites(text: string, sourceIds: SourceIds): string {
+  const citeOf = (address: string) => sourceIds.get(comparable(address) ?? '')
+  const linked = text.replace(ENTITY_LINK, (link, name: string, target: string) => {
+    const id = citeOf(target)
+    return id === undefined ? link : `${name} [${id}]`
+  })
+  const parts = [...splitAddresses(linked)].map((part) => {
+    if ('text' in part) return part.text
+    const id = citeOf(part.address)
+    return id === undefined ? part.address : `[${id}]`
+  })
+  return parts.join('')
 }
 
 function plainVersion(version: VersionState, say: Say): VersionState {

@@ -145,6 +145,15 @@ describe('while a version runs', () => {
     expect(run.version.answer).toBeNull()
     expect(textOf()).toContain('What to do first')
     expect(textOf('.draft-sign')).toBeUndefined()
+    fireEvent.click(screen.getByText('What was done so far ›'))
+    expect(textOf()).toContain('proposed 2, retrieved 0')
+  })
+
+  it('offers no work of one seat alone that has done nothing but write', async () => {
+    const run = newRun({ tier: 'single' })
+    run.script.hold({ phase: 'initial' })
+    await run.start()
+    expect(cardOf(run.view()).textOf()).not.toContain('What was done so far')
   })
 
   it('says that it takes longer by the time of the version, and counts the time of the window', async () => {

@@ -75,6 +75,15 @@ test('an empty list that still lacks questions does not say that there are none'
   expect(screen.queryByRole('status')).toBeNull()
 })
 
+test.each([
+  [['One'], undefined],
+  [[], 'No questions yet'],
+])('below a folded folder with the questions %j stands: %s', async (titles, told) => {
+  main.answer('chat.listPage', () => page(...titles))
+  await show({ folders: [{ ...HOUSE, collapsed: true }], assignments: { One: 'house' } }, false)
+  expect([screen.queryByTitle('One'), screen.queryByRole('status')?.textContent]).toEqual([null, told])
+})
+
 test('a newer folders file is said so, and nothing can be made', async () => {
   await show({ degraded: 'newer' })
   expect(screen.getByRole('status').textContent).toContain('comes from a newer version')

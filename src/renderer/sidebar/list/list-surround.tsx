@@ -80,6 +80,8 @@ type ListFootProps = {
 
 export function ListFoot({ list, shown, searching }: ListFootProps) {
   const { t } = useTranslation(['translation', 'sidebar'])
+  // Folded folders show none of their questions.
+  const isEmpty = (searching ? shown : list.items.length) === 0
   return (
     <>
       {list.indexing && !list.incomplete && <p className="list-line note">{t('sidebar:summaryPending')}</p>}
@@ -89,7 +91,7 @@ export function ListFoot({ list, shown, searching }: ListFootProps) {
           <LinkButton onClick={list.retry}>{t('chat.failure.retry')}</LinkButton>
         </Notice>
       )}
-      {list.loaded && !list.failed && shown === 0 && (searching || !list.incomplete) && (
+      {list.loaded && !list.failed && isEmpty && (searching || !list.incomplete) && (
         <p className="list-line note" role="status">
           {searching
             ? t(list.hasMore || list.incomplete ? 'sidebar:search.searching' : 'chat.list.noHits')

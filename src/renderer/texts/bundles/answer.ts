@@ -154,7 +154,7 @@ export const ANSWER_TEXTS = {
       '对照网页更正：{{text}}（不是「{{old}}」）',
     ],
     trimmed: ['Of long web pages, only the first part was read.', '较长的网页只读了前一部分。'],
-    disagree: ['The two disagree: {{question}} {{settledBy}}', '两家有分歧：{{question}}{{settledBy}}'],
+    disagree: ['{{question}} The two disagree. {{settledBy}}', '{{question}}两家有分歧。{{settledBy}}'],
     edits: ['What {{reviewer}} changed in the answer', '{{reviewer}} 在回答里改动了什么'],
     wouldAdd: ['{{reviewer}} would add “{{text}}”', '{{reviewer}} 想补充「{{text}}」'],
     wouldWrite: [

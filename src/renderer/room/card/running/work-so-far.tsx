@@ -5,6 +5,7 @@ import { ChatRawAnswers } from '../../../answer/conclusion/raw-answers'
 import { detailRunning } from '../../../answer/detail/layout'
 import { templateSeatName } from '../../../answer/model/seats'
 import { Disclosure } from '../../../controls/fold'
+import { newMessagesOf } from '../../../selectors/follow-ups'
 import { firstToLand } from '../../../selectors/preliminary'
 import { webStatus } from '../../../selectors/sources/reading'
 import { type AnswerStage, progressOf } from '../../../selectors/stages'
@@ -23,6 +24,8 @@ export function WorkSoFar({ stage, ...of }: VersionProps & { readonly stage: Ans
   const { view, version } = of
   const isPair = version.snapshot.tier !== 'single'
   const first = firstToLand(view, version)
+  const hasMessage = newMessagesOf(view, view.versions.indexOf(version)).length > 0
+  if (!isPair && !hasMessage && webStatus(view, version).length === 0) return null
   return (
     <Disclosure label={t('chat.run.work')}>
       <Outcome {...of} />

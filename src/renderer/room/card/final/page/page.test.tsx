@@ -326,6 +326,16 @@ it('shows an address that the author of the reply refuses nowhere, and each reas
   expect(text('')).not.toContain('bad.example')
 })
 
+it('gives the number of a source where a reason names its address', async () => {
+  const reason = `It is written there (${GUIDE.sourceId}), and [by the guide](${GUIDE.sourceId}/).`
+  const edits = [{ ...edit('330 m', '324 m'), reason, quote: GUIDE }]
+  const pages = { [GUIDE.sourceId]: `The guide. ${GUIDE.text}` }
+  const view = await quickView({ B: { edits } }, { pages, staging: { author: ['passage'] } })
+  expect(show(withPlainReferences(view)).text('__doubts')).toContain(
+    'GPT: It is written there ([1]), and by the guide [1].',
+  )
+})
+
 it('names the site that brought the author of the other reply round', async () => {
   const [address, text] = ['https://www.trails.example/closed', 'The 330 m route is closed until June.']
   const turned = edit('Take the **330 m** route.', 'Stay at home.', ['A.c1.v1'], ['B.c1.v1'])
@@ -498,7 +508,7 @@ it('shows a deep reply as one text, with what the seats disagree about and what 
   const first = 'Is there a grant? Ask the town.\nGPT objects: A grant exists.'
   for (const doubt of [
     `${first}${reply}GPT objects: It is loud.`.replace('\n', ''),
-    `The two disagree: ${disagreement?.question} ${disagreement?.settledBy} ›`,
+    `${disagreement?.question} The two disagree. ${disagreement?.settledBy} ›`,
   ])
     expect(text('__doubts')).toContain(doubt)
   expect(container.querySelectorAll('.origin, .tag, .proposal')).toHaveLength(0)
@@ -509,7 +519,7 @@ it('shows a deep reply as one text, with what the seats disagree about and what 
   expect(disputesIn(view)).toContain(`What would settle it${disagreement?.settledBy}`)
   const copied = pageCopy(i18n.t, view, view.versions[0] as never).plain
   expect(copied).toContain(`${first}\n${reply}`)
-  expect(copied).toContain(`The two disagree: ${disagreement?.question} ${disagreement?.settledBy}\n`)
+  expect(copied).toContain(`${disagreement?.question} The two disagree. ${disagreement?.settledBy}\n`)
 })
 
 it('reads a deep reply that came in paragraphs like every other, with the rest behind its line', async () => {
