@@ -25,6 +25,9 @@ import { addressesOf, comparable } from './sources/source-addresses'
 /** With or without the brackets of a cite. */
 const SOURCE_ID = /\[S\d{1,4}\]|\bS\d{1,4}\b/g
 
+/** As an address stands behind what it bears out. */
+const CITE_IN_BRACKETS = /[(（]\s*(\[S\d{1,4}\])\s*[)）]/g
+
 const FILE_CITE = /\[M[1-9]\d{0,3}(?:[,;、\s]+M[1-9]\d{0,3})*\]/g
 
 type Say = <Text extends string | null | undefined>(text: Text) => Text | string
@@ -110,7 +113,7 @@ function withCites(text: string, sourceIds: SourceIds): string {
     const id = citeOf(part.address)
     return id === undefined ? part.address : `[${id}]`
   })
-  return parts.join('')
+  return parts.join('').replace(CITE_IN_BRACKETS, '$1')
 }
 
 function plainVersion(version: VersionState, say: Say): VersionState {

@@ -22,7 +22,7 @@ import { templateSeatName } from '../model/seats'
 import { verdictOf } from '../model/verdict'
 import { deepText } from './deep-text'
 import { blocks, bullet, indent, plainText, withLinksWritten } from './lines'
-import { replyWithDoubts, unreadText } from './page-copy'
+import { isCitedIn, replyWithDoubts, unreadText } from './page-copy'
 import { quickText } from './quick-text'
 import { insightText } from './structure-text'
 
@@ -41,7 +41,7 @@ export function answerText(t: Translate, view: QuestionView, version: VersionSta
   const body = organised
     ? blocks([synthesisText(t, view, version, organised), deepText(t, view, version, organised)])
     : blocks([replyWithLine(t, view, version), answer.tier === 'quick' ? quickText(t, view, version) : ''])
-  return blocks([body, sourcesText(t, view, version, answer)])
+  return blocks([body, sourcesText(t, view, version, answer, body)])
 }
 
 export function singleText(
@@ -85,8 +85,17 @@ function synthesisText(t: Translate, view: QuestionView, version: VersionState, 
   ])
 }
 
-function sourcesText(t: Translate, view: QuestionView, version: VersionState, answer: CheckedAnswer): string {
-  const used = sourceItems(view, version).filter((item) => item.used)
+/** The pages that the answer cites, and those that only a remark names. */
+function sourcesText(
+  t: Translate,
+  view: QuestionView,
+  version: VersionState,
+  answer: CheckedAnswer,
+  body: string,
+): string {
+  const used = sourceItems(view, version).filter(
+    (item) => item.used || (item.source.record.status === 'fetched' && isCitedIn(body, item.sourceId)),
+  )
   if (used.length === 0) return ''
   const quotes = quotesInUse(version, answer)
   const lines = used.map(({ sourceId, number, source: { record } }) => {

@@ -6,7 +6,7 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { settlingOf } from '../../../shared/rules/dispute/conclusions'
 import { passageText, pointText } from '../../../shared/rules/summaries'
-import { citeText, linkResolver } from '../../selectors/sources/links'
+import { citesAsText, citeText, linkResolver } from '../../selectors/sources/links'
 import { unreadUserUrls } from '../../selectors/sources/reading'
 import { sourcePageUrl } from '../../selectors/sources/source-addresses'
 import { breaksOff } from '../../selectors/version'
@@ -73,14 +73,20 @@ export function unreadText(t: Translate, view: QuestionView, version: VersionSta
   return pages.length === 0 ? '' : blocks([t('chat.source.userUrlsUnread'), pages.join('\n')])
 }
 
-/** With their numbers where the reply cites them. */
-function addresses(view: QuestionView, version: VersionState, reply: string): string {
-  return supportingPages(view, version)
-    .flatMap((record) => {
-      const { sourceId } = record
-      const url = sourcePageUrl(record)
+/** Of the pages that bear the reply out or that the text cites, these with their numbers. */
+function addresses(view: QuestionView, version: VersionState, text: string): string {
+  const supporting = supportingPages(view, version)
+  return view.sources
+    .flatMap(({ record }) => {
+      const url = record.status === 'fetched' ? sourcePageUrl(record) : null
       if (url === null) return []
-      return reply.includes(`[${sourceId}]`) ? `${citeText(sourceId)} <${url}>` : `<${url}>`
+      if (isCitedIn(text, record.sourceId)) return `${citeText(record.sourceId)} <${url}>`
+      return supporting.includes(record) ? `<${url}>` : []
     })
     .join('\n')
+}
+
+/** A remark has the number of a source already, where a reply has its id. */
+export function isCitedIn(text: string, sourceId: string): boolean {
+  return citesAsText(text).includes(citeText(sourceId))
 }

@@ -331,9 +331,11 @@ it('gives the number of a source where a reason names its address', async () => 
   const edits = [{ ...edit('330 m', '324 m'), reason, quote: GUIDE }]
   const pages = { [GUIDE.sourceId]: `The guide. ${GUIDE.text}` }
   const view = await quickView({ B: { edits } }, { pages, staging: { author: ['passage'] } })
-  expect(show(withPlainReferences(view)).text('__doubts')).toContain(
-    'GPT: It is written there ([1]), and by the guide [1].',
-  )
+  const read = withPlainReferences(view)
+  const told = 'GPT: It is written there [1], and by the guide [1].'
+  expect(show(read).text('__doubts')).toContain(told)
+  const copied = pageCopy(i18n.t, read, read.versions[0] as never).plain
+  expect(copied).toMatch(/by the guide \[1\]\.[^]+\n\[1\] https:\/\/guide\.example\/routes$/)
 })
 
 it('names the site that brought the author of the other reply round', async () => {
