@@ -335,7 +335,7 @@ it('gives the number of a source where a reason names its address', async () => 
   const told = 'GPT: It is written there [1], and by the guide [1].'
   expect(show(read).text('__doubts')).toContain(told)
   const copied = pageCopy(i18n.t, read, read.versions[0] as never).plain
-  expect(copied).toMatch(/by the guide \[1\]\.[^]+\n\[1\] https:\/\/guide\.example\/routes$/)
+  expect(copied).toMatch(/by the guide \[1\]\..+\n\[1\] https:\/\/guide\.example\/routes$/s)
 })
 
 it('names the site that brought the author of the other reply round', async () => {
