@@ -18,7 +18,7 @@ import { replyLine } from '../model/reply-line'
 import { supportingPages } from '../model/reply-pages'
 import { reservationLines } from '../model/reservations'
 import { verdictOf } from '../model/verdict'
-import { readMarkdown } from '../prose/markdown'
+import { type MarkdownNode, readMarkdown } from '../prose/markdown'
 import { type CopiedText, copiedText } from './copied-text'
 import { blocks, bullet } from './lines'
 
@@ -35,10 +35,15 @@ export function replyWithDoubts(t: Translate, view: QuestionView, version: Versi
 
 /** What has a button of its own in the reply: all of it, which needs no other, or a letter in it. */
 export function copiedInPlace(view: QuestionView, version: VersionState): 'all' | 'letter' | null {
-  const types = readMarkdown(replyText(view, version)).map(({ token }) => token.type)
+  const blocks = readMarkdown(replyText(view, version))
+  const types = blocks.map(({ token }) => token.type)
   const [only = ''] = types
   if (types.length === 1 && ['blockquote_open', 'fence', 'table_open'].includes(only)) return 'all'
-  return types.includes('blockquote_open') ? 'letter' : null
+  return blocks.some(holdsLetter) ? 'letter' : null
+}
+
+function holdsLetter({ token, children }: MarkdownNode): boolean {
+  return token.type === 'blockquote_open' || children.some(holdsLetter)
 }
 
 /** The reply in Markdown. */

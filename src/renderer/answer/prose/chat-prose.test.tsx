@@ -115,10 +115,14 @@ describe('several lines', () => {
       '<ol><li><p>Take version 2. It runs.</p></li><li><p>Go</p></li></ol>',
     ],
     [
-      'a requested text, a quote in a list, and a rule',
-      '> a\n\n- > b\n\n---',
-      '<figure><button>Copy</button><blockquote><p>a</p></blockquote></figure>' +
-        '<ul><li><blockquote><p>b</p></blockquote></li></ul><hr>',
+      'a requested text, with a quote in it, and a rule',
+      '> a\n> > b\n\n---',
+      '<figure><button>Copy</button><blockquote><p>a</p><blockquote><p>b</p></blockquote></blockquote></figure><hr>',
+    ],
+    [
+      'the message to send in a step',
+      '1. Write:\n   > a',
+      '<ol><li><p>Write:</p><figure><button>Copy</button><blockquote><p>a</p></blockquote></figure></li></ol>',
     ],
     [
       'bold text beside Chinese punctuation',

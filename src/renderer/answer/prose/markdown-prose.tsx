@@ -13,6 +13,7 @@ import { TableBlock, TextBlock } from './text-block'
 type Drawing = {
   readonly renderCite: RenderCite | undefined
   readonly copied: (nodes: readonly MarkdownNode[]) => CopiedText
+  readonly inQuote?: true
 }
 
 export function MarkdownProse({ text, renderCite }: ProseProps) {
@@ -72,11 +73,11 @@ function draw(node: MarkdownNode, drawing: Drawing): ReactNode {
         </li>
       )
     case 'blockquote_open':
-      if (token.level === 0) return <TextBlock copied={() => copied(children)}>{inside()}</TextBlock>
+      if (drawing.inQuote) return <blockquote className="chat-prose__quote">{inside()}</blockquote>
       return (
-        <blockquote dir={dir} className="chat-prose__quote">
-          {inside()}
-        </blockquote>
+        <TextBlock copied={() => copied(children)}>
+          {drawAll(children, { ...drawing, inQuote: true })}
+        </TextBlock>
       )
     case 'hr':
       return <hr className="chat-prose__rule" />

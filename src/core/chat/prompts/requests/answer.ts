@@ -9,11 +9,10 @@ import type { SeatRequest } from '../../seat-request'
 import { DEPTH_LINES } from '../depth-lines'
 import { LINES } from '../lines'
 import { base, when } from './base'
-import { numberedPartsLines } from './numbering'
+import { NO_POINTS, numberedPartsLines } from './numbering'
 
-const QUICK_REPLY =
-  'summary.lead is your whole answer, as you would write it to this user in an ordinary chat, in Markdown: first the answer itself, never what you looked up. summary.points is [], unless the user numbered the parts of the question.'
-const SINGLE_REPLY = `You are the only one answering. summary.lead and analysis are read as one text: your whole answer, as you would write it to this user in an ordinary chat, in Markdown. lead opens it with the answer itself, in one or two sentences, never with what you looked up; analysis carries it on without repeating it (the host keeps at most ${DEPTH_LIMITS.analysisMaxChars} characters), and is "" where nothing is left to say. summary.points is [], unless the user numbered the parts of the question. Put [S1] right after what that source shows.`
+const QUICK_REPLY = `summary.lead is your whole answer, as you would write it to this user in an ordinary chat, in Markdown: first the answer itself, never what you looked up. ${NO_POINTS}`
+const SINGLE_REPLY = `You are the only one answering. summary.lead and analysis are read as one text: your whole answer, as you would write it to this user in an ordinary chat, in Markdown. lead opens it with the answer itself, in one or two sentences, never with what you looked up; analysis carries it on without repeating it (the host keeps at most ${DEPTH_LIMITS.analysisMaxChars} characters), and is "" where nothing is left to say. ${NO_POINTS} Put [S1] right after what that source shows.`
 const ASKED_TEXT =
   'A text that the user asked for (a message, a letter, a translation, code) is itself the answer: it stands in lead, as a Markdown quote, code in a code block. Around it say only what helps them to use it.'
 
@@ -88,6 +87,7 @@ function claimsLine(budget: ChatBudget): string {
     `claims are ${budget.tier === 'single' ? 'what the user can look up' : 'what the other seat checks'}: at most ${budget.claims.max} ${CLAIMS_OF[budget.tier]} on which the answer stands or falls, each in one short sentence that is understood by itself. A text that the user asked for has none.`,
     ...when(
       budget.tier === 'deep',
+      'dimension is "evidence" for a fact that you only remember and a page could settle, else null.',
       'An assumption (kind assumption) is what you take for granted about this user; it is essential where you would advise otherwise without it.',
     ),
     'evidenceIds names the material or source of a claim, and quotes its words there, character for character. scope and uncertainty are "" where the sentence says enough.',

@@ -2,6 +2,8 @@
 import type { QuestionSnapshot } from '../../../../shared/question/snapshot'
 import { userNumbering } from '../../../../shared/rules/summaries'
 
+export const NO_POINTS = 'summary.points is [], unless the user numbered the parts of the question.'
+
 /** One line, or none where nothing is numbered. `where` is the field of the reply that holds the parts. */
 export function numberedPartsLines(
   snapshot: QuestionSnapshot,

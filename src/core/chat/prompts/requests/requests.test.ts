@@ -182,6 +182,17 @@ test.each([
   expect(lines).toContain(`The user numbered the parts of the question ${markers}. In structure.insights`)
 })
 
+test.each([
+  ['which facts still lack a page', initialRequest(deep, 'A', DEEP_BUDGET), 'dimension is "evidence" for'],
+  [
+    'numbered answers above the paragraphs of a deep reply',
+    organizeRequest(deep, 'A', [], [], [], DEEP_BUDGET, { shape: 'paragraphs' }),
+    'summary.points is [], unless the user numbered',
+  ],
+])('the seat is asked for %s', (_what, request, words) => {
+  expect(textOf(request)).toContain(words)
+})
+
 describe('a cross-check', () => {
   test.each([
     [quick, [page], '(at most 2): text'],

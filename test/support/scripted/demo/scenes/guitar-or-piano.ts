@@ -58,17 +58,22 @@ Borrow one before you buy, and begin with a song that you love.`,
       decision: 'The guitar if you want to sing songs soon, the piano if you want to play whole pieces.',
       passages: [
         {
-          title: 'Which one fits you',
-          text: `- **Guitar:** four chords are enough to accompany hundreds of songs, and you can take it anywhere. The fingertips hurt in the first weeks.
-- **Piano:** every key gives a clean note from the first day, and you see the notes in their order. It needs a place in the room; a digital one with headphones disturbs nobody.`,
-          from: ['A1', 'A2', 'A3', 'A4', 'B1', 'B2', 'B3', 'B4'],
+          title: '',
+          text: `On the guitar, four chords are enough to accompany hundreds of songs, and you can take it anywhere. On the piano, every key gives a clean note from the first day, and you see the notes in their order. You’ll learn either at 45 if you keep at it.
+
+1. **This week,** borrow the one that you lean towards. A digital piano with headphones disturbs nobody.
+2. **For a month,** play 20 minutes a day. That gets you further than two hours on Sunday.
+3. **Then** buy it, or borrow the other one.`,
+          from: ['A1', 'A2', 'A3', 'A5', 'B1', 'B2', 'B3', 'B5'],
         },
         {
-          title: 'How to begin',
-          text: 'Borrow an instrument before you buy one, and play 20 minutes a day. That gets you further than two hours on Sunday, at 45 as at any age.',
-          from: ['A5', 'B5'],
+          title: 'When most people give up',
+          text: `- **On the guitar** in the first weeks, since the fingertips hurt until the skin has hardened. Play for five minutes, four times a day, and begin with a song of two chords.
+- **On the piano** when both hands have to play together. Learn each hand alone, and then put them together so slowly that nothing goes wrong.
+
+Which piece would you like to play a year from now?`,
+          from: ['A6', 'B4'],
         },
-        { title: '', text: 'Which piece would you like to play a year from now?', from: [] },
       ],
       disagreement: {
         question: 'Which instrument is the better one to begin with?',
@@ -123,17 +128,22 @@ Borrow one before you buy, and begin with a song that you love.`,
       decision: '想早点边弹边唱，选吉他；想弹完整的曲子，选钢琴。',
       passages: [
         {
-          title: '哪一种适合你',
-          text: `- **吉他**：四个和弦就能给几百首歌伴奏，走到哪儿带到哪儿。头几个星期指尖会疼。
-- **钢琴**：每个键从第一天起就能弹出干净的音，音的高低顺序一目了然。家里要有地方放；电钢琴戴上耳机不会吵到别人。`,
-          from: ['A1', 'A2', 'A3', 'A4', 'B1', 'B2', 'B3', 'B4'],
+          title: '',
+          text: `吉他学会四个和弦，就能给几百首歌伴奏，走到哪儿带到哪儿。钢琴的每个键从第一天起就能弹出干净的音，音的高低顺序也一目了然。只要坚持，45 岁学哪一种都学得会。
+
+1. **这个星期**先借一件你更想学的。电钢琴戴上耳机，不会吵到别人。
+2. **头一个月**每天练 20 分钟，比星期天练两个小时有用。
+3. **然后**再决定买下来，还是换另一种试试。`,
+          from: ['A1', 'A2', 'A3', 'A5', 'B1', 'B2', 'B3', 'B5'],
         },
         {
-          title: '怎么开始',
-          text: '先借一件乐器，再决定买不买。每天练 20 分钟，比星期天练两个小时有用，45 岁也一样。',
-          from: ['A5', 'B5'],
+          title: '什么时候最容易放弃',
+          text: `- **吉他**是头几个星期：指尖会疼，要等磨出茧来。每次只弹五分钟，一天四次，先挑一首只有两个和弦的歌。
+- **钢琴**是开始双手合奏的时候。先把左右手分别练熟，再合起来，慢到不出错为止。
+
+一年以后，你最想弹哪首曲子？`,
+          from: ['A6', 'B4'],
         },
-        { title: '', text: '一年以后，你最想弹哪首曲子？', from: [] },
       ],
       disagreement: {
         question: '先学哪一种更好？',

@@ -78,27 +78,39 @@ Ask for these two days before you accept. Tell your present employer too, who ma
     },
     joint: {
       decision:
-        'Not for the money alone: take it if the work is a real step up, or if you can do it from home two days a week.',
+        'Not for the money alone. Ask for two days a week at home, and go if they agree or if the work is a real step up.',
       passages: [
         {
-          title: 'What the $400 is worth',
-          text: 'The commute would take 100 minutes more each working day. Over 240 days that’s 400 hours a year, or 50 working days. For these you’d get $4,800, which is **$12 an hour** before fares.',
-          from: ['A1', 'A2'],
+          title: '',
+          text: `The commute would take 100 minutes more each working day. That’s 400 hours a year for $4,800, or **$12 an hour** before fares. You’d feel it every evening, while you soon get used to a higher income.
+
+With two days a week at home, the 400 hours become 208, and the same money is **$23 an hour**.
+
+1. **Today,** ask for these days. It will never be easier than now, while they want you:
+   > I’d like to join you. Since I’d travel an hour each way, could I work from home two days a week? I’d need that in the contract.
+2. **This week,** travel the route once in the rush hour, there and back.
+3. **Before you sign,** ask your present employer for part of the raise.`,
+          from: ['A1', 'A2', 'A3', 'A4', 'A5', 'A6', 'B2', 'B4', 'B6'],
         },
         {
-          title: 'Which advice fits you',
-          text: `- **Take it** if you’d do work or meet people there that you can’t where you are. Your next salary will often be based on this one, so the gain can outlast the job.
-- **Stay** if the work is much the same and your evenings matter to you. You get used to a higher income sooner than to a long commute.`,
-          from: ['A3', 'A4', 'B1', 'B3'],
+          title: 'If they want you in the office every day',
+          text: 'Then it’s about the price of your evenings. If an hour of them is worth $25 to you, the raise would have to be $830 a month, not $400. You can say that figure. Or ask to begin at ten: outside the rush hour, the way may be shorter, and you may get a seat and read.',
+          from: [],
         },
         {
-          title: 'Before you answer',
-          text: `1. Ask for two days a week at home, and have them written into the contract. The 400 hours become 208, and the same money is **$23 an hour**.
-2. Travel the route once in the rush hour.
-3. Tell your present employer, who may offer part of the raise to keep you.`,
-          from: ['A5', 'B2', 'B4', 'B5', 'B6'],
+          title: 'What to say to your present employer',
+          text: `> I’ve been offered a job that pays $400 more a month. I’d rather stay here. Is there anything you can do about my pay?
+
+Half of it, with ten minutes to work, would be the better offer. But say this only if you’d really go, since they’ll remember that you looked elsewhere.`,
+          from: ['B5'],
         },
-        { title: '', text: 'What would you do there that you can’t do now?', from: [] },
+        {
+          title: 'What speaks for going all the same',
+          text: `Your next salary will often be based on this one. If it stays $400 higher for ten years, that’s $48,000, and you won’t have that commute for ten years. So go if you’d do work or meet people there that you can’t where you are.
+
+What would you do there that you can’t do now?`,
+          from: ['B1', 'B3'],
+        },
       ],
       disagreement: {
         question: 'Is the job worth the longer commute?',
@@ -157,27 +169,39 @@ Ask for these two days before you accept. Tell your present employer too, who ma
       ],
     },
     joint: {
-      decision: '只为了钱不值得跳；如果新工作确实更有发展，或者每周能在家办公两天，就可以去。',
+      decision: '只为了钱不值得跳。先谈每周两天在家办公；谈成了，或者新工作确实更有发展，就去。',
       passages: [
         {
-          title: '这 2000 元换的是什么',
-          text: '新工作每天要多花 100 分钟在路上。一年按 240 个工作日算，就是 400 小时，相当于 50 个工作日。多拿的 24000 元摊下来，**每小时 60 元**，还没扣车费。',
-          from: ['A1', 'A2'],
+          title: '',
+          text: `新工作每天要多花 100 分钟在路上，一年就是 400 小时，换来 24000 元，**每小时 60 元**，还没扣车费。路上的疲惫天天都有，收入提高却很快就习惯了。
+
+如果每周能在家办公两天，400 小时变成 208 小时，同样的钱就是**每小时 115 元**。
+
+1. **今天**就提出来。他们正想要你，现在最好开口：
+   > 我很想加入。不过单程要一个小时，能不能每周两天在家办公？希望可以写进合同。
+2. **这个星期**在早晚高峰各走一趟。
+3. **签字之前**问问现在的公司，愿不愿意加一部分工资。`,
+          from: ['A1', 'A2', 'A3', 'A4', 'A5', 'A6', 'B2', 'B4', 'B6'],
         },
         {
-          title: '哪种建议适合你',
-          text: `- **去**：新工作能让你做现在做不到的事，或者跟更强的人共事。下一份工资往往参照上一份来定，多拿的钱不只在这份工作里有用。
-- **留下**：工作内容差不多，而你很看重晚上的时间。收入提高很快就会习惯，通勤太长却很难习惯。`,
-          from: ['A3', 'A4', 'B1', 'B3'],
+          title: '如果他们要求每天到岗',
+          text: '那就看你的晚上值多少钱。如果一小时值 120 元，每月就该多拿 4000 元，而不是 2000 元，这个数可以直接跟他们谈。也可以问能不能十点上班：错开高峰，路上可能快一些，说不定还有座位，能看看书。',
+          from: [],
         },
         {
-          title: '答复之前',
-          text: `1. 先提出每周两天在家办公，并写进合同。400 小时变成 208 小时，同样的钱就是**每小时 115 元**。
-2. 在早高峰走一趟。
-3. 跟现在的公司说一声，他们也许愿意加一部分工资留住你。`,
-          from: ['A5', 'B2', 'B4', 'B5', 'B6'],
+          title: '怎么跟现在的公司说',
+          text: `> 有家公司给我每月多 2000 元。其实我更想留下，工资方面能不能再考虑一下？
+
+哪怕只加一半，离家又只要 10 分钟，也比那边划算。但要真的打算走才说，因为公司会记得你看过别的机会。`,
+          from: ['B5'],
         },
-        { title: '', text: '有什么事是你去了那边才能做、现在做不了的？', from: [] },
+        {
+          title: '什么情况下还是该去',
+          text: `下一份工资往往参照上一份来定。如果今后十年每月都多 2000 元，就是 24 万元，而这段路不用走十年。所以，只要新工作能让你做现在做不到的事，或者跟更强的人共事，就值得去。
+
+有什么事是你去了那边才能做、现在做不了的？`,
+          from: ['B1', 'B3'],
+        },
       ],
       disagreement: {
         question: '为了这份工作多花时间通勤，值不值？',
