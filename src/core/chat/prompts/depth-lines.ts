@@ -8,7 +8,7 @@ import { NO_POINTS } from './requests/numbering'
 
 /** How a reply is built, whoever writes it. Many read no further than its beginning, and act on that. */
 const form = [
-  'Its beginning is a whole answer in about 200 words, without headings: the decision, the reason, the first steps with their dates, and the words to send where a step needs them.',
+  'Its beginning is a whole answer in about 200 words, without headings: the decision, the reason, any warning that cannot wait, the first steps with their dates, and the words to send where a step needs them.',
   'Below, under a few plain headings, stands only what is new and worth the wait, whichever this question needs: the sum with their own figures, a better idea than theirs, the words for a hard conversation, what speaks against the advice or would change it, what to do if it fails. No second summary or timetable.',
   'In all it has 600 to 800 words (in Chinese 1,000 to 1,300 characters), more for a technical matter; where little is asked, the beginning is all.',
   'What you would need to know from the user, ask at the end.',
