@@ -1,8 +1,13 @@
-/** Whose text the user began to read while it was written, and what was read: for the window and the seats alike. */
+/**
+ * Whose text the user began to read while it was written, what was read, and what is done about a draft that was: for the
+ * window, the engine and the seats alike.
+ */
 import type { UserMessage } from '../question/snapshot'
 import type { PhaseRow } from '../question/timing'
 import type { VersionState } from '../question/version-state'
-import { isAnswerPhase, SEAT_SLOTS, type SeatSlot } from '../question/vocabulary'
+import { isAnswerPhase, otherSlot, SEAT_SLOTS, type SeatSlot } from '../question/vocabulary'
+import { chatSeatFailureCause } from '../seats/seat-failure-detail'
+import { latestFailure } from './seat-failures'
 
 /** The seats that began a conclusion, in the order in which they did: the record of their summaries keeps it. */
 export function writersInOrder({ summaryStreams = {} }: Pick<VersionState, 'summaryStreams'>): SeatSlot[] {
@@ -41,6 +46,12 @@ export function unfinishedWriter(version: VersionState, phases: readonly PhaseRo
   return writer !== undefined && version.initial[writer] === undefined ? writer : undefined
 }
 
+/** Whether the seat writes no more of what is read of its answer. The claims behind it may still be on their way. */
+export function isWrittenOut(version: VersionState, phases: readonly PhaseRow[], slot: SeatSlot): boolean {
+  const isWhole = version.summaryStreams?.[slot]?.whole === true
+  return isWhole || answerCall(version, phases, slot)?.outcome !== 'running'
+}
+
 /**
  * What the user had of an earlier version when the next of their `messages` came. A reply that had ended by then, finished
  * or stopped, was read; one that was still being written gave way to the message.
@@ -50,8 +61,8 @@ export function readingOf(
   messages: readonly UserMessage[],
   phases: readonly PhaseRow[],
 ): 'read' | 'unread' | 'nothing' {
-  const { answer, closedAs, snapshot } = version
-  if (answer !== null && closedAs !== 'superseded') return 'read'
+  const { answer, closedAs, readFrom, snapshot } = version
+  if (readFrom !== undefined || (answer !== null && closedAs !== 'superseded')) return 'read'
   const writer = writerInSight(version, phases)
   if (writer === undefined) return 'nothing'
   const call = answerCall(version, phases, writer)
@@ -60,6 +71,24 @@ export function readingOf(
   // The message itself may cut a call within the same millisecond.
   const isCut = call?.outcome === 'aborted' && closedAs === 'superseded'
   return hasEnded && !isCut ? 'read' : 'unread'
+}
+
+/**
+ * What is done about a draft that was read, now that its reader has written on and may act on it. `check`: whatever its checks
+ * lack is made up for beside the next answer. `warn`: the next prompts say that the other seat has not checked it. That one has
+ * no answer of its own or declines, or else the user has ended the work on the draft, and nobody pays for more of it.
+ */
+export function careOfDraft(version: VersionState): 'check' | 'warn' | null {
+  const { readFrom, committed, initial, crossChecks, diagnostics, stoppedBy } = version
+  if (readFrom === undefined || committed) return null
+  const reviewer = otherSlot(readFrom)
+  const isChecked = crossChecks[reviewer] !== undefined
+  const isEnded = stoppedBy === 'user' || stoppedBy === 'spend'
+  const hasDeclined =
+    !isChecked && chatSeatFailureCause(latestFailure(diagnostics, reviewer)?.detail)?.cause === 'refused'
+  const canBeChecked = SEAT_SLOTS.every((slot) => initial[slot] !== undefined) && !isEnded && !hasDeclined
+  if (canBeChecked) return 'check'
+  return isChecked ? null : 'warn'
 }
 
 export function hasFailedToAnswer(

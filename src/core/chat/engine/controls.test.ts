@@ -59,7 +59,7 @@ describe('a user message', () => {
     expect(run.view().versions[0]?.answer).toMatchObject({ summaryFrom: [from] })
   })
 
-  test('soft waits for the answer that is being written, and starts no check of it', async () => {
+  test('soft waits for the answer that is being written, and has both checked beside the next one', async () => {
     const run = new QuestionRun()
     const answer = run.script.hold({ slot: 'B', phase: 'initial' })
     await run.start()
@@ -72,6 +72,7 @@ describe('a user message', () => {
     await run.pass(0)
     expect(closes(run)).toEqual(['1 superseded', '3 committed'])
     expect(run.calls.slice(0, 3)).toEqual(['A initial', 'B initial', 'A respond'])
+    expect(run.view().versions[0]).toMatchObject({ committed: false, answer: { tier: 'quick' } })
     expect(run.script.calls[3]).toMatchObject({
       latestUserMessage: { id: 'u2' },
       previousAnswer: { slot: 'B', questionVersion: 1 },
@@ -89,7 +90,7 @@ describe('a user message', () => {
     expect(run.view().versions[0]).toMatchObject({ committed: false, reviews: [{ reviewer: 'B' }] })
   })
 
-  test('hard aborts the calls in flight, those left to finish too, and writes no stop', async () => {
+  test('hard aborts the answers in flight and writes no stop, but leaves the checks of a draft to finish', async () => {
     const run = new QuestionRun()
     run.script.hold({ phase: 'cross_check', questionVersion: 1 })
     run.script.hold({ phase: 'respond', questionVersion: 2 })
@@ -100,7 +101,7 @@ describe('a user message', () => {
     await run.pass(0)
 
     expect(closes(run)).toEqual(['1 superseded', '2 superseded', '3 committed'])
-    expect(outcomesOf(run, 1)).toEqual(['completed', 'completed', 'aborted', 'aborted', 'completed'])
+    expect(outcomesOf(run, 1)).toEqual(['completed', 'completed', 'running', 'running', 'completed'])
     expect(outcomesOf(run, 2)).toEqual(['aborted', 'aborted'])
     expect(run.view().versions[1]).toMatchObject({ stoppedIn: null, diagnostics: [] })
   })

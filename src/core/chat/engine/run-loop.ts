@@ -54,8 +54,6 @@ export class RunLoop {
     })
     this.#running = running
     follow(this.#loop(prepare))
-    // Once: the calls of what a message overtakes from here on are still running. If it fails, that draft stays unchecked.
-    finishOvertaken(this.#question).catch(() => {})
     return running
   }
 
@@ -67,6 +65,7 @@ export class RunLoop {
       prepare()
       do {
         state = question.openVersion()
+        finishOvertaken(question)
         status = state.committed ? 'committed' : this.#conclude(state, await this.#runWindows(state))
       } while (status === null)
     } finally {

@@ -8,7 +8,8 @@ import type { QuestionSnapshot } from '../../../shared/question/snapshot'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { InterjectionMode, OutcomeStatus, SeatSlot } from '../../../shared/question/vocabulary'
 import { leadingSlot } from '../../../shared/rules/dispute/conclusions'
-import { firstInSight } from '../../../shared/rules/what-was-read'
+import { unfinishedAnswer } from '../../../shared/rules/dispute/deep-answer'
+import { firstInSight, isWrittenOut, unfinishedWriter } from '../../../shared/rules/what-was-read'
 import { spendLimitHit } from '../../pricing/spend-limit'
 import { SourceRegistry } from '../answer/sources/source-registry'
 import { waitingOffers } from '../organise/fallback'
@@ -108,7 +109,7 @@ export class RunningQuestion implements Stage {
 
   detach({ initial }: VersionState): boolean {
     const bothAnswered = initial.A !== undefined && initial.B !== undefined
-    return bothAnswered && this.waitingMessage === 'soft' && !this.stopRequested
+    return bothAnswered && this.waitingMessage !== null && !this.stopRequested
   }
 
   /** The current version while it can still run: it is not committed, and no message came after it. */
@@ -151,12 +152,23 @@ export class RunningQuestion implements Stage {
   /** Keeps whose draft the user has in mind who writes on before it is a finished reply, or right after that. */
   noteReading(isRunning: boolean): void {
     const { current: state } = this
-    if (!state?.initial.A || !state.initial.B || !this.isCurrent(state)) return
-    const isDraft = state.answer === null && isRunning
-    const finishedAt = this.timing.latestWindow(state.snapshot.questionVersion)?.finalStableAt ?? null
-    const isNew = finishedAt !== null && this.now() - finishedAt < WRITING_MS
-    const read = isDraft ? leadingSlot(state) : isNew ? firstInSight(state) : undefined
+    if (!state || !this.seating.isPair || !this.isCurrent(state)) return
+    const read = state.answer === null ? this.#draftRead(state, isRunning) : this.#readBefore(state)
     if (read) state.readFrom = read
+  }
+
+  #draftRead(state: VersionState, isRunning: boolean): SeatSlot | undefined {
+    // After a stop, what was written out of both replies has taken the place of the draft.
+    if (!isRunning && unfinishedAnswer(state) !== null) return undefined
+    const { phases } = this.timing.report()
+    const writer = unfinishedWriter(state, phases)
+    if (writer === undefined) return leadingSlot(state)
+    return isWrittenOut(state, phases, writer) ? writer : undefined
+  }
+
+  #readBefore(state: VersionState): SeatSlot | undefined {
+    const finishedAt = this.timing.latestWindow(state.snapshot.questionVersion)?.finalStableAt ?? null
+    return finishedAt !== null && this.now() - finishedAt < WRITING_MS ? firstInSight(state) : undefined
   }
 
   /** Closes the current version for the user message that waits. */

@@ -2,9 +2,10 @@
 import type { UserMessage } from '../../../shared/question/snapshot'
 import type { PhaseRow } from '../../../shared/question/timing'
 import type { VersionState } from '../../../shared/question/version-state'
-import { readingOf } from '../../../shared/rules/what-was-read'
+import { careOfDraft, readingOf } from '../../../shared/rules/what-was-read'
 import type { SeatRequest } from '../seat-request'
 import { shownConversation } from '../version/shown-conversation'
+import { latestUserMessage } from '../version/snapshot'
 import { IS_ABOUT_ANSWER, when } from './requests/base'
 
 const SHOWN_TO_USER_LINE =
@@ -31,9 +32,22 @@ export function inConversation(
       ...request.instructions,
       ...when(read.length > 0, SHOWN_TO_USER_LINE),
       ...openRequestsLine(additions, read.at(-1)),
+      ...uncheckedLine(read),
     ],
     ...(read.length > 0 && { shownToUser: shownConversation(read, phases) }),
   }
+}
+
+/** An answer that was finished since has put right what was dangerous in the drafts before it. */
+function uncheckedLine(read: readonly VersionState[]): string[] {
+  const drafts = read
+    .slice(read.findLastIndex(({ committed }) => committed) + 1)
+    .filter((version) => careOfDraft(version) === 'warn')
+    .map(({ snapshot }) => latestUserMessage(snapshot)?.id ?? 'the question')
+  return when(
+    drafts.length > 0,
+    `What the user has read as the answer to ${drafts.join(', ')} is a draft that no other model has checked, and they may have acted on it. If anything in it would harm them or cost them much, the answer to latestUserMessage first puts that right.`,
+  )
 }
 
 /** What was asked since the last answer that was read. Of several messages in a row, only the last opens a version. */

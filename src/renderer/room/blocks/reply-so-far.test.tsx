@@ -178,6 +178,7 @@ it.each<[end: string, setup: RunSetup, isFailing: boolean, end: (run: QuestionRu
 ])('gives the whole deep answer of one seat where %s meanwhile', async (_, setup, isFailing, end) => {
   const run = new QuestionRun({ questionId: randomUUID(), tier: 'deep', ...setup })
   const gate = run.script.hold({ slot: 'B' })
+  run.script.hold({ slot: 'A', phase: 'cross_check' })
   if (isFailing) run.script.fail({ slot: 'B' })
   await run.start()
   const reply = replyOf(run, 0)

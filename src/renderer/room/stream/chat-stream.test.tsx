@@ -303,7 +303,7 @@ test.each(['was checked', 'was checked after a stop'])(
   },
 )
 
-test('where the author of the draft never has the last word, the line tells what the other AI would put right', async () => {
+test('until the author of the draft has had the last word, the line tells what the other AI would put right', async () => {
   const edits = [
     { passage: 'every 4 hours', text: 'every 6 hours' },
     { passage: 'six', text: 'four' },
@@ -314,16 +314,11 @@ test('where the author of the draft never has the last word, the line tells what
   )
   run.script.fail({ slot: 'A', phase: 'source_confirm' })
   const checks = run.script.hold({ phase: 'cross_check', questionVersion: 1 })
-  const next = run.script.hold({ phase: 'respond' })
+  run.script.hold({ phase: 'respond' })
   await run.start()
   run.engine.interject('Can she go out tomorrow?')
   checks.open()
   await run.pass(0)
-  show(run.view())
-  expect(textOf('.since-read')).toEqual([''])
-  cleanup()
-  next.open()
-  await run.start()
   show(run.view())
   expect(textOf('.since-read')).toEqual([
     'On the answer above: GPT: Give it every 6 hours, up to four times a day\u00a0›',

@@ -5,34 +5,30 @@ import type { QuestionView } from '../../../shared/question/view'
 import type { Point } from '../../../shared/rules/dispute/points'
 import { hasSpoken } from '../../../shared/rules/dispute/second-thoughts'
 import { sinceRead } from '../../../shared/rules/dispute/since-read'
+import { careOfDraft } from '../../../shared/rules/what-was-read'
 import { scrollWithinStream } from '../../answer/detail/stream-scroll'
+import { pointLines } from '../../answer/model/objections'
 import { heldPoints } from '../../answer/model/verdict'
 import { wishLines } from '../../answer/model/wishes'
 import { inline } from '../../answer/prose/inline'
 import { reducedMotion } from '../../controls/behaviour/reduced-motion'
 import { LinkButton } from '../../controls/button'
-import { isRunningVersion } from '../../selectors/version'
-import { useTranslation } from '../../texts/i18n'
+import { type Translate, useTranslation } from '../../texts/i18n'
 
-/** Of several messages in a row the last one has the lines, since that is in view. */
+/** The newest message has the lines, since that is in view, until an answer is finished: they stay with that one. */
 export function SinceRead({ view, index }: { readonly view: QuestionView; readonly index: number }) {
   const { versions } = view
-  const gaveWay = (version?: VersionState) => version?.closedAs === 'superseded'
-  if (gaveWay(versions[index])) return null
-  const lastToEnd = versions.slice(0, index).findLastIndex((version) => !gaveWay(version))
-  const first = Math.max(0, lastToEnd)
+  if (index < versions.length - 1 && versions[index]?.committed !== true) return null
+  const first = Math.max(
+    0,
+    versions.slice(0, index).findLastIndex(({ committed }) => committed),
+  )
   return versions
     .slice(first, index)
     .map(
       (version, at) =>
         version.readFrom !== undefined && (
-          <Line
-            key={version.snapshot.questionVersion}
-            view={view}
-            version={version}
-            place={first + at}
-            running={isRunningVersion(view, versions[index])}
-          />
+          <Line key={version.snapshot.questionVersion} view={view} version={version} place={first + at} />
         ),
     )
 }
@@ -41,19 +37,13 @@ type LineProps = {
   readonly view: QuestionView
   readonly version: VersionState
   readonly place: number
-  readonly running: boolean
 }
 
 /** What may still change has its place from the start on, so that the answer below it stays where it is read. */
-function Line({ view, version, place, running }: LineProps) {
+function Line({ view, version, place }: LineProps) {
   const { t } = useTranslation()
   const settled = useMemo(() => sinceRead(version), [version])
-  const mayChange = !version.committed
-  const isAwaited = mayChange && running
-  const unanswered = settled || isAwaited ? [] : heldPoints(view, version).filter(isUnanswered)
-  const since =
-    settled ??
-    (unanswered.length > 0 ? { kind: 'open' as const, now: wishLines(t, view, version, unanswered) } : null)
+  const since = settled ?? { kind: 'open' as const, now: objections(t, view, version) }
   const showAnswer = ({ currentTarget }: MouseEvent<HTMLElement>) => {
     const messages = currentTarget.closest('.column')?.querySelectorAll<HTMLElement>('.said')
     const message = messages?.[place]
@@ -63,10 +53,11 @@ function Line({ view, version, place, running }: LineProps) {
     message.tabIndex = -1
     message.focus({ preventScroll: true })
   }
-  if (since === null && !mayChange) return null
+  const isTold = since.now.length > 0
+  if (!isTold && careOfDraft(version) !== 'check') return null
   return (
     <p className="since-read" dir="auto" aria-live="polite">
-      {since && (
+      {isTold && (
         <LinkButton onClick={showAnswer}>
           <b>{t(`chat.sinceRead.${since.kind}`)}</b> {inline(since.now.join(t('chat.joiner')), false)}&nbsp;›
         </LinkButton>
@@ -75,7 +66,21 @@ function Line({ view, version, place, running }: LineProps) {
   )
 }
 
-/** The author's last word may never come: its call can fail, or end with a stop. */
+/** What is known against the draft, until its author has had the last word. That may never come: its call can fail. */
+function objections(t: Translate, view: QuestionView, version: VersionState): string[] {
+  const open = heldPoints(view, version).filter(isUnanswered)
+  const isWish = ({ kind }: Point) => kind === 'rival' || kind === 'change'
+  return [
+    ...wishLines(t, view, version, open.filter(isWish)),
+    ...pointLines(
+      t,
+      view,
+      version,
+      open.filter((point) => !isWish(point)),
+    ),
+  ]
+}
+
 function isUnanswered(point: Point): boolean {
-  return point.kind === 'rival' || (point.kind === 'change' && point.isOpen && !hasSpoken(point.edit))
+  return point.isOpen && !(point.kind === 'change' && hasSpoken(point.edit))
 }

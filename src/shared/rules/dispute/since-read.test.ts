@@ -91,6 +91,16 @@ it.each<[what: string, says: string, edits: readonly Proposed[], now: string]>([
     'Cooked rice 1 day',
   ],
   [
+    'with what was taken out of it, in code too',
+    'Run `docker system prune -a --volumes` once a week, with `sudo`.',
+    [
+      ['`docker system prune -a --volumes`', '`docker system prune -a`'],
+      ['week', 'month'],
+      [', with `sudo`', ''],
+    ],
+    'Run `docker system prune -a` ~~`--volumes`~~ once a month, ~~with `sudo`~~',
+  ],
+  [
     'from shortly before the new words on, where it is long',
     'If he has not answered your second letter by the end of the month, you may keep half of the rent.',
     [['half', 'a fifth']],

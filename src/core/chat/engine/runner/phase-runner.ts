@@ -36,7 +36,7 @@ type Terms = {
   readonly firstPhase: SeatPhase
 }
 
-type Controls = Pick<CallGroup<unknown>, 'abort' | 'detachWhenAllowed' | 'isDetached'>
+type Controls = Pick<CallGroup<unknown>, 'abort' | 'detachWhenAllowed' | 'isDetached' | 'runningRows'>
 
 export class PhaseRunner {
   readonly #deps: PhaseRunnerDeps
@@ -45,7 +45,9 @@ export class PhaseRunner {
   /** The groups that a step waits for. */
   readonly #inflight = new Map<Controls, Terms>()
   /** The groups that finish by themselves: for a superseded version, or since no step needs them. */
-  readonly #detached = new Set<Controls>()
+  readonly #detached = new Map<Controls, { readonly isNeeded: boolean }>()
+  /** By version, the end of all its groups so far. */
+  readonly #ends = new WeakMap<VersionState, Promise<unknown>>()
   readonly #latestCalls = new Map<SeatSlot, number>()
   #calls = 0
 
@@ -97,23 +99,29 @@ export class PhaseRunner {
     return this.#deps.interjected() || this.#deps.stopped()
   }
 
-  /** A user message ends every wait. A soft one lets the calls go on that the version needs, or that may finish without it. */
+  /**
+   * A user message ends every wait. A soft one lets the calls go on that the version needs, or that may finish without it. A hard
+   * one leaves only the checks of a draft that was read: they delay nothing, and would have to be paid for once more.
+   */
   interrupt(mode: InterjectionMode): void {
-    if (mode === 'hard') {
-      this.stop()
-      return
-    }
+    const isHard = mode === 'hard'
     this.#window.abort()
     for (const [group, { owned }] of this.#inflight) {
       group.detachWhenAllowed()
-      if (!owned && !group.isDetached) group.abort()
+      if (!group.isDetached && (isHard || !owned)) this.#cut(group)
     }
+    for (const [group, { isNeeded }] of this.#detached) if (isHard && !isNeeded) this.#cut(group)
   }
 
   stop(): void {
     this.#window.abort()
     this.#deps.timing.abortRunning()
-    for (const group of [...this.#inflight.keys(), ...this.#detached]) group.abort()
+    for (const group of [...this.#inflight.keys(), ...this.#detached.keys()]) group.abort()
+  }
+
+  #cut(group: Controls): void {
+    this.#deps.timing.abortRunning(group.runningRows)
+    group.abort()
   }
 
   /** Runs the calls side by side. A seat's failure is noted on the version and never thrown. */
@@ -134,7 +142,7 @@ export class PhaseRunner {
     const group = new CallGroup(runner, state, typeof options === 'function' ? { after: options } : options)
     this.#inflight.set(group, terms)
     try {
-      const interrupted = await this.#watch(state, group, group.run(calls), terms)
+      const interrupted = await this.#watch(state, group, this.#endOf(state, group.run(calls)), terms)
       return { results: group.results, interrupted }
     } catch (fault) {
       // One call could not be launched; nobody would be left to stop those before it.
@@ -160,17 +168,34 @@ export class PhaseRunner {
 
   /**
    * Runs a call that no step waits for, so neither its window's end nor a message that lets calls finish cuts it or keeps it
-   * from starting. Null when it may not start or gives nothing.
+   * from starting. Null when it may not start or gives nothing. Without `after` the version can do without it.
    */
-  async runAside<Value>(state: VersionState, call: PhaseCall<Value>): Promise<Value | null> {
+  async runAside<Value>(
+    state: VersionState,
+    call: PhaseCall<Value>,
+    after?: Landing<Value>,
+  ): Promise<Value | null> {
     const runner = { ...this.#runnerFor(state), halted: this.#deps.stopped }
-    const group = new CallGroup<Value>(runner, state, { detach: () => true })
-    this.#detached.add(group)
+    const group = new CallGroup<Value>(runner, state, { detach: () => true, ...(after && { after }) })
+    this.#detached.set(group, { isNeeded: after !== undefined })
     group.spawn(call)
     group.detachWhenAllowed()
-    await group.run([])
+    await this.#endOf(state, group.run([]))
     this.#detached.delete(group)
     return group.results[call.slot] ?? null
+  }
+
+  /** Resolves when none of the version's calls is under way any more, and whatever they brought has landed. */
+  async ended(state: VersionState): Promise<void> {
+    for (let end: unknown = null; end !== this.#ends.get(state); ) {
+      end = this.#ends.get(state)
+      await end
+    }
+  }
+
+  #endOf(state: VersionState, work: Promise<void>): Promise<void> {
+    this.#ends.set(state, Promise.all([this.#ends.get(state), work]))
+    return work
   }
 
   /** Waits for the version's pages. False when the window ended first, or the run was halted. */
@@ -244,6 +269,12 @@ export class PhaseRunner {
     return true
   }
 
+  /** Whether the version has reached its dollar line with nothing under way, so that it gets no further. */
+  isHeldAtLine(state: VersionState): boolean {
+    const isIdle = this.callsOf(state).every(({ outcome }) => outcome !== 'running')
+    return isIdle && this.#deps.limitHit?.(state)?.kind === 'usd'
+  }
+
   /** Whether a group may start. When it may not, the version is told why. */
   #admit(state: VersionState, terms: Terms): boolean {
     const { owned, firstPhase } = terms
@@ -270,21 +301,20 @@ export class PhaseRunner {
     work: Promise<void>,
     terms: Terms,
   ): Promise<boolean> {
-    const { sleep, timing } = this.#deps
+    const { sleep } = this.#deps
     const over = Promise.race([work, group.whenDetached])
     let end = await settledWithin(over, this.#timeLeft(terms), group.signal, sleep)
     if (end === 'deadline' && this.#timeLeft(terms) < -SLEPT_MS)
       end = await settledWithin(over, WAKING_MS, group.signal, sleep)
 
     if (!group.signal.aborted && group.isDetached) {
-      this.#detached.add(group)
+      this.#detached.set(group, { isNeeded: true })
       void work.then(() => this.#detached.delete(group))
       return true
     }
     if (!group.signal.aborted && end === 'settled') return false
 
-    timing.abortRunning(terms.deadline === undefined ? undefined : group.runningRows)
-    group.abort()
+    this.#cut(group)
     await settledWithin(work, ABORT_GRACE_MS, null, sleep)
     const phase = group.cutPhase ?? terms.firstPhase
     if (end === 'deadline') this.#noteDeadline(state, terms, phase)

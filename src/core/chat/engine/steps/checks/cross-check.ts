@@ -5,9 +5,10 @@ import { SEAT_SLOTS, type SeatSlot } from '../../../../../shared/question/vocabu
 import { lastFailureCause } from '../../../organise/deep/version-memory'
 import { sourcesNamedIn } from '../../../version/named-sources'
 import { present } from '../../../version/version-state'
-import type { StepResult } from '../../runner/phase-call'
+import type { PhaseCall, StepResult } from '../../runner/phase-call'
 import { runLanding } from '../answers/first-answers'
 import { OWN_SOURCES_WAIT_MS } from '../answers/landing'
+import type { Landed } from '../landed'
 import { replyShapeOf, takeFormatFailures } from '../legacy-shape'
 import { pendingPages } from '../pages'
 import type { Stage } from '../stage'
@@ -52,28 +53,34 @@ function takeChecks(state: VersionState, reviewers: readonly SeatSlot[]): CrossC
 }
 
 async function askMissingChecks(stage: Stage, state: VersionState): Promise<'done' | 'interrupted'> {
-  const named = sourcesNamedIn(state)
-  const pages = await stage.registry.seatSources(state.snapshot.questionVersion, { named })
-  const mode = checkMode(state)
   const fallBack = () =>
     state.snapshot.tier === 'deep' ? takeFormatFailures(stage, state, 'check', 'cross_check') : []
-  const ask = async (reviewers: readonly SeatSlot[]) => {
-    const calls = await Promise.all(
-      withoutCheck(state, reviewers)
-        .filter((slot) => !hasDeclined(stage, state, slot))
-        .map((slot) => checkCall(stage, state, slot, pages, mode, replyShapeOf(state, slot, 'cross_check'))),
-    )
-    return runLanding(
-      stage,
-      state,
-      calls.filter((call) => call !== null),
-    )
-  }
+  const ask = async (reviewers: readonly SeatSlot[]) =>
+    runLanding(stage, state, await missingChecks(stage, state, reviewers))
 
   // For a reply that was unusable in the first step, the first round here is the retry already.
   fallBack()
   if ((await ask(SEAT_SLOTS)).interrupted) return 'interrupted'
   return (await ask(fallBack())).interrupted ? 'interrupted' : 'done'
+}
+
+/** The calls for those checks of the reviewers that the version lacks. */
+export async function missingChecks(
+  stage: Stage,
+  state: VersionState,
+  reviewers: readonly SeatSlot[],
+): Promise<PhaseCall<Landed>[]> {
+  const missing = withoutCheck(state, reviewers).filter((slot) => !hasDeclined(stage, state, slot))
+  if (missing.length === 0) return []
+  const named = sourcesNamedIn(state)
+  const pages = await stage.registry.seatSources(state.snapshot.questionVersion, { named })
+  const mode = checkMode(state)
+  const calls = await Promise.all(
+    missing.map((slot) =>
+      checkCall(stage, state, slot, pages, mode, replyShapeOf(state, slot, 'cross_check')),
+    ),
+  )
+  return calls.filter((call) => call !== null)
 }
 
 function withoutCheck(state: VersionState, reviewers: readonly SeatSlot[]): SeatSlot[] {

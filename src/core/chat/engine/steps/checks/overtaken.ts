@@ -1,32 +1,59 @@
-/** A stop and the end of the application also cut the checks of the draft that the user has written on after. */
-import { SEAT_SLOTS, type SeatSlot } from '../../../../../shared/question/vocabulary'
-import { sourcesNamedIn } from '../../../version/named-sources'
-import { present } from '../../../version/version-state'
+/**
+ * What the checks lack of a draft that the user has written on after. They may not have begun when the message came, and the
+ * network, a stop or the end of the application may have cut them.
+ */
+import type { VersionState } from '../../../../../shared/question/version-state'
+import { SEAT_SLOTS } from '../../../../../shared/question/vocabulary'
+import { careOfDraft } from '../../../../../shared/rules/what-was-read'
+import { onStageLanding } from '../answers/landing'
+import { historyLayOut } from '../layout'
 import type { Stage } from '../stage'
-import { checkCall, checkMode } from './check-call'
-import { recordCheck } from './finish-checks'
+import { missingChecks } from './cross-check'
+import { finishChecks } from './finish-checks'
 import { hearAuthors } from './last-word'
 
-/** Whoever goes on, or writes again, learns of its correction after all. No step waits for that. */
-export async function finishOvertaken(stage: Stage): Promise<void> {
-  const { runner, registry, seating, hearings, history } = stage
-  const state = history.findLast(({ readFrom, committed }) => readFrom !== undefined || committed)
-  if (!state || state.committed || state.snapshot.tier !== 'quick') return
-  if (present(state.initial).length < SEAT_SLOTS.length) return
-  await hearings.get(state)
-  // After a failure of the newer version they may still be running.
-  if (runner.callsOf(state).some(({ outcome }) => outcome === 'running')) return
-  hearings.delete(state)
-  if (state.checked !== null) return hearAuthors(stage, state)
+/** The latest attempt for each draft. The next one waits for it, so that nothing is asked for twice. */
+const attempts = new WeakMap<VersionState, Promise<void>>()
 
-  const pages = await registry.seatSources(state.snapshot.questionVersion, { named: sourcesNamedIn(state) })
-  const missing = SEAT_SLOTS.filter((slot) => state.crossChecks[slot] === undefined)
-  const check = async (reviewer: SeatSlot) => {
-    const call = await checkCall(stage, state, reviewer, pages, checkMode(state))
-    const landed = call && (await runner.runAside(state, call))
-    if (landed?.kind === 'check') {
-      await recordCheck(stage, state, landed.check, seating.identityOf(reviewer))
-    }
+/** Beside the next answer, for the drafts since the last finished one. No step waits for it. */
+export function finishOvertaken(stage: Stage): void {
+  const { history, runner } = stage
+  const lastFinished = history.findLastIndex(({ committed }) => committed)
+  for (const state of history.slice(lastFinished + 1)) {
+    // From here on the next prompts say that it is unchecked: only the user raises the line.
+    if (careOfDraft(state) === 'check' && runner.isHeldAtLine(state)) state.stoppedBy = 'spend'
+    if (careOfDraft(state) !== 'check') continue
+    const finish = () => finishDraft(stage, state)
+    // After a failure the draft stays as it is until the next attempt.
+    attempts.set(
+      state,
+      (attempts.get(state) ?? Promise.resolve()).then(finish).catch(() => {}),
+    )
   }
-  await Promise.all(missing.map(check))
+}
+
+async function finishDraft(stage: Stage, state: VersionState): Promise<void> {
+  const { runner, hearings } = stage
+  await runner.ended(state)
+  if (state.checked === null) {
+    const calls = await missingChecks(stage, state, SEAT_SLOTS)
+    await Promise.all(
+      calls.map((call) =>
+        runner.runAside(state, call, (...landed) => onStageLanding(stage, state, ...landed)),
+      ),
+    )
+    // Both may have been in before, and waited for pages that come no more.
+    await finishChecks(stage, state, 'hold')
+    await historyLayOut(stage, state)
+  }
+  // The authors may be under way by now. Who has spoken is not asked again, whatever was made of it.
+  await hearings.get(state)
+  await runner.ended(state)
+  const calls = runner.callsOf(state)
+  const areHeard =
+    calls.some(({ phase }) => phase === 'source_confirm') &&
+    calls.every(({ outcome }) => outcome === 'completed')
+  if (areHeard) return
+  hearings.delete(state)
+  await hearAuthors(stage, state)
 }
