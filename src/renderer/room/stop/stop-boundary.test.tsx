@@ -109,6 +109,14 @@ describe('a stopped version', () => {
     expect(text()).toMatch(/^Yes, that's fine\..+The cross-check found a disagreement on a key claim\./)
   })
 
+  test.each([
+    ['B', true],
+    ['A', false],
+  ] as const)('whose check by %s is missing is called unchecked: %s', async (slot, isUnchecked) => {
+    const { text } = await show(await stoppedAt({ slot, phase: 'cross_check' }))
+    expect(text()?.includes('Not checked')).toBe(isUnchecked)
+  })
+
   test.each(['quick', 'deep'] as const)('of the %s tier shows both finished answers, whole', async (tier) => {
     const { text } = await show(await stoppedAt({ phase: 'cross_check' }, { tier }))
     expect(text()).not.toContain(story.summaries.B.lead)

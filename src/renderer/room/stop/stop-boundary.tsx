@@ -2,12 +2,15 @@
  * A version that has no answer and no longer runs: what there is of the reply and, of the question's last one, what is
  * missing and how to go on.
  */
+import type { VersionState } from '../../../shared/question/version-state'
+import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
+import { hasJudged } from '../../../shared/rules/dispute/check-verdicts'
 import { unfinishedAnswer } from '../../../shared/rules/dispute/deep-answer'
 import { ChatRawAnswers } from '../../answer/conclusion/raw-answers'
 import type { ShowSource } from '../../answer/detail/detail-state'
 import { seatProduct, templateSeatName } from '../../answer/model/seats'
-import { shownVerdict } from '../../answer/model/verdict'
+import { shownVerdict, verdictOf } from '../../answer/model/verdict'
 import { inline } from '../../answer/prose/inline'
 import { Kv } from '../../controls/field-lists'
 import { Disclosure } from '../../controls/fold'
@@ -74,7 +77,7 @@ function Missing({ view, version, stop }: StoppedVersion) {
   return (
     <div className="chat-stop__ledger stack">
       <p>
-        {(version.checked === null || unfinishedAnswer(version)?.review === 'missing') && (
+        {isUnchecked(view, version) && (
           <>
             <span className="mark is-warn">{t('chat.stream.unverified')}</span>{' '}
           </>
@@ -90,6 +93,15 @@ function Missing({ view, version, stop }: StoppedVersion) {
       />
     </div>
   )
+}
+
+/** Whether the other seat has not checked what is read. That its own answer was not checked either is listed below. */
+function isUnchecked(view: QuestionView, version: VersionState): boolean {
+  const organised = unfinishedAnswer(version)
+  if (organised) return organised.review === 'missing'
+  const read = verdictOf(view, version)?.slot
+  const check = read && checkOf(version, otherSlot(read))
+  return version.checked === null && !(check && hasJudged(check))
 }
 
 /** Whose answer it is that stands there alone, and what the other seat made of it before its own failed. */

@@ -3,6 +3,7 @@ import userEvent from '@testing-library/user-event'
 import { expect, test, vi } from 'vitest'
 import { correctedQuestion } from '../../../../test/support/questions/corrected-question'
 import { QuestionRun, sampleView } from '../../../../test/support/questions/question-run'
+import type { Cue } from '../../../../test/support/scripted/seats'
 import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
 import type { MaterialView } from '../../../shared/question/materials'
 import type { QuestionView } from '../../../shared/question/view'
@@ -324,3 +325,78 @@ test('until the author of the draft has had the last word, the line tells what t
     'On the answer above: GPT: Give it every 6 hours, up to four times a day\u00a0›',
   ])
 })
+
+type Moment = readonly [when: string, write: (run: QuestionRun) => Promise<void>]
+
+const MESSAGE = 'Can she go out tomorrow?'
+const writeOn = (run: QuestionRun, mode?: 'hard') => {
+  run.engine.interject(MESSAGE, mode)
+  return run.start()
+}
+const meanwhile = (cue: Cue, mode?: 'hard') => async (run: QuestionRun) => {
+  const gate = run.script.hold({ questionVersion: 1, ...cue })
+  await run.start()
+  await writeOn(run, mode)
+  gate.open()
+}
+
+const MOMENTS: readonly Moment[] = [
+  ['while the other AI still wrote its answer', meanwhile({ slot: 'B', phase: 'initial' })],
+  ['while the answers were checked', meanwhile({ phase: 'cross_check' })],
+  ['and interrupted the checks', meanwhile({ phase: 'cross_check' }, 'hard')],
+  ['between the two checks', meanwhile({ slot: 'A', phase: 'cross_check' })],
+  [
+    'after the network had cut the checks',
+    async (run) => {
+      run.script.fail({ phase: 'cross_check', times: 4 }, 'unreachable')
+      await run.start()
+      expect(run.view().run.status).toBe('failed')
+      await writeOn(run)
+    },
+  ],
+  [
+    'and once more after a restart',
+    async (run) => {
+      await meanwhile({ phase: 'cross_check' })(run)
+      await run.pass(0)
+      run.restart()
+      await writeOn(run)
+    },
+  ],
+]
+
+test.each(
+  (['quick', 'deep'] as const).flatMap((tier) => MOMENTS.map((moment) => [tier, ...moment] as const)),
+)(
+  'whoever acts on a wrong %s draft learns of it below the newest message, having written on %s',
+  async (tier, _, write) => {
+    const run = correctedQuestion(
+      { says: 'Give it every 4 hours.' },
+      {
+        says: 'Give it every 6 hours.',
+        calls: { 'A.c1.v1': 'incorrect' },
+        reason: 'At most every 6 hours.',
+        edits: [{ passage: '4', text: '6', claimIds: ['A.c1.v1'] }],
+      },
+      { tier, web: 'off' },
+    )
+    run.script.hold({ questionVersion: 2, phase: 'respond' })
+    await write(run)
+    await run.pass(0)
+    show(run.view())
+    const told =
+      tier === 'quick'
+        ? 'Corrected above: Give it every 6 hours\u00a0›'
+        : 'On the answer above: “Give it every 4 hours.” GPT says this is wrong: At most every 6 hours.\u00a0›'
+    expect(textOf('.since-read')).toEqual([told])
+    expect(textOf('.said').at(-1)).toContain(told)
+
+    const checks = run
+      .view()
+      .timing.phases.filter(
+        ({ questionVersion, phase, outcome }) =>
+          questionVersion === 1 && phase === 'cross_check' && outcome === 'completed',
+      )
+    expect(checks.map(({ slot }) => slot).sort()).toEqual(['A', 'B'])
+  },
+)
