@@ -78,35 +78,38 @@ test.each(Array.from({ length: SEEDS }, (_, index) => index + 1))(
   },
 )
 
-test('whoever writes on, at whatever moment, is told what the checks that were paid for have found', async () => {
-  const edits = [{ passage: '4 days', text: '4 weeks' }]
-  const part = { says: 'It takes 4 days.', edits }
-  for (let moment = 1, isOvertaken = true; isOvertaken; moment += 1) {
-    let saved: unknown
-    const onEvent = () => {
-      if (run.events.length === moment) run.engine.interject('More.')
-      saved = run.engine.state.history[0]?.answer?.tier
-    }
-    const run: QuestionRun = correctedQuestion(part, part, { web: 'off', options: { onEvent } })
-    await run.engine.run()
-    await run.pass(0)
-    const { versions, timing } = run.view()
-    const [first, second] = versions
-    const calls = timing.phases.filter(({ questionVersion }) => questionVersion === 1)
-    const completed = (phase: string) =>
-      calls.filter((call) => call.phase === phase && call.outcome === 'completed').length
-    isOvertaken = second !== undefined
-    if (isOvertaken && completed('cross_check') === 2) {
-      const words = [first?.crossChecks.A, first?.crossChecks.B].map(
-        (check) => check?.edits?.[0]?.word?.right,
+test.each(['soft', 'hard'] as const)(
+  'whoever writes on, at whatever moment, learns what the checks find in what was read: %s',
+  async (mode) => {
+    const edits = [{ passage: '4 days', text: '4 weeks' }]
+    const part = { says: 'It takes 4 days.', edits }
+    for (let moment = 1, isOvertaken = true; isOvertaken; moment += 1) {
+      let saved: unknown
+      const onEvent = () => {
+        if (run.events.length === moment) run.engine.interject('More.', mode)
+        saved = run.engine.state.history[0]?.answer?.tier
+      }
+      const run: QuestionRun = correctedQuestion(part, part, { web: 'off', options: { onEvent } })
+      await run.engine.run()
+      await run.pass(0)
+      const { versions, timing } = run.view()
+      const [first, second] = versions
+      isOvertaken = second !== undefined
+      const hasBoth = first?.initial.A !== undefined && first.initial.B !== undefined
+      if (!isOvertaken || first?.readFrom === undefined || !hasBoth) continue
+      const calls = timing.phases.filter(
+        ({ questionVersion, phase }) => questionVersion === 1 && phase !== 'organize',
       )
-      expect([moment, saved, completed('source_confirm'), ...words]).toEqual([
+      const words = [first.crossChecks.A, first.crossChecks.B].map((check) => check?.edits?.[0]?.word?.right)
+      // Two answers, two checks and two last words: nothing is paid for twice.
+      const outcomes = calls.map(({ outcome }) => outcome)
+      expect([moment, saved, ...outcomes, ...words]).toEqual([
         moment,
         'quick',
-        2,
+        ...Array(6).fill('completed'),
         'text',
         'text',
       ])
     }
-  }
-})
+  },
+)
