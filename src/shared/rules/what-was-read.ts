@@ -46,12 +46,6 @@ export function unfinishedWriter(version: VersionState, phases: readonly PhaseRo
   return writer !== undefined && version.initial[writer] === undefined ? writer : undefined
 }
 
-/** Whether the seat writes no more of what is read of its answer. The claims behind it may still be on their way. */
-export function isWrittenOut(version: VersionState, phases: readonly PhaseRow[], slot: SeatSlot): boolean {
-  const isWhole = version.summaryStreams?.[slot]?.whole === true
-  return isWhole || answerCall(version, phases, slot)?.outcome !== 'running'
-}
-
 /**
  * What the user had of an earlier version when the next of their `messages` came. A reply that had ended by then, finished
  * or stopped, was read; one that was still being written gave way to the message.
@@ -61,8 +55,8 @@ export function readingOf(
   messages: readonly UserMessage[],
   phases: readonly PhaseRow[],
 ): 'read' | 'unread' | 'nothing' {
-  const { answer, closedAs, readFrom, snapshot } = version
-  if (readFrom !== undefined || (answer !== null && closedAs !== 'superseded')) return 'read'
+  const { answer, closedAs, snapshot } = version
+  if (answer !== null && closedAs !== 'superseded') return 'read'
   const writer = writerInSight(version, phases)
   if (writer === undefined) return 'nothing'
   const call = answerCall(version, phases, writer)

@@ -9,7 +9,7 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { InterjectionMode, OutcomeStatus, SeatSlot } from '../../../shared/question/vocabulary'
 import { leadingSlot } from '../../../shared/rules/dispute/conclusions'
 import { unfinishedAnswer } from '../../../shared/rules/dispute/deep-answer'
-import { firstInSight, isWrittenOut, unfinishedWriter } from '../../../shared/rules/what-was-read'
+import { firstInSight, unfinishedWriter } from '../../../shared/rules/what-was-read'
 import { spendLimitHit } from '../../pricing/spend-limit'
 import { SourceRegistry } from '../answer/sources/source-registry'
 import { waitingOffers } from '../organise/fallback'
@@ -160,10 +160,10 @@ export class RunningQuestion implements Stage {
   #draftRead(state: VersionState, isRunning: boolean): SeatSlot | undefined {
     // After a stop, what was written out of both replies has taken the place of the draft.
     if (!isRunning && unfinishedAnswer(state) !== null) return undefined
-    const { phases } = this.timing.report()
-    const writer = unfinishedWriter(state, phases)
+    const writer = unfinishedWriter(state, this.timing.report().phases)
     if (writer === undefined) return leadingSlot(state)
-    return isWrittenOut(state, phases, writer) ? writer : undefined
+    // What a stop has cut was read as far as it had come.
+    return isRunning ? undefined : writer
   }
 
   #readBefore(state: VersionState): SeatSlot | undefined {

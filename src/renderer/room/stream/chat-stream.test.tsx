@@ -346,6 +346,13 @@ const MOMENTS: readonly Moment[] = [
   ['and interrupted the checks', meanwhile({ phase: 'cross_check' }, 'hard')],
   ['between the two checks', meanwhile({ slot: 'A', phase: 'cross_check' })],
   [
+    'while the answers were checked, which the network then cut',
+    async (run) => {
+      run.script.fail({ phase: 'cross_check', times: 2 }, 'unreachable')
+      await meanwhile({ phase: 'cross_check' })(run)
+    },
+  ],
+  [
     'after the network had cut the checks',
     async (run) => {
       run.script.fail({ phase: 'cross_check', times: 4 }, 'unreachable')
@@ -400,3 +407,23 @@ test.each(
     expect(checks.map(({ slot }) => slot).sort()).toEqual(['A', 'B'])
   },
 )
+
+test('what is known against a stopped draft stays in sight, and nothing is awaited of one that nobody checks', async () => {
+  const told = async (held: Cue) => {
+    const run = correctedQuestion(
+      { says: 'Give it every 4 hours.' },
+      { says: 'Every 6 hours.', edits: [{ passage: '4', text: '6' }] },
+    )
+    run.script.hold({ questionVersion: 1, phase: 'cross_check', ...held })
+    await run.start()
+    run.engine.stop()
+    await run.pass(0)
+    await writeOn(run)
+    show(run.view())
+    const lines = textOf('.since-read')
+    cleanup()
+    return lines
+  }
+  expect(await told({ slot: 'A' })).toEqual(['On the answer above: GPT: Give it every 6 hours\u00a0›'])
+  expect(await told({})).toEqual([])
+})

@@ -128,15 +128,26 @@ test('a draft that the other AI declines to check is not sent there again for ea
   expect(warningOf(run)).toBe('the question')
 })
 
-test('a draft counts as read once its text is whole, though its claims are still being written', async () => {
-  const run = dosage()
-  const answers = run.script.hold({ questionVersion: 1, phase: 'initial' })
+test.each(TIERS)('each of several %s drafts in a row is checked once', async (tier) => {
+  const run = dosage({ tier })
+  const others = [1, 2].map((questionVersion) => run.script.hold({ questionVersion, slot: 'B' }))
   await run.start()
-  run.version.summaryStreams = { A: { lead: 'Give it every 4 hours.', points: [], whole: true } }
+  for (const other of others) {
+    run.engine.interject('And for a baby?')
+    other.open()
+    await run.pass(0)
+  }
+  expect(run.view().versions.map(({ committed }) => committed)).toEqual([false, false, true])
+  for (const version of [1, 2]) expect(checksOf(run, version).sort()).toEqual(['A completed', 'B completed'])
+})
+
+test('a draft whose checks ended with the application is checked once its reader writes on', async () => {
+  const run = dosage()
+  run.script.hold({ phase: 'cross_check' })
+  await run.start()
+  run.restart()
   run.engine.interject('And for a baby?')
-  answers.open()
-  await run.pass(0)
-  const respond = run.script.calls.find(({ phase }) => phase === 'respond')
-  expect(respond?.shownToUser?.join('\n')).toContain('Give it every 4 hours.')
-  expect(checksOf(run)).toEqual(['A completed', 'B completed'])
+  await run.start()
+  expect(checksOf(run).sort()).toEqual(['A aborted', 'A completed', 'B aborted', 'B completed'])
+  expect(warningOf(run)).toBeUndefined()
 })
