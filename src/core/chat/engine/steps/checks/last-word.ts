@@ -72,7 +72,7 @@ async function hear(stage: Stage, state: VersionState): Promise<void> {
     await runner.run(state, calls, { detach: () => stage.detach(state), after: enter }, deadline)
   } else if (!runner.halted() || stage.detach(state)) {
     // No step waits for these authors, but whoever wrote on has read the draft.
-    for (const call of calls) void runner.runAside(state, call, enter)
+    for (const call of calls) runner.runAside(state, call, enter).catch(() => {})
   }
 }
 
