@@ -2,7 +2,8 @@
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
-import { bySentence, newWords } from '../../../shared/rules/dispute/edited-sentences'
+import { bySentence } from '../../../shared/rules/dispute/edited-sentences'
+import { changedWords } from '../../../shared/rules/dispute/gone-words'
 import type { Point } from '../../../shared/rules/dispute/points'
 import { beginningOf, wishOf } from '../../../shared/rules/dispute/wishes'
 import type { Translate } from '../../texts/i18n'
@@ -32,7 +33,7 @@ export function wishLines(
       const { kind, ...words } = wishOf(edit)
       // With one change alone, the other seat would seem to say what the next one replaces.
       return another !== undefined || kind === 'wouldWrite'
-        ? reviewer + t('chat.colon') + newWords(sentence, BEFORE_MAX)
+        ? reviewer + t('chat.colon') + changedWords(sentence, BEFORE_MAX)
         : t(`chat.reply.${kind}`, { reviewer, ...words })
     }),
   ]

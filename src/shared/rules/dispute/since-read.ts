@@ -6,8 +6,9 @@ import type { VersionState } from '../../question/version-state'
 import { summaryOf } from '../summaries'
 import { leadingReplies, settlingOf } from './conclusions'
 import { deepSummary, organisedAnswer, unfinishedAnswer } from './deep-answer'
-import { bySentence, newWords } from './edited-sentences'
+import { bySentence } from './edited-sentences'
 import { IN_TEXT } from './edits'
+import { changedWords } from './gone-words'
 import { bringsItsWords, changePoints } from './points'
 import { areAllHeard, givesWay } from './second-thoughts'
 import { beginningOf } from './wishes'
@@ -48,7 +49,7 @@ export function sinceRead(version: VersionState): SinceRead | null {
     ])
     return {
       kind: made.some(({ edit }) => IN_TEXT.has(edit.kind)) ? 'corrected' : 'changed',
-      now: bySentence(edits).map((sentence) => newWords(sentence, BEFORE_MAX)),
+      now: bySentence(edits).map((sentence) => changedWords(sentence, BEFORE_MAX)),
       before: edits.map(({ passage }) => passage),
     }
   }
@@ -56,5 +57,5 @@ export function sinceRead(version: VersionState): SinceRead | null {
   return settling ? { kind: 'open', now: [settling], before: [] } : null
 }
 
-/** The window has one line for it. */
+/** The window has two rows for it. */
 const BEFORE_MAX = 40

@@ -1,0 +1,33 @@
+/** Shows in a changed sentence what was only taken out of it: "docker system prune -a" hides that "--volumes" went. */
+import { cutDown } from '../../markdown/cut-down'
+import { endsInCode, shortened } from '../../markdown/quoting'
+import type { ShownEdit } from '../../question/checks'
+import { type EditedSentence, newWords } from './edited-sentences'
+
+/** The new words of the sentence, with those that are gone struck through. */
+export function changedWords(sentence: EditedSentence, before: number): string {
+  return struck(newWords({ ...sentence, edits: sentence.edits.map(withGone) }, before))
+}
+
+/** Stand around what is gone until the rest has lost its marks. */
+const [GONE, END] = ['\u{e000}', '\u{e001}']
+
+function withGone(edit: ShownEdit): ShownEdit {
+  const { passage, text } = edit
+  const { start, end, fresh } = cutDown(passage, text)
+  const gone = passage.slice(start, end)
+  if (/[\p{L}\p{N}]/u.test(fresh) || !/[\p{L}\p{N}]/u.test(gone)) return edit
+  return { ...edit, text: passage.slice(0, start) + GONE + gone + END + fresh + passage.slice(end) }
+}
+
+function struck(words: string): string {
+  const [first = '', ...rest] = words.split(GONE)
+  return rest.reduce((read, piece) => {
+    const [gone = '', behind = ''] = piece.split(END)
+    const mark = endsInCode(read) ? '`' : ''
+    // Between a word and a comma the marks would mark nothing.
+    const [lead = ''] = /^[\s,;:，；：、]*/.exec(gone) ?? []
+    const old = shortened(gone.slice(lead.length), gone.length)
+    return `${read}${mark}${lead}~~${mark}${old}${mark}~~${mark}${behind}`.replaceAll('``', '')
+  }, first)
+}
