@@ -25,9 +25,9 @@ function struck(words: string): string {
   return rest.reduce((read, piece) => {
     const [gone = '', behind = ''] = piece.split(END)
     const mark = endsInCode(read) ? '`' : ''
-    // Between a word and a comma the marks would mark nothing.
+    // Between a word and a comma or a bracket the marks would mark nothing.
     const [lead = ''] = /^[\s,;:，；：、]*/.exec(gone) ?? []
-    const old = shortened(gone.slice(lead.length), gone.length)
+    const old = shortened(gone.slice(lead.length), gone.length).replace(/^[(（](.+)[)）]$/, '$1')
     return `${read}${mark}${lead}~~${mark}${old}${mark}~~${mark}${behind}`.replaceAll('``', '')
   }, first)
 }

@@ -101,6 +101,12 @@ it.each<[what: string, says: string, edits: readonly Proposed[], now: string]>([
     'Run `docker system prune -a` ~~`--volumes`~~ once a month, ~~with `sudo`~~',
   ],
   [
+    'without the brackets around what is gone',
+    '每天（最多六次）服用。',
+    [['（最多六次）', '']],
+    '每天~~最多六次~~服用',
+  ],
+  [
     'from shortly before the new words on, where it is long',
     'If he has not answered your second letter by the end of the month, you may keep half of the rent.',
     [['half', 'a fifth']],
