@@ -35,6 +35,8 @@ export function finishOvertaken(stage: Stage): void {
 async function finishDraft(stage: Stage, state: VersionState): Promise<void> {
   const { runner, hearings } = stage
   await runner.ended(state)
+  // Whoever has just declined to check it would do so again.
+  if (careOfDraft(state) !== 'check') return
   if (state.checked === null) {
     const calls = await missingChecks(stage, state, SEAT_SLOTS)
     await Promise.all(
