@@ -19,6 +19,8 @@ export type MaterialReading = {
   readonly pictures?: readonly DocumentPicture[]
   /** Code points before the text was cut; only on one that was, of a file that was read to its end. */
   readonly sourceChars?: number
+  /** Other files that it holds too, such as a page's pictures. Once their state has changed, it is out of date. */
+  readonly otherFiles?: { readonly paths: readonly string[]; readonly state: string }
 }
 
 /**

@@ -13,6 +13,7 @@ export type StoredCell = {
   readonly ref: string
   readonly formula?: string
   readonly value?: string
+  readonly comment?: string
   /** Its row is hidden, mostly by a filter, or its column: what the sheet counts may leave it out. */
   readonly isHidden?: boolean
 }
@@ -142,7 +143,8 @@ function* linesOfRow(sheet: string, row: Row, left: number): Steps<readonly stri
   let column = start
   const values: string[] = []
   for (const { cell, place } of row) {
-    values.push('\t'.repeat(place.column - column) + onOneLine(cell.value ?? contentOf(cell)))
+    const shown = cell.value === undefined ? cell : { ...cell, formula: undefined }
+    values.push('\t'.repeat(place.column - column) + onOneLine(contentOf(shown)))
     column = place.column
     yield
   }
@@ -161,10 +163,11 @@ function placeLabel(sheet: string, place: string, { isHidden }: StoredCell): str
   return `[${sheet}!${place}${isHidden ? ', hidden' : ''}]`
 }
 
-function contentOf({ formula, value }: StoredCell): string {
-  return formula === undefined ? (value ?? '') : `formula=${formula}; cached=${value ?? 'UNCALCULATED'}`
+function contentOf({ formula, value, comment }: StoredCell): string {
+  const content = formula === undefined ? value : `formula=${formula}; cached=${value ?? 'UNCALCULATED'}`
+  return [content, comment].filter(Boolean).join(' ')
 }
 
-function holdsSomething({ formula, value }: StoredCell): boolean {
-  return Boolean(value) || formula !== undefined
+function holdsSomething({ formula, value, comment }: StoredCell): boolean {
+  return Boolean(value || comment) || formula !== undefined
 }

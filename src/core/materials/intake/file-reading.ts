@@ -4,10 +4,9 @@ import type { ChatMaterialKind } from '../../../shared/material-limits'
 import { ownTurn, runInSlices, type Steps } from '../../tasks/steps'
 import type { MaterialReading } from '../material-reading'
 import { hygienePictures } from '../pictures/fit-picture'
-import { CHAT_READ_LIMITS } from '../read-limits'
 import { extractChatBinary } from '../readers/dispatch'
 import { readHtmlPage } from '../readers/html-page'
-import { htmlPicturesKey, readHtmlPictures } from '../readers/html-pictures'
+import { readHtmlPictures, stateOfFiles } from '../readers/html-pictures'
 import { htmlReading } from '../readers/html-reading'
 import { isNotebook, readNotebook } from '../readers/notebook-reading'
 import { chatReaderTools } from '../tools'
@@ -27,17 +26,16 @@ export type AttachedFile = {
 }
 
 type ReadingPlan = {
-  /** Changes with everything that the reading depends on. */
+  /** Changes with the file. */
   readonly key: string
   /** The reading, cut to what is kept and with its pictures fit to be sent; null for what is no text. */
   read(deadline: number): Promise<MaterialReading | null>
 }
 
-/** Null for an HTML file that is no text. */
 export async function planReading(
   file: AttachedFile,
   options: Pick<MaterialInspectOptions, 'extract' | 'tools'>,
-): Promise<ReadingPlan | null> {
+): Promise<ReadingPlan> {
   // Other files may have been read in this turn too.
   await ownTurn()
   const key = await runInSlices(contentKey(file))
@@ -52,27 +50,29 @@ export async function planReading(
     }
   }
 
-  const extract = (bytes: Buffer, name: string, deadline: number) =>
-    extractChatBinary(bytes, name, deadline, options.extract, tools)
   const finished = async (reading: MaterialReading, deadline: number) =>
     await hygienePictures(await capped(reading), tools, deadline)
 
   if (file.kind !== 'html') {
     return {
       key,
-      read: async (deadline) => finished(await extract(file.bytes, file.name, deadline), deadline),
+      read: async (deadline) =>
+        finished(await extractChatBinary(file.bytes, file.name, deadline, options.extract, tools), deadline),
     }
   }
 
-  const page = await readHtmlPage(file.bytes, file.canonical, Date.now() + CHAT_READ_LIMITS.fileMs, tools)
-  if (page === null) return null
   return {
-    key: `${key}\n${await htmlPicturesKey(page.found.refs)}`,
+    key,
     read: async (deadline) => {
-      const pictures = await readHtmlPictures(page.found, file.canonical, (bytes, name) =>
-        extract(bytes, name, deadline),
+      const page = await readHtmlPage(file.bytes, file.canonical, deadline, tools)
+      if (page === null) return null
+      const paths = page.found.refs.flatMap((ref) => (ref.kind === 'local' ? [ref.path] : []))
+      const state = await stateOfFiles(paths)
+      const pictures = await readHtmlPictures(page.found, file.canonical, deadline, (bytes, name, until) =>
+        extractChatBinary(bytes, name, until, options.extract, tools, { pictures: false }),
       )
-      return await finished(htmlReading(await page.text(), pictures, page.notes), deadline)
+      const reading = htmlReading(await page.text(), pictures, page.notes)
+      return { ...(await finished(reading, deadline)), otherFiles: { paths, state } }
     },
   }
 }

@@ -15,6 +15,7 @@ import { hasText, type MaterialReading, textPieces } from '../material-reading'
 import { ChatReadRefusal, type ExtractionCode, ExtractionError } from '../read-errors'
 import { CHAT_READ_LIMITS } from '../read-limits'
 import { extension } from '../readers/dispatch'
+import { stateOfFiles } from '../readers/html-pictures'
 import { readAuthorizedAttachment } from '../tools/authorized-read'
 import { type AttachedFile, planReading } from './file-reading'
 import type { MaterialInput, MaterialInspection, MaterialInspectOptions } from './reading'
@@ -105,16 +106,19 @@ async function usableReading(
   options: MaterialInspectOptions,
 ): Promise<MaterialReading | Refused> {
   const plan = await planReading(file, options)
-  if (plan === null) return { reason: 'unreadable' }
   const deadline = Math.min(batchDeadline, Date.now() + CHAT_READ_LIMITS.fileMs)
   const cached = options.cache?.get(plan.key)
-  const reading = cached ?? (await plan.read(deadline))
+  const reading = cached && (await isUpToDate(cached)) ? cached : await plan.read(deadline)
   if (reading === null) return { reason: 'unreadable' }
   // Also for a cached reading: it may have been accepted for seats that read pictures.
   const reason = flawOf(reading, file, options.seesImages)
   if (reason !== null) return { reason }
-  if (cached === undefined) options.cache?.set(plan.key, reading)
+  if (reading !== cached) options.cache?.set(plan.key, reading)
   return reading
+}
+
+async function isUpToDate({ otherFiles }: MaterialReading): Promise<boolean> {
+  return otherFiles === undefined || (await stateOfFiles(otherFiles.paths)) === otherFiles.state
 }
 
 function flawOf(
@@ -128,7 +132,8 @@ function flawOf(
   const svgKeptAsText = isWritten && extension(name) === 'svg'
   if (kind === 'image' && !isShown && !svgKeptAsText) return 'picture_strip_failed'
   if (isWritten) return null
-  if (!isShown) return 'empty'
+  // Of a page that is all pictures, none may have been read in time.
+  if (!isShown) return reading.partial === true ? 'extraction_timeout' : 'empty'
   return seesImages ? null : 'extraction_no_text'
 }
 

@@ -1,5 +1,5 @@
 import { mkdirSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import { workbookPackage } from '../../../../test/support/materials/packages'
@@ -9,6 +9,8 @@ import { pngPicture } from '../../../../test/support/servers/sites'
 import { bodyOf, type DocumentReader, textPieces } from '../material-reading'
 import { CFB } from '../office-variants'
 import { ChatReadRefusal, ExtractionError } from '../read-errors'
+import { chatReaderTools } from '../tools'
+import { runBounded } from '../tools/runners/run-bounded'
 import { inspectMaterials } from './inspect-materials'
 import { MaterialCache } from './material-cache'
 import type { MaterialInspectOptions } from './reading'
@@ -160,6 +162,19 @@ test('a remembered reading is judged again, and a changed file is read again', a
   writeFileSync(path, 'y')
   await inspect([path], given)
   expect(extract).toHaveBeenCalledTimes(2)
+})
+
+test('a large page is read again only when one of its pictures has changed', async () => {
+  const runner = vi.fn(runBounded)
+  const tools = async () => chatReaderTools(undefined, undefined, { runner })
+  const given = { tools, cache: new MaterialCache() }
+  const page = fileOf('a.html', `Rent<img src="a_files/b.png"><!--${'x'.repeat(2_000_000)}-->`)
+  for (const _ of ['added', 'sent']) expect(await reasons([page], given)).toEqual([null])
+  expect(runner).toHaveBeenCalledTimes(1)
+  mkdirSync(join(dirname(page), 'a_files'))
+  writeFileSync(join(dirname(page), 'a_files/b.png'), 'no picture')
+  await inspect([page], given)
+  expect(runner).toHaveBeenCalledTimes(2)
 })
 
 test('three files are read at a time, and the results keep their order', async () => {

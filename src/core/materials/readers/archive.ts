@@ -3,7 +3,7 @@ import { sumOf } from '../../../shared/basics/sum-of'
 import { containerError } from '../containers/container-error'
 import { openZip, type ZipArchive } from '../containers/zip'
 import type { ZipEntry } from '../containers/zip-format'
-import { timeLeft } from '../deadline'
+import { deadlineOfOne } from '../deadline'
 import { nameByContent } from '../documents/magic'
 import {
   type DocumentPicture,
@@ -79,9 +79,7 @@ export async function archiveText(
     }
     taken.members += 1
     taken.bytes += entry.size
-    // A slow member leaves as much time again for those after it.
-    const left = timeLeft(deadline - FITTING_MS)
-    const until = Date.now() + (entry === readable.at(-1) ? left : left / 2)
+    const until = deadlineOfOne(deadline - FITTING_MS, entry === readable.at(-1))
     const share = await shareOf(archive, entry, async (data) => {
       const name = await nameByContent(entry.name, data)
       if (!isTextMember(name)) return await readMember(data, name, until)

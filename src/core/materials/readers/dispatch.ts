@@ -147,7 +147,7 @@ export async function readPicture(
 ): Promise<MaterialReading> {
   if (format === 'svg') return await readSvg(bytes, deadline, tools)
   try {
-    // One slow photo must not cost an archive the picture itself.
+    // One slow photo must not cost an archive or a page the picture itself.
     return await readChatImage(bytes, format, deadline, tools, { mayLackText: !pictures })
   } catch (error) {
     // Not every system knows this format; the file may well be sound.

@@ -1,11 +1,12 @@
 import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { farDeadline } from '../../../../test/support/patience'
 import { scratchFolder } from '../../../../test/support/scratch-folder'
 import { withLimitations } from '../material-reading'
 import { ExtractionError } from '../read-errors'
 import { htmlPictureRefs } from './html-picture-refs'
-import { htmlPicturesKey, type PictureReader, readHtmlPictures } from './html-pictures'
+import { type PictureReader, readHtmlPictures } from './html-pictures'
 import { htmlReading } from './html-reading'
 
 const tagsOf = (...addresses: string[]) => addresses.map((address) => `<img src="${address}">`).join('')
@@ -68,7 +69,7 @@ test('no link leads out of the folder, and a picture keeps its number after unre
   )
 
   const found = await htmlPictureRefs(html, page)
-  const reading = htmlReading(['Rent'], await readHtmlPictures(found, page, echo), [])
+  const reading = htmlReading(['Rent'], await readHtmlPictures(found, page, farDeadline(), echo), [])
   expect(reading.text.split('\n\n').slice(0, -1)).toEqual([
     'Rent',
     '[picture 5 "Chart.PNG"; OCR]\npicture.png says up',
@@ -77,17 +78,41 @@ test('no link leads out of the folder, and a picture keeps its number after unre
   expect(reading.limitations?.slice(1)).toEqual([
     '2 picture(s) of the page kept for a seat that reads pictures; every seat gets their OCR text.',
     '1 picture(s) linked from the web were not fetched.',
-    "4 picture(s) outside the HTML file's folder, missing or unreadable were not read.",
+    '4 picture(s) outside the folder saved with the page, missing or unreadable were not read.',
   ])
-
-  const key = await htmlPicturesKey(found.refs)
-  writeFileSync(join(saved, 'Chart.PNG'), 'down')
-  expect(await htmlPicturesKey(found.refs)).not.toBe(key)
 })
 
-test('only a lack of time fails the page', async () => {
-  const found = await htmlPictureRefs(tagsOf('data:image/png;base64,aGk='), '/page/a.html')
-  const read = (error: Error) => readHtmlPictures(found, '/page/a.html', () => Promise.reject(error))
-  expect((await read(new ExtractionError('ATTACHMENT_EXTRACTION_LIMIT'))).notes).toHaveLength(1)
-  await expect(read(new ExtractionError('ATTACHMENT_EXTRACTION_TIMEOUT'))).rejects.toThrow('TIMEOUT')
+test('a late picture costs only itself, and photos come last', async () => {
+  const names = ['a.jpg', 'b.png', 'c.heic', 'd.gif', 'e.webp', 'f.heif']
+  const found = await htmlPictureRefs(
+    tagsOf(...names.map((name) => `data:image/${name.slice(2)};base64,aGk=`)),
+    '/page/a.html',
+  )
+  const endings: string[] = []
+  const deadline = farDeadline()
+  const reading = await readHtmlPictures(found, '/page/a.html', deadline, async (bytes, name, until) => {
+    const ending = name.slice(name.indexOf('.') + 1)
+    endings.push(ending)
+    // The last one may take all the time that is left.
+    expect(until < deadline - 1_000).toBe(ending !== 'heif')
+    if (ending === 'png') throw new ExtractionError('ATTACHMENT_EXTRACTION_TIMEOUT')
+    if (ending === 'gif') throw new ExtractionError('ATTACHMENT_EXTRACTION_LIMIT')
+    const late = { text: '', limitations: ['a note', 'No time.'], partial: true, image: bytes }
+    return ending === 'heic' ? { tool: 'slow', ...late } : { text: ending, tool: 'quick' }
+  })
+  expect(endings).toEqual(['png', 'gif', 'webp', 'jpg', 'heic', 'heif'])
+  expect(reading).toMatchObject({
+    sections: [
+      '[picture 1 "inline-1.jpg"; OCR]\njpg',
+      expect.stringContaining('5'),
+      expect.stringContaining('6'),
+    ],
+    pictures: [{ label: 'picture 3 "inline-3.heic"' }],
+    partial: true,
+  })
+  expect(reading.notes.slice(1)).toEqual([
+    expect.stringMatching(/^1 .*unreadable/),
+    expect.stringMatching(/^1 .*no time/),
+    'picture 3 "inline-3.heic": No time.',
+  ])
 })

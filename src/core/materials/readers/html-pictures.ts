@@ -1,6 +1,7 @@
-/** Reads the pictures that an attached HTML file refers to. One that cannot be read is counted and left out. */
+/** Reads the pictures that an attached HTML file refers to. One that cannot be read, or not in time, is left out alone. */
 import { lstat, realpath } from 'node:fs/promises'
 import { extname } from 'node:path'
+import { deadlineOfOne } from '../deadline'
 import { bodyOf, type DocumentPicture, type MaterialReading } from '../material-reading'
 import { failedWith } from '../read-errors'
 import { readAuthorizedAttachment } from '../tools/authorized-read'
@@ -17,40 +18,54 @@ export type HtmlPictureReading = {
   readonly sections: readonly string[]
   readonly pictures: readonly DocumentPicture[]
   readonly notes: readonly string[]
+  /** Whether some picture was not read whole, mostly for lack of time. */
+  readonly partial?: boolean
 }
 
 /** Tells the picture's format by the ending of the name. */
-export type PictureReader = (bytes: Buffer, name: string) => Promise<MaterialReading>
+export type PictureReader = (bytes: Buffer, name: string, deadline: number) => Promise<MaterialReading>
 
-/** A text that changes when a file among the references changes, appears or goes. */
-export async function htmlPicturesKey(refs: readonly HtmlPictureRef[]): Promise<string> {
-  const lineOf = async (ref: HtmlPictureRef) => {
-    if (ref.kind === 'data') return 'data'
-    const status = await lstat(ref.path).catch(() => null)
-    return status === null ? `${ref.path}|missing` : `${ref.path}|${status.size}|${status.mtimeMs}`
+/** They seldom hold text, and take the longest. */
+const PHOTO = /\.(?:jpe?g|hei[cf])$/i
+
+/** A text that changes when one of the files changes, appears or goes. */
+export async function stateOfFiles(paths: readonly string[]): Promise<string> {
+  const lineOf = async (path: string) => {
+    const status = await lstat(path).catch(() => null)
+    return status === null ? 'missing' : `${status.size}|${status.mtimeMs}`
   }
-  return (await Promise.all(refs.map(lineOf))).join('\n')
+  return (await Promise.all(paths.map(lineOf))).join('\n')
 }
 
-/** Fails only when the time is up. */
 export async function readHtmlPictures(
   found: HtmlPictureRefs,
   page: string,
+  deadline: number,
   readPicture: PictureReader,
 ): Promise<HtmlPictureReading> {
+  const isPhoto = ({ name }: HtmlPictureRef) => PHOTO.test(name)
+  const inTurn = [...found.refs.filter((ref) => !isPhoto(ref)), ...found.refs.filter(isPhoto)]
+  const readings = new Map<HtmlPictureRef, MaterialReading | 'late' | 'unread'>()
+  for (const ref of inTurn) {
+    const until = deadlineOfOne(deadline, ref === inTurn.at(-1))
+    readings.set(ref, await readingOf(ref, page, until, readPicture))
+  }
+
   const sections: string[] = []
   const pictures: DocumentPicture[] = []
-  let unread = 0
+  const partly: string[] = []
+  const counts = { late: 0, unread: 0 }
   for (const [index, ref] of found.refs.entries()) {
-    const reading = await readingOf(ref, page, readPicture)
-    if (reading === null) {
-      unread += 1
+    const reading = readings.get(ref) ?? 'unread'
+    if (typeof reading === 'string') {
+      counts[reading] += 1
       continue
     }
     const label = `picture ${index + 1} ${JSON.stringify(ref.name)}`
     const text = bodyOf(reading).trim()
     if (reading.image !== undefined) pictures.push({ label, png: reading.image })
     if (text !== '') sections.push(`[${label}; OCR]\n${text}`)
+    if (reading.partial === true) partly.push(`${label}: ${reading.limitations?.at(-1)}`)
   }
   const notes = [
     ...note(
@@ -59,12 +74,14 @@ export async function readHtmlPictures(
     ),
     ...note(found.remote, 'picture(s) linked from the web were not fetched.'),
     ...note(
-      found.outside + unread,
-      "picture(s) outside the HTML file's folder, missing or unreadable were not read.",
+      found.outside + counts.unread,
+      'picture(s) outside the folder saved with the page, missing or unreadable were not read.',
     ),
+    ...note(counts.late, 'picture(s) were not read, since there was no time left.'),
+    ...partly,
     ...note(found.over, `more picture tag(s) past the first ${HTML_PICTURES} pictures were not read.`),
   ]
-  return { sections, pictures, notes }
+  return { sections, pictures, notes, partial: counts.late + partly.length > 0 }
 }
 
 /** Null unless the path is a plain file that really lies with the page's pictures, whatever links lead to it. */
@@ -83,18 +100,16 @@ export async function localBytes(path: string, page: string): Promise<Buffer | n
 async function readingOf(
   ref: HtmlPictureRef,
   page: string,
+  deadline: number,
   readPicture: PictureReader,
-): Promise<MaterialReading | null> {
+): Promise<MaterialReading | 'late' | 'unread'> {
   const bytes = ref.kind === 'data' ? ref.bytes : await localBytes(ref.path, page)
-  if (bytes === null) return null
+  if (bytes === null) return 'unread'
+  const name = ref.kind === 'data' ? ref.name : `picture${extname(ref.name).toLowerCase()}`
   try {
-    return await readPicture(
-      bytes,
-      ref.kind === 'data' ? ref.name : `picture${extname(ref.name).toLowerCase()}`,
-    )
+    return await readPicture(bytes, name, deadline)
   } catch (error) {
-    if (failedWith(error, 'ATTACHMENT_EXTRACTION_TIMEOUT')) throw error
-    return null
+    return failedWith(error, 'ATTACHMENT_EXTRACTION_TIMEOUT') ? 'late' : 'unread'
   }
 }
 

@@ -10,7 +10,7 @@ const WITH_PICTURES_NOTE =
 /** `pageText`: in pieces. */
 export function htmlReading(
   pageText: readonly string[],
-  { sections, pictures, notes }: HtmlPictureReading,
+  { sections, pictures, notes, partial = false }: HtmlPictureReading,
   textNotes: readonly string[],
 ): MaterialReading {
   const hasPictures = pictures.length > 0 || sections.length > 0
@@ -24,6 +24,7 @@ export function htmlReading(
     ...(others.length === 0 ? { text: first + ending } : { text: first, further: [...others, ending] }),
     tool: hasPictures ? 'html-text+pictures' : 'html-text',
     limitations,
+    ...(partial && { partial }),
     ...(pictures.length > 0 && { pictures }),
   }
 }

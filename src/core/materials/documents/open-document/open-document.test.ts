@@ -13,6 +13,8 @@ const stored = (type: string, value: string) =>
   cell(text('as shown'), `office:value-type="${type}" office:${value}`)
 const row = (cells: string, repeat = 1) =>
   `<table:table-row table:number-rows-repeated="${repeat}">${cells}</table:table-row>`
+const COMMENT = `<office:annotation><dc:creator>Eva</dc:creator><dc:date>2026-11-02T09:30:00</dc:date>
+  <meta:creator-initials>E</meta:creator-initials>${text('Too <text:span>much?</text:span>')}${text('See<text:s/>May')}</office:annotation>`
 const across = (repeat: number | string) => `table:number-columns-repeated="${repeat}"`
 const sheet = (rows: string, parts = {}) =>
   odfPackage('spreadsheet-template', `<table:table table:name="S">${rows}</table:table>`, parts)
@@ -39,8 +41,14 @@ describe('an OpenDocument spreadsheet', () => {
     [row(stored('time', 'time-value="PT07H05M00.5S"')), '[S!A1] 07:05:00.5'],
     [row(stored('boolean', 'boolean-value="true"')), '[S!A1] TRUE'],
     [
-      row(cell(`<office:annotation><dc:date>2024</dc:date>${text('why?')}</office:annotation>${text('x')}`)),
-      '[S!A1] x',
+      row(
+        cell(COMMENT + text('7351'), 'office:value-type="float" office:value="7351"') +
+          cell(COMMENT, 'table:formula="of:=1"') +
+          cell(COMMENT.replace('2026-11-02', '1899-12-30')),
+      ),
+      '[S!A1] 7351 [comment: Eva 2026-11-02 Too much? See May]\n' +
+        '[S!B1] formula=of:=1; cached=UNCALCULATED [comment: Eva 2026-11-02 Too much? See May]\n' +
+        '[S!C1] [comment: Eva Too much? See May]',
     ],
     [
       ['filter', 'collapse', 'visible']
@@ -125,6 +133,15 @@ describe('an OpenDocument presentation', () => {
     const content = `${text('outside')}<draw:page/><draw:page>${text(' a ')}${notes}<text:h>b</text:h></draw:page>`
     expect(bodyOf(await read(odfPackage('presentation', content), 'otp'))).toBe(
       '[slide 1]\n\n[slide 2]\na\nb\n[notes]\nsay',
+    )
+  })
+
+  it('gives the comments of a slide', async () => {
+    const onSlide = COMMENT.replaceAll('office:', 'officeooo:')
+    const content = `<draw:page>${text('a')}${onSlide}${COMMENT}</draw:page>`
+    const comment = '[comment: Eva 2026-11-02 Too much? See May]'
+    expect(bodyOf(await read(odfPackage('presentation', content), 'odp'))).toBe(
+      `[slide 1]\na\n${comment}\n${comment}`,
     )
   })
 

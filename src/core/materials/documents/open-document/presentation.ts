@@ -39,7 +39,8 @@ function* readSlides(content: string): Steps<Presentation> {
       slide.inNotes = !ends
     } else if (slide) {
       collector.add(token)
-      const paragraph = ends && isParagraph(token) ? (yield* collector.take()).trim() : ''
+      const text = ends && isParagraph(token) ? (yield* collector.take()).trim() : ''
+      const paragraph = text || collector.comments.take()
       const paragraphs = slide.inNotes ? slide.notes : slide.body
       if (paragraph) paragraphs.add(paragraph)
     }

@@ -80,8 +80,15 @@ class SheetWalk {
     const value = (storedValue(cell) ?? shown) || undefined
     const formula = cell.attrs.get('table:formula')
     const repeat = countIn(cell, 'table:number-columns-repeated', LONGEST_RUN)
-    if (value || formula) {
-      this.rowCells.push({ column: this.column, copies: Math.min(repeat, MAX_REPEAT), formula, value })
+    const comment = this.collector.comments.take() || undefined
+    if (value || formula || comment) {
+      this.rowCells.push({
+        column: this.column,
+        copies: Math.min(repeat, MAX_REPEAT),
+        formula,
+        value,
+        comment,
+      })
     }
     this.column += repeat
     // No more of them can be written, so a row of millions need not be kept.

@@ -4,6 +4,7 @@ import type { Steps } from '../../../tasks/steps'
 import { assertWithinOutput } from '../../containers/bounded-lines'
 import { TextBuilder } from '../../containers/long-text'
 import type { XmlToken } from '../../containers/xml-tokens'
+import { Comments } from './comments'
 import { TextLooks } from './text-looks'
 
 const MAX_SPACES = 100
@@ -12,17 +13,16 @@ const CHARACTERS_PER_STEP = 65_536
 export class TextCollector {
   private builder = new TextBuilder()
   private readonly looks = new TextLooks()
-  private inComment = false
+  readonly comments = new Comments()
 
-  /** To be told of every tag, also of those that belong to no text. */
+  /** To be told of everything, also of what belongs to no text. */
   meet(token: XmlToken): void {
     this.looks.meet(token)
-    if (token.name === 'office:annotation') this.inComment = !token.close && !token.self
+    this.comments.meet(token)
   }
 
   add(token: XmlToken): void {
-    // A comment stands inside its cell, in front of the text.
-    if (this.inComment) return
+    if (this.comments.isOpen) return
     const piece = this.looks.shown(pieceOf(token))
     if (!piece) return
     assertWithinOutput(this.builder.length + piece.length)
