@@ -31,15 +31,14 @@ export async function clearPage(page: OpenPage, lineHeight: number): Promise<Gre
   return await clearOn(await groundsOf(page.data, lineHeight), page)
 }
 
-/** Where it has figures far larger than a line, such as those of a balance, the second one keeps these whole. */
+/** Only where it has figures far larger than a line, such as those of a balance, there is a second one, which keeps them whole. */
 export async function clearPages(
   page: OpenPage,
   lineHeight: number,
 ): Promise<readonly [GreyPicture, GreyPicture | null]> {
   const grounds = await groundsOf(page.data, lineHeight)
   const greys = wideGrounds(grounds)
-  const isSame = greys.every((grey, at) => grey === grounds.greys[at])
-  return [await clearOn(grounds, page), isSame ? null : await clearOn({ ...grounds, greys }, page)]
+  return [await clearOn(grounds, page), greys && (await clearOn({ ...grounds, greys }, page))]
 }
 
 async function clearOn(grounds: Grounds, page: OpenPage): Promise<GreyPicture> {

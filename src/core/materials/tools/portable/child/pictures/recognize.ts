@@ -51,7 +51,10 @@ const DIGIT_OR_WORD = /\p{N}|\p{L}{5}/u
 /** What is left of a ruled line or of the edge of a sheet. */
 const STROKES = /^[|_]+$/
 
-/** `length`: of what was read clearly, in widths of the page. `sureness`: the confidence of all signs. */
+/** Per cent of confidence: a sign that is read with less speaks against the reading. */
+const DOUBT = 50
+
+/** `length`: of what was read clearly, in widths of the page. `sureness`: the confidence of all signs, above `DOUBT`. */
 type Reading = {
   readonly length: number
   readonly sureness: number
@@ -86,7 +89,7 @@ export async function recognizeText(
     const isLegible = signsIn(clear) > CLEAR.share * signsIn(words)
     return {
       length: isLegible ? lengthOf(clear.map(({ bbox }) => bbox)) / picture.info.width : 0,
-      sureness: sumOf(words, ({ text, confidence }) => text.length * confidence),
+      sureness: sumOf(words, ({ text, confidence }) => text.length * (confidence - DOUBT)),
       text: () =>
         mode === PSM.SPARSE_TEXT ? writtenOut([blocks.flat()], textOfCells) : writtenOut(blocks, textOfRows),
     }
