@@ -41,6 +41,27 @@ export async function clearPages(
   return [await clearOn(grounds, page), greys && (await clearOn({ ...grounds, greys }, page))]
 }
 
+/** Of each of two pictures of one page only the rows where they differ, and so many around these. Null where they are the same. */
+export async function differingRows(
+  one: GreyPicture,
+  other: GreyPicture,
+  around: number,
+): Promise<readonly [GreyPicture, GreyPicture] | null> {
+  const { width, height } = one.info
+  const rowsOf = async ({ data }: GreyPicture) => {
+    const greys = await sharp(data).toColourspace('b-w').raw().toBuffer()
+    return Array.from({ length: height }, (_, row) => greys.subarray(row * width, (row + 1) * width))
+  }
+  const [rows, others] = [await rowsOf(one), await rowsOf(other)]
+  const differs = rows.map((row, at) => !row.equals(others[at] ?? row))
+  if (!differs.includes(true)) return null
+  const isNear = (_: Buffer, at: number) =>
+    differs.slice(Math.max(0, at - around), at + around + 1).includes(true)
+  const pictureOf = (kept: readonly Buffer[]) =>
+    pngOf(sharp(Buffer.concat(kept), { raw: { width, height: kept.length, channels: 1 } }))
+  return [await pictureOf(rows.filter(isNear)), await pictureOf(others.filter(isNear))]
+}
+
 async function clearOn(grounds: Grounds, page: OpenPage): Promise<GreyPicture> {
   const level = await pngOf(levelled(darkWriting(grounds, page.tilt !== 0), page))
   return await pngOf(await withoutRules(level.data))

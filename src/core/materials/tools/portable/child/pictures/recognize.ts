@@ -16,7 +16,15 @@ import { sumOf } from '../../../../../../shared/basics/sum-of'
 import { textByHeight, textInOrder } from '../../../page-layout/aligned-text'
 import { linesInOrder } from '../../../page-layout/lines'
 import type { Placed } from '../../../page-layout/places'
-import { clearPage, clearPages, type GreyPicture, levelPage, openPage, scaled } from './clear-page'
+import {
+  clearPage,
+  clearPages,
+  differingRows,
+  type GreyPicture,
+  levelPage,
+  openPage,
+  scaled,
+} from './clear-page'
 import { areMostlyLong, type Box, readsAcross } from './reads-across'
 import { sharp } from './sharp'
 import { trustedLines } from './trusted-lines'
@@ -108,15 +116,14 @@ export async function recognizeText(
   const times = height < LINE.small ? LINE.clear / height : 1
   const large = times > 1 ? await scaled(page, times) : page
   const [clear, thick] = await clearPages(large, height * times)
-  const readClear = async (mode: PSM) => {
-    const reading = await read(mode, clear)
-    if (thick === null) return reading
-    const other = await read(mode, thick)
-    return other.sureness > reading.sureness ? other : reading
-  }
+  // Only the large figures differ, so reading the lines with them tells which page is to be read.
+  const figures = thick && (await differingRows(clear, thick, Math.round(height * times)))
+  const sureness = async (rows: GreyPicture) => (await read(PSM.SINGLE_BLOCK, rows)).sureness
+  const isThickSurer = figures !== null && (await sureness(figures[1])) > (await sureness(figures[0]))
+  const best = thick !== null && isThickSurer ? thick : clear
   const ways = [
     ...(readsAcross(scattered) ? [PSM.SINGLE_BLOCK, PSM.SPARSE_TEXT] : [PSM.AUTO]).map(
-      (mode) => () => readClear(mode),
+      (mode) => () => read(mode, best),
     ),
     async () => await read(PSM.AUTO, await levelPage(large)),
   ]

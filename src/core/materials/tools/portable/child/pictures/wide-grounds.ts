@@ -7,19 +7,25 @@ import type { Grounds } from './dark-writing'
 
 /** In heights of a line: a ground has room for a short word. */
 const ROOM = Object.freeze({ width: 2, height: 1.2 })
-/** Of 255: so little differ neighbours on one ground, and its two sides of a figure, where its colour changes. */
-const SHADE = Object.freeze({ next: 4, around: 25 })
-/** In squares of a line's height, and of 255: less in one piece, or less dark, makes no letter another one. */
-const HOLLOW = Object.freeze({ area: 0.5, shade: 20 })
+/**
+ * Of 255: so little differ neighbours on one ground, and its two sides of a figure, where its colour changes. No writing
+ * differs less from its ground than the last.
+ */
+const SHADE = Object.freeze({ next: 4, around: 25, ink: 20 })
 
 /**
- * What is too narrow takes the ground around it; the edge between two grounds stays. Null if no figure is so large that
- * it makes a difference.
+ * What is too narrow takes the ground around it; the edge between two grounds stays. Null where all that was hollow
+ * would fit into a square as high as a line: no figure is that large.
  */
 export function wideGrounds({ greys: grounds, columns, ...page }: Grounds): Uint8Array | null {
   const lineHeight = page.lineHeight / page.step
   const isWide = new Uint8Array(grounds.length)
   const reached: number[] = []
+  const reach = (at: number) => {
+    if (isWide[at] === 1) return
+    isWide[at] = 1
+    reached.push(at)
+  }
   const isSame = (at: number, other: number) =>
     Math.abs((grounds[at] ?? 0) - (grounds[other] ?? 0)) <= SHADE.next
 
@@ -31,10 +37,17 @@ export function wideGrounds({ greys: grounds, columns, ...page }: Grounds): Uint
     heights[column] = height
     if (column === 0 || !isSame(at, at - 1)) width = 0
     width = height < ROOM.height * lineHeight ? 0 : width + 1
-    if (width >= ROOM.width * lineHeight) reached.push(at)
+    if (width >= ROOM.width * lineHeight) reach(at)
   }
-  spread(reached, isWide, columns, isSame)
+  if (reached.length === 0) return null
 
+  for (let at = reached.pop(); at !== undefined; at = reached.pop()) {
+    const column = at % columns
+    if (column > 0 && isSame(at, at - 1)) reach(at - 1)
+    if (column < columns - 1 && isSame(at, at + 1)) reach(at + 1)
+    if (at >= columns && isSame(at, at - columns)) reach(at - columns)
+    if (at + columns < grounds.length && isSame(at, at + columns)) reach(at + columns)
+  }
   const nearest = (step: number) => {
     const near = Uint8Array.from(grounds)
     const [first, way] = step > 0 ? [0, 1] : [near.length - 1, -1]
@@ -49,32 +62,6 @@ export function wideGrounds({ greys: grounds, columns, ...page }: Grounds): Uint
     const around = sides.map((side) => side[at] ?? grey)
     return Math.max(...around) - Math.min(...around) <= SHADE.around ? (around[0] ?? grey) : grey
   })
-
-  const seen = new Uint8Array(grounds.length)
-  const wasHollow = (at: number) => Math.abs((greys[at] ?? 0) - (grounds[at] ?? 0)) > HOLLOW.shade
-  const hollowArea = (at: number) => spread([at], seen, columns, (_, next) => wasHollow(next))
-  const least = HOLLOW.area * lineHeight ** 2
-  return greys.some((_, at) => seen[at] === 0 && wasHollow(at) && hollowArea(at) >= least) ? greys : null
-}
-
-/** Marks the cells that were reached and those that are joined to them, and gives their number. */
-function spread(
-  reached: number[],
-  marks: Uint8Array,
-  columns: number,
-  isJoined: (at: number, next: number) => boolean,
-): number {
-  for (const at of reached) marks[at] = 1
-  let count = 0
-  for (let at = reached.pop(); at !== undefined; at = reached.pop()) {
-    count += 1
-    const column = at % columns
-    const [left, right] = [column > 0 ? at - 1 : at, column < columns - 1 ? at + 1 : at]
-    for (const next of [left, right, at - columns, at + columns]) {
-      if (marks[next] !== 0 || !isJoined(at, next)) continue
-      marks[next] = 1
-      reached.push(next)
-    }
-  }
-  return count
+  const hollow = greys.filter((grey, at) => Math.abs(grey - (grounds[at] ?? 0)) > SHADE.ink)
+  return hollow.length > lineHeight ** 2 ? greys : null
 }
