@@ -2,7 +2,7 @@
 import { createHash } from 'node:crypto'
 import type { ChatMaterialKind } from '../../../shared/material-limits'
 import { ownTurn, runInSlices, type Steps } from '../../tasks/steps'
-import type { MaterialReading } from '../material-reading'
+import type { DocumentReader, MaterialReading } from '../material-reading'
 import { hygienePictures } from '../pictures/fit-picture'
 import { extractChatBinary } from '../readers/dispatch'
 import { readHtmlPage } from '../readers/html-page'
@@ -10,6 +10,7 @@ import { readHtmlPictures, stateOfFiles } from '../readers/html-pictures'
 import { htmlReading } from '../readers/html-reading'
 import { isNotebook, readNotebook } from '../readers/notebook-reading'
 import { chatReaderTools } from '../tools'
+import type { ReaderTools } from '../tools/reader-tools'
 import type { MaterialInspectOptions } from './reading'
 import { capped, plainTextReading } from './snapshot-cut'
 
@@ -25,56 +26,45 @@ export type AttachedFile = {
   readonly bytes: Buffer
 }
 
-type ReadingPlan = {
-  /** Changes with the file. */
-  readonly key: string
-  /** The reading, cut to what is kept and with its pictures fit to be sent; null for what is no text. */
-  read(deadline: number): Promise<MaterialReading | null>
-}
-
-export async function planReading(
+/** The reading, cut to what is kept and with its pictures fit to be sent; null for what is no text. */
+export async function readAttachedFile(
   file: AttachedFile,
-  options: Pick<MaterialInspectOptions, 'extract' | 'tools'>,
-): Promise<ReadingPlan> {
-  // Other files may have been read in this turn too.
-  await ownTurn()
-  const key = await runInSlices(contentKey(file))
+  deadline: number,
+  { extract, ...options }: Pick<MaterialInspectOptions, 'extract' | 'tools'>,
+): Promise<MaterialReading | null> {
   const tools = (await options.tools?.()) ?? chatReaderTools()
   if (file.kind === 'text') {
-    return {
-      key,
-      read: async (deadline) => {
-        const notebook = isNotebook(file.name) ? await readNotebook(file.bytes, deadline, tools) : null
-        return notebook ? await capped(notebook) : await plainTextReading(file.bytes, tools.guessEncoding)
-      },
-    }
+    const notebook = isNotebook(file.name) ? await readNotebook(file.bytes, deadline, tools) : null
+    return notebook ? await capped(notebook) : await plainTextReading(file.bytes, tools.guessEncoding)
   }
+  const reading =
+    file.kind === 'html'
+      ? await readPageWithPictures(file, deadline, extract, tools)
+      : await extractChatBinary(file.bytes, file.name, deadline, extract, tools)
+  return reading && (await hygienePictures(await capped(reading), tools, deadline))
+}
 
-  const finished = async (reading: MaterialReading, deadline: number) =>
-    await hygienePictures(await capped(reading), tools, deadline)
+async function readPageWithPictures(
+  { bytes, canonical }: AttachedFile,
+  deadline: number,
+  extract: DocumentReader | undefined,
+  tools: ReaderTools,
+): Promise<MaterialReading | null> {
+  const page = await readHtmlPage(bytes, canonical, deadline, tools)
+  if (page === null) return null
+  const paths = page.found.refs.flatMap((ref) => (ref.kind === 'local' ? [ref.path] : []))
+  const state = await stateOfFiles(paths)
+  const pictures = await readHtmlPictures(page.found, canonical, deadline, (picture, name, until) =>
+    extractChatBinary(picture, name, until, extract, tools, { pictures: false }),
+  )
+  return { ...htmlReading(await page.text(), pictures, page.notes), otherFiles: { paths, state } }
+}
 
-  if (file.kind !== 'html') {
-    return {
-      key,
-      read: async (deadline) =>
-        finished(await extractChatBinary(file.bytes, file.name, deadline, options.extract, tools), deadline),
-    }
-  }
-
-  return {
-    key,
-    read: async (deadline) => {
-      const page = await readHtmlPage(file.bytes, file.canonical, deadline, tools)
-      if (page === null) return null
-      const paths = page.found.refs.flatMap((ref) => (ref.kind === 'local' ? [ref.path] : []))
-      const state = await stateOfFiles(paths)
-      const pictures = await readHtmlPictures(page.found, file.canonical, deadline, (bytes, name, until) =>
-        extractChatBinary(bytes, name, until, options.extract, tools, { pictures: false }),
-      )
-      const reading = htmlReading(await page.text(), pictures, page.notes)
-      return { ...(await finished(reading, deadline)), otherFiles: { paths, state } }
-    },
-  }
+/** Changes with the file. */
+export async function keyOfFile(file: AttachedFile): Promise<string> {
+  // Other files may have been read in this turn too.
+  await ownTurn()
+  return await runInSlices(contentKey(file))
 }
 
 function* contentKey({ canonical, bytes, modifiedAt }: AttachedFile): Steps<string> {

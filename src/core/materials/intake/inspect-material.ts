@@ -17,7 +17,7 @@ import { CHAT_READ_LIMITS } from '../read-limits'
 import { extension } from '../readers/dispatch'
 import { stateOfFiles } from '../readers/html-pictures'
 import { readAuthorizedAttachment } from '../tools/authorized-read'
-import { type AttachedFile, planReading } from './file-reading'
+import { type AttachedFile, keyOfFile, readAttachedFile } from './file-reading'
 import type { MaterialInput, MaterialInspection, MaterialInspectOptions } from './reading'
 import { codePointSteps } from './snapshot-cut'
 
@@ -105,15 +105,16 @@ async function usableReading(
   batchDeadline: number,
   options: MaterialInspectOptions,
 ): Promise<MaterialReading | Refused> {
-  const plan = await planReading(file, options)
+  const key = await keyOfFile(file)
   const deadline = Math.min(batchDeadline, Date.now() + CHAT_READ_LIMITS.fileMs)
-  const cached = options.cache?.get(plan.key)
-  const reading = cached && (await isUpToDate(cached)) ? cached : await plan.read(deadline)
+  const cached = options.cache?.get(key)
+  const reading =
+    cached && (await isUpToDate(cached)) ? cached : await readAttachedFile(file, deadline, options)
   if (reading === null) return { reason: 'unreadable' }
   // Also for a cached reading: it may have been accepted for seats that read pictures.
   const reason = flawOf(reading, file, options.seesImages)
   if (reason !== null) return { reason }
-  if (reading !== cached) options.cache?.set(plan.key, reading)
+  if (reading !== cached) options.cache?.set(key, reading)
   return reading
 }
 
