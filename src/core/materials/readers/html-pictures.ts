@@ -1,6 +1,7 @@
 /** Reads the pictures that an attached HTML file refers to. One that cannot be read, or not in time, is left out alone. */
 import { lstat, realpath } from 'node:fs/promises'
 import { extname } from 'node:path'
+import { TaskSlots } from '../../../shared/basics/task-slots'
 import { deadlineOfOne } from '../deadline'
 import { bodyOf, type DocumentPicture, type MaterialReading } from '../material-reading'
 import { failedWith } from '../read-errors'
@@ -25,6 +26,8 @@ export type HtmlPictureReading = {
 /** Tells the picture's format by the ending of the name. */
 export type PictureReader = (bytes: Buffer, name: string, deadline: number) => Promise<MaterialReading>
 
+/** Each is read by programs of its own. One by one, twenty photos would take longer than a file may. */
+const PICTURES_AT_ONCE = 3
 /** They seldom hold text, and take the longest. */
 const PHOTO = /\.(?:jpe?g|hei[cf])$/i
 
@@ -46,10 +49,12 @@ export async function readHtmlPictures(
   const isPhoto = ({ name }: HtmlPictureRef) => PHOTO.test(name)
   const inTurn = [...found.refs.filter((ref) => !isPhoto(ref)), ...found.refs.filter(isPhoto)]
   const readings = new Map<HtmlPictureRef, MaterialReading | 'late' | 'unread'>()
-  for (const ref of inTurn) {
+  const slots = new TaskSlots(PICTURES_AT_ONCE)
+  const read = async (ref: HtmlPictureRef) => {
     const until = deadlineOfOne(deadline, ref === inTurn.at(-1))
     readings.set(ref, await readingOf(ref, page, until, readPicture))
   }
+  await Promise.all(inTurn.map((ref) => slots.run(() => read(ref))))
 
   const sections: string[] = []
   const pictures: DocumentPicture[] = []
