@@ -139,8 +139,7 @@ const BEGINS_SENTENCE = /(?:^|[.!?。！？])[\s*~]*$/
  */
 function withoutGap({ text, marks }: Sheet, { start, end, fresh }: Replacement): Replacement {
   if (fresh !== '' || start === end) return { start, end, fresh }
-  const line = text.slice(lineStartOf(text, start), start).replace(LINE_MARK, '')
-  const isSentence = BEGINS_SENTENCE.test(line.slice(-NEAR)) && STOP.test(text.slice(end, end + 2))
+  const isSentence = beginsSentence(text, start) && STOP.test(text.slice(end, end + 2))
   let [first, past] = [start, end + Number(isSentence)]
   while (marks.get(first - 1) === past) {
     first -= 1
@@ -165,8 +164,25 @@ function withLine({ text }: Sheet, { start, end, fresh }: Replacement): Replacem
   return isEmpty ? { start: first, end: past, fresh } : { start, end, fresh }
 }
 
+export function beginsSentence(text: string, at: number): boolean {
+  const line = text.slice(lineStartOf(text, at), at).replace(LINE_MARK, '')
+  return BEGINS_SENTENCE.test(line.slice(-NEAR))
+}
+
+/** Where the words of the line begin, behind what makes it an item, a heading or a row. */
+export function wordsStartOf(text: string, at: number): number {
+  const start = lineStartOf(text, at)
+  return start + (LINE_MARK.exec(lineOf(text, start))?.[0].length ?? 0)
+}
+
 export function lineStartOf(text: string, at: number): number {
   return text.slice(0, at).lastIndexOf('\n') + 1
+}
+
+/** From its start on. */
+export function lineOf(text: string, start: number): string {
+  const end = text.indexOf('\n', start)
+  return text.slice(start, end === -1 ? text.length : end)
 }
 
 /** The text with new words in it; null where a mark around them would lose its other half or become another one. */

@@ -18,6 +18,13 @@ export function withoutLineTags(text: string): string {
   )
 }
 
+/** In a text that is kept, no reader of it shall take anything for a tag. */
+export function withoutTags(text: string): string {
+  return withoutLineTags(text).replace(/(`+)[^`].*?\1(?!`)|<(?=[/!?a-z])/gi, (written) =>
+    written === '<' ? '< ' : written,
+  )
+}
+
 /** That of "8 a.m." is part of the word. */
 const LAST_STOP = /(?:[,;，；。]|(?<!\.\p{L})\.)$/u
 

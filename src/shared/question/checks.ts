@@ -48,6 +48,8 @@ export type AuthorsWord = {
   readonly settle?: string | null
   /** Whether the user would come to harm by acting on the passage at once, if the new text is right after all. */
   readonly isRisky?: boolean
+  /** The same of acting on the new text, if the passage is right. Absent in older files. */
+  readonly isTextRisky?: boolean
   /** The place, from 0, of the change in the same list without which this one would make no sense. */
   readonly follows: number | null
 }
@@ -82,8 +84,8 @@ export type EditQuote = {
  * - `corrected`: the new words stand in place of the old ones.
  * - `added`: the old words go on.
  * - `unplaced`: the author agrees, but the reply has no one place for it, so only its reason can be told.
- * - `open`: the author does not agree, and the reply tells of both versions.
- * - `below`: the same, but the whole other version is told below the reply only.
+ * - `open`: the author does not agree, and the reply tells of both views.
+ * - `below`: the same, but the other view is told below the reply only.
  */
 export type EditKind = 'corrected' | 'added' | 'unplaced' | 'open' | 'below'
 
@@ -92,6 +94,11 @@ export type ShownEdit = AnswerEdit & {
   /** The seat whose reply it changes. */
   readonly slot: SeatSlot
   readonly kind: EditKind
+  /**
+   * Of one that is `open`, whether the new words are read though the author does not agree. Absent in older answers, in which
+   * both versions stand beside each other.
+   */
+  readonly isRead?: boolean
   /** The words before and behind the passage in its sentence; absent where it has no place. */
   readonly around?: readonly [before: string, behind: string]
 }

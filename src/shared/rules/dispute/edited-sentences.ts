@@ -1,5 +1,6 @@
 /** Puts changes of the same sentence together, so that it is read once, with all that was changed in it. */
 import { cutDown } from '../../markdown/cut-down'
+import type { Change } from '../../markdown/placing'
 import { cutOut } from '../../markdown/quoting'
 import type { ShownEdit } from '../../question/checks'
 import { writtenIn } from '../written-in'
@@ -11,6 +12,8 @@ export type EditedSentence = {
   /** The words before the first change, between each two, and behind the last. */
   readonly gaps: readonly string[]
 }
+
+type Sentence = Pick<EditedSentence, 'gaps'> & { readonly edits: readonly Change[] }
 
 type Placed = { readonly edit: ShownEdit; readonly start: number; readonly end: number }
 
@@ -34,16 +37,16 @@ export function bySentence(edits: readonly ShownEdit[]): EditedSentence[] {
  * The sentence as it reads with all its changes: "31 May" says nothing to whoever has forgotten what it is about. A long one
  * begins at most so many letters before what is new, in Chinese half as many. Of one that is gone the old words are struck.
  */
-export function newWords(sentence: EditedSentence, before: number): string {
+export function newWords(sentence: Sentence, before: number, longest?: number): string {
   const [old, fresh] = differing(sentenceWith('passage', sentence), sentenceWith('text', sentence))
   if (fresh.trim() === '') return `~~${quotable(old)}~~`
   const start = cutDown(old, fresh).start - (writtenIn(fresh) === 'zh' ? before / 2 : before)
-  if (start <= 0) return quotable(fresh)
+  if (start <= 0) return quotable(fresh, longest)
   const rest = fresh.slice(start).replace(/^[^\s\p{Script=Han}]*\s/u, '')
-  return `…${quotable(cutOut(fresh.slice(0, fresh.length - rest.length), rest))}`
+  return `…${quotable(cutOut(fresh.slice(0, fresh.length - rest.length), rest), longest)}`
 }
 
-function sentenceWith(words: 'passage' | 'text', { edits, gaps }: EditedSentence): string {
+function sentenceWith(words: 'passage' | 'text', { edits, gaps }: Sentence): string {
   const pieces = gaps.map((gap, at) => gap + (edits[at]?.[words] ?? ''))
   // Each piece of a code has marks of its own.
   return pieces.join('').replaceAll('``', '')

@@ -39,9 +39,9 @@ export function upheldEdits(version: VersionState, slot: SeatSlot): readonly Jud
   }
   const opposed = oppositionIn(version)
   const risky = changesOf(version, otherSlot(slot)).filter(({ word }) => word?.isRisky)
-  /** Neither version is the careful one where the other author says the same of its own words. */
-  const areBothRisky = (edit: AnswerEdit) =>
-    groundsOf(edit, edits).some((ground) => opposed(ground, risky).some(Boolean))
+  /** The other author may say it of its own words. */
+  const isTextRisky = (edit: AnswerEdit) =>
+    edit.word?.isTextRisky || groundsOf(edit, edits).some((ground) => opposed(ground, risky).some(Boolean))
   return upheld.map(([edit, fate]) => {
     const isAgreed = fate === 'agreed'
     if (edit.word === undefined) return { ...edit, isAgreed }
@@ -49,7 +49,9 @@ export function upheldEdits(version: VersionState, slot: SeatSlot): readonly Jud
     // Whoever gave way in vain is told as what it is: not sure.
     const shown = right === 'text' && !isAgreed && isDecided ? 'unsure' : right
     const word = { ...edit.word, right: shown, follows: newPlace(follows) }
-    return { ...edit, word: isRisky && areBothRisky(edit) ? { ...word, isRisky: false } : word, isAgreed }
+    if (!isTextRisky(edit)) return { ...edit, word, isAgreed }
+    // Neither version is the careful one where both could do harm.
+    return { ...edit, word: { ...word, isTextRisky: true, ...(isRisky && { isRisky: false }) }, isAgreed }
   })
 }
 

@@ -76,10 +76,10 @@ const BEGINNING_MAX = 300
 const QUOTED_MAX = 160
 
 /** The first line, without marks but those of code. An address that did not enter the reply is not repeated: it may be a trap. */
-export function quotable(words: string): string {
+export function quotable(words: string, longest = QUOTED_MAX): string {
   const plain = (line: string) =>
     withoutAddresses(plainWords(sheetOf(withoutCellEnds(withoutLineTags(line).replace(OPENING, '')))))
-  return shortened(words.trim().replace(/^.*/, plain), QUOTED_MAX)
+  return shortened(words.trim().replace(/^.*/, plain), longest)
 }
 
 /** The bullet of an item, or what ties the words to those before them or ends these. */

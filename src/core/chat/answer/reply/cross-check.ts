@@ -193,6 +193,7 @@ export const lastWordReplySchema = z.object({
       right: z.enum(['passage', 'text', 'unsure'] satisfies AuthorsWord['right'][]),
       settle: textOrNull,
       isRisky: z.boolean().default(false),
+      isTextRisky: z.boolean().default(false),
       follows: z.int().nullable().default(null),
     }),
   ),

@@ -28,6 +28,7 @@ export const edit: Shape<AnswerEdit> = {
       reason: text,
       settle: optional(nullable(text)),
       isRisky: optional(boolean),
+      isTextRisky: optional(boolean),
       follows: nullable(integer),
     }),
   ),
@@ -37,5 +38,6 @@ export const shownEdit: Shape<ShownEdit> = {
   ...edit,
   slot,
   kind: oneOf('corrected', 'added', 'unplaced', 'open', 'below'),
+  isRead: optional(boolean),
   around: optional(both(listOf(text, 2), (words) => Array.isArray(words) && words.length === 2)),
 }

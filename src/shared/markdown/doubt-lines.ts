@@ -1,0 +1,59 @@
+/**
+ * The small line right under a paragraph, an item, a table, a letter or code that tells what somebody else says of it. It is
+ * part of the text, so that whoever has the text has it too.
+ */
+import { lineOf, lineStartOf } from './placing'
+import { type Sheet, sheetOf } from './sheet'
+
+/** Begins with an unseen sign that no text of a model can hold: every reply is cleaned of it as it arrives. */
+export const DOUBT_SIGN = '\u200e▲ '
+
+const DOUBT = new RegExp(String.raw`(?:^|\n\n) *${DOUBT_SIGN}.*(?:\n.+)*`, 'g')
+
+/** What begins another block than the lines before it. */
+const BLOCK_START = /^\s*(?:[-*+•–]\s|#{1,6}\s|\d{1,3}(?:[.)]\s|、)|[>|]|`{3}|~{3}|$)/
+const ITEM_MARK = /^\s*(?:(?:[-*+•–]|\d{1,3}[.)])\s+)?/
+
+export type Doubt = {
+  /** Somewhere in the block under which it stands. */
+  readonly at: number
+  /** Each in words of somebody else. */
+  readonly lines: readonly string[]
+}
+
+export function withDoubts(text: string, doubts: readonly Doubt[]): string {
+  if (doubts.length === 0) return text
+  const sheet = sheetOf(text)
+  return doubts
+    .map(({ at, lines }) => ({ lines, ...blockAt(sheet, at) }))
+    .sort((one, other) => one.end - other.end)
+    .reduceRight((written, { lines, end, indent }) => {
+      const rest = written.slice(end).replace(/^\n(?!\n)/, '\n\n')
+      // Two blanks end a line for every reader of Markdown.
+      return [written.slice(0, end), `${indent}${DOUBT_SIGN}${lines.join(`  \n${indent}`)}${rest}`]
+        .filter((part) => part !== '')
+        .join('\n\n')
+    }, text)
+}
+
+/** The text as its author wrote it. */
+export function withoutDoubts(text: string): string {
+  return text.replace(DOUBT, '')
+}
+
+/** Where the block ends, and how far whatever belongs to it is moved in. */
+function blockAt({ text, regions }: Sheet, at: number): { readonly end: number; readonly indent: string } {
+  let start = lineStartOf(text, at)
+  while (start > 0 && lineOf(text, start).trim() === '') start = lineStartOf(text, start - 1)
+  const code = regions.find(({ kind, ...region }) => {
+    const isOfLines = text.slice(region.start, region.end).includes('\n')
+    return kind === 'code' && isOfLines && region.start <= start && start < region.end
+  })
+  const first = lineOf(text, code?.start ?? start)
+  const [sign = ''] = /^\s*[>|]/.exec(first) ?? []
+  const goesOn = (line: string) => (sign === '' ? !BLOCK_START.test(line) : line.startsWith(sign))
+  let end = code?.end ?? start + first.length
+  while (!code && end < text.length && goesOn(lineOf(text, end + 1))) end += 1 + lineOf(text, end + 1).length
+  const [mark = ''] = ITEM_MARK.exec(first) ?? []
+  return { end, indent: ' '.repeat(mark.length) }
+}

@@ -1,0 +1,95 @@
+/**
+ * What becomes of the places in a reply on which the two seats stay apart: what is read there, and what the small line under
+ * its paragraph tells.
+ */
+import { besidePassage } from '../../markdown/beside'
+import { lineOf, lineStartOf, type Placed, type Replacement, wordsStartOf } from '../../markdown/placing'
+import type { Span } from '../../markdown/sheet'
+import type { ShownEdit } from '../../question/checks'
+import { withoutAddresses } from '../../web-addresses'
+import { type JudgedEdit, matterOf } from './second-thoughts'
+
+/** A change with its place in the reply. */
+export type PlacedEdit = { readonly edit: JudgedEdit; readonly place: Placed | null }
+
+/** What the seats are called beside their words. */
+export type Voices = { readonly author: string; readonly reviewer: string }
+
+/**
+ * - `view`: the other seat's view of a matter, told where that is read first.
+ * - `words`: only its few words, for a further step that it would change as a whole.
+ */
+type Told = 'view' | 'words'
+
+export type DisputedPlace = PlacedEdit & {
+  /** On which the change rests. */
+  readonly matter: JudgedEdit
+  readonly kind: Extract<ShownEdit['kind'], 'open' | 'below'>
+  /** The new words are read: whoever followed the old ones could come to harm. */
+  readonly isRead: boolean
+  /** Whoever followed the version that is not read could come to harm. */
+  readonly isHarmful: boolean
+  /** In the line under its paragraph, if there is one for it. */
+  readonly told: Told | null
+}
+
+/** Puts words into the text, unless others have taken their place. */
+type Enter = (place: Placed, made: Replacement, span: Span) => boolean
+
+/** Of all changes of a reply, `placed` are those in dispute, in the order in which they are read. */
+export function disputedPlaces(
+  edits: readonly JudgedEdit[],
+  placed: readonly PlacedEdit[],
+  { author, reviewer }: Voices,
+  isChinese: boolean,
+  enter: Enter,
+): readonly DisputedPlace[] {
+  const matters = new Map(edits.map((edit) => [edit, matterOf(edit, edits, ({ isAgreed }) => !isAgreed)]))
+  const mattersThatAre = (risky: 'isRisky' | 'isTextRisky') =>
+    new Set(edits.flatMap((edit) => (edit.word?.[risky] ? (matters.get(edit) ?? []) : [])))
+  const [careful, harmful] = [mattersThatAre('isRisky'), mattersThatAre('isTextRisky')]
+  /** Where the view of a matter is told. */
+  const firsts = new Map<JudgedEdit, Placed>()
+
+  return placed.map(({ edit, place }) => {
+    const matter = matters.get(edit) ?? edit
+    const first = firsts.get(matter)
+    const isCareful = careful.has(matter)
+    const isRead = place !== null && isCareful && isFit(place, author) && enter(place, place, place)
+    // What follows fits the words that are read first.
+    if (place && !isRead && !first) careful.delete(matter)
+    const isHarmful = isRead || (!isCareful && harmful.has(matter))
+    const disputed = { edit, place, matter, isRead, isHarmful }
+    const isMissing =
+      place === null ? !first || isCareful : !isCareful && (place.isAddition || onlyCounts(place))
+    if (place === null || isMissing) return { ...disputed, kind: isMissing ? 'below' : 'open', told: null }
+    const beside = isRead || isHarmful ? null : besidePassage(place, reviewer, isChinese)
+    if (beside && enter(place, beside, place.whole)) return { ...disputed, kind: 'open', told: null }
+    if (first === undefined) firsts.set(matter, place)
+    const isOwnStep = first && (isCareful ? !isRead : !isHarmful && isWholeStep(place, first))
+    return { ...disputed, kind: 'open', told: first === undefined ? 'view' : isOwnStep ? 'words' : null }
+  })
+}
+
+/** Whether nothing but the number of an item changes. */
+function onlyCounts({ sheet: { text }, start, end }: Placed): boolean {
+  return start < end && end <= wordsStartOf(text, start)
+}
+
+/** What a tag or a character reference would draw, nobody can tell. */
+const HIDES = /<[/!?a-z]|&#?\w+;/i
+
+/** No word of the one may speak for the other, lead the reader elsewhere, or cost a row its cells. */
+function isFit({ sheet, start, end, fresh }: Placed, author: string): boolean {
+  const bars = (words: string) => words.split('|').length
+  const gone = sheet.text.slice(start, end)
+  const isPlain = !fresh.includes(author) && !HIDES.test(fresh) && withoutAddresses(fresh) === fresh
+  return isPlain && bars(gone) === bars(fresh)
+}
+
+/** Whether another step than the first would say something else for the most part. */
+function isWholeStep({ sheet, start, end }: Placed, first: Placed): boolean {
+  const line = lineStartOf(sheet.text, start)
+  const isSameLine = first.sheet === sheet && lineStartOf(sheet.text, first.start) === line
+  return !isSameLine && 2 * (end - start) > lineOf(sheet.text, line).length
+}
