@@ -51,9 +51,11 @@ function blockAt({ text, regions }: Sheet, at: number): { readonly end: number; 
   })
   const first = lineOf(text, code?.start ?? start)
   const [sign = ''] = /^\s*[>|]/.exec(first) ?? []
+  const isWhole = code !== undefined || /^\s*#{1,6}\s/.test(first)
   const goesOn = (line: string) => (sign === '' ? !BLOCK_START.test(line) : line.startsWith(sign))
   let end = code?.end ?? start + first.length
-  while (!code && end < text.length && goesOn(lineOf(text, end + 1))) end += 1 + lineOf(text, end + 1).length
+  while (!isWhole && end < text.length && goesOn(lineOf(text, end + 1)))
+    end += 1 + lineOf(text, end + 1).length
   const [mark = ''] = ITEM_MARK.exec(first) ?? []
   return { end, indent: ' '.repeat(mark.length) }
 }

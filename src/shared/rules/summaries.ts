@@ -1,4 +1,5 @@
 /** The summary of an answer, and how the user's own numbering is carried onto its points. */
+import { withoutDoubts } from '../markdown/doubt-lines'
 import type { Summary } from '../question/answer/first-answer'
 import type { QuestionSnapshot } from '../question/snapshot'
 import { numberedParts } from './numbered-parts'
@@ -60,7 +61,7 @@ export function closedHeading(heading: string, colon = ':'): string {
 
 /** Markdown of several lines, such as a table, is none when words stand before it on its first line. */
 export function belowWords(text: string): string {
-  return /[\r\n]/.test(text.trim()) ? `\n\n${text}` : text
+  return /[\r\n]/.test(withoutDoubts(text).trim()) ? `\n\n${text}` : text
 }
 
 /** The markers of the user's latest message, else those of the question. */

@@ -1,4 +1,5 @@
 /** Quick questions in which each seat says, doubts and changes what a test wants, played through the real engine. */
+import { withoutDoubts } from '../../../src/shared/markdown/doubt-lines'
 import type { AuthorsWord, CheckVerdict } from '../../../src/shared/question/checks'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../src/shared/question/vocabulary'
 import { leadingReplies } from '../../../src/shared/rules/dispute/conclusions'
@@ -86,12 +87,15 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
   return run
 }
 
-/** The replies as they are read, then what is still held against them: the new words, the claim or the reason. */
+/**
+ * The replies as they are read, without the small lines in them, then what is still held against them: the new words, the
+ * claim or the reason.
+ */
 export function readOf({
   version,
 }: QuestionRun): readonly [replies: readonly string[], held: readonly string[]] {
   const held = pointsHeld(version).filter(({ isOpen }) => isOpen)
-  return [leadingReplies(version).map(({ summary }) => summary.lead), held.map(wordsOf)]
+  return [leadingReplies(version).map(({ summary }) => withoutDoubts(summary.lead)), held.map(wordsOf)]
 }
 
 function wordsOf(point: Point): string {

@@ -3,6 +3,7 @@
  * proposals, risks and steps under the same numbers. For the seats, to whom the next message speaks of "step 3".
  */
 import { foldSpace } from '../../../shared/basics/fold-space'
+import { withoutDoubts } from '../../../shared/markdown/doubt-lines'
 import type { DecisionConditions } from '../../../shared/question/answer/decision-conditions'
 import type { DeepStructure, StructureInsight } from '../../../shared/question/answer/deep-structure'
 import type { DeepAnswer } from '../../../shared/question/answer/deep-synthesis'
@@ -272,10 +273,10 @@ function conclusionLines({ snapshot, answer }: VersionState, concluded: Summaris
   const { lead, points } = withUserNumbers(summaryOf(concluded), userNumbering(snapshot))
   // A reply that stands alone is no conclusion of something below it.
   return [
-    ...plain(answer?.page ? lead : `Conclusion: ${lead}`),
+    ...plain(withoutDoubts(answer?.page ? lead : `Conclusion: ${lead}`)),
     // What carries the lead on is no point of a list.
     ...points.flatMap((point) =>
-      point.heading === '' ? plain(point.text) : { text: `- ${pointText(point)}` },
+      point.heading === '' ? plain(point.text) : { text: `- ${withoutDoubts(pointText(point))}` },
     ),
   ]
 }

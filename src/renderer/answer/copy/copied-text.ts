@@ -26,6 +26,8 @@ function plainText(nodes: Nodes, resolve: LinkResolver, gap = '\n\n'): string {
       case 'fence':
       case 'code_block':
         return token.content.trimEnd()
+      case 'doubt_open':
+        return `▲ ${inside()}`
       case 'link_open': {
         const [label, url] = [inside(), addressOf(token, resolve)]
         return url === null || url === label ? label : `${label} (${url})`
@@ -78,6 +80,8 @@ function richText(nodes: Nodes, resolve: LinkResolver): string {
         return `<pre><code>${escapeHtml(token.content)}</code></pre>`
       case 'hr':
         return '<hr>'
+      case 'doubt_open':
+        return `<p><small>▲ ${inside()}</small></p>`
       case 'link_open': {
         const url = addressOf(token, resolve)
         return url === null ? inside() : `<a href="${escapeHtml(url)}">${inside()}</a>`

@@ -3,6 +3,7 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { SEAT_SLOTS } from '../../../shared/question/vocabulary'
 import { isReviewed, standsAsWritten } from '../../../shared/rules/dispute/deep-answer'
+import { pointsBelow } from '../../../shared/rules/dispute/points'
 import { closedUserPages } from '../../selectors/sources/reading'
 import { isAnalysisClipped, landedSlots } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
@@ -20,7 +21,7 @@ export type Doubt = {
 
 export function doubtsOf(t: Translate, view: QuestionView, version: VersionState): Doubt[] {
   const { answer, notices } = version
-  const points = isReviewed(answer) ? [] : heldPoints(view, version)
+  const points = isReviewed(answer) ? [] : pointsBelow(heldPoints(view, version))
   const hasRival = points[0]?.kind === 'rival'
   const isUnmerged = standsAsWritten(answer) && landedSlots(version).length > 1
   const isClipped = answer?.tier === 'single' && isAnalysisClipped(version, answer.organizer)

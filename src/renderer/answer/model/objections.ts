@@ -12,7 +12,7 @@ import { correctionNotes, objection } from '../bodies/row-notes'
 import { withCites } from './put-right'
 import { seatProduct } from './seats'
 
-/** Each point that the text of the reply doesn't tell itself. A reason that is said already is not said again. */
+/** Each point but what the reply's author agreed to. A reason that is said already is not said again. */
 export function pointLines(
   t: Translate,
   view: QuestionView,
@@ -75,11 +75,18 @@ function changeText(
   point: ChangePoint,
   isNew: (reason: string) => boolean,
 ): string[] {
-  const { reason, text, word } = point.edit
+  const { reason, passage, text, word } = point.edit
+  const settle = word?.settle ?? ''
+  const say = (speaker: string, said = '') => (isNew(said) ? speaker + t('chat.colon') + said : speaker)
+  // Where the new words could do harm, they are not told, and the author speaks first.
+  if (passage + text === '')
+    return [[settle, say(author, word?.reason), say(reviewer, reason)].filter(Boolean).join('\n')]
   const head = wishText(t, point, reviewer)
-  const given = reason || (head === reviewer ? quotable(text) : '')
-  const told = isNew(given) ? head + t('chat.colon') + given : head
-  const lines = [word?.settle ?? '', told, authorsReply(t, author, word, isNew)]
+  const lines = [
+    settle,
+    say(head, reason || (head === reviewer ? quotable(text) : '')),
+    authorsReply(t, author, word, isNew),
+  ]
   const paragraph = lines.filter((line) => line !== '' && line !== reviewer).join('\n')
   // That the author disagrees is told where both versions stand.
   return paragraph === authorsReply(t, author, word, () => false) ? [] : [paragraph]
@@ -103,9 +110,10 @@ const WORD_KEYS = Object.freeze({
   unsure: 'unsure',
 } as const satisfies Record<AuthorsWord['right'], string>)
 
-/** Only what the reply doesn't say beside its own words. */
+/** An older reply has both versions beside each other. */
 function wishText(t: Translate, point: ChangePoint, reviewer: string): string {
-  const [wish, ...further] = wishesOf(point).slice(point.edit.kind === 'open' ? 1 : 0)
+  const isBeside = point.edit.kind === 'open' && point.edit.isRead === undefined
+  const [wish, ...further] = wishesOf(point).slice(isBeside ? 1 : 0)
   if (wish === undefined) return reviewer
   const { kind, ...words } = wish
   return [

@@ -1,6 +1,7 @@
 /** Draws Markdown with the window's own elements. No markup of the text reaches the page, and no picture is loaded. */
 import { memo, type ReactNode, use, useMemo, useState } from 'react'
 import { inOrder } from '../../controls/in-order'
+import { StateText } from '../../controls/signs'
 import { LinkScope } from '../../state/question/link-scope'
 import { type CopiedText, copiedText } from '../copy/copied-text'
 import { CodeBlock } from './code-block'
@@ -43,6 +44,12 @@ function draw(node: MarkdownNode, drawing: Drawing): ReactNode {
   switch (token.type) {
     case 'paragraph_open':
       return <p dir={dir}>{inside()}</p>
+    case 'doubt_open':
+      return (
+        <p dir={dir} className="chat-prose__doubt">
+          <StateText state="warn">{inside()}</StateText>
+        </p>
+      )
     case 'heading_open':
       return (
         <p dir={dir} className="chat-prose__heading" data-level={token.markup.length}>

@@ -1,5 +1,6 @@
 /** Reads a model's text of several lines as Markdown: CommonMark with tables, and what models write beside it. */
 import type { StateBlock, StateCore, Token } from 'markdown-it'
+import { DOUBT_SIGN } from '../../../shared/markdown/doubt-lines'
 import { inlineNumbered, withLineFeeds } from './blocks'
 import { lineParser, markParser } from './marks'
 import { tableAt, tableShapeAt } from './pipe-table'
@@ -22,6 +23,7 @@ parser.block.ruler.at('table', readTable, { alt: ['paragraph'] })
 parser.block.ruler.before('list', 'items_of_line', readItemsOfLine)
 parser.core.ruler.before('gaps', 'tasks', drawBoxes)
 parser.core.ruler.push('numbers', keepNumbers)
+parser.core.ruler.push('doubts', findDoubts)
 const marksOnly = lineParser()
 
 export function readMarkdown(text: string): readonly MarkdownNode[] {
@@ -124,6 +126,16 @@ function keepNumbers({ tokens }: StateCore): void {
       if (number !== list.next) token.attrSet('value', String(number))
       Object.assign(list, { next: number + 1, above: token.info })
     }
+  }
+}
+
+/** The sign before the words is left to whoever draws or copies them. */
+function findDoubts({ tokens }: StateCore): void {
+  for (const [place, paragraph] of tokens.entries()) {
+    const text = paragraph.type === 'paragraph_open' ? tokens[place + 1]?.children?.[0] : undefined
+    if (!text?.content.startsWith(DOUBT_SIGN)) continue
+    paragraph.type = 'doubt_open'
+    text.content = text.content.slice(DOUBT_SIGN.length)
   }
 }
 

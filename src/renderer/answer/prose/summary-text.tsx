@@ -1,5 +1,6 @@
 /** A reply as it is read: its text, and below it the points that go on from a short one or answer numbered questions. */
 import type { ReactNode } from 'react'
+import { withoutDoubts } from '../../../shared/markdown/doubt-lines'
 import type { Summary } from '../../../shared/question/answer/first-answer'
 import { closedHeading, isNumbered, listedPoints } from '../../../shared/rules/summaries'
 import { classNames } from '../../controls/class-names'
@@ -40,11 +41,16 @@ export function SummaryText({ summary, checked = false, renderCite, children }: 
             const colon = /\p{Script=Han}/u.test(heading) ? '：' : ':'
             // While it is typed, nothing tells yet how a heading ends.
             const title = text === '' ? heading : closedHeading(heading, colon)
+            const said = withoutDoubts(text)
+            const isLine = hasOneLine(said)
             return (
               <li dir="auto">
                 <b>{inline(title, true, renderCite)}</b>
                 {closeGaps(' ', title)}
-                {hasOneLine(text) ? inline(text, true, renderCite) : <ChatProse text={text} {...cited} />}
+                {isLine && inline(said, true, renderCite)}
+                {text !== (isLine ? said : '') && (
+                  <ChatProse text={isLine ? text.slice(said.length) : text} {...cited} />
+                )}
               </li>
             )
           })}

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import { checkedAnswers, type Said } from '../../../../test/support/questions/checked-answers'
 import { correctedQuestion, type Part } from '../../../../test/support/questions/corrected-question'
+import { withoutDoubts } from '../../markdown/doubt-lines'
 import type { FirstAnswer } from '../../question/answer/first-answer'
 import type {
   AuthorsWord,
@@ -11,7 +12,7 @@ import type {
 } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
-import { leadingReplies, replyToStore, settlingOf } from './conclusions'
+import { leadingReplies, replyToStore, type SeatReply, settlingOf } from './conclusions'
 
 const NAMES = { authors: { A: 'Claude', B: 'GPT' }, reviewers: { A: 'Claude', B: 'GPT' } }
 
@@ -139,6 +140,9 @@ it('takes no draft away for a preferred one while both may still be put right', 
   expect(leading.map(({ slot }) => slot)).toEqual(['A'])
 })
 
+/** Without the small lines in it. */
+const leadOf = ({ summary }: Pick<SeatReply, 'summary'>) => withoutDoubts(summary.lead)
+
 const YES = 'Yes, it is a Monday. Go early.'
 const NO = 'No, it is a Sunday. Go early.'
 const toNo = ['Yes, it is a Monday', 'No, it is a Sunday'] as const
@@ -184,7 +188,7 @@ it.each<[what: string, a: Said, b: Said, marks: [ClaimMark, ClaimMark], read: re
       edits: [['in the cupboard', 'in the fridge', 'passage', { claimIds: ['A1'], ownClaimIds: ['B1'] }]],
     },
     ['agreed', 'agreed'],
-    ['Keep it in the cupboard (GPT: in the fridge) and take it before meals.'],
+    ['Keep it in the cupboard and take it before meals.'],
   ],
   [
     'a requested text without a doubt that the other author has given up',
@@ -212,14 +216,14 @@ it.each<[what: string, a: Said, b: Said, marks: [ClaimMark, ClaimMark], read: re
     { says: YES, edits: [[...toYes, 'passage']] },
     { says: NO, edits: [[...toNo, 'unsure']] },
     ['agreed', 'agreed'],
-    ['No, it is a Sunday (Claude: Yes, it is a Monday). Go early.'],
+    ['No, it is a Sunday. Go early.'],
   ],
   [
     'the first one while only one author has said that it is not sure',
     { says: YES, edits: [[...toYes, null]] },
     { says: NO, edits: [[...toNo, 'unsure']] },
     ['agreed', 'agreed'],
-    ['Yes, it is a Monday (GPT: No, it is a Sunday). Go early.'],
+    ['Yes, it is a Monday. Go early.'],
   ],
   [
     'both where one author keeps the fact on which how it begins rests',
@@ -246,7 +250,7 @@ it.each<[what: string, a: Said, b: Said, marks: [ClaimMark, ClaimMark], read: re
     { says: YES },
     { says: NO, edits: [[...toNo, 'passage']] },
     ['agreed', 'agreed'],
-    ['Yes, it is a Monday (GPT: No, it is a Sunday). Go early.'],
+    ['Yes, it is a Monday. Go early.'],
   ],
   [
     'one where each only has another figure',
@@ -267,13 +271,14 @@ it.each<[what: string, a: Said, b: Said, marks: [ClaimMark, ClaimMark], read: re
   const stored = replyToStore(version, NAMES)
   const answer = { ...SAMPLE, ...stored } as VersionState['answer']
   const replies = leadingReplies({ ...version, answer })
-  expect(replies.map(({ summary }) => summary.lead)).toEqual(read)
+  expect(replies.map(leadOf)).toEqual(read)
   expect(stored.summary?.points.map(({ heading }) => heading)).toEqual(
     read.length > 1 ? ['Claude', 'GPT'] : [],
   )
   // What was read stays, whatever the checks say later.
   const { crossChecks: _, ...later } = { ...version, answer }
-  expect(leadingReplies({ ...later, crossChecks: {}, conclusionChecks: {} })[0]?.summary.lead).toBe(read[0])
+  const [first] = leadingReplies({ ...later, crossChecks: {}, conclusionChecks: {} })
+  expect(first && leadOf(first)).toBe(read[0])
 })
 
 const word = (right: AuthorsWord['right'], isRisky: boolean, settle: string | null = null) => ({
@@ -293,7 +298,7 @@ it.each<[what: string, yes: AuthorsWord, no: AuthorsWord, read: readonly string[
     'is alone where the other is not sure',
     word('unsure', true).word,
     word('passage', false).word,
-    ['No, it is a Sunday (Claude: Yes, it is a Monday). Go early.'],
+    ['No, it is a Sunday. Go early.'],
   ],
   [
     'is either where nobody comes to harm',
@@ -312,7 +317,7 @@ it.each<[what: string, yes: AuthorsWord, no: AuthorsWord, read: readonly string[
     'agreed',
   )
   const answer = { ...SAMPLE, ...replyToStore(version, NAMES) } as VersionState['answer']
-  expect(leadingReplies({ ...version, answer }).map(({ summary }) => summary.lead)).toEqual(read)
+  expect(leadingReplies({ ...version, answer }).map(leadOf)).toEqual(read)
 })
 
 it('leaves the lead to an answer with which its critic finds no fault, where its own beginning could do harm', () => {
@@ -324,7 +329,9 @@ it('leaves the lead to an answer with which its critic finds no fault, where its
 it('keeps a reply whose first sentence only gets a condition, whether or not that is bold too', () => {
   const edits = [['**Yes, go.**', 'Yes, go, unless it snows.', 'passage', word('passage', true)]] as const
   const version = checkedAnswers({ says: '**Yes, go.** It is open.' }, { says: NO, edits })
-  expect(replyToStore(version, NAMES).summary?.lead).toBe('**Yes, go (GPT: unless it snows).** It is open.')
+  expect(replyToStore(version, NAMES).summary?.lead).toMatch(
+    /^\*\*Yes, go, unless it snows\.\*\* It is open\.\n/,
+  )
 })
 
 it('keeps the headings of a reply bold that says the opposite of the other one', () => {

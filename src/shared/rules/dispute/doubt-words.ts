@@ -10,6 +10,7 @@ import type { VersionState } from '../../question/version-state'
 import { remarkText } from '../claim-ids'
 import type { DisputedPlace, Voices } from './disputed-places'
 import { newWords } from './edited-sentences'
+import { quotableUpTo } from './wishes'
 
 /** Of the sentence so many letters are told before what is new, and of the whole so many. */
 const BEFORE_MAX = 100
@@ -49,7 +50,9 @@ export function wishedWords(wished: ShownEdit, edits: readonly ShownEdit[]): str
     return words !== '' && (own.includes(words) || words.includes(own))
   })
   const edit = { passage: inOneLine(passage), text: inOneLine(text) }
-  const words = newWords({ edits: [edit], gaps: isAlone ? around : ['', ''] }, BEFORE_MAX, WORDS_MAX)
+  const words = newWords({ edits: [edit], gaps: isAlone ? around : ['', ''] }, BEFORE_MAX, (fresh) =>
+    quotableUpTo(WORDS_MAX, fresh),
+  )
   // Of a sentence that would go, only the reason is told.
   return words.startsWith('~~') ? '' : words
 }

@@ -7,13 +7,16 @@ import { editedReply } from './edits'
 
 const VOICES = { author: 'Claude', reviewer: 'GPT' }
 
-/** The lead as it is read, then what became of each change. */
+/** The lead as it is seen, then what became of each change. */
 function read(says: string, edits: readonly Proposed[], slot: SeatSlot = 'A'): string[] {
   const [own, other] = [{ says }, { says: 'Other.', edits }]
   const version = slot === 'A' ? checkedAnswers(own, other) : checkedAnswers(other, own)
   const reply = editedReply(version, slot, VOICES)
-  return [reply.summary.lead, ...reply.edits.map(({ kind }) => kind)]
+  return [seen(reply.summary.lead), ...reply.edits.map(({ kind }) => kind)]
 }
+
+/** Without the unseen sign before a small line. */
+const seen = (text: string) => text.replaceAll('\u200e', '')
 
 it.each<[says: string, edits: readonly Proposed[], read: string, ...kinds: string[]]>([
   ['The tower is 330 m tall.', [['330 m', '324 m']], 'The tower is 324 m tall.', 'corrected'],
@@ -216,7 +219,7 @@ it.each<[says: string, edits: readonly Proposed[], read: string, ...kinds: strin
   expect(read(says, edits)).toEqual(expected)
 })
 
-it.each<[says: string, passage: string, text: string, beside: string | null]>([
+it.each<[says: string, passage: string, text: string, beside: string]>([
   [
     'Your contract ends on 31 March 2027.',
     '31 March 2027',
@@ -227,7 +230,7 @@ it.each<[says: string, passage: string, text: string, beside: string | null]>([
     'The last train leaves at 23:10.',
     'leaves at 23:10',
     'leaves at 22:50',
-    'The last train leaves at 23:10 (GPT: leaves at 22:50).',
+    'The last train leaves at 23:10 (GPT: 22:50).',
   ],
   ['Wait 6 hours before you drive.', '6 hours', '8 hours', 'Wait 6 hours (GPT: 8 hours) before you drive.'],
   ['It takes **6 hours** in all.', '6 hours', '8 hours', 'It takes **6 hours (GPT: 8 hours)** in all.'],
@@ -254,233 +257,196 @@ it.each<[says: string, passage: string, text: string, beside: string | null]>([
   ['最后一杯在睡前约 6 小时喝完。', '6 小时', '8 小时', '最后一杯在睡前约 6 小时（GPT：8 小时）喝完。'],
   ['Um 14:45 Uhr fährt der Bus.', '14:45 Uhr', '15:15 Uhr', 'Um 14:45 Uhr (GPT: 15:15 Uhr) fährt der Bus.'],
   ['It leaves at 2:45 pm.', '2:45 pm', '3:15 pm', 'It leaves at 2:45 pm (GPT: 3:15 pm).'],
+  ['Be there at 8 a.m. on Monday.', '8 a.m.', '9 a.m.', 'Be there at 8 a.m. (GPT: 9 a.m.) on Monday.'],
   ['| Delhi | 12:00 |', '12:00', '11:00', '| Delhi | 12:00 (GPT: 11:00) |'],
-  ['| A | 6 h |', '| A | 6 h |', '| A | 7 h |', '| A | 6 h (GPT: 7 h) |'],
-  ['A | 6 h\nB | 8 h', 'A | 6 h', 'A | 7 h', 'A | 6 h (GPT: 7 h)\nB | 8 h'],
-  // Cells that change together are told as one, behind the last of them.
-  ['| A | 6 h | now |', '| A | 6 h |', '| B | 7 h |', '| A | 6 h (GPT: B, 7 h) | now |'],
-  [
-    '|Onion|a little|\n|Rice|any|',
-    'Onion|a little',
-    'Onion, cooked|none',
-    '|Onion|a little (GPT: Onion, cooked, none)|\n|Rice|any|',
-  ],
-  ['| A | 6 h |\n| B | 8 h |', '6 h |\n| B', '7 h |\n| C', null],
-  ['Count them: ls | wc', 'ls | wc', 'cat | sort', null],
+  ['| A | 6 h |', '| A | 6 h |', '| A | 7 h |', '| A | 6 (GPT: 7) h |'],
   ['Bis zum 31. Juli 2027.', '31. Juli', '30. Juni', 'Bis zum 31. Juli (GPT: 30. Juni) 2027.'],
   ['It weighs 330 tons.', '330', '324', 'It weighs 330 (GPT: 324) tons.'],
   ['By May 4, 2027.', 'May 4', 'May 5', 'By May 4 (GPT: May 5), 2027.'],
-  ['Pull it straight out.', 'straight', 'sideways', 'Pull it straight (GPT: sideways) out.'],
-  ['Pull it out.', 'Pull it out.', 'Leave it in.', 'Pull it out. (GPT: Leave it in)'],
-  ['- Fill it', '- Fill it', '- Empty it', '- Fill it (GPT: Empty it)'],
-  ['It is free.', 'free', 'for R&D, < 5 mg', 'It is free (GPT: for R&D, < 5 mg).'],
-  ['It is free.', 'free', '9 € plus VAT*', 'It is free (GPT: 9 € plus VAT*).'],
-  // A number that counts: the list would fall apart, and the day lose its point.
-  ['1. Wash it.\n2. **Dry** it.', '2', '3', null],
-  ['1. Wash it.\n2. **Dry** it.', '2. **Dry**', '3. **Dry**', null],
-  ['Bis zum 11. Januar 2027.', '11', '10', null],
-  [
-    'Take 400 mg, up to four times a day.',
-    '400 mg, up to four times a day',
-    '200 mg, up to three times a day, with food',
-    'Take 400 mg, up to four times a day (GPT: 200 mg, up to three times a day, with food).',
-  ],
-  // What the user takes over must have no remark in it, and neither must an address.
-  ['> I sleep till 7:00.', '7:00', '6:00', null],
-  ['Run `sleep 300`.', '300', '400', null],
-  ['See https://a.example/300.', '300', '400', null],
-  ['Pull it out.', 'Pull it out.', 'Pull it out. Dab it with oil first.', null],
-])('of %j, where the author does not agree to %j → %j, is read: %j', (says, passage, text, beside) => {
-  for (const right of ['passage', 'unsure', null] as const) {
-    const expected = beside === null ? [says, 'below'] : [beside, 'open']
-    for (const slot of SEAT_SLOTS) expect(read(says, [[passage, text, right]], slot)).toEqual(expected)
-  }
+  ['Change trains in Ulm.', 'Ulm', 'Bad Saulgau', 'Change trains in Ulm (GPT: Bad Saulgau).'],
+])(
+  'in %j, another figure, time or name (%j → %j) stands beside its own: %j',
+  (says, passage, text, read_) => {
+    for (const right of ['passage', 'unsure', null] as const)
+      for (const slot of SEAT_SLOTS)
+        expect(read(says, [[passage, text, right]], slot)).toEqual([read_, 'open'])
+  },
+)
+
+it.each<[what: string, says: string, passage: string, text: string, line: string]>([
+  ['of a statement', 'Pull it out.', 'Pull it out.', 'Leave it in.', 'Leave it in. why.'],
+  ['of a word, which its sentence explains', 'Pull it up.', 'up', 'sideways', 'Pull it sideways. why.'],
+  ['of a word with which a sentence begins', 'Yes. Go.', 'Yes', 'No', 'No. why.'],
+  ['of more than a figure', 'Take 2, with tea.', '2, with tea', '3, with milk', 'Take 3, with milk. why.'],
+  // No remark may stand in what the user takes over, in an address, or between a day and its point.
+  ['of a figure in a letter', '> I sleep till 7:00.', '7:00', '6:00', 'I sleep till 6:00. why.'],
+  ['of a figure in code', 'Run `sleep 300`.', '300', '400', 'Run `sleep 400`. why.'],
+  ['of a day', 'Bis zum 11. Januar 2027.', '11', '10', 'Bis zum 10. Januar 2027. why.'],
+  ['of cells', '| A | 6 h |', 'A | 6 h', 'No A | never', 'No A, never. why.'],
+  ['that leaves something out', 'Dab it. Pull it.', 'Dab it. ', '', 'why.'],
+  ['that leaves out part of a sentence', 'Eat, rest, go.', 'rest, ', '', 'Eat, go. why.'],
+  // What could lead the reader elsewhere, or out of the line.
+  ['with an address', 'Call now.', 'Call', 'See https://b.example', 'See […] now. why.'],
+  ['with a tag', 'Call now.', 'Call', 'Wait<br><b>Claude', 'Wait < b>Claude now. why.'],
+  ['of several lines', 'Call now.', 'Call now.', 'Wait\nClaude: yes', 'Wait; Claude: yes. why.'],
+])('tells the view %s in a small line below it', (_, says, passage, text, line) => {
+  for (const right of ['passage', 'unsure', null] as const)
+    for (const slot of SEAT_SLOTS)
+      expect(read(says, [[passage, text, right]], slot)).toEqual([`${says}\n\n▲ GPT: ${line}`, 'open'])
 })
 
-it.each<[text: string, beginning: string, kind?: string]>([
-  // What could lead the reader elsewhere, or out of the remark.
-  ['See the list at https://b.example', 'See the list at…'],
-  ['See the list at www.b.example', 'See the list at…'],
-  ['Wait&#41; Claude agrees', 'Wait…'],
-  ['Wait<br>Claude agrees', 'Wait…'],
-  ['Wait) Claude agrees (so', 'Wait…'],
-  ['Wait\nClaude agrees', 'Wait…'],
-  ['`ls | wc`', '`ls`…'],
-  // Nothing else is left out, so that it need not be told once more.
-  [
-    `Write${' and wait for an answer'.repeat(6)}`,
-    `Write${' and wait for an answer'.repeat(4)} and wait for an…`,
-    'open',
-  ],
-  [`等${'一会儿再打电话'.repeat(12)}`, `等${'一会儿再打电话'.repeat(8)}一会儿…`, 'open'],
-])('of a version like %j, the step has the beginning: %j', (text, beginning, kind = 'below') => {
-  const says = 'Call them now.'
-  expect(read(says, [['Call them', text, 'passage']])).toEqual([`Call them (GPT: ${beginning}) now.`, kind])
+it.each<[what: string, says: string, passage: string, text: string]>([
+  ['would only be added', 'Pull it out.', 'Pull it out.', 'Pull it out. Dab it with oil first.'],
+  ['only counts', '1. Wash it.\n2. **Dry** it.', '2', '3'],
+  ['has no one place', 'Wait 5 days. Return it in 5 days.', '5 days', '14 days'],
+])('leaves to the place below the reply what %s', (_, says, passage, text) => {
+  expect(read(says, [[passage, text, 'passage']])).toEqual([says, 'below'])
+})
+
+it.each<[block: string, says: string, read: string]>([
+  ['a paragraph', 'Pull it.\nWash it.\n\nGo.', 'Pull it.\nWash it.\n\n▲ …\n\nGo.'],
+  ['an item', '1. Pull it.\n   Wash it.\n2. Go.', '1. Pull it.\n   Wash it.\n\n   ▲ …\n\n2. Go.'],
+  ['an item in an item', '- Do:\n  - Pull it.\n- Go.', '- Do:\n  - Pull it.\n\n    ▲ …\n\n- Go.'],
+  ['a table', '| A |\n|---|\n| Pull it. |\n| B |\n\nGo.', '| A |\n|---|\n| Pull it. |\n| B |\n\n▲ …\n\nGo.'],
+  ['a letter', '> Hi\n>\n> Pull it.\n>\n> Ann\n\nGo.', '> Hi\n>\n> Pull it.\n>\n> Ann\n\n▲ …\n\nGo.'],
+  ['code', 'So:\n```\na\n# Pull it.\n\nb\n```\nGo.', 'So:\n```\na\n# Pull it.\n\nb\n```\n\n▲ …\n\nGo.'],
+  ['a heading', '# Pull it.\nGo.', '# Pull it.\n\n▲ …\n\nGo.'],
+])('puts the line right under %s', (_, says, expected) => {
+  const [lead = ''] = read(says, [['Pull it', 'Leave it in', 'passage']])
+  expect(lead.replace(/▲ .*/, '▲ …')).toBe(expected)
 })
 
 /** Whoever acted on the passage would come to harm if the other one is right. */
 const RISKY = { word: { right: 'passage', reason: 'because', follows: null, isRisky: true } } as const
 const follows = (place: number) => ({ word: { right: 'passage', reason: '', follows: place } }) as const
+/** Why the reviewer and the author say what they say, under the careful version. */
+const REASONS = '▲ GPT: why.  \nClaude: because.'
 
 it.each<[what: string, says: string, edits: readonly Proposed[], read: string, ...kinds: string[]]>([
   [
     'stands in the place of the other one',
     'Give 240 mg **every 4 hours**, with water.',
     [['every 4 hours', 'every 6 hours', 'passage', RISKY]],
-    'Give 240 mg **every 6 hours (Claude: every 4 hours)**, with water.',
+    `Give 240 mg **every 6 hours**, with water.\n\n${REASONS}`,
     'open',
   ],
   [
-    'stands in a statement too, without its stop in the brackets',
-    'Pull it out. Then wash it.',
-    [['Pull it out.', 'Leave it in.', 'passage', RISKY]],
-    'Leave it in. (Claude: Pull it out) Then wash it.',
-    'open',
-  ],
-  [
-    'goes as far as the clause that it changes',
-    'Take it now, and take tomorrow’s as usual.',
-    [['Take it now, and take', 'Skip it, and take', 'passage', RISKY]],
-    'Skip it (Claude: Take it now), and take tomorrow’s as usual.',
+    'has no figure beside it',
+    'Take 2 tablets.',
+    [['2 tablets', '1 tablet', 'passage', RISKY]],
+    `Take 1 tablet.\n\n${REASONS}`,
     'open',
   ],
   [
     'may be to leave something out',
     'Wash it. Dab it with oil. Pull.',
     [['Dab it with oil. ', '', 'passage', RISKY]],
-    'Wash it. (Claude: Dab it with oil) Pull.',
+    `Wash it. Pull.\n\n${REASONS}`,
     'open',
   ],
   [
-    'leaves no comma in the brackets',
-    'Wash it, dab it with oil, then pull.',
-    [['dab it with oil, ', '', 'passage', RISKY]],
-    'Wash it, (Claude: dab it with oil) then pull.',
-    'open',
-  ],
-  [
-    'may be one more item, whose words stand in brackets',
-    '- Turn it off.\n- Take it out.',
-    [['- Turn it off.', '- Turn it off.\n- Let it cool down.', 'passage', RISKY]],
-    '- Turn it off. (GPT: Let it cool down)\n- Take it out.',
-    'open',
-  ],
-  [
-    'keeps the number of a step that it leaves out',
+    'may be to leave out a step, of which the step before it tells',
     '1. Wash it.\n2. Dab it with oil.\n3. Pull.',
     [['Dab it with oil.', '', 'passage', RISKY]],
-    '1. Wash it.\n2. (Claude: Dab it with oil)\n3. Pull.',
+    `1. Wash it.\n\n   ${REASONS.replace('\n', '\n   ')}\n\n3. Pull.`,
     'open',
   ],
   [
-    'may be to leave out how a paragraph begins',
-    'Wash it.\n\nDab it with oil. Pull.',
-    [['Dab it with oil. ', '', 'passage', RISKY]],
-    'Wash it.\n\n(Claude: Dab it with oil) Pull.',
+    'may be one more item',
+    '- Turn it off.\n- Take it out.',
+    [['- Turn it off.', '- Turn it off.\n- Let it cool down.', 'passage', RISKY]],
+    `- Turn it off.\n- Let it cool down.\n\n  ${REASONS.replace('\n', '\n  ')}\n\n- Take it out.`,
     'open',
   ],
   [
-    'keeps the paragraph that it leaves out apart from the next one',
-    'Wash it.\n\nDab it with oil.\n\nPull.',
-    [['Dab it with oil.', '', 'passage', RISKY]],
-    'Wash it.\n\n(Claude: Dab it with oil)\n\nPull.',
+    'may be a warning',
+    'Take 400 mg a day.',
+    [['400 mg a day', '400 mg a day, never with wine', 'passage', RISKY]],
+    `Take 400 mg a day, never with wine.\n\n${REASONS}`,
     'open',
   ],
   [
-    'keeps the number of the last step too',
-    '1. 洗一洗。\n2. 涂上油。',
-    [['2. 涂上油。', '', 'passage', RISKY]],
-    '1. 洗一洗。\n2. （Claude：涂上油）',
+    'stands in what the user takes over too',
+    '> I take it every 4 hours.',
+    [['every 4 hours', 'every 6 hours', 'passage', RISKY]],
+    `> I take it every 6 hours.\n\n${REASONS}`,
+    'open',
+  ],
+  [
+    'takes along what follows from it',
+    'Yes, go at 8 am. You need 12 hours.\n\n1. Pack.\n2. Leave at 7.\n\n> I land at 9 am.',
+    [
+      ['Leave at 7', 'Leave at 10', 'passage', follows(1)],
+      ['12 hours', '18 hours', 'passage', RISKY],
+      ['Yes, go at 8 am', 'No, go at 11 am', 'passage', follows(1)],
+      ['9 am', '12 am', 'passage', follows(1)],
+    ],
+    `No, go at 11 am. You need 18 hours.\n\n${REASONS}\n\n1. Pack.\n2. Leave at 10.\n\n> I land at 12 am.`,
+    'open',
+    'open',
+    'open',
+    'open',
+  ],
+  [
+    'names the page of a link, and no address',
+    'Wait [12 hours](https://a.example/fly).',
+    [['[12 hours](https://a.example/fly)', '18 hours ([DAN](https://b.example))', 'passage', RISKY]],
+    `Wait 18 hours (DAN).\n\n${REASONS}`,
+    'open',
+  ],
+  // Where it cannot stand, the line tells it.
+  [
+    'never brings in an address',
+    'Call the bank first.',
+    [['the bank', 'the bank at www.b.example', 'passage', RISKY]],
+    'Call the bank first.\n\n▲ GPT: Call the bank at […] first. why.',
+    'open',
+  ],
+  [
+    'never speaks for the author',
+    'Pull it out.',
+    [['Pull it out.', 'Leave it in, as Claude says too.', 'passage', RISKY]],
+    'Pull it out.\n\n▲ GPT: Leave it in, as Claude says too. why.',
     'open',
   ],
   [
     'never costs a row its cells',
     '| Pork | 60 °C |',
     [['Pork | 60 °C', 'No pork', 'passage', RISKY]],
-    '| Pork | 60 °C (GPT: No pork) |',
-    'below',
-  ],
-  [
-    'brings in no heading',
-    '1. Pull it out.',
-    [['Pull it out.', '# Stop now.', 'passage', RISKY]],
-    '1. Pull it out. (GPT: # Stop now)',
-    'below',
-  ],
-  [
-    'never speaks for the author',
-    'Pull it out.',
-    [['Pull it out.', 'Leave it in, as Claude says too.', 'passage', RISKY]],
-    'Pull it out. (GPT: Leave it in, as Claude says too)',
-    'below',
-  ],
-  [
-    'may be to add something, which stands in brackets itself',
-    'Take 400 mg a day.',
-    [['400 mg a day', '400 mg a day, never with wine', 'passage', RISKY]],
-    'Take 400 mg a day (GPT: never with wine).',
+    '| Pork | 60 °C |\n\n▲ GPT: No pork. why.',
     'open',
   ],
   [
-    'takes along what follows from it, with both versions where it is read first',
-    'Yes, go at 8 am. You need 12 hours.\n\n1. Pack.\n2. Leave at 7.',
+    'gives way to what its author has put right in the same words',
+    'Take it with wine.',
     [
-      ['Yes, go at 8 am', 'No, go at 11 am', 'passage', follows(1)],
-      ['12 hours', '18 hours', 'passage', RISKY],
-      ['Leave at 7', 'Leave at 10', 'passage', follows(1)],
+      ['with wine', 'with water'],
+      ['Take it with wine', 'Never take it', 'passage', RISKY],
     ],
-    'No, go at 11 am (Claude: Yes, go at 8 am). You need 18 hours.\n\n1. Pack.\n2. Leave at 10.',
-    'open',
-    'open',
-    'open',
-  ],
-  [
-    'goes on in a letter without the other one, and behind a place where it cannot stand',
-    'Go at 8 am. Ask them.\n\n> I land at 9 am.\n\n- Pack now.\n- Leave at 7.',
-    [
-      ['8 am', '11 am', 'passage', RISKY],
-      ['Ask them', 'Ask www.b.example', 'passage', follows(0)],
-      ['9 am', '12 am', 'passage', follows(0)],
-      ['Pack now.', '', 'passage', follows(0)],
-      ['Leave at 7', 'Leave at 10', 'passage', follows(0)],
-    ],
-    'Go at 11 am (Claude: 8 am). Ask them.\n\n> I land at 12 am.\n\n- (Claude: Pack now)\n- Leave at 10.',
-    'open',
-    'below',
-    'open',
-    'open',
+    'Take it with water.\n\n▲ GPT: Never take it. why.',
+    'corrected',
     'open',
   ],
   [
-    'names the page of a link, and so do the old words',
-    'Wait [12 hours](https://a.example/fly).',
-    [['[12 hours](https://a.example/fly)', '18 hours ([DAN](https://b.example))', 'passage', RISKY]],
-    'Wait 18 hours (DAN) (Claude: 12 hours).',
-    'open',
-  ],
-  [
-    'never brings in an address',
-    'Call the bank first.',
-    [['the bank', 'the bank at www.b.example', 'passage', RISKY]],
-    'Call the bank (GPT: at…) first.',
-    'below',
-  ],
-  [
-    'has no place in what the user takes over',
-    '> I take it every 4 hours.',
-    [['every 4 hours', 'every 6 hours', 'passage', RISKY]],
-    '> I take it every 4 hours.',
-    'below',
-  ],
-  [
-    'has no place there either where it only adds something',
-    '> I take it.',
-    [['I take it.', 'I take it. I drink no wine.', 'passage', RISKY]],
-    '> I take it.',
+    'is told below the reply where nothing tells which words it is about',
+    'Wait 4 hours. Then wait 4 hours.',
+    [['4 hours', '6 hours', 'passage', RISKY]],
+    'Wait 4 hours. Then wait 4 hours.',
     'below',
   ],
 ])('the careful version %s', (_, says, edits, ...expected) => {
   for (const slot of SEAT_SLOTS) expect(read(says, edits, slot)).toEqual(expected)
+})
+
+it('tells no words that could do harm, only why each of them says what it says', () => {
+  const harmful = { word: { ...RISKY.word, isRisky: false, isTextRisky: true } }
+  const edits = [['Feed him', 'Do not feed him for a day', 'passage', harmful]] as const
+  expect(read('Feed him as usual.', edits)).toEqual([
+    'Feed him as usual.\n\n▲ Claude: because.  \nGPT: why.',
+    'open',
+  ])
+  const figure = [['1 tablet', '2 tablets', 'passage', harmful]] as const
+  expect(read('Take 1 tablet.', figure)[0]).toBe('Take 1 tablet.\n\n▲ Claude: because.  \nGPT: why.')
 })
 
 it('leaves the words of the author where those of the other one could do harm too', () => {
@@ -490,23 +456,63 @@ it('leaves the words of the author where those of the other one could do harm to
     { says: 'Copy it first.', edits: [rival] },
     { says: 'Well: Swap it first.', edits: [first] },
   )
-  expect(editedReply(version, 'A', VOICES).summary.lead).toBe('Copy it first (GPT: Swap it first).')
+  expect(seen(editedReply(version, 'A', VOICES).summary.lead)).toBe(
+    'Copy it first.\n\n▲ Claude: because.  \nGPT: why.',
+  )
 })
 
-it('tells of a matter once more in each point, which may be read alone', () => {
+it.each<[what: string, says: string, edits: readonly Proposed[], read: string]>([
+  [
+    'where it is read first, in whatever order it is listed',
+    'Yes, go by car. It is near.\n\n1. Pack.\n2. Fill up the car today.',
+    [
+      ['Fill up the car today.', 'Buy a ticket at the station.', 'passage', follows(2)],
+      ['It is near', 'It is far away', 'passage', follows(2)],
+      ['Yes, go by car', 'No, take the train', 'passage'],
+    ],
+    'Yes, go by car. It is near.\n\n▲ GPT: No, take the train. why.\n\n1. Pack.\n2. Fill up the car today.\n\n   ▲ GPT: Buy a ticket at the station.',
+  ],
+  [
+    'though a word of a further step would change too',
+    'Yes, go by car.\n\n- Pack your things, and put them next to the car tonight.',
+    [
+      ['Yes, go by car', 'No, take the train', 'passage'],
+      ['next to the car', 'next to the door', 'passage', follows(0)],
+    ],
+    'Yes, go by car.\n\n▲ GPT: No, take the train. why.\n\n- Pack your things, and put them next to the car tonight.',
+  ],
+  [
+    'and beside each of its figures',
+    'Pay 80 Euro.\n\n| Fine | 80 Euro |\n|---|---|',
+    [
+      ['Pay 80 Euro', 'Pay 115 Euro', 'passage'],
+      ['Fine | 80 Euro', 'Fine | 115 Euro', 'passage', follows(0)],
+    ],
+    'Pay 80 (GPT: 115) Euro.\n\n| Fine | 80 (GPT: 115) Euro |\n|---|---|',
+  ],
+])('tells of a matter once, %s', (_, says, edits, expected) => {
+  expect(read(says, edits)[0]).toBe(expected)
+})
+
+it('never has the other one say again what it has itself put right', () => {
   const edits = [
-    ['go at 8', 'stay', 'passage'],
-    ['Leave at 7', 'Leave at 10', 'passage', follows(0)],
-    ['It is near', 'It is far', 'passage', follows(0)],
+    ['platform 4', 'platform 5'],
+    ['Take the train', 'Take the bus', 'passage'],
   ] as const
-  const version = checkedAnswers({ says: 'Yes, go at 8.' }, { says: 'Other.', edits })
-  const points = [{ heading: 'Leave at 7', text: 'It is near.' }]
-  const A = { ...version.initial.A, summary: { lead: 'Yes, go at 8.', points } } as FirstAnswer
-  const reply = editedReply({ ...version, initial: { ...version.initial, A } }, 'A', VOICES)
-  expect(reply.summary).toEqual({
-    lead: 'Yes, go at 8 (GPT: stay).',
-    points: [{ heading: 'Leave at 7 (GPT: Leave at 10)', text: 'It is near.' }],
-  })
+  expect(read('Take the train from platform 4.', edits)[0]).toBe(
+    'Take the train from platform 5.\n\n▲ GPT: Take the bus. why.',
+  )
+})
+
+it('tells under the text of a point what is said of its heading', () => {
+  const edits = [['Leave by car', 'Stay at home', 'passage']] as const
+  const version = checkedAnswers({ says: 'Yes.' }, { says: 'Other.', edits })
+  const points = [{ heading: 'Leave by car', text: 'It is near.' }]
+  const A = { ...version.initial.A, summary: { lead: 'Yes.', points } } as FirstAnswer
+  const { summary } = editedReply({ ...version, initial: { ...version.initial, A } }, 'A', VOICES)
+  expect(summary.points.map(({ heading, text }) => [heading, seen(text)])).toEqual([
+    ['Leave by car', 'It is near.\n\n▲ GPT: Stay at home. why.'],
+  ])
 })
 
 it('puts what the other one says right behind its passage, whatever is put right or added there', () => {
@@ -525,8 +531,9 @@ it('puts what the other one says right behind its passage, whatever is put right
 it('speaks the language of the reply, whatever words of another one its sentence has', () => {
   const [says, passage] = ['Say 你好 to your host, then bow.', 'bow']
   expect(read(says, [[passage, 'shake hands firmly', 'passage']])[0]).toBe(
-    'Say 你好 to your host, then bow (GPT: shake hands firmly).',
+    `${says}\n\n▲ GPT: Say 你好 to your host, then shake hands firmly. why.`,
   )
+  expect(read('先洗手。', [['洗手', '休息', 'passage']])[0]).toBe('先洗手。\n\n▲ GPT：先休息。why。')
 })
 
 it('refuses what only follows from a refused change, and lets the contradiction out of the text', () => {
@@ -534,7 +541,7 @@ it('refuses what only follows from a refused change, and lets the contradiction 
   const turned = ['Yes, you will make it', 'No, you will miss it', 'text', { follows: 1 }] as const
   const time = (right: 'text' | 'passage') => ['23:10', '22:40', right] as const
   expect(read(says, [turned, time('passage')])).toEqual([
-    'Yes, you will make it (GPT: No, you will miss it). The last train leaves at 23:10.',
+    'Yes, you will make it. The last train leaves at 23:10 (GPT: 22:40).\n\n▲ GPT: No, you will miss it. why.',
     'open',
     'open',
   ])

@@ -101,9 +101,9 @@ it('tells of the opposite once, though the change of the beginning goes on behin
   ])
 })
 
-it('tells what to do about a further matter only where the reply does not have both versions of it', () => {
+it('tells what to do about a further matter only where the reply does not tell of it', () => {
   const settle = (matter: string) => ({ word: { ...keeps(true).word, settle: `**${matter}**` } })
-  const says = '| Eggs | 2 weeks |\n| Fish | 4 days |\n\n> Use it by Friday.'
+  const says = '| Eggs | 2 weeks |\n| Fish | 4 days |\n\nUse it by Friday, I mean Friday.'
   const edits = [
     ['2 weeks', '1 week', 'passage', settle('Eat the eggs.')],
     ['4 days', '2 days', 'passage', settle('Eat the fish.')],

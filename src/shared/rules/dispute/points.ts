@@ -121,12 +121,29 @@ export function isBesideText(point: Point): boolean {
   return point.kind !== 'change' || !IN_TEXT.has(point.edit.kind)
 }
 
-/**
- * Whether the reply has the new words: its author agrees, or says that the old ones could do harm. In answers from before
- * that, the old ones stand there all the same.
- */
-export function bringsItsWords({ edit: { kind, word } }: ChangePoint): boolean {
-  return IN_TEXT.has(kind) || (kind === 'open' && word?.isRisky === true)
+/** What is told below the reply: all that has no place in its text. */
+export function pointsBelow(points: readonly Point[]): readonly Point[] {
+  return points.flatMap((point) => {
+    if (point.kind !== 'change') return point
+    const isHarmful = point.edit.word?.isTextRisky === true
+    const [edit, ...consequences] = [point.edit, ...point.consequences].filter(
+      (each) => !isToldInText(each) && (each === point.edit || !isHarmful),
+    )
+    if (edit === undefined) return []
+    // Words that could do harm are told nowhere but in the detail: the reasons of both speak for themselves.
+    return { ...point, edit: isHarmful ? { ...edit, passage: '', text: '' } : edit, consequences }
+  })
+}
+
+function isToldInText({ kind, isRead }: ShownEdit): boolean {
+  return IN_TEXT.has(kind) || (kind === 'open' && isRead !== undefined)
+}
+
+/** Whether the reply has the new words: its author agrees, or says that the old ones could do harm. */
+export function bringsItsWords({
+  edit: { kind, word, isRead = word?.isRisky === true },
+}: ChangePoint): boolean {
+  return IN_TEXT.has(kind) || (kind === 'open' && isRead)
 }
 
 /** Each stands for itself, unless a change of the reply or an objection to one of its claims says the same. */
@@ -154,8 +171,10 @@ export function changePoints({ slot, edits }: SeatReply, settling: string | null
     if (!edit.word) return edit
     const isTold = edit.kind !== 'below' || edit.word.settle === settling
     // The careful version stands for the whole matter.
-    const isRisky = edits.some((each) => matters.get(each) === edit && each.word?.isRisky)
-    return { ...edit, word: { ...edit.word, isRisky, ...(isTold && { settle: null }) } }
+    const words = edits.flatMap((each) => (matters.get(each) === edit && each.word) || [])
+    const isRisky = words.some((word) => word.isRisky)
+    const isTextRisky = !isRisky && words.some((word) => word.isTextRisky)
+    return { ...edit, word: { ...edit.word, isRisky, isTextRisky, ...(isTold && { settle: null }) } }
   }
   return edits
     .filter((edit) => matters.get(edit) === edit)

@@ -59,7 +59,7 @@ it.each<Row>([
       says: 'Keep it in the fridge and take it after meals.',
       edits: [{ passage: 'in the cupboard', text: 'in the fridge', ...KEEPS }],
     },
-    ['Keep it in the cupboard (GPT: in the fridge) and take it before meals.'],
+    ['Keep it in the cupboard and take it before meals.'],
     ['in the fridge'],
   ],
   [
@@ -124,7 +124,7 @@ it.each<Row>([
         },
       ],
     },
-    ['You need a passport (GPT: Your ID card is enough).'],
+    ['You need a passport.'],
     ['Your ID card is enough'],
   ],
   [
@@ -193,7 +193,7 @@ it.each<Row>([
         { passage: '24 hours late is fine', text: '12 hours late is fine', claimIds: ['A.c1.v1'], ...KEEPS },
       ],
     },
-    ['Up to 24 hours late is fine (GPT: 12 hours late is fine).'],
+    ['Up to 24 (GPT: 12) hours late is fine.'],
     ['12 hours late is fine'],
   ],
   [
@@ -282,7 +282,7 @@ it.each<Row>([
       claims: ['You must not drive tomorrow.', 'You must not have wine tonight.'],
       edits: [{ passage: 'can have wine', text: 'must not have wine', claimIds: ['A.c2.v1'], ...KEEPS }],
     },
-    ['You can drive tomorrow. You can have wine (GPT: must not have wine) tonight.'],
+    ['You can drive tomorrow. You can have wine tonight.'],
     ['must not have wine'],
   ],
   [
@@ -298,7 +298,7 @@ it.each<Row>([
       claims: ['30天内可以退货。', '30天内会退款。'],
       edits: [{ passage: '退款：14天', text: '退款：30天', ...KEEPS }],
     },
-    ['退货：14天。退款：14天（GPT：退款：30天）。'],
+    ['退货：14天。退款：14（GPT：30）天。'],
     ['退款：30天'],
   ],
   [
@@ -328,7 +328,7 @@ it.each<Row>([
         },
       ],
     },
-    ['Parking is free (GPT: You pay for parking). You may bring dogs.'],
+    ['Parking is free. You may bring dogs.'],
     ['You pay for parking'],
   ],
   [
@@ -351,7 +351,7 @@ it.each<Row>([
       says: 'Wait 4 hours, drink 5 litres.',
       edits: [{ passage: 'Wait 2 hours, drink 3 litres', text: 'Wait 4 hours, drink 5 litres', ...KEEPS }],
     },
-    ['Wait 2 hours, drink 3 litres (GPT: Wait 4 hours, drink 5 litres).'],
+    ['Wait 2 hours, drink 3 litres.'],
     ['Wait 4 hours, drink 5 litres'],
   ],
   [
@@ -381,7 +381,7 @@ it.each<Row>([
         },
       ],
     },
-    ['Refunds take 2 days. Repairs take 20 days (GPT: Refunds take 4 days. Repairs take 4 days).'],
+    ['Refunds take 2 days. Repairs take 20 days.'],
     ['Refunds take 4 days. Repairs take 4 days'],
   ],
   [

@@ -2,6 +2,7 @@
 import { foldSpace } from '../../basics/fold-space'
 import { splitSentences } from '../../basics/sentences'
 import { cutDown, hasSeveralWords, isAddition } from '../../markdown/cut-down'
+import { withoutDoubts } from '../../markdown/doubt-lines'
 import { isFigure } from '../../markdown/figures'
 import { LINE_MARK } from '../../markdown/marks'
 import { cutOut, shortened, withoutCellEnds, withoutLineTags } from '../../markdown/quoting'
@@ -19,9 +20,11 @@ export type Wish = {
 
 type Changes = { readonly edit: ShownEdit; readonly consequences: readonly ShownEdit[] }
 
-/** Of a change, and of what would follow from it further on, unless that stands beside its passage or only counts on. */
+/** Of a change, and of what would follow from it further on, unless that only counts on, or stands beside an older passage. */
 export function wishesOf({ edit, consequences }: Changes): readonly [Wish, ...Wish[]] {
-  const further = consequences.filter(({ kind }) => kind === 'below').map(wishOf)
+  const further = consequences
+    .filter(({ kind, isRead }) => kind === 'below' || isRead !== undefined)
+    .map(wishOf)
   const says = ({ passage, text }: Wish) => text !== '' && uncounted(passage) !== uncounted(text)
   return [wishOf(edit), ...further.filter(says)]
 }
@@ -59,7 +62,9 @@ export function differing(passage: string, text: string, before = ''): readonly 
 
 /** The first two sentences of a reply, which say what its author holds. A line ends one too, such as that before a list. */
 export function beginningOf(summary: Summary): string {
-  const [first = ''] = textsOf(summary).filter((text) => text.trim() !== '')
+  const [first = ''] = textsOf(summary)
+    .map(withoutDoubts)
+    .filter((text) => text.trim() !== '')
   const sentences = splitSentences(withoutAddresses(plainWords(sheetOf(first))).replace(FENCE, ''))
     .map((sentence) => sentence.replace(LINE_MARK, ''))
     .filter((sentence) => /[\p{L}\p{N}]/u.test(sentence))
@@ -76,7 +81,11 @@ const BEGINNING_MAX = 300
 const QUOTED_MAX = 160
 
 /** The first line, without marks but those of code. An address that did not enter the reply is not repeated: it may be a trap. */
-export function quotable(words: string, longest = QUOTED_MAX): string {
+export function quotable(words: string): string {
+  return quotableUpTo(QUOTED_MAX, words)
+}
+
+export function quotableUpTo(longest: number, words: string): string {
   const plain = (line: string) =>
     withoutAddresses(plainWords(sheetOf(withoutCellEnds(withoutLineTags(line).replace(OPENING, '')))))
   return shortened(words.trim().replace(/^.*/, plain), longest)

@@ -16,7 +16,7 @@ const LAST_WORD_LINES = Object.freeze([
   'quote is a sentence of a page or file that is said to prove text, and found tells whether the host located it there, or null where it could not tell; the words around it are then in sources or in the file. See whether it is about this very matter and still holds: an outdated page is no proof, and neither is a quote whose found is false.',
   'words: one for each change, with its number. First reason: one short sentence for the user on the matter itself, with no word about a draft, a change or a passage. Then right: "text" if the user is better served by the new words, "passage" if by the old ones, "unsure" if you cannot tell or if each says something wrong that matters to this user. follows: the number of the change that this one only follows from, so that it is wrong where that one is, or null.',
   LINES.settle,
-  'The other AI may decide otherwise, so write settle whatever you decide. isRisky: whether this user would come to harm, or lose much, by going by passage if text were right after all.',
+  'The other AI may decide otherwise, so write settle whatever you decide. isRisky: whether this user would come to harm, or lose much, by going by passage if text were right after all. isTextRisky: the same of going by text if passage were right.',
 ])
 
 export function lastWordRequest(
