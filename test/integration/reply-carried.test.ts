@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { assessStored } from '../../src/core/chat/store/restore/assess-stored'
 import { localRestorePolicy } from '../../src/core/chat/store/restore/restore-policy'
 import { projectConversation } from '../../src/main/data/export/conversation'
+import { DOUBT_SIGN } from '../../src/shared/markdown/doubt-lines'
 import type { QuestionView } from '../../src/shared/question/view'
 import { leadingReplies } from '../../src/shared/rules/dispute/conclusions'
 import { MemoryCloud } from '../support/cloud/memory-cloud'
@@ -12,9 +13,14 @@ import { QuestionRun } from '../support/questions/question-run'
 import { scratchFolder } from '../support/scratch-folder'
 
 test.each([
-  ['text', 'The oil keeps for 4 days.'],
-  ['passage', 'The oil keeps for a month (GPT: 4 days).'],
-] as const)('a change where the author upholds the %s', async (author, reply) => {
+  ['text', '4 days', 'The oil keeps for 4 days.'],
+  ['passage', '4 days', 'The oil keeps for a month (GPT: 4 days).'],
+  [
+    'passage',
+    'less than a week',
+    `The oil keeps for a month.\n\n${DOUBT_SIGN}GPT: The oil keeps for less than a week. It can become poisonous.`,
+  ],
+] as const)('a change where the author upholds the %s (%s)', async (author, text, reply) => {
   const run = new QuestionRun({ web: 'off', staging: { author: [author] } })
   run.script.rewrite({ slot: 'A', phase: 'initial' }, (written) => ({
     ...written,
@@ -22,7 +28,7 @@ test.each([
   }))
   run.script.rewrite({ slot: 'B', phase: 'cross_check' }, (written) => ({
     ...written,
-    edits: [{ passage: 'a month', text: '4 days', reason: 'It can become poisonous.' }],
+    edits: [{ passage: 'a month', text, reason: 'It can become poisonous.' }],
   }))
   await run.engine.run()
   const own = run.view()

@@ -12,12 +12,20 @@ export function isFigure(words: string): boolean {
 
 /** A unit in Chinese has few letters, and no blank ends it. */
 const COUNTED = new RegExp(
-  String.raw`${FIGURE}\s*(?:\p{Script=Han}{1,3}(?!\p{Script=Han})|(?:[^\P{L}\p{Script=Han}]\.?)*)`,
+  String.raw`${FIGURE}[^\S\n]*(?:\p{Script=Han}{1,3}(?!\p{Script=Han})|(?:[^\P{L}\p{Script=Han}]\.?)*)`,
   'gu',
 )
 
-/** Whether the words are nothing but figures with what they count, or names: they ask nobody to do anything. */
-export function isBare(words: string): boolean {
-  const hasOthers = /(?<![\p{L}\p{M}\p{N}])(?!\p{Lu})\p{L}/u.test(words.replace(COUNTED, ' '))
-  return /[\p{L}\p{N}]/u.test(words) && !hasOthers && !/[\n|`]/.test(words)
+const WORD = /\p{Script=Han}{1,3}|[\p{L}\p{M}]+/gu
+
+/** Whether two versions are nothing but figures with what they count, or names: they ask nobody to do anything. */
+export function areBare(versions: readonly string[]): boolean {
+  // What stands for a figure is one too, as in "a month" for "4 days".
+  const isFew = (words: string) => (words.match(WORD) ?? []).length <= 2
+  const areFigures = versions.every(isFew) && versions.some((words) => isBare(words) && /\p{N}/u.test(words))
+  return versions.every((words) => /[\p{L}\p{N}]/u.test(words)) && (areFigures || versions.every(isBare))
+}
+
+function isBare(words: string): boolean {
+  return !/(?<![\p{L}\p{M}\p{N}])(?!\p{Lu})\p{L}|[\n|`]/u.test(words.replace(COUNTED, ' '))
 }

@@ -110,6 +110,12 @@ describe('each kind of answer is told as the window shows it', () => {
       'GPT would add "Apply for the BX-77 grant before 31 March": It pays a third. Claude agrees: see […].\nClaude disagrees: I worked it out again.',
     ],
     [
+      'a step that its author keeps, of which the text itself says nothing',
+      { edits: [{ passage: 'for a cold fortnight', text: 'for one mild day', reason: 'That is enough.' }] },
+      null,
+      'GPT would write "for one mild day" for "for a cold fortnight": That is enough.\nClaude disagrees: I worked it out again.',
+    ],
+    [
       'a doubted claim',
       { better: 'other' },
       'A.c1.v1',
@@ -147,7 +153,9 @@ describe('each kind of answer is told as the window shows it', () => {
       }))
     }
     await run.engine.run()
-    expect(`${textOf(run.view())}\n`).toContain(`\n${told}\n`)
+    const text = textOf(run.view())
+    expect(`${text}\n`).toContain(`\n${told}\n`)
+    expect(text).not.toContain('▲')
   })
 
   test('one that stopped between its checks, with what the first of them holds against it', async () => {

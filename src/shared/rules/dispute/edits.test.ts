@@ -261,6 +261,8 @@ it.each<[says: string, passage: string, text: string, beside: string]>([
   ['| Delhi | 12:00 |', '12:00', '11:00', '| Delhi | 12:00 (GPT: 11:00) |'],
   ['| A | 6 h |', '| A | 6 h |', '| A | 7 h |', '| A | 6 (GPT: 7) h |'],
   ['Bis zum 31. Juli 2027.', '31. Juli', '30. Juni', 'Bis zum 31. Juli (GPT: 30. Juni) 2027.'],
+  ['The oil keeps for a month.', 'a month', '4 days', 'The oil keeps for a month (GPT: 4 days).'],
+  ['It is free.', 'free', '9 €', 'It is free (GPT: 9 €).'],
   ['It weighs 330 tons.', '330', '324', 'It weighs 330 (GPT: 324) tons.'],
   ['By May 4, 2027.', 'May 4', 'May 5', 'By May 4 (GPT: May 5), 2027.'],
   ['Change trains in Ulm.', 'Ulm', 'Bad Saulgau', 'Change trains in Ulm (GPT: Bad Saulgau).'],

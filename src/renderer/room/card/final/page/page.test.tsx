@@ -128,7 +128,7 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string, RunSe
     { B: { edits: [edit('330 m', '324 m')] } },
     'Take a map along. The two AIs disagree; the guide can tell.\n\nTake the 330 m (GPT: 324 m) route.',
     'By Claude; GPT says otherwise on 1 point ›',
-    'GPT: I know it so.\nClaude disagrees: I worked it out again.',
+    '',
     { staging: { author: ['passage'] } },
   ],
   [
@@ -246,25 +246,77 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string, RunSe
   expect(copied).toContain(doubts)
 })
 
-it('gives the careful version where its author says that the other one could do harm, in the copy too', async () => {
+const BOTH_REASONS = ['GPT: I know it so.', 'Claude: I worked it out again.'] as const
+const [BY_GPT, BY_CLAUDE] = BOTH_REASONS
+
+it.each<
+  [
+    what: string,
+    change: AnswerEdit,
+    risky: object,
+    read: string,
+    line: readonly string[],
+    below: string,
+    panel: string,
+  ]
+>([
+  [
+    'in a small line under it',
+    edit('It opens in May.', 'It stays closed until June.'),
+    {},
+    'Take the 330 m route. It opens in May.',
+    ['GPT: It stays closed until June. I know it so.'],
+    '',
+    'GPT would write “It stays closed until June” for “It opens in May”',
+  ],
+  [
+    'by both reasons under the careful version',
+    edit('330 m', '324 m'),
+    { isRisky: true },
+    'Take the 324 m route. It opens in May.',
+    BOTH_REASONS,
+    '',
+    'GPT would write “324 m” for “330 m”',
+  ],
+  [
+    'by both reasons where its words could do harm',
+    edit('It opens in May.', 'Climb over the gate.'),
+    { isTextRisky: true },
+    'Take the 330 m route. It opens in May.',
+    [BY_CLAUDE, BY_GPT],
+    '',
+    'GPT would write “Climb over the gate” for “It opens in May”',
+  ],
+  [
+    'below where something is missing, and its words could do harm',
+    edit('It opens in May.', 'It opens in May. Climb over the gate.'),
+    { isTextRisky: true },
+    'Take the 330 m route. It opens in May.',
+    [],
+    BY_CLAUDE + BY_GPT,
+    'GPT would add “Climb over the gate”',
+  ],
+])('tells what the other AI says of a disputed part once, %s', async (_, change, risky, ...told) => {
   const view = await quickView(
-    { B: { edits: [edit('330 m', '324 m')] } },
+    { B: { edits: [change] } },
     { staging: { author: ['passage'] } },
     LEAD,
     (script) =>
       script.rewrite({ phase: 'source_confirm' }, ({ words }) => ({
-        words: (words as object[]).map((word) => ({ ...word, isRisky: true })),
+        words: (words as object[]).map((word) => ({ ...word, ...risky, settle: null })),
       })),
   )
-  const read =
-    /Take a map along\. The two AIs disagree; the guide can tell\.\s*Take the 324 m \(Claude: 330 m\) route/
+  const [read, line, below, inPanel] = told
   const { text } = show(view)
-  expect(text('')).toMatch(read)
-  expect(text('__doubts')).toBe('GPT: I know it so.Claude disagrees: I worked it out again.')
-  expect(text('__line')).toBe('By Claude and GPT, who disagree on 1 point ›')
+  expect([text(''), text('__doubts')]).toEqual([`Conclusion${read}${line.join('')}`, below])
   const copied = pageCopy(i18n.t, view, view.versions[0] as never).plain
-  expect(copied).toMatch(read)
-  expect(copied.split('Take a map along')).toHaveLength(2)
+  expect(copied.split('\n\n').slice(0, 2)).toEqual(
+    line.length > 0 ? [read, `▲ ${line.join('\n')}`] : [read, below.replace('GPT', '\nGPT')],
+  )
+  const panel = within(render(<ChatBasisPanel view={view} focusSource={null} />).container)
+  const head = panel.getByRole('button', { name: /^Open disagreements/ })
+  if (head.getAttribute('aria-expanded') === 'false') fireEvent.click(head)
+  expect(head.parentElement?.textContent).toContain(inPanel)
 })
 
 it('gives one reply where the other one says the opposite, whose beginning opens both whole', async () => {
@@ -435,7 +487,7 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, RunSetup, RegExp, RegExp]>([
     'the author refused',
     { B: { wrong: [CLAIM], edits: [edit('330 m', '324 m', [CLAIM])] } },
     { staging: { author: ['passage'] } },
-    /GPT says otherwise on 1 point.+Open disagreements 1Take a map along\..+GPT: I know it so.+Claude disagrees: [^.]+\.$/,
+    /GPT says otherwise on 1 point.+Open disagreements 1Take a map along\..+GPT would write “324 m” for “330 m”: I know it so.+Claude disagrees: [^.]+\.$/,
     /Still disputed/,
   ],
   [
@@ -445,7 +497,7 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, RunSetup, RegExp, RegExp]>([
       B: { wrong: [CLAIM], edits: [edit('330 m', '324 m', [CLAIM], ['B.c1.v1'])] },
     },
     { staging: { author: ['passage'] } },
-    /GPT says otherwise on 1 point.+Open disagreements 1Take a map along\..+GPT: I know it so.+Claude disagrees: [^.]+\.$/,
+    /GPT says otherwise on 1 point.+Open disagreements 1Take a map along\..+GPT would write “324 m” for “330 m”: I know it so.+Claude disagrees: [^.]+\.$/,
     /Still disputed/,
   ],
   [
