@@ -22,9 +22,9 @@ export type Doubt = {
 }
 
 export function withDoubts(text: string, doubts: readonly Doubt[]): string {
-  if (doubts.length === 0) return text
   const sheet = sheetOf(text)
   return doubts
+    .filter(({ lines }) => lines.length > 0)
     .map(({ at, lines }) => ({ lines, ...blockAt(sheet, at) }))
     .sort((one, other) => one.end - other.end)
     .reduceRight((written, { lines, end, indent }) => {

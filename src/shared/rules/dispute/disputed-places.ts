@@ -3,8 +3,8 @@
  * its paragraph tells.
  */
 import { besidePassage } from '../../markdown/beside'
-import { lineOf, lineStartOf, type Placed, type Replacement, wordsStartOf } from '../../markdown/placing'
-import type { Span } from '../../markdown/sheet'
+import type { Changes } from '../../markdown/changes'
+import { lineOf, lineStartOf, type Placed, wordsStartOf } from '../../markdown/placing'
 import type { ShownEdit } from '../../question/checks'
 import { withoutAddresses } from '../../web-addresses'
 import { type JudgedEdit, matterOf } from './second-thoughts'
@@ -33,16 +33,16 @@ export type DisputedPlace = PlacedEdit & {
   readonly told: Told | null
 }
 
-/** Puts words into the text, unless others have taken their place. */
-type Enter = (place: Placed, made: Replacement, span: Span) => boolean
-
-/** Of all changes of a reply, `placed` are those in dispute, in the order in which they are read. */
+/**
+ * Of all changes of a reply, `placed` are those in dispute, in the order in which they are read. Without the seats' names
+ * all of them are told below.
+ */
 export function disputedPlaces(
   edits: readonly JudgedEdit[],
   placed: readonly PlacedEdit[],
-  { author, reviewer }: Voices,
+  voices: Voices | null,
   isChinese: boolean,
-  enter: Enter,
+  changes: Changes,
 ): readonly DisputedPlace[] {
   const matters = new Map(edits.map((edit) => [edit, matterOf(edit, edits, ({ isAgreed }) => !isAgreed)]))
   const mattersThatAre = (risky: 'isRisky' | 'isTextRisky') =>
@@ -55,16 +55,18 @@ export function disputedPlaces(
     const matter = matters.get(edit) ?? edit
     const first = firsts.get(matter)
     const isCareful = careful.has(matter)
-    const isRead = place !== null && isCareful && isFit(place, author) && enter(place, place, place)
+    const isRead =
+      place !== null && isCareful && voices !== null && isFit(place, voices.author) && changes.enter(place)
     // What follows fits the words that are read first.
     if (place && !isRead && !first) careful.delete(matter)
     const isHarmful = isRead || (!isCareful && harmful.has(matter))
     const disputed = { edit, place, matter, isRead, isHarmful }
     const isMissing =
       place === null ? !first || isCareful : !isCareful && (place.isAddition || onlyCounts(place))
-    if (place === null || isMissing) return { ...disputed, kind: isMissing ? 'below' : 'open', told: null }
-    const beside = isRead || isHarmful ? null : besidePassage(place, reviewer, isChinese)
-    if (beside && enter(place, beside, place.whole)) return { ...disputed, kind: 'open', told: null }
+    if (voices === null || isMissing) return { ...disputed, kind: 'below', told: null }
+    if (place === null) return { ...disputed, kind: 'open', told: null }
+    const beside = isRead || isHarmful ? null : besidePassage(place, voices.reviewer, isChinese)
+    if (beside && changes.enter(place, beside)) return { ...disputed, kind: 'open', told: null }
     if (first === undefined) firsts.set(matter, place)
     const isOwnStep = first && (isCareful ? !isRead : !isHarmful && isWholeStep(place, first))
     return { ...disputed, kind: 'open', told: first === undefined ? 'view' : isOwnStep ? 'words' : null }
