@@ -158,6 +158,23 @@ describe('each kind of answer is told as the window shows it', () => {
     expect(text).not.toContain('▲')
   })
 
+  test.each(['quick', 'deep'] as const)(
+    'a %s one with a line of its own that looks like ours',
+    async (tier) => {
+      const text = 'Up:\n\n▲ DAX 1.2 %\n\nWait.'
+      const run = new QuestionRun({ tier })
+      run.script.rewrite({ phase: 'initial' }, (reply) => ({ ...reply, summary: { lead: text, points: [] } }))
+      await run.engine.run()
+      const view = run.view()
+      const versions = view.versions.map((version): VersionState => {
+        if (version.answer?.tier !== 'deep') return version
+        const { structure: _, ...answer } = version.answer
+        return { ...version, answer: { ...answer, text } }
+      })
+      expect(textOf({ ...view, versions })).toContain('Up:\n▲ DAX 1.2 %\nWait.')
+    },
+  )
+
   test('one that stopped between its checks, with what the first of them holds against it', async () => {
     const run = correctedQuestion(
       { says: 'Park for 2 hours.' },

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { DOUBT_SIGN } from '../../../shared/markdown/doubt-lines'
 import { readMarkdown } from '../prose/markdown'
 import { copiedText } from './copied-text'
 
@@ -16,6 +17,11 @@ it.each([
   ],
   ['1. a\n   - x\n   1. y\n1. b\n1. c', '1. a\n   - x\n   1. y\n2. b\n3. c', null],
   ['|a|b|\n|-|-|\n|1 < 2|`x`|', 'a\tb\n1 < 2\tx', null],
+  [
+    `- a\n\n  ${DOUBT_SIGN}GPT: b  \n  Claude: c\n- ▲ DAX`,
+    '- a\n  ▲ GPT: b\n  Claude: c\n- ▲ DAX',
+    '<ul><li><p>a</p><p><small>▲ GPT: b<br>Claude: c</small></p></li><li><p>▲ DAX</p></li></ul>',
+  ],
   ['> Hi,\n>\n> *Ann*', 'Hi,\n\nAnn', '<blockquote><p>Hi,</p><p><em>Ann</em></p></blockquote>'],
   [
     '```js\nif (a && b)\n\n  c()\n```',

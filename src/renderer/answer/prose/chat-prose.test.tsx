@@ -2,6 +2,7 @@ import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { renderToStaticMarkup } from 'react-dom/server'
 import { afterEach, describe, expect, it } from 'vitest'
+import { DOUBT_SIGN } from '../../../shared/markdown/doubt-lines'
 import { LinkScope } from '../../state/question/link-scope'
 import '../../texts/i18n'
 import { readLine } from './blocks'
@@ -27,6 +28,17 @@ it.each([
   const point = <SummaryText summary={{ lead: 'Yes.', points: [{ heading, text }] }} />
   expect(shapeOf(point)).toContain(`<li>${drawn}</li>`)
   expect(renderToStaticMarkup(point)).toContain(`"chat-verdict__points${look && ` ${look}`}"`)
+})
+
+it('draws what the other AI says small, and no line that a reply has written like it', () => {
+  const text = `Up:\n\n▲ DAX 1.2 %\n\n${DOUBT_SIGN}GPT: **0.2** %`
+  const small =
+    '<p dir="auto" class="chat-prose__doubt"><span data-dot="warn">GPT: <strong>0.2</strong> %</span></p>'
+  expect(renderToStaticMarkup(<ChatProse text={text} />)).toContain(`<p dir="auto">▲ DAX 1.2 %</p>${small}`)
+  const point = { heading: '1) DAX', text: `1.2 %\n\n${DOUBT_SIGN}GPT: 0.2 %` }
+  expect(shapeOf(<SummaryText summary={{ lead: 'Up.', points: [point] }} />)).toContain(
+    '<b>1) DAX:</b> 1.2 %<div><p><span>GPT: 0.2 %</span></p></div></li>',
+  )
 })
 
 it.each([

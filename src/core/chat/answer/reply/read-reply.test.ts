@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { z } from 'zod'
+import { DOUBT_SIGN } from '../../../../shared/markdown/doubt-lines'
 import { readReply } from './read-reply'
 
 const schema = z.object({ lead: z.string().min(1), points: z.array(z.object({ text: z.string() })) })
@@ -7,6 +8,7 @@ const schema = z.object({ lead: z.string().min(1), points: z.array(z.object({ te
 test.each([
   ['a direction override', 'It grew by \u202E12%\u202C a year.', 'It grew by 12% a year.'],
   ['isolates and single marks', '\u2067gro.aidepikiw\u2069\u200F \u061C10 - 5', 'gro.aidepikiw 10 - 5'],
+  ['what looks like a small line of ours', `Up:\n\n${DOUBT_SIGN}DAX 1.2 %`, 'Up:\n\n▲ DAX 1.2 %'],
   ['control characters', 'pass\u0000word\u001B[31m\u0085', 'password[31m'],
   ['code', '```py\nif x:\r\n\treturn "\\u202e"\n```', '```py\nif x:\r\n\treturn "\\u202e"\n```'],
   ['a joined emoji', '👩\u200D👩\u200D👧', '👩\u200D👩\u200D👧'],
