@@ -63,6 +63,40 @@ it.each<Row>([
     ['in the fridge'],
   ],
   [
+    'a figure that counts something else than one that is given up',
+    { says: 'Take 2 eggs. Boil them for 2 minutes.', edits: [{ passage: '3 eggs', text: '2 eggs' }] },
+    { says: 'Take 3 eggs. Boil them.', edits: [{ passage: '2 minutes', text: '3 minutes', ...KEEPS }] },
+    ['Take 2 eggs. Boil them for 2 minutes (GPT: 3 minutes).'],
+    ['3 minutes'],
+  ],
+  [
+    'the figure by which the other would limit all of it',
+    { says: 'Wait 12 hours. Then drive.', claims: [] },
+    {
+      says: 'Drive tomorrow.',
+      better: 'other',
+      calls: { 'A.conclusion.v1': 'conditional' },
+      reason: 'Only once you have waited for 18 hours.',
+      edits: [{ passage: '12 hours', text: '18 hours' }],
+    },
+    ['Wait 18 hours. Then drive.'],
+    [],
+  ],
+  [
+    'one of two matters in the same words, though only the other author names the claims of its own',
+    {
+      says: 'By bus it takes 10 minutes.',
+      edits: [{ passage: '5 minutes', text: '10 minutes', claimIds: ['B.c1.v1'] }],
+    },
+    {
+      says: 'On foot it takes 5 minutes. The bus is quicker.',
+      claims: ['On foot it takes 5 minutes.', 'The bus takes less than that.'],
+      edits: [{ passage: '10 minutes', text: '5 minutes', ownClaimIds: ['B.c2.v1'], ...KEEPS }],
+    },
+    ['By bus it takes 10 minutes (GPT: 5 minutes).'],
+    ['5 minutes'],
+  ],
+  [
     'a figure that shares a digit with one that is given up',
     { says: 'Take 2 eggs. Bake it for 20 minutes.', edits: [{ passage: '30 minutes', text: '20 minutes' }] },
     {
