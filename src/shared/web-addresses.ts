@@ -90,6 +90,26 @@ export function withoutLinks(text: string): string {
   )
 }
 
+/** As an address stands behind what it bears out. */
+const CITE_IN_BRACKETS = /[(（]\s*(\[S\d{1,4}\])\s*[)）]/g
+
+/**
+ * The text with the cite of a source, such as "[S1]", for each address of one, and for its bare id. A page that a seat has
+ * found itself had no id yet when the seat wrote of it.
+ */
+export function withSourceCites(text: string, idOf: (name: string) => string | null | undefined): string {
+  const linked = text.replace(ENTITY_LINK, (link, name: string, target: string) => {
+    const id = idOf(target)
+    return id ? `${name} [${id}]` : link
+  })
+  const parts = [...splitAddresses(linked)].map((part) => {
+    if ('text' in part) return part.text.replace(/(?<!\[)\bS\d{1,4}\b/g, (id) => (idOf(id) ? `[${id}]` : id))
+    const id = idOf(part.address)
+    return id ? `[${id}]` : part.address
+  })
+  return parts.join('').replace(CITE_IN_BRACKETS, '$1')
+}
+
 /**
  * The text with "[…]" for each address of a page or a mailbox, which may be a trap. Of a link its name stays, and the cite
  * of a source.

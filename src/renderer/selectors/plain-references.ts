@@ -18,15 +18,12 @@ import type {
 import type { ConclusionCheck, VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import { remarkText } from '../../shared/rules/claim-ids'
-import { ENTITY_LINK, splitAddresses } from '../../shared/web-addresses'
+import { withSourceCites } from '../../shared/web-addresses'
 import { citeText } from './sources/links'
 import { addressesOf, comparable } from './sources/source-addresses'
 
 /** With or without the brackets of a cite. */
 const SOURCE_ID = /\[S\d{1,4}\]|\bS\d{1,4}\b/g
-
-/** As an address stands behind what it bears out. */
-const CITE_IN_BRACKETS = /[(（]\s*(\[S\d{1,4}\])\s*[)）]/g
 
 const FILE_CITE = /\[M[1-9]\d{0,3}(?:[,;、\s]+M[1-9]\d{0,3})*\]/g
 
@@ -95,25 +92,11 @@ function mapTexts(data: unknown, say: (text: string) => string): unknown {
 }
 
 function plainWords(version: VersionState, sourceIds: SourceIds, text: string): string {
-  return remarkText(version, withCites(text, sourceIds)).replace(SOURCE_ID, (match) => {
+  const citeOf = (address: string) => sourceIds.get(comparable(address) ?? '')
+  return remarkText(version, withSourceCites(text, citeOf)).replace(SOURCE_ID, (match) => {
     const id = match.replace(/[[\]]/g, '')
     return sourceIds.has(id) ? citeText(id) : match
   })
-}
-
-/** A page that a seat has found itself had no id yet when the seat wrote of it. */
-function withCites(text: string, sourceIds: SourceIds): string {
-  const citeOf = (address: string) => sourceIds.get(comparable(address) ?? '')
-  const linked = text.replace(ENTITY_LINK, (link, name: string, target: string) => {
-    const id = citeOf(target)
-    return id === undefined ? link : `${name} [${id}]`
-  })
-  const parts = [...splitAddresses(linked)].map((part) => {
-    if ('text' in part) return part.text
-    const id = citeOf(part.address)
-    return id === undefined ? part.address : `[${id}]`
-  })
-  return parts.join('').replace(CITE_IN_BRACKETS, '$1')
 }
 
 function plainVersion(version: VersionState, say: Say): VersionState {

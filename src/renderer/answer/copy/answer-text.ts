@@ -9,6 +9,7 @@ import type { SingleAnswer } from '../../../shared/question/answer/single-answer
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { organisedAnswer, textClaimIds } from '../../../shared/rules/dispute/deep-answer'
+import { pointsBelow } from '../../../shared/rules/dispute/points'
 import { listedPoints, pointText } from '../../../shared/rules/summaries'
 import { locatedQuotes } from '../../selectors/sources/located-quotes'
 import { sourceItems } from '../../selectors/sources/source-items'
@@ -17,9 +18,10 @@ import { quoteNotes } from '../bodies/row-notes'
 import { opensWithLetter } from '../detail/deep/outline'
 import { claimExtras, synthesisLine } from '../model/claim-notes'
 import { doubtsOf } from '../model/doubts'
+import { pointLines } from '../model/objections'
 import { replyLine } from '../model/reply-line'
 import { templateSeatName } from '../model/seats'
-import { verdictOf } from '../model/verdict'
+import { heldPoints, verdictOf } from '../model/verdict'
 import { deepText } from './deep-text'
 import { blocks, bullet, indent, plainText, withLinksWritten } from './lines'
 import { isCitedIn, replyWithDoubts, unreadText } from './page-copy'
@@ -60,10 +62,21 @@ export function singleText(
   return [plainText(t, view, answer.conclusion), '', ...body, '', byLine].join('\n')
 }
 
-/** The reply as it is copied alone, and always the line that says who stands behind it. */
+/**
+ * The reply as it is copied alone, and always the line that says who stands behind it. The reasons for what stands in its text
+ * are part of the detail, but no words that could do harm.
+ */
 function replyWithLine(t: Translate, view: QuestionView, version: VersionState): string {
   const { makers, warn } = replyLine(t, view, version)
-  const text = blocks([replyWithDoubts(t, view, version), warn ? '' : makers])
+  const inText = heldPoints(view, version).filter((point) => {
+    if (point.kind !== 'change' || pointsBelow([point]).length > 0) return false
+    return !point.edit.word?.isRisky && !point.edit.word?.isTextRisky
+  })
+  const text = blocks([
+    replyWithDoubts(t, view, version),
+    ...pointLines(t, view, version, inText),
+    warn ? '' : makers,
+  ])
   return plainText(t, view, text)
 }
 

@@ -216,10 +216,12 @@ it.each<[says: string, passage: string, text: string, told: string]>([
   ['Fill it. Stir it.', 'Fill it. Stir it.', 'Fill it.', 'leave out “Stir it”'],
 ])('in %j, quotes a refused change of %j to %j so that it says something', (says, passage, text, told) => {
   const made = checkedAnswers({ says }, { says: 'Other.', edits: [[passage, text, 'passage']] })
-  const edits = editedReply(made, 'A', { author: 'Claude', reviewer: 'GPT' }).edits.map((edit) => ({
-    ...edit,
-    kind: 'below' as const,
-  }))
+  const edits = editedReply(made, 'A', { author: 'Claude', reviewer: 'GPT', idOf: () => null }).edits.map(
+    (edit) => ({
+      ...edit,
+      kind: 'below' as const,
+    }),
+  )
   expect(toldOf(edits)).toEqual([`GPT would ${told}: why\nClaude disagrees: because`])
 })
 

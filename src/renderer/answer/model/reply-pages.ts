@@ -1,4 +1,5 @@
 /** The fetched pages that bear out a reply: those that it cites, and those that the other seat found to support it. */
+import { withoutDoubts } from '../../../shared/markdown/doubt-lines'
 import type { SourceRecord } from '../../../shared/question/sources'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
@@ -32,7 +33,7 @@ function quickSourceIds(view: QuestionView, version: VersionState): Set<string> 
   if (verdict === null) return new Set()
   const { slot, summary, edits } = verdict
   return new Set([
-    ...textsOf(summary).flatMap(idsInText),
+    ...textsOf(summary).map(withoutDoubts).flatMap(idsInText),
     ...(version.crossChecks[otherSlot(slot)]?.sourceSupport ?? [])
       .filter(({ judgement }) => judgement === 'supports')
       .map(({ sourceId }) => sourceId),

@@ -17,6 +17,7 @@ import { firstInSight } from '../what-was-read'
 import { isContested } from './check-verdicts'
 import { standsAsWritten } from './deep-answer'
 import { turnsRound } from './difference'
+import type { Voices } from './disputed-places'
 import { DIFFERING, type EditedReply, editedReply, preferredSlot } from './edits'
 import {
   areAllHeard,
@@ -127,13 +128,14 @@ function asWritten(version: VersionState, slot: SeatSlot): SeatReply {
 export function replyToStore(
   version: VersionState,
   names: Readonly<Record<'authors' | 'reviewers', Readonly<Record<SeatSlot, string>>>>,
+  idOf: Voices['idOf'] = () => null,
 ): Pick<QuickAnswer, 'summary' | 'summaryFrom' | 'summaryEdits'> {
   const slots = slotsToRead(version)
   const [slot] = slots
   if (slot === undefined) return {}
   const markers = userNumbering(version.snapshot)
   if (slots.length === 1) {
-    const voices = { author: names.authors[slot], reviewer: names.reviewers[otherSlot(slot)] }
+    const voices = { author: names.authors[slot], reviewer: names.reviewers[otherSlot(slot)], idOf }
     const { summary, edits } = editedReply(version, slot, voices)
     return { summary: withUserNumbers(summary, markers), summaryFrom: slots, summaryEdits: edits }
   }

@@ -13,7 +13,12 @@ import { type JudgedEdit, matterOf } from './second-thoughts'
 export type PlacedEdit = { readonly edit: JudgedEdit; readonly place: Placed | null }
 
 /** What the seats are called beside their words. */
-export type Voices = { readonly author: string; readonly reviewer: string }
+export type Voices = {
+  readonly author: string
+  readonly reviewer: string
+  /** Of the source that an address leads to, or that has this id. */
+  readonly idOf: (name: string) => string | null
+}
 
 /**
  * - `view`: the other seat's view of a matter, told where that is read first.

@@ -7,6 +7,7 @@ import { LINE_MARK } from '../../markdown/marks'
 import { cutOut, withoutLineTags, withoutTags } from '../../markdown/quoting'
 import type { ShownEdit } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
+import { withSourceCites } from '../../web-addresses'
 import { remarkText } from '../claim-ids'
 import type { DisputedPlace, Voices } from './disputed-places'
 import { newWords } from './edited-sentences'
@@ -23,10 +24,11 @@ export function viewsOn(
   version: VersionState,
   words: string,
   { matter, isRead, isHarmful, told }: DisputedPlace,
-  { author, reviewer }: Voices,
+  { author, reviewer, idOf }: Voices,
   isChinese: boolean,
 ): string[] {
-  const why = (reason = '') => cutOut('', foldSpace(withoutLineTags(remarkText(version, reason))))
+  const why = (reason = '') =>
+    cutOut('', foldSpace(withoutLineTags(remarkText(version, withSourceCites(reason, idOf)))))
   const views: (readonly [speaker: string, ...said: string[]])[] = [
     [reviewer, isHarmful ? '' : words, told === 'view' ? why(matter.reason) : ''],
     ...(isHarmful ? [[author, why(matter.word?.reason)] as const] : []),

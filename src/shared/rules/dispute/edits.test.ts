@@ -5,7 +5,7 @@ import type { FirstAnswer } from '../../question/answer/first-answer'
 import { SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
 import { editedReply } from './edits'
 
-const VOICES = { author: 'Claude', reviewer: 'GPT' }
+const VOICES = { author: 'Claude', reviewer: 'GPT', idOf: () => null }
 
 /** The lead as it is seen, then what became of each change. */
 function read(says: string, edits: readonly Proposed[], slot: SeatSlot = 'A'): string[] {

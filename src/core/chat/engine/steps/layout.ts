@@ -1,4 +1,5 @@
 /** What follows every layout of an answer, and the layout of a quick version that a message has overtaken. */
+import { withoutDoubts } from '../../../../shared/markdown/doubt-lines'
 import type { VersionState } from '../../../../shared/question/version-state'
 import { idsInText } from '../../../../shared/rules/chat-answer-media'
 import { replyToStore } from '../../../../shared/rules/dispute/conclusions'
@@ -22,11 +23,15 @@ export function refreshLayers(stage: Stage, state: VersionState): void {
   if (state.answer.tier === 'quick' && state.answer.summary === undefined) {
     closeWords(state)
     nameFound(stage, state, 'drop')
-    const reply = replyToStore(state, stage.voicesOf(state))
+    const known = registry.registeredIds()
+    const idOf = (name: string) =>
+      known.has(name) ? name : (registry.idOf(name) ?? registry.idOf(name.replace(/\/$/, '')))
+    const reply = replyToStore(state, stage.voicesOf(state), idOf)
     const { summaryFrom = [], summaryEdits = [] } = reply
     const quotes = summaryFrom.flatMap((slot) => quotesFor(state, slot, summaryEdits))
-    const inText = textsOf(reply.summary ?? { lead: '', points: [] }).flatMap(idsInText)
-    const known = registry.registeredIds()
+    const inText = textsOf(reply.summary ?? { lead: '', points: [] })
+      .map(withoutDoubts)
+      .flatMap(idsInText)
     const cited = [
       ...state.answer.citedSourceIds,
       ...quotes.map(({ sourceId }) => sourceId),

@@ -380,12 +380,12 @@ it('shows an address that the author of the reply refuses nowhere, and each reas
 
 it('gives the number of a source where a reason names its address', async () => {
   const reason = `It is written there (${GUIDE.sourceId}), and [by the guide](${GUIDE.sourceId}/).`
-  const edits = [{ ...edit('330 m', '324 m'), reason, quote: GUIDE }]
+  const edits = [{ ...edit('in May', 'once the snow has gone'), reason, quote: GUIDE }]
   const pages = { [GUIDE.sourceId]: `The guide. ${GUIDE.text}` }
   const view = await quickView({ B: { edits } }, { pages, staging: { author: ['passage'] } })
   const read = withPlainReferences(view)
-  const told = 'GPT: It is written there [1], and by the guide [1].'
-  expect(show(read).text('__doubts')).toContain(told)
+  const told = 'GPT: It opens once the snow has gone. It is written there [1], and by the guide [1].'
+  expect(show(read).text('')).toContain(told)
   const copied = pageCopy(i18n.t, read, read.versions[0] as never).plain
   expect(copied).toMatch(/by the guide \[1\]\..+\n\[1\] https:\/\/guide\.example\/routes$/s)
 })
