@@ -276,7 +276,9 @@ function conclusionLines({ snapshot, answer }: VersionState, concluded: Summaris
     ...plain(withoutDoubts(answer?.page ? lead : `Conclusion: ${lead}`)),
     // What carries the lead on is no point of a list.
     ...points.flatMap((point) =>
-      point.heading === '' ? plain(point.text) : { text: `- ${withoutDoubts(pointText(point))}` },
+      point.heading === ''
+        ? plain(withoutDoubts(point.text))
+        : { text: `- ${withoutDoubts(pointText(point))}` },
     ),
   ]
 }

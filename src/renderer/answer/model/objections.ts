@@ -76,18 +76,18 @@ function changeText(
   isNew: (reason: string) => boolean,
 ): string[] {
   const { reason, passage, text, word } = point.edit
-  const settle = word?.settle ?? ''
   const say = (speaker: string, said = '') => (isNew(said) ? speaker + t('chat.colon') + said : speaker)
-  // Where the new words could do harm, they are not told, and the author speaks first.
-  if (passage + text === '')
-    return [[settle, say(author, word?.reason), say(reviewer, reason)].filter(Boolean).join('\n')]
-  const head = wishText(t, point, reviewer)
-  const lines = [
-    settle,
-    say(head, reason || (head === reviewer ? quotable(text) : '')),
-    authorsReply(t, author, word, isNew),
-  ]
-  const paragraph = lines.filter((line) => line !== '' && line !== reviewer).join('\n')
+  const views = () => {
+    // New words that could do harm are left out. Then the author speaks first.
+    if (passage + text === '') return [say(author, word?.reason), say(reviewer, reason)]
+    const head = wishText(t, point, reviewer)
+    return [
+      say(head, reason || (head === reviewer ? quotable(text) : '')),
+      authorsReply(t, author, word, isNew),
+    ]
+  }
+  const lines = [word?.settle ?? '', ...views()]
+  const paragraph = lines.filter((line) => !['', author, reviewer].includes(line)).join('\n')
   // That the author disagrees is told where both versions stand.
   return paragraph === authorsReply(t, author, word, () => false) ? [] : [paragraph]
 }
