@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { questionTitle } from '../../core/chat/store/view/titles'
 import { ProjectionDepthError } from './depth'
 import { keepLocalMaterialTitles } from './local-titles'
 import { projectConversationTexts, projectForSync } from './project'
@@ -38,6 +39,19 @@ test.each([
   expect(projectForSync(view).title).toBe(expected)
   expect(projectConversationTexts(view, { title })).toEqual({ title: expected })
 })
+
+test.each([
+  ['Layoffs  Berlin\u00a02026.pdf', 'Layoffs  Berlin\u00a02026.pdf', 'See Attachment 7'],
+  ['Layoffs  Berlin and Hamburg in 2026.pdf', 'Layoffs  Berlin and Hamburg in 2026.pdf', 'See Attachment 7…'],
+  ['layoffs_berlin_and_hamburg_2026.pdf', 'layoffs\\_berlin\\_and\\_hamburg\\_2026.pdf', 'See Attachment 7…'],
+])(
+  'the title holds nothing of the name %j, which the question writes as %j',
+  (fileName, written, expected) => {
+    const question = `See ${written}`
+    const view = questionTitled(questionTitle(question), fileName, question)
+    expect(projectForSync(view).title).toBe(expected)
+  },
+)
 
 test('a title that was cut in an ordinary word keeps it', () => {
   const title = 'What covers travel and car insurance…'

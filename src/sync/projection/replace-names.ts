@@ -1,4 +1,5 @@
 /** Puts placeholders where a text names an attached file, in one pass over the text. */
+import { oneLine } from '../../core/chat/store/view/titles'
 import { isWordCharacter, type KnownName, MIN_CODE_POINTS, type NameScope } from './known-names'
 import { memberOf, PLACEHOLDER_SHAPE, placeholder } from './placeholders'
 
@@ -27,16 +28,22 @@ export function nameReplacer(scope: NameScope): Rewrite {
 
 /** For a title of the question, which may have been cut within a name that the question holds. */
 export function titleReplacer(scope: NameScope, view: object): Rewrite {
-  const rewrite = nameReplacer(scope)
+  const asked = namesAsTitled(memberOf(memberOf(view, 'snapshot'), 'question'), scope)
+  const rewrite = nameReplacer({ ...scope, names: new Map([...scope.names, ...asked]) })
   return (title) => {
     const named = rewrite(title)
     if (!named.endsWith(ELLIPSIS)) return named
     const kept = named.slice(0, -ELLIPSIS.length)
-    const question = memberOf(memberOf(view, 'snapshot'), 'question')
-    const asked = typeof question === 'string' ? [...namesIn(question, matcherOf(scope))] : []
-    const cut = cutName(kept, new Set(asked.map(({ name }) => name)))
+    const cut = cutName(kept, asked)
     return cut ? kept.slice(0, cut.at) + placeholder(cut.n, scope.language) + ELLIPSIS : named
   }
+}
+
+/** The names that the question holds, spelled as its title has them: with its backslashes, and one space for several. */
+function namesAsTitled(question: unknown, scope: NameScope): NameScope['names'] {
+  if (typeof question !== 'string' || scope.names.size === 0) return new Map()
+  const found = [...namesIn(question, matcherOf(scope))]
+  return new Map(found.map(({ at, end, name }) => [oneLine(question.slice(at, end), TITLE_MAX), name]))
 }
 
 function matcherOf({ names }: NameScope): Matcher {
@@ -96,12 +103,12 @@ function endOf(form: string, text: string, at: number): number | null {
 }
 
 /** The beginning of one of the names, with which the text ends. */
-function cutName(text: string, names: ReadonlySet<Candidate>): { at: number; n: string } | undefined {
+function cutName(text: string, names: NameScope['names']): { at: number; n: string } | undefined {
   for (let at = Math.max(0, text.length - TITLE_MAX); at < text.length; at++) {
     const part = text.slice(at)
     if ([...part].length < MIN_CODE_POINTS) return undefined
     if (PLACEHOLDER_SHAPE.test(part)) continue
-    for (const { form, n, left } of names) {
+    for (const [form, { n, left }] of names) {
       if (form.startsWith(part) && !(left && isWordCharacter(text[at - 1]))) return { at, n }
     }
   }
