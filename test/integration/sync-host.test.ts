@@ -289,6 +289,23 @@ describe('a cloud copy that another device filled again', () => {
     },
   )
 
+  test('keeps such a text also when all that is here waits to be sent, as after a lost sidecar', async () => {
+    const { on, restarted, recordOf, rewrite } = world()
+    const restored = on()
+    const view = savedView()
+    const questionId = restored.save(view)
+    await syncAll(restored)
+    const viewJSON = JSON.stringify({ ...view, eventSeq: 9, updatedAt: view.updatedAt + 1_000_000 })
+    rewrite('QuestionBody', questionId, { viewJSON })
+    const mac = await restarted(restored, () => rmSync(restored.meta.file))
+    await syncAll(mac, mac)
+    expect(recordOf('QuestionBody', questionId).fields.viewJSON).toBe(viewJSON)
+
+    mac.edit(questionId, { eventSeq: 2 })
+    await syncAll(mac)
+    expect(recordOf('QuestionBody', questionId).fields.revision).toBe(2)
+  })
+
   test('gets another text of the same revision again under the next one, which the sidecar keeps', async () => {
     const { on, restarted, recordOf, rewrite } = world()
     const [first, phone] = [on(), on()]
@@ -308,15 +325,17 @@ describe('a cloud copy that another device filled again', () => {
   })
 })
 
-test('the text of a deleted question leaves the cloud, also when it arrives there after the deletion', async () => {
+test('the text of a deleted question leaves the cloud, also when a later one arrives after the deletion', async () => {
   const { cloud, on, recordOf } = world()
   const mac = on()
-  const questionId = mac.save(savedView())
+  const view = savedView()
+  const questionId = mac.save(view)
   await syncAll(mac)
   const late = recordOf('QuestionBody', questionId)
   mac.remove(questionId)
   await syncAll(mac)
-  cloud.put([late])
+  const viewJSON = JSON.stringify({ ...view, updatedAt: view.updatedAt + 1_000_000 })
+  cloud.put([{ ...late, fields: { ...late.fields, viewJSON } }])
   await syncAll(mac, mac)
   expect(() => recordOf('QuestionBody', questionId)).toThrow('no QuestionBody')
   expect(mac.host.status().pending).toBe(0)

@@ -9,7 +9,14 @@ import type { SyncState } from '../records/state'
 import type { LocalRecords } from './local-records'
 import type { SyncEngineOptions } from './options'
 import type { CycleDraft } from './outcome'
-import { buildPushEntries, differences, neverSent, type PushEntry, raiseDivergent } from './push-plan'
+import {
+  buildPushEntries,
+  differences,
+  leftInCloud,
+  neverSent,
+  type PushEntry,
+  raiseDivergent,
+} from './push-plan'
 import { chunkByOperations, DEFAULT_PUSH_BATCH, presentBodies, sendEach, sendInHalves } from './push-send'
 import {
   DEFAULT_QUARANTINE_LIMIT,
@@ -210,6 +217,10 @@ export class Exchange {
       const { report } = merged
       for (const remark of report.diagnostics) this.#out.diagnostics.push(remark)
       const resend = differences(batch, merged.state, report, next.unreported)
+      for (const id of leftInCloud(report)) {
+        const isUnchanged = local.bodyOf(id) === merged.state.bodies.get(id)
+        if (isUnchanged) local.queue.remove(bodyKey(id))
+      }
 
       // No wait between this join and the hand-over: the host takes this state to hold every change so far.
       const state = local.join(merged.state)

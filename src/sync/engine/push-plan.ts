@@ -153,13 +153,23 @@ const ANSWER_TO = {
   conversationDeleted: conversationKey,
 } satisfies Record<OutdatedBody, (questionId: string) => string>
 
+const DIVERGENT: OutdatedBody = 'sameRevisionDivergentKeptLocal'
+
 function isOutdated(code: string): code is OutdatedBody {
   return Object.hasOwn(ANSWER_TO, code)
 }
 
+/** Of a deleted question nothing stays in the cloud, however late it was written. */
 function outdatedBodies({ diagnostics, laterInCloud }: MergeReport) {
   return diagnostics.flatMap(({ code, conversationId: id }) =>
-    isOutdated(code) && !laterInCloud.has(id) ? [{ code, id }] : [],
+    isOutdated(code) && (code === 'conversationDeleted' || !laterInCloud.has(id)) ? [{ code, id }] : [],
+  )
+}
+
+/** Questions whose own body must not replace a later one of the same revision, even if it waits to be sent. */
+export function leftInCloud({ diagnostics, laterInCloud }: MergeReport): string[] {
+  return diagnostics.flatMap(({ code, conversationId: id }) =>
+    code === DIVERGENT && laterInCloud.has(id) ? id : [],
   )
 }
 
@@ -168,9 +178,7 @@ function outdatedBodies({ diagnostics, laterInCloud }: MergeReport) {
  * hold that text already, and only a higher revision is sure to replace it.
  */
 export function raiseDivergent({ state, report }: MergeResult): MergeResult {
-  const ids = outdatedBodies(report).flatMap(({ code, id }) =>
-    code === 'sameRevisionDivergentKeptLocal' ? id : [],
-  )
+  const ids = outdatedBodies(report).flatMap(({ code, id }) => (code === DIVERGENT ? id : []))
   if (ids.length === 0) return { state, report }
   const raised = copyState(state)
   for (const id of ids) {
