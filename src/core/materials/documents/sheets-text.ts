@@ -165,7 +165,8 @@ function placeLabel(sheet: string, place: string, { isHidden }: StoredCell): str
 
 function contentOf({ formula, value, comment }: StoredCell): string {
   const content = formula === undefined ? value : `formula=${formula}; cached=${value ?? 'UNCALCULATED'}`
-  return [content, comment].filter(Boolean).join(' ')
+  // No join: that would copy a long comment for each of the cells that repeat it.
+  return content && comment ? `${content} ${comment}` : content || comment || ''
 }
 
 function holdsSomething({ formula, value, comment }: StoredCell): boolean {

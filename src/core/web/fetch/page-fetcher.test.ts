@@ -213,6 +213,7 @@ test.each<[SiteReply, string, string?]>([
   [{ headers: { 'content-security-policy': 'x'.repeat(100_000) }, body: TEXT }, 'fetched'],
   [{ body: `<script></script>${TEXT}` }, 'fetched', 'thin page with scripts'],
   [{ body: `<div class=g-recaptcha></div>${TEXT.repeat(4)}` }, 'fetched'],
+  [{ body: `<script src=https://static.geetest.com/v4/gt4.js></script>${TEXT.repeat(8)}` }, 'fetched'],
   [{ body: `<nav>Automation tools</nav><p>${TEXT.repeat(4)}` }, 'fetched'],
   [{ body: `<title>Access denied when opening a file | Help</title>${TEXT.repeat(4)}` }, 'fetched'],
   [{ body: `<title>Robot check</title>${TEXT.repeat(16)}` }, 'fetched'],

@@ -41,8 +41,6 @@ const CHALLENGE_MARKUP = [
   'cf-challenge',
   'px-captcha',
   '/errors/validatecaptcha',
-  'geetest',
-  'nc_1_wrapper',
   ...CHALLENGE_HOSTS,
   // No cookies are kept, so a page that demands them can never be passed.
   'cookies must be enabled',
@@ -52,10 +50,12 @@ const CHALLENGE_MARKUP = [
   'using automation tools',
   '自动访问',
 ]
-/** Ordinary pages have these as well: a captcha at a comment form, the script of a guarded site, an entry of a menu. */
+/** Ordinary pages have these as well: a captcha at a form for comments or for signing in, the script of a guarded site, an entry of a menu. */
 const SHARED_MARKUP = [
   'g-recaptcha',
   'h-captcha',
+  'geetest',
+  'nc_1_wrapper',
   '/cdn-cgi/challenge-platform/h/',
   '_incapsula_resource',
   'automation tools',

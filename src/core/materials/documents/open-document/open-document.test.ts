@@ -122,6 +122,14 @@ describe('an OpenDocument spreadsheet', () => {
     await expect(read(bytes)).rejects.toThrow(word)
   })
 
+  it('does not copy a long comment for each cell that repeats it', async () => {
+    const long = COMMENT.replace('much', 'a b '.repeat(225_000))
+    const bytes = sheet(row(cell(long + text('7'), across(1_000)), 6))
+    const began = performance.now()
+    await expect(read(bytes)).rejects.toThrow('NO_TEXT')
+    expect(performance.now() - began).toBeLessThan(1_000)
+  })
+
   it('is not read past its deadline', async () => {
     await expect(readOdf(sheet(one), 'ods', Date.now())).rejects.toThrow('ATTACHMENT_EXTRACTION_TIMEOUT')
   })
