@@ -10,6 +10,11 @@ vi.mock('node:fs/promises', async (load) => {
   return { ...real, writeFile: vi.fn(real.writeFile) }
 })
 
+vi.mock('node:fs', async (load) => {
+  const real = await load<typeof import('node:fs')>()
+  return { ...real, writeFileSync: vi.fn(real.writeFileSync) }
+})
+
 const full = () => Object.assign(new Error('no space left on device'), { code: 'ENOSPC' })
 
 /** The disk takes that many writes of questions, until there is room. */
@@ -102,6 +107,15 @@ test('a message that a full disk has kept out of a running question is sent agai
   expect(run.status).toBe('committed')
   expect(snapshot.additions.map(({ text }) => text)).toEqual(['And with a dog?'])
   expect(versions.flatMap(({ notices }) => notices)).not.toContain('app_restarted')
+})
+
+test('a disk that takes a new folder and no file in it keeps neither', async () => {
+  const { ask, folders } = onSmallDisk(1_000)
+  vi.mocked(writeFileSync).mockImplementationOnce(() => {
+    throw full()
+  })
+  await expect(ask()).rejects.toThrow('CHAT_QUESTION_NOT_SAVED')
+  expect(folders()).toEqual([])
 })
 
 test('a disk that is full when a file is read or sent is named', async () => {

@@ -4,7 +4,7 @@
  * lists fast, and no failure of it fails a call.
  */
 import { randomUUID } from 'node:crypto'
-import { lstatSync, mkdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { lstatSync, mkdirSync, rmdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import { messageOf } from '../../../shared/basics/message-of'
 import type { ChatListItem, ChatListPage } from '../../../shared/library'
@@ -73,8 +73,15 @@ export class ChatQuestionStore {
   questionDirectory(questionId: string): string {
     const directory = this.directoryOf(questionId)
     const isNew = mkdirSync(directory, { recursive: true, mode: 0o700 }) !== undefined
-    if (isNew) writeFileSync(join(directory, UNSAVED_FILE), '', { mode: 0o600 })
-    return directory
+    if (!isNew) return directory
+    try {
+      writeFileSync(join(directory, UNSAVED_FILE), '', { mode: 0o600 })
+      return directory
+    } catch (error) {
+      // Without the mark, nobody could ever remove it.
+      rmdirSync(directory)
+      throw error
+    }
   }
 
   /** The real path of a stored question's folder. Throws when it is missing, or a link that leads elsewhere. */

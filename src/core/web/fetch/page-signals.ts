@@ -50,7 +50,7 @@ const CHALLENGE_MARKUP = [
   'using automation tools',
   '自动访问',
 ]
-/** Ordinary pages have these as well: a captcha at a form for comments or for signing in, the script of a guarded site, an entry of a menu. */
+/** Ordinary pages have these as well: a captcha at a form, the script of a guarded site, an entry of a menu. */
 const SHARED_MARKUP = [
   'g-recaptcha',
   'h-captcha',
