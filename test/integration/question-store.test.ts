@@ -189,6 +189,18 @@ describe('the sweep', () => {
     expect(other.indexIncomplete()).toBe(false)
   })
 
+  it('lacks nothing for a folder whose question has not arrived', async () => {
+    const { userData, index, store, put, sweep } = library()
+    put(1)
+    mkdirSync(join(store.root, id(2), 'materials'), { recursive: true })
+    await sweep()
+    index.complete = false
+    const next = new ChatQuestionStore(userData, index)
+    expect(next.listPage({ limit: 9 })).not.toHaveProperty('incomplete')
+    put(2)
+    expect(new ChatQuestionStore(userData, index).rebuilding).toBe(true)
+  })
+
   it('rebuilds what changed, the newest first, and drops the rows of lost and damaged files', async () => {
     const { store, index, put, fileOf, sweep } = library()
     for (const number of [1, 2, 3, 4]) store.write(question(number))

@@ -4,7 +4,7 @@
  * lists fast, and no failure of it fails a call.
  */
 import { randomUUID } from 'node:crypto'
-import { lstatSync, mkdirSync, rmdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, lstatSync, mkdirSync, rmdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import { messageOf } from '../../../shared/basics/message-of'
 import type { ChatListItem, ChatListPage } from '../../../shared/library'
@@ -19,6 +19,7 @@ import {
   QUESTION_FILE,
   type QuestionReadOutcome,
   type QuestionWithStat,
+  questionFilePath,
   questionIdsIn,
   readQuestion,
   readQuestionWithStat,
@@ -155,7 +156,12 @@ export class ChatQuestionStore {
 
   /** An index that was complete before this start goes on serving while the sweep checks it again. */
   indexIncomplete(): boolean {
-    return this.index !== null && this.indexing && this.index.count() < questionIdsIn(this.root).length
+    if (this.index === null || !this.indexing) return false
+    const ids = questionIdsIn(this.root)
+    if (this.index.count() >= ids.length) return false
+    const rows = this.index.stats()
+    // A folder whose question has not arrived yet lacks no row.
+    return ids.some((id) => !rows.has(id) && existsSync(questionFilePath(this.root, id)))
   }
 
   listFromFiles(): ChatListItem[] {
