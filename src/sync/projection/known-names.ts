@@ -65,7 +65,10 @@ function addName(names: Map<string, KnownName>, given: unknown, n: string): void
   const composed = asWritten.normalize('NFC')
   if ([...composed].length < MIN_CODE_POINTS || PLACEHOLDER_SHAPE.test(composed)) return
   const name = { n, left: isWordCharacter(composed.at(0)), right: isWordCharacter(composed.at(-1)) }
-  for (const form of [composed, asWritten.normalize('NFD'), asWritten]) keepSmaller(names, form, name)
+  // The program that names a screenshot puts a narrow blank before "PM", and who writes of it an ordinary one.
+  const plainlySpaced = composed.replace(/\p{White_Space}+/gu, ' ')
+  for (const form of [composed, asWritten.normalize('NFD'), asWritten, plainlySpaced])
+    keepSmaller(names, form, name)
 }
 
 function keepSmaller(names: Map<string, KnownName>, form: string, name: KnownName): void {

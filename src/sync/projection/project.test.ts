@@ -40,6 +40,11 @@ test.each([
   expect(projectConversationTexts(view, { title })).toEqual({ title: expected })
 })
 
+test('a name is found where a text has ordinary blanks for those of the file', () => {
+  const view = questionTitled('t', 'Shot at 3.14\u202fPM.png', 'What does "Shot at 3.14 PM.png" show?')
+  expect(projectForSync(view).snapshot).toMatchObject({ question: 'What does "Attachment 7" show?' })
+})
+
 test.each([
   ['Layoffs  Berlin\u00a02026.pdf', 'Layoffs  Berlin\u00a02026.pdf', 'See Attachment 7'],
   ['Layoffs  Berlin and Hamburg in 2026.pdf', 'Layoffs  Berlin and Hamburg in 2026.pdf', 'See Attachment 7…'],

@@ -29,7 +29,7 @@ export function nameReplacer(scope: NameScope): Rewrite {
 /** For a title of the question, which may have been cut within a name that the question holds. */
 export function titleReplacer(scope: NameScope, view: object): Rewrite {
   const asked = namesAsTitled(memberOf(memberOf(view, 'snapshot'), 'question'), scope)
-  const rewrite = nameReplacer({ ...scope, names: new Map([...scope.names, ...asked]) })
+  const rewrite = nameReplacer(scope)
   return (title) => {
     const named = rewrite(title)
     if (!named.endsWith(ELLIPSIS)) return named
