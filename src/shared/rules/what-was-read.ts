@@ -5,7 +5,7 @@
 import type { UserMessage } from '../question/snapshot'
 import type { PhaseRow } from '../question/timing'
 import type { VersionState } from '../question/version-state'
-import { isAnswerPhase, otherSlot, SEAT_SLOTS, type SeatSlot } from '../question/vocabulary'
+import { isAnswerPhase, otherSlot, SEAT_SLOTS, type SeatPhase, type SeatSlot } from '../question/vocabulary'
 import { chatSeatFailureCause } from '../seats/seat-failure-detail'
 import { latestFailure } from './seat-failures'
 
@@ -72,14 +72,17 @@ export function readingOf(
  * lack is made up for beside the next answer. `warn`: the next prompts say that the other seat has not checked it. That one has
  * no answer of its own or declines, or else the user has ended the work on the draft, and nobody pays for more of it.
  */
-export function careOfDraft(version: VersionState): 'check' | 'warn' | null {
+export function careOfDraft(version: VersionState, phases: readonly PhaseRow[]): 'check' | 'warn' | null {
   const { readFrom, committed, initial, crossChecks, diagnostics, stoppedBy } = version
   if (readFrom === undefined || committed) return null
   const reviewer = otherSlot(readFrom)
   const isChecked = crossChecks[reviewer] !== undefined
   const isEnded = stoppedBy === 'user' || stoppedBy === 'spend'
+  const check = lastCall(version, phases, reviewer, (phase) => phase === 'cross_check')
   const hasDeclined =
-    !isChecked && chatSeatFailureCause(latestFailure(diagnostics, reviewer)?.detail)?.cause === 'refused'
+    !isChecked &&
+    check?.outcome === 'failed' &&
+    chatSeatFailureCause(latestFailure(diagnostics, reviewer)?.detail)?.cause === 'refused'
   const canBeChecked = SEAT_SLOTS.every((slot) => initial[slot] !== undefined) && !isEnded && !hasDeclined
   if (canBeChecked) return 'check'
   return isChecked ? null : 'warn'
@@ -95,12 +98,20 @@ export function hasFailedToAnswer(
 
 /** The seat's last call that answers the user. */
 export function answerCall(
-  { snapshot }: VersionState,
+  version: VersionState,
   phases: readonly PhaseRow[],
   slot: SeatSlot,
 ): PhaseRow | undefined {
+  return lastCall(version, phases, slot, isAnswerPhase)
+}
+
+function lastCall(
+  { snapshot }: VersionState,
+  phases: readonly PhaseRow[],
+  slot: SeatSlot,
+  isWanted: (phase: SeatPhase) => boolean,
+): PhaseRow | undefined {
   return phases.findLast(
-    (row) =>
-      row.questionVersion === snapshot.questionVersion && row.slot === slot && isAnswerPhase(row.phase),
+    (row) => row.questionVersion === snapshot.questionVersion && row.slot === slot && isWanted(row.phase),
   )
 }

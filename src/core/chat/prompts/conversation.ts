@@ -32,17 +32,17 @@ export function inConversation(
       ...request.instructions,
       ...when(read.length > 0, SHOWN_TO_USER_LINE),
       ...openRequestsLine(additions, read.at(-1)),
-      ...uncheckedLine(read),
+      ...uncheckedLine(read, phases),
     ],
     ...(read.length > 0 && { shownToUser: shownConversation(read, phases) }),
   }
 }
 
 /** An answer that was finished since has put right what was dangerous in the drafts before it. */
-function uncheckedLine(read: readonly VersionState[]): string[] {
+function uncheckedLine(read: readonly VersionState[], phases: readonly PhaseRow[]): string[] {
   const drafts = read
     .slice(read.findLastIndex(({ committed }) => committed) + 1)
-    .filter((version) => careOfDraft(version) === 'warn')
+    .filter((version) => careOfDraft(version, phases) === 'warn')
     .map(({ snapshot }) => latestUserMessage(snapshot)?.id ?? 'the question')
   return when(
     drafts.length > 0,

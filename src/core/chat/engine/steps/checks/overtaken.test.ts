@@ -151,3 +151,49 @@ test('a draft whose checks ended with the application is checked once its reader
   expect(checksOf(run).sort()).toEqual(['A aborted', 'A completed', 'B aborted', 'B completed'])
   expect(warningOf(run)).toBeUndefined()
 })
+
+test('a draft is checked by an AI that had declined to answer at first', async () => {
+  const run = dosage()
+  run.script.rewrite({ slot: 'B', phase: 'initial', times: 1 }, () => {
+    throw new SeatFailure('refused', 'model_declined', { retryable: false })
+  })
+  await run.start()
+  expect(run.view().run.status).toBe('failed')
+  const answer = run.script.hold({ slot: 'B', phase: 'initial' })
+  void run.engine.continueCheck()
+  await run.pass(0)
+  run.engine.interject('And for a baby?')
+  answer.open()
+  await run.pass(0)
+  expect(checksOf(run).sort()).toEqual(['A completed', 'B completed'])
+  expect(warningOf(run)).toBeUndefined()
+})
+
+test('checks that were cut after the next answer was finished are made up for beside the one after that', async () => {
+  const run = dosage()
+  run.script.hold({ questionVersion: 1, phase: 'cross_check' })
+  await run.start()
+  for (const message of ['And for a baby?', 'And for me?']) {
+    run.engine.interject(message)
+    await run.start()
+    expect(run.version.committed).toBe(true)
+    if (message === 'And for a baby?') run.restart()
+  }
+  expect(checksOf(run).sort()).toEqual(['A aborted', 'A completed', 'B aborted', 'B completed'])
+})
+
+test('the author of a draft whose last word fails is asked for it once beside each answer', async () => {
+  const run = dosage()
+  run.script.fail({ slot: 'A', phase: 'source_confirm' })
+  const checks = run.script.hold({ questionVersion: 1, phase: 'cross_check' })
+  run.script.hold({ phase: 'respond' })
+  const words = () => run.calls.filter((call) => call === 'A source_confirm').length
+  await run.start()
+  run.engine.interject('And for a baby?')
+  checks.open()
+  await run.pass(0)
+  expect(words()).toBe(1)
+  run.engine.interject('And for me?', 'hard')
+  await run.pass(0)
+  expect(words()).toBe(2)
+})

@@ -15,14 +15,19 @@ import { hearAuthors } from './last-word'
 /** The latest attempt for each draft. The next one waits for it, so that nothing is asked for twice. */
 const attempts = new WeakMap<VersionState, Promise<void>>()
 
-/** Beside the next answer, for the drafts since the last finished one. No step waits for it. */
+/**
+ * Beside the next answer. No step waits for it, so the last finished answer may have come before its end: the drafts before
+ * that one get another attempt.
+ */
 export function finishOvertaken(stage: Stage): void {
   const { history, runner } = stage
   const lastFinished = history.findLastIndex(({ committed }) => committed)
-  for (const state of history.slice(lastFinished + 1)) {
+  const oneBefore = history.slice(0, lastFinished).findLastIndex(({ committed }) => committed)
+  for (const state of history.slice(oneBefore + 1)) {
+    const care = () => careOfDraft(state, runner.callsOf(state))
     // From here on the next prompts say that it is unchecked: only the user raises the line.
-    if (careOfDraft(state) === 'check' && runner.isHeldAtLine(state)) state.stoppedBy = 'spend'
-    if (careOfDraft(state) !== 'check') continue
+    if (care() === 'check' && runner.isHeldAtLine(state)) state.stoppedBy = 'spend'
+    if (care() !== 'check') continue
     const finish = () => finishDraft(stage, state)
     // After a failure the draft stays as it is until the next attempt.
     attempts.set(
@@ -34,9 +39,14 @@ export function finishOvertaken(stage: Stage): void {
 
 async function finishDraft(stage: Stage, state: VersionState): Promise<void> {
   const { runner, hearings } = stage
+  const earlier = hearings.get(state)
+  await runner.ended(state)
+  // With the last check the authors are asked, who may be under way by now.
+  await hearings.get(state)
   await runner.ended(state)
   // Whoever has just declined to check it would do so again.
-  if (careOfDraft(state) !== 'check') return
+  if (careOfDraft(state, runner.callsOf(state)) !== 'check') return
+  if (hearings.get(state) === earlier) hearings.delete(state)
   if (state.checked === null) {
     const calls = await missingChecks(stage, state, SEAT_SLOTS)
     await Promise.all(
@@ -48,14 +58,5 @@ async function finishDraft(stage: Stage, state: VersionState): Promise<void> {
     await finishChecks(stage, state, 'hold')
     await historyLayOut(stage, state)
   }
-  // The authors may be under way by now. Who has spoken is not asked again, whatever was made of it.
-  await hearings.get(state)
-  await runner.ended(state)
-  const calls = runner.callsOf(state)
-  const areHeard =
-    calls.some(({ phase }) => phase === 'source_confirm') &&
-    calls.every(({ outcome }) => outcome === 'completed')
-  if (areHeard) return
-  hearings.delete(state)
   await hearAuthors(stage, state)
 }
