@@ -157,3 +157,21 @@ it.each([
   await run.pass(0)
   expect(sinceRead(run.view().versions[0] as VersionState)?.kind).toBe(kind)
 })
+
+it('calls nothing corrected of which the author still says otherwise', async () => {
+  const edits = [
+    { passage: '12 hours', text: '18 hours' },
+    { passage: '8 am', text: '7 am' },
+  ]
+  const run = correctedQuestion({ says: YES }, { says: NO, edits })
+  run.script.rewrite({ slot: 'A', phase: 'source_confirm' }, () => {
+    const told = { reason: 'I know it so.', settle: 'Ask first.', isRisky: true, follows: null }
+    return {
+      words: (['text', 'passage'] as const).map((right, place) => ({ number: place + 1, right, ...told })),
+    }
+  })
+  await run.start()
+  run.engine.interject('And in winter?')
+  const since = sinceRead(run.view().versions[0] as VersionState)
+  expect(since).toMatchObject({ kind: 'changed', before: ['12 hours', '8 am'] })
+})

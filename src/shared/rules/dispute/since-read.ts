@@ -48,7 +48,7 @@ export function sinceRead(version: VersionState): SinceRead | null {
       ...consequences.filter(({ kind }) => kind !== 'below'),
     ])
     return {
-      kind: made.some(({ edit }) => IN_TEXT.has(edit.kind)) ? 'corrected' : 'changed',
+      kind: made.every(({ edit }) => IN_TEXT.has(edit.kind)) ? 'corrected' : 'changed',
       now: bySentence(edits).map((sentence) => changedWords(sentence, BEFORE_MAX)),
       before: edits.map(({ passage }) => passage),
     }
