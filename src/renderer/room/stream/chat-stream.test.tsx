@@ -21,13 +21,16 @@ const textOf = (selector: string) => [...document.querySelectorAll(selector)].ma
 /** What the lines under the user's messages say after the time. */
 const fates = () => textOf('.said > .note:has(time)').map((line) => line.replace(/^\d\d:\d\d\s[AP]M · /, ''))
 
-function show(view: QuestionView, resumable = true): void {
+/** Answers what shows a later view in its place. */
+function show(view: QuestionView, resumable = true): (next: QuestionView) => void {
   const actions = { onCite: nothing, onContinue: nothing, onInterrupt: nothing }
-  render(
+  const stream = (shown: QuestionView) => (
     <ChatRoomContext value={{ resumable, refuse: nothing }}>
-      <ChatStream view={view} stopCause={null} interrupt={null} {...actions} />
-    </ChatRoomContext>,
+      <ChatStream view={shown} stopCause={null} interrupt={null} {...actions} />
+    </ChatRoomContext>
   )
+  const { rerender } = render(stream(view))
+  return (next) => rerender(stream(next))
 }
 
 async function withWaitingMessage(tier: QuestionTier): Promise<QuestionRun> {
@@ -426,4 +429,32 @@ test('what is known against a stopped draft stays in sight, and nothing is await
   }
   expect(await told({ slot: 'A' })).toEqual(['On the answer above: GPT: Give it every 6 hours\u00a0›'])
   expect(await told({})).toEqual([])
+})
+
+test('below a message that follows a finished answer, no line says again what that one says itself', async () => {
+  const run = correctedQuestion(
+    { says: 'Buy the blue one.' },
+    { says: 'Buy the red one.', otherwise: 'the red one, which lasts longer' },
+  )
+  await run.start()
+  await writeOn(run)
+  expect(run.view().versions[0]).toMatchObject({ committed: true, readFrom: 'A' })
+  show(run.view())
+  expect(textOf('.since-read')).toEqual([])
+})
+
+test('the place of the line is gone at the next opening where there was nothing to tell', async () => {
+  const run = correctedQuestion({ says: 'Give it every 6 hours.' }, { says: 'Every 6 hours.' })
+  const checks = run.script.hold({ phase: 'cross_check', questionVersion: 1 })
+  await run.start()
+  await writeOn(run)
+  const update = show(run.view())
+  expect(textOf('.since-read')).toEqual([''])
+  checks.open()
+  await run.pass(0)
+  update(run.view())
+  expect(textOf('.since-read')).toEqual([''])
+  cleanup()
+  show(run.view())
+  expect(textOf('.since-read')).toEqual([])
 })

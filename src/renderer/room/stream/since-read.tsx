@@ -1,9 +1,9 @@
 /** Below a message that came while the answer before it was a draft: what has become of what was read there. */
-import { type MouseEvent, useMemo } from 'react'
+import { type MouseEvent, useMemo, useState } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import type { Point } from '../../../shared/rules/dispute/points'
-import { hasSpoken } from '../../../shared/rules/dispute/second-thoughts'
+import { areAllHeard, hasSpoken } from '../../../shared/rules/dispute/second-thoughts'
 import { sinceRead } from '../../../shared/rules/dispute/since-read'
 import { careOfDraft } from '../../../shared/rules/what-was-read'
 import { scrollWithinStream } from '../../answer/detail/stream-scroll'
@@ -39,11 +39,18 @@ type LineProps = {
   readonly place: number
 }
 
-/** What may still change has its place from the start on, so that the answer below it stays where it is read. */
+/**
+ * What may still come has its place from the start on, and keeps it, so that the answer below stays where it is read. Where
+ * nothing came of it, the place is gone when the question is next opened.
+ */
 function Line({ view, version, place }: LineProps) {
   const { t } = useTranslation()
   const settled = useMemo(() => sinceRead(version), [version])
-  const since = settled ?? { kind: 'open' as const, now: objections(t, view, version) }
+  const isAwaited = version.checked === null || !areAllHeard(version)
+  const [hasPlace] = useState(isAwaited && careOfDraft(version, view.timing.phases) === 'check')
+  // A finished answer says itself what is held against it.
+  const open = version.committed ? [] : objections(t, view, version)
+  const since = settled ?? { kind: 'open' as const, now: open }
   const showAnswer = ({ currentTarget }: MouseEvent<HTMLElement>) => {
     const messages = currentTarget.closest('.column')?.querySelectorAll<HTMLElement>('.said')
     const message = messages?.[place]
@@ -54,7 +61,7 @@ function Line({ view, version, place }: LineProps) {
     message.focus({ preventScroll: true })
   }
   const isTold = since.now.length > 0
-  if (!isTold && careOfDraft(version) !== 'check') return null
+  if (!isTold && !hasPlace) return null
   return (
     <p className="since-read" dir="auto" aria-live="polite">
       {isTold && (
