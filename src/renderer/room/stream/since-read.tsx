@@ -66,7 +66,7 @@ function Line({ view, version, place }: LineProps) {
     <p className="since-read" dir="auto" aria-live="polite">
       {isTold && (
         <LinkButton onClick={showAnswer}>
-          <b>{t(`chat.sinceRead.${since.kind}`)}</b> {inline(since.now.join(t('chat.joiner')), false)}&nbsp;›
+          <b>{t(`chat.sinceRead.${since.kind}`)}</b> {inline(since.now.join(' · '), false)}&nbsp;›
         </LinkButton>
       )}
     </p>
