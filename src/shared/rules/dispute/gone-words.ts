@@ -6,7 +6,7 @@ import { type EditedSentence, newWords } from './edited-sentences'
 
 /** The new words of the sentence, with those that are gone struck through. */
 export function changedWords(sentence: EditedSentence, before: number): string {
-  return struck(newWords({ ...sentence, edits: sentence.edits.map(withGone) }, before))
+  return struck(newWords({ ...sentence, edits: sentence.edits.map(withGone) }, before)).trim()
 }
 
 /** Stand around what is gone until the rest has lost its marks. */
@@ -16,7 +16,9 @@ function withGone(edit: ShownEdit): ShownEdit {
   const { passage, text } = edit
   const { start, end, fresh } = cutDown(passage, text)
   const gone = passage.slice(start, end)
-  if (/[\p{L}\p{N}]/u.test(fresh) || !/[\p{L}\p{N}]/u.test(gone)) return edit
+  // In code a sign alone can do harm: the "~/" of a command that deletes.
+  const isMissed = endsInCode(passage.slice(0, start)) ? /\S/ : /[\p{L}\p{N}]/u
+  if (/[\p{L}\p{N}]/u.test(fresh) || !isMissed.test(gone)) return edit
   return { ...edit, text: passage.slice(0, start) + GONE + gone + END + fresh + passage.slice(end) }
 }
 
@@ -27,7 +29,9 @@ function struck(words: string): string {
     const mark = endsInCode(read) ? '`' : ''
     // Between a word and a comma or a bracket the marks would mark nothing.
     const [lead = ''] = /^[\s,;:，；：、]*/.exec(gone) ?? []
+    const [end = ''] = /\s*$/.exec(gone) ?? []
     const old = shortened(gone.slice(lead.length), gone.length).replace(/^[(（](.+)[)）]$/, '$1')
-    return `${read}${mark}${lead}~~${mark}${old}${mark}~~${mark}${behind}`.replaceAll('``', '')
+    if (old === '') return read + behind
+    return `${read}${mark}${lead}~~${mark}${old}${mark}~~${end}${mark}${behind}`.replaceAll('``', '')
   }, first)
 }

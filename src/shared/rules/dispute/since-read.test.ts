@@ -101,6 +101,15 @@ it.each<[what: string, says: string, edits: readonly Proposed[], now: string]>([
     'Run `docker system prune -a` ~~`--volumes`~~ once a month, ~~with `sudo`~~',
   ],
   [
+    'with a sign that was taken out of its code, and each word apart',
+    'Run `rm -rf build/ ~/` or ask the owner to do it.',
+    [
+      ['`rm -rf build/ ~/`', '`rm -rf build/`'],
+      ['ask the owner to do it', 'do it'],
+    ],
+    'Run `rm -rf build/` ~~`~/`~~ or ~~ask the owner to~~ do it',
+  ],
+  [
     'without the brackets around what is gone',
     '每天（最多六次）服用。',
     [['（最多六次）', '']],
