@@ -39,6 +39,17 @@ describe('a quick answer', () => {
     )
   })
 
+  it('gives a limit that both seats set once', () => {
+    const limited = <Claim extends object>(claim: Claim) => ({ ...claim, scope: 'In old houses' })
+    const own = quick.version.initial.A
+    if (!own) throw new Error('Seat A has not answered')
+    const initial = { ...quick.version.initial, A: { ...own, claims: own.claims.map(limited) } }
+    const checked = (quick.version.checked ?? []).map((each) => ({ ...each, claim: limited(each.claim) }))
+    expect(copyOf({ ...quick, version: { ...quick.version, initial, checked } })).toContain(
+      '\n  Claude Sonnet 5.5\n  In old houses\n  Proposed independently by both\n',
+    )
+  })
+
   it('groups by mark without titles, and tells where an adopted statement came from', async () => {
     const adopted = await citedAnswer('quick', { disagreement: 'in_reply', statement: true })
     expect(copyOf(withAnswer(adopted, { groups: undefined }))).toContain(
@@ -122,6 +133,23 @@ describe('a deep answer', () => {
       ),
     )
     expect(copyOf(deep, 'zh')).toContain('  做法：Get two quotes')
+  })
+
+  it('gives a passage without a title before its origin, and quotes the seats without marks', () => {
+    const { structure } = deep.answer
+    if (structure === undefined) throw new Error('The deep answer has no structure')
+    const insights = structure.insights.slice(0, 1).map((item) => ({
+      ...item,
+      title: '',
+      text: 'Look **first**.\n\n1. Leap.',
+    }))
+    const disagreements = structure.disagreements.map((each) => ({
+      ...each,
+      stances: each.stances.map((stance) => ({ ...stance, quote: '**Wait** for now.' })),
+    }))
+    const copy = copyOf(withAnswer(deep, { structure: { ...structure, insights, disagreements } }))
+    expect(copy).toContain('\nLook first.\n\n1. Leap.\n\n(From both answers)\n')
+    expect(copy).toMatch(/Claude（Doubtful）: “?Wait for now\./)
   })
 
   it('parts a title without a full stop from its text', () => {

@@ -56,6 +56,6 @@ function rowLines(t: Translate, view: QuestionView, version: VersionState, row: 
   const { label } = standingOf(t, view, version, entry, templateSeatName(view, version, entry.owner))
   return [
     bullet(`${entry.text}${t('chat.copy.mark', { mark: label })}${citeSuffixes(entry.evidenceIds)}`),
-    ...notes.map(indent),
+    ...[...new Set(notes)].map(indent),
   ]
 }

@@ -71,6 +71,7 @@ function pointLines(
       const viewMark = item.nature === 'view' ? `${t('chat.dot')}${t('chat.detail.view')}` : ''
       const tags = `${originSuffix(copying, item)}${viewMark}`
       const [title = '', text = ''] = [item.title, item.text].map(plainIn(copying))
+      if (title === '' && !hasOneLine(item.text)) return `\n${text}\n\n${tags.trim()}\n`
       return lineOf(
         hasOneLine(item.text)
           ? `${pointText({ heading: title, text })}${tags}`
@@ -90,7 +91,7 @@ function disputeLines(copying: Copying, { disagreements }: DeepStructure): strin
       bullet(plainIn(copying)(question)),
       ...stances.map((stance) => {
         const speaker = `${seatProduct(view, version, stance.slot)}（${stance.label}）`
-        return indent(`${speaker}${t('chat.colon')}${stanceText(t, stance)}`)
+        return indent(`${speaker}${t('chat.colon')}${plainIn(copying)(stanceText(t, stance))}`)
       }),
       indent(field(copying, t('chat.detail.dispute.settle'), settledBy)),
     ]),
