@@ -11,6 +11,7 @@ import type { QuestionView } from '../../../shared/question/view'
 import { organisedAnswer, textClaimIds } from '../../../shared/rules/dispute/deep-answer'
 import { pointsBelow } from '../../../shared/rules/dispute/points'
 import { listedPoints, pointText } from '../../../shared/rules/summaries'
+import { citesAsText, citeText } from '../../selectors/sources/links'
 import { locatedQuotes } from '../../selectors/sources/located-quotes'
 import { sourceItems } from '../../selectors/sources/source-items'
 import type { Translate } from '../../texts/i18n'
@@ -24,7 +25,7 @@ import { templateSeatName } from '../model/seats'
 import { heldPoints, verdictOf } from '../model/verdict'
 import { deepText } from './deep-text'
 import { blocks, bullet, indent, plainText, withLinksWritten } from './lines'
-import { isCitedIn, replyWithDoubts, unreadText } from './page-copy'
+import { replyWithDoubts, unreadSource, unreadText } from './page-copy'
 import { quickText } from './quick-text'
 import { insightText } from './structure-text'
 
@@ -106,12 +107,14 @@ function sourcesText(
   answer: CheckedAnswer,
   body: string,
 ): string {
+  const text = citesAsText(body)
   const used = sourceItems(view, version).filter(
-    (item) => item.used || (item.source.record.status === 'fetched' && isCitedIn(body, item.sourceId)),
+    ({ used, sourceId }) => used || text.includes(citeText(sourceId)),
   )
   if (used.length === 0) return ''
   const quotes = quotesInUse(version, answer)
   const lines = used.map(({ sourceId, number, source: { record } }) => {
+    if (record.status !== 'fetched') return plainText(t, view, unreadSource(t, record))
     const texts = new Set(quotes.filter((quote) => quote.sourceId === sourceId).map(({ text }) => text))
     const source = {
       n: number ?? sourceId,

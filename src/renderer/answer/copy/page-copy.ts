@@ -2,15 +2,17 @@
  * A reply that stands alone, as one would send it on: the text as it is read, the addresses of its pages, and in words
  * whatever is unsettled about it, since whoever gets the copy must not take it for surer than it is.
  */
+import type { SourceRecord } from '../../../shared/question/sources'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { settlingOf } from '../../../shared/rules/dispute/conclusions'
 import { passageText, pointText } from '../../../shared/rules/summaries'
-import { citesAsText, citeText, linkResolver } from '../../selectors/sources/links'
+import { citeText, linkResolver } from '../../selectors/sources/links'
 import { unreadUserUrls } from '../../selectors/sources/reading'
-import { sourcePageUrl } from '../../selectors/sources/source-addresses'
+import { citedAddress, sourcePageUrl } from '../../selectors/sources/source-addresses'
 import { breaksOff } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
+import { fetchStatusText } from '../../texts/labels/sources'
 import { opensWithLetter } from '../detail/deep/outline'
 import { doubtsOf } from '../model/doubts'
 import { putRightLines } from '../model/put-right'
@@ -23,14 +25,20 @@ import { type CopiedText, copiedText } from './copied-text'
 import { blocks, bullet } from './lines'
 
 export function pageCopy(t: Translate, view: QuestionView, version: VersionState): CopiedText {
-  const reply = replyWithDoubts(t, view, version)
-  const text = blocks([reply, addresses(view, version, reply)])
+  const [reply, notes] = [replyText(view, version), notesText(t, view, version)]
+  // A note has the number of a source already, where a reply has its id: a number there may be part of a code.
+  const isCited = (id: string) => reply.includes(`[${id}]`) || notes.includes(citeText(id))
+  const text = blocks([reply, notes, addresses(t, view, version, isCited)])
   return copiedText(readMarkdown(text), linkResolver(view))
 }
 
 /** In Markdown, without the addresses. */
 export function replyWithDoubts(t: Translate, view: QuestionView, version: VersionState): string {
-  return blocks([replyText(view, version), ...putRightLines(t, version), ...doubtLines(t, view, version)])
+  return blocks([replyText(view, version), notesText(t, view, version)])
+}
+
+function notesText(t: Translate, view: QuestionView, version: VersionState): string {
+  return blocks([...putRightLines(t, version), ...doubtLines(t, view, version)])
 }
 
 /** What has a button of its own in the reply: all of it, which needs no other, or a letter in it. */
@@ -79,19 +87,26 @@ export function unreadText(t: Translate, view: QuestionView, version: VersionSta
 }
 
 /** Of the pages that bear the reply out or that the text cites, these with their numbers. */
-function addresses(view: QuestionView, version: VersionState, text: string): string {
+function addresses(
+  t: Translate,
+  view: QuestionView,
+  version: VersionState,
+  isCited: (sourceId: string) => boolean,
+): string {
   const supporting = supportingPages(view, version)
   return view.sources
     .flatMap(({ record }) => {
-      const url = record.status === 'fetched' ? sourcePageUrl(record) : null
+      const { sourceId, status } = record
+      if (status !== 'fetched') return isCited(sourceId) ? unreadSource(t, record) : []
+      const url = sourcePageUrl(record)
       if (url === null) return []
-      if (isCitedIn(text, record.sourceId)) return `${citeText(record.sourceId)} <${url}>`
+      if (isCited(sourceId)) return `${citeText(sourceId)} <${url}>`
       return supporting.includes(record) ? `<${url}>` : []
     })
     .join('\n')
 }
 
-/** A remark has the number of a source already, where a reply has its id. */
-export function isCitedIn(text: string, sourceId: string): boolean {
-  return citesAsText(text).includes(citeText(sourceId))
+/** Whoever reads its number in a remark learns that only a seat may have seen the page. */
+export function unreadSource(t: Translate, record: SourceRecord): string {
+  return `${citeText(record.sourceId)} <${citedAddress(record)}> (${fetchStatusText(t, record)})`
 }

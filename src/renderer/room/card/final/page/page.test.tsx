@@ -390,6 +390,29 @@ it('gives the number of a source where a reason names its address', async () => 
   expect(copied).toMatch(/by the guide \[1\]\..+\n\[1\] https:\/\/guide\.example\/routes$/s)
 })
 
+it.each<[string, string, string, RunSetup['pages'], RegExp]>([
+  [
+    'with its address and what became of it, where a reason names a page that could not be read',
+    LEAD,
+    `The guide has it (${GUIDE.sourceId}).`,
+    { [GUIDE.sourceId]: { status: 'timeout' } },
+    /The guide has it \[1\]\..+\n\[1\] https:\/\/guide\.example\/routes \(Could not retrieve this page: .+\)$/s,
+  ],
+  [
+    'nowhere, where only the code of the reply has one like it',
+    'Take the **330 m** route: `routes[1]`.',
+    'I know it so.',
+    { [GUIDE.sourceId]: `The guide. ${GUIDE.text}` },
+    /^(?!.*\[1\] https).*routes\[1\]/s,
+  ],
+])('copies the number of a source %s', async (_, lead, reason, pages, copy) => {
+  const edits = [{ ...edit('330 m', '324 m'), reason, quote: GUIDE }]
+  const view = withPlainReferences(
+    await quickView({ B: { edits } }, { pages, staging: { author: ['passage'] } }, lead),
+  )
+  expect(pageCopy(i18n.t, view, view.versions[0] as never).plain).toMatch(copy)
+})
+
 it('names the site that brought the author of the other reply round', async () => {
   const [address, text] = ['https://www.trails.example/closed', 'The 330 m route is closed until June.']
   const turned = edit('Take the **330 m** route.', 'Stay at home.', ['A.c1.v1'], ['B.c1.v1'])
