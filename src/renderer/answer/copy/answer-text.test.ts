@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { type Answered, citedAnswer, withAnswer } from '../../../../test/support/questions/cited-answers'
+import { sampleView } from '../../../../test/support/questions/question-run'
 import type { ConclusionCheck } from '../../../shared/question/version-state'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { i18n } from '../../texts/i18n'
@@ -206,6 +207,14 @@ describe('a deep answer', () => {
     expect(copy).toContain(ending)
     expect(copy).toContain('GPT-6.1 Sol: this version still needs checking')
   })
+})
+
+it.each(['quick', 'deep'] as const)('writes the unread page of a user below a %s answer', async (tier) => {
+  const pages = { 'https://mine.example/a': { status: 'timeout' } } as const
+  const view = await sampleView({ tier, pages, question: 'Is https://mine.example/a right?' })
+  const [version] = view.versions
+  if (version === undefined) throw new Error('The question has no version')
+  expect(copyOf({ view, version })).toContain('\n- https://mine.example/a\n')
 })
 
 it('ends a single answer with its by-line and no sources, and copies nothing without an answer', () => {

@@ -92,10 +92,10 @@ function synthesisText(t: Translate, view: QuestionView, version: VersionState, 
     ? ['', ...insightText(t, view, version, structure)]
     : listedPoints(points).listed.map((point) => bullet(plainText(t, view, pointText(point))))
   const said = isInBody ? underLead : [plainText(t, view, lead), ...underLead]
+  const limits = doubtsOf(t, view, version).flatMap(({ text, warn }) => (warn ? [] : text))
   return blocks([
     [...said, synthesisLine(t, view, version, answer)].join('\n').trim(),
-    unreadText(t, view, version),
-    ...doubtsOf(t, view, version).flatMap(({ text, warn }) => (warn ? [] : text)),
+    plainText(t, view, blocks([unreadText(t, view, version), ...limits])),
   ])
 }
 

@@ -12,6 +12,8 @@ it.each<[asked: string, said: string, isKnown: boolean]>([
   ['Is it 1.5 million?', 'It is 1,5 Millionen.', true],
   ['Choose from 1,2,3.', 'You chose 2.', true],
   ['It is 300 m away.', 'It is 300 metres away.', true],
+  ['Der Vertrag endet am 31.12.2026.', 'Der Vertrag endet am 31. Dezember 2026.', true],
+  ['Die Zinsen sind 1,5 %.', 'Die Zinsen sind 5 %.', false],
   ['We earn 70.', 'You earn €70,000.', false],
   ['We earn 70k.', 'You earn €7,000.', false],
   ['It weighs 1,5 kg.', 'It weighs 15 kg.', false],

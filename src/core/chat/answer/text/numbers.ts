@@ -15,8 +15,12 @@ const ZEROS: Readonly<Record<string, number>> = Object.freeze({
   ...{ b: 9, bn: 9, mrd: 9, mld: 9, milliard: 9, milliards: 9, milliarde: 9, milliarden: 9 },
 })
 
-/** With or without separators and decimals. */
-const DIGITS = String.raw`[0-9]{1,3}([.,'’\s])[0-9]{3}(?:\2[0-9]{3})*(?:[.,][0-9]+)?(?![0-9])|[0-9]+(?:[.,][0-9]+)?`
+/** With separators, with decimals or without; where more follow, as in a date or in "1,2,3", each is a number by itself. */
+const DIGITS = [
+  String.raw`[0-9]{1,3}([.,'’\s])[0-9]{3}(?:\2[0-9]{3})*(?:[.,][0-9]+)?(?![0-9])`,
+  String.raw`(?<![0-9][.,])[0-9]+[.,][0-9]+(?![.,]?[0-9])`,
+  '[0-9]+',
+].join('|')
 /** The end of a range, which has the zeros for both, as in "60–70k". */
 const RANGE_END = String.raw`\s?[-–~～至到]\s?[$€£¥]?[0-9][0-9.,]*`
 const WORD = `(${Object.keys(ZEROS).join('|')})(?<![a-z](?=[a-zà-ž]))`
@@ -24,15 +28,12 @@ const WORD = `(${Object.keys(ZEROS).join('|')})(?<![a-z](?=[a-zà-ž]))`
 /** A currency sign, the digits and a percent sign, and behind them what stands for the zeros. */
 const NUMBER = new RegExp(String.raw`[$€£¥]?(${DIGITS})(?:\s?[%％])?(?=(?:${RANGE_END})?\s?${WORD}|)`, 'gi')
 
-/** Each number by itself, where separators only stand between several, as in "1,2,3". */
-const PART = /(?:[0-9]{1,3}(?:,[0-9]{3})+|[0-9]+)(?:\.[0-9]+)?/g
-
 /**
  * The values that the numbers in a text can have: digits and decimal point only, so that "$1,200" and "1200" are the same
  * value, but "3" and "3.0" are not.
  */
 export function numbersIn(text: string): string[] {
-  return figuresIn(text).flatMap(([figure, word]) => [...valuesOf(figure, word), ...partsOf(figure)])
+  return figuresIn(text).flatMap(([figure, word]) => valuesOf(figure, word))
 }
 
 /** Whether all numbers of a text are among the known ones. */
@@ -58,12 +59,7 @@ function figuresIn(text: string): (readonly [figure: string, word: string | unde
 }
 
 function isKnown(figure: string, word: string | undefined, known: ReadonlySet<string>): boolean {
-  const isOne = valuesOf(figure, word).some((value) => known.has(value))
-  return isOne || partsOf(figure).every((part) => known.has(part))
-}
-
-function partsOf(figure: string): string[] {
-  return (figure.match(PART) ?? []).map((part) => part.replaceAll(',', ''))
+  return valuesOf(figure, word).some((value) => known.has(value))
 }
 
 /** With the comma or the point for the decimals, and with and without the zeros: "m" can also stand for metres. */
