@@ -12,7 +12,7 @@ import { leadingReplies, type SeatReply, settlingOf } from './conclusions'
 import { correctedClaimIds, organisedAnswer, textClaimIds } from './deep-answer'
 import { says, wordsIn } from './difference'
 import { DIFFERING, IN_TEXT } from './edits'
-import { isInBeginning, matterOf, turnsOwnReply } from './second-thoughts'
+import { isInBeginning, matterOf, otherDecision } from './second-thoughts'
 import { claimsLikeWhole, settledTargets } from './settled'
 import { changesOn, isSaidByRefused } from './whole-objections'
 import { beginningOf } from './wishes'
@@ -105,15 +105,6 @@ function judgedByOne(version: VersionState): VersionState | null {
     checked: markClaims(answer, check),
     conclusionChecks: { [answer.slot]: checkConclusion(answer, check) },
   }
-}
-
-/**
- * What the reviewer would do in the user's place, against the other seat's advice. Null once it has turned its own round: a
- * fact that it gives up is no decision.
- */
-export function otherDecision(version: VersionState, reviewer: SeatSlot): string | null {
-  const { otherwise = null } = version.crossChecks[reviewer] ?? {}
-  return otherwise === null || turnsOwnReply(version, reviewer) ? null : otherwise
 }
 
 /** Whether the reply's own text doesn't say it already. */

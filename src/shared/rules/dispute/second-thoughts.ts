@@ -246,6 +246,15 @@ export function turnsOwnReply(version: VersionState, slot: SeatSlot): boolean {
 }
 
 /**
+ * What the reviewer would do in the user's place, against the other seat's advice. Null once it has turned its own round: a
+ * fact that it gives up is no decision.
+ */
+export function otherDecision(version: VersionState, reviewer: SeatSlot): string | null {
+  const { otherwise = null } = version.crossChecks[reviewer] ?? {}
+  return otherwise === null || turnsOwnReply(version, reviewer) ? null : otherwise
+}
+
+/**
  * Whether the author has come round to the other seat's view. How the replies begin decides that: it agreed to begin
  * otherwise or, where it upholds its beginning nowhere, accepted in its first sentence what it had objected to.
  */

@@ -7,6 +7,7 @@ import type { CheckFinding, CrossCheckRecord } from '../../question/checks'
 import type { ConclusionCheck, VersionState } from '../../question/version-state'
 import type { SeatSlot } from '../../question/vocabulary'
 import { leadingReplies, replyToStore } from './conclusions'
+import { pointsHeld } from './points'
 import { settledTargets } from './settled'
 
 const real = (await sampleView({ staging: { disagreement: true } })).versions[0] as VersionState
@@ -73,6 +74,23 @@ it.each<
     expect(['B.c1.v1', 'B.c2.v1'].map((id) => settled.get(id))).toEqual(ends)
   },
 )
+
+it.each([
+  ['recommendation', undefined],
+  ['fact', 'dropped'],
+] as const)('calls no %s settled that its author would still decide by: %s', async (kind, end) => {
+  const run = correctedQuestion(
+    { says: 'Buy it now.', calls: { 'B.c1.v1': 'incorrect' }, better: 'own' },
+    { says: 'Wait for a year.', otherwise: 'Waiting costs nothing.', better: 'other' },
+  )
+  run.script.rewrite({ slot: 'B', phase: 'initial' }, (reply) => ({
+    ...reply,
+    claims: (reply['claims'] as object[]).map((claim) => ({ ...claim, kind })),
+  }))
+  await run.engine.run()
+  expect(pointsHeld(run.version).map((point) => point.kind)).toEqual(['otherwise'])
+  expect(settledTargets(run.version).get('B.c1.v1')).toBe(end)
+})
 
 it.each([
   ['text', 'corrected'],

@@ -5,13 +5,22 @@
 import type { AnswerEdit, CheckFinding, ClaimMark, CrossCheckRecord } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
+import { claimById } from '../claim-ids'
+import { isFact } from '../claim-nature'
 import { textsOf } from '../summaries'
 import { allFindings, isContested, refutes, type SettledTargets, type Settlement } from './check-verdicts'
 import { leadingReplies, type SeatReply, unheardAuthors } from './conclusions'
 import { correctedClaimIds, organisedAnswer, textClaimIds } from './deep-answer'
 import { speaksOf } from './difference'
 import { DIFFERING } from './edits'
-import { changesOf, editsThatAre, givesWay, hasSpoken, writtenSummary } from './second-thoughts'
+import {
+  changesOf,
+  editsThatAre,
+  givesWay,
+  hasSpoken,
+  otherDecision,
+  writtenSummary,
+} from './second-thoughts'
 import { changesOnWhole, isRefuted, keepsOtherBeginning } from './whole-objections'
 
 export function settledTargets(version: VersionState): SettledTargets {
@@ -63,7 +72,7 @@ function settledInQuick(version: VersionState): SettledTargets {
 /**
  * What was corrected in the answer that is not read, where its author finds no fault with the one that is. It has not given up
  * what it kept when it was asked, nor what is put right by a claim that it would limit, nor that by which it changes the
- * reply.
+ * reply, nor its advice where it would still decide otherwise.
  */
 function leftBehind(version: VersionState, read: SeatReply, settled: SettledTargets): readonly string[] {
   const author = otherSlot(read.slot)
@@ -83,7 +92,8 @@ function leftBehind(version: VersionState, read: SeatReply, settled: SettledTarg
   ]
   // A change that names no claim may be about any.
   if (openIn(own).some(refutes) || upheld.some((ids) => ids.length === 0)) return []
-  return idsOf(openIn(corrections).filter(refutes)).filter((id) => !upheld.flat().includes(id))
+  const left = idsOf(openIn(corrections).filter(refutes)).filter((id) => !upheld.flat().includes(id))
+  return otherDecision(version, author) === null ? left : left.filter((id) => isFact(claimById(version, id)))
 }
 
 function idsOf(findings: readonly CheckFinding[]): string[] {

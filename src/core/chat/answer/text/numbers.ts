@@ -18,7 +18,7 @@ const ZEROS: Readonly<Record<string, number>> = Object.freeze({
 /** With separators, with decimals or without; where more follow, as in a date or in "1,2,3", each is a number by itself. */
 const DIGITS = [
   String.raw`[0-9]{1,3}([.,'’\s])[0-9]{3}(?:\2[0-9]{3})*(?:[.,][0-9]+)?(?![0-9])`,
-  String.raw`(?<![0-9][.,])[0-9]+[.,][0-9]+(?![.,]?[0-9])`,
+  '(?<![0-9][.,])[0-9]+[.,][0-9]+(?![.,]?[0-9])',
   '[0-9]+',
 ].join('|')
 /** The end of a range, which has the zeros for both, as in "60–70k". */

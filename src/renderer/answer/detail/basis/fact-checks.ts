@@ -1,13 +1,12 @@
 /** What the cross-checks did with the facts of a version. Views are judged on their reasoning and counted apart. */
 import { KINDS } from '../../../../shared/question/answer/deep-structure'
 import type { DeepAnswer } from '../../../../shared/question/answer/deep-synthesis'
-import type { AnswerClaim } from '../../../../shared/question/answer/first-answer'
 import type { CheckedClaim, CheckFinding } from '../../../../shared/question/checks'
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
 import { claimById } from '../../../../shared/rules/claim-ids'
-import { claimNature } from '../../../../shared/rules/claim-nature'
+import { isFact } from '../../../../shared/rules/claim-nature'
 import { COUNTED_VERDICTS } from '../../../../shared/rules/dispute/check-verdicts'
 import { textClaimIds } from '../../../../shared/rules/dispute/deep-answer'
 import { isTakenBack } from '../../../selectors/findings'
@@ -16,7 +15,6 @@ import { checkOf, settledClaims, standingClaims } from '../../../selectors/versi
 import type { Translate } from '../../../texts/i18n'
 import { seatProduct } from '../../model/seats'
 
-const isFact = (claim: AnswerClaim | undefined) => claim !== undefined && claimNature(claim.kind) === 'fact'
 const wasChecked = ({ verdict }: CheckFinding) => verdict !== 'not_checked'
 
 export function viewClaimCount(version: VersionState): number {

@@ -392,23 +392,23 @@ it('gives the number of a source where a reason names its address', async () => 
 
 it.each<[string, string, string, RunSetup['pages'], RegExp]>([
   [
-    'with its address and what became of it, where a reason names a page that could not be read',
+    'with its address and what became of it, where a note names a page that could not be read',
     LEAD,
-    `The guide has it (${GUIDE.sourceId}).`,
+    `The guide has it otherwise (${GUIDE.sourceId}).`,
     { [GUIDE.sourceId]: { status: 'timeout' } },
-    /The guide has it \[1\]\..+\n\[1\] https:\/\/guide\.example\/routes \(Could not retrieve this page: .+\)$/s,
+    /The guide has it otherwise \[1\]\..+\n\[1\] https:\/\/guide\.example\/routes \(Could not retrieve this page: .+\)$/s,
   ],
   [
     'nowhere, where only the code of the reply has one like it',
-    'Take the **330 m** route: `routes[1]`.',
+    'It opens in May: `routes[1]`.',
     'I know it so.',
     { [GUIDE.sourceId]: `The guide. ${GUIDE.text}` },
     /^(?!.*\[1\] https).*routes\[1\]/s,
   ],
-])('copies the number of a source %s', async (_, lead, reason, pages, copy) => {
-  const edits = [{ ...edit('330 m', '324 m'), reason, quote: GUIDE }]
+])('copies the number of a source %s', async (_, lead, premiseIssue, pages, copy) => {
+  const edits = [{ ...edit('in May', 'once the snow has gone'), quote: GUIDE }]
   const view = withPlainReferences(
-    await quickView({ B: { edits } }, { pages, staging: { author: ['passage'] } }, lead),
+    await quickView({ B: { edits, premiseIssue } }, { pages, staging: { author: ['passage'] } }, lead),
   )
   expect(pageCopy(i18n.t, view, view.versions[0] as never).plain).toMatch(copy)
 })
