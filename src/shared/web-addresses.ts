@@ -91,6 +91,7 @@ export function withoutLinks(text: string): string {
 }
 
 /** As an address stands behind what it bears out. */
+const CITE_LIST = /\[S\d{1,4}(?:[,;、\s]+S\d{1,4})+\]/g
 const CITE_IN_BRACKETS = /[(（]\s*(\[S\d{1,4}\])\s*[)）]/g
 
 /**
@@ -98,7 +99,8 @@ const CITE_IN_BRACKETS = /[(（]\s*(\[S\d{1,4}\])\s*[)）]/g
  * found itself had no id yet when the seat wrote of it.
  */
 export function withSourceCites(text: string, idOf: (name: string) => string | null | undefined): string {
-  const linked = text.replace(ENTITY_LINK, (link, name: string, target: string) => {
+  const single = text.replace(CITE_LIST, (list) => list.replace(/[,;、\s]+/g, ']['))
+  const linked = single.replace(ENTITY_LINK, (link, name: string, target: string) => {
     const id = idOf(target)
     return id ? `${name} [${id}]` : link
   })

@@ -6,6 +6,7 @@ it('names claims and sources as the reader knows them, in all that the seats rem
   const { view, version, answer } = await citedAnswer('quick', { disagreement: true })
   const remarks = [
     ['S1 contradicts A.c1.v1.', '[1] contradicts “Cooler radiators raise efficiency by about a quarter”.'],
+    ['Both say so [S1, S2].', 'Both say so [1][2].'],
     ['[S2] and S99 agree with B.conclusion.v1', /^\[2\] and S99 agree with “Replace it, .{20,60}…”$/],
   ] as const
   for (const [written, read] of remarks) {

@@ -17,13 +17,11 @@ import type {
 } from '../../shared/question/checks'
 import type { ConclusionCheck, VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
-import { remarkText } from '../../shared/rules/claim-ids'
-import { withSourceCites } from '../../shared/web-addresses'
+import { citingRemark } from '../../shared/rules/claim-ids'
 import { citeText } from './sources/links'
 import { addressesOf, comparable } from './sources/source-addresses'
 
-/** With or without the brackets of a cite. */
-const SOURCE_ID = /\[S\d{1,4}\]|\bS\d{1,4}\b/g
+const CITE = /\[(S\d{1,4})\]/g
 
 const FILE_CITE = /\[M[1-9]\d{0,3}(?:[,;、\s]+M[1-9]\d{0,3})*\]/g
 
@@ -92,11 +90,10 @@ function mapTexts(data: unknown, say: (text: string) => string): unknown {
 }
 
 function plainWords(version: VersionState, sourceIds: SourceIds, text: string): string {
-  const citeOf = (address: string) => sourceIds.get(comparable(address) ?? '')
-  return remarkText(version, withSourceCites(text, citeOf)).replace(SOURCE_ID, (match) => {
-    const id = match.replace(/[[\]]/g, '')
-    return sourceIds.has(id) ? citeText(id) : match
-  })
+  const idOf = (name: string) => sourceIds.get(name) ?? sourceIds.get(comparable(name) ?? '')
+  return citingRemark(version, text, idOf).replace(CITE, (cite, id: string) =>
+    sourceIds.has(id) ? citeText(id) : cite,
+  )
 }
 
 function plainVersion(version: VersionState, say: Say): VersionState {

@@ -1,9 +1,12 @@
 /** Finds the claims of a version by their ids, and puts into words what a seat calls by its id. */
 import { shortened } from '../markdown/quoting'
 import type { AnswerClaim } from '../question/answer/first-answer'
+import { SOURCE_ID_PATTERN } from '../question/sources'
 import type { VersionState } from '../question/version-state'
 import type { SeatSlot } from '../question/vocabulary'
-import { withoutAddresses } from '../web-addresses'
+import { withoutAddresses, withSourceCites } from '../web-addresses'
+import { textsOf, wholeReply } from './summaries'
+import { userWrittenTexts } from './user-addresses'
 
 const CLAIM_ID = /\b[AB]\.(?:[cs]\d+|conclusion)\.v\d+\b/g
 
@@ -30,4 +33,22 @@ export function remarkText(version: VersionState, text: string): string {
       : claimById(version, id)?.text
     return said === undefined ? id : `“${shortened(said, QUOTED_CHARS)}”`
   })
+}
+
+/** The same, with the cite of a source for its address and its bare id. `idOf` knows the source by both. */
+export function citingRemark(
+  version: VersionState,
+  text: string,
+  idOf: (name: string) => string | null | undefined,
+): string {
+  const cited = withSourceCites(text, (name) => (isWordOf(version, name) ? null : idOf(name)))
+  return remarkText(version, cited)
+}
+
+/** A train can be called "S1" like a source. The user and the replies never name a source so, without brackets. */
+function isWordOf({ snapshot, initial }: VersionState, name: string): boolean {
+  if (!SOURCE_ID_PATTERN.test(name)) return false
+  const replies = [initial.A, initial.B].flatMap((reply) => (reply ? textsOf(wholeReply(reply)) : []))
+  const word = new RegExp(String.raw`(?<![\[\w])${name}(?![\]\w])`)
+  return [...userWrittenTexts(snapshot), ...replies].some((text) => word.test(text))
 }

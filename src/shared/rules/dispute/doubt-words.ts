@@ -7,8 +7,7 @@ import { LINE_MARK } from '../../markdown/marks'
 import { cutOut, withoutLineTags, withoutTags } from '../../markdown/quoting'
 import type { ShownEdit } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
-import { withSourceCites } from '../../web-addresses'
-import { remarkText } from '../claim-ids'
+import { citingRemark } from '../claim-ids'
 import type { DisputedPlace, Voices } from './disputed-places'
 import { newWords } from './edited-sentences'
 import { quotableUpTo } from './wishes'
@@ -27,8 +26,7 @@ export function viewsOn(
   { author, reviewer, idOf }: Voices,
   isChinese: boolean,
 ): string[] {
-  const why = (reason = '') =>
-    cutOut('', foldSpace(withoutLineTags(remarkText(version, withSourceCites(reason, idOf)))))
+  const why = (reason = '') => cutOut('', foldSpace(withoutLineTags(citingRemark(version, reason, idOf))))
   const views: (readonly [speaker: string, ...said: string[]])[] = [
     [reviewer, isHarmful ? '' : words, told === 'view' ? why(matter.reason) : ''],
     ...(isHarmful ? [[author, why(matter.word?.reason)] as const] : []),

@@ -390,6 +390,18 @@ it('gives the number of a source where a reason names its address', async () => 
   expect(copied).toMatch(/by the guide \[1\]\..+\n\[1\] https:\/\/guide\.example\/routes$/s)
 })
 
+it('leaves a train its name, though a source has the same id', async () => {
+  const reason = `The S1 runs there only then (${GUIDE.sourceId}).`
+  const edits = [{ ...edit('in May', 'once the snow has gone'), reason, quote: GUIDE }]
+  const pages = { [GUIDE.sourceId]: `The guide. ${GUIDE.text}` }
+  const check = { edits, otherwise: 'Skip the S1, and walk.' }
+  const lead = 'Take the S1. The route opens in May.'
+  const view = await quickView({ B: check }, { pages, staging: { author: ['passage'] } }, lead)
+  const { text } = show(withPlainReferences(view))
+  expect(text('')).toContain('The S1 runs there only then [1].')
+  expect(text('__doubts')).toContain('Skip the S1, and walk.')
+})
+
 it.each<[string, string, string, RunSetup['pages'], RegExp]>([
   [
     'with its address and what became of it, where a note names a page that could not be read',
