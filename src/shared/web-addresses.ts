@@ -90,8 +90,10 @@ export function withoutLinks(text: string): string {
   )
 }
 
-/** As an address stands behind what it bears out. */
+/** Several sources in one cite, as in "[S1, S2]". */
 const CITE_LIST = /\[S\d{1,4}(?:[,;、\s]+S\d{1,4})+\]/g
+
+/** As an address stands behind what it bears out. */
 const CITE_IN_BRACKETS = /[(（]\s*(\[S\d{1,4}\])\s*[)）]/g
 
 /**
