@@ -6,7 +6,7 @@ import type { Sheet, Span } from './sheet'
 /** A number that may be a day, as in "11. Januar", cannot be parted from its point. */
 const DAY = /(?<![\p{N}.,:])\p{N}{1,2}\. \p{L}$/u
 const SIGNS = /(?<![\p{L}\p{N}])[-−+±\p{Sc}]+$/u
-const UNIT = /^[%‰°\p{Sc}]\p{Script=Latin}?/u
+const UNIT = /^[^\S\n]?[%‰°\p{Sc}](?!\p{N})\p{Script=Latin}?/u
 
 /**
  * The other version behind the passage, as in "23:10 (GPT: 22:50)"; null where either says more than that, or it would stand
@@ -32,7 +32,7 @@ export function besidePassage(place: Placed, speaker: string, isChinese: boolean
 /** A figure with its sign, its currency or its "%". */
 function withSigns(text: string, { start, end }: Span): Span {
   const [signs = ''] = SIGNS.exec(text.slice(Math.max(0, start - 4), start)) ?? []
-  const [unit = ''] = UNIT.exec(text.slice(end, end + 3)) ?? []
+  const [unit = ''] = UNIT.exec(text.slice(end, end + 4)) ?? []
   return { start: start - signs.length, end: end + unit.length }
 }
 

@@ -153,21 +153,30 @@ function wordsOn(
     case 'change': {
       const { reason, word } = point.edit
       const [wish, ...further] = wishesOf(point)
-      const wishes = [WISHES[wish.kind](wish), ...further.map(({ text }) => `and then "${text}"`)].join(', ')
+      const wishes = [
+        wishText(wish, point.edit.isRead === true),
+        ...further.map(({ text }) => `and then "${text}"`),
+      ].join(', ')
       return [
         say(word?.settle ?? ''),
-        `${reviewer} would ${wishes}: ${say(reason)}`,
+        `${reviewer} ${wishes}: ${say(reason)}`,
         word?.reason ? `${authors[point.slot]} ${WORDS[word.right]}: ${say(word.reason)}` : '',
       ]
     }
   }
 }
 
-const WISHES = Object.freeze({
-  wouldAdd: ({ text }) => `add "${text}"`,
-  wouldDrop: ({ passage }) => `leave out "${passage}"`,
-  wouldWrite: ({ passage, text }) => `write "${text}" for "${passage}"`,
-} satisfies Record<Wish['kind'], (wish: Wish) => string>)
+/** The careful version is in the reply already, though its author disagrees. */
+function wishText({ kind, passage, text }: Wish, isMade: boolean): string {
+  switch (kind) {
+    case 'wouldAdd':
+      return `${isMade ? 'added' : 'would add'} "${text}"`
+    case 'wouldDrop':
+      return `${isMade ? 'left out' : 'would leave out'} "${passage}"`
+    case 'wouldWrite':
+      return `${isMade ? 'wrote' : 'would write'} "${text}" for "${passage}"`
+  }
+}
 
 const WORDS = Object.freeze({
   passage: 'disagrees',

@@ -175,6 +175,20 @@ describe('each kind of answer is told as the window shows it', () => {
     },
   )
 
+  test('a quick one with the careful version, which its author refuses', async () => {
+    const run = correctedQuestion(
+      { says: 'Wait 4 hours.' },
+      { says: 'Rest.', edits: [{ passage: '4 hours', text: '6 hours', word: 'passage' }] },
+    )
+    run.script.rewrite({ slot: 'A', phase: 'source_confirm' }, () => ({
+      words: [{ number: 1, right: 'passage', reason: 'It is out by then.', settle: null, isRisky: true }],
+    }))
+    await run.engine.run()
+    const told =
+      'Wait 6 hours.\nGPT wrote "6 hours" for "4 hours": I know it so.\nClaude disagrees: It is out'
+    expect(textOf(run.view())).toContain(told)
+  })
+
   test('one that stopped between its checks, with what the first of them holds against it', async () => {
     const run = correctedQuestion(
       { says: 'Park for 2 hours.' },

@@ -6,7 +6,7 @@ import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { type ChangePoint, isBesideText, type Point } from '../../../shared/rules/dispute/points'
 import { hasSpoken } from '../../../shared/rules/dispute/second-thoughts'
-import { beginningOf, quotable, wishesOf } from '../../../shared/rules/dispute/wishes'
+import { beginningOf, quotable, type Wish, wishesOf } from '../../../shared/rules/dispute/wishes'
 import type { Translate } from '../../texts/i18n'
 import { correctionNotes, objection } from '../bodies/row-notes'
 import { withCites } from './put-right'
@@ -110,6 +110,13 @@ const WORD_KEYS = Object.freeze({
   unsure: 'unsure',
 } as const satisfies Record<AuthorsWord['right'], string>)
 
+/** The careful version is in the reply already, though its author disagrees. */
+const MADE = Object.freeze({
+  wouldAdd: 'added',
+  wouldDrop: 'leftOut',
+  wouldWrite: 'wrote',
+} as const satisfies Record<Wish['kind'], string>)
+
 /** An older reply has both versions beside each other. */
 function wishText(t: Translate, point: ChangePoint, reviewer: string): string {
   const isBeside = point.edit.kind === 'open' && point.edit.isRead === undefined
@@ -117,7 +124,7 @@ function wishText(t: Translate, point: ChangePoint, reviewer: string): string {
   if (wish === undefined) return reviewer
   const { kind, ...words } = wish
   return [
-    t(`chat.reply.${kind}`, { reviewer, ...words }),
+    t(`chat.reply.${point.edit.isRead ? MADE[kind] : kind}`, { reviewer, ...words }),
     ...further.map(({ text }) => t('chat.reply.wouldFollow', { text })),
   ].join('')
 }

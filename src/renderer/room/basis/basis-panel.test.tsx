@@ -196,6 +196,23 @@ describe('the sources', () => {
     expect(panel.text('sources')).not.toContain('not used')
   })
 
+  it('are used where only a small line in the reply names them', async () => {
+    const run = new QuestionRun({ staging: { pages: true, author: ['passage'] } })
+    const edits = [{ passage: 'no more to run', text: 'far more to run', reason: 'So it says [S2].' }]
+    run.script.rewrite({ slot: 'B', phase: 'cross_check' }, (reply) => ({ ...reply, edits }))
+    await run.engine.run()
+    const view = run.view()
+    const versions = view.versions.map(({ answer, ...version }) => ({
+      ...version,
+      answer: answer?.tier === 'quick' ? { ...answer, sections: [], citedSourceIds: [] } : answer,
+    }))
+    expect(
+      panelOf({ ...view, versions })
+        .text('sources')
+        ?.match(/not used/g),
+    ).toHaveLength(1)
+  })
+
   it('never let a page that was not read look checked', async () => {
     const view = await sampleView({
       question: `${trial.url} ${prices.url}`,

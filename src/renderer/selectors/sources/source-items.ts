@@ -9,9 +9,10 @@ import {
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView, SourceView } from '../../../shared/question/view'
 import { SEAT_SLOTS, type SeatSlot } from '../../../shared/question/vocabulary'
-import { idsInBody } from '../../../shared/rules/chat-answer-media'
+import { idsInBody, idsInText } from '../../../shared/rules/chat-answer-media'
 import { claimById, ownerOfClaim } from '../../../shared/rules/claim-ids'
 import { quotesBehind } from '../../../shared/rules/dispute/edits'
+import { textsOf } from '../../../shared/rules/summaries'
 import { settledClaims } from '../version'
 import { isSourceId, sourceNumber } from './links'
 import { misquotingClaims } from './located-quotes'
@@ -69,7 +70,10 @@ export function listedSources({ sources }: Pick<QuestionView, 'sources'>): reado
 
 /** Every listed source of the question, also those that this version neither cites nor judges. */
 export function sourceItems(view: QuestionView, version: VersionState): SourceItem[] {
-  const cited = answerSourceIds(version)
+  const { answer } = version
+  // What a small line in the reply names is part of what is read, though it may speak against the words above it.
+  const told = answer?.summary ? textsOf(answer.summary).flatMap(idsInText) : []
+  const cited = new Set([...answerSourceIds(version), ...told])
   const visibleClaims = visibleClaimIds(version)
   const written = userAddressesOf(view, version).read
   const proposed = { A: proposedAddresses(version, 'A'), B: proposedAddresses(version, 'B') }
@@ -93,7 +97,7 @@ export function sourceItems(view: QuestionView, version: VersionState): SourceIt
       citedBy: layers?.citedBy ?? [],
       proposedBy: SEAT_SLOTS.filter((slot) => proposed[slot].some(isOwn)),
       userWritten: written.some(isOwn),
-      used: version.answer && cited.has(sourceId) && record.status === 'fetched',
+      used: answer && cited.has(sourceId) && record.status === 'fetched',
       fetchTone: fetchTone(record.status),
       quote:
         missingQuote(version, sourceId) ??

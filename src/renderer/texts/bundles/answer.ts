@@ -163,6 +163,12 @@ export const ANSWER_TEXTS = {
     ],
     wouldFollow: [', and then “{{text}}”', '，并随之改成「{{text}}」'],
     wouldDrop: ['{{reviewer}} would leave out “{{passage}}”', '{{reviewer}} 想删去「{{passage}}」'],
+    added: ['{{reviewer}} added “{{text}}”', '{{reviewer}} 补充了「{{text}}」'],
+    wrote: [
+      '{{reviewer}} wrote “{{text}}” for “{{passage}}”',
+      '{{reviewer}} 把「{{passage}}」改成了「{{text}}」',
+    ],
+    leftOut: ['{{reviewer}} left out “{{passage}}”', '{{reviewer}} 删去了「{{passage}}」'],
     agrees: ['{{author}} agrees', '{{author}} 同意'],
     disagrees: ['{{author}} disagrees', '{{author}} 不同意'],
     unsure: ['{{author}} is not sure', '{{author}} 不确定'],

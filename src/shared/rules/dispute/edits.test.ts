@@ -240,6 +240,7 @@ it.each<[says: string, passage: string, text: string, beside: string]>([
   ['It is -5 there.', '-5', '-8', 'It is -5 (GPT: -8) there.'],
   ['It is -5 there.', '5', '8', 'It is -5 (GPT: -8) there.'],
   ['It is 50% less.', '50', '40', 'It is 50% (GPT: 40%) less.'],
+  ['Es gibt 50 % Rabatt.', 'gibt 50 % Rabatt', 'gibt 25 % Rabatt', 'Es gibt 50 % (GPT: 25 %) Rabatt.'],
   [
     'Keep it **14 days** in the fridge',
     '**14 days**',

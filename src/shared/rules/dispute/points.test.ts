@@ -3,7 +3,7 @@ import { checkedAnswers, type Said } from '../../../../test/support/questions/ch
 import { correctedQuestion, type Part, readOf } from '../../../../test/support/questions/corrected-question'
 import type { VersionState } from '../../question/version-state'
 import { replyToStore } from './conclusions'
-import { bringsItsWords, pointsHeld } from './points'
+import { bringsItsWords, pointsBelow, pointsHeld } from './points'
 
 const FIXED = 'Yes, take the fixed rate. It is 3.8 % now.'
 const VARIABLE = 'No, take the variable rate. It is 3.2 % now.'
@@ -79,6 +79,26 @@ it.each([
     ['Sleep 8 hours', 'Sleep 9 hours', 'passage', keeps(false)],
   ] as const
   expect(told(a, { says, edits })).toEqual(points)
+})
+
+it.each([
+  ['tells below the reply what else the other AI holds against all of it', false, ['whole']],
+  ['tells nothing of it where a change of the same AI could do harm', true, []],
+])('%s', async (_, isTextRisky, below) => {
+  const run = correctedQuestion(
+    { says: 'Copy the folder. Then unplug the drive.' },
+    {
+      says: 'Copy it.',
+      calls: { 'A.conclusion.v1': 'conditional' },
+      reason: 'The command needs a slash.',
+      edits: [{ passage: 'Then unplug the drive.', text: 'Then wipe the drive.', word: 'passage' }],
+    },
+  )
+  run.script.rewrite({ slot: 'A', phase: 'source_confirm' }, () => ({
+    words: [{ number: 1, right: 'passage', reason: 'It holds more.', settle: null, isTextRisky }],
+  }))
+  await run.engine.run()
+  expect(pointsBelow(pointsHeld(run.version)).map(({ kind }) => kind)).toEqual(below)
 })
 
 it('knows whether the careful version stands in the text', () => {

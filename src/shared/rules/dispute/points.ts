@@ -114,7 +114,12 @@ export function isBesideText(point: Point): boolean {
 
 /** What is told below the reply: all that has no place in its text. */
 export function pointsBelow(points: readonly Point[]): readonly Point[] {
+  const isAnyHarmful = points.some(
+    (point) => point.kind === 'change' && point.isOpen && point.edit.word?.isTextRisky,
+  )
   return points.flatMap((point) => {
+    // Whoever would have the user do harm may ask for it here again, in words that nobody has judged.
+    if (point.kind === 'whole' && isAnyHarmful) return []
     if (point.kind !== 'change') return point
     const isHarmful = point.edit.word?.isTextRisky === true
     const [edit, ...consequences] = [point.edit, ...point.consequences].filter(

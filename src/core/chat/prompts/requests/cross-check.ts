@@ -91,7 +91,7 @@ export function verdictLines(peerAnswer: FirstAnswer, budget: ChatBudget): strin
   const whole =
     budget.tier === 'deep'
       ? 'is this user well served by following it?'
-      : 'supported if it can be given to this user with your edits in it, incorrect if they turn its advice into the opposite, conditional only under a condition that none of them says.'
+      : 'with your edits in it, so that what they put right is no fault any more. supported if it can be given to this user so, incorrect if they turn its advice into the opposite, conditional only under a condition that none of them says.'
   return [
     [
       `verdicts: one for each of ${targets.join(', ')}, with a reason of one short sentence. ${conclusionId} is the answer as a whole: ${whole}`,

@@ -276,7 +276,7 @@ it.each<
     'Take the 324 m route. It opens in May.',
     BOTH_REASONS,
     '',
-    'GPT would write “324 m” for “330 m”',
+    'GPT wrote “324 m” for “330 m”',
   ],
   [
     'by both reasons where its words could do harm',
