@@ -8,7 +8,7 @@ import { type Sheet, sheetOf } from './sheet'
 /** Begins with an unseen sign that no text of a model can hold: every reply is cleaned of it as it arrives. */
 export const DOUBT_SIGN = '\u200e▲ '
 
-const DOUBT = new RegExp(String.raw`(?:^|\n\n) *${DOUBT_SIGN}.*(?:\n.+)*`, 'g')
+const DOUBT = new RegExp(String.raw`(?:^|\n\n)[ \t]*${DOUBT_SIGN}.*(?:\n.+)*`, 'g')
 
 /** What begins another block than the lines before it. */
 const BLOCK_START = /^\s*(?:[-*+•–]\s|#{1,6}\s|\d{1,3}(?:[.)]\s|、)|[>|]|`{3}|~{3}|$)/
@@ -50,12 +50,13 @@ function blockAt({ text, regions }: Sheet, at: number): { readonly end: number; 
     return kind === 'code' && isOfLines && region.start <= start && start < region.end
   })
   const first = lineOf(text, code?.start ?? start)
-  const [sign = ''] = /^\s*[>|]/.exec(first) ?? []
-  const isWhole = code !== undefined || /^\s*#{1,6}\s/.test(first)
-  const goesOn = (line: string) => (sign === '' ? !BLOCK_START.test(line) : line.startsWith(sign))
+  const [mark = ''] = ITEM_MARK.exec(first) ?? []
+  const words = first.slice(mark.length)
+  const [sign] = /^[>|]/.exec(words) ?? []
+  const isWhole = code !== undefined || /^#{1,6}\s/.test(words)
+  const goesOn = (line: string) => (sign ? line.trimStart().startsWith(sign) : !BLOCK_START.test(line))
   let end = code?.end ?? start + first.length
   while (!isWhole && end < text.length && goesOn(lineOf(text, end + 1)))
     end += 1 + lineOf(text, end + 1).length
-  const [mark = ''] = ITEM_MARK.exec(first) ?? []
-  return { end, indent: ' '.repeat(mark.length) }
+  return { end, indent: mark.replace(/\S/g, ' ') }
 }

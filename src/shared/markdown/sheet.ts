@@ -13,7 +13,7 @@ export type Sheet = {
 
 const REGION = new RegExp(
   [
-    String.raw`(?<code>^[ \t]*(?<fence>${'`'}{3}|~{3}).*(?:\n(?![ \t]*\k<fence>).*)*(?:\n.*)?|${'`'}[^${'`'}\n]+${'`'})`,
+    String.raw`(?<code>^[ \t]*(?:(?:[-*+•–]|\d{1,3}[.)])[ \t]+)?(?<fence>${'`'}{3,}|~{3,}).*(?:\n(?![ \t]*\k<fence>).*)*(?:\n.*)?|${'`'}[^${'`'}\n]+${'`'})`,
     String.raw`(?<quote>^[ \t]*>.*)`,
     String.raw`(?<=\]\()[^\s)]+|https?:\/\/[^\s<>"'${'`'})\]]+`,
   ].join('|'),

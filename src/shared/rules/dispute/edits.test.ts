@@ -314,6 +314,24 @@ it.each<[block: string, says: string, read: string]>([
   ['a letter', '> Hi\n>\n> Pull it.\n>\n> Ann\n\nGo.', '> Hi\n>\n> Pull it.\n>\n> Ann\n\n▲ …\n\nGo.'],
   ['code', 'So:\n```\na\n# Pull it.\n\nb\n```\nGo.', 'So:\n```\na\n# Pull it.\n\nb\n```\n\n▲ …\n\nGo.'],
   ['a heading', '# Pull it.\nGo.', '# Pull it.\n\n▲ …\n\nGo.'],
+  [
+    'code with code in it',
+    '````\n```\n# Pull it.\n```\n````\nGo.',
+    '````\n```\n# Pull it.\n```\n````\n\n▲ …\n\nGo.',
+  ],
+  ['a letter that is an item', '- > Pull it.\n  > Ann\n- Go.', '- > Pull it.\n  > Ann\n\n  ▲ …\n\n- Go.'],
+  ['a table that is an item', '- | Pull it. |\n  |---|\n- Go.', '- | Pull it. |\n  |---|\n\n  ▲ …\n\n- Go.'],
+  [
+    'code that is an item',
+    '1. ```\n   Pull it.\n\n   ```\n2. Go.',
+    '1. ```\n   Pull it.\n\n   ```\n\n   ▲ …\n\n2. Go.',
+  ],
+  [
+    'a step behind code that is an item',
+    '1. ```\n   a\n   ```\n2. Pull it.\n3. Go.',
+    '1. ```\n   a\n   ```\n2. Pull it.\n\n   ▲ …\n\n3. Go.',
+  ],
+  ['an item with a tab', '1.\tPull it.\n2.\tGo.', '1.\tPull it.\n\n  \t▲ …\n\n2.\tGo.'],
 ])('puts the line right under %s', (_, says, expected) => {
   const [lead = ''] = read(says, [['Pull it', 'Leave it in', 'passage']])
   expect(lead.replace(/▲ .*/, '▲ …')).toBe(expected)
