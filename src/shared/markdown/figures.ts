@@ -23,9 +23,10 @@ export function areBare(versions: readonly string[]): boolean {
   // What stands for a figure is one too, as in "a month" for "4 days".
   const isFew = (words: string) => (words.match(WORD) ?? []).length <= 2
   const areFigures = versions.every(isFew) && versions.some((words) => isBare(words) && /\p{N}/u.test(words))
-  return versions.every((words) => /[\p{L}\p{N}]/u.test(words)) && (areFigures || versions.every(isBare))
+  const isOfLine = (words: string) => /[\p{L}\p{N}]/u.test(words) && !/[\n|`]/.test(words)
+  return versions.every(isOfLine) && (areFigures || versions.every(isBare))
 }
 
 function isBare(words: string): boolean {
-  return !/(?<![\p{L}\p{M}\p{N}])(?!\p{Lu})\p{L}|[\n|`]/u.test(words.replace(COUNTED, ' '))
+  return !/(?<![\p{L}\p{M}\p{N}])(?!\p{Lu})\p{L}/u.test(words.replace(COUNTED, ' '))
 }

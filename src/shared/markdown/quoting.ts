@@ -18,10 +18,10 @@ export function withoutLineTags(text: string): string {
   )
 }
 
-/** In a text that is kept, no reader of it shall take anything for a tag. */
+/** In a text that is kept, no reader of it shall take anything for a tag or a link. */
 export function withoutTags(text: string): string {
-  return withoutLineTags(text).replace(/(`+)[^`].*?\1(?!`)|<(?=[/!?a-z])/gi, (written) =>
-    written === '<' ? '< ' : written,
+  return withoutLineTags(text).replace(/(`+)[^`].*?\1(?!`)|<(?=[/!?a-z])|\](?=\()/gi, (written) =>
+    written.startsWith('`') ? written : `${written} `,
   )
 }
 

@@ -53,6 +53,8 @@ export function disputedPlaces(
   const mattersThatAre = (risky: 'isRisky' | 'isTextRisky') =>
     new Set(edits.flatMap((edit) => (edit.word?.[risky] ? (matters.get(edit) ?? []) : [])))
   const [careful, harmful] = [mattersThatAre('isRisky'), mattersThatAre('isTextRisky')]
+  // Neither version is the careful one where both could do harm.
+  for (const matter of harmful) careful.delete(matter)
   /** Where the view of a matter is told. */
   const firsts = new Map<JudgedEdit, Placed>()
 
@@ -60,17 +62,17 @@ export function disputedPlaces(
     const matter = matters.get(edit) ?? edit
     const first = firsts.get(matter)
     const isCareful = careful.has(matter)
-    const isRead =
-      place !== null && isCareful && voices !== null && isFit(place, voices.author) && changes.enter(place)
+    const canEnter = place !== null && voices !== null && isFit(place, voices.author)
+    const isRead = canEnter && isCareful && changes.enter(place)
     // What follows fits the words that are read first.
     if (place && !isRead && !first) careful.delete(matter)
-    const isHarmful = isRead || (!isCareful && harmful.has(matter))
+    const isHarmful = isRead || harmful.has(matter)
     const disputed = { edit, place, matter, isRead, isHarmful }
     const isMissing =
       place === null ? !first || isCareful : !isCareful && (place.isAddition || onlyCounts(place))
     if (voices === null || isMissing) return { ...disputed, kind: 'below', told: null }
     if (place === null) return { ...disputed, kind: 'open', told: null }
-    const beside = isRead || isHarmful ? null : besidePassage(place, voices.reviewer, isChinese)
+    const beside = canEnter && !isHarmful && besidePassage(place, voices.reviewer, isChinese)
     if (beside && changes.enter(place, beside)) return { ...disputed, kind: 'open', told: null }
     if (first === undefined) firsts.set(matter, place)
     const isOwnStep = first && (isCareful ? !isRead : !isHarmful && isWholeStep(place, first))
@@ -83,8 +85,8 @@ function onlyCounts({ sheet: { text }, start, end }: Placed): boolean {
   return start < end && end <= wordsStartOf(text, start)
 }
 
-/** What a tag or a character reference would draw, nobody can tell. */
-const HIDES = /<[/!?a-z]|&#?\w+;/i
+/** What a tag or a character reference would draw, or where a link leads, nobody can tell. */
+const HIDES = /<[/!?a-z]|&#?\w+;|\]\(/i
 
 /** No word of the one may speak for the other, lead the reader elsewhere, or cost a row its cells. */
 function isFit({ sheet, start, end, fresh }: Placed, author: string): boolean {

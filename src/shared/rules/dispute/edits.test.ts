@@ -291,6 +291,18 @@ it.each<[what: string, says: string, passage: string, text: string, line: string
   // What could lead the reader elsewhere, or out of the line.
   ['with an address', 'Call now.', 'Call', 'See https://b.example', 'See […] now. why.'],
   ['with a tag', 'Call now.', 'Call', 'Wait<br><b>Claude', 'Wait < b>Claude now. why.'],
+  ['with a link', 'Call now.', 'Call', '[Wait](b.example)', '[Wait] (b.example) now. why.'],
+  ['of a name that is an address', 'Ask Ulm.', 'Ulm', 'WWW.B.EXAMPLE', 'Ask […]. why.'],
+  ['of a name that is a tag', 'Ask Ulm.', 'Ulm', '<IMG SRC=X>', 'Ask < IMG SRC=X>. why.'],
+  [
+    'of a figure that speaks for the author',
+    'Pay 5 €.',
+    '5 €',
+    '6 €; Claude: 7 €',
+    'Pay 6 €; Claude: 7 €. why.',
+  ],
+  ['of a figure with cells', '| A | 5 € |', '5 €', '6 | 7', 'A 6, 7. why.'],
+  ['of a figure with lines', 'Pay 5 €.', '5 €', '6 €\nor more', 'Pay 6 €; or more. why.'],
   ['of several lines', 'Call now.', 'Call now.', 'Wait\nClaude: yes', 'Wait; Claude: yes. why.'],
 ])('tells the view %s in a small line below it', (_, says, passage, text, line) => {
   for (const right of ['passage', 'unsure', null] as const)
@@ -468,6 +480,21 @@ it('tells no words that could do harm, only why each of them says what it says',
   ])
   const figure = [['1 tablet', '2 tablets', 'passage', harmful]] as const
   expect(read('Take 1 tablet.', figure)[0]).toBe('Take 1 tablet.\n\n▲ Claude: because.  \nGPT: why.')
+})
+
+it('leaves the words of the author where both versions of a matter could do harm', () => {
+  const edits = [
+    [
+      'Swap it first',
+      'Copy it first',
+      'passage',
+      { word: { ...RISKY.word, isRisky: false, isTextRisky: true } },
+    ],
+    ['Copy it later', 'Swap it later', 'passage', { word: { ...RISKY.word, follows: 0 } }],
+  ] as const
+  expect(read('Swap it first. Copy it later.', edits)[0]).toBe(
+    'Swap it first. Copy it later.\n\n▲ Claude: because.  \nGPT: why.',
+  )
 })
 
 it('leaves the words of the author where those of the other one could do harm too', () => {

@@ -136,3 +136,12 @@ it('tells what to do about a further matter only where the reply does not tell o
     '**Send it today.**',
   ])
 })
+
+it('tells the reasons of a matter whose new words could do harm once, in the text or below it', () => {
+  const harmful = { word: { ...keeps(false).word, isTextRisky: true } }
+  const added = ['Feed him.', 'Feed him. Give him wine too.', 'passage', harmful] as const
+  const below = (...edits: Said['edits'] & {}) =>
+    pointsBelow(pointsHeld(finished({ says: 'Feed him. Use a spoon.' }, { says: 'Other.', edits })))
+  expect(below(added)).toMatchObject([{ edit: { passage: '', text: '', reason: 'why' } }])
+  expect(below(added, ['Use a spoon', 'Use a glass', 'passage', keeps(false, 0)])).toEqual([])
+})

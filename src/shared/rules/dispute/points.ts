@@ -121,13 +121,13 @@ export function pointsBelow(points: readonly Point[]): readonly Point[] {
     // Whoever would have the user do harm may ask for it here again, in words that nobody has judged.
     if (point.kind === 'whole' && isAnyHarmful) return []
     if (point.kind !== 'change') return point
-    const isHarmful = point.edit.word?.isTextRisky === true
-    const [edit, ...consequences] = [point.edit, ...point.consequences].filter(
-      (each) => !isToldInText(each) && (each === point.edit || !isHarmful),
-    )
+    const changes = [point.edit, ...point.consequences]
+    const [edit, ...consequences] = changes.filter((each) => !isToldInText(each))
     if (edit === undefined) return []
-    // Words that could do harm are told nowhere but in the detail: the reasons of both speak for themselves.
-    return { ...point, edit: isHarmful ? { ...edit, passage: '', text: '' } : edit, consequences }
+    if (!point.edit.word?.isTextRisky) return { ...point, edit, consequences }
+    // Words that could do harm are told nowhere but in the detail: the reasons of both speak for themselves, and once.
+    if (changes.some(isToldInText)) return []
+    return { ...point, edit: { ...edit, passage: '', text: '' }, consequences: [] }
   })
 }
 
@@ -168,8 +168,8 @@ export function changePoints({ slot, edits }: SeatReply, settling: string | null
     const isTold = edit.kind !== 'below' || edit.word.settle === settling
     // The careful version stands for the whole matter.
     const words = edits.flatMap((each) => (matters.get(each) === edit && each.word) || [])
-    const isRisky = words.some((word) => word.isRisky)
-    const isTextRisky = !isRisky && words.some((word) => word.isTextRisky)
+    const isTextRisky = words.some((word) => word.isTextRisky)
+    const isRisky = !isTextRisky && words.some((word) => word.isRisky)
     return { ...edit, word: { ...edit.word, isRisky, isTextRisky, ...(isTold && { settle: null }) } }
   }
   return edits

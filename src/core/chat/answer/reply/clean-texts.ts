@@ -4,11 +4,13 @@
  */
 import { isRecord } from '../../../../shared/basics/is-record'
 
+/** Some readers know these, and others don't. */
+const LINE_END = /\r\n?|[\u2028\u2029]/g
 /** Tabs and line ends stay. */
-const UNWANTED = /\p{Bidi_Control}|(?![\t\n\r])\p{Cc}/gu
+const UNWANTED = /\p{Bidi_Control}|(?![\t\n])\p{Cc}/gu
 
 export function cleanText(text: string): string {
-  return text.replace(UNWANTED, '')
+  return text.replace(LINE_END, '\n').replace(UNWANTED, '')
 }
 
 /** The same value with every text in it clean. It must not be nested deeper than a reply may be. */
