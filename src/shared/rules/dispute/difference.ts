@@ -67,10 +67,16 @@ export function undoEachOther(one: Difference, other: Difference): boolean {
 export function turnsRound(lead: string, change: Change): boolean {
   // A model may leave out the marks of the old words.
   const [passage, text] = [plainWords(sheetOf(change.passage)), plainWords(sheetOf(change.text))]
+  // Most changes are further on: no long reply is read as a whole for each of them.
+  if (!firstWordOf(lead).startsWith(firstWordOf(passage))) return false
   const cut = cutDown(passage, text)
   const isFigureOnly = isFigure(passage.slice(cut.start, cut.end)) && isFigure(cut.fresh)
   if (isFigureOnly || isAddition(passage, cut) || wordsIn(passage.slice(0, cut.start)) !== '') return false
   return placesOf(wordsIn(passage), wordsIn(lead))[0] === 0
+}
+
+function firstWordOf(text: string): string {
+  return /[\p{L}\p{M}\p{N}]+/u.exec(text)?.[0] ?? ''
 }
 
 /** What a text speaks of: its figures with what they count, its words, and each three Chinese characters. */
