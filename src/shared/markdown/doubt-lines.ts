@@ -28,9 +28,9 @@ export function withDoubts(text: string, doubts: readonly Doubt[]): string {
     .map(({ at, lines }) => ({ lines, ...blockAt(sheet, at) }))
     .sort((one, other) => one.end - other.end)
     .reduceRight((written, { lines, end, indent }) => {
-      const rest = written.slice(end).replace(/^\n(?!\n)/, '\n\n')
       // Two blanks end a line for every reader of Markdown.
-      return [written.slice(0, end), `${indent}${DOUBT_SIGN}${lines.join(`  \n${indent}`)}${rest}`]
+      const doubt = `${indent}${DOUBT_SIGN}${lines.join(`  \n${indent}`)}`
+      return [written.slice(0, end), doubt, written.slice(end).replace(/^\n{1,2}/, '')]
         .filter((part) => part !== '')
         .join('\n\n')
     }, text)

@@ -542,6 +542,15 @@ it.each<[what: string, says: string, edits: readonly Proposed[], read: string]>(
   expect(read(says, edits)[0]).toBe(expected)
 })
 
+it('keeps two matters apart where nothing is left of the text', () => {
+  const edits = [
+    ['Pull it. Wash it.', ''],
+    ['Pull it', 'Leave it in', 'passage'],
+    ['Wash it', 'Dry it', 'passage'],
+  ] as const
+  expect(read('Pull it. Wash it.', edits)[0]).toBe('▲ GPT: Leave it in. why.\n\n▲ GPT: Dry it. why.')
+})
+
 it('never has the other one say again what it has itself put right', () => {
   const edits = [
     ['platform 4', 'platform 5'],
