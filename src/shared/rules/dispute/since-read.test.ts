@@ -4,6 +4,7 @@ import { correctedQuestion } from '../../../../test/support/questions/corrected-
 import { QuestionRun } from '../../../../test/support/questions/question-run'
 import type { AuthorsWord } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
+import { replyToStore } from './conclusions'
 import { sinceRead } from './since-read'
 
 const YES = 'Yes, go at 8 am. You need 12 hours.'
@@ -124,6 +125,23 @@ it.each<[what: string, says: string, edits: readonly Proposed[], now: string]>([
 ])('tells a changed sentence %s', (_, says, edits, now) => {
   const since = sinceRead({ ...checkedAnswers({ says }, { says: NO, edits }), readFrom: 'A' })
   expect(since?.now).toEqual([now])
+})
+
+it('tells of no further step that stayed as it was, though it belongs to a matter that changed', () => {
+  const risky = { isRisky: true, right: 'passage', reason: '' } as const
+  const edits = [
+    ['12 hours', '18 hours', 'passage', { word: { ...risky, follows: null } }],
+    ['Leave at 7', 'See www.b.example', 'passage', { word: { ...risky, follows: 0 } }],
+  ] as const
+  const version = checkedAnswers({ says: 'Wait 12 hours. Leave at 7.' }, { says: NO, edits })
+  const names = { A: 'Claude', B: 'GPT' }
+  const reply = replyToStore(version, { authors: names, reviewers: names })
+  const answer = { tier: 'quick', ...reply } as VersionState['answer']
+  expect(sinceRead({ ...version, answer, readFrom: 'A' })).toEqual({
+    kind: 'changed',
+    now: ['Wait 18 hours'],
+    before: ['12 hours'],
+  })
 })
 
 it.each([

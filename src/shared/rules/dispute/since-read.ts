@@ -45,7 +45,7 @@ export function sinceRead(version: VersionState): SinceRead | null {
   if (made.length > 0) {
     const edits = made.flatMap(({ edit, consequences }) => [
       edit,
-      ...consequences.filter(({ kind }) => kind !== 'below'),
+      ...consequences.filter(({ kind, isRead }) => kind !== 'below' && isRead !== false),
     ])
     return {
       kind: made.every(({ edit }) => IN_TEXT.has(edit.kind)) ? 'corrected' : 'changed',
