@@ -143,5 +143,9 @@ it('tells the reasons of a matter whose new words could do harm once, in the tex
   const below = (...edits: Said['edits'] & {}) =>
     pointsBelow(pointsHeld(finished({ says: 'Feed him. Use a spoon.' }, { says: 'Other.', edits })))
   expect(below(added)).toMatchObject([{ edit: { passage: '', text: '', reason: 'why' } }])
+  // Where both agree, nobody thinks so any more.
+  expect(below(['a knife', 'a fork', 'text', { word: { ...harmful.word, right: 'text' } }])).toMatchObject([
+    { edit: { text: 'a fork', kind: 'unplaced' } },
+  ])
   expect(below(added, ['Use a spoon', 'Use a glass', 'passage', keeps(false, 0)])).toEqual([])
 })

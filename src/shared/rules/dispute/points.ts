@@ -124,7 +124,7 @@ export function pointsBelow(points: readonly Point[]): readonly Point[] {
     const changes = [point.edit, ...point.consequences]
     const [edit, ...consequences] = changes.filter((each) => !isToldInText(each))
     if (edit === undefined) return []
-    if (!point.edit.word?.isTextRisky) return { ...point, edit, consequences }
+    if (!point.isOpen || !point.edit.word?.isTextRisky) return { ...point, edit, consequences }
     // Words that could do harm are told nowhere but in the detail: the reasons of both speak for themselves, and once.
     if (changes.some(isToldInText)) return []
     return { ...point, edit: { ...edit, passage: '', text: '' }, consequences: [] }
