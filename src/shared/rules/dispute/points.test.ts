@@ -79,6 +79,9 @@ it.each([
     ['Sleep 8 hours', 'Sleep 9 hours', 'passage', keeps(false)],
   ] as const
   expect(told(a, { says, edits })).toEqual(points)
+  const [turned, [passage, text, right, { word }], slept] = edits
+  const either = [passage, text, right, { word: { ...word, isTextRisky: true } }] as const
+  expect(told(a, { says, edits: [turned, either, slept] })).toEqual(points)
 })
 
 it.each([

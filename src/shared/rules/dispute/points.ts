@@ -89,7 +89,8 @@ function isFurtherRisk(
 ): boolean {
   const told = wordsIn(beginningOf(rival))
   const isTold = (each: ShownEdit) => isInBeginning(version, slot, each) || says(told, wordsIn(each.text))
-  return edit.word?.isRisky === true && ![edit, ...consequences].some(isTold)
+  const canHarm = edit.word?.isRisky || edit.word?.isTextRisky
+  return canHarm === true && ![edit, ...consequences].some(isTold)
 }
 
 /** The version with nothing but the reply that is read and the other seat's check of it; null without either. */
