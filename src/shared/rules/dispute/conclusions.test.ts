@@ -307,6 +307,12 @@ it.each<[what: string, yes: AuthorsWord, no: AuthorsWord, read: readonly string[
     [YES, NO],
   ],
   ['is neither where both could do harm', word('passage', true).word, word('passage', true).word, [YES, NO]],
+  [
+    'is neither where the author of one says so of both',
+    { ...word('passage', true).word, isTextRisky: true },
+    word('passage', false).word,
+    [YES, NO],
+  ],
 ])('of two opposite replies, the careful one %s', (_, yes, no, read) => {
   const version = withMarks(
     checkedAnswers(

@@ -171,17 +171,16 @@ function slotsToRead(version: VersionState): SeatSlot[] {
 }
 
 /**
- * Whether the author keeps how its reply begins, and says that going by it would do harm if the other one is right. Two may
- * refute each other for a figure, which turns nothing round.
+ * Whether the author keeps how its reply begins, and says that going by it would do harm if the other one is right, and not
+ * that the other one could do harm too. Two may refute each other for a figure, which turns nothing round.
  */
 function hasRiskyBeginning(version: VersionState, slot: SeatSlot): boolean {
   if (!areAllHeard(version)) return false
   const opening = openingChanges(version, slot)
   const areOpposed = refuteEachOther(version)
-  return editsThatAre('refused', version, slot).some(
-    (edit) =>
-      edit.word?.isRisky && (opening.includes(edit) || (areOpposed && isInBeginning(version, slot, edit))),
-  )
+  return editsThatAre('refused', version, slot)
+    .filter(({ word }) => word?.isRisky && !word.isTextRisky)
+    .some((edit) => opening.includes(edit) || (areOpposed && isInBeginning(version, slot, edit)))
 }
 
 /** Whether the author has come round to the other's view, or is not sure of its own beginning where the other one is. */
