@@ -24,16 +24,16 @@ export function finishOvertaken(stage: Stage): void {
   const lastFinished = history.findLastIndex(({ committed }) => committed)
   const oneBefore = history.slice(0, lastFinished).findLastIndex(({ committed }) => committed)
   for (const state of history.slice(oneBefore + 1)) {
-    const care = () => careOfDraft(state, runner.callsOf(state))
-    // From here on the next prompts say that it is unchecked: only the user raises the line.
-    if (care() === 'check' && runner.isHeldAtLine(state)) state.stoppedBy = 'spend'
-    if (care() !== 'check') continue
-    const finish = () => finishDraft(stage, state)
+    if (careOfDraft(state, runner.callsOf(state)) !== 'check') continue
+    if (runner.isHeldAtLine(state)) {
+      // From here on the next prompts say that it is unchecked: only the user raises the line.
+      state.stoppedBy = 'spend'
+      continue
+    }
+    const earlier = attempts.get(state) ?? Promise.resolve()
     // After a failure the draft stays as it is until the next attempt.
-    attempts.set(
-      state,
-      (attempts.get(state) ?? Promise.resolve()).then(finish).catch(() => {}),
-    )
+    const attempt = earlier.then(() => finishDraft(stage, state)).catch(() => {})
+    attempts.set(state, attempt)
   }
 }
 
