@@ -6,7 +6,6 @@ import { randomUUID } from 'node:crypto'
 import { removeAbandonedFolders } from '../core/materials/tools/private-folder'
 import { writeLogFallback } from '../core/processes/log-fallback'
 import { EDITION } from '../shared/product'
-import { APPEARANCE_SETTING_KEY, notificationLanguage } from '../shared/settings'
 import { makeAnswerImages } from './chat/web-access'
 import { dataLayout } from './data/layout'
 import { createDataWiring, recoverPendingClear } from './data/wiring'
@@ -21,6 +20,7 @@ import { RELEASE_VARIANT } from './product'
 import { chatStopStalled, getServices } from './services'
 import type { MainServices } from './services-types'
 import { mainState } from './state'
+import { languageOf } from './stores/settings'
 import { pickSavePath, showSenderMessageBox } from './window/dialogs'
 import { installVelmarAppMenu } from './window/menu'
 import { createWindow, RENDERER_FILE } from './window/window'
@@ -117,7 +117,7 @@ function reportPreviousRuns({ logger, settings }: MainServices, breathDirectory:
         { event: 'main.previous_run_native_quit_guard', ...exit },
         'previous run was ended by the native quit guard',
       ),
-    language: () => notificationLanguage(settings.get(APPEARANCE_SETTING_KEY)),
+    language: () => languageOf(settings),
     notify: (body) => {
       if (notifications.isSupported()) notifications.show({ title: app.name, body })
     },

@@ -17,7 +17,6 @@ import { chatSeatFactoryFor } from '../core/seats/seat-factory'
 import { createDirectApiFetch, createDirectApiGet } from '../core/seats/transport/vendor-network'
 import { IPC_PUSH_CHANNELS } from '../shared/ipc/channels'
 import type { IpcPushes } from '../shared/ipc/pushes'
-import { APPEARANCE_SETTING_KEY, notificationLanguage } from '../shared/settings'
 import { createSyncBridge } from '../sync/helper/sync-bridge'
 import { guardForeign } from '../sync/host/joints/foreign-guard'
 import { storeLibrary } from '../sync/host/joints/library'
@@ -39,7 +38,7 @@ import { isolatedLogProfile, variantLogDirectory } from './profile'
 import type { MainServices } from './services-types'
 import { mainState } from './state'
 import { CredentialStore, KEYS_FILE } from './stores/credentials'
-import { applyFirstRunLanguage, SETTINGS_FILE, SettingsService } from './stores/settings'
+import { applyFirstRunLanguage, languageOf, SETTINGS_FILE, SettingsService } from './stores/settings'
 import { pushToWindows } from './window/push-to-windows'
 
 const stallWatch = createChatStallWatch()
@@ -71,7 +70,7 @@ export function getServices(): MainServices {
   applyFirstRunLanguage({ settingsFileExisted, settings, locale: shell.app.locale() })
   const credentials = new CredentialStore(join(userData, KEYS_FILE), shell.encryption)
 
-  const language = () => notificationLanguage(settings.get(APPEARANCE_SETTING_KEY))
+  const language = () => languageOf(settings)
   const sourcePort = makeWebSources(language)
   const consent = createConsentHost({ userData, log: (event) => logger.info(event, 'consent') })
   const seatFactory: SeatFactory = chatSeatFactoryFor(process.env, {

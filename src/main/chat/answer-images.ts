@@ -7,7 +7,6 @@ import { withinDomain } from '../../shared/basics/same-site'
 import { TaskSlots } from '../../shared/basics/task-slots'
 import type { AnswerImages, SourceRecord } from '../../shared/question/sources'
 import type { QuestionView } from '../../shared/question/view'
-import type { Language } from '../../shared/question/vocabulary'
 import { offersPictures, pageAddressOf, picturePages } from '../../shared/rules/chat-answer-media'
 import type { ImageFetcher, ImageLimits } from './image-fetcher'
 import {
@@ -22,14 +21,12 @@ import {
 export type AnswerImageSources = {
   readonly view: (questionId: string) => Promise<QuestionView | null>
   readonly webAllowed: () => boolean
-  /** The window's. */
-  readonly language: () => Language
 }
 
 /** Reads the pictures of one answer version; a picture that cannot be fetched is left out. */
 export type AnswerImagesReader = (questionId: string, questionVersion: number) => Promise<AnswerImages>
 
-type AnswerImagesDeps = Omit<AnswerImageSources, 'language'> & {
+type AnswerImagesDeps = AnswerImageSources & {
   readonly fetchImage: ImageFetcher
   readonly now?: () => number
 }

@@ -33,8 +33,8 @@ export function makeWebSources(language: () => Language): SourcePort {
   }
 }
 
-export function makeAnswerImages(sources: AnswerImageSources): AnswerImagesReader {
-  const reader = atFirstUse((web, origin) => web.answerImagesAt(origin, sources))
+export function makeAnswerImages(sources: AnswerImageSources, language: () => Language): AnswerImagesReader {
+  const reader = atFirstUse((web, origin) => web.answerImagesAt(origin, language, sources))
   return async (...call) => (await reader())(...call)
 }
 

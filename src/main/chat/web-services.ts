@@ -19,9 +19,10 @@ export function webSourcesAt(standInOrigin: string | null, language: () => Langu
 
 export function answerImagesAt(
   standInOrigin: string | null,
+  language: () => Language,
   sources: AnswerImageSources,
 ): AnswerImagesReader {
-  const fetchImage = createImageFetcher(fetchDepsFor(standInOrigin, sources.language))
+  const fetchImage = createImageFetcher(fetchDepsFor(standInOrigin, language))
   return createAnswerImages({ ...sources, fetchImage })
 }
 

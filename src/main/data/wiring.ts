@@ -3,12 +3,11 @@ import { setImmediate as nextTurn } from 'node:timers/promises'
 import { ChatQuestionStore } from '../../core/chat/store/question-store'
 import { removeAbandonedFolders } from '../../core/materials/tools/private-folder'
 import type { ClearResult } from '../../shared/ipc/answers'
-import type { Language } from '../../shared/question/vocabulary'
-import { APPEARANCE_SETTING_KEY, notificationLanguage } from '../../shared/settings'
 import { attempt } from '../observe/attempt'
 import type { LastBreathWriter } from '../observe/exit/last-breath'
 import type { MainServices } from '../services-types'
 import { mainState } from '../state'
+import { languageOf } from '../stores/settings'
 import { failed } from './clear/items'
 import { createClearApiKeys } from './clear/removals'
 import { type ResumePorts, type ResumeResult, resumeClear } from './clear/resume'
@@ -56,7 +55,7 @@ export function createDataWiring(deps: DataWiringDeps): { host: DataControlHost;
   const { layout, services, now, randomId } = deps
   const { userData } = layout
   const disk = diskPorts(deps, (line) => services.logger.warn({ event: 'data.say' }, line))
-  const language = () => languageOf(services)
+  const language = () => languageOf(services.settings)
 
   // Begun before any export of this run, whose own file it must not meet.
   void removeUnfinishedExports(disk.fs, userData)
@@ -139,8 +138,4 @@ async function afterClear({ services, clearCloudCopies }: DataWiringDeps): Promi
   )
   await removeAbandonedFolders()
   services.consent.reset()
-}
-
-function languageOf({ settings }: MainServices): Language {
-  return notificationLanguage(settings.get(APPEARANCE_SETTING_KEY))
 }

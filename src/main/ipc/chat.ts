@@ -1,21 +1,18 @@
 /** The requests about questions. */
 import { ChatMaterialsRefusedError } from '../../core/materials/attachment-errors'
 import type { MaterialsRejected } from '../../shared/question/materials'
-import {
-  APPEARANCE_SETTING_KEY,
-  CHAT_WEB_SOURCES_SETTING_KEY,
-  chatWebSourcesEnabled,
-  notificationLanguage,
-} from '../../shared/settings'
+import type { Language } from '../../shared/question/vocabulary'
+import { CHAT_WEB_SOURCES_SETTING_KEY, chatWebSourcesEnabled } from '../../shared/settings'
 import { forgetFiling } from '../../sync/host/joints/forget-filing'
 import type { AnswerImageSources, AnswerImagesReader } from '../chat/answer-images'
 import type { MainServices } from '../services-types'
+import { languageOf } from '../stores/settings'
 import type { HandleRequest } from './answer-channel'
 
 export type ChatIpcServices = Pick<MainServices, 'chat' | 'folders' | 'settings' | 'logger'> & {
   /** A ready reader; without one, `makeAnswerImages` makes it at the first request. */
   readonly chatAnswerImages?: AnswerImagesReader | undefined
-  readonly makeAnswerImages: (sources: AnswerImageSources) => AnswerImagesReader
+  readonly makeAnswerImages: (sources: AnswerImageSources, language: () => Language) => AnswerImagesReader
 }
 
 export function registerChatIpc(handle: HandleRequest, services: ChatIpcServices): void {
@@ -61,9 +58,9 @@ export async function refusedAsValue<Answer>(
 }
 
 function answerImagesOf({ chat, settings, makeAnswerImages }: ChatIpcServices): AnswerImagesReader {
-  return makeAnswerImages({
+  const sources: AnswerImageSources = {
     view: async (questionId) => chat.get(questionId),
     webAllowed: () => chatWebSourcesEnabled(settings.get(CHAT_WEB_SOURCES_SETTING_KEY)),
-    language: () => notificationLanguage(settings.get(APPEARANCE_SETTING_KEY)),
-  })
+  }
+  return makeAnswerImages(sources, () => languageOf(settings))
 }

@@ -8,7 +8,12 @@ import { isRecord } from '../../shared/basics/is-record'
 import { ownValue } from '../../shared/basics/own-value'
 import { parseJson } from '../../shared/basics/parse-json'
 import type { Language } from '../../shared/question/vocabulary'
-import { APPEARANCE_SETTING_KEY, DEFAULT_SETTINGS, firstRunLanguage } from '../../shared/settings'
+import {
+  APPEARANCE_SETTING_KEY,
+  DEFAULT_SETTINGS,
+  firstRunLanguage,
+  notificationLanguage,
+} from '../../shared/settings'
 
 export const SETTINGS_FILE = 'settings.json'
 
@@ -86,6 +91,11 @@ type FirstRun = {
   readonly settings: Pick<SettingsService, 'get' | 'patch'>
   /** The system's locale. */
   readonly locale: string
+}
+
+/** The display language by now. */
+export function languageOf(settings: { get(key: string): unknown }): Language {
+  return notificationLanguage(settings.get(APPEARANCE_SETTING_KEY))
 }
 
 /** Stores the display language of a first run and returns it; null when there was nothing to choose. */

@@ -3,10 +3,10 @@ import type { Logger } from 'pino'
 import { IPC_PUSH_CHANNELS } from '../../shared/ipc/channels'
 import { PRODUCT_NAME } from '../../shared/product'
 import type { Language } from '../../shared/question/vocabulary'
-import { APPEARANCE_SETTING_KEY, notificationLanguage } from '../../shared/settings'
+import { APPEARANCE_SETTING_KEY } from '../../shared/settings'
 import type { ShellWindow } from '../../shell/shell'
 import { desktop } from '../desktop'
-import type { SettingsService } from '../stores/settings'
+import { languageOf, type SettingsService } from '../stores/settings'
 import { type LegalPage, legalLinkUrl, openHttpsExternal } from './legal-links'
 import { velmarMenuTemplate } from './menu-template'
 import { focusExistingWindow } from './window-focus'
@@ -23,7 +23,7 @@ export function installVelmarAppMenu(deps: AppMenuDeps): void {
   let shown: Language | null = null
 
   const apply = () => {
-    const language = notificationLanguage(deps.settings.get(APPEARANCE_SETTING_KEY))
+    const language = languageOf(deps.settings)
     if (language === shown) return
     try {
       desktop().menu.setApplicationMenu(
