@@ -76,16 +76,8 @@ function Line({ view, version, place }: LineProps) {
 /** What is known against the draft, until its author has had the last word. That may never come: its call can fail. */
 function objections(t: Translate, view: QuestionView, version: VersionState): string[] {
   const open = heldPoints(view, version).filter(isUnanswered)
-  const isWish = ({ kind }: Point) => kind === 'rival' || kind === 'change'
-  return [
-    ...wishLines(t, view, version, open.filter(isWish)),
-    ...pointLines(
-      t,
-      view,
-      version,
-      open.filter((point) => !isWish(point)),
-    ),
-  ]
+  const others = open.filter(({ kind }) => kind !== 'rival' && kind !== 'change')
+  return [...wishLines(t, view, version, open), ...pointLines(t, view, version, others)]
 }
 
 function isUnanswered(point: Point): boolean {
