@@ -10,7 +10,6 @@ import type { VersionState } from '../../question/version-state'
 import { citingRemark } from '../claim-ids'
 import type { DisputedPlace, Voices } from './disputed-places'
 import { newWords } from './edited-sentences'
-import { quotableUpTo } from './wishes'
 
 /** Of the sentence so many letters are told before what is new, and of the whole so many. */
 const BEFORE_MAX = 100
@@ -50,9 +49,7 @@ export function wishedWords(wished: ShownEdit, edits: readonly ShownEdit[]): str
     return words !== '' && (own.includes(words) || words.includes(own))
   })
   const edit = { passage: inOneLine(passage), text: inOneLine(text) }
-  const words = newWords({ edits: [edit], gaps: isAlone ? around : ['', ''] }, BEFORE_MAX, (fresh) =>
-    quotableUpTo(WORDS_MAX, fresh),
-  )
+  const words = newWords({ edits: [edit], gaps: isAlone ? around : ['', ''] }, BEFORE_MAX, WORDS_MAX)
   // Of a sentence that would go, only the reason is told.
   return words.startsWith('~~') ? '' : words
 }

@@ -37,13 +37,13 @@ export function bySentence(edits: readonly ShownEdit[]): EditedSentence[] {
  * The sentence as it reads with all its changes: "31 May" says nothing to whoever has forgotten what it is about. A long one
  * begins at most so many letters before what is new, in Chinese half as many. Of one that is gone the old words are struck.
  */
-export function newWords(sentence: Sentence, before: number, quoted = quotable): string {
+export function newWords(sentence: Sentence, before: number, longest?: number): string {
   const [old, fresh] = differing(sentenceWith('passage', sentence), sentenceWith('text', sentence))
   if (fresh.trim() === '') return `~~${quotable(old)}~~`
   const start = cutDown(old, fresh).start - (writtenIn(fresh) === 'zh' ? before / 2 : before)
-  if (start <= 0) return quoted(fresh)
+  if (start <= 0) return quotable(fresh, longest)
   const rest = fresh.slice(start).replace(/^[^\s\p{Script=Han}]*\s/u, '')
-  return `…${quoted(cutOut(fresh.slice(0, fresh.length - rest.length), rest))}`
+  return `…${quotable(cutOut(fresh.slice(0, fresh.length - rest.length), rest), longest)}`
 }
 
 function sentenceWith(words: 'passage' | 'text', { edits, gaps }: Sentence): string {

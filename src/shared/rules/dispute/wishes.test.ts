@@ -21,5 +21,8 @@ it.each([
 })
 
 it('quotes a time of day with its last point, and a sentence without it', () => {
-  expect(['at 8 a.m.', 'Leave at eight.'].map(quotable)).toEqual(['at 8 a.m.', 'Leave at eight'])
+  expect(['at 8 a.m.', 'Leave at eight.'].map((words) => quotable(words))).toEqual([
+    'at 8 a.m.',
+    'Leave at eight',
+  ])
 })

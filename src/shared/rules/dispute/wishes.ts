@@ -81,11 +81,7 @@ const BEGINNING_MAX = 300
 const QUOTED_MAX = 160
 
 /** The first line, without marks but those of code. An address that did not enter the reply is not repeated: it may be a trap. */
-export function quotable(words: string): string {
-  return quotableUpTo(QUOTED_MAX, words)
-}
-
-export function quotableUpTo(longest: number, words: string): string {
+export function quotable(words: string, longest = QUOTED_MAX): string {
   const plain = (line: string) =>
     withoutAddresses(plainWords(sheetOf(withoutCellEnds(withoutLineTags(line).replace(OPENING, '')))))
   return shortened(words.trim().replace(/^.*/, plain), longest)
