@@ -3,9 +3,8 @@
  * "S1 contradicts A.c2.v2": a claim is quoted instead, and a source gets the number under which it is listed. A file
  * that they cite anywhere, as in "[M1]", is called by its name.
  */
-import { foldSpace } from '../../shared/basics/fold-space'
 import { isRecord } from '../../shared/basics/is-record'
-import { cutOut, withoutLineTags } from '../../shared/markdown/quoting'
+import { inOneParagraph } from '../../shared/markdown/quoting'
 import type { KeptObjection } from '../../shared/question/answer/deep-synthesis'
 import type { QuickItem } from '../../shared/question/answer/quick-answer'
 import type {
@@ -98,8 +97,7 @@ function plainWords(version: VersionState, sourceIds: SourceIds, text: string): 
 
 function plainVersion(version: VersionState, say: Say): VersionState {
   const { crossChecks, checked, conclusionChecks, answer } = version
-  /** In one paragraph: a further one, or a code that goes on, would no longer stand under the name of its author. */
-  const sayWhy: Say = (reason) => reason && say(cutOut('', foldSpace(withoutLineTags(reason))))
+  const sayWhy: Say = (reason) => reason && say(inOneParagraph(reason))
   const finding = (each: CheckFinding): CheckFinding => ({
     ...each,
     checkableReason: sayWhy(each.checkableReason),

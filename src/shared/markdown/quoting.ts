@@ -1,4 +1,5 @@
 /** Words out of a text that has no marks but those of code, as they are read elsewhere. */
+import { foldSpace } from '../basics/fold-space'
 
 /** Whether a code that begins in the words goes on behind them. */
 export function endsInCode(words: string): boolean {
@@ -16,6 +17,11 @@ export function withoutLineTags(text: string): string {
   return text.replace(/(`+)[^`].*?\1(?!`)|<br ?\/?>/gi, (written) =>
     written.startsWith('`') ? written : ' ',
   )
+}
+
+/** A further line, or a code that goes on, would no longer stand under the name of its author. */
+export function inOneParagraph(remark: string): string {
+  return cutOut('', foldSpace(withoutLineTags(remark)))
 }
 
 /** In a text that is kept, no reader of it shall take anything for a tag or a link. */

@@ -2,9 +2,8 @@
  * What the small line under disputed words says, each seat behind its name. No word of ours stands there, so that it reads
  * well in any language.
  */
-import { foldSpace } from '../../basics/fold-space'
 import { LINE_MARK } from '../../markdown/marks'
-import { cutOut, withoutLineTags, withoutTags } from '../../markdown/quoting'
+import { inOneParagraph, withoutTags } from '../../markdown/quoting'
 import type { ShownEdit } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
 import { citingRemark } from '../claim-ids'
@@ -25,7 +24,7 @@ export function viewsOn(
   { author, reviewer, idOf }: Voices,
   isChinese: boolean,
 ): string[] {
-  const why = (reason = '') => cutOut('', foldSpace(withoutLineTags(citingRemark(version, reason, idOf))))
+  const why = (reason = '') => inOneParagraph(citingRemark(version, reason, idOf))
   const views: (readonly [speaker: string, ...said: string[]])[] = [
     [reviewer, isHarmful ? '' : words, told === 'view' ? why(matter.reason) : ''],
     ...(isHarmful ? [[author, why(matter.word?.reason)] as const] : []),
