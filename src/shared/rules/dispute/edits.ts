@@ -8,7 +8,7 @@ import { inSentence } from '../../markdown/in-sentence'
 import { placeFor } from '../../markdown/placing'
 import { type Sheet, sheetOf } from '../../markdown/sheet'
 import type { Summary } from '../../question/answer/first-answer'
-import type { EditKind, EditQuote, ShownEdit } from '../../question/checks'
+import type { EditKind, ShownEdit } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../question/vocabulary'
 import { withoutLinks } from '../../web-addresses'
@@ -24,11 +24,6 @@ export const IN_TEXT: ReadonlySet<EditKind> = new Set(['corrected', 'added'])
 
 /** In these the two seats say different things. */
 export const DIFFERING: ReadonlySet<EditKind> = new Set(['open', 'below'])
-
-/** The located quotes that the changes in a reply rest on. */
-export function quotesBehind(edits: readonly ShownEdit[]): EditQuote[] {
-  return edits.flatMap(({ kind, quote }) => (IN_TEXT.has(kind) && quote?.found ? quote : []))
-}
 
 /** A reply as the user reads it, and what the check did to it. */
 export type EditedReply = { readonly summary: Summary; readonly edits: readonly ShownEdit[] }

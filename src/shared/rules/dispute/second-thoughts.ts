@@ -5,7 +5,7 @@
  */
 import { splitSentences } from '../../basics/sentences'
 import type { Summary } from '../../question/answer/first-answer'
-import type { AnswerEdit, CheckFinding, EditQuote } from '../../question/checks'
+import type { AnswerEdit, CheckFinding } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
 import { claimById } from '../claim-ids'
@@ -228,11 +228,6 @@ export function reversalsOf(version: VersionState): Reversal[] {
   )
 }
 
-/** The located words of pages and files on which one author came round to what the other reply says. */
-export function quotesThatSettled(version: VersionState): EditQuote[] {
-  return reversalsOf(version).flatMap(({ edit: { quote } }) => (quote?.found ? quote : []))
-}
-
 /** The changes that turn the reply round from its first word on. */
 export function openingChanges(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
   const { lead } = writtenSummary(version, slot)
@@ -240,7 +235,7 @@ export function openingChanges(version: VersionState, slot: SeatSlot): readonly 
 }
 
 /** Whether the author agreed to begin its reply otherwise. */
-export function turnsOwnReply(version: VersionState, slot: SeatSlot): boolean {
+function turnsOwnReply(version: VersionState, slot: SeatSlot): boolean {
   const agreed = editsThatAre('agreed', version, slot)
   return openingChanges(version, slot).some((edit) => agreed.includes(edit))
 }
