@@ -83,7 +83,7 @@ function leftBehind(version: VersionState, read: SeatReply, settled: SettledTarg
   const limited = idsOf(openIn(own).filter(({ verdict }) => verdict === 'conditional'))
   const refused = editsThatAre('refused', version, author)
   const kept = refused.filter(
-    (edit) => hasSpoken(edit) || groundsOf([edit]).some((id) => limited.includes(id)),
+    (edit) => hasSpoken(edit) || ownClaimsOf([edit]).some((id) => limited.includes(id)),
   )
   const changing = read.edits.filter(({ kind }) => kind !== 'added')
   const upheld = [
@@ -108,7 +108,7 @@ function settledClaims(version: VersionState, read: readonly SeatReply[]): Settl
   }
   for (const slot of SEAT_SLOTS) {
     const takenBack = editsThatAre('takenBack', version, slot)
-    settle(groundsOf(takenBack), 'dropped')
+    settle(ownClaimsOf(takenBack), 'dropped')
     settle(claimsOf(takenBack), 'kept')
   }
   const refused: AnswerEdit[] = []
@@ -136,7 +136,7 @@ function settledClaims(version: VersionState, read: readonly SeatReply[]): Settl
  */
 function acceptedBy(version: VersionState, edit: AnswerEdit): readonly string[] {
   const undone = { passage: edit.text, text: edit.passage }
-  return groundsOf([edit]).filter((id) => {
+  return ownClaimsOf([edit]).filter((id) => {
     const { owner, mark, finding } = version.checked?.find(({ claim }) => claim.claimId === id) ?? {}
     if (!owner || !finding || mark !== 'conditional') return true
     const reply = textsOf(writtenSummary(version, owner)).join('\n')
@@ -148,7 +148,7 @@ function claimsOf(edits: readonly AnswerEdit[]): string[] {
   return edits.flatMap(({ claimIds = [] }) => claimIds)
 }
 
-function groundsOf(edits: readonly AnswerEdit[]): string[] {
+function ownClaimsOf(edits: readonly AnswerEdit[]): string[] {
   return edits.flatMap(({ ownClaimIds = [] }) => ownClaimIds)
 }
 
