@@ -36,8 +36,8 @@ import { isRefuted } from './whole-objections'
 /** A seat's reply as it is read. */
 export type SeatReply = EditedReply & { readonly slot: SeatSlot; readonly mark: ClaimMark }
 
-/** How grave a fault of a seat's answer is; the first fault that two of them do not share decides. */
-type Fault = (answer: FirstAnswer) => number | boolean
+/** Of two answers, the first fault that only one has decides. */
+type Fault = (answer: FirstAnswer) => boolean
 
 /**
  * Whoever gives way to an opposite answer comes last. Then the answer does whose beginning is disputed and could do harm:
