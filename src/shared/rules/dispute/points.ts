@@ -115,17 +115,16 @@ export function isBesideText(point: Point): boolean {
 
 /** What is told below the reply: all that has no place in its text. */
 export function pointsBelow(points: readonly Point[]): readonly Point[] {
-  const isAnyHarmful = points.some(
-    (point) => point.kind === 'change' && point.isOpen && point.edit.word?.isTextRisky,
-  )
+  const isHarmful = (point: Point) =>
+    point.kind === 'change' && point.isOpen && point.edit.word?.isTextRisky === true
   return points.flatMap((point) => {
     // Whoever would have the user do harm may ask for it here again, in words that nobody has judged.
-    if (point.kind === 'whole' && isAnyHarmful) return []
+    if (point.kind === 'whole' && points.some(isHarmful)) return []
     if (point.kind !== 'change') return point
     const changes = [point.edit, ...point.consequences]
     const [edit, ...consequences] = changes.filter((each) => !isToldInText(each))
     if (edit === undefined) return []
-    if (!point.isOpen || !point.edit.word?.isTextRisky) return { ...point, edit, consequences }
+    if (!isHarmful(point)) return { ...point, edit, consequences }
     // Words that could do harm are told nowhere but in the detail: the reasons of both speak for themselves, and once.
     if (changes.some(isToldInText)) return []
     return { ...point, edit: { ...edit, passage: '', text: '' }, consequences: [] }
