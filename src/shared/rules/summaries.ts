@@ -16,6 +16,11 @@ export function textsOf({ lead, points }: Summary): string[] {
   return [lead, ...points.flatMap(({ heading, text }) => [heading, text])]
 }
 
+/** The same as its author wrote them, without what somebody else says of it in small lines. */
+export function authorsTextsOf(summary: Summary): string[] {
+  return textsOf(summary).map(withoutDoubts)
+}
+
 /** A single answer as it is read: its analysis carries the summary on, behind any points as one without a heading. */
 export function carriedOn({ lead, points }: Summary, analysis = ''): Summary {
   if (analysis === '') return { lead, points }

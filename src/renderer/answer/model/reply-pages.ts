@@ -1,12 +1,11 @@
 /** The fetched pages that bear out a reply: those that it cites, and those that the other seat found to support it. */
-import { withoutDoubts } from '../../../shared/markdown/doubt-lines'
 import type { SourceRecord } from '../../../shared/question/sources'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { idsInText } from '../../../shared/rules/chat-answer-media'
 import { quotesFor } from '../../../shared/rules/dispute/reply-quotes'
-import { textsOf } from '../../../shared/rules/summaries'
+import { authorsTextsOf } from '../../../shared/rules/summaries'
 import { misquotingClaims } from '../../selectors/sources/located-quotes'
 import { hostOf } from '../../selectors/sources/source-addresses'
 import { answerSourceIds } from '../../selectors/sources/source-items'
@@ -33,7 +32,7 @@ function quickSourceIds(view: QuestionView, version: VersionState): Set<string> 
   if (verdict === null) return new Set()
   const { slot, summary, edits } = verdict
   return new Set([
-    ...textsOf(summary).map(withoutDoubts).flatMap(idsInText),
+    ...authorsTextsOf(summary).flatMap(idsInText),
     ...(version.crossChecks[otherSlot(slot)]?.sourceSupport ?? [])
       .filter(({ judgement }) => judgement === 'supports')
       .map(({ sourceId }) => sourceId),

@@ -2,7 +2,6 @@
 import { foldSpace } from '../../basics/fold-space'
 import { splitSentences } from '../../basics/sentences'
 import { cutDown, hasSeveralWords, isAddition } from '../../markdown/cut-down'
-import { withoutDoubts } from '../../markdown/doubt-lines'
 import { isFigure } from '../../markdown/figures'
 import { LINE_MARK } from '../../markdown/marks'
 import { cutOut, shortened, withoutCellEnds, withoutLineTags } from '../../markdown/quoting'
@@ -10,7 +9,7 @@ import { plainWords, sheetOf } from '../../markdown/sheet'
 import type { Summary } from '../../question/answer/first-answer'
 import type { ShownEdit } from '../../question/checks'
 import { withoutAddresses } from '../../web-addresses'
-import { textsOf } from '../summaries'
+import { authorsTextsOf } from '../summaries'
 
 export type Wish = {
   readonly kind: 'wouldAdd' | 'wouldDrop' | 'wouldWrite'
@@ -62,9 +61,7 @@ export function differing(passage: string, text: string, before = ''): readonly 
 
 /** The first two sentences of a reply, which say what its author holds. A line ends one too, such as that before a list. */
 export function beginningOf(summary: Summary): string {
-  const [first = ''] = textsOf(summary)
-    .map(withoutDoubts)
-    .filter((text) => text.trim() !== '')
+  const [first = ''] = authorsTextsOf(summary).filter((text) => text.trim() !== '')
   const sentences = splitSentences(withoutAddresses(plainWords(sheetOf(first))).replace(FENCE, ''))
     .map((sentence) => sentence.replace(LINE_MARK, ''))
     .filter((sentence) => /[\p{L}\p{N}]/u.test(sentence))

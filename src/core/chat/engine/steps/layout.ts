@@ -1,10 +1,9 @@
 /** What follows every layout of an answer, and the layout of a quick version that a message has overtaken. */
-import { withoutDoubts } from '../../../../shared/markdown/doubt-lines'
 import type { VersionState } from '../../../../shared/question/version-state'
 import { idsInText } from '../../../../shared/rules/chat-answer-media'
 import { replyToStore } from '../../../../shared/rules/dispute/conclusions'
 import { quotesFor } from '../../../../shared/rules/dispute/reply-quotes'
-import { textsOf } from '../../../../shared/rules/summaries'
+import { authorsTextsOf } from '../../../../shared/rules/summaries'
 import { sourceLayers } from '../../answer/sources/source-layers'
 import { statementLayers } from '../../answer/statements/accepted-statements'
 import { organizeQuick } from '../../organise/quick/organize-quick'
@@ -29,9 +28,7 @@ export function refreshLayers(stage: Stage, state: VersionState): void {
     const reply = replyToStore(state, stage.voicesOf(state), idOf)
     const { summaryFrom = [], summaryEdits = [] } = reply
     const quotes = summaryFrom.flatMap((slot) => quotesFor(state, slot, summaryEdits))
-    const inText = textsOf(reply.summary ?? { lead: '', points: [] })
-      .map(withoutDoubts)
-      .flatMap(idsInText)
+    const inText = authorsTextsOf(reply.summary ?? { lead: '', points: [] }).flatMap(idsInText)
     const cited = [
       ...state.answer.citedSourceIds,
       ...quotes.map(({ sourceId }) => sourceId),
