@@ -42,14 +42,13 @@ export function insightText(
 }
 
 function proposalLines(copying: Copying, { proposals }: DeepStructure): string[] {
-  const { t } = copying
-  const plain = plainIn(copying)
+  const { t, view } = copying
   if (proposals.length === 0) return []
   return [
     tagged(t, t('chat.detail.plans')),
     ...proposals.flatMap((proposal, place) => [
       numbered(
-        `${plain(proposal.name)} — ${plain(proposal.summary)}${originSuffix(copying, proposal)}`,
+        `${plainText(t, view, proposal.name)} — ${plainText(t, view, proposal.summary)}${originSuffix(copying, proposal)}`,
         place,
       ),
       ...planFields(t, proposal).map(([label, text]) => indent(field(copying, label, text))),
@@ -63,14 +62,14 @@ function pointLines(
   items: readonly StructureInsight[],
   lineOf: (text: string, place: number) => string,
 ): string[] {
-  const { t } = copying
+  const { t, view } = copying
   if (items.length === 0) return []
   return [
     hasViews(items) ? tagged(t, title) : title,
     ...items.map((item, place) => {
       const viewMark = item.nature === 'view' ? `${t('chat.dot')}${t('chat.detail.view')}` : ''
       const tags = `${originSuffix(copying, item)}${viewMark}`
-      const [title = '', text = ''] = [item.title, item.text].map(plainIn(copying))
+      const [title, text] = [plainText(t, view, item.title), plainText(t, view, item.text)]
       if (title === '' && !hasOneLine(item.text)) return `\n${text}\n\n${tags.trim()}\n`
       return lineOf(
         hasOneLine(item.text)
@@ -88,10 +87,10 @@ function disputeLines(copying: Copying, { disagreements }: DeepStructure): strin
   return [
     tagged(t, t('chat.detail.disputes')),
     ...disagreements.flatMap(({ question, stances, settledBy }) => [
-      bullet(plainIn(copying)(question)),
+      bullet(plainText(t, view, question)),
       ...stances.map((stance) => {
         const speaker = `${seatProduct(view, version, stance.slot)}（${stance.label}）`
-        return indent(`${speaker}${t('chat.colon')}${plainIn(copying)(stanceText(t, stance))}`)
+        return indent(`${speaker}${t('chat.colon')}${plainText(t, view, stanceText(t, stance))}`)
       }),
       indent(field(copying, t('chat.detail.dispute.settle'), settledBy)),
     ]),
@@ -100,14 +99,15 @@ function disputeLines(copying: Copying, { disagreements }: DeepStructure): strin
 
 function orderLines(copying: Copying, structure: DeepStructure): string[] {
   if (!hasOrder(structure)) return []
-  const { t } = copying
-  const plain = plainIn(copying)
+  const { t, view } = copying
   const picks = topThreeRows(structure)
   return [
     tagged(t, orderTitle(t, structure)),
     ...structure.sequence.map(({ when, text }, place) => numbered(field(copying, when, text), place)),
     ...(picks.length > 0 ? [t('chat.detail.three.title')] : []),
-    ...picks.map(({ n, proposal, reason }) => numbered(`${plain(proposal.name)} — ${plain(reason)}`, n - 1)),
+    ...picks.map(({ n, proposal, reason }) =>
+      numbered(`${plainText(t, view, proposal.name)} — ${plainText(t, view, reason)}`, n - 1),
+    ),
   ]
 }
 
@@ -115,14 +115,10 @@ function tagged(t: Translate, title: string): string {
   return t('chat.detail.copy.tagged', { title, view: t('chat.detail.view') })
 }
 
-function field(copying: Copying, label: string, text: string): string {
-  const colon = copying.t('chat.colon')
-  const plain = plainIn(copying)(text)
-  return hasOneLine(text) ? `${label}${colon}${plain}` : `${label}${colon.trimEnd()}${ownLines(plain)}`
-}
-
-function plainIn({ t, view }: Copying): (text: string) => string {
-  return (text) => plainText(t, view, text)
+function field({ t, view }: Copying, label: string, text: string): string {
+  const colon = t('chat.colon')
+  const said = plainText(t, view, text)
+  return hasOneLine(text) ? `${label}${colon}${said}` : `${label}${colon.trimEnd()}${ownLines(said)}`
 }
 
 /** Behind other words, the table, list or heading that a text begins with would be none. */
