@@ -9,7 +9,7 @@ import type { SingleAnswer } from '../../../shared/question/answer/single-answer
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { organisedAnswer, textClaimIds } from '../../../shared/rules/dispute/deep-answer'
-import { pointsBelow } from '../../../shared/rules/dispute/points'
+import { canHarm, pointsBelow } from '../../../shared/rules/dispute/points'
 import { listedPoints, pointText } from '../../../shared/rules/summaries'
 import { citesAsText, citeText } from '../../selectors/sources/links'
 import { locatedQuotes } from '../../selectors/sources/located-quotes'
@@ -69,10 +69,9 @@ export function singleText(
  */
 function replyWithLine(t: Translate, view: QuestionView, version: VersionState): string {
   const { makers, warn } = replyLine(t, view, version)
-  const inText = heldPoints(view, version).filter((point) => {
-    if (point.kind !== 'change' || pointsBelow([point]).length > 0) return false
-    return !point.edit.word?.isRisky && !point.edit.word?.isTextRisky
-  })
+  const inText = heldPoints(view, version).filter(
+    (point) => point.kind === 'change' && !canHarm(point.edit) && pointsBelow([point]).length === 0,
+  )
   const text = blocks([
     replyWithDoubts(t, view, version),
     ...pointLines(t, view, version, inText),

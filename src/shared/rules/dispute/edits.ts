@@ -48,7 +48,8 @@ export function editedReply(version: VersionState, slot: SeatSlot, voices: Voice
   const edits = judged.flatMap((edit) => shown.get(edit) ?? [])
 
   const doubts = disputed.flatMap((dispute) => {
-    const [{ place, told }, edit] = [dispute, shown.get(dispute.edit)]
+    const { place, told } = dispute
+    const edit = shown.get(dispute.edit)
     if (!voices || !place || !edit || !told) return []
     const lines = viewsOn(version, wishedWords(edit, edits), dispute, voices, isChinese)
     const text = sheets.indexOf(place.sheet)

@@ -89,8 +89,12 @@ function isFurtherRisk(
 ): boolean {
   const told = wordsIn(beginningOf(rival))
   const isTold = (each: ShownEdit) => isInBeginning(version, slot, each) || says(told, wordsIn(each.text))
-  const canHarm = edit.word?.isRisky || edit.word?.isTextRisky
-  return canHarm === true && ![edit, ...consequences].some(isTold)
+  return canHarm(edit) && ![edit, ...consequences].some(isTold)
+}
+
+/** Whether somebody could come to harm by the one version or the other. */
+export function canHarm({ word }: ShownEdit): boolean {
+  return word?.isRisky === true || word?.isTextRisky === true
 }
 
 /** The version with nothing but the reply that is read and the other seat's check of it; null without either. */
