@@ -45,13 +45,12 @@ export function upheldEdits(version: VersionState, slot: SeatSlot): readonly Jud
   return upheld.map(([edit, fate]) => {
     const isAgreed = fate === 'agreed'
     if (edit.word === undefined) return { ...edit, isAgreed }
-    const { right, follows, isRisky } = edit.word
+    const { right, follows } = edit.word
     // Whoever gave way in vain is told as what it is: not sure.
     const shown = right === 'text' && !isAgreed && isDecided ? 'unsure' : right
-    const word = { ...edit.word, right: shown, follows: newPlace(follows) }
-    if (!isTextRisky(edit)) return { ...edit, word, isAgreed }
     // Neither version is the careful one where both could do harm.
-    return { ...edit, word: { ...word, isTextRisky: true, ...(isRisky && { isRisky: false }) }, isAgreed }
+    const harm = isTextRisky(edit) && { isRisky: false, isTextRisky: true }
+    return { ...edit, word: { ...edit.word, right: shown, follows: newPlace(follows), ...harm }, isAgreed }
   })
 }
 
