@@ -7,7 +7,7 @@ import type { Changes } from '../../markdown/changes'
 import { lineOf, lineStartOf, type Placed, wordsStartOf } from '../../markdown/placing'
 import type { ShownEdit } from '../../question/checks'
 import { withoutAddresses } from '../../web-addresses'
-import { type JudgedEdit, matterOf } from './second-thoughts'
+import { type JudgedEdit, mattersOf } from './second-thoughts'
 
 /** A change with its place in the reply. */
 export type PlacedEdit = { readonly edit: JudgedEdit; readonly place: Placed | null }
@@ -49,7 +49,7 @@ export function disputedPlaces(
   isChinese: boolean,
   changes: Changes,
 ): readonly DisputedPlace[] {
-  const matters = new Map(edits.map((edit) => [edit, matterOf(edit, edits, ({ isAgreed }) => !isAgreed)]))
+  const matters = mattersOf(edits, ({ isAgreed }) => !isAgreed)
   const mattersThatAre = (risky: 'isRisky' | 'isTextRisky') =>
     new Set(edits.flatMap((edit) => (edit.word?.[risky] ? (matters.get(edit) ?? []) : [])))
   const [careful, harmful] = [mattersThatAre('isRisky'), mattersThatAre('isTextRisky')]

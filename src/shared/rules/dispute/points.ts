@@ -12,7 +12,7 @@ import { leadingReplies, type SeatReply, settlingOf } from './conclusions'
 import { correctedClaimIds, organisedAnswer, textClaimIds } from './deep-answer'
 import { says, wordsIn } from './difference'
 import { DIFFERING, IN_TEXT } from './edits'
-import { isInBeginning, matterOf, otherDecision } from './second-thoughts'
+import { isInBeginning, mattersOf, otherDecision } from './second-thoughts'
 import { claimsLikeWhole, settledTargets } from './settled'
 import { changesOn, isSaidByRefused } from './whole-objections'
 import { beginningOf } from './wishes'
@@ -164,9 +164,7 @@ function pointsOnWhole(version: VersionState, { slot }: SeatReply, settled: Sett
 
 /** `settling` is read above the reply, and both versions of a matter in it: neither is told again. */
 export function changePoints({ slot, edits }: SeatReply, settling: string | null): ChangePoint[] {
-  const matters = new Map(
-    edits.map((edit) => [edit, matterOf(edit, edits, ({ kind }) => DIFFERING.has(kind))]),
-  )
+  const matters = mattersOf(edits, ({ kind }) => DIFFERING.has(kind))
   const toldOnce = (edit: ShownEdit): ShownEdit => {
     if (!edit.word) return edit
     const isTold = edit.kind !== 'below' || edit.word.settle === settling

@@ -298,21 +298,23 @@ function groundsOf(edit: AnswerEdit, edits: readonly AnswerEdit[]): readonly Ans
 }
 
 /**
- * The refused change that a refused one goes back to, else itself: with it that matter ends. Where each follows from the
- * other, the author refused at least one of them for itself.
+ * For each change the refused one that it goes back to if it is refused, else itself: with that one the matter ends. Where
+ * each follows from the other, the author refused at least one of them for itself.
  */
-export function matterOf<Edit extends AnswerEdit>(
-  edit: Edit,
+export function mattersOf<Edit extends AnswerEdit>(
   edits: readonly Edit[],
   isRefused: (edit: Edit) => boolean,
-): Edit {
-  const passed: Edit[] = []
-  let next: Edit | undefined = edit
-  while (next && isRefused(next)) {
-    if (passed.includes(next))
-      return edits.find((each) => passed.includes(each) && each.word?.right !== 'text') ?? edit
-    passed.push(next)
-    next = edits[next.word?.follows ?? -1]
+): ReadonlyMap<Edit, Edit> {
+  const matterOf = (edit: Edit): Edit => {
+    const passed: Edit[] = []
+    let next: Edit | undefined = edit
+    while (next && isRefused(next)) {
+      if (passed.includes(next))
+        return edits.find((each) => passed.includes(each) && each.word?.right !== 'text') ?? edit
+      passed.push(next)
+      next = edits[next.word?.follows ?? -1]
+    }
+    return passed.at(-1) ?? edit
   }
-  return passed.at(-1) ?? edit
+  return new Map(edits.map((edit) => [edit, matterOf(edit)]))
 }
