@@ -92,15 +92,16 @@ function DecisionRows({ conditions }: ConditionsProps) {
     </div>
   )
   const changes = <DecisionChanges conditions={conditions} />
-  const toConfirm = listOf(conditions.stillToConfirm, (matter) => inline(matter))
-  const rows: readonly SectionRow[] = [
+  const { stillToConfirm } = conditions
+  const toConfirm = listOf(stillToConfirm, (matter) => inline(matter))
+  const rows: SectionRow[] = [
     [t('chat.decision.rows.facts'), facts],
     [t('chat.decision.rows.assumptions'), assumptions],
     [t('chat.decision.rows.advice'), advice],
     [t('chat.decision.rows.changes'), changes],
-    [t('chat.decision.rows.confirm'), toConfirm],
   ]
-  return <Sections rows={conditions.stillToConfirm.length > 0 ? rows : rows.slice(0, -1)} />
+  if (stillToConfirm.length > 0) rows.push([t('chat.decision.rows.confirm'), toConfirm])
+  return <Sections rows={rows} />
 }
 
 function listOf<Item>(items: readonly Item[], draw: (item: Item) => ReactNode) {

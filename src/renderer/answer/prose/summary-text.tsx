@@ -42,15 +42,15 @@ export function SummaryText({ summary, checked = false, renderCite, children }: 
             // While it is typed, nothing tells yet how a heading ends.
             const title = text === '' ? heading : closedHeading(heading, colon)
             const said = withoutDoubts(text)
-            const isLine = hasOneLine(said)
+            // One line stands behind its heading, and all else below.
+            const line = hasOneLine(said) ? said : ''
+            const below = text.slice(line.length)
             return (
               <li dir="auto">
                 <b>{inline(title, true, renderCite)}</b>
                 {closeGaps(' ', title)}
-                {isLine && inline(said, true, renderCite)}
-                {text !== (isLine ? said : '') && (
-                  <ChatProse text={isLine ? text.slice(said.length) : text} {...cited} />
-                )}
+                {inline(line, true, renderCite)}
+                {below !== '' && <ChatProse text={below} {...cited} />}
               </li>
             )
           })}

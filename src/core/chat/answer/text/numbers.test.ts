@@ -7,6 +7,7 @@ it.each<[asked: string, said: string, isKnown: boolean]>([
   ['Die Wohnung kostet 1.1m €.', 'Sie kostet 1.100.000 €.', true],
   ['Das Haus kostet 1,5 Mio.', 'Es kostet 1,500,000 €.', true],
   ['我每月存3万元。', '你每月存30,000元。', true],
+  ['首付要3千万。', '首付是30,000,000元。', true],
   ['We can pay 60–70k.', 'You can pay €60,000 to €70,000.', true],
   ['Il coûte 70 000 €.', 'It costs 70k €.', true],
   ['Is it 1.5 million?', 'It is 1,5 Millionen.', true],

@@ -10,7 +10,7 @@ const MASK = '…'
 /** What can stand for the zeros of a number, as in "70k" and "3万". */
 const ZEROS: Readonly<Record<string, number>> = Object.freeze({
   ...{ k: 3, tsd: 3, thousand: 3, tausend: 3, mil: 3, mille: 3, 千: 3 },
-  ...{ 万: 4, 萬: 4, 百万: 6, 千万: 7, 亿: 8, 億: 8 },
+  ...{ 万: 4, 萬: 4, 百万: 6, 千万: 7, 亿: 8, 億: 8, 万亿: 12 },
   ...{ m: 6, mn: 6, mln: 6, mio: 6, million: 6, millions: 6, millionen: 6, millones: 6 },
   ...{ b: 9, bn: 9, mrd: 9, mld: 9, milliard: 9, milliards: 9, milliarde: 9, milliarden: 9 },
 })
@@ -23,7 +23,9 @@ const DIGITS = [
 ].join('|')
 /** The end of a range, which has the zeros for both, as in "60–70k". */
 const RANGE_END = String.raw`\s?[-–~～至到]\s?[$€£¥]?[0-9][0-9.,]*`
-const WORD = `(${Object.keys(ZEROS).join('|')})(?<![a-z](?=[a-zà-ž]))`
+/** The longer ones first: "千万" begins as "千" does. */
+const WORDS = Object.keys(ZEROS).sort((one, other) => other.length - one.length)
+const WORD = `(${WORDS.join('|')})(?<![a-z](?=[a-zà-ž]))`
 
 /** A currency sign, the digits and a percent sign, and behind them what stands for the zeros. */
 const NUMBER = new RegExp(String.raw`[$€£¥]?(${DIGITS})(?:\s?[%％])?(?=(?:${RANGE_END})?\s?${WORD}|)`, 'gi')
