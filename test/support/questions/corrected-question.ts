@@ -4,7 +4,7 @@ import type { AuthorsWord, CheckVerdict } from '../../../src/shared/question/che
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../src/shared/question/vocabulary'
 import { leadingReplies } from '../../../src/shared/rules/dispute/conclusions'
 import { type Point, pointsHeld } from '../../../src/shared/rules/dispute/points'
-import { beginningOf } from '../../../src/shared/rules/dispute/wishes'
+import { beginningOf } from '../../../src/shared/rules/dispute/words/wishes'
 import { QuestionRun, type RunSetup } from './question-run'
 
 type Correction = {

@@ -14,16 +14,11 @@ import type { PhaseRow } from '../../../shared/question/timing'
 import type { VersionState } from '../../../shared/question/version-state'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { remarkText } from '../../../shared/rules/claim-ids'
+import { deepSummary, isReviewed, itemText, unfinishedAnswer } from '../../../shared/rules/deep-answer'
 import { leadingReplies, settlingOf } from '../../../shared/rules/dispute/conclusions'
-import {
-  deepSummary,
-  isReviewed,
-  itemText,
-  unfinishedAnswer,
-} from '../../../shared/rules/dispute/deep-answer'
 import { isBesideText, type Point, pointsHeld } from '../../../shared/rules/dispute/points'
 import { sinceRead } from '../../../shared/rules/dispute/since-read'
-import { beginningOf, type Wish, wishesOf } from '../../../shared/rules/dispute/wishes'
+import { beginningOf, type Wish, wishesOf } from '../../../shared/rules/dispute/words/wishes'
 import { contentGroups, type MarkGroupItem, quickGroups } from '../../../shared/rules/quick-groups'
 import {
   pointText,

@@ -1,7 +1,7 @@
 /** Where a version's deep synthesis stands: whether it has its review, and its retirement. */
 import type { DeepSynthesis, SynthesisReview } from '../../../shared/question/answer/deep-synthesis'
 import type { VersionState } from '../../../shared/question/version-state'
-import { keptReview, reviewIsClean } from '../../../shared/rules/dispute/deep-answer'
+import { keptReview, reviewIsClean } from '../../../shared/rules/deep-answer'
 import { synthesisHash, textHash } from '../answer/synthesis/synthesis-hash'
 
 const HASH_PATTERN = /^[0-9a-f]{64}$/

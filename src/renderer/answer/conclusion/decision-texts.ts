@@ -6,7 +6,7 @@ import type {
 } from '../../../shared/question/answer/decision-conditions'
 import type { VersionAnswer, VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { isReviewed } from '../../../shared/rules/dispute/deep-answer'
+import { isReviewed } from '../../../shared/rules/deep-answer'
 import { citeText, isSourceId } from '../../selectors/sources/links'
 import type { Translate } from '../../texts/i18n'
 import { templateSeatName } from '../model/seats'

@@ -1,7 +1,7 @@
 /** A deep version that stopped before its last check, as if the text that it has were its answer: one not re-checked. */
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { unfinishedAnswer } from '../../../shared/rules/dispute/deep-answer'
+import { unfinishedAnswer } from '../../../shared/rules/deep-answer'
 import { oncePerVersion } from './once-per-version'
 
 type Answered = { readonly view: QuestionView; readonly version: VersionState }

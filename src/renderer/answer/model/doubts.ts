@@ -2,7 +2,7 @@
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { SEAT_SLOTS } from '../../../shared/question/vocabulary'
-import { isReviewed, standsAsWritten } from '../../../shared/rules/dispute/deep-answer'
+import { isReviewed, standsAsWritten } from '../../../shared/rules/deep-answer'
 import { pointsBelow } from '../../../shared/rules/dispute/points'
 import { closedUserPages } from '../../selectors/sources/reading'
 import { isAnalysisClipped, landedSlots } from '../../selectors/version'

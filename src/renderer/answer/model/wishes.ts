@@ -2,10 +2,10 @@
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
-import { bySentence } from '../../../shared/rules/dispute/edited-sentences'
-import { changedWords } from '../../../shared/rules/dispute/gone-words'
 import type { Point } from '../../../shared/rules/dispute/points'
-import { beginningOf, wishOf } from '../../../shared/rules/dispute/wishes'
+import { bySentence } from '../../../shared/rules/dispute/words/edited-sentences'
+import { changedWords } from '../../../shared/rules/dispute/words/gone-words'
+import { beginningOf, wishOf } from '../../../shared/rules/dispute/words/wishes'
 import type { Translate } from '../../texts/i18n'
 import { seatProduct } from './seats'
 

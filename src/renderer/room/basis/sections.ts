@@ -2,7 +2,7 @@
 import type { DeepAnswer } from '../../../shared/question/answer/deep-synthesis'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { isReviewed, leftOpen, organisedAnswer } from '../../../shared/rules/dispute/deep-answer'
+import { isReviewed, leftOpen, organisedAnswer } from '../../../shared/rules/deep-answer'
 import { asAnswered } from '../../answer/model/as-answered'
 import { heldPoints, isBeingDecided } from '../../answer/model/verdict'
 import { listedSources } from '../../selectors/sources/source-items'

@@ -1,8 +1,8 @@
 /** What claims quote from pages and from the user's files: which words stand there, and which claims quote others. */
 import type { AnswerClaim, ClaimQuote } from '../../../shared/question/answer/first-answer'
 import type { VersionState } from '../../../shared/question/version-state'
+import { organisedAnswer, textClaimIds } from '../../../shared/rules/deep-answer'
 import { leadingReplies } from '../../../shared/rules/dispute/conclusions'
-import { organisedAnswer, textClaimIds } from '../../../shared/rules/dispute/deep-answer'
 import { quotesThatAre } from '../../../shared/rules/quote-checks'
 import { once, settledClaims, standingClaims } from '../version'
 

@@ -3,7 +3,7 @@ import { ownValue } from '../../../shared/basics/own-value'
 import type { CheckFinding, CheckVerdict, ClaimMark } from '../../../shared/question/checks'
 import type { UserMessage } from '../../../shared/question/snapshot'
 import type { VersionState } from '../../../shared/question/version-state'
-import { itemText } from '../../../shared/rules/dispute/deep-answer'
+import { itemText } from '../../../shared/rules/deep-answer'
 import { allJudged } from '../../selectors/version'
 import type { Translate } from '../i18n'
 

@@ -5,6 +5,7 @@ import type { QuickAnswer } from '../../question/answer/quick-answer'
 import type { ClaimMark } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
+import { standsAsWritten } from '../deep-answer'
 import {
   boldPointText,
   keepsNumbering,
@@ -15,7 +16,6 @@ import {
 } from '../summaries'
 import { firstInSight } from '../what-was-read'
 import { isContested } from './check-verdicts'
-import { standsAsWritten } from './deep-answer'
 import { turnsRound } from './difference'
 import type { Voices } from './disputed-places'
 import { DIFFERING, type EditedReply, editedReply, preferredSlot } from './edits'

@@ -16,8 +16,8 @@ import { claimById } from '../claim-ids'
 import { textsOf } from '../summaries'
 import { writtenIn } from '../written-in'
 import { disputedPlaces, type PlacedEdit, type Voices } from './disputed-places'
-import { viewsOn, wishedWords } from './doubt-words'
 import { areAllHeard, type JudgedEdit, upheldEdits, writtenSummary } from './second-thoughts'
+import { viewsOn, wishedWords } from './words/doubt-words'
 
 /** The author agreed, and the reply says so. */
 export const IN_TEXT: ReadonlySet<EditKind> = new Set(['corrected', 'added'])

@@ -6,16 +6,16 @@ import type { AnswerClaim, Summary } from '../../question/answer/first-answer'
 import type { CheckedClaim, CheckFinding, ShownEdit } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../question/vocabulary'
+import { correctedClaimIds, organisedAnswer, textClaimIds } from '../deep-answer'
 import { isContested, type SettledTargets } from './check-verdicts'
 import { checkConclusion, markClaims } from './claim-marks'
 import { leadingReplies, type SeatReply, settlingOf } from './conclusions'
-import { correctedClaimIds, organisedAnswer, textClaimIds } from './deep-answer'
 import { says, wordsIn } from './difference'
 import { DIFFERING, IN_TEXT } from './edits'
 import { isInBeginning, mattersOf, otherDecision } from './second-thoughts'
 import { claimsLikeWhole, settledTargets } from './settled'
 import { changesOn, isSaidByRefused } from './whole-objections'
-import { beginningOf } from './wishes'
+import { beginningOf } from './words/wishes'
 
 /**
  * - `premise`: the question takes something for granted that is wrong. No seat says otherwise of the reply itself.

@@ -3,15 +3,15 @@
  * beside the new message, and to the seats, who answer somebody that has read something else.
  */
 import type { VersionState } from '../../question/version-state'
+import { deepSummary, organisedAnswer, unfinishedAnswer } from '../deep-answer'
 import { summaryOf } from '../summaries'
 import { leadingReplies, settlingOf } from './conclusions'
-import { deepSummary, organisedAnswer, unfinishedAnswer } from './deep-answer'
-import { bySentence } from './edited-sentences'
 import { IN_TEXT } from './edits'
-import { changedWords } from './gone-words'
 import { bringsItsWords, changePoints } from './points'
 import { areAllHeard, givesWay } from './second-thoughts'
-import { beginningOf } from './wishes'
+import { bySentence } from './words/edited-sentences'
+import { changedWords } from './words/gone-words'
+import { beginningOf } from './words/wishes'
 
 /**
  * - `corrected`: the author of the draft has come round.

@@ -5,7 +5,7 @@ import type {
   SynthesisReview,
 } from '../../../../shared/question/answer/deep-synthesis'
 import type { SeatSlot } from '../../../../shared/question/vocabulary'
-import { answerOf, keptReview } from '../../../../shared/rules/dispute/deep-answer'
+import { answerOf, keptReview } from '../../../../shared/rules/deep-answer'
 import { synthesisHash } from './synthesis-hash'
 
 /**

@@ -8,7 +8,7 @@ import {
 } from '../../../../../test/support/questions/organiser-desk'
 import { REPLIES } from '../../../../../test/support/questions/sample-replies'
 import type { VersionState } from '../../../../shared/question/version-state'
-import { unfinishedAnswer } from '../../../../shared/rules/dispute/deep-answer'
+import { unfinishedAnswer } from '../../../../shared/rules/deep-answer'
 import { DEPTH_LINES } from '../../prompts/depth-lines'
 import type { SeatRequest } from '../../seat-request'
 import { synthesisReviewNotice } from '../../version/synthesis-state'

@@ -5,7 +5,7 @@
  */
 import type { DeepSynthesis, SynthesisReview } from '../../../../shared/question/answer/deep-synthesis'
 import { otherSlot } from '../../../../shared/question/vocabulary'
-import { answersTo, itemText, openItems, reviewIsClean } from '../../../../shared/rules/dispute/deep-answer'
+import { answersTo, itemText, openItems, reviewIsClean } from '../../../../shared/rules/deep-answer'
 import { sameContent, synthesisHash } from '../../answer/synthesis/synthesis-hash'
 import { parseIncrementalReview } from '../../answer/synthesis/synthesis-review'
 import { type RevisionMode, reviseRequest, revisionModeFor } from '../../prompts/requests/organize'

@@ -9,7 +9,7 @@ import type {
 import type { CheckedClaim } from '../../../../shared/question/checks'
 import type { Diagnostic } from '../../../../shared/question/diagnostic'
 import type { SeatSlot } from '../../../../shared/question/vocabulary'
-import { keptOf } from '../../../../shared/rules/dispute/deep-answer'
+import { keptOf } from '../../../../shared/rules/deep-answer'
 import { invalidPatch } from '../../answer/reply/invalid-reply'
 import { readReply } from '../../answer/reply/read-reply'
 import { isStructurePatch } from '../../answer/reply/reply-shape'

@@ -1,7 +1,7 @@
 /** The line above an answer that says how it came about, and how far it was checked. */
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
-import { standsAsWritten } from '../../../../shared/rules/dispute/deep-answer'
+import { standsAsWritten } from '../../../../shared/rules/deep-answer'
 import { templateSeatName } from '../../../answer/model/seats'
 import { adoptedStatements, isClaimless } from '../../../selectors/version'
 import type { Translate } from '../../../texts/i18n'

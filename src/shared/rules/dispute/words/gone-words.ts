@@ -1,7 +1,7 @@
 /** Shows in a changed sentence what was only taken out of it: "docker system prune -a" hides that "--volumes" went. */
-import { cutDown } from '../../markdown/cut-down'
-import { endsInCode, shortened } from '../../markdown/quoting'
-import type { ShownEdit } from '../../question/checks'
+import { cutDown } from '../../../markdown/cut-down'
+import { endsInCode, shortened } from '../../../markdown/quoting'
+import type { ShownEdit } from '../../../question/checks'
 import { type EditedSentence, newWords } from './edited-sentences'
 
 /** The new words of the sentence, with those that are gone struck through. */

@@ -4,12 +4,12 @@ import type {
   DeepSynthesis,
   KeptObjection,
   SynthesisReview,
-} from '../../question/answer/deep-synthesis'
-import type { Summary } from '../../question/answer/first-answer'
-import type { VersionState } from '../../question/version-state'
-import { otherSlot } from '../../question/vocabulary'
-import { summaryOf, userNumbering } from '../summaries'
-import { wordsIn } from './difference'
+} from '../question/answer/deep-synthesis'
+import type { Summary } from '../question/answer/first-answer'
+import type { VersionState } from '../question/version-state'
+import { otherSlot } from '../question/vocabulary'
+import { wordsIn } from './dispute/difference'
+import { summaryOf, userNumbering } from './summaries'
 
 /** `review` is one of this very text, or what `keptReview` leaves of the one before. */
 export function answerOf(

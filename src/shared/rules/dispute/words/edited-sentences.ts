@@ -1,9 +1,9 @@
 /** Puts changes of the same sentence together, so that it is read once, with all that was changed in it. */
-import { cutDown } from '../../markdown/cut-down'
-import type { Change } from '../../markdown/placing'
-import { cutOut } from '../../markdown/quoting'
-import type { ShownEdit } from '../../question/checks'
-import { writtenIn } from '../written-in'
+import { cutDown } from '../../../markdown/cut-down'
+import type { Change } from '../../../markdown/placing'
+import { cutOut } from '../../../markdown/quoting'
+import type { ShownEdit } from '../../../question/checks'
+import { writtenIn } from '../../written-in'
 import { differing, quotable } from './wishes'
 
 export type EditedSentence = {

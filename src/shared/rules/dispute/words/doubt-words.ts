@@ -2,12 +2,12 @@
  * What the small line under disputed words says, each seat behind its name. No word of ours stands there, so that it reads
  * well in any language.
  */
-import { LINE_MARK } from '../../markdown/marks'
-import { inOneParagraph, withoutTags } from '../../markdown/quoting'
-import type { ShownEdit } from '../../question/checks'
-import type { VersionState } from '../../question/version-state'
-import { citingRemark } from '../claim-ids'
-import type { DisputedPlace, Voices } from './disputed-places'
+import { LINE_MARK } from '../../../markdown/marks'
+import { inOneParagraph, withoutTags } from '../../../markdown/quoting'
+import type { ShownEdit } from '../../../question/checks'
+import type { VersionState } from '../../../question/version-state'
+import { citingRemark } from '../../claim-ids'
+import type { DisputedPlace, Voices } from '../disputed-places'
 import { newWords } from './edited-sentences'
 
 /** Of the sentence so many letters are told before what is new, and of the whole so many. */
