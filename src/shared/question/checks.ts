@@ -84,24 +84,23 @@ export type EditQuote = {
  * - `corrected`: the new words stand in place of the old ones.
  * - `added`: the old words go on.
  * - `unplaced`: the author agrees, but the reply has no one place for it, so only its reason can be told.
- * - `open`: the author does not agree, and the reply tells of both views.
- * - `below`: the same, but the other view is told below the reply only.
+ * - `open`: the author does not agree. The old words are read, and the text tells the other view where that helps.
+ * - `careful`: nor does it here, but the new words are read: whoever followed the old ones could come to harm.
+ * - `below`: the old words are read, and the other view is told below the reply only.
  */
-export type EditKind = 'corrected' | 'added' | 'unplaced' | 'open' | 'below'
+export type EditKind = 'corrected' | 'added' | 'unplaced' | 'open' | 'careful' | 'below'
 
 /** What became of a change. */
 export type ShownEdit = AnswerEdit & {
   /** The seat whose reply it changes. */
   readonly slot: SeatSlot
   readonly kind: EditKind
-  /**
-   * Of one that is `open`, whether the new words are read though the author does not agree. Absent in older answers, in which
-   * both versions stand beside each other.
-   */
-  readonly isRead?: boolean
   /** The words before and behind the passage in its sentence; absent where it has no place. */
   readonly around?: readonly [before: string, behind: string]
 }
+
+/** In older files a careful version is an `open` change that `isRead`. */
+export type StoredEdit = ShownEdit & { readonly isRead?: boolean }
 
 /** One seat's check of the other's answer. */
 export type CrossCheckRecord = {

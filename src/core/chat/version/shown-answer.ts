@@ -149,7 +149,7 @@ function wordsOn(
       const { reason, word } = point.edit
       const [wish, ...further] = wishesOf(point)
       const wishes = [
-        wishText(wish, point.edit.isRead === true),
+        wishText(wish, point.edit.kind === 'careful'),
         ...further.map(({ text }) => `and then "${text}"`),
       ].join(', ')
       return [

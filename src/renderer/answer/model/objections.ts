@@ -5,7 +5,7 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot } from '../../../shared/question/vocabulary'
 import { type ChangePoint, isBesideText, type Point } from '../../../shared/rules/dispute/points'
-import { hasSpoken } from '../../../shared/rules/dispute/second-thoughts'
+import { hasSpoken } from '../../../shared/rules/dispute/proposed'
 import { beginningOf, quotable, type Wish, wishesOf } from '../../../shared/rules/dispute/words/wishes'
 import type { Translate } from '../../texts/i18n'
 import { correctionNotes, objection } from '../bodies/row-notes'
@@ -117,14 +117,10 @@ const MADE = Object.freeze({
   wouldWrite: 'wrote',
 } as const satisfies Record<Wish['kind'], string>)
 
-/** An older reply has both versions beside each other. */
 function wishText(t: Translate, point: ChangePoint, reviewer: string): string {
-  const isBeside = point.edit.kind === 'open' && point.edit.isRead === undefined
-  const [wish, ...further] = wishesOf(point).slice(isBeside ? 1 : 0)
-  if (wish === undefined) return reviewer
-  const { kind, ...words } = wish
+  const [{ kind, ...words }, ...further] = wishesOf(point)
   return [
-    t(`chat.reply.${point.edit.isRead ? MADE[kind] : kind}`, { reviewer, ...words }),
+    t(`chat.reply.${point.edit.kind === 'careful' ? MADE[kind] : kind}`, { reviewer, ...words }),
     ...further.map(({ text }) => t('chat.reply.wouldFollow', { text })),
   ].join('')
 }

@@ -2,7 +2,7 @@
 import { foldSpace } from '../../basics/fold-space'
 import type { FirstAnswer } from '../../question/answer/first-answer'
 import type { QuickAnswer } from '../../question/answer/quick-answer'
-import type { ClaimMark } from '../../question/checks'
+import type { ClaimMark, ShownEdit, StoredEdit } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
 import { standsAsWritten } from '../deep-answer'
@@ -23,14 +23,11 @@ import {
   areAllHeard,
   awaitsAuthor,
   changesOf,
-  editsThatAre,
-  givesWay,
   isInBeginning,
   openingChanges,
-  reversalsOf,
   writtenSummary,
-  yieldsOn,
-} from './second-thoughts'
+} from './proposed'
+import { editsThatAre, givesWay, reversalsOf, settledMatters, yieldsOn } from './second-thoughts'
 import { isRefuted } from './whole-objections'
 
 /** A seat's reply as it is read. */
@@ -160,8 +157,17 @@ function storedReplies(version: VersionState): SeatReply[] {
   return summaryFrom.map((slot, place) => ({
     ...headOf(version, slot),
     summary: summaryFrom.length === 1 ? summary : { lead: summary.points[place]?.text ?? '', points: [] },
-    edits: summaryEdits.filter((edit) => edit.slot === slot),
+    edits: settledMatters(summaryEdits.filter((edit) => edit.slot === slot).map(asShown), ({ kind }) =>
+      DIFFERING.has(kind),
+    ),
   }))
+}
+
+/** Before there were small lines, both versions stood beside each other in the text, and their reasons below it. */
+function asShown({ isRead, ...edit }: StoredEdit): ShownEdit {
+  if (edit.kind !== 'open') return edit
+  const isBesideOther = isRead === undefined && edit.word?.isTextRisky === undefined
+  return { ...edit, kind: isRead ? 'careful' : isBesideOther ? 'below' : 'open' }
 }
 
 /** The second one only where each refutes the other, and its author stands by it. Nothing is decided before both have spoken. */

@@ -5,9 +5,9 @@
 import { besidePassage } from '../../markdown/beside'
 import type { Changes } from '../../markdown/changes'
 import { lineOf, lineStartOf, type Placed, wordsStartOf } from '../../markdown/placing'
-import type { ShownEdit } from '../../question/checks'
+import type { EditKind } from '../../question/checks'
 import { withoutAddresses } from '../../web-addresses'
-import { type JudgedEdit, mattersOf } from './second-thoughts'
+import { type JudgedEdit, matterOf } from './second-thoughts'
 
 /** A change with its place in the reply. */
 export type PlacedEdit = { readonly edit: JudgedEdit; readonly place: Placed | null }
@@ -27,13 +27,9 @@ export type Voices = {
 type Told = 'view' | 'words'
 
 export type DisputedPlace = PlacedEdit & {
-  /** On which the change rests. */
+  /** With which its matter ends. */
   readonly matter: JudgedEdit
-  readonly kind: Extract<ShownEdit['kind'], 'open' | 'below'>
-  /** The new words are read: whoever followed the old ones could come to harm. */
-  readonly isRead: boolean
-  /** Whoever followed the version that is not read could come to harm. */
-  readonly isHarmful: boolean
+  readonly kind: Extract<EditKind, 'open' | 'careful' | 'below'>
   /** In the line under its paragraph, if there is one for it. */
   readonly told: Told | null
 }
@@ -49,33 +45,31 @@ export function disputedPlaces(
   isChinese: boolean,
   changes: Changes,
 ): readonly DisputedPlace[] {
-  const matters = mattersOf(edits, ({ isAgreed }) => !isAgreed)
-  const mattersThatAre = (risky: 'isRisky' | 'isTextRisky') =>
-    new Set(edits.flatMap((edit) => (edit.word?.[risky] ? (matters.get(edit) ?? []) : [])))
-  const [careful, harmful] = [mattersThatAre('isRisky'), mattersThatAre('isTextRisky')]
-  // Neither version is the careful one where both could do harm.
-  for (const matter of harmful) careful.delete(matter)
   /** Where the view of a matter is told. */
   const firsts = new Map<JudgedEdit, Placed>()
+  /** What follows fits the words that are read first. */
+  const kept = new Set<JudgedEdit>()
 
   return placed.map(({ edit, place }) => {
-    const matter = matters.get(edit) ?? edit
+    const matter = matterOf(edit, edits)
     const first = firsts.get(matter)
-    const isCareful = careful.has(matter)
+    const isCareful = matter.word?.isRisky === true && !kept.has(matter)
     const canEnter = place !== null && voices !== null && isFit(place, voices.author)
-    const isRead = canEnter && isCareful && changes.enter(place)
-    // What follows fits the words that are read first.
-    if (place && !isRead && !first) careful.delete(matter)
-    const isHarmful = isRead || harmful.has(matter)
-    const disputed = { edit, place, matter, isRead, isHarmful }
+    const disputed = { edit, place, matter }
+    if (canEnter && isCareful && changes.enter(place)) {
+      if (first === undefined) firsts.set(matter, place)
+      return { ...disputed, kind: 'careful', told: first === undefined ? 'view' : null }
+    }
+    if (place && !first) kept.add(matter)
     const isMissing =
       place === null ? !first || isCareful : !isCareful && (place.isAddition || onlyCounts(place))
     if (voices === null || isMissing) return { ...disputed, kind: 'below', told: null }
     if (place === null) return { ...disputed, kind: 'open', told: null }
+    const isHarmful = matter.word?.isTextRisky === true
     const beside = canEnter && !isHarmful && besidePassage(place, voices.reviewer, isChinese)
     if (beside && changes.enter(place, beside)) return { ...disputed, kind: 'open', told: null }
     if (first === undefined) firsts.set(matter, place)
-    const isOwnStep = first && (isCareful ? !isRead : !isHarmful && isWholeStep(place, first))
+    const isOwnStep = first && (isCareful || (!isHarmful && isWholeStep(place, first)))
     return { ...disputed, kind: 'open', told: first === undefined ? 'view' : isOwnStep ? 'words' : null }
   })
 }

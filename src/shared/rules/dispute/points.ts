@@ -12,7 +12,8 @@ import { checkConclusion, markClaims } from './claim-marks'
 import { leadingReplies, type SeatReply, settlingOf } from './conclusions'
 import { says, wordsIn } from './difference'
 import { DIFFERING, IN_TEXT } from './edits'
-import { isInBeginning, mattersOf, otherDecision } from './second-thoughts'
+import { isInBeginning } from './proposed'
+import { matterOf, otherDecision } from './second-thoughts'
 import { claimsLikeWhole, settledTargets } from './settled'
 import { changesOn, isSaidByRefused } from './whole-objections'
 import { beginningOf } from './words/wishes'
@@ -135,15 +136,13 @@ export function pointsBelow(points: readonly Point[]): readonly Point[] {
   })
 }
 
-function isToldInText({ kind, isRead }: ShownEdit): boolean {
-  return IN_TEXT.has(kind) || (kind === 'open' && isRead !== undefined)
+function isToldInText({ kind }: ShownEdit): boolean {
+  return IN_TEXT.has(kind) || kind === 'open' || kind === 'careful'
 }
 
 /** Whether the reply has the new words: its author agrees, or says that the old ones could do harm. */
-export function bringsItsWords({
-  edit: { kind, word, isRead = word?.isRisky === true },
-}: ChangePoint): boolean {
-  return IN_TEXT.has(kind) || (kind === 'open' && isRead)
+export function bringsItsWords({ edit: { kind } }: ChangePoint): boolean {
+  return IN_TEXT.has(kind) || kind === 'careful'
 }
 
 /** Each stands for itself, unless a change of the reply or an objection to one of its claims says the same. */
@@ -164,25 +163,19 @@ function pointsOnWhole(version: VersionState, { slot }: SeatReply, settled: Sett
 
 /** `settling` is read above the reply, and both versions of a matter in it: neither is told again. */
 export function changePoints({ slot, edits }: SeatReply, settling: string | null): ChangePoint[] {
-  const matters = mattersOf(edits, ({ kind }) => DIFFERING.has(kind))
   const toldOnce = (edit: ShownEdit): ShownEdit => {
-    if (!edit.word) return edit
-    const isTold = edit.kind !== 'below' || edit.word.settle === settling
-    // The careful version stands for the whole matter.
-    const words = edits.flatMap((each) => (matters.get(each) === edit && each.word) || [])
-    const isTextRisky = words.some((word) => word.isTextRisky)
-    const isRisky = !isTextRisky && words.some((word) => word.isRisky)
-    return { ...edit, word: { ...edit.word, isRisky, isTextRisky, ...(isTold && { settle: null }) } }
+    const isTold = edit.kind !== 'below' || edit.word?.settle === settling
+    return edit.word && isTold ? { ...edit, word: { ...edit.word, settle: null } } : edit
   }
   return edits
-    .filter((edit) => matters.get(edit) === edit)
+    .filter((edit) => matterOf(edit, edits) === edit)
     .map((edit) => ({
       kind: 'change',
       slot,
       isOpen: DIFFERING.has(edit.kind),
       edit: toldOnce(edit),
       consequences: edits
-        .filter((other) => other !== edit && matters.get(other) === edit)
+        .filter((other) => other !== edit && matterOf(other, edits) === edit)
         .map(({ word: _, ...consequence }) => consequence),
     }))
 }

@@ -13,14 +13,8 @@ import { allFindings, isContested, refutes, type SettledTargets, type Settlement
 import { leadingReplies, type SeatReply, unheardAuthors } from './conclusions'
 import { speaksOf } from './difference'
 import { DIFFERING } from './edits'
-import {
-  changesOf,
-  editsThatAre,
-  givesWay,
-  hasSpoken,
-  otherDecision,
-  writtenSummary,
-} from './second-thoughts'
+import { changesOf, hasSpoken, writtenSummary } from './proposed'
+import { editsThatAre, givesWay, otherDecision } from './second-thoughts'
 import { changesOnWhole, isRefuted, keepsOtherBeginning } from './whole-objections'
 
 export function settledTargets(version: VersionState): SettledTargets {

@@ -8,7 +8,8 @@ import { summaryOf } from '../summaries'
 import { leadingReplies, settlingOf } from './conclusions'
 import { IN_TEXT } from './edits'
 import { bringsItsWords, changePoints } from './points'
-import { areAllHeard, givesWay } from './second-thoughts'
+import { areAllHeard } from './proposed'
+import { givesWay } from './second-thoughts'
 import { bySentence } from './words/edited-sentences'
 import { changedWords } from './words/gone-words'
 import { beginningOf } from './words/wishes'
@@ -45,7 +46,7 @@ export function sinceRead(version: VersionState): SinceRead | null {
   if (made.length > 0) {
     const edits = made.flatMap(({ edit, consequences }) => [
       edit,
-      ...consequences.filter(({ kind, isRead }) => kind !== 'below' && isRead !== false),
+      ...consequences.filter(({ kind }) => kind === 'careful'),
     ])
     return {
       kind: made.every(({ edit }) => IN_TEXT.has(edit.kind)) ? 'corrected' : 'changed',

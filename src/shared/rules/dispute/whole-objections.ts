@@ -5,14 +5,8 @@ import { otherSlot, type SeatSlot } from '../../question/vocabulary'
 import { textsOf } from '../summaries'
 import { isContested } from './check-verdicts'
 import { differenceOf, speaksOf } from './difference'
-import {
-  changesOf,
-  editsThatAre,
-  givesWay,
-  isInBeginning,
-  openingChanges,
-  writtenSummary,
-} from './second-thoughts'
+import { changesOf, isInBeginning, openingChanges, writtenSummary } from './proposed'
+import { editsThatAre, givesWay } from './second-thoughts'
 
 /** The changes that the other seat proposes for the answer, and that speak of what it remarks. */
 export function changesOn(version: VersionState, slot: SeatSlot, remark: string): readonly AnswerEdit[] {

@@ -20,10 +20,12 @@ const IS_ENDED = /[.!?…:;。！？：；][*~)）"”’」]*$/u
 export function viewsOn(
   version: VersionState,
   words: string,
-  { matter, isRead, isHarmful, told }: DisputedPlace,
+  { matter, kind, told }: DisputedPlace,
   { author, reviewer, idOf }: Voices,
   isChinese: boolean,
 ): string[] {
+  const isRead = kind === 'careful'
+  const isHarmful = isRead || matter.word?.isTextRisky
   const why = (reason = '') => inOneParagraph(citingRemark(version, reason, idOf))
   const views: (readonly [speaker: string, ...said: string[]])[] = [
     [reviewer, isHarmful ? '' : words, told === 'view' ? why(matter.reason) : ''],

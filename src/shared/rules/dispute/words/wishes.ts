@@ -19,13 +19,10 @@ export type Wish = {
 
 type Changes = { readonly edit: ShownEdit; readonly consequences: readonly ShownEdit[] }
 
-/** Of a change, and of what would follow from it further on, unless that only counts on, or stands beside an older passage. */
+/** Of a change, and of what would follow from it further on, unless that only counts on. */
 export function wishesOf({ edit, consequences }: Changes): readonly [Wish, ...Wish[]] {
-  const further = consequences
-    .filter(({ kind, isRead }) => kind === 'below' || isRead !== undefined)
-    .map(wishOf)
   const says = ({ passage, text }: Wish) => text !== '' && uncounted(passage) !== uncounted(text)
-  return [wishOf(edit), ...further.filter(says)]
+  return [wishOf(edit), ...consequences.map(wishOf).filter(says)]
 }
 
 const uncounted = (item: string) => item.replace(/^\d{1,3}(?=[.)、]|$)/, '')

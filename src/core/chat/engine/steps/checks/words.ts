@@ -2,7 +2,7 @@
 import type { AnswerEdit, AuthorsWord } from '../../../../../shared/question/checks'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../../../shared/question/vocabulary'
-import { hasSpoken } from '../../../../../shared/rules/dispute/second-thoughts'
+import { hasSpoken } from '../../../../../shared/rules/dispute/proposed'
 
 /** By the place of each change in its list. */
 export type Words = ReadonlyMap<number, AuthorsWord>

@@ -1,0 +1,103 @@
+/** What the changes of the two replies are about, and which of them are about the same. */
+import type { AnswerEdit } from '../../question/checks'
+import type { VersionState } from '../../question/version-state'
+import { SEAT_SLOTS } from '../../question/vocabulary'
+import { claimById } from '../claim-ids'
+import { textsOf } from '../summaries'
+import {
+  changedClauses,
+  type Difference,
+  differenceOf,
+  says,
+  timesIn,
+  undoEachOther,
+  wordsIn,
+} from './difference'
+import { changesOf, openingChanges, writtenSummary } from './proposed'
+
+/** One thing that a change says otherwise. */
+type Fact = Difference &
+  Required<Pick<AnswerEdit, 'claimIds' | 'ownClaimIds'>> & {
+    readonly isOpening: boolean
+    /** The words that go say something else in the same reply too. */
+    readonly isRepeated: boolean
+  }
+
+/** Tells for each fact of a change whether one of these changes of the other reply is about it. */
+export function oppositionIn(version: VersionState, isAbout = areOne) {
+  const facts = factsIn(version)
+  return (edit: AnswerEdit, by: readonly AnswerEdit[]): readonly boolean[] => {
+    const others = by.flatMap((each) => facts.get(each) ?? [])
+    return (facts.get(edit) ?? []).map((fact) => others.some((other) => isAbout(version, fact, other)))
+  }
+}
+
+function factsIn(version: VersionState): ReadonlyMap<AnswerEdit, readonly Fact[]> {
+  /** A change may name claims for several things: those that say this clause, else its words, if any do. */
+  const saying = (clause: string, words: string, ids: readonly string[] = []) => {
+    const textOf = (id: string) => claimById(version, id)?.text ?? ''
+    const inFull = ids.filter((id) => says(wordsIn(textOf(id)), wordsIn(clause)))
+    const found = inFull.length > 0 ? inFull : ids.filter((id) => says(textOf(id), words))
+    return found.length > 0 ? found : ids
+  }
+  const entries = SEAT_SLOTS.flatMap((slot) => {
+    const opening = openingChanges(version, slot)
+    const reply = textsOf(writtenSummary(version, slot)).join('\n')
+    return changesOf(version, slot).map((edit) => {
+      const isOpening = opening.includes(edit)
+      const facts = changedClauses(edit).map((clause) => {
+        const { gone, fresh } = differenceOf(clause)
+        return {
+          gone,
+          fresh,
+          claimIds: saying(clause.passage, gone, edit.claimIds),
+          ownClaimIds: saying(clause.text, fresh, edit.ownClaimIds),
+          isOpening,
+          isRepeated: timesIn(reply, gone) > 1,
+        }
+      })
+      return [edit, facts] as const
+    })
+  })
+  return new Map(entries)
+}
+
+/**
+ * Whether the second change puts right what the first one, of the other reply, is about. Their claims decide that. Where
+ * these don't tell, both turn their reply round, or the one would write what the other takes out.
+ */
+function areOne(version: VersionState, one: Fact, other: Fact): boolean {
+  // Whoever lets something be added has not given up its own words.
+  if (other.gone === '') return false
+  if (restsOn(version, one, other) || restsOn(version, other, one)) return true
+  if (areApart(one, other) || other.isRepeated) return false
+  return (one.isOpening && other.isOpening) || undoEachOther(one, other)
+}
+
+/** Whether it would alter what the objection rests on, rather than itself rest on the disputed claim. */
+export function altersGround(version: VersionState, objection: Fact, other: Fact): boolean {
+  return sharedClaims(objection, other)?.length !== 0 && areOne(version, objection, other)
+}
+
+/** Whether the claims that they name are never the same ones. */
+function areApart(one: Fact, other: Fact): boolean {
+  const shared = [sharedClaims(one, other), sharedClaims(other, one)].filter((ids) => ids !== null)
+  return shared.length > 0 && shared.flat().length === 0
+}
+
+/** The claims that the one rests on and the other puts right; null where one of them names none. */
+function sharedClaims({ ownClaimIds }: Fact, { claimIds }: Fact): readonly string[] | null {
+  if (ownClaimIds.length === 0 || claimIds.length === 0) return null
+  return ownClaimIds.filter((id) => claimIds.includes(id))
+}
+
+/** Ids are no proof: a claim may say two things, and the new words be the one that stays as it is. */
+function restsOn(version: VersionState, one: Fact, other: Fact): boolean {
+  const { gone } = other
+  if (gone === '') return false
+  return (sharedClaims(one, other) ?? []).some((id) => {
+    const { text = '' } = claimById(version, id) ?? {}
+    const rest = text.toLowerCase().replace(gone.toLowerCase(), ' ')
+    return !says(text, gone) || !says(rest, one.fresh)
+  })
+}

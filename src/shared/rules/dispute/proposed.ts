@@ -1,0 +1,63 @@
+/** What each seat would change in the other one's reply, and whether the reply's author has spoken of it. */
+import { splitSentences } from '../../basics/sentences'
+import type { Summary } from '../../question/answer/first-answer'
+import type { AnswerEdit, CheckFinding } from '../../question/checks'
+import type { VersionState } from '../../question/version-state'
+import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
+import { summaryOf } from '../summaries'
+import { allFindings, ISSUE_VERDICTS } from './check-verdicts'
+import { says, turnsRound, wordsIn } from './difference'
+
+/**
+ * What the other seat would change in the reply. None before both checks are in: a change that the next moment takes back
+ * would only confuse.
+ */
+export function changesOf({ checked, crossChecks }: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
+  return (checked !== null && crossChecks[otherSlot(slot)]?.edits) || []
+}
+
+/** The changes that turn the reply round from its first word on. */
+export function openingChanges(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
+  const { lead } = writtenSummary(version, slot)
+  return changesOf(version, slot).filter((edit) => turnsRound(lead, edit))
+}
+
+/** Whether the change is one of the sentence with which the reply begins, and perhaps of those behind it. */
+export function isInBeginning(version: VersionState, slot: SeatSlot, { passage }: AnswerEdit): boolean {
+  const [first = ''] = splitSentences(writtenSummary(version, slot).lead)
+  const [beginning, words] = [wordsIn(first), wordsIn(passage)]
+  return says(beginning, words) || says(words, beginning)
+}
+
+export function writtenSummary({ initial }: VersionState, slot: SeatSlot): Summary {
+  const answer = initial[slot]
+  return answer === undefined ? { lead: '', points: [] } : summaryOf(answer)
+}
+
+/** Whether the author of a reply still has to say what it makes of a change in it. */
+export function awaitsAuthor(version: VersionState, slot: SeatSlot): boolean {
+  return changesOf(version, slot).some(({ word }) => word === undefined)
+}
+
+/** Whether both authors have spoken of every change in their replies. */
+export function areAllHeard(version: VersionState): boolean {
+  return !SEAT_SLOTS.some((slot) => awaitsAuthor(version, slot))
+}
+
+/** Whoever was not heard in time counts as unsure, but never said so. */
+export function hasSpoken({ word }: Pick<AnswerEdit, 'word'>): boolean {
+  return word !== undefined && (word.right !== 'unsure' || word.reason !== '')
+}
+
+/** What the author's own check held against the claims that a change of its reply rests on. */
+export function objectionsTo(
+  version: VersionState,
+  slot: SeatSlot,
+  { ownClaimIds = [] }: AnswerEdit,
+): CheckFinding[] {
+  const check = version.crossChecks[slot]
+  if (check === undefined) return []
+  return allFindings(check).filter(
+    ({ targetClaimId, verdict }) => ISSUE_VERDICTS.has(verdict) && ownClaimIds.includes(targetClaimId),
+  )
+}
