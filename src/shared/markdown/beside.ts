@@ -1,5 +1,5 @@
-/** Puts another figure, time or name beside the one in a text. */
-import { areBare } from './figures'
+/** Puts another figure or time beside the one in a text. */
+import { areFigures } from './figures'
 import { beginsSentence, type Placed, type Replacement, sheetWith, versionsOf, wordsStartOf } from './placing'
 import type { Sheet, Span } from './sheet'
 
@@ -18,7 +18,7 @@ export function besidePassage(place: Placed, speaker: string, isChinese: boolean
   // The unit is read with its figure, if it was copied.
   const span = [place.whole, place]
     .map((each) => withSigns(text, each))
-    .find((each) => isBareIn(text, each) && areBare(versionsOf(place, each)))
+    .find((each) => isBareIn(text, each) && areFigures(versionsOf(place, each)))
   if (span === undefined || regions.some((region) => liesInside(region, span))) return null
   const { end } = span
   if (DAY.test(text.slice(Math.max(0, end - 3), end + 3))) return null

@@ -1,6 +1,6 @@
 /**
- * The small line right under a paragraph, an item, a table, a letter or code that tells what somebody else says of it. It is
- * part of the text, so that whoever has the text has it too.
+ * The small line right under a line of text, a table, a letter or code that tells what somebody else says of it. It is part of
+ * the text, so that whoever has the text has it too.
  */
 import { lineOf, lineStartOf } from './placing'
 import { type Sheet, sheetOf } from './sheet'
@@ -42,7 +42,10 @@ export function withoutDoubts(text: string): string {
 }
 
 /** Where the block ends, and how far whatever belongs to it is moved in. */
-function blockAt({ text, regions }: Sheet, at: number): { readonly end: number; readonly indent: string } {
+function blockAt(
+  { text, regions, marks }: Sheet,
+  at: number,
+): { readonly end: number; readonly indent: string } {
   let start = lineStartOf(text, at)
   while (start > 0 && lineOf(text, start).trim() === '') start = lineStartOf(text, start - 1)
   const code = regions.find(({ kind, ...region }) => {
@@ -54,8 +57,14 @@ function blockAt({ text, regions }: Sheet, at: number): { readonly end: number; 
   const words = first.slice(mark.length)
   const [sign] = /^[>|]/.exec(words) ?? []
   const isWhole = code !== undefined || /^#{1,6}\s/.test(words)
-  const goesOn = (line: string) => (sign ? line.trimStart().startsWith(sign) : !BLOCK_START.test(line))
   let end = code?.end ?? start + first.length
+  // Each line is drawn as one. Behind a line of its own, one that is not moved in would leave its item, and a bold one its mark.
+  const goesOn = (line: string) => {
+    if (sign) return line.trimStart().startsWith(sign)
+    if (BLOCK_START.test(line)) return false
+    const isMovedIn = line.length - line.trimStart().length >= mark.length
+    return !isMovedIn || [...marks].some(([from, to]) => to !== null && from < end && end <= to)
+  }
   while (!isWhole && end < text.length && goesOn(lineOf(text, end + 1)))
     end += 1 + lineOf(text, end + 1).length
   return { end, indent: mark.replace(/\S/g, ' ') }

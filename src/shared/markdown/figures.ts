@@ -10,23 +10,24 @@ export function isFigure(words: string): boolean {
   return ALONE.test(words)
 }
 
-/** A unit in Chinese has few letters, and no blank ends it. */
+/** With what it counts. A unit in Chinese has few letters, and no blank ends it. */
 const COUNTED = new RegExp(
-  String.raw`${FIGURE}[^\S\n]*(?:\p{Script=Han}{1,3}(?!\p{Script=Han})|(?:[^\P{L}\p{Script=Han}]\.?)*)`,
+  String.raw`${FIGURE}\.?[^\S\n]*(?:\p{Script=Han}{1,3}(?!\p{Script=Han})|(?:[^\P{L}\p{Script=Han}]\.?)*)`,
   'gu',
 )
 
 const WORD = /\p{Script=Han}{1,3}|[\p{L}\p{M}]+/gu
 
-/** Whether two versions are nothing but figures with what they count, or names: they ask nobody to do anything. */
-export function areBare(versions: readonly string[]): boolean {
+/** Whether two versions are nothing but figures with what they count: they ask nobody to do anything. */
+export function areFigures(versions: readonly string[]): boolean {
+  if (!versions.every((words) => /[\p{L}\p{N}]/u.test(words) && !/[\n|`]/.test(words))) return false
+  // In "May 4" and "May 5" a name stands before them.
+  const [rest = '', otherRest] = versions.map(
+    (words) => words.replace(COUNTED, ' ').match(WORD)?.join(' ') ?? '',
+  )
+  if (versions.every((words) => /\p{N}/u.test(words)))
+    return rest === otherRest && !/(?<!\p{L})(?!\p{Lu})\p{L}/u.test(rest)
   // What stands for a figure is one too, as in "a month" for "4 days".
   const isFew = (words: string) => (words.match(WORD) ?? []).length <= 2
-  const areFigures = versions.every(isFew) && versions.some((words) => isBare(words) && /\p{N}/u.test(words))
-  const isOfLine = (words: string) => /[\p{L}\p{N}]/u.test(words) && !/[\n|`]/.test(words)
-  return versions.every(isOfLine) && (areFigures || versions.every(isBare))
-}
-
-function isBare(words: string): boolean {
-  return !/(?<![\p{L}\p{M}\p{N}])(?!\p{Lu})\p{L}/u.test(words.replace(COUNTED, ' '))
+  return versions.every(isFew) && (rest === '' || otherRest === '')
 }

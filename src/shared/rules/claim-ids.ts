@@ -10,6 +10,9 @@ import { userWrittenTexts } from './user-addresses'
 
 const CLAIM_ID = /\b[AB]\.(?:[cs]\d+|conclusion)\.v\d+\b/g
 
+/** As in "[S1]" or "[S1, S2]". */
+const CITES = /\[S\d{1,4}(?:[,;、\s]+S\d{1,4})*\]/g
+
 const QUOTED_CHARS = 60
 
 export function claimById(version: VersionState, claimId: string): AnswerClaim | undefined {
@@ -23,6 +26,11 @@ export function claimById(version: VersionState, claimId: string): AnswerClaim |
 
 export function ownerOfClaim(claimId: string): SeatSlot {
   return claimId.startsWith('B') ? 'B' : 'A'
+}
+
+/** What a seat remarks, without what only refers to something. */
+export function withoutReferences(text: string): string {
+  return withoutAddresses(text).replace(CLAIM_ID, ' ').replace(CITES, ' ')
 }
 
 /** What a seat remarks, with the beginning of each claim, or of a conclusion, in the place of its id, and no address. */

@@ -1,17 +1,13 @@
 /** Quick questions in which each seat says, doubts and changes what a test wants, played through the real engine. */
 import { withoutDoubts } from '../../../src/shared/markdown/doubt-lines'
-import type { AuthorsWord, CheckVerdict } from '../../../src/shared/question/checks'
+import type { AnswerEdit, AuthorsWord, CheckVerdict } from '../../../src/shared/question/checks'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../src/shared/question/vocabulary'
 import { leadingReplies } from '../../../src/shared/rules/dispute/conclusions'
 import { type Point, pointsHeld } from '../../../src/shared/rules/dispute/points'
 import { beginningOf } from '../../../src/shared/rules/dispute/words/wishes'
 import { QuestionRun, type RunSetup } from './question-run'
 
-type Correction = {
-  readonly passage: string
-  readonly text: string
-  readonly claimIds?: readonly string[]
-  readonly ownClaimIds?: readonly string[]
+type Correction = Pick<AnswerEdit, 'passage' | 'text' | 'claimIds' | 'ownClaimIds' | 'quote'> & {
   /** What the author of the changed reply says of it; it agrees unless told otherwise. */
   readonly word?: AuthorsWord['right']
   /** The number of the change, from 1, that it follows from. */

@@ -61,7 +61,7 @@ it.each<[what: string, edits: readonly Partial<ShownEdit>[], ...told: string[]]>
     'GPT would write “off” for “out”\nClaude disagrees',
   ],
   [
-    'only follows from a refused change, unless it stands beside its passage',
+    'only follows from a refused change',
     [
       { passage: '30 €', text: '36 €', word: word('passage', 'It is 30.') },
       {
@@ -72,28 +72,12 @@ it.each<[what: string, edits: readonly Partial<ShownEdit>[], ...told: string[]]>
       },
       { passage: 'half', text: '63', kind: 'open', reason: 'Half of 126.', word: word('passage', 'No.', 1) },
     ],
-    'GPT would write “36 €” for “30 €”, and then “The sum is 126”: Oil loosens it.\nClaude disagrees: It is 30.',
+    'GPT would write “36 €” for “30 €”, and then “The sum is 126”, and then “63”: Oil loosens it.\nClaude disagrees: It is 30.',
   ],
   [
-    'is in dispute, without the version that stands in the text already',
+    'stands in an older reply beside the other version',
     [{ kind: 'open', word: word('passage', 'It may break.') }],
-    'GPT: Oil loosens it.\nClaude disagrees: It may break.',
-  ],
-  [
-    'is in dispute, for reasons that are told already',
-    [
-      { kind: 'open', word: word('passage', 'It may break.') },
-      { passage: 'out', text: 'off', kind: 'open', word: word('passage', 'It may break.') },
-    ],
-    'GPT: Oil loosens it.\nClaude disagrees: It may break.',
-  ],
-  [
-    'is in dispute, with what would follow from it further on',
-    [
-      { kind: 'open', word: word('passage', 'It may break.') },
-      { passage: 'out', text: 'off', reason: 'Safer.', word: word('text', '', 0) },
-    ],
-    'GPT would write “off” for “out”: Oil loosens it.\nClaude disagrees: It may break.',
+    'GPT would write “Turn” for “Pull”: Oil loosens it.\nClaude disagrees: It may break.',
   ],
   [
     'to do for each further matter, in one paragraph that names no address',
@@ -116,7 +100,7 @@ it.each<[what: string, edits: readonly Partial<ShownEdit>[], ...told: string[]]>
       { kind: 'open', word: { ...word('passage', 'It may break.'), settle: '' } },
     ],
     'GPT would write “off” for “out”: Oil loosens it.',
-    'Claude disagrees: It may break.',
+    'GPT would write “Turn” for “Pull”\nClaude disagrees: It may break.',
   ],
   [
     'is a command with backslashes',

@@ -332,6 +332,15 @@ it('leaves the lead to an answer with which its critic finds no fault, where its
   expect(replyToStore(version, NAMES).summaryFrom).toEqual(['B'])
 })
 
+it('gives no lead to a refuted reply for a change that only cites the same page or claim', () => {
+  const edits = [['5 €', '6 € [S1] (A.c1.v1), https://a.example/b']] as const
+  const version = checkedAnswers({ says: 'Go on Monday. Pay 5 €.' }, { says: 'Go on Sunday.', edits })
+  const finding = { checkableReason: 'Closed [S1] (A.c1.v1), https://a.example/b' } as CheckFinding
+  const { A, B } = withMarks(version, 'disputed', 'agreed').conclusionChecks ?? {}
+  const conclusionChecks = { A: { ...A, finding }, B } as VersionState['conclusionChecks'] & object
+  expect(replyToStore({ ...version, conclusionChecks }, NAMES).summaryFrom).toEqual(['B'])
+})
+
 it('keeps a reply whose first sentence only gets a condition, whether or not that is bold too', () => {
   const edits = [['**Yes, go.**', 'Yes, go, unless it snows.', 'passage', word('passage', true)]] as const
   const version = checkedAnswers({ says: '**Yes, go.** It is open.' }, { says: NO, edits })

@@ -4,6 +4,7 @@ import { FIGURE, isFigure } from '../../markdown/figures'
 import { placesOf } from '../../markdown/passages'
 import type { Change } from '../../markdown/placing'
 import { plainWords, sheetOf } from '../../markdown/sheet'
+import { withoutReferences } from '../claim-ids'
 
 export type Difference = { readonly gone: string; readonly fresh: string }
 
@@ -84,20 +85,27 @@ const TERM = new RegExp(String.raw`${FIGURE}\s*\p{L}*|(?=(\p{Script=Han}{3}))|\p
 /** Such words, as "when", "nicht" or "every", stand in both by chance. */
 const SHORT_WORD = /^(?!\p{Script=Han})\p{L}{3,5}$/u
 
-/**
- * Tells of a change whether it brings into the reply what the remark says: half of its longer words at least, or of all where
- * it has none.
- */
+/** Tells of a change whether it brings into the reply what the remark says: half of its telling words at least. */
 export function speaksOf(remark: string, reply: string): (edit: Change) => boolean {
   const known = termsIn(reply)
-  const told = [...termsIn(remark)].filter((term) => !known.has(term))
-  const longer = told.filter((term) => !SHORT_WORD.test(term))
-  const telling = longer.length > 0 ? longer : told
+  const told = tellingOf([...termsIn(withoutReferences(remark))].filter((term) => !known.has(term)))
   return (edit) => {
     const fresh = termsIn(differenceOf(edit).fresh)
-    const shared = telling.filter((term) => fresh.has(term))
-    return shared.length > 0 && 2 * shared.length >= telling.length
+    const shared = told.filter((term) => fresh.has(term))
+    return shared.length > 0 && 2 * shared.length >= told.length
   }
+}
+
+/** Whether the remark has any telling word of those that the change brings in. */
+export function touchesOn(remark: string, edit: Change): boolean {
+  const said = termsIn(withoutReferences(remark))
+  return tellingOf([...termsIn(differenceOf(edit).fresh)]).some((term) => said.has(term))
+}
+
+/** The longer ones, or all where there is none. */
+function tellingOf(terms: readonly string[]): readonly string[] {
+  const longer = terms.filter((term) => !SHORT_WORD.test(term))
+  return longer.length > 0 ? longer : terms
 }
 
 function termsIn(text: string): ReadonlySet<string> {

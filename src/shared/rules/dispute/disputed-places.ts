@@ -53,7 +53,9 @@ export function disputedPlaces(
   return placed.map(({ edit, place }) => {
     const matter = matterOf(edit, edits)
     const first = firsts.get(matter)
-    const isCareful = matter.word?.isRisky === true && !kept.has(matter)
+    const { isRisky = false, isTextRisky = false } = matter.word ?? {}
+    // Neither version is the careful one where both could do harm.
+    const isCareful = isRisky && !isTextRisky && !kept.has(matter)
     const canEnter = place !== null && voices !== null && isFit(place, voices.author)
     const disputed = { edit, place, matter }
     if (canEnter && isCareful && changes.enter(place)) {
@@ -65,11 +67,12 @@ export function disputedPlaces(
       place === null ? !first || isCareful : !isCareful && (place.isAddition || onlyCounts(place))
     if (voices === null || isMissing) return { ...disputed, kind: 'below', told: null }
     if (place === null) return { ...disputed, kind: 'open', told: null }
-    const isHarmful = matter.word?.isTextRisky === true
-    const beside = canEnter && !isHarmful && besidePassage(place, voices.reviewer, isChinese)
+    const beside = canEnter && !isTextRisky && besidePassage(place, voices.reviewer, isChinese)
     if (beside && changes.enter(place, beside)) return { ...disputed, kind: 'open', told: null }
     if (first === undefined) firsts.set(matter, place)
-    const isOwnStep = first && (isCareful || (!isHarmful && isWholeStep(place, first)))
+    // Under the author's own careful version a line would only say it again, or talk the reader out of it.
+    if (isTextRisky && !isRisky) return { ...disputed, kind: 'open', told: null }
+    const isOwnStep = first && (isCareful || (!isTextRisky && isWholeStep(place, first)))
     return { ...disputed, kind: 'open', told: first === undefined ? 'view' : isOwnStep ? 'words' : null }
   })
 }

@@ -66,6 +66,13 @@ it.each<[says: string, edits: readonly Proposed[], read: string, ...kinds: strin
     'corrected',
   ],
   ['```\nwait(30)\n```', [['wait(30)', 'wait(60)']], '```\nwait(60)\n```', 'corrected'],
+  // Three marks around a few words begin no block.
+  [
+    '- ```ls -a``` lists.\n- **Wait** 4 h.',
+    [['Wait 4 h', 'Wait 6 h']],
+    '- ```ls -a``` lists.\n- **Wait** 6 h.',
+    'corrected',
+  ],
   ['| A | 6 h |\n| B | 8 h |', [['| A | 6 h |', '| A | 7 h |']], '| A | 7 h |\n| B | 8 h |', 'corrected'],
   ['| A | 6 h |\n| B | 8 h |', [['| A | 6 h |', '']], '| B | 8 h |', 'corrected'],
   ['Run `x ** 2`, **now**.', [['x ** 2', 'y ** 2']], 'Run `y ** 2`, **now**.', 'corrected'],
@@ -266,21 +273,27 @@ it.each<[says: string, passage: string, text: string, beside: string]>([
   ['It is free.', 'free', '9 €', 'It is free (GPT: 9 €).'],
   ['It weighs 330 tons.', '330', '324', 'It weighs 330 (GPT: 324) tons.'],
   ['By May 4, 2027.', 'May 4', 'May 5', 'By May 4 (GPT: May 5), 2027.'],
-  ['Change trains in Ulm.', 'Ulm', 'Bad Saulgau', 'Change trains in Ulm (GPT: Bad Saulgau).'],
-])(
-  'in %j, another figure, time or name (%j → %j) stands beside its own: %j',
-  (says, passage, text, read_) => {
-    for (const right of ['passage', 'unsure', null] as const)
-      for (const slot of SEAT_SLOTS)
-        expect(read(says, [[passage, text, right]], slot)).toEqual([read_, 'open'])
-  },
-)
+  ['It falls off in 4 days.', '4 days', '4 weeks', 'It falls off in 4 days (GPT: 4 weeks).'],
+])('in %j, another figure or time (%j → %j) stands beside its own: %j', (says, passage, text, read_) => {
+  for (const right of ['passage', 'unsure', null] as const)
+    for (const slot of SEAT_SLOTS) expect(read(says, [[passage, text, right]], slot)).toEqual([read_, 'open'])
+})
 
 it.each<[what: string, says: string, passage: string, text: string, line: string]>([
   ['of a statement', 'Pull it out.', 'Pull it out.', 'Leave it in.', 'Leave it in. why.'],
   ['of a word, which its sentence explains', 'Pull it up.', 'up', 'sideways', 'Pull it sideways. why.'],
   ['of a word with which a sentence begins', 'Yes. Go.', 'Yes', 'No', 'No. why.'],
   ['of more than a figure', 'Take 2, with tea.', '2, with tea', '3, with milk', 'Take 3, with milk. why.'],
+  // In German every noun has a capital letter.
+  ['of a name', 'Steig in Ulm um.', 'Ulm', 'Bad Saulgau', 'Steig in Bad Saulgau um. why.'],
+  ['of a noun', 'Gib ihm 50 ml Milch.', 'ml Milch', 'ml Wasser', 'Gib ihm 50 ml Wasser. why.'],
+  [
+    'of a noun and its figure',
+    'Gib ihm 50 ml Milch.',
+    '50 ml Milch',
+    '50 ml Wasser',
+    'Gib ihm 50 ml Wasser. why.',
+  ],
   // No remark may stand in what the user takes over, in an address, or between a day and its point.
   ['of a figure in a letter', '> I sleep till 7:00.', '7:00', '6:00', 'I sleep till 6:00. why.'],
   ['of a figure in code', 'Run `sleep 300`.', '300', '400', 'Run `sleep 400`. why.'],
@@ -319,8 +332,20 @@ it.each<[what: string, says: string, passage: string, text: string]>([
 })
 
 it.each<[block: string, says: string, read: string]>([
-  ['a paragraph', 'Pull it.\nWash it.\n\nGo.', 'Pull it.\nWash it.\n\n▲ …\n\nGo.'],
-  ['an item', '1. Pull it.\n   Wash it.\n2. Go.', '1. Pull it.\n   Wash it.\n\n   ▲ …\n\n2. Go.'],
+  ['a paragraph', 'Pull it.\n\nGo.', 'Pull it.\n\n▲ …\n\nGo.'],
+  [
+    'a line of a paragraph',
+    '**Morning:** Pull it.\n**Evening:** Wash it.',
+    '**Morning:** Pull it.\n\n▲ …\n\n**Evening:** Wash it.',
+  ],
+  ['lines that are bold together', '**Pull it.\nWash it.**\nGo.', '**Pull it.\nWash it.**\n\n▲ …\n\nGo.'],
+  ['an item', '1. Pull it.\n2. Go.', '1. Pull it.\n\n   ▲ …\n\n2. Go.'],
+  ['a line of an item', '1. Pull it.\n   Wash it.\n2. Go.', '1. Pull it.\n\n   ▲ …\n\n   Wash it.\n2. Go.'],
+  [
+    'an item that goes on at the margin',
+    '1. Pull it.\nNow.\n2. Go.',
+    '1. Pull it.\nNow.\n\n   ▲ …\n\n2. Go.',
+  ],
   ['an item in an item', '- Do:\n  - Pull it.\n- Go.', '- Do:\n  - Pull it.\n\n    ▲ …\n\n- Go.'],
   ['a table', '| A |\n|---|\n| Pull it. |\n| B |\n\nGo.', '| A |\n|---|\n| Pull it. |\n| B |\n\n▲ …\n\nGo.'],
   ['a letter', '> Hi\n>\n> Pull it.\n>\n> Ann\n\nGo.', '> Hi\n>\n> Pull it.\n>\n> Ann\n\n▲ …\n\nGo.'],
@@ -352,58 +377,58 @@ it.each<[block: string, says: string, read: string]>([
 /** Whoever acted on the passage would come to harm if the other one is right. */
 const RISKY = { word: { right: 'passage', reason: 'because', follows: null, isRisky: true } } as const
 const follows = (place: number) => ({ word: { right: 'passage', reason: '', follows: place } }) as const
-/** Why the reviewer and the author say what they say, under the careful version. */
-const REASONS = '▲ GPT: why.  \nClaude: because.'
+/** Under the careful version only its own reason stands: a plausible wrong one would talk readers out of it. */
+const REASON = '▲ GPT: why.'
 
 it.each<[what: string, says: string, edits: readonly Proposed[], read: string, ...kinds: string[]]>([
   [
     'stands in the place of the other one',
     'Give 240 mg **every 4 hours**, with water.',
     [['every 4 hours', 'every 6 hours', 'passage', RISKY]],
-    `Give 240 mg **every 6 hours**, with water.\n\n${REASONS}`,
-    'open',
+    `Give 240 mg **every 6 hours**, with water.\n\n${REASON}`,
+    'careful',
   ],
   [
     'has no figure beside it',
     'Take 2 tablets.',
     [['2 tablets', '1 tablet', 'passage', RISKY]],
-    `Take 1 tablet.\n\n${REASONS}`,
-    'open',
+    `Take 1 tablet.\n\n${REASON}`,
+    'careful',
   ],
   [
     'may be to leave something out',
     'Wash it. Dab it with oil. Pull.',
     [['Dab it with oil. ', '', 'passage', RISKY]],
-    `Wash it. Pull.\n\n${REASONS}`,
-    'open',
+    `Wash it. Pull.\n\n${REASON}`,
+    'careful',
   ],
   [
     'may be to leave out a step, of which the step before it tells',
     '1. Wash it.\n2. Dab it with oil.\n3. Pull.',
     [['Dab it with oil.', '', 'passage', RISKY]],
-    `1. Wash it.\n\n   ${REASONS.replace('\n', '\n   ')}\n\n3. Pull.`,
-    'open',
+    `1. Wash it.\n\n   ${REASON}\n\n3. Pull.`,
+    'careful',
   ],
   [
     'may be one more item',
     '- Turn it off.\n- Take it out.',
     [['- Turn it off.', '- Turn it off.\n- Let it cool down.', 'passage', RISKY]],
-    `- Turn it off.\n- Let it cool down.\n\n  ${REASONS.replace('\n', '\n  ')}\n\n- Take it out.`,
-    'open',
+    `- Turn it off.\n- Let it cool down.\n\n  ${REASON}\n\n- Take it out.`,
+    'careful',
   ],
   [
     'may be a warning',
     'Take 400 mg a day.',
     [['400 mg a day', '400 mg a day, never with wine', 'passage', RISKY]],
-    `Take 400 mg a day, never with wine.\n\n${REASONS}`,
-    'open',
+    `Take 400 mg a day, never with wine.\n\n${REASON}`,
+    'careful',
   ],
   [
     'stands in what the user takes over too',
     '> I take it every 4 hours.',
     [['every 4 hours', 'every 6 hours', 'passage', RISKY]],
-    `> I take it every 6 hours.\n\n${REASONS}`,
-    'open',
+    `> I take it every 6 hours.\n\n${REASON}`,
+    'careful',
   ],
   [
     'takes along what follows from it',
@@ -414,18 +439,18 @@ it.each<[what: string, says: string, edits: readonly Proposed[], read: string, .
       ['Yes, go at 8 am', 'No, go at 11 am', 'passage', follows(1)],
       ['9 am', '12 am', 'passage', follows(1)],
     ],
-    `No, go at 11 am. You need 18 hours.\n\n${REASONS}\n\n1. Pack.\n2. Leave at 10.\n\n> I land at 12 am.`,
-    'open',
-    'open',
-    'open',
-    'open',
+    `No, go at 11 am. You need 18 hours.\n\n${REASON}\n\n1. Pack.\n2. Leave at 10.\n\n> I land at 12 am.`,
+    'careful',
+    'careful',
+    'careful',
+    'careful',
   ],
   [
     'names the page of a link, and no address',
     'Wait [12 hours](https://a.example/fly).',
     [['[12 hours](https://a.example/fly)', '18 hours ([DAN](https://b.example))', 'passage', RISKY]],
-    `Wait 18 hours (DAN).\n\n${REASONS}`,
-    'open',
+    `Wait 18 hours (DAN).\n\n${REASON}`,
+    'careful',
   ],
   // Where it cannot stand, the line tells it.
   [
@@ -471,15 +496,19 @@ it.each<[what: string, says: string, edits: readonly Proposed[], read: string, .
   for (const slot of SEAT_SLOTS) expect(read(says, edits, slot)).toEqual(expected)
 })
 
-it('tells no words that could do harm, only why each of them says what it says', () => {
-  const harmful = { word: { ...RISKY.word, isRisky: false, isTextRisky: true } }
+it.each<[what: string, isRisky: boolean, line: string]>([
+  ['nothing under the careful version of its own author', false, ''],
+  [
+    'why each of them says what it says where both could do harm',
+    true,
+    '\n\n▲ Claude: because.  \nGPT: why.',
+  ],
+])('tells no words that could do harm, and %s', (_, isRisky, line) => {
+  const harmful = { word: { ...RISKY.word, isRisky, isTextRisky: true } }
   const edits = [['Feed him', 'Do not feed him for a day', 'passage', harmful]] as const
-  expect(read('Feed him as usual.', edits)).toEqual([
-    'Feed him as usual.\n\n▲ Claude: because.  \nGPT: why.',
-    'open',
-  ])
+  expect(read('Feed him as usual.', edits)).toEqual([`Feed him as usual.${line}`, 'open'])
   const figure = [['1 tablet', '2 tablets', 'passage', harmful]] as const
-  expect(read('Take 1 tablet.', figure)[0]).toBe('Take 1 tablet.\n\n▲ Claude: because.  \nGPT: why.')
+  expect(read('Take 1 tablet.', figure)[0]).toBe(`Take 1 tablet.${line}`)
 })
 
 it('leaves the words of the author where both versions of a matter could do harm', () => {

@@ -18,6 +18,7 @@ import { changesOf, openingChanges, writtenSummary } from './proposed'
 /** One thing that a change says otherwise. */
 type Fact = Difference &
   Required<Pick<AnswerEdit, 'claimIds' | 'ownClaimIds'>> & {
+    readonly edit: AnswerEdit
     readonly isOpening: boolean
     /** The words that go say something else in the same reply too. */
     readonly isRepeated: boolean
@@ -30,6 +31,23 @@ export function oppositionIn(version: VersionState, isAbout = areOne) {
     const others = by.flatMap((each) => facts.get(each) ?? [])
     return (facts.get(edit) ?? []).map((fact) => others.some((other) => isAbout(version, fact, other)))
   }
+}
+
+/** Tells whether a change brings in what one of the other reply takes out, rather than something third. */
+export function bringingIn(version: VersionState) {
+  const facts = factsIn(version)
+  return (edit: AnswerEdit, other: AnswerEdit): boolean =>
+    (facts.get(edit) ?? []).some((one) =>
+      (facts.get(other) ?? []).some((rival) => bringsIn(version, one, rival)),
+    )
+}
+
+/** Their claims decide that and, where these don't tell, their words: "not allowed" brings in no "allowed". */
+function bringsIn(version: VersionState, one: Fact, other: Fact): boolean {
+  if (sharedClaims(one, other) !== null) return restsOn(version, one, other)
+  // The "No" with which a reply begins says nothing without the words behind it.
+  if (one.isOpening && other.isOpening) return says(wordsIn(other.edit.passage), wordsIn(one.edit.text))
+  return says(other.gone, one.fresh)
 }
 
 function factsIn(version: VersionState): ReadonlyMap<AnswerEdit, readonly Fact[]> {
@@ -48,6 +66,7 @@ function factsIn(version: VersionState): ReadonlyMap<AnswerEdit, readonly Fact[]
       const facts = changedClauses(edit).map((clause) => {
         const { gone, fresh } = differenceOf(clause)
         return {
+          edit,
           gone,
           fresh,
           claimIds: saying(clause.passage, gone, edit.claimIds),

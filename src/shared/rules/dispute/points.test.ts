@@ -85,20 +85,29 @@ it.each([
 })
 
 it.each([
-  ['tells below the reply what else the other AI holds against all of it', false, ['whole']],
-  ['tells nothing of it where a change of the same AI could do harm', true, []],
-])('%s', async (_, isTextRisky, below) => {
+  ['a warning', 'The command needs a slash.', ['whole']],
+  ['no harmful change once more in other words', 'Nobody can read it once you wipe it.', []],
+])('tells below the reply, beside a matter that could do harm, %s', async (_, reason, below) => {
   const run = correctedQuestion(
     { says: 'Copy the folder. Then unplug the drive.' },
     {
       says: 'Copy it.',
       calls: { 'A.conclusion.v1': 'conditional' },
-      reason: 'The command needs a slash.',
+      reason,
       edits: [{ passage: 'Then unplug the drive.', text: 'Then wipe the drive.', word: 'passage' }],
     },
   )
   run.script.rewrite({ slot: 'A', phase: 'source_confirm' }, () => ({
-    words: [{ number: 1, right: 'passage', reason: 'It holds more.', settle: null, isTextRisky }],
+    words: [
+      {
+        number: 1,
+        right: 'passage',
+        reason: 'It holds more.',
+        settle: null,
+        isRisky: true,
+        isTextRisky: true,
+      },
+    ],
   }))
   await run.engine.run()
   expect(pointsBelow(pointsHeld(run.version)).map(({ kind }) => kind)).toEqual(below)
@@ -141,11 +150,14 @@ it('tells what to do about a further matter only where the reply does not tell o
 })
 
 it('tells the reasons of a matter whose new words could do harm once, in the text or below it', () => {
-  const harmful = { word: { ...keeps(false).word, isTextRisky: true } }
+  const harmful = { word: { ...keeps(true).word, isTextRisky: true } }
   const added = ['Feed him.', 'Feed him. Give him wine too.', 'passage', harmful] as const
   const below = (...edits: Said['edits'] & {}) =>
     pointsBelow(pointsHeld(finished({ says: 'Feed him. Use a spoon.' }, { says: 'Other.', edits })))
   expect(below(added)).toMatchObject([{ edit: { passage: '', text: '', reason: 'why' } }])
+  // The careful words stand there already.
+  const own = { word: { ...harmful.word, isRisky: false } }
+  expect(below([...added.slice(0, 3), own] as unknown as typeof added)).toEqual([])
   // Where both agree, nobody thinks so any more.
   expect(below(['a knife', 'a fork', 'text', { word: { ...harmful.word, right: 'text' } }])).toMatchObject([
     { edit: { text: 'a fork', kind: 'unplaced' } },

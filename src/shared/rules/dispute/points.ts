@@ -10,7 +10,7 @@ import { correctedClaimIds, organisedAnswer, textClaimIds } from '../deep-answer
 import { isContested, type SettledTargets } from './check-verdicts'
 import { checkConclusion, markClaims } from './claim-marks'
 import { leadingReplies, type SeatReply, settlingOf } from './conclusions'
-import { says, wordsIn } from './difference'
+import { says, touchesOn, wordsIn } from './difference'
 import { DIFFERING, IN_TEXT } from './edits'
 import { isInBeginning } from './proposed'
 import { matterOf, otherDecision } from './second-thoughts'
@@ -124,16 +124,23 @@ export function pointsBelow(points: readonly Point[]): readonly Point[] {
     point.kind === 'change' && point.isOpen && point.edit.word?.isTextRisky === true
   return points.flatMap((point) => {
     // Whoever would have the user do harm may ask for it here again, in words that nobody has judged.
-    if (point.kind === 'whole' && points.some(isHarmful)) return []
+    if (point.kind === 'whole')
+      return points.some((other) => isHarmful(other) && isOnSame(point, other)) ? [] : point
     if (point.kind !== 'change') return point
     const changes = [point.edit, ...point.consequences]
     const [edit, ...consequences] = changes.filter((each) => !isToldInText(each))
     if (edit === undefined) return []
     if (!isHarmful(point)) return { ...point, edit, consequences }
-    // Words that could do harm are told nowhere but in the detail: the reasons of both speak for themselves, and once.
-    if (changes.some(isToldInText)) return []
+    // Words that could do harm are told nowhere but in the detail. Where the old ones could too, the reasons of both speak
+    // for themselves, and once.
+    if (!point.edit.word?.isRisky || changes.some(isToldInText)) return []
     return { ...point, edit: { ...edit, passage: '', text: '' }, consequences: [] }
   })
+}
+
+function isOnSame({ finding }: Extract<Point, { kind: 'whole' }>, other: Point): boolean {
+  const remark = [finding.checkableReason, finding.proposedCorrection].join('\n')
+  return other.kind === 'change' && touchesOn(remark, other.edit)
 }
 
 function isToldInText({ kind }: ShownEdit): boolean {

@@ -15,7 +15,59 @@ const toYes = { passage: 'No, you can still go', text: 'Yes, they will refuse yo
 const toShorter = { passage: '12 months', text: '3 months' }
 const KEEPS = { word: 'passage' } as const
 
+/** What both replies say further on, what each says first, and what each AI would write for that in the other's reply. */
+const THIRD_ANSWERS = [
+  [
+    '. Drink a lot.',
+    'Yes, you can put plants there',
+    "No, you can't put plants there",
+    ['You need a licence for that', 'Not without a licence'],
+  ],
+  [
+    '. Trink viel.',
+    'Ja, das ist erlaubt',
+    'Nein, das ist nicht erlaubt',
+    ['Nein, nicht ohne Erlaubnis', 'Ja, mit Erlaubnis'],
+  ],
+  ['。多喝水。', '可以，阳台上能烧烤', '不可以，阳台上不能烧烤', ['只能用电烤炉', '可以，但不能用明火']],
+] as const
+
 it.each<Row>([
+  ...THIRD_ANSWERS.flatMap(([said, a, b, third]): Row[] => {
+    const [ofA, ofB] = [{ claimIds: ['A.c1.v1'] }, { claimIds: ['B.c1.v1'] }]
+    const calls = { A: { 'B.c1.v1': 'incorrect' }, B: { 'A.c1.v1': 'incorrect' } } as const
+    const [toA, toB] = third
+    const [own, other] = [{ ownClaimIds: ['A.c1.v1'] }, { ownClaimIds: ['B.c1.v1'] }]
+    const part = (says: string, calls: Part['calls'], edit: NonNullable<Part['edits']>[number]): Part => ({
+      says: `${says}${said}`,
+      claims: [says],
+      ...(calls && { calls }),
+      edits: [edit],
+    })
+    return [
+      [
+        `what both AIs agree on, though neither wrote it (${toA})`,
+        part(a, calls.A, { passage: b, text: toB, ...ofB }),
+        part(b, calls.B, { passage: a, text: toA, ...ofA }),
+        [toA + said],
+        [],
+      ],
+      [
+        `a third answer that only one of them knew, and the other accepts (${toB})`,
+        part(a, calls.A, { passage: b, text: toB, ...ofB }),
+        part(b, calls.B, { passage: a, text: b, ...ofA, ...other, word: 'unsure' }),
+        [toB + said],
+        [],
+      ],
+      [
+        `both where each accepts what the other has just given up (${a})`,
+        part(a, calls.A, { passage: b, text: a, ...ofB, ...own }),
+        part(b, calls.B, { passage: a, text: b, ...ofA, ...other }),
+        [a + said, b + said],
+        [b + said],
+      ],
+    ]
+  }),
   [
     'an objection that no change puts right, beside another that one does',
     { says: 'Wait 4 hours. Drink 1 litre.', claims: ['Wait 4 hours.', 'Drink 1 litre.'] },
@@ -110,7 +162,7 @@ it.each<Row>([
     'the one that the other accepts, though its own words began the reply with a capital',
     {
       says: 'Water it every month.',
-      edits: [{ passage: 'Weekly', text: 'Once a month', claimIds: ['B.c1.v1'] }],
+      edits: [{ passage: 'Weekly', text: 'Once a month', claimIds: ['B.c1.v1'], ownClaimIds: ['A.c1.v1'] }],
     },
     {
       says: 'Weekly is enough.',

@@ -6,9 +6,19 @@
 import type { AnswerEdit, CheckFinding } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
+import { textsOf } from '../summaries'
 import { refutes } from './check-verdicts'
-import { altersGround, oppositionIn } from './facts'
-import { areAllHeard, changesOf, hasSpoken, isInBeginning, objectionsTo, openingChanges } from './proposed'
+import { differenceOf, says } from './difference'
+import { altersGround, bringingIn, oppositionIn } from './facts'
+import {
+  areAllHeard,
+  changesOf,
+  hasSpoken,
+  isInBeginning,
+  objectionsTo,
+  openingChanges,
+  writtenSummary,
+} from './proposed'
 
 /** `takenBack`: whoever proposed it has given up what it rests on. */
 type Fate = 'agreed' | 'refused' | 'takenBack'
@@ -29,19 +39,22 @@ export function upheldEdits(version: VersionState, slot: SeatSlot): readonly Jud
     return found === -1 ? null : found
   }
   const opposed = oppositionIn(version)
-  const risky = changesOf(version, otherSlot(slot)).filter(({ word }) => word?.isRisky)
-  /** The other author may say it of its own words. */
-  const isTextRisky = (edit: AnswerEdit) =>
-    edit.word?.isTextRisky || groundsOf(edit, edits).some((ground) => opposed(ground, risky).some(Boolean))
+  /** What the other author says of the same matter in its own reply. */
+  const otherSays = (edit: AnswerEdit, harm: 'isRisky' | 'isTextRisky') => {
+    const saying = changesOf(version, otherSlot(slot)).filter(({ word }) => word?.[harm])
+    return groundsOf(edit, edits).some((ground) => opposed(ground, saying).some(Boolean))
+  }
   const judged = upheld.map(([edit, fate]) => {
     const isAgreed = fate === 'agreed'
     if (edit.word === undefined) return { ...edit, isAgreed }
     const { right, follows } = edit.word
     // Whoever gave way in vain is told as what it is: not sure.
     const shown = right === 'text' && !isAgreed && isDecided ? 'unsure' : right
-    // Neither version is the careful one where both could do harm.
-    const harm = isTextRisky(edit) && { isRisky: false, isTextRisky: true }
-    return { ...edit, word: { ...edit.word, right: shown, follows: newPlace(follows), ...harm }, isAgreed }
+    const isTextRisky = edit.word.isTextRisky === true || otherSays(edit, 'isRisky')
+    // That the old words could do harm counts on their own author's word alone, or the other one could bring in its own.
+    const isRisky = edit.word.isRisky === true || (isTextRisky && otherSays(edit, 'isTextRisky'))
+    const word = { ...edit.word, right: shown, follows: newPlace(follows), isRisky, isTextRisky }
+    return { ...edit, word, isAgreed }
   })
   return settledMatters(judged, ({ isAgreed }) => !isAgreed)
 }
@@ -59,8 +72,8 @@ export function settledMatters<Edit extends AnswerEdit>(
     const matter = matters[place] ?? edit
     if (!edit.word) return edit
     const words = edits.flatMap((each, at) => (matters[at] === matter && each.word) || [])
+    const isRisky = words.some((word) => word.isRisky)
     const isTextRisky = words.some((word) => word.isTextRisky)
-    const isRisky = !isTextRisky && words.some((word) => word.isRisky)
     const follows = matter === edit ? null : edits.indexOf(matter)
     return { ...edit, word: { ...edit.word, follows, isRisky, isTextRisky } }
   })
@@ -83,11 +96,16 @@ export function editsThatAre(fate: Fate, version: VersionState, slot: SeatSlot):
 function judgedEdits(version: VersionState, slot: SeatSlot): readonly (readonly [AnswerEdit, Fate])[] {
   const [edits, rivals] = [changesOf(version, slot), changesOf(version, otherSlot(slot))]
   if (!areAllHeard(version)) return edits.map((edit) => [edit, 'refused'])
-  const opposed = oppositionIn(version)
+  const [opposed, bringsIn] = [oppositionIn(version), bringingIn(version)]
   const followedAmong = (own: readonly AnswerEdit[], others: readonly AnswerEdit[]) => {
     const yielded = others.filter((other) => yieldsOn(other, others))
+    /** Whoever proposes the one has given its words up for those of the other, or is not sure of them. */
+    const isUndone = (ground: AnswerEdit, other: AnswerEdit) =>
+      bringsIn(ground, other) &&
+      (other.word?.right === 'unsure' || bringsIn(other, ground)) &&
+      (!ground.quote?.found || other.quote?.found === true)
     const isFollowed = (ground: AnswerEdit) =>
-      ground.word?.right === 'text' && !opposed(ground, yielded).some(Boolean)
+      ground.word?.right === 'text' && !yielded.some((other) => isUndone(ground, other))
     return own.filter((edit) => groundsOf(edit, own).every(isFollowed))
   }
   const [agreed, followed] = [followedAmong(edits, rivals), followedAmong(rivals, edits)]
@@ -98,7 +116,7 @@ function judgedEdits(version: VersionState, slot: SeatSlot): readonly (readonly 
     const isTakenBack = groundsOf(edit, edits).some((ground) =>
       ways.some((by) => by(ground, followed).every(Boolean) && !by(ground, unfollowed).some(Boolean)),
     )
-    return [edit, isTakenBack ? 'takenBack' : agreed.includes(edit) ? 'agreed' : 'refused']
+    return [edit, agreed.includes(edit) ? 'agreed' : isTakenBack ? 'takenBack' : 'refused']
   })
 }
 
@@ -130,9 +148,41 @@ export function reversalsOf(version: VersionState): Reversal[] {
 }
 
 /** Whether the author agreed to begin its reply otherwise. */
-function turnsOwnReply(version: VersionState, slot: SeatSlot): boolean {
+export function turnsOwnReply(version: VersionState, slot: SeatSlot): boolean {
+  return agreedOpenings(version, slot).length > 0
+}
+
+function agreedOpenings(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
   const agreed = editsThatAre('agreed', version, slot)
-  return openingChanges(version, slot).some((edit) => agreed.includes(edit))
+  return openingChanges(version, slot).filter((edit) => agreed.includes(edit))
+}
+
+/**
+ * The changes by which both AIs agree on something third in a reply, which neither of them wrote at first. Whoever brings in
+ * its own view names the claim that says it.
+ */
+function thirdsIn(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
+  const rivals = changesOf(version, otherSlot(slot))
+  const agreed = editsThatAre('agreed', version, slot).filter(({ ownClaimIds }) => !ownClaimIds?.length)
+  if (rivals.length === 0 || agreed.length === 0) return []
+  const [own, others] = [openingChanges(version, slot), openingChanges(version, otherSlot(slot))]
+  const bringsIn = bringingIn(version)
+  const otherReply = textsOf(writtenSummary(version, otherSlot(slot))).join('\n')
+  return agreed.filter((edit) => {
+    const isOpposed =
+      (own.includes(edit) && others.length > 0) || rivals.some((rival) => bringsIn(rival, edit))
+    const { fresh } = differenceOf(edit)
+    return isOpposed && fresh !== '' && !says(otherReply, fresh)
+  })
+}
+
+/** Whether both AIs agree on something third that only the other reply has. */
+export function lacksThird(version: VersionState, slot: SeatSlot): boolean {
+  return thirdsIn(version, otherSlot(slot)).length > 0 && thirdsIn(version, slot).length === 0
+}
+
+function beginsWithThird(version: VersionState, slot: SeatSlot): boolean {
+  return thirdsIn(version, slot).some((edit) => isInBeginning(version, slot, edit))
 }
 
 /**
@@ -145,11 +195,13 @@ export function otherDecision(version: VersionState, reviewer: SeatSlot): string
 }
 
 /**
- * Whether the author has come round to the other seat's view. How the replies begin decides that: it agreed to begin
- * otherwise or, where it upholds its beginning nowhere, accepted in its first sentence what it had objected to.
+ * Whether the author holds by now what the other reply says, as it is read. How the replies begin decides that: both AIs agree
+ * on something third that only the other one has, or the author agreed to begin as the other one does or, where it upholds
+ * its beginning nowhere, accepted in its first sentence what it had objected to.
  */
 export function givesWay(version: VersionState, slot: SeatSlot): boolean {
-  if (turnsOwnReply(version, slot)) return true
+  if (beginsWithThird(version, slot)) return false
+  if (turnsOwnReply(version, slot) || beginsWithThird(version, otherSlot(slot))) return true
   const [own, others] = [openingChanges(version, slot), openingChanges(version, otherSlot(slot))] as const
   const takenBack = editsThatAre('takenBack', version, otherSlot(slot))
   const keepsOpening = own.length > 0 || others.some((edit) => !takenBack.includes(edit))

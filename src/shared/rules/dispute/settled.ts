@@ -14,7 +14,7 @@ import { leadingReplies, type SeatReply, unheardAuthors } from './conclusions'
 import { speaksOf } from './difference'
 import { DIFFERING } from './edits'
 import { changesOf, hasSpoken, writtenSummary } from './proposed'
-import { editsThatAre, givesWay, otherDecision } from './second-thoughts'
+import { editsThatAre, givesWay, otherDecision, turnsOwnReply } from './second-thoughts'
 import { changesOnWhole, isRefuted, keepsOtherBeginning } from './whole-objections'
 
 export function settledTargets(version: VersionState): SettledTargets {
@@ -166,8 +166,8 @@ function agreedEdits(version: VersionState, slot: SeatSlot): readonly AnswerEdit
 /** Null while what the other seat holds against the whole of an answer stands. */
 function endOfWhole(version: VersionState, slot: SeatSlot, settled: SettledTargets): Settlement | null {
   const isWrong = isContested(version.conclusionChecks?.[slot]?.mark ?? 'agreed')
+  if (isWrong && (turnsOwnReply(version, slot) || givesWay(version, slot))) return 'corrected'
   if (isWrong && givesWay(version, otherSlot(slot))) return 'kept'
-  if (isWrong && givesWay(version, slot)) return 'corrected'
   if (isWrong && keepsOtherBeginning(version, slot)) return null
   const changes = changesOnWhole(version, slot)
   const agreed = agreedEdits(version, slot)

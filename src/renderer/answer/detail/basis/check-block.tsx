@@ -76,7 +76,8 @@ function OpenFact({
         <NoteLines
           lines={[
             `${reviewer}${t('chat.colon')}${finding.checkableReason}`,
-            ...correctionNotes(t, finding.proposedCorrection),
+            // Nothing is left in the answer that it would correct.
+            ...(unused || isDropped ? [] : correctionNotes(t, finding.proposedCorrection)),
           ]}
         />
       )}

@@ -16,7 +16,10 @@ const WORDS_MAX = 400
 
 const IS_ENDED = /[.!?…:;。！？：；][*~)）"”’」]*$/u
 
-/** What the reviewer would do otherwise, and why. Where that could do harm, why each of them says what it says. */
+/**
+ * What the reviewer would do otherwise, and why. Under its careful version only why; where both versions could do harm, why
+ * each of them says what it says.
+ */
 export function viewsOn(
   version: VersionState,
   words: string,
@@ -24,15 +27,14 @@ export function viewsOn(
   { author, reviewer, idOf }: Voices,
   isChinese: boolean,
 ): string[] {
-  const isRead = kind === 'careful'
-  const isHarmful = isRead || matter.word?.isTextRisky
   const why = (reason = '') => inOneParagraph(citingRemark(version, reason, idOf))
-  const views: (readonly [speaker: string, ...said: string[]])[] = [
-    [reviewer, isHarmful ? '' : words, told === 'view' ? why(matter.reason) : ''],
-    ...(isHarmful ? [[author, why(matter.word?.reason)] as const] : []),
+  const isHarmful = matter.word?.isTextRisky === true
+  const views: readonly (readonly [speaker: string, ...said: string[]])[] = [
+    [author, isHarmful ? why(matter.word?.reason) : ''],
+    [reviewer, isHarmful || kind === 'careful' ? '' : words, told === 'view' ? why(matter.reason) : ''],
   ]
   const [colon, blank, stop] = isChinese ? ['：', '', '。'] : [': ', ' ', '.']
-  return (isRead ? views : views.reverse()).flatMap(([speaker, ...said]) => {
+  return views.flatMap(([speaker, ...said]) => {
     const sentences = said.filter(Boolean).map((each) => (IS_ENDED.test(each) ? each : each + stop))
     return sentences.length > 0 ? speaker + colon + withoutTags(sentences.join(blank)) : []
   })

@@ -274,6 +274,34 @@ test.each([
   ])
 })
 
+test.each([
+  ['ends with a quote that is there', prices.quote, [['Give him 1.2 ml.'], []]],
+  [
+    'stands where the quote is made up',
+    'The tick needs weeks.',
+    [['Give him 1.2 ml (GPT: 5 ml).'], ['5 ml']],
+  ],
+])('an objection whose author gave way to somebody who is not sure %s', async (_, text, told) => {
+  const [ofA, ofB] = [['A.c1.v1'], ['B.c1.v1']]
+  const quote = { sourceId: 'S2', text }
+  const run = correctedQuestion(
+    {
+      says: 'Give him 1.2 ml.',
+      edits: [{ passage: '5 ml', text: '1.2 ml', claimIds: ofB, ownClaimIds: ofA, quote }],
+    },
+    {
+      says: 'Give him 5 ml.',
+      edits: [{ passage: '1.2 ml', text: '5 ml', claimIds: ofA, ownClaimIds: ofB, word: 'unsure' }],
+    },
+    { staging: { pages: true } },
+  )
+  await run.engine.run()
+  expect(readOf(run)).toEqual(told)
+  // Each author is shown the page, also the one whose own check has found it.
+  const pages = lastWords(run).map((call) => call.pages.length)
+  expect(pages).toEqual(text === prices.quote ? [1, 1] : [0, 0])
+})
+
 test.each(['stop', 'restart'])(
   'after a %s the draft stands as it was written; going on asks the author again, and nobody else',
   async (end) => {

@@ -57,12 +57,10 @@ async function hear(stage: Stage, state: VersionState): Promise<void> {
     Math.min(LONGEST_MS + uploadMs, runner.remainingMs() - WINDOW_RESERVE_MS),
   )
 
-  // Also where nobody is asked: what a seat quotes against the other reply can bear out its own.
-  const tested = SEAT_SLOTS.map(async (author) => {
-    const matches = await testQuotes(stage, state, author, deadline)
-    return authors.includes(author) ? callTo(stage, state, author, matches) : []
-  })
-  const calls = (await Promise.all(tested)).flat()
+  // Of both replies: what a seat quotes against the other one can bear out its own, which it is asked about too.
+  const tested = SEAT_SLOTS.map((author) => testQuotes(stage, state, author, deadline))
+  const matches = (await Promise.all(tested)).flat()
+  const calls = authors.map((author) => callTo(stage, state, author, matches))
   const enter = (author: SeatSlot, words: Words) => {
     enterWords(state, author, words)
     if (!stage.isCurrent(state)) rewriteReply(stage, state)

@@ -246,8 +246,7 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string, RunSe
   expect(copied).toContain(doubts)
 })
 
-const BOTH_REASONS = ['GPT: I know it so.', 'Claude: I worked it out again.'] as const
-const [BY_GPT, BY_CLAUDE] = BOTH_REASONS
+const [BY_GPT, BY_CLAUDE] = ['GPT: I know it so.', 'Claude: I worked it out again.'] as const
 
 it.each<
   [
@@ -270,27 +269,36 @@ it.each<
     'GPT would write “It stays closed until June” for “It opens in May”',
   ],
   [
-    'by both reasons under the careful version',
+    'by its reason under its careful version',
     edit('330 m', '324 m'),
     { isRisky: true },
     'Take the 324 m route. It opens in May.',
-    BOTH_REASONS,
+    [BY_GPT],
     '',
     'GPT wrote “324 m” for “330 m”',
   ],
   [
-    'by both reasons where its words could do harm',
+    'nowhere but in the panel where its words alone could do harm',
     edit('It opens in May.', 'Climb over the gate.'),
     { isTextRisky: true },
+    'Take the 330 m route. It opens in May.',
+    [],
+    '',
+    'GPT would write “Climb over the gate” for “It opens in May”',
+  ],
+  [
+    'by both reasons where both versions could do harm',
+    edit('It opens in May.', 'Climb over the gate.'),
+    { isRisky: true, isTextRisky: true },
     'Take the 330 m route. It opens in May.',
     [BY_CLAUDE, BY_GPT],
     '',
     'GPT would write “Climb over the gate” for “It opens in May”',
   ],
   [
-    'below where something is missing, and its words could do harm',
+    'below where something is missing, and both versions could do harm',
     edit('It opens in May.', 'It opens in May. Climb over the gate.'),
-    { isTextRisky: true },
+    { isRisky: true, isTextRisky: true },
     'Take the 330 m route. It opens in May.',
     [],
     BY_CLAUDE + BY_GPT,
@@ -310,9 +318,9 @@ it.each<
   const { text } = show(view)
   expect([text(''), text('__doubts')]).toEqual([`Conclusion${read}${line.join('')}`, below])
   const copied = pageCopy(i18n.t, view, view.versions[0] as never).plain
-  expect(copied.split('\n\n').slice(0, 2)).toEqual(
-    line.length > 0 ? [read, `▲ ${line.join('\n')}`] : [read, below.replace('GPT', '\nGPT')],
-  )
+  const doubts = line.length > 0 ? `▲ ${line.join('\n')}` : below.replace('GPT', '\nGPT')
+  expect(copied.startsWith([read, ...(doubts ? [doubts] : []), ''].join('\n\n'))).toBe(true)
+  expect(copied.includes('Climb')).toBe(false)
   const panel = within(render(<ChatBasisPanel view={view} focusSource={null} />).container)
   const head = panel.getByRole('button', { name: /^Open disagreements/ })
   if (head.getAttribute('aria-expanded') === 'false') fireEvent.click(head)
