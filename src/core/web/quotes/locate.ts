@@ -161,7 +161,7 @@ export function letterCount(text: string): number {
   return text.match(/\p{L}/gu)?.length ?? 0
 }
 
-/** The first occurrence that stands. */
+/** The first occurrence that stands. Nothing is found nowhere. */
 export function* standingIndex(
   text: string,
   needle: string,
@@ -170,7 +170,7 @@ export function* standingIndex(
   const reach = Math.ceil(COMPARISONS_PER_STEP / needle.length)
   let refused = 0
   let from = 0
-  while (from + needle.length <= text.length && refused < MAX_CANDIDATES) {
+  while (needle !== '' && from + needle.length <= text.length && refused < MAX_CANDIDATES) {
     const offset = text.slice(from, from + reach + needle.length).indexOf(needle)
     if (offset === -1) {
       from += reach + 1
