@@ -1,9 +1,10 @@
 /** Looks for a quote in the text of a page, and tells where it stands in the page's own characters. */
+
+import { clusterEnd } from '../../../shared/basics/characters'
 import type { QuoteMatch, QuoteMatchStatus } from '../../../shared/question/sources'
 import type { TextRange } from '../../html/tag-scanner'
 import { runSteps, type Steps } from '../../tasks/steps'
 import { type BareText, bareTextSteps, settingAgrees, withSigns } from './bare-text'
-import { clusterEnd } from './characters'
 import { DASH, edgesHold, isDashAt, lineBreakBefore } from './edges'
 import { foldCase, type MatchText, normalizeForMatch, normalizeSteps } from './match-text'
 import { isTableRow } from './table-row'

@@ -1,7 +1,8 @@
 /** Folds a page or a quote into the form in which the two are compared, and keeps the way back to the original. */
+
+import { clusterEnd, foldChar, isCjkUnit } from '../../../shared/basics/characters'
 import { RAISED_DIGITS } from '../../../shared/basics/raised-digits'
 import { runInSlices, runSteps, type Steps } from '../../tasks/steps'
-import { clusterEnd, foldChar, isCjkUnit } from './characters'
 
 export type MatchText = {
   readonly text: string
