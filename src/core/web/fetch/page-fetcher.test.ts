@@ -231,10 +231,9 @@ test.each<[SiteReply, string, string?]>([
   [{ body: `<title>短信验证码</title>${TEXT}` }, 'fetched'],
   [{ body: `${TEXT}<form>Name E-mail I am sure that you are not a robot` }, 'fetched'],
   [{ body: `We build gates with automated access control. ${TEXT}` }, 'fetched'],
+  [{ body: `<title>Security check</title>${TEXT.repeat(4)}<form>Show that you are not a robot` }, 'fetched'],
   [
-    {
-      body: `<title>Herald: Robot Check</title>${TEXT.repeat(4)} Please confirm that you are human`,
-    },
+    { body: `<title>Herald: Robot Check</title>Please confirm that you are human. ${TEXT.repeat(4)}` },
     'blocked_by_site',
     'challenge page',
   ],

@@ -53,11 +53,11 @@ const CHALLENGE_MARKUP = new RegExp(
 const TO_A_ROBOT = new RegExp(
   [
     String.raw`\byou(?:['’]re| are| were| and) (?:not )?(?:an? )?(?:human|real person|(?:ro)?bot\b|using automation)`,
-    'checking your browser|your support id is|permission to access .{0,300} on this server',
+    'checking your browser before|your support id is|permission to access .{0,300} on this server',
     'we are experiencing unusual traffic|unusual (?:traffic|activity) from your (?:computer|network)',
     // No cookies are kept, so a page that demands them can never be passed.
     'enable (?:javascript and )?cookies (?:for|to continue)|cookies must be enabled to (?:view|access|continue)',
-    String.raw`\b(?:sie|du|bist|ich bin) (?:ein mensch|kein (?:ro)?bot)|um einen menschen und nicht`,
+    '(?:(?:dass|ob|sind|bist) (?:sie|du)|du bist|ich bin) (?:ein mensch|kein (?:ro)?bot)|um einen menschen und nicht',
     '[您你]是(?:否[是为]?)?真人|[您你我]不是机器人|不是自动程序|测到[您你]的?网络|异常(?:访问)?请求',
     '访问过于频繁|当前环境异常|下方滑块|网络不给力',
   ].join('|'),
@@ -65,7 +65,7 @@ const TO_A_ROBOT = new RegExp(
 )
 /** No test for humans has as much text as the first says; above the second, its title must name it too. */
 const CHALLENGE_CHARS = 1500
-const UNNAMED_CHALLENGE_CHARS = 300
+const SHORT_CHALLENGE_CHARS = 300
 
 /** The advertisers' framework has every site write this where it asks for consent, in one of its two versions. */
 const CONSENT_NOTICE =
@@ -94,10 +94,12 @@ const NOT_FREE = /isaccessibleforfree(?=["' \t\r\n:]{0,16}:?false)["' \t\r\n]*:[
 export function isChallengePage({ title, text }: PageExtract, html: string): boolean {
   if (html === '' || text.length >= CHALLENGE_CHARS) return false
   if (challengeMarkup(html)) return true
-  if (isNamedChallenge(title)) return title?.startsWith(text) || TO_A_ROBOT.test(text)
-  // So late in a text, it stands at a form.
+  const isNamed = isNamedChallenge(title)
+  if (isNamed && title?.startsWith(text)) return true
+  if (!isNamed && text.length >= SHORT_CHALLENGE_CHARS) return false
   const at = text.search(TO_A_ROBOT)
-  return text.length < UNNAMED_CHALLENGE_CHARS && at >= 0 && at < MIN_READABLE_CHARS
+  // Behind a text of the page's own, it stands at a form.
+  return at >= 0 && at < (isNamed ? SHORT_CHALLENGE_CHARS : MIN_READABLE_CHARS)
 }
 
 /** Whether a marker is most of the title, the site's name apart. A headline or a help page only mentions it. */

@@ -16,7 +16,10 @@ const ZEROS: Readonly<Record<string, number>> = Object.freeze({
   ...{ b: 9, bn: 9, mrd: 9, mld: 9, milliard: 9, milliards: 9, milliarde: 9, milliarden: 9 },
 })
 
-/** With separators, with decimals or without; where more follow, as in a date or in "1,2,3", each is a number by itself. None goes on in the next line. */
+/**
+ * With separators, with decimals or without; where more follow, as in a date or in "1,2,3", each is a number by itself.
+ * None goes on in the next line or cell.
+ */
 const DIGITS = [
   String.raw`[0-9]{1,3}([.,'’ \u00a0\u2009\u202f])[0-9]{3}(?:\2[0-9]{3})*(?:[.,][0-9]+)?(?![0-9])`,
   '(?<![0-9][.,])[0-9]+[.,][0-9]+(?![.,]?[0-9])',
@@ -36,9 +39,7 @@ const NUMBER = new RegExp(String.raw`[$€£¥]?(${DIGITS})(?:\s?[%％])?(?=(?:$
  * value, but "3" and "3.0" are not.
  */
 export function numbersIn(text: string): string[] {
-  return figuresIn([text, ...spelledNumbers(text)].join('\n')).flatMap(([figure, word]) =>
-    valuesOf(figure, word),
-  )
+  return [...figuresIn(text).flatMap(([figure, word]) => valuesOf(figure, word)), ...spelledNumbers(text)]
 }
 
 /** Whether all numbers of a text are among the known ones. */
