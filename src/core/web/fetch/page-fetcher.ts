@@ -6,6 +6,7 @@ import type { SourceRedirect } from '../../../shared/question/sources'
 import { exchange, type FailedExchange, sleep } from '../network/exchange'
 import type { FetchDeps, PinnedResponse, ResponseHeaders } from '../network/fetch-deps'
 import {
+  challengeHeader,
   declaredLength,
   INVALID_MIME,
   isRedirect,
@@ -121,15 +122,13 @@ class PageVisit {
 
   async #meet(response: PinnedResponse): Promise<OutcomePart | typeof GO_ON> {
     const { status } = response
-    if (isSuccess(status)) return this.#unread(response) ?? this.#read(response)
     if (isRedirect(status)) return this.#redirect(response)
     if (LOGIN_STATUSES.includes(status)) return { status: 'login_required' }
     if (REFUSAL_STATUSES.includes(status)) return this.#refused(response)
-    const disguised =
-      INSPECTED_STATUSES.includes(status) && (await isChallenge(response, this.#limits.maxBytes))
-    return disguised
-      ? { status: 'blocked_by_site', detail: 'refusal disguised as 404' }
-      : { status: 'http_error' }
+    if (INSPECTED_STATUSES.includes(status) && (await isChallenge(response, this.#limits.maxBytes)))
+      return { status: 'blocked_by_site', detail: 'refusal disguised as 404' }
+    if (challengeHeader(response.headers)) return { status: 'blocked_by_site', detail: 'challenge page' }
+    return isSuccess(status) ? (this.#unread(response) ?? this.#read(response)) : { status: 'http_error' }
   }
 
   #redirect({ status, headers }: PinnedResponse): OutcomePart | typeof GO_ON {

@@ -13,8 +13,6 @@ const SIGNAL_SCAN_CHARS = 262_144
 const MAX_FEEDS = 3
 const FEED_TYPES = ['application/rss+xml', 'application/atom+xml']
 
-/** A shorter marker counts only at the start of a title. */
-const LONG_MARKER = 8
 const CHALLENGE_TITLES = [
   'just a moment',
   'attention required! | cloudflare',
@@ -22,6 +20,7 @@ const CHALLENGE_TITLES = [
   'are you a robot',
   'are you a human',
   'access denied',
+  'access to this page has been denied',
   'pardon our interruption',
   'human verification',
   'verify you are human',
@@ -30,39 +29,43 @@ const CHALLENGE_TITLES = [
   'captcha',
   'bot verification',
   'one more step',
+  'ich bin kein roboter',
   '安全验证',
   '验证码',
   '人机验证',
 ]
 
-/** What only a test for humans has. */
-const CHALLENGE_MARKUP = [
-  'cf-browser-verification',
-  'cf-challenge',
-  'px-captcha',
-  '/errors/validatecaptcha',
-  ...CHALLENGE_HOSTS,
-  // No cookies are kept, so a page that demands them can never be passed.
-  'cookies must be enabled',
-  'enable cookies for',
-  // Refusals worded as a policy.
-  'automated access',
-  'using automation tools',
-  '自动访问',
-]
-/** Ordinary pages have these as well: a captcha at a form, the script of a guarded site, an entry of a menu. */
-const SHARED_MARKUP = [
-  'g-recaptcha',
-  'h-captcha',
-  'geetest',
-  'nc_1_wrapper',
-  '/cdn-cgi/challenge-platform/h/',
-  '_incapsula_resource',
-  'automation tools',
-]
-/** No test for humans has as much text as the first says; beside as much as the second, only a sure sign tells one. */
+/**
+ * What a service writes only into the page that makes the check. A captcha at a form or the script of a guarded site
+ * tells nothing: ordinary pages have them as well.
+ */
+const CHALLENGE_MARKUP = new RegExp(
+  [
+    '_cf_chl_opt|cf-browser-verification|cf-challenge|px-captcha|/errors/validatecaptcha|gokuprops|anubis_challenge',
+    String.raw`_incapsula_resource\?cwudnsai|nofollow"> ?<script src="/_incapsula_resource|sucuri_cloudproxy_js`,
+    '/_____tmd_____/|sec-if-cpt|acw_sc__v2',
+    // Only programs read a comment.
+    '<!--[^<>]{0,60}automated access',
+    ...CHALLENGE_HOSTS.map((host) => host.replaceAll('.', String.raw`\.`)),
+  ].join('|'),
+)
+/** What such a page says to a visitor who may be a robot, or who may not come in. */
+const TO_A_ROBOT = new RegExp(
+  [
+    String.raw`\byou(?:['’]re| are| were| and) (?:not )?(?:an? )?(?:human|real person|(?:ro)?bot\b|using automation)`,
+    'checking your browser before|your support id is|permission to access .{0,300} on this server',
+    'we are experiencing unusual traffic|unusual (?:traffic|activity) from your (?:computer|network)',
+    // No cookies are kept, so a page that demands them can never be passed.
+    'enable (?:javascript and )?cookies (?:for|to continue)|cookies must be enabled to (?:view|access|continue)',
+    '(?:(?:dass|ob|sind|bist) (?:sie|du)|du bist|ich bin) (?:ein mensch|kein (?:ro)?bot)|um einen menschen und nicht',
+    '[您你]是(?:否[是为]?)?真人|[您你我]不是机器人|不是自动程序|测到[您你]的?网络|异常(?:访问)?请求',
+    '访问过于频繁|当前环境异常|下方滑块|网络不给力',
+  ].join('|'),
+  'i',
+)
+/** No test for humans has as much text as the first says; above the second, its title must name it too. */
 const CHALLENGE_CHARS = 1500
-const SURE_SIGN_CHARS = 300
+const SHORT_CHALLENGE_CHARS = 300
 
 /** The advertisers' framework has every site write this where it asks for consent, in one of its two versions. */
 const CONSENT_NOTICE =
@@ -89,17 +92,14 @@ const NOT_FREE = /isaccessibleforfree(?=["' \t\r\n:]{0,16}:?false)["' \t\r\n]*:[
 
 /** Whether a page is a test for humans in place of the one that was asked for. */
 export function isChallengePage({ title, text }: PageExtract, html: string): boolean {
-  if (text.length < SURE_SIGN_CHARS) return challengeTitle(title) || challengeMarkup(html)
-  if (text.length >= CHALLENGE_CHARS) return false
-  return isNamedChallenge(title) || challengeMarkup(html, CHALLENGE_MARKUP)
-}
-
-export function challengeTitle(title: string | null): boolean {
-  const text = title?.trim().toLowerCase() ?? ''
-  const isMarked = CHALLENGE_TITLES.some((marker) =>
-    marker.length >= LONG_MARKER ? text.includes(marker) : text.startsWith(marker),
-  )
-  return isMarked || isNamedChallenge(title)
+  if (html === '' || text.length >= CHALLENGE_CHARS) return false
+  if (challengeMarkup(html)) return true
+  const isNamed = isNamedChallenge(title)
+  if (isNamed && title?.startsWith(text)) return true
+  if (!isNamed && text.length >= SHORT_CHALLENGE_CHARS) return false
+  const at = text.search(TO_A_ROBOT)
+  // Behind a text of the page's own, it stands at a form.
+  return at >= 0 && at < (isNamed ? SHORT_CHALLENGE_CHARS : MIN_READABLE_CHARS)
 }
 
 /** Whether a marker is most of the title, the site's name apart. A headline or a help page only mentions it. */
@@ -110,12 +110,8 @@ function isNamedChallenge(title: string | null): boolean {
   )
 }
 
-export function challengeMarkup(
-  html: string,
-  markers: readonly string[] = [...CHALLENGE_MARKUP, ...SHARED_MARKUP],
-): boolean {
-  const start = html.slice(0, SIGNAL_SCAN_CHARS).toLowerCase()
-  return markers.some((marker) => start.includes(marker))
+export function challengeMarkup(html: string): boolean {
+  return CHALLENGE_MARKUP.test(html.slice(0, SIGNAL_SCAN_CHARS).toLowerCase())
 }
 
 /** Whether a page only asks for consent. The same notice stands below many a page that has a text of its own. */

@@ -17,7 +17,6 @@ import { challengeHeader, headerOf } from '../network/headers'
 import { fetchedText, type OutcomePart } from './outcome'
 import {
   challengeMarkup,
-  challengeTitle,
   declaresPaywall,
   feedLinks,
   isChallengePage,
@@ -73,7 +72,7 @@ export async function isChallenge(response: PinnedResponse, maxBytes: number): P
   const html = await textOf(response, body.bytes)
   const page = await withinLimits(extractHtmlSteps(html))
   if (page instanceof ExtractionLimitError) return challengeMarkup(html)
-  return challengeTitle(page.title) || isChallengePage(page, html)
+  return isChallengePage(page, html)
 }
 
 /** What a reader gives, or the limit that stopped it. */

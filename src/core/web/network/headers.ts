@@ -25,6 +25,7 @@ export const ACCEPT_LANGUAGE: Readonly<Record<Language, string>> = Object.freeze
 export const INVALID_MIME = 'invalid'
 
 const REDIRECT_STATUSES = [301, 302, 303, 307, 308]
+const CHALLENGE_HEADERS = ['cf-mitigated', 'x-amzn-waf-action', 'x-vercel-mitigated']
 const RETRY_AFTER = Object.freeze({ defaultMs: 1000, maxMs: 5000 })
 
 export function isSuccess(status: number): boolean {
@@ -61,7 +62,7 @@ export function declaredLength(headers: ResponseHeaders): number {
 
 /** Whether a protection service says that it answered with a test for humans. */
 export function challengeHeader(headers: ResponseHeaders): boolean {
-  return [headers['cf-mitigated'] ?? []].flat().some((value) => value.trim().toLowerCase() === 'challenge')
+  return CHALLENGE_HEADERS.some((name) => /challenge|captcha|deny/i.test(String(headers[name])))
 }
 
 /** How long a Retry-After header asks to wait; null when that is too long. */

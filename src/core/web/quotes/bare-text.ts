@@ -27,12 +27,11 @@ const SIGN = [
   String.raw`(?<=[^ ])\[(?:[a-z]|(?:note|nb|n|anm\.|nota|注|注釈|註) ?\d{1,3}|[a-z ]{3,24} needed|update)\](?!\p{L})`,
 ].join('|')
 /**
- * It makes no difference whether these are there: the comma that parts thousands, the space before "%" and "€", the stars
- * of bold type in a text file, and quotation marks, which change within others. 2**10 is no 210, and 5" are no 5'.
+ * It makes no difference whether these are there: the comma that parts thousands, the stars of bold type in a text file,
+ * and quotation marks, which change within others. 2**10 is no 210, and 5" are no 5'.
  */
 const OPTIONAL = [
   String.raw`(?<=\d),(?=\d{3}(?!\d))`,
-  '(?<=\\d) (?=[%‰€])',
   String.raw`(?<![\d*])\*{1,3}|\*{1,3}(?![\d*])`,
   String.raw`(?<!\d)(?:"|(?<!\p{L})'|'(?!\p{L}))`,
 ].join('|')
@@ -69,7 +68,7 @@ export function* withSigns(quote: string, page: string): Steps<string | null> {
 }
 
 export function* bareTextSteps(folded: string): Steps<BareText> {
-  const output = new MatchTextWriter(folded.length)
+  const output = new MatchTextWriter(folded.length, true)
   let nextPause = SLICE_UNITS
   for (let at = 0; at < folded.length; ) {
     const skipped = settingAt(folded, at)
@@ -85,7 +84,7 @@ export function* bareTextSteps(folded: string): Steps<BareText> {
 function settingAt(folded: string, at: number): number {
   const first = folded.charAt(at)
   const sign = first === ' ' ? folded.charAt(at + 1) : first
-  if (!`-[,*~"'%‰€`.includes(sign)) return 0
+  if (!`-[,*~"'`.includes(sign)) return 0
   SETTING.lastIndex = at
   const length = SETTING.exec(folded)?.[0].length ?? 0
   // The space before struck words stays where none follows them.
@@ -115,7 +114,7 @@ export function settingAgrees(
     const inPage = settingBefore(page, found + at)
     if (inQuote === inPage) continue
     const hyphen = inPage.replace(SIGNS, '')
-    if (inQuote === hyphen) continue
+    if (inQuote === hyphen || (inQuote === '' && hyphen === ' ')) continue
     const isSpacedOtherwise =
       inQuote.trim() === '-' && hyphen.trim() === '-' && BETWEEN_LETTERS.test(text.slice(at - 1, at + 1))
     if (isSpacedOtherwise && partsWords(page.folded.indexOf('-', page.bare.map[found + at - 1]))) continue

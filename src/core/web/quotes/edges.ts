@@ -2,7 +2,7 @@
  * Whether a quote that occurs in a page really stands there. Cut out of a longer word, a larger number or a
  * negation, it would say something that the page does not.
  */
-import { isCjk } from './characters'
+import { isCjk } from '../../../shared/basics/characters'
 import type { MatchText } from './match-text'
 
 /** What stands before a quote that says the opposite of its page, in scripts that do not set words apart. */

@@ -104,7 +104,12 @@ test.each([
   ],
   ['原价特惠沙发~~149元~~ 现价99元', '原价特惠沙发149元 现价99元'],
   ['Rents rose by 5,5 % to 990 € a month', 'Rents rose by 5,5% to 990€ a month'],
+  ...['mg', 'ml', 'kg', '℃', '°C', '$'].flatMap((unit) => [
+    [`Take up to 10${unit} a day`, `Take up to 10 ${unit} a day`],
+    [`Take up to 10 ${unit} a day`, `Take up to 10${unit} a day`],
+  ]),
   ['She said: “The rents rose,” and left', "She said: 'The rents rose,' and left"],
+  ['Take 10[12] mg or ~~30~~ **20** mg a day', 'Take 10 mg or 20mg a day'],
   ['The *rents* rose', 'The rents rose'],
   ...['the trio—neon', 'the trio — neon', 'the trio –\u00a0neon', 'the trio - neon'].map((page) => [
     page,
@@ -123,6 +128,8 @@ test.each([
   ['they re- signed the contract', 'they resigned the contract'],
   ['they resigned the contract', 'they re-signed the contract'],
   ['grew by 5-\n10 percent', 'grew by 510 percent'],
+  ['in rooms 3 10 people live', 'in rooms 310 people live'],
+  ['take up to 10 mg a day', 'take up to 1 mg a day'],
   ['he said no—\nbody of evidence', 'he said nobody of evidence'],
   ['institu-\ntional reform', 'institution'],
   ['non-\ntrivial institu-\ntions', 'trivial institutions'],
@@ -280,6 +287,10 @@ describe('a whole row of a table is found, however few letters it has', () => {
     expect(locateInText('| 5 kg | 3,5 👍\n', '| 5 KG | 3,5 👍').status).toBe('verbatim_case_insensitive')
     expect(locateInText('kg;ml;Art\n5;3,5;neu\n', '5;3,5;neu').status).toBe('verbatim')
   })
+
+  test.each(['', '...', '|', '**'])('but on the shortest page nothing is found for %j', (quote) =>
+    expect(locateInText('| 5 kg | 3,5', quote).status).toBe('quote_too_short'),
+  )
 
   test.each([
     ['a part of a row', '| 5 kg | 3,5 ml | 2', '| 5 kg | 3,5 ml'],

@@ -1,9 +1,10 @@
 /** Looks for a quote in the text of a page, and tells where it stands in the page's own characters. */
+
+import { clusterEnd } from '../../../shared/basics/characters'
 import type { QuoteMatch, QuoteMatchStatus } from '../../../shared/question/sources'
 import type { TextRange } from '../../html/tag-scanner'
 import { runSteps, type Steps } from '../../tasks/steps'
 import { type BareText, bareTextSteps, settingAgrees, withSigns } from './bare-text'
-import { clusterEnd } from './characters'
 import { DASH, edgesHold, isDashAt, lineBreakBefore } from './edges'
 import { foldCase, type MatchText, normalizeForMatch, normalizeSteps } from './match-text'
 import { isTableRow } from './table-row'
@@ -161,7 +162,7 @@ export function letterCount(text: string): number {
   return text.match(/\p{L}/gu)?.length ?? 0
 }
 
-/** The first occurrence that stands. */
+/** The first occurrence that stands. Nothing is found nowhere. */
 export function* standingIndex(
   text: string,
   needle: string,
@@ -170,7 +171,7 @@ export function* standingIndex(
   const reach = Math.ceil(COMPARISONS_PER_STEP / needle.length)
   let refused = 0
   let from = 0
-  while (from + needle.length <= text.length && refused < MAX_CANDIDATES) {
+  while (needle !== '' && from + needle.length <= text.length && refused < MAX_CANDIDATES) {
     const offset = text.slice(from, from + reach + needle.length).indexOf(needle)
     if (offset === -1) {
       from += reach + 1

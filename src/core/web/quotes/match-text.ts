@@ -1,7 +1,8 @@
 /** Folds a page or a quote into the form in which the two are compared, and keeps the way back to the original. */
+
+import { clusterEnd, foldChar, isCjkUnit } from '../../../shared/basics/characters'
 import { RAISED_DIGITS } from '../../../shared/basics/raised-digits'
 import { runInSlices, runSteps, type Steps } from '../../tasks/steps'
-import { clusterEnd, foldChar, isCjkUnit } from './characters'
 
 export type MatchText = {
   readonly text: string
@@ -70,12 +71,15 @@ function isRaised(character: string): boolean {
 }
 
 export class MatchTextWriter {
+  readonly #joinsUnits: boolean
   #units: Uint16Array
   #map: Uint32Array
   #length = 0
   #pendingSpace = -1
 
-  constructor(inputLength: number) {
+  /** With `joinsUnits`, "10 mg" becomes "10mg". "3 10" never becomes "310". */
+  constructor(inputLength: number, joinsUnits = false) {
+    this.#joinsUnits = joinsUnits
     this.#units = new Uint16Array(inputLength + 16)
     this.#map = new Uint32Array(inputLength + 16)
   }
@@ -84,8 +88,10 @@ export class MatchTextWriter {
     if (folded === ' ') this.#pendingSpace = this.#length > 0 ? origin : -1
     if (folded === ' ' || folded === '') return
     if (this.#pendingSpace !== -1) {
-      const besideCjk = isCjkUnit(this.#units[this.#length - 1] ?? 0) || isCjkUnit(folded.charCodeAt(0))
-      if (!besideCjk) this.#put(0x20, this.#pendingSpace)
+      const before = this.#units[this.#length - 1] ?? 0
+      const after = folded.charCodeAt(0)
+      const isBeforeUnit = this.#joinsUnits && isDigitUnit(before) && !isDigitUnit(after)
+      if (!isBeforeUnit && !isCjkUnit(before) && !isCjkUnit(after)) this.#put(0x20, this.#pendingSpace)
       this.#pendingSpace = -1
     }
     for (let at = 0; at < folded.length; at += 1) this.#put(folded.charCodeAt(at), origin)
@@ -113,6 +119,10 @@ export class MatchTextWriter {
     this.#units = units
     this.#map = map
   }
+}
+
+function isDigitUnit(unit: number): boolean {
+  return unit >= 0x30 && unit <= 0x39
 }
 
 /** The text in lower case; null when that has another length, so that the text's map would not fit it. */

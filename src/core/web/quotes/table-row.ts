@@ -1,5 +1,5 @@
 /** Tells a whole row of a table: it says all that it means, however few letters it has. */
-import { clusterEnd } from './characters'
+import { clusterEnd } from '../../../shared/basics/characters'
 import type { MatchText } from './match-text'
 
 /** A bar, a tab, the blanks that keep the columns of a PDF, and in a file of separated values the mark beside a word. */

@@ -3,6 +3,7 @@
  * masked that are not. Numbers inside web addresses are part of the address.
  */
 import { splitAddresses } from '../../../../shared/web-addresses'
+import { spelledNumbers } from './spelled-numbers'
 
 /** Stands in a text where a number was taken out. */
 const MASK = '…'
@@ -15,9 +16,12 @@ const ZEROS: Readonly<Record<string, number>> = Object.freeze({
   ...{ b: 9, bn: 9, mrd: 9, mld: 9, milliard: 9, milliards: 9, milliarde: 9, milliarden: 9 },
 })
 
-/** With separators, with decimals or without; where more follow, as in a date or in "1,2,3", each is a number by itself. */
+/**
+ * With separators, with decimals or without; where more follow, as in a date or in "1,2,3", each is a number by itself.
+ * None goes on in the next line or cell.
+ */
 const DIGITS = [
-  String.raw`[0-9]{1,3}([.,'’\s])[0-9]{3}(?:\2[0-9]{3})*(?:[.,][0-9]+)?(?![0-9])`,
+  String.raw`[0-9]{1,3}([.,'’ \u00a0\u2009\u202f])[0-9]{3}(?:\2[0-9]{3})*(?:[.,][0-9]+)?(?![0-9])`,
   '(?<![0-9][.,])[0-9]+[.,][0-9]+(?![.,]?[0-9])',
   '[0-9]+',
 ].join('|')
@@ -35,7 +39,7 @@ const NUMBER = new RegExp(String.raw`[$€£¥]?(${DIGITS})(?:\s?[%％])?(?=(?:$
  * value, but "3" and "3.0" are not.
  */
 export function numbersIn(text: string): string[] {
-  return figuresIn(text).flatMap(([figure, word]) => valuesOf(figure, word))
+  return [...figuresIn(text).flatMap(([figure, word]) => valuesOf(figure, word)), ...spelledNumbers(text)]
 }
 
 /** Whether all numbers of a text are among the known ones. */
@@ -66,7 +70,7 @@ function isKnown(figure: string, word: string | undefined, known: ReadonlySet<st
 
 /** With the comma or the point for the decimals, and with and without the zeros: "m" can also stand for metres. */
 function valuesOf(figure: string, word: string | undefined): string[] {
-  const digits = figure.replace(/[^0-9.,]/g, '')
+  const digits = figure.replace(/[^0-9.,]|^0+(?=[0-9])/g, '')
   const values = [
     /^[0-9]+(?:,[0-9]{3})*(?:\.[0-9]+)?$/.test(digits) ? digits.replaceAll(',', '') : [],
     /^[0-9]+(?:\.[0-9]{3})*(?:,[0-9]+)?$/.test(digits) ? digits.replaceAll('.', '').replace(',', '.') : [],

@@ -1,4 +1,4 @@
-/** Characters as quote location sees them: which belong together, and which count as the same. */
+/** Characters as a search for quoted words sees them: which belong together, and which count as the same. */
 
 const TESTED = 1
 const IS_MARK = 2
