@@ -37,7 +37,7 @@ function firstToWrite(version: VersionState, phases: readonly PhaseRow[]): SeatS
 function writerInSight(version: VersionState, phases: readonly PhaseRow[]): SeatSlot | undefined {
   const { A, B } = version.initial
   // Where both have failed, something to read is better than nothing.
-  return firstToWrite(version, phases) ?? (A ?? B)?.slot ?? writersInOrder(version)[0]
+  return version.readFrom ?? firstToWrite(version, phases) ?? (A ?? B)?.slot ?? writersInOrder(version)[0]
 }
 
 /** The seat whose text stands at the top as far as it was written; undefined where a finished answer does. */
@@ -47,24 +47,33 @@ export function unfinishedWriter(version: VersionState, phases: readonly PhaseRo
 }
 
 /**
- * What the user had of an earlier version when the next of their `messages` came. A reply that had ended by then, finished
- * or stopped, was read; one that was still being written gave way to the message.
+ * Whether the user had the text in sight before them at that time as an answer: written to its end, though its author may
+ * still list the claims behind it, or cut by a stop.
+ */
+export function isReadBy(version: VersionState, phases: readonly PhaseRow[], at: number): boolean {
+  const writer = writerInSight(version, phases)
+  if (writer === undefined) return false
+  const endedAt = answerCall(version, phases, writer)?.endedAt ?? null
+  return version.summaryStreams?.[writer]?.whole === true || (endedAt !== null && endedAt <= at)
+}
+
+/**
+ * What the user had of an earlier version when the next of their `messages` came, or before that one was taken up. A reply that
+ * was still being written gave way to the message.
  */
 export function readingOf(
   version: VersionState,
   messages: readonly UserMessage[],
   phases: readonly PhaseRow[],
 ): 'read' | 'unread' | 'nothing' {
-  const { answer, closedAs, snapshot } = version
-  if (answer !== null && closedAs !== 'superseded') return 'read'
+  const { answer, closedAs, readFrom, snapshot } = version
+  if (readFrom !== undefined || (answer !== null && closedAs !== 'superseded')) return 'read'
   const writer = writerInSight(version, phases)
   if (writer === undefined) return 'nothing'
-  const call = answerCall(version, phases, writer)
   const nextAt = messages[snapshot.additions.length]?.at ?? Number.POSITIVE_INFINITY
-  const hasEnded = (call?.endedAt ?? Number.POSITIVE_INFINITY) <= nextAt
   // The message itself may cut a call within the same millisecond.
-  const isCut = call?.outcome === 'aborted' && closedAs === 'superseded'
-  return hasEnded && !isCut ? 'read' : 'unread'
+  const isCut = answerCall(version, phases, writer)?.outcome === 'aborted' && closedAs === 'superseded'
+  return isReadBy(version, phases, isCut ? nextAt - 1 : nextAt) ? 'read' : 'unread'
 }
 
 /**
