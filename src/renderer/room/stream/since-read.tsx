@@ -70,7 +70,6 @@ function Line({ view, version, place }: LineProps) {
     message.focus({ preventScroll: true })
   }
   const isTold = since.now.length > 0
-  const isUnderWay = phasesOf(view, version).some(({ outcome }) => outcome === 'running')
   if (!isTold && !hasPlace) return null
   return (
     <p className="since-read" dir="auto" aria-live="polite">
@@ -79,9 +78,17 @@ function Line({ view, version, place }: LineProps) {
           <b>{t(`chat.sinceRead.${since.kind}`)}</b> {inline(since.now.join(' · '), false)}&nbsp;›
         </LinkButton>
       )}
-      {!isTold && lacksCheck(version) && t(`chat.sinceRead.${isUnderWay ? 'checking' : 'unchecked'}`)}
+      {!isTold &&
+        lacksCheck(version) &&
+        t(`chat.sinceRead.${isBeingChecked(view, version) ? 'checking' : 'unchecked'}`)}
     </p>
   )
+}
+
+/** The first check takes a moment to begin. */
+function isBeingChecked(view: QuestionView, version: VersionState): boolean {
+  const checks = phasesOf(view, version).filter(({ phase }) => phase === 'cross_check')
+  return checks.length === 0 ? view.run.status === 'running' : checks.some(({ endedAt }) => endedAt === null)
 }
 
 /** What is known against the draft, until its author has had the last word. That may never come: its call can fail. */
