@@ -1,13 +1,11 @@
 /**
- * Whose text the user began to read while it was written, what was read, and what is done about a draft that was: for the
+ * Whose text the user began to read while it was written, what was read, and whether a draft that was is checked: for the
  * window, the engine and the seats alike.
  */
 import type { UserMessage } from '../question/snapshot'
 import type { PhaseRow } from '../question/timing'
 import type { VersionState } from '../question/version-state'
-import { isAnswerPhase, otherSlot, SEAT_SLOTS, type SeatPhase, type SeatSlot } from '../question/vocabulary'
-import { chatSeatFailureCause } from '../seats/seat-failure-detail'
-import { latestFailure } from './seat-failures'
+import { isAnswerPhase, otherSlot, SEAT_SLOTS, type SeatSlot } from '../question/vocabulary'
 
 /** The seats that began a conclusion, in the order in which they did: the record of their summaries keeps it. */
 export function writersInOrder({ summaryStreams = {} }: Pick<VersionState, 'summaryStreams'>): SeatSlot[] {
@@ -37,7 +35,7 @@ function firstToWrite(version: VersionState, phases: readonly PhaseRow[]): SeatS
 function writerInSight(version: VersionState, phases: readonly PhaseRow[]): SeatSlot | undefined {
   const { A, B } = version.initial
   // Where both have failed, something to read is better than nothing.
-  return firstToWrite(version, phases) ?? (A ?? B)?.slot ?? writersInOrder(version)[0]
+  return version.readFrom ?? firstToWrite(version, phases) ?? (A ?? B)?.slot ?? writersInOrder(version)[0]
 }
 
 /** The seat whose text stands at the top as far as it was written; undefined where a finished answer does. */
@@ -47,45 +45,48 @@ export function unfinishedWriter(version: VersionState, phases: readonly PhaseRo
 }
 
 /**
- * What the user had of an earlier version when the next of their `messages` came. A reply that had ended by then, finished
- * or stopped, was read; one that was still being written gave way to the message.
+ * Whether the user had the text in sight before them at that time as an answer: written to its end, though its author may
+ * still list the claims behind it, or cut by a stop.
+ */
+export function isReadBy(version: VersionState, phases: readonly PhaseRow[], at: number): boolean {
+  const writer = writerInSight(version, phases)
+  if (writer === undefined) return false
+  const endedAt = answerCall(version, phases, writer)?.endedAt ?? null
+  return version.summaryStreams?.[writer]?.whole === true || (endedAt !== null && endedAt <= at)
+}
+
+/**
+ * What the user had of an earlier version when the next of their `messages` came, or before that one was taken up. A reply that
+ * was still being written gave way to the message.
  */
 export function readingOf(
   version: VersionState,
   messages: readonly UserMessage[],
   phases: readonly PhaseRow[],
 ): 'read' | 'unread' | 'nothing' {
-  const { answer, closedAs, snapshot } = version
-  if (answer !== null && closedAs !== 'superseded') return 'read'
+  const { answer, closedAs, readFrom, snapshot } = version
+  if (readFrom !== undefined || (answer !== null && closedAs !== 'superseded')) return 'read'
   const writer = writerInSight(version, phases)
   if (writer === undefined) return 'nothing'
-  const call = answerCall(version, phases, writer)
   const nextAt = messages[snapshot.additions.length]?.at ?? Number.POSITIVE_INFINITY
-  const hasEnded = (call?.endedAt ?? Number.POSITIVE_INFINITY) <= nextAt
   // The message itself may cut a call within the same millisecond.
-  const isCut = call?.outcome === 'aborted' && closedAs === 'superseded'
-  return hasEnded && !isCut ? 'read' : 'unread'
+  const isCut = answerCall(version, phases, writer)?.outcome === 'aborted' && closedAs === 'superseded'
+  return isReadBy(version, phases, isCut ? nextAt - 1 : nextAt) ? 'read' : 'unread'
+}
+
+/** Whether a draft was read, and its reader may act on it, that the other seat has not checked: a check under way can fail. */
+export function lacksCheck({ readFrom, committed, crossChecks }: VersionState): boolean {
+  return readFrom !== undefined && !committed && crossChecks[otherSlot(readFrom)] === undefined
 }
 
 /**
- * What is done about a draft that was read, now that its reader has written on and may act on it. `check`: whatever its checks
- * lack is made up for beside the next answer. `warn`: the next prompts say that the other seat has not checked it. That one has
- * no answer of its own or declines, or else the user has ended the work on the draft, and nobody pays for more of it.
+ * Whether what the checks of such a draft lack is made up for beside the next answer. Not where a seat has no answer of its own, nor
+ * where the user has ended the work on the draft: then nobody pays for more of it.
  */
-export function careOfDraft(version: VersionState, phases: readonly PhaseRow[]): 'check' | 'warn' | null {
-  const { readFrom, committed, initial, crossChecks, diagnostics, stoppedBy } = version
-  if (readFrom === undefined || committed) return null
-  const reviewer = otherSlot(readFrom)
-  const isChecked = crossChecks[reviewer] !== undefined
+export function isToBeChecked({ readFrom, committed, initial, stoppedBy }: VersionState): boolean {
   const isEnded = stoppedBy === 'user' || stoppedBy === 'spend'
-  const check = lastCall(version, phases, reviewer, (phase) => phase === 'cross_check')
-  const hasDeclined =
-    !isChecked &&
-    check?.outcome === 'failed' &&
-    chatSeatFailureCause(latestFailure(diagnostics, reviewer)?.detail)?.cause === 'refused'
-  const canBeChecked = SEAT_SLOTS.every((slot) => initial[slot] !== undefined) && !isEnded && !hasDeclined
-  if (canBeChecked) return 'check'
-  return isChecked ? null : 'warn'
+  const isAnswered = SEAT_SLOTS.every((slot) => initial[slot] !== undefined)
+  return readFrom !== undefined && !committed && isAnswered && !isEnded
 }
 
 export function hasFailedToAnswer(
@@ -98,20 +99,12 @@ export function hasFailedToAnswer(
 
 /** The seat's last call that answers the user. */
 export function answerCall(
-  version: VersionState,
-  phases: readonly PhaseRow[],
-  slot: SeatSlot,
-): PhaseRow | undefined {
-  return lastCall(version, phases, slot, isAnswerPhase)
-}
-
-function lastCall(
   { snapshot }: VersionState,
   phases: readonly PhaseRow[],
   slot: SeatSlot,
-  isWanted: (phase: SeatPhase) => boolean,
 ): PhaseRow | undefined {
   return phases.findLast(
-    (row) => row.questionVersion === snapshot.questionVersion && row.slot === slot && isWanted(row.phase),
+    (row) =>
+      row.questionVersion === snapshot.questionVersion && row.slot === slot && isAnswerPhase(row.phase),
   )
 }

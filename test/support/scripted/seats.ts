@@ -88,8 +88,8 @@ export class Script {
   constructor(public staging: Staging = {}) {}
 
   /**
-   * The calls wait at the gate, a first answer with its summary written, until it is opened. Behind the vendors that
-   * much of the reply is written, and a reply that breaks does so there.
+   * The calls wait at the gate until it is opened, a first answer with its summary in sight, whole only if `written` is 1.
+   * Behind the vendors that much of the reply is written, and a reply that breaks does so there.
    */
   hold(cue: Cue, written = 0.5): Gate {
     const gate = new Gate()
@@ -139,7 +139,7 @@ export class Script {
       call: async (request: SeatRequest, marks: SeatCallMarks, signal: AbortSignal) => {
         const prompt = await renderRequest(request, materials, replySchemaFor(request))
         const asked = readPrompt(prompt.materials + prompt.text)
-        const { reply, gate, refusal } = this.#take({ ...asked, slot, vendor })
+        const { reply, gate, refusal, written } = this.#take({ ...asked, slot, vendor })
         const summary = isAnswerPhase(asked.phase)
           ? storyIn(asked.outputScope.language).summaries[slot]
           : null
@@ -149,11 +149,12 @@ export class Script {
           if (summary !== null) {
             marks.draft?.(summary)
             marks.summary?.(summary)
+            if (written === 1) marks.whole?.(summary)
           }
         }
         await Promise.race([gate?.pass(), aborted(signal)])
         if (signal.aborted) throw abortError()
-        if (refusal === undefined && summary !== null) marks.whole?.(summary)
+        if (refusal === undefined && summary !== null && written !== 1) marks.whole?.(summary)
         if (refusal !== undefined)
           throw new SeatFailure(refusal, `http_${REFUSALS[refusal]}`, { retryable: false })
         marks.usage({ type: 'usage', ts: Date.now(), model, ...(this.staging.usage ?? USAGE), cacheWrite: 0 })

@@ -99,7 +99,7 @@ export class ChatEngine {
     materials: readonly SnapshotMaterial[] = [],
   ): UserMessage {
     const question = this.#question
-    question.noteReading(this.#loop.isRunning)
+    question.noteReading(text, this.#loop.isRunning)
     const message = { id: `u${question.snapshot.additions.length + 1}`, text, at: question.now() }
     question.snapshot = nextSnapshot(question.snapshot, message, materials)
     question.waitingMessage = mode

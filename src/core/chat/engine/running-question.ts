@@ -9,7 +9,7 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { InterjectionMode, OutcomeStatus, SeatSlot } from '../../../shared/question/vocabulary'
 import { unfinishedAnswer } from '../../../shared/rules/deep-answer'
 import { leadingSlot } from '../../../shared/rules/dispute/conclusions'
-import { firstInSight, unfinishedWriter } from '../../../shared/rules/what-was-read'
+import { firstInSight, isReadBy, unfinishedWriter } from '../../../shared/rules/what-was-read'
 import { spendLimitHit } from '../../pricing/spend-limit'
 import { SourceRegistry } from '../answer/sources/source-registry'
 import { waitingOffers } from '../organise/fallback'
@@ -31,8 +31,10 @@ import { defaultSleep, type Sleep } from './runner/waiting'
 import { Seating } from './seating'
 import type { Stage } from './steps/stage'
 
-/** Whoever sends a message so soon after the answer was finished has written it while the draft stood there. */
-const WRITING_MS = 10_000
+/** Whoever sends a message so soon after the answer was finished has begun to write it while the draft stood there. */
+const WRITING_MS = Object.freeze({ least: 10_000, perLetter: 300 })
+/** What has stood there so long while a message waited was read. */
+const READING_MS = 5_000
 
 export class RunningQuestion implements Stage {
   /** The newest version's. It is ahead of `current` while a user message waits. */
@@ -121,7 +123,7 @@ export class RunningQuestion implements Stage {
   /** The version of the newest snapshot. When that is a new one, its first window opens. */
   openVersion(): VersionState {
     if (this.current !== null && this.isCurrent(this.current)) return this.current
-    if (this.current !== null) archive(this.history, this.current)
+    if (this.current !== null) this.#putAway(this.current)
     this.restoredWindowPending = false
     this.waitingMessage = null
     const state = this.newVersion(this.#chooseOrganizer())
@@ -149,33 +151,42 @@ export class RunningQuestion implements Stage {
     this.emit({ type: 'version_opened', questionVersion, at: window.startedAt })
   }
 
-  /** Keeps whose draft the user has in mind who writes on before it is a finished reply, or right after that. */
-  noteReading(isRunning: boolean): void {
+  /** Keeps whose draft the user has in mind who sends this message, or began to write it, before there was a finished reply. */
+  noteReading(message: string, isRunning: boolean): void {
     const { current: state } = this
-    if (!state || !this.seating.isPair || !this.isCurrent(state)) return
-    const read = state.answer === null ? this.#draftRead(state, isRunning) : this.#readBefore(state)
+    if (!state || !this.isCurrent(state)) return
+    if (state.answer === null) {
+      this.#noteDraft(state, this.now(), isRunning)
+      return
+    }
+    const begunAt = this.now() - WRITING_MS.least - WRITING_MS.perLetter * message.length
+    const finishedAt = this.timing.latestWindow(state.snapshot.questionVersion)?.finalStableAt ?? null
+    const read = this.seating.isPair && firstInSight(state)
+    if (read && finishedAt !== null && begunAt < finishedAt) state.readFrom = read
+  }
+
+  /** Keeps whose draft it is that was there to read at that time. */
+  #noteDraft(state: VersionState, at: number, isRunning: boolean): void {
+    const { phases } = this.timing.report()
+    // After a stop, what was written out of both replies has taken the place of the draft.
+    const isReplaced = !isRunning && unfinishedAnswer(state) !== null
+    if (!this.seating.isPair || isReplaced || !isReadBy(state, phases, at)) return
+    const read = unfinishedWriter(state, phases) ?? leadingSlot(state)
     if (read) state.readFrom = read
   }
 
-  #draftRead(state: VersionState, isRunning: boolean): SeatSlot | undefined {
-    // After a stop, what was written out of both replies has taken the place of the draft.
-    if (!isRunning && unfinishedAnswer(state) !== null) return undefined
-    const writer = unfinishedWriter(state, this.timing.report().phases)
-    if (writer === undefined) return leadingSlot(state)
-    // What a stop has cut was read as far as it had come.
-    return isRunning ? undefined : writer
-  }
-
-  #readBefore(state: VersionState): SeatSlot | undefined {
-    const finishedAt = this.timing.latestWindow(state.snapshot.questionVersion)?.finalStableAt ?? null
-    return finishedAt !== null && this.now() - finishedAt < WRITING_MS ? firstInSight(state) : undefined
+  /** What the version shows stands there until the next one opens, also while the message for that waits. */
+  #putAway(state: VersionState): void {
+    if (state.answer === null && state.readFrom === undefined)
+      this.#noteDraft(state, this.now() - READING_MS, false)
+    archive(this.history, state)
   }
 
   /** Closes the current version for the user message that waits. */
   supersede(state: VersionState): void {
     closeAs(state.closedAs ?? 'superseded', state, this.registry)
     this.timing.closeWindow(state.snapshot.questionVersion)
-    archive(this.history, state)
+    this.#putAway(state)
     this.current = null
   }
 

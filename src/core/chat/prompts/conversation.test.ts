@@ -31,18 +31,64 @@ test('a seat is told which earlier messages never got a finished answer', async 
   expect(toldIn(snapshot, [versionWith(cut)])).toEqual(['question, u1'])
 })
 
-test.each([
-  ['was still being written', 'initial', false],
-  ['had ended and was being checked', 'cross_check', true],
-] as const)('a reply that %s when the user wrote on', async (_, phase, isRead) => {
-  const run = new QuestionRun()
-  const gate = run.script.hold({ phase })
+const MESSAGE = 'I have a bad knee.'
+const ANSWER_OF_A = { questionVersion: 1, slot: 'A', phase: 'initial' } as const
+
+/** The message comes when A has written that much of its answer, and B's ends so long after A's. */
+const writtenSoFar = (written: number, laterMs: number) => async (run: QuestionRun) => {
+  const [a, b] = [run.script.hold(ANSWER_OF_A, written), run.script.hold({ ...ANSWER_OF_A, slot: 'B' })]
   await run.start()
-  run.engine.interject('I have a bad knee.')
+  run.engine.interject(MESSAGE)
   await run.pass(1)
-  gate.open()
-  await run.pass(1)
+  a.open()
+  await run.pass(laterMs)
+  b.open()
+  await run.pass(0)
+}
+
+test.each([
+  ['was still being written', writtenSoFar(0.5, 4_999), false],
+  ['became whole while the message waited, and stood there for a while', writtenSoFar(0.5, 5_000), true],
+  ['was whole but for the claims behind it', writtenSoFar(1, 0), true],
+  [
+    'was whole but for the claims behind it, and gave way at once',
+    async (run: QuestionRun) => {
+      run.script.hold(ANSWER_OF_A, 1)
+      await run.start()
+      run.engine.interject(MESSAGE, 'hard')
+      await run.pass(200)
+    },
+    true,
+  ],
+  [
+    'was being checked',
+    async (run: QuestionRun) => {
+      run.script.hold({ phase: 'cross_check' })
+      await run.start()
+      run.engine.interject(MESSAGE)
+      await run.pass(0)
+    },
+    true,
+  ],
+] as const)('a reply that %s when the user wrote on', async (_, play, isRead) => {
+  const run = new QuestionRun()
+  await play(run)
   const { prompt, shownToUser } = run.script.calls.find((call) => call.phase === 'respond') ?? {}
   expect(shownToUser?.join().includes('Yes, but see to the radiators') ?? false).toBe(isRead)
   expect(prompt?.includes('No answer to question was finished')).toBe(!isRead)
 })
+
+test.each([
+  ['Thanks!', 12_000, 'A'],
+  ['Thanks!', 12_100, undefined],
+  ['Thanks! Then I will order two of them for the bedroom.', 26_000, 'A'],
+])(
+  'who sends "%s" %i ms after the answer was finished has begun to write below the draft of %s',
+  async (message, ms, readFrom) => {
+    const run = new QuestionRun()
+    await run.start()
+    await run.pass(ms)
+    run.engine.interject(message)
+    expect(run.version.readFrom).toBe(readFrom)
+  },
+)

@@ -2,7 +2,7 @@
 import type { UserMessage } from '../../../shared/question/snapshot'
 import type { PhaseRow } from '../../../shared/question/timing'
 import type { VersionState } from '../../../shared/question/version-state'
-import { careOfDraft, readingOf } from '../../../shared/rules/what-was-read'
+import { lacksCheck, readingOf } from '../../../shared/rules/what-was-read'
 import type { SeatRequest } from '../seat-request'
 import { shownConversation } from '../version/shown-conversation'
 import { latestUserMessage } from '../version/snapshot'
@@ -32,17 +32,17 @@ export function inConversation(
       ...request.instructions,
       ...when(read.length > 0, SHOWN_TO_USER_LINE),
       ...openRequestsLine(additions, read.at(-1)),
-      ...uncheckedLine(read, phases),
+      ...uncheckedLine(read),
     ],
     ...(read.length > 0 && { shownToUser: shownConversation(read, phases) }),
   }
 }
 
 /** An answer that was finished since has put right what was dangerous in the drafts before it. */
-function uncheckedLine(read: readonly VersionState[], phases: readonly PhaseRow[]): string[] {
+function uncheckedLine(read: readonly VersionState[]): string[] {
   const drafts = read
     .slice(read.findLastIndex(({ committed }) => committed) + 1)
-    .filter((version) => careOfDraft(version, phases) === 'warn')
+    .filter(lacksCheck)
     .map(({ snapshot }) => latestUserMessage(snapshot)?.id ?? 'the question')
   return when(
     drafts.length > 0,

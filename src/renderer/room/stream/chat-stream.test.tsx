@@ -7,7 +7,7 @@ import type { Cue } from '../../../../test/support/scripted/seats'
 import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
 import type { MaterialView } from '../../../shared/question/materials'
 import type { QuestionView } from '../../../shared/question/view'
-import type { QuestionTier } from '../../../shared/question/vocabulary'
+import { type QuestionTier, SEAT_SLOTS } from '../../../shared/question/vocabulary'
 import { DEFAULT_CHAT_SEATS } from '../../../shared/seats/chat-seats'
 import { useKeptOpen } from '../../state/kept-open'
 import { ChatRoomContext } from '../../state/question/refusals'
@@ -282,7 +282,7 @@ test.each(['was checked', 'was checked after a stop'])(
     await run.pass(0)
     show(run.view())
     // The line has its place from the start on: what is read below it never moves.
-    expect(textOf('.since-read')).toEqual([''])
+    expect(textOf('.since-read')).toEqual(['The answer above is still being checked'])
     cleanup()
     checks.open()
     await run.pass(0)
@@ -344,6 +344,27 @@ const meanwhile = (cue: Cue, mode?: 'hard') => async (run: QuestionRun) => {
 }
 
 const MOMENTS: readonly Moment[] = [
+  [
+    'while its author still listed the claims behind it',
+    async (run) => {
+      const claims = run.script.hold({ questionVersion: 1, slot: 'A', phase: 'initial' }, 1)
+      await run.start()
+      await writeOn(run)
+      claims.open()
+    },
+  ],
+  [
+    'before it was whole, and read it then',
+    async (run) => {
+      const [a, b] = SEAT_SLOTS.map((slot) => run.script.hold({ questionVersion: 1, slot, phase: 'initial' }))
+      await run.start()
+      await writeOn(run)
+      await run.pass(1)
+      a?.open()
+      await run.pass(5_000)
+      b?.open()
+    },
+  ],
   ['while the other AI still wrote its answer', meanwhile({ slot: 'B', phase: 'initial' })],
   ['while the answers were checked', meanwhile({ phase: 'cross_check' })],
   ['and interrupted the checks', meanwhile({ phase: 'cross_check' }, 'hard')],
@@ -449,7 +470,7 @@ test('the place of the line is gone at the next opening where there was nothing 
   await run.start()
   await writeOn(run)
   const update = show(run.view())
-  expect(textOf('.since-read')).toEqual([''])
+  expect(textOf('.since-read')).toEqual(['The answer above is still being checked'])
   checks.open()
   await run.pass(0)
   update(run.view())
@@ -457,4 +478,45 @@ test('the place of the line is gone at the next opening where there was nothing 
   cleanup()
   show(run.view())
   expect(textOf('.since-read')).toEqual([])
+})
+
+test('a check that dies after a word of thanks is told of, and what a later one finds stands below the newest message', async () => {
+  const run = correctedQuestion(
+    { says: 'Give it every 4 hours.' },
+    { says: 'Every 6 hours.', edits: [{ passage: '4', text: '6' }] },
+  )
+  const ofFirst = { questionVersion: 1, phase: 'cross_check' } as const
+  const checks = run.script.hold(ofFirst)
+  run.script.fail({ ...ofFirst, times: 4 }, 'unreachable')
+  await run.start()
+  run.engine.interject('Thank you!')
+  await run.start()
+  const lines = () => {
+    cleanup()
+    show(run.view())
+    return textOf('.said').map((_, place) => {
+      const message = document.querySelectorAll('.said')[place]
+      return message?.querySelector('.since-read')?.textContent
+    })
+  }
+  const checking = 'The answer above is still being checked'
+  expect(run.view().run.status).toBe('committed')
+  expect(lines()).toEqual([undefined, checking])
+
+  checks.open()
+  await run.pass(0)
+  expect(lines()).toEqual([undefined, 'The answer above has not been checked'])
+
+  const later = run.script.hold(ofFirst)
+  await run.pass(60_000)
+  await writeOn(run)
+  expect(lines()).toEqual([undefined, undefined, checking])
+  await run.pass(1_000)
+  later.open()
+  await run.pass(0)
+  const told = 'Corrected above: Give it every 6 hours\u00a0›'
+  expect(lines()).toEqual([undefined, undefined, told])
+  await run.pass(60_000)
+  await writeOn(run)
+  expect(lines()).toEqual([undefined, undefined, told, undefined])
 })

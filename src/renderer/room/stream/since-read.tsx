@@ -5,7 +5,7 @@ import type { QuestionView } from '../../../shared/question/view'
 import type { Point } from '../../../shared/rules/dispute/points'
 import { areAllHeard, hasSpoken } from '../../../shared/rules/dispute/proposed'
 import { sinceRead } from '../../../shared/rules/dispute/since-read'
-import { careOfDraft } from '../../../shared/rules/what-was-read'
+import { isToBeChecked, lacksCheck } from '../../../shared/rules/what-was-read'
 import { scrollWithinStream } from '../../answer/detail/stream-scroll'
 import { pointLines } from '../../answer/model/objections'
 import { heldPoints } from '../../answer/model/verdict'
@@ -13,24 +13,33 @@ import { wishLines } from '../../answer/model/wishes'
 import { inline } from '../../answer/prose/inline'
 import { reducedMotion } from '../../controls/behaviour/reduced-motion'
 import { LinkButton } from '../../controls/button'
+import { phasesOf } from '../../selectors/version'
 import { type Translate, useTranslation } from '../../texts/i18n'
 
-/** The newest message has the lines, since that is in view, until an answer is finished: they stay with that one. */
 export function SinceRead({ view, index }: { readonly view: QuestionView; readonly index: number }) {
-  const { versions } = view
-  if (index < versions.length - 1 && versions[index]?.committed !== true) return null
-  const first = Math.max(
-    0,
-    versions.slice(0, index).findLastIndex(({ committed }) => committed),
-  )
-  return versions
-    .slice(first, index)
+  return view.versions
+    .slice(0, index)
     .map(
-      (version, at) =>
-        version.readFrom !== undefined && (
-          <Line key={version.snapshot.questionVersion} view={view} version={version} place={first + at} />
+      (version, place) =>
+        version.readFrom !== undefined &&
+        placeOfLine(view, version) === index && (
+          <Line key={version.snapshot.questionVersion} view={view} version={version} place={place} />
         ),
     )
+}
+
+/**
+ * Which message has the line about a draft below it: the newest one, since that is in view, until an answer is finished and the
+ * calls about the draft have ended.
+ */
+function placeOfLine(view: QuestionView, draft: VersionState): number {
+  const { versions } = view
+  const finished = versions.findIndex(({ committed }, index) => committed && index > versions.indexOf(draft))
+  if (finished === -1) return versions.length - 1
+  const calls = phasesOf(view, draft)
+  const isNewsTo = ({ snapshot }: VersionState) =>
+    calls.some(({ endedAt }) => endedAt === null || endedAt > (snapshot.additions.at(-1)?.at ?? 0))
+  return Math.max(finished, versions.findLastIndex(isNewsTo))
 }
 
 type LineProps = {
@@ -47,7 +56,7 @@ function Line({ view, version, place }: LineProps) {
   const { t } = useTranslation()
   const settled = useMemo(() => sinceRead(version), [version])
   const isAwaited = version.checked === null || !areAllHeard(version)
-  const [hasPlace] = useState(isAwaited && careOfDraft(version, view.timing.phases) === 'check')
+  const [hasPlace] = useState(isAwaited && isToBeChecked(version))
   // A finished answer says itself what is held against it.
   const open = version.committed ? [] : objections(t, view, version)
   const since = settled ?? { kind: 'open' as const, now: open }
@@ -69,8 +78,17 @@ function Line({ view, version, place }: LineProps) {
           <b>{t(`chat.sinceRead.${since.kind}`)}</b> {inline(since.now.join(' · '), false)}&nbsp;›
         </LinkButton>
       )}
+      {!isTold &&
+        lacksCheck(version) &&
+        t(`chat.sinceRead.${isBeingChecked(view, version) ? 'checking' : 'unchecked'}`)}
     </p>
   )
+}
+
+/** The first check takes a moment to begin. */
+function isBeingChecked(view: QuestionView, version: VersionState): boolean {
+  const checks = phasesOf(view, version).filter(({ phase }) => phase === 'cross_check')
+  return checks.length === 0 ? view.run.status === 'running' : checks.some(({ endedAt }) => endedAt === null)
 }
 
 /** What is known against the draft, until its author has had the last word. That may never come: its call can fail. */

@@ -269,12 +269,6 @@ export class PhaseRunner {
     return true
   }
 
-  /** Whether the version has reached its dollar line with nothing under way, so that it gets no further. */
-  isHeldAtLine(state: VersionState): boolean {
-    const isIdle = this.callsOf(state).every(({ outcome }) => outcome !== 'running')
-    return isIdle && this.#deps.limitHit?.(state)?.kind === 'usd'
-  }
-
   /** Whether a group may start. When it may not, the version is told why. */
   #admit(state: VersionState, terms: Terms): boolean {
     const { owned, firstPhase } = terms

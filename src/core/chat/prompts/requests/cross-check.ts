@@ -32,6 +32,10 @@ const BETTER =
 const OTHERWISE =
   'otherwise: where the user has to choose between ways that exclude each other, peerAnswer advises a sound one, and in their place you would choose another: which one, for whom it is the better way, and by which fact that they have told or can look up, in one short sentence without a new sum, which they read behind "would decide otherwise:". null where you would choose the same one, where the choice matters little to them, and where there is none to make.'
 
+/** The user may have acted on the draft by now, and whoever objects to it can be mistaken. */
+const harmLine = (wrong: string) =>
+  `Where somebody who has already followed ${wrong} or an answer that you call incorrect could come to harm, its reason is two short sentences instead, safe to follow even if you are mistaken: what not to do, and why; then what to do now if it is done.`
+
 type CheckExtras = {
   /** Null while the reviewer is still writing its own. */
   readonly ownAnswer?: FirstAnswer | null
@@ -59,6 +63,7 @@ export function crossCheckRequest(
       `The host did not find the words that these claims quote in the source that they name: ${misquoting.join(', ')}. Look there whether a figure or a word differs.`,
     ),
     ...when(!deep, EDITS, BETTER, OTHERWISE),
+    harmLine(deep ? 'a claim' : 'a passage that you correct'),
     ...when(
       deep && shape !== 'legacy',
       DEPTH_LINES.strengthening,

@@ -87,8 +87,10 @@ function withoutCheck(state: VersionState, reviewers: readonly SeatSlot[]): Seat
   return reviewers.filter((slot) => state.crossChecks[slot] === undefined)
 }
 
-/** Asked once more in the same window, it would decline again. */
-function hasDeclined({ runner }: Stage, state: VersionState, slot: SeatSlot): boolean {
+/** Asked once more, it would decline again. Only where the user goes on with a stopped question is that tried. */
+function hasDeclined(stage: Stage, state: VersionState, slot: SeatSlot): boolean {
+  const { runner } = stage
+  const since = stage.isCurrent(state) ? runner.windowStartedAt : 0
   const hasFailed = runner
     .callsOf(state)
     .some(
@@ -96,7 +98,7 @@ function hasDeclined({ runner }: Stage, state: VersionState, slot: SeatSlot): bo
         call.slot === slot &&
         call.phase === 'cross_check' &&
         call.outcome === 'failed' &&
-        call.startedAt >= runner.windowStartedAt,
+        call.startedAt >= since,
     )
   return hasFailed && lastFailureCause(state, slot, 0) === 'refused'
 }

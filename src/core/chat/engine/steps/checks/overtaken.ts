@@ -4,7 +4,7 @@
  */
 import type { VersionState } from '../../../../../shared/question/version-state'
 import { SEAT_SLOTS } from '../../../../../shared/question/vocabulary'
-import { careOfDraft } from '../../../../../shared/rules/what-was-read'
+import { isToBeChecked } from '../../../../../shared/rules/what-was-read'
 import { onStageLanding } from '../answers/landing'
 import { historyLayOut } from '../layout'
 import type { Stage } from '../stage'
@@ -20,16 +20,11 @@ const attempts = new WeakMap<VersionState, Promise<void>>()
  * that one get another attempt.
  */
 export function finishOvertaken(stage: Stage): void {
-  const { history, runner } = stage
+  const { history } = stage
   const lastFinished = history.findLastIndex(({ committed }) => committed)
   const oneBefore = history.slice(0, lastFinished).findLastIndex(({ committed }) => committed)
   for (const state of history.slice(oneBefore + 1)) {
-    if (careOfDraft(state, runner.callsOf(state)) !== 'check') continue
-    if (runner.isHeldAtLine(state)) {
-      // From here on the next prompts say that it is unchecked: only the user raises the line.
-      state.stoppedBy = 'spend'
-      continue
-    }
+    if (!isToBeChecked(state)) continue
     const earlier = attempts.get(state) ?? Promise.resolve()
     // After a failure the draft stays as it is until the next attempt.
     const attempt = earlier.then(() => finishDraft(stage, state)).catch(() => {})
@@ -44,8 +39,6 @@ async function finishDraft(stage: Stage, state: VersionState): Promise<void> {
   // With the last check the authors are asked, who may be under way by now.
   await hearings.get(state)
   await runner.ended(state)
-  // Whoever has just declined to check it would do so again.
-  if (careOfDraft(state, runner.callsOf(state)) !== 'check') return
   if (hearings.get(state) === earlier) hearings.delete(state)
   if (state.checked === null) {
     const calls = await missingChecks(stage, state, SEAT_SLOTS)
