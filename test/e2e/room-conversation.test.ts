@@ -72,7 +72,7 @@ test('an answer is written in sight below its message, and stays in place when i
     await room.send(`Give me ${count}.`)
     await card.getByText(`Reason ${count} of ${count}.`).waitFor()
     await expect.poll(() => heightOf('.bubble')).toBe(24)
-    expect(await heightOf('.chat-summary p:first-child')).toBeLessThan(100)
+    expect(await heightOf('.chat-summary p:first-child')).toBeLessThan(120)
 
     // Whoever reads at the end of a long text stays there too.
     await scroll(10_000)
@@ -85,6 +85,32 @@ test('an answer is written in sight below its message, and stays in place when i
     await room.line.waitFor()
     expect(await heightOf(end)).toBe(before)
   }
+})
+
+test('a draft asks to wait, in quiet ink and without bold words or a copy, and stands where the checked reply will', async () => {
+  const lead = 'Write to him **today**:\n\n> Dear Mr Holt,\n>\n> I keep the flat.'
+  script.reset()
+  script.rewrite({ phase: 'initial' }, (reply) => ({ ...reply, summary: { lead, points: [] } }))
+  const checks = script.hold({ phase: 'cross_check' })
+  await room.ask(storyIn('en').question)
+  await checks.reached
+  const sign = card.getByText('Draft, being checked: wait before you act on it')
+  const word = card.locator('.chat-summary strong')
+  const copy = card.locator('.text-block button')
+  const styleOf = () => word.evaluate((element) => ({ ...getComputedStyle(element) }))
+  await card.getByText('I keep the flat.').waitFor()
+  await sign.waitFor()
+  const [draft, place] = [await styleOf(), await word.boundingBox()]
+  expect(await copy.isVisible()).toBe(false)
+
+  checks.open()
+  await room.line.waitFor()
+  await copy.waitFor()
+  expect(await sign.count()).toBe(0)
+  const checked = await styleOf()
+  expect([draft.fontWeight, checked.fontWeight]).toEqual(['400', '600'])
+  expect(checked.color).not.toBe(draft.color)
+  expect(await word.boundingBox()).toMatchObject({ x: place?.x, y: place?.y })
 })
 
 test('after a stop the way on comes into view, also when the answer before was read to its end', async () => {

@@ -35,7 +35,14 @@ export function CopyButton({ label, text, bare = false }: CopyButtonProps) {
   const copied = recentCopies > 0
   const words = copied ? t('chat.foot.copied') : label
   return (
-    <Button look="quiet" small title={bare ? label : undefined} aria-live="polite" onClick={copy}>
+    <Button
+      look="quiet"
+      small
+      className="copy-button"
+      title={bare ? label : undefined}
+      aria-live="polite"
+      onClick={copy}
+    >
       <Icon of={copied ? Check : Copy} />
       {bare ? <span className="spoken">{words}</span> : words}
     </Button>

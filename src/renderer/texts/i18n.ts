@@ -7,6 +7,7 @@ import { useMemo, useSyncExternalStore } from 'react'
 import { ipcErrorLanguage as languageOf } from '../../shared/ipc/failure'
 import { PRODUCT_NAME } from '../../shared/product'
 import type { Language } from '../../shared/question/vocabulary'
+import { writtenIn } from '../../shared/rules/written-in'
 import { withoutDirectionMarks } from './direction-marks'
 import { chinese, english, type Resources } from './resources'
 
@@ -63,6 +64,13 @@ function withPlainTexts<Lookup extends CallableFunction>(
       return typeof text === 'string' && !text.includes('{{') ? text : Reflect.apply(lookup, undefined, args)
     },
   })
+}
+
+/** For a line that belongs to a text of a model: the lookup in that text's language, and its `lang`. */
+export function useTranslationOf(text: string) {
+  const windows = useLanguage()
+  const lang = writtenIn(text) ?? windows
+  return { t: i18n.getFixedT(lang), lang }
 }
 
 /** The current language, for a component with a copy table of its own. */

@@ -49,8 +49,16 @@ it('says nothing of a choice before it was checked', async () => {
   }
 })
 
+it('asks to wait in the language of the draft, whatever the window speaks', async () => {
+  const run = correctedQuestion({ says: '可以停两小时。' }, { says: 'No.' })
+  run.script.hold({ phase: 'cross_check' })
+  await run.start()
+  expect(replyOf(run)(true)).toBe('草稿，正在核查：先别照做可以停两小时。')
+})
+
 describe('a reply of which only one check is in', () => {
   const says = 'Residents may park for 2 hours.'
+  const draft = `Draft, being checked: wait before you act on it${says}`
   const wrong = { 'A.c1.v1': 'incorrect', 'A.conclusion.v1': 'incorrect' } as const
   const toFour = { passage: '2 hours', text: '4 hours', claimIds: ['A.c1.v1'] }
   const OTHERWISE = 'By Claude; GPT says otherwise on 1 point'
@@ -76,7 +84,7 @@ describe('a reply of which only one check is in', () => {
     else run.script.hold({ slot: 'A', phase: 'cross_check' })
     await run.start()
     const reply = replyOf(run)
-    if (end !== 'fail') expect(reply(true)).toBe(`Draft${says}`)
+    if (end !== 'fail') expect(reply(true)).toBe(draft)
     if (end === 'stop') await stop(run)
     if (end === 'restart') run.restart()
     expect(reply(false)).toBe(says + told)
@@ -85,7 +93,7 @@ describe('a reply of which only one check is in', () => {
     run.script.hold({ slot: 'A', phase: 'cross_check' })
     void run.engine.continueCheck()
     await run.pass(0)
-    expect(reply(true)).toBe(`Draft${says}`)
+    expect(reply(true)).toBe(draft)
   })
 })
 

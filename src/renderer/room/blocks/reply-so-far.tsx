@@ -5,7 +5,7 @@
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import type { ShowSource } from '../../answer/detail/detail-state'
-import { DraftSign } from '../../answer/draft/draft-sign'
+import { Draft } from '../../answer/draft/draft'
 import { ChatStreamText } from '../../answer/draft/stream-text'
 import { asAnswered } from '../../answer/model/as-answered'
 import { isDraft, shownVerdict } from '../../answer/model/verdict'
@@ -31,13 +31,12 @@ export function ReplySoFar({ view, version, live, onCite }: Props) {
   const { snapshot, checked } = version
   const of = { view, version }
   const organised = asAnswered(view, version)
-  const sign = live && isDraft(view, version) && <DraftSign />
+  const draft = { ...of, isDraft: live && isDraft(view, version) }
   if (organised && (!live || wasOrganisedBefore(view, version))) {
     return (
-      <>
-        {sign}
+      <Draft {...draft}>
         <Final {...organised} onCite={onCite} />
-      </>
+      </Draft>
     )
   }
 
@@ -53,8 +52,7 @@ export function ReplySoFar({ view, version, live, onCite }: Props) {
   const copy = !live && shown !== null && <CopyReply {...of} />
   const chosen = shown && { ...shown.verdict, checked: shown.verdict.mark === 'agreed' }
   return (
-    <>
-      {sign}
+    <Draft {...draft}>
       <Settling version={version} />
       <ChatStreamText {...of} live={live} {...(chosen && { chosen })} />
       {!live && breaksOff(view, version) && <p className="note is-warn">{t('chat.stop.brokenOff')}</p>}
@@ -63,6 +61,6 @@ export function ReplySoFar({ view, version, live, onCite }: Props) {
       ) : (
         copy && <div className="chat-behind">{copy}</div>
       )}
-    </>
+    </Draft>
   )
 }

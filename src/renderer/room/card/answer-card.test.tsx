@@ -89,8 +89,8 @@ describe('while a version runs', () => {
       show(run.view())
     }
     expect(steps).toEqual([
-      ['First answers 1/4 · Next: Cross-check · Organise · Final re-check', 'Draft · not checked yet'],
-      ['Cross-check 2/4 · Next: Organise · Final re-check', 'Draft · being checked'],
+      ['First answers 1/4 · Next: Cross-check · Organise · Final re-check', undefined],
+      ['Cross-check 2/4 · Next: Organise · Final re-check', undefined],
       ['Organise 3/4 · Next: Final re-check', 'Preliminary answer; the full one is being written from both'],
       ['Final re-check 4/4', 'Preliminary answer; the full one is written and being checked'],
     ])
@@ -118,13 +118,10 @@ describe('while a version runs', () => {
       gate.open()
       await run.pass(1_000)
     }
-    expect(lines).toEqual([
-      'Draft · not checked yet',
-      'Draft · not checked yet',
-      'Draft · being checked',
-      'The answer stands; its details are still being arranged',
-    ])
-    expect(signs).toEqual(['Draft', 'Draft', 'Draft', undefined])
+    const details = 'The answer stands; its details are still being arranged'
+    expect(lines).toEqual([undefined, undefined, undefined, details])
+    const sign = 'Draft, being checked: wait before you act on it'
+    expect(signs).toEqual([sign, sign, sign, undefined])
     expect(textOf()).toContain('By Claude, checked by GPT')
   })
 

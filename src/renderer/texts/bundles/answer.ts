@@ -189,7 +189,7 @@ export const ANSWER_TEXTS = {
       '{{reviewer}} would decide otherwise: {{reason}}',
       '{{reviewer}} 会作出不同的选择：{{reason}}',
     ],
-    isDraft: ['Draft', '草稿'],
+    isDraft: ['Draft, being checked: wait before you act on it', '草稿，正在核查：先别照做'],
     wishes: ['What {{reviewer}} would put differently', '{{reviewer}} 会改成什么'],
   },
   foot: {

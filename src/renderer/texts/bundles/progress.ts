@@ -161,8 +161,6 @@ export const PROGRESS_TEXTS = {
     },
   },
   stream: {
-    draft: ['Draft · being checked', '草稿 · 正在检查'],
-    draftUnchecked: ['Draft · not checked yet', '草稿 · 尚未检查'],
     longer: ['Taking longer than usual — still going', '比平时慢一些，仍在进行'],
     rateLimitWait: [
       'The provider is rate-limiting; retrying in about {{n}} seconds.',

@@ -2,7 +2,7 @@
 import { type ReactNode, useState } from 'react'
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
-import { DraftSign } from '../../../answer/draft/draft-sign'
+import { Draft } from '../../../answer/draft/draft'
 import { revealKey, revealOf } from '../../../answer/draft/frame-store'
 import { backlogOf } from '../../../answer/draft/reveal'
 import { ChatStreamText } from '../../../answer/draft/stream-text'
@@ -19,8 +19,7 @@ export function TypedFirst({ view, version, children }: Props) {
   const draft = draftOf(view, version)
   if (draft === null) return children
   return (
-    <>
-      {version.snapshot.tier !== 'single' && <DraftSign />}
+    <Draft view={view} version={version} isDraft={version.snapshot.tier !== 'single'}>
       <ChatStreamText
         view={view}
         version={version}
@@ -29,6 +28,6 @@ export function TypedFirst({ view, version, children }: Props) {
         finishing
         onDone={() => setFinished(true)}
       />
-    </>
+    </Draft>
   )
 }

@@ -28,6 +28,7 @@ export function Progress({ view, version, stage }: Props & { readonly stage: Ans
   const { current, total } = progressOf(stage, version.snapshot.tier, runningPhase(view, version))
   // For whoever acts on the draft before its author has spoken.
   const isAwaited = isBeingDecided(view, version) && unheardAuthors(version).length > 0
+  const standing = standingText(t, view, version, stage)
   const wishes = isAwaited ? wishLines(t, view, version, pointsHeld(version)) : []
   return (
     <>
@@ -36,9 +37,11 @@ export function Progress({ view, version, stage }: Props & { readonly stage: Ans
           <i className={classNames(step < current && 'is-complete', step === current && 'is-current')} />
         ))}
       </div>
-      <p className="note" aria-live="polite">
-        {standingText(t, view, version, stage)}
-      </p>
+      {standing && (
+        <p className="note" aria-live="polite">
+          {standing}
+        </p>
+      )}
       {inOrder(wishes, (wish) => (
         <p className="note is-warn" dir="auto">
           {wish}
@@ -54,8 +57,13 @@ function differ(version: VersionState): boolean {
   return SEAT_SLOTS.some((slot) => changesOf(version, slot).some((edit) => differenceOf(edit).gone !== ''))
 }
 
-/** What the text above is worth by now, and what is being done about it. */
-function standingText(t: Translate, view: QuestionView, version: VersionState, stage: AnswerStage): string {
+/** What is being done about the text above. That it is a draft, and being checked, stands above it. */
+function standingText(
+  t: Translate,
+  view: QuestionView,
+  version: VersionState,
+  stage: AnswerStage,
+): string | null {
   const { checked, snapshot } = version
   const [awaited, other] = unheardAuthors(version)
   if (isBeingDecided(view, version) && awaited !== undefined) {
@@ -69,8 +77,7 @@ function standingText(t: Translate, view: QuestionView, version: VersionState, s
   if (stage === 'organizing' && version.synthesis === null) return t('chat.run.merging')
   if (stage === 'organizing')
     return t(wasOrganisedBefore(view, version) ? 'chat.run.rechecking' : 'chat.run.reviewing')
-  if (stage === 'checking') return t('chat.stream.draft')
-  return t(writersInOrder(version).length > 0 ? 'chat.stream.draftUnchecked' : 'chat.answer.backToBack')
+  return writersInOrder(version).length > 0 ? null : t('chat.answer.backToBack')
 }
 
 /** Appears by the time of the whole version, but counts the time of this window: that is what the limit is for. */
