@@ -140,10 +140,35 @@ test('a deep answer that a stop has left is read from its beginning, though the 
   expect(height > 0 && height < 200).toBe(true)
 })
 
-test.each([
-  ['comes to the top', 0, 24],
-  ['leaves whoever has scrolled up to read in place', -100_000, null],
-])('a message that has waited %s when its turn begins', async (_, distance, height) => {
+test('a message comes to the top when it is sent, and stays there while the draft above it is settled', async () => {
+  writeParagraphs(12)
+  const text = `Reason 3, at greater length: ${'it goes on and on. '.repeat(10)}`
+  const edits = [{ passage: 'Reason 3 of 12.', text, reason: 'I know it so.' }]
+  script.rewrite({ phase: 'cross_check', questionVersion: 1 }, (reply) => ({ ...reply, edits }))
+  const checks = script.hold({ slot: 'B', phase: 'cross_check', questionVersion: 1 })
+  const draft = script.hold({ slot: 'B', phase: 'initial' })
+  const answers = script.hold({ phase: 'respond' })
+  await room.ask(storyIn('en').question)
+  await card.getByText('Reason 12 of 12.').waitFor()
+
+  const isAtTop = async () => Math.abs((await heightOf('.bubble')) - 24) < 3
+  await room.send('And in winter?')
+  await room.button('Interrupt now').waitFor()
+  expect(await isAtTop()).toBe(true)
+  draft.open()
+  await answers.reached
+  await room.button('Interrupt now').waitFor({ state: 'detached' })
+  expect(await isAtTop()).toBe(true)
+  checks.open()
+  await stream.getByText('Reason 3, at greater length').first().waitFor()
+  expect(await isAtTop()).toBe(true)
+  answers.open()
+  await room.answered()
+  await room.line.waitFor()
+  expect(await isAtTop()).toBe(true)
+})
+
+test('a message that waits leaves whoever has scrolled up to read in place when its turn begins', async () => {
   writeParagraphs(40)
   await room.ask(storyIn('en').question)
   await room.answered()
@@ -152,15 +177,15 @@ test.each([
   await answers.reached
   await room.send('And in summer?')
   await room.button('Interrupt now').waitFor()
-  await scroll(distance)
-  if (height === null) await expect.poll(() => stream.evaluate((element) => element.scrollTop)).toBe(0)
+  await scroll(-100_000)
+  const top = () => stream.evaluate((element) => element.scrollTop)
+  await expect.poll(top).toBe(0)
 
   const next = script.hold({ phase: 'respond', questionVersion: 3 })
   answers.open()
   await next.reached
   await room.button('Interrupt now').waitFor({ state: 'detached' })
-  if (height === null) expect(await stream.evaluate((element) => element.scrollTop)).toBe(0)
-  else await expect.poll(() => heightOf('.bubble')).toBe(height)
+  expect(await top()).toBe(0)
   next.open()
   await room.answered()
 })

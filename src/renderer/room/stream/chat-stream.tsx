@@ -4,7 +4,7 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { readingOf } from '../../../shared/rules/what-was-read'
 import { LinkButton } from '../../controls/button'
-import { waitingMessagesOf } from '../../selectors/follow-ups'
+import { newMessagesOf, waitingMessagesOf } from '../../selectors/follow-ups'
 import type { StopCause } from '../../selectors/stages'
 import { isRunningVersion } from '../../selectors/version'
 import { useTranslation } from '../../texts/i18n'
@@ -13,6 +13,7 @@ import { ChatAnswer } from '../card/answer-card'
 import { Interjection } from './interjection'
 import { NearView } from './near-view'
 import { type InterruptProgress, Pending } from './pending'
+import { Said } from './said'
 import { useNewestTurn } from './use-newest-turn'
 
 type CardProps = {
@@ -32,42 +33,46 @@ export function ChatStream({ interrupt, onInterrupt, ...card }: StreamProps) {
   const { versions, snapshot } = view
   const last = versions.length - 1
   const waiting = waitingMessagesOf(view)
+  const lastSent = waiting.at(-1)
   // A message to an answered question begins its turn at once: the run takes a moment to open a version for it.
-  const isNext =
-    waiting.length > 0 && view.run.status === 'running' && !isRunningVersion(view, versions[last])
-  const newest = useNewestTurn(isNext ? last + 1 : last, snapshot.additions.at(-1)?.id)
+  const isNext = view.run.status === 'running' && !isRunningVersion(view, versions[last])
+  const newest = useNewestTurn(snapshot.additions.at(-1)?.id)
 
-  return (
-    <>
-      {versions.map((version, index) => {
-        const isLast = index === last
-        const reading = isLast ? 'read' : readingOf(version, snapshot.additions, view.timing.phases)
-        return (
-          <Fragment key={version.snapshot.questionVersion}>
-            <Interjection
-              view={view}
-              version={version}
-              index={index}
-              {...(isLast && !isNext && { newest })}
-            />
-            {reading === 'read' && (
-              <NearView now={isLast}>
-                <ChatAnswer {...card} index={index} />
-              </NearView>
-            )}
-            {reading === 'unread' && <Unread {...card} version={version} index={index} />}
-          </Fragment>
-        )
-      })}
-      <Pending
-        view={view}
-        messages={waiting}
-        {...(isNext && { newest })}
-        interrupt={interrupt}
-        onInterrupt={onInterrupt}
-      />
-    </>
-  )
+  const turns = versions.map((version, index) => {
+    const isLast = index === last
+    const { questionVersion, question } = version.snapshot
+    const messages = index === 0 ? [{ id: 'question', text: question }] : newMessagesOf(view, index)
+    const reading = isLast ? 'read' : readingOf(version, snapshot.additions, view.timing.phases)
+    return (
+      <Fragment key={questionVersion}>
+        <Said
+          view={view}
+          messages={messages}
+          version={questionVersion}
+          newest={isLast && !lastSent && newest}
+        >
+          <Interjection view={view} version={version} index={index} />
+        </Said>
+        {reading === 'read' && (
+          <NearView now={isLast}>
+            <ChatAnswer {...card} index={index} />
+          </NearView>
+        )}
+        {reading === 'unread' && <Unread {...card} version={version} index={index} />}
+      </Fragment>
+    )
+  })
+  if (lastSent === undefined) return turns
+  // With the number of the version that will take them in, they keep their place in the page.
+  const { questionVersion: next } = snapshot
+  return [
+    ...turns,
+    <Fragment key={next}>
+      <Said view={view} messages={waiting} version={next} newest={newest}>
+        {!isNext && <Pending view={view} at={lastSent.at} interrupt={interrupt} onInterrupt={onInterrupt} />}
+      </Said>
+    </Fragment>,
+  ]
 }
 
 type UnreadProps = CardProps & { readonly version: VersionState; readonly index: number }

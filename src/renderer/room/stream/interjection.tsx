@@ -7,7 +7,6 @@ import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { readingOf } from '../../../shared/rules/what-was-read'
 import { templateSeatName } from '../../answer/model/seats'
 import { LinkButton } from '../../controls/button'
-import { classNames } from '../../controls/class-names'
 import { type SectionRow, Sections } from '../../controls/field-lists'
 import {
   type ChangeRow,
@@ -20,9 +19,8 @@ import {
 import { currentVersion, hasPage, isRunningVersion } from '../../selectors/version'
 import { type Translate, useTranslation } from '../../texts/i18n'
 import { userMessageWords } from '../../texts/labels/checks'
-import { Bubble, MaterialsLine, TimedLine } from './said'
+import { TimedLine } from './said'
 import { SinceRead } from './since-read'
-import type { NewestProps } from './use-newest-turn'
 
 export type TurnProps = {
   readonly view: QuestionView
@@ -30,17 +28,13 @@ export type TurnProps = {
   readonly index: number
 }
 
-export function Interjection({ view, version, index, newest }: TurnProps & NewestProps) {
+/** What stands below the messages that the version takes in. */
+export function Interjection({ view, version, index }: TurnProps) {
   return (
-    <div className={classNames('said', newest && 'is-newest')} ref={newest}>
-      {index === 0 && <Bubble text={version.snapshot.question} />}
-      {newMessagesOf(view, index).map(({ id, text }) => (
-        <Bubble key={id} text={text} />
-      ))}
-      <MaterialsLine view={view} version={version.snapshot.questionVersion} />
+    <>
       <SinceRead view={view} index={index} />
       {placeOfOutcome(view, version, index) === 'above' && <Outcome view={view} version={version} />}
-    </div>
+    </>
   )
 }
 

@@ -1,6 +1,7 @@
 /** The user's side of the stream: their words, the files that came with them, and the line that tells their fate. */
-import type { ReactNode } from 'react'
+import type { ReactNode, RefObject } from 'react'
 import type { MaterialView } from '../../../shared/question/materials'
+import type { UserMessage } from '../../../shared/question/snapshot'
 import type { QuestionView } from '../../../shared/question/view'
 import { writtenIn } from '../../../shared/rules/written-in'
 import { classNames } from '../../controls/class-names'
@@ -8,6 +9,28 @@ import { inOrder } from '../../controls/in-order'
 import { type Translate, useLanguage, useTranslation } from '../../texts/i18n'
 import { clock } from '../../texts/labels/figures'
 import { materialNotes, materialReason } from '../../texts/labels/materials'
+
+type SaidProps = {
+  readonly view: QuestionView
+  readonly messages: readonly Pick<UserMessage, 'id' | 'text'>[]
+  /** The number of the version that takes them in. */
+  readonly version: number
+  readonly newest: RefObject<HTMLDivElement | null> | false
+  readonly children: ReactNode
+}
+
+/** The elements stay when a turn begins: by them the browser holds the view where it is. */
+export function Said({ view, messages, version, newest, children }: SaidProps) {
+  return (
+    <div className={classNames('said', newest && 'is-newest')} ref={newest || undefined}>
+      {messages.map(({ id, text }) => (
+        <Bubble key={id} text={text} />
+      ))}
+      <MaterialsLine view={view} version={version} />
+      {children}
+    </div>
+  )
+}
 
 export function Bubble({ text }: { readonly text: string }) {
   return (
@@ -18,7 +41,7 @@ export function Bubble({ text }: { readonly text: string }) {
 }
 
 /** The materials that one version added. Messages in quick succession share a version, which has the last one's number. */
-export function MaterialsLine({ view, version }: { readonly view: QuestionView; readonly version: number }) {
+function MaterialsLine({ view, version }: { readonly view: QuestionView; readonly version: number }) {
   const { t } = useTranslation()
   const earlier = view.versions.findLast(({ snapshot }) => snapshot.questionVersion < version)
   const after = earlier?.snapshot.questionVersion ?? 0
