@@ -64,7 +64,7 @@ it.each<Row>([
     const [own, other] = [{ ownClaimIds: ['A.c1.v1'] }, { ownClaimIds: ['B.c1.v1'] }]
     const part = (says: string, calls: Part['calls'], edit: NonNullable<Part['edits']>[number]): Part => ({
       says: `${says}${said}`,
-      claims: [says],
+      claims: [says, said],
       ...(calls && { calls }),
       edits: [edit],
     })
@@ -76,13 +76,15 @@ it.each<Row>([
         [toA + said],
         [],
       ],
-      [
-        `a third answer that only one of them knew, and the other accepts (${toB})`,
-        part(a, calls.A, { passage: b, text: toB, ...ofB }),
-        part(b, calls.B, { passage: a, text: b, ...ofA, ...other, word: 'unsure' }),
-        [toB + said],
-        [],
-      ],
+      ...[[], ['A.c2.v1']].map(
+        (ownClaimIds): Row => [
+          `a third answer that only one of them knew, and the other accepts (${toB}, ${ownClaimIds.length} more to rest on)`,
+          part(a, calls.A, { passage: b, text: toB, ...ofB, ownClaimIds }),
+          part(b, calls.B, { passage: a, text: b, ...ofA, ...other, word: 'unsure' }),
+          [toB + said],
+          [],
+        ],
+      ),
       [
         `both where each accepts what the other has just given up (${a})`,
         part(a, calls.A, { passage: b, text: a, ...ofB, ...own }),

@@ -159,11 +159,14 @@ function agreedOpenings(version: VersionState, slot: SeatSlot): readonly AnswerE
 
 /**
  * The changes by which both AIs agree on something third in a reply, which neither of them wrote at first. Whoever brings in
- * its own view names the claim that says it.
+ * its own view names the claim that says it, which is then in dispute too.
  */
 function thirdsIn(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
   const rivals = changesOf(version, otherSlot(slot))
-  const agreed = editsThatAre('agreed', version, slot).filter(({ ownClaimIds }) => !ownClaimIds?.length)
+  const disputed = rivals.flatMap(({ claimIds = [] }) => claimIds)
+  const isOwnView = ({ ownClaimIds = [] }: AnswerEdit) =>
+    ownClaimIds.length > 0 && (disputed.length === 0 || ownClaimIds.some((id) => disputed.includes(id)))
+  const agreed = editsThatAre('agreed', version, slot).filter((edit) => !isOwnView(edit))
   if (rivals.length === 0 || agreed.length === 0) return []
   const [own, others] = [openingChanges(version, slot), openingChanges(version, otherSlot(slot))]
   const bringsIn = bringingIn(version)
