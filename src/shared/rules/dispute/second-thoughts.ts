@@ -184,6 +184,11 @@ export function lacksThird(version: VersionState, slot: SeatSlot): boolean {
   return thirdsIn(version, otherSlot(slot)).length > 0 && thirdsIn(version, slot).length === 0
 }
 
+/** Whether the matter of an objection ended with something third, so that nobody upholds the disputed words either. */
+export function endsInThird(version: VersionState, slot: SeatSlot, objection: AnswerEdit): boolean {
+  return oppositionIn(version)(objection, thirdsIn(version, otherSlot(slot))).some(Boolean)
+}
+
 function beginsWithThird(version: VersionState, slot: SeatSlot): boolean {
   return thirdsIn(version, slot).some((edit) => isInBeginning(version, slot, edit))
 }
