@@ -1,5 +1,5 @@
 /** Cuts a change down to what differs: what a passage and its new text share at their ends stays as it stands. */
-import { FIGURE } from './figures'
+import { DATE, FIGURE } from './figures'
 
 /** The part of the passage that goes, and what comes in its place; either may be empty. */
 type CutDown = { readonly start: number; readonly end: number; readonly fresh: string }
@@ -14,6 +14,7 @@ const PIECE = new RegExp(
   ].join('|'),
   'gu',
 )
+const PIECE_OR_DATE = new RegExp(`${DATE}|${PIECE.source}`, 'giu')
 
 export function cutDown(passage: string, text: string, piecesOf = wordsOf): CutDown {
   const [old, fresh] = [piecesOf(passage), piecesOf(text)]
@@ -45,6 +46,10 @@ export function isStatement(text: string): boolean {
 
 function wordsOf(text: string): string[] {
   return text.match(PIECE) ?? []
+}
+
+export function wordsAndDates(text: string): string[] {
+  return text.match(PIECE_OR_DATE) ?? []
 }
 
 function lengthOf(pieces: readonly string[]): number {

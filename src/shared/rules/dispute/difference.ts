@@ -1,5 +1,5 @@
 /** What a change is about: the words that go, those that come, and whether they turn the reply round. */
-import { cutDown, isAddition, isStatement } from '../../markdown/cut-down'
+import { cutDown, isAddition, isStatement, wordsAndDates } from '../../markdown/cut-down'
 import { FIGURE, isFigure } from '../../markdown/figures'
 import { placesOf } from '../../markdown/passages'
 import type { Change } from '../../markdown/placing'
@@ -27,9 +27,11 @@ export function changedClauses({ passage, text }: Change): readonly Change[] {
   return old.length === fresh.length && changed.length > 1 ? changed : [{ passage, text }]
 }
 
-/** A figure goes with what it counts, and "not" with what it denies: "3 eggs" are no "3 minutes". */
+/**
+ * A figure goes with what it counts, a day with its month, and "not" with what it denies: "3 eggs" are no "3 minutes".
+ */
 export function differenceOf({ passage, text }: Change): Difference {
-  const cut = cutDown(passage, text)
+  const cut = cutDown(passage, text, wordsAndDates)
   if (isAddition(passage, cut)) return { gone: '', fresh: cut.fresh.trim() }
   const gone = passage.slice(cut.start, cut.end)
   const before = passage.slice(0, cut.start).slice(-NEAR)

@@ -32,7 +32,31 @@ const THIRD_ANSWERS = [
   ['。多喝水。', '可以，阳台上能烧烤', '不可以，阳台上不能烧烤', ['只能用电烤炉', '可以，但不能用明火']],
 ] as const
 
+/** The day that each reply names, and the right one, which shares its day with the one and its month with the other. */
+const THIRD_DATES = [
+  ['Cut it until ', 'February 28', 'March 15', 'February 15'],
+  ['Schneide sie bis zum ', '28. Februar', '15. März', '15. Februar'],
+  ['最晚剪到', '2月28日', '3月15日', '2月15日'],
+] as const
+
 it.each<Row>([
+  ...THIRD_DATES.map(
+    ([says, a, b, third]): Row => [
+      `the day on which both AIs agree, though it shares a part with each of theirs (${third})`,
+      {
+        says: says + a,
+        calls: { 'B.c1.v1': 'incorrect' },
+        edits: [{ passage: b, text: a, claimIds: ['B.c1.v1'], ownClaimIds: ['A.c1.v1'], word: 'unsure' }],
+      },
+      {
+        says: says + b,
+        calls: { 'A.c1.v1': 'incorrect' },
+        edits: [{ passage: a, text: third, claimIds: ['A.c1.v1'] }],
+      },
+      [says + third],
+      [],
+    ],
+  ),
   ...THIRD_ANSWERS.flatMap(([said, a, b, third]): Row[] => {
     const [ofA, ofB] = [{ claimIds: ['A.c1.v1'] }, { claimIds: ['B.c1.v1'] }]
     const calls = { A: { 'B.c1.v1': 'incorrect' }, B: { 'A.c1.v1': 'incorrect' } } as const
@@ -40,7 +64,7 @@ it.each<Row>([
     const [own, other] = [{ ownClaimIds: ['A.c1.v1'] }, { ownClaimIds: ['B.c1.v1'] }]
     const part = (says: string, calls: Part['calls'], edit: NonNullable<Part['edits']>[number]): Part => ({
       says: `${says}${said}`,
-      claims: [says],
+      claims: [says, said],
       ...(calls && { calls }),
       edits: [edit],
     })
@@ -52,13 +76,15 @@ it.each<Row>([
         [toA + said],
         [],
       ],
-      [
-        `a third answer that only one of them knew, and the other accepts (${toB})`,
-        part(a, calls.A, { passage: b, text: toB, ...ofB }),
-        part(b, calls.B, { passage: a, text: b, ...ofA, ...other, word: 'unsure' }),
-        [toB + said],
-        [],
-      ],
+      ...[[], ['A.c2.v1']].map(
+        (ownClaimIds): Row => [
+          `a third answer that only one of them knew, and the other accepts (${toB}, ${ownClaimIds.length} more to rest on)`,
+          part(a, calls.A, { passage: b, text: toB, ...ofB, ownClaimIds }),
+          part(b, calls.B, { passage: a, text: b, ...ofA, ...other, word: 'unsure' }),
+          [toB + said],
+          [],
+        ],
+      ),
       [
         `both where each accepts what the other has just given up (${a})`,
         part(a, calls.A, { passage: b, text: a, ...ofB, ...own }),

@@ -159,11 +159,14 @@ function agreedOpenings(version: VersionState, slot: SeatSlot): readonly AnswerE
 
 /**
  * The changes by which both AIs agree on something third in a reply, which neither of them wrote at first. Whoever brings in
- * its own view names the claim that says it.
+ * its own view names the claim that says it, which is then in dispute too.
  */
 function thirdsIn(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
   const rivals = changesOf(version, otherSlot(slot))
-  const agreed = editsThatAre('agreed', version, slot).filter(({ ownClaimIds }) => !ownClaimIds?.length)
+  const disputed = rivals.flatMap(({ claimIds = [] }) => claimIds)
+  const isOwnView = ({ ownClaimIds = [] }: AnswerEdit) =>
+    ownClaimIds.length > 0 && (disputed.length === 0 || ownClaimIds.some((id) => disputed.includes(id)))
+  const agreed = editsThatAre('agreed', version, slot).filter((edit) => !isOwnView(edit))
   if (rivals.length === 0 || agreed.length === 0) return []
   const [own, others] = [openingChanges(version, slot), openingChanges(version, otherSlot(slot))]
   const bringsIn = bringingIn(version)
@@ -179,6 +182,11 @@ function thirdsIn(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] 
 /** Whether both AIs agree on something third that only the other reply has. */
 export function lacksThird(version: VersionState, slot: SeatSlot): boolean {
   return thirdsIn(version, otherSlot(slot)).length > 0 && thirdsIn(version, slot).length === 0
+}
+
+/** Whether the matter of an objection ended with something third, so that nobody upholds the disputed words either. */
+export function endsInThird(version: VersionState, slot: SeatSlot, objection: AnswerEdit): boolean {
+  return oppositionIn(version)(objection, thirdsIn(version, otherSlot(slot))).some(Boolean)
 }
 
 function beginsWithThird(version: VersionState, slot: SeatSlot): boolean {

@@ -1,4 +1,5 @@
 /** Numbers that people write with other characters than figures, as in "二十万", "1万8" and "四成", or as a month's name. */
+import { MONTHS } from '../../../../shared/basics/months'
 
 /** Each in the place of its value, and behind them others for the same. */
 const DIGITS = '零一二三四五六七八九〇 两'
@@ -6,10 +7,6 @@ const UNITS = Object.entries({ 亿: 1e8, 万: 1e4, 千: 1e3, 百: 100, 十: 10 }
 /** "十分" is "very". */
 const NUMBER = /(?<![0-9.,])(?:[0-9]+(?:\.[0-9]+)?|十(?!分(?!钟)))[十百千万亿0-9]{0,20}/g
 
-const MONTHS =
-  'january januar,february februar,march märz,april,may mai,june juni,july juli,august,september,october oktober,november,december dezember'
-    .split(',')
-    .map((names) => ` ${names}`)
 const BESIDE_FIGURE = /(?<=[0-9]\S{0,2} )\p{L}{3,9}(?!\p{L})|(?<!\p{L})\p{L}{3,9}(?=\.? [0-9])/gu
 
 /** In figures. */
@@ -24,7 +21,7 @@ export function spelledNumbers(text: string): string[] {
     if (!text.startsWith(number, index) || /[^0-9.]/.test(number)) numbers.add(number)
   }
   const months = [...new Set(text.match(BESIDE_FIGURE))].flatMap((word) => {
-    const month = MONTHS.findIndex((names) => names.includes(` ${word.toLowerCase()}`))
+    const month = MONTHS.findIndex((names) => names.includes(word.toLowerCase()))
     return month === -1 ? [] : String(month + 1)
   })
   // "两千一" are 2100, but "两千一个月" are 2000 a month.
