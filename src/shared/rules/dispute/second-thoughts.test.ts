@@ -24,6 +24,12 @@ const THIRD_ANSWERS = [
     ['You need a licence for that', 'Not without a licence'],
   ],
   [
+    '. Drink a lot.',
+    'Yes, you can put plants there',
+    "No, you can't put plants there",
+    ['Yes, you can put plants there, with a licence', "No, you can't put plants there without a licence"],
+  ],
+  [
     '. Trink viel.',
     'Ja, das ist erlaubt',
     'Nein, das ist nicht erlaubt',
@@ -94,6 +100,24 @@ it.each<Row>([
       ],
     ]
   }),
+  [
+    'the opposite answer, though its author adds a caution to the first one',
+    {
+      says: 'Yes, cats may fly. Feed it before.',
+      calls: { 'B.c1.v1': 'incorrect' },
+      edits: [
+        { passage: 'No, cats are refused', text: 'Yes, cats may fly', claimIds: ['B.c1.v1'], ...KEEPS },
+      ],
+    },
+    {
+      says: 'No, cats are refused. Buy a crate.',
+      calls: { 'A.conclusion.v1': 'incorrect' },
+      reason: 'Airlines refuse them.',
+      edits: [{ passage: 'cats may fly', text: 'cats may fly, in a small bag', claimIds: ['A.c1.v1'] }],
+    },
+    ['No, cats are refused. Buy a crate.', 'Yes, cats may fly, in a small bag. Feed it before.'],
+    ['Yes, cats may fly, in a small bag. Feed it before.'],
+  ],
   [
     'an objection that no change puts right, beside another that one does',
     { says: 'Wait 4 hours. Drink 1 litre.', claims: ['Wait 4 hours.', 'Drink 1 litre.'] },

@@ -7,7 +7,7 @@ import type { AnswerEdit, CheckFinding } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
 import { textsOf } from '../summaries'
-import { refutes } from './check-verdicts'
+import { isContested, refutes } from './check-verdicts'
 import { differenceOf, says } from './difference'
 import { altersGround, bringingIn, oppositionIn } from './facts'
 import {
@@ -168,13 +168,20 @@ function thirdsIn(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] 
     ownClaimIds.length > 0 && (disputed.length === 0 || ownClaimIds.some((id) => disputed.includes(id)))
   const agreed = editsThatAre('agreed', version, slot).filter((edit) => !isOwnView(edit))
   if (rivals.length === 0 || agreed.length === 0) return []
-  const [own, others] = [openingChanges(version, slot), openingChanges(version, otherSlot(slot))]
   const bringsIn = bringingIn(version)
+  // Both would have the replies begin otherwise, and nothing is left in dispute in how this one begins.
+  const isBeginningAgreed =
+    rivals.some((rival) => isInBeginning(version, otherSlot(slot), rival)) &&
+    !editsThatAre('refused', version, slot).some((edit) => isInBeginning(version, slot, edit))
+  const isWrong = isContested(version.conclusionChecks?.[slot]?.mark ?? 'agreed')
   const otherReply = textsOf(writtenSummary(version, otherSlot(slot))).join('\n')
   return agreed.filter((edit) => {
     const isOpposed =
-      (own.includes(edit) && others.length > 0) || rivals.some((rival) => bringsIn(rival, edit))
-    const { fresh } = differenceOf(edit)
+      (isBeginningAgreed && isInBeginning(version, slot, edit)) ||
+      rivals.some((rival) => bringsIn(rival, edit))
+    const { gone, fresh } = differenceOf(edit)
+    // Whoever calls the reply wrong even with what it adds there agrees on nothing.
+    if (gone === '' && isWrong) return false
     return isOpposed && fresh !== '' && !says(otherReply, fresh)
   })
 }
