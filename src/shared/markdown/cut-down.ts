@@ -1,20 +1,20 @@
 /** Cuts a change down to what differs: what a passage and its new text share at their ends stays as it stands. */
-import { DATE, FIGURE } from './figures'
+import { FIGURE } from './figures'
 
 /** The part of the passage that goes, and what comes in its place; either may be empty. */
 type CutDown = { readonly start: number; readonly end: number; readonly fresh: string }
 
-/** A figure, a word, a run of the same mark, or a single letter of anything else. */
+/** A figure, a word, a run of the same mark, the three points of "…", or a single letter of anything else. */
 const PIECE = new RegExp(
   [
     FIGURE,
     String.raw`[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\p{M}\p{N}]+(?:['’]\p{Script=Latin}+)*`,
     '([*_~`])\\1*',
+    String.raw`\.{3}`,
     String.raw`[\s\S]`,
   ].join('|'),
   'gu',
 )
-const PIECE_OR_DATE = new RegExp(`${DATE}|${PIECE.source}`, 'giu')
 
 export function cutDown(passage: string, text: string, piecesOf = wordsOf): CutDown {
   const [old, fresh] = [piecesOf(passage), piecesOf(text)]
@@ -46,10 +46,6 @@ export function isStatement(text: string): boolean {
 
 function wordsOf(text: string): string[] {
   return text.match(PIECE) ?? []
-}
-
-export function wordsAndDates(text: string): string[] {
-  return text.match(PIECE_OR_DATE) ?? []
 }
 
 function lengthOf(pieces: readonly string[]): number {

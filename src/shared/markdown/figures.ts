@@ -1,16 +1,7 @@
 /** Figures, so that none is ever cut in half. */
-import { MONTHS } from '../basics/months'
 
 /** All its digits, as in "1,365", "23:10", "4–6" and "½". */
 export const FIGURE = String.raw`\p{N}+(?:[.,:/'’\u00a0\u202f–-]\p{N}+)*`
-
-const MONTH = MONTHS.flat().join('|')
-/** A day with its month: neither says anything without the other. */
-export const DATE = [
-  String.raw`(?<!\p{N})\p{N}{1,2}(?:\.|st|nd|rd|th)?\s(?:${MONTH})(?!\p{L})`,
-  String.raw`(?<!\p{L})(?:${MONTH})\s\p{N}{1,2}(?!\p{N})`,
-  String.raw`(?:\p{N}+[年月日号]){2,}`,
-].join('|')
 
 const ALONE = new RegExp(String.raw`^[^\p{L}\p{N}]*${FIGURE}[^\p{L}\p{N}]*\p{L}{0,3}$`, 'u')
 
