@@ -173,16 +173,17 @@ function thirdsIn(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] 
   const isBeginningAgreed =
     rivals.some((rival) => isInBeginning(version, otherSlot(slot), rival)) &&
     !editsThatAre('refused', version, slot).some((edit) => isInBeginning(version, slot, edit))
-  const isWrong = isContested(version.conclusionChecks?.[slot]?.mark ?? 'agreed')
+  // What is only added decides between opposites, unless the reply is called wrong even with it.
+  const canAdd =
+    openingChanges(version, otherSlot(slot)).length > 0 &&
+    !isContested(version.conclusionChecks?.[slot]?.mark ?? 'agreed')
   const otherReply = textsOf(writtenSummary(version, otherSlot(slot))).join('\n')
   return agreed.filter((edit) => {
     const isOpposed =
       (isBeginningAgreed && isInBeginning(version, slot, edit)) ||
       rivals.some((rival) => bringsIn(rival, edit))
     const { gone, fresh } = differenceOf(edit)
-    // Whoever calls the reply wrong even with what it adds there agrees on nothing.
-    if (gone === '' && isWrong) return false
-    return isOpposed && fresh !== '' && !says(otherReply, fresh)
+    return isOpposed && (gone !== '' || canAdd) && fresh !== '' && !says(otherReply, fresh)
   })
 }
 
