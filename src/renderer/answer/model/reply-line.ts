@@ -120,5 +120,6 @@ function replacedText(t: Translate, view: QuestionView, version: VersionState): 
   if (!wasReadLive(view, version) || organisedAnswer(version.answer) || isChoice) return null
   const first = prelimOf(version)?.slot
   if (first === undefined || isUpheld(version, first)) return null
+  if (heldPoints(view, version).some((point) => point.isOpen && isWordedByBoth(point))) return null
   return t('chat.reply.replaced', { seat: seatProduct(view, version, first) })
 }

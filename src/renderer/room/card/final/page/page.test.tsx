@@ -351,6 +351,29 @@ it('tells whoever was reading the other answer that this one has taken its place
   expect(show(view).text('__line')).toBe("By GPT, checked by Claude · chosen over Claude's draft ›")
 })
 
+it('does not call a reply chosen over the draft where the versions of both are read', async () => {
+  const view = await quickView(
+    {
+      A: { edits: [edit('you change your tariff', 'you keep your tariff')] },
+      B: { wrong: ['A.conclusion.v1'] },
+    },
+    { staging: { author: ['passage'] } },
+    LEAD,
+    (script) =>
+      script.rewrite({ phase: 'source_confirm' }, ({ words }) => ({
+        words: (words as object[]).map((word) => ({ ...word, isRisky: true, settle: null })),
+      })),
+  )
+  setReveal(revealKey(view.questionId, 1), {
+    shown: 1,
+    text: 'T',
+    arrivals: [],
+    firstCharMs: null,
+    live: true,
+  })
+  expect(show(view).text('__line')).toBe('By GPT and Claude, who disagree on 1 point ›')
+})
+
 it('tells the changes in a reply from those that were only asked for', async () => {
   const edits = [edit('It opens in May.', 'It opens in May. Book a guide.'), edit('330 m', '324 m')]
   const view = await quickView({ B: { edits } }, { staging: { author: ['text', 'passage'] } })
