@@ -44,11 +44,9 @@ test('opens at the latest message, and a jump lands on its target though cards a
     await expect.poll(async () => (await finished(questionId)).versions.length).toBe(n + 1)
   }
 
-  const { answered, openDetail } = room
+  const { answered } = room
   const cards = stream.locator('.chat-answer')
-  // The detail that was opened once is open in all of it from the next start on.
-  await page.reload()
-  await openDetail()
+  await invoke('settings.patch', { key: 'appearance', patch: { answerDetail: true } })
   await page.reload()
   await answered()
   await expect.poll(() => heightOf('.said')).toBe(24)

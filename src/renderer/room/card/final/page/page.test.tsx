@@ -73,7 +73,7 @@ function show(view: QuestionView) {
   const { container } = render(card)
   const text = (part: string) =>
     container.querySelector(`.answer-page${part}`)?.textContent?.replaceAll('\u00a0', ' ')
-  const line = () => container.querySelector<HTMLElement>('.answer-page__line') ?? document.body
+  const line = () => container.querySelector<HTMLElement>('.answer-page__line button') ?? document.body
   return { container, text, line }
 }
 
@@ -460,7 +460,7 @@ it('names the site that brought the author of the other reply round', async () =
       words: [{ number: 1, reason: 'It is closed.', right: 'passage', settle: null, follows: null }],
     }))
   const view = await quickView(checks, { pages: { [address]: text } }, LEAD, refuses)
-  expect(show(view).line().textContent?.replaceAll('\u00a0', ' ')).toBe(
+  expect(show(view).text('__line')).toBe(
     'By GPT, checked by Claude, after they first differed · trails.example ›',
   )
 })
@@ -905,18 +905,34 @@ it.each(['single', 'deep'] as const)('opens no basis of a %s reply that claims n
   expect(await detailOf(run)).not.toContain('Basis and sources')
 })
 
-it('opens new answers with their detail once the user has opened it, until it is folded again', async () => {
+it('opens the detail of one answer alone, and those that were kept open until one is folded', async () => {
   const view = await quickView({})
   const first = show(view)
   fireEvent.click(first.line())
-  expect(first.text('__detail')).toContain('Both originals')
-  const next = show(view)
-  expect(next.text('__detail')).toBeDefined()
-  fireEvent.click(next.line())
-  expect([next.text('__detail'), show(view).text('__detail')]).toEqual([undefined, undefined])
-  expect(main.sent('settings.patch')).toEqual(
-    [true, false].map((answerDetail) => ({ key: 'appearance', patch: { answerDetail } })),
-  )
+  expect([first.text('__detail'), show(view).text('__detail')]).toEqual([expect.anything(), undefined])
+  expect(main.sent('settings.patch')).toEqual([])
+
+  useKeptOpen.setState({ answerDetail: true })
+  const kept = show(view)
+  expect(kept.text('__detail')).toBeDefined()
+  fireEvent.click(kept.line())
+  expect([kept.text('__detail'), show(view).text('__detail')]).toEqual([undefined, undefined])
+  expect(main.sent('settings.patch')).toEqual([{ key: 'appearance', patch: { answerDetail: false } }])
+})
+
+it('leads from the name of a site to its source, and opens nothing else', async () => {
+  const onCite = vi.fn()
+  const question = [story.question, ...story.pages.map(({ url }) => url)].join(' ')
+  const view = await sampleView({ staging: { pages: true }, question })
+  const card = <ChatAnswer view={view} index={0} stopCause={null} onCite={onCite} onContinue={() => {}} />
+  const { container } = render(card)
+  const names = [...container.querySelectorAll('.answer-page__line .chat-link')]
+  for (const name of names) fireEvent.click(name)
+  const sourceOf = (name: Element) =>
+    view.sources.find(({ record }) => record.requestUrl.includes(name.textContent ?? ''))?.record.sourceId
+  expect(names.length).toBeGreaterThan(0)
+  expect(onCite.mock.calls).toEqual(names.map((name) => [sourceOf(name), 1, true]))
+  expect(container.querySelector('.answer-page__detail')).toBeNull()
 })
 
 it('draws an answer from before there were such replies as it always was, with nothing folded', async () => {
