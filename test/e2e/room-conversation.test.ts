@@ -140,6 +140,26 @@ test('a message comes to the top when it is sent, and stays there while the draf
   expect(await isAtTop()).toBe(true)
 })
 
+test('a message that a stop holds back waits below the way on, and comes to the top once it is answered', async () => {
+  writeParagraphs(12)
+  script.hold({ slot: 'B', phase: 'initial', times: 1 })
+  await room.ask(storyIn('en').question)
+  await card.getByText('Reason 12 of 12.').waitFor()
+  await room.send('And in winter?')
+  await room.button('Interrupt now').waitFor()
+  await room.button('Stop').click()
+  const wayOn = room.button('Continue checking')
+  await expect.poll(async () => (await wayOn.boundingBox())?.y ?? 0).toBeGreaterThan(46)
+  expect(await heightOf('.bubble')).toBeGreaterThan(100)
+  await page.reload()
+  await wayOn.waitFor()
+  await expect.poll(() => heightOf('.chat-summary p:first-child')).toBeLessThan(100)
+
+  await wayOn.click()
+  await expect.poll(() => heightOf('.bubble')).toBe(24)
+  await room.answered()
+})
+
 test('a message that waits leaves whoever has scrolled up to read in place when its turn begins', async () => {
   writeParagraphs(40)
   await room.ask(storyIn('en').question)
