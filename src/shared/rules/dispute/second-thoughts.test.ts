@@ -45,7 +45,49 @@ const THIRD_DATES = [
   ['最晚剪到', '2月28日', '3月15日', '2月15日'],
 ] as const
 
+/** What each reply says first, what both AIs write there, and an advice that falls with it. */
+const FALLEN_ADVICE = [
+  [
+    'It may go in.',
+    'No bicycle may go in.',
+    'Not in the rush hour.',
+    'Avoid the rush hour, go',
+    'Go',
+    ' by lift.',
+  ],
+  [
+    'Es darf mit.',
+    'Kein Rad darf hier mit.',
+    'Nicht früh.',
+    'Fahr besser nicht früh, nimm',
+    'Nimm',
+    ' es zerlegt mit.',
+  ],
+  ['折叠车算行李。', '自行车禁止进站。', '高峰时不行。', '建议避开高峰，进站', '进站', '时走宽门。'],
+] as const
+
 it.each<Row>([
+  ...FALLEN_ADVICE.map(
+    ([a, b, third, advice, rest, end]): Row => [
+      `no advice that both AIs give up beside an answer of which one is not sure (${advice})`,
+      {
+        says: a + advice + end,
+        claims: [a],
+        calls: { 'B.c1.v1': 'incorrect' },
+        edits: [{ passage: b, text: a, claimIds: ['B.c1.v1'], ownClaimIds: ['A.c1.v1'], word: 'unsure' }],
+      },
+      {
+        says: b,
+        calls: { 'A.c1.v1': 'incorrect' },
+        edits: [
+          { passage: a, text: third, claimIds: ['A.c1.v1'] },
+          { passage: advice, text: rest, claimIds: ['A.c1.v1'] },
+        ],
+      },
+      [third + rest + end],
+      [],
+    ],
+  ),
   ...THIRD_DATES.map(
     ([says, a, b, third]): Row => [
       `the day on which both AIs agree, though it shares a part with each of theirs (${third})`,
