@@ -36,7 +36,7 @@ export function placeFor(sheets: readonly Sheet[], { passage, text }: Change): P
 
 function inPlainWords({ passage, text }: Change): Change {
   return {
-    passage: inPlainLetters(sheetOf(passage)).letters.trim(),
+    passage: inPlainLetters(sheetOf(passage)).letters,
     text: plainWords(sheetOf(text)).replaceAll('`', ''),
   }
 }
