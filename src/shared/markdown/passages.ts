@@ -18,12 +18,12 @@ export function asWritten({ text }: Sheet): Reading {
 
 /**
  * Without marks, and as on a keyboard, since a model that copies quotes, dashes or Chinese commas may write them so. Blanks
- * count as one, and beside Chinese as none.
+ * count as one, and beside Chinese or the bar of a table as none.
  */
 export function inPlainLetters({ text, marks }: Pick<Sheet, 'text' | 'marks'>): Reading {
   const places: number[] = []
   let letters = ''
-  let isBesideCjk = true
+  let joinsLast = true
   let blank = -1
   for (let at = 0, past = 0; at < text.length; at = past) {
     past = clusterEnd(text, at)
@@ -33,13 +33,13 @@ export function inPlainLetters({ text, marks }: Pick<Sheet, 'text' | 'marks'>): 
       if (blank === -1) blank = at
       continue
     }
-    const isCjk = isCjkUnit(folded.charCodeAt(0))
-    if (blank !== -1 && !isBesideCjk && !isCjk) {
+    const joins = folded === '|' || isCjkUnit(folded.charCodeAt(0))
+    if (blank !== -1 && !joinsLast && !joins) {
       letters += ' '
       places.push(blank)
     }
     blank = -1
-    isBesideCjk = isCjk
+    joinsLast = joins
     letters += folded
     // One character may become three letters.
     for (let unit = 0; unit < folded.length; unit += 1) places.push(at)
@@ -50,7 +50,7 @@ export function inPlainLetters({ text, marks }: Pick<Sheet, 'text' | 'marks'>): 
 
 /** Of a text without marks. Most English ones are as typed already. */
 export function asTyped(text: string): string {
-  return /[^ -~]| {2}/.test(text) ? inPlainLetters({ text, marks: new Map() }).letters : text.trim()
+  return /[^ -~]|[|]| {2}/.test(text) ? inPlainLetters({ text, marks: new Map() }).letters : text.trim()
 }
 
 /** Words that stand in more places than these are meant in none of them. */
