@@ -214,6 +214,16 @@ it.each<Row>([
     ['3 minutes'],
   ],
   [
+    'a figure that the other accepts, though it sets its blanks otherwise',
+    { says: '先付款。退票截止1月21日。', edits: [{ passage: '1月25日', text: '1月21日' }] },
+    {
+      says: '不用付款。退票截止 1 月 25 日。',
+      edits: [{ passage: '1 月 21 日', text: '1 月 25 日', ...KEEPS }],
+    },
+    ['先付款。退票截止1月21日。'],
+    [],
+  ],
+  [
     'the figure by which the other would limit all of it',
     { says: 'Wait 12 hours. Then drive.', claims: [] },
     {
@@ -393,6 +403,19 @@ it.each<Row>([
     { says: NO, edits: [{ ...toNo, ...KEEPS }, toShorter] },
     [YES.replace('12', '3'), NO],
     [NO],
+  ],
+  [
+    'both where neither gives up how it begins, though each copies the other without its blanks',
+    {
+      says: '可以，3 天内都能退。',
+      edits: [{ passage: '不可以，3天后就不能退', text: '可以，3天内都能退', ...KEEPS }],
+    },
+    {
+      says: '不可以，3 天后就不能退。',
+      edits: [{ passage: '可以，3天内都能退', text: '不可以，3天后就不能退', ...KEEPS }],
+    },
+    ['可以，3 天内都能退。', '不可以，3 天后就不能退。'],
+    ['不可以，3 天后就不能退。'],
   ],
   [
     'both where the one upholds how it begins only against the other',
