@@ -12,7 +12,7 @@ export function isFigure(words: string): boolean {
 
 /** With what it counts. A unit in Chinese has few letters, and no blank ends it. */
 const COUNTED = new RegExp(
-  String.raw`${FIGURE}\.?[^\S\n]*(?:\p{Script=Han}{1,3}(?!\p{Script=Han})|(?:[^\P{L}\p{Script=Han}]\.?)*)`,
+  String.raw`${FIGURE}\.?[^\S\n]*(?:\p{Script=Han}{1,2}(?!\p{Script=Han})|(?:[^\P{L}\p{Script=Han}]\.?)*)`,
   'gu',
 )
 

@@ -665,6 +665,9 @@ it('speaks the language of the reply, whatever words of another one its sentence
     `${says}\n\n▲ GPT: Say 你好 to your host, then shake hands firmly. why.`,
   )
   expect(read('先洗手。', [['洗手', '休息', 'passage']])[0]).toBe('先洗手。\n\n▲ GPT：先休息。why。')
+  expect(read('3天内都能退。', [['3天内都能退', '不能退', 'passage']])[0]).toBe(
+    '3天内都能退。\n\n▲ GPT：不能退。why。',
+  )
 })
 
 it('refuses what only follows from a refused change, and lets the contradiction out of the text', () => {
