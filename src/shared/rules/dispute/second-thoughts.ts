@@ -159,11 +159,16 @@ function agreedOpenings(version: VersionState, slot: SeatSlot): readonly AnswerE
 
 /**
  * The changes by which both AIs agree on something third in a reply, which neither of them wrote at first. Whoever brings in
- * its own view names the claim that says it.
+ * its own view names the disputed claim that says it; something third may rest on another one.
  */
 function thirdsIn(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
   const rivals = changesOf(version, otherSlot(slot))
-  const agreed = editsThatAre('agreed', version, slot).filter(({ ownClaimIds }) => !ownClaimIds?.length)
+  // A rival change that names no claim may dispute any.
+  const isDisputed = (id: string) =>
+    rivals.some(({ claimIds = [] }) => claimIds.length === 0 || claimIds.includes(id))
+  const agreed = editsThatAre('agreed', version, slot).filter(
+    ({ ownClaimIds = [] }) => !ownClaimIds.some(isDisputed),
+  )
   if (rivals.length === 0 || agreed.length === 0) return []
   const bringsIn = bringingIn(version)
   // Both would have the replies begin otherwise, and nothing is left in dispute in how this one begins.
