@@ -143,6 +143,23 @@ it.each<Row>([
     ]
   }),
   [
+    'a third figure that the other one accepts, though it rests on what the first one said',
+    {
+      says: 'Give him 5 ml. He needs 15 mg per kilo.',
+      claims: ['Give him 5 ml.', 'He needs 15 mg per kilo.'],
+      edits: [{ passage: '2 ml', text: '3 ml', claimIds: ['B.c1.v1'], ownClaimIds: ['A.c2.v1'] }],
+    },
+    {
+      says: 'Give him 2 ml. Let him rest.',
+      claims: ['Give him 2 ml.'],
+      edits: [
+        { passage: '5 ml', text: '2 ml', claimIds: ['A.c1.v1'], ownClaimIds: ['B.c1.v1'], word: 'unsure' },
+      ],
+    },
+    ['Give him 3 ml. Let him rest.'],
+    [],
+  ],
+  [
     'the opposite answer, though its author adds a caution to the first one',
     {
       says: 'Yes, cats may fly. Feed it before.',
