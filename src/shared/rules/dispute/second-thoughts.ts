@@ -159,13 +159,15 @@ function agreedOpenings(version: VersionState, slot: SeatSlot): readonly AnswerE
 
 /**
  * The changes by which both AIs agree on something third in a reply, which neither of them wrote at first. Whoever brings in
- * its own view names the claim that says it, which is then in dispute too.
+ * its own view names the claim that says it, and upholds that one in its own reply.
  */
 function thirdsIn(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
   const rivals = changesOf(version, otherSlot(slot))
-  const disputed = rivals.flatMap(({ claimIds = [] }) => claimIds)
+  const refused = rivals.filter((rival) => !yieldsOn(rival, rivals))
   const isOwnView = ({ ownClaimIds = [] }: AnswerEdit) =>
-    ownClaimIds.length > 0 && (disputed.length === 0 || ownClaimIds.some((id) => disputed.includes(id)))
+    refused.some(({ claimIds = [] }) =>
+      claimIds.length > 0 ? ownClaimIds.some((id) => claimIds.includes(id)) : ownClaimIds.length > 0,
+    )
   const agreed = editsThatAre('agreed', version, slot).filter((edit) => !isOwnView(edit))
   if (rivals.length === 0 || agreed.length === 0) return []
   const [own, others] = [openingChanges(version, slot), openingChanges(version, otherSlot(slot))]
