@@ -132,12 +132,13 @@ type Reversal = {
 export function reversalsOf(version: VersionState): Reversal[] {
   // A change that only follows from another one was not what convinced its author.
   const isConsequence = ({ word }: AnswerEdit) => Number((word?.follows ?? null) !== null)
+  const givenUp = SEAT_SLOTS.flatMap((slot) => claimsGivenUp(version, slot))
   const reversals = SEAT_SLOTS.flatMap((slot) =>
     [...editsThatAre('agreed', version, slot)]
       .sort((one, other) => isConsequence(one) - isConsequence(other))
       .flatMap((edit) =>
         objectionsTo(version, slot, edit)
-          .filter(refutes)
+          .filter((objection) => refutes(objection) && !givenUp.includes(objection.targetClaimId))
           .map((objection) => ({ slot, objection, edit })),
       ),
   )
@@ -186,9 +187,12 @@ export function lacksThird(version: VersionState, slot: SeatSlot): boolean {
   return thirdsIn(version, otherSlot(slot)).length > 0 && thirdsIn(version, slot).length === 0
 }
 
-/** Whether the matter of an objection ended with something third, so that nobody upholds the disputed words either. */
-export function endsInThird(version: VersionState, slot: SeatSlot, objection: AnswerEdit): boolean {
-  return oppositionIn(version)(objection, thirdsIn(version, otherSlot(slot))).some(Boolean)
+/** The claims of a seat that it gives up itself, since both AIs agree on something third. */
+export function claimsGivenUp(version: VersionState, slot: SeatSlot): readonly string[] {
+  const [opposed, thirds] = [oppositionIn(version), thirdsIn(version, otherSlot(slot))]
+  return editsThatAre('takenBack', version, slot)
+    .filter((objection) => opposed(objection, thirds).some(Boolean))
+    .flatMap(({ claimIds = [] }) => claimIds)
 }
 
 function beginsWithThird(version: VersionState, slot: SeatSlot): boolean {

@@ -9,6 +9,7 @@ import type { VersionState } from '../../../../../shared/question/version-state'
 import type { SeatSlot } from '../../../../../shared/question/vocabulary'
 import { leadingReplies } from '../../../../../shared/rules/dispute/conclusions'
 import { reversalsOf } from '../../../../../shared/rules/dispute/second-thoughts'
+import { settledTargets } from '../../../../../shared/rules/dispute/settled'
 import { sinceRead } from '../../../../../shared/rules/dispute/since-read'
 import { defaultSleep } from '../../runner/waiting'
 
@@ -329,6 +330,9 @@ test.each([
     )
     await run.engine.run()
     expect(readOf(run)).toEqual([[third], []])
+    // Nobody has come round to that claim.
+    expect(settledTargets(run.version).get('B.c1.v1')).toBe('dropped')
+    expect(reversalsOf(run.version)).toEqual([])
   },
 )
 
