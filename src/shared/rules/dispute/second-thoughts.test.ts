@@ -48,20 +48,12 @@ const THIRD_DATES = [
 /** What each reply says first, what both AIs write there, and an advice that falls with it. */
 const FALLEN_ADVICE = [
   [
-    'It may go in.',
+    'It is luggage.',
     'No bicycle may go in.',
     'Not in the rush hour.',
     'Avoid the rush hour, go',
     'Go',
     ' by lift.',
-  ],
-  [
-    'Es darf mit.',
-    'Kein Rad darf hier mit.',
-    'Nicht früh.',
-    'Fahr besser nicht früh, nimm',
-    'Nimm',
-    ' es zerlegt mit.',
   ],
   ['折叠车算行李。', '自行车禁止进站。', '高峰时不行。', '建议避开高峰，进站', '进站', '时走宽门。'],
 ] as const

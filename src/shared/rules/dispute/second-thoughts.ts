@@ -132,12 +132,13 @@ type Reversal = {
 export function reversalsOf(version: VersionState): Reversal[] {
   // A change that only follows from another one was not what convinced its author.
   const isConsequence = ({ word }: AnswerEdit) => Number((word?.follows ?? null) !== null)
+  const givenUp = SEAT_SLOTS.flatMap((slot) => claimsGivenUp(version, slot))
   const reversals = SEAT_SLOTS.flatMap((slot) =>
     [...editsThatAre('agreed', version, slot)]
       .sort((one, other) => isConsequence(one) - isConsequence(other))
       .flatMap((edit) =>
         objectionsTo(version, slot, edit)
-          .filter(refutes)
+          .filter((objection) => refutes(objection) && !givenUp.includes(objection.targetClaimId))
           .map((objection) => ({ slot, objection, edit })),
       ),
   )
@@ -159,13 +160,15 @@ function agreedOpenings(version: VersionState, slot: SeatSlot): readonly AnswerE
 
 /**
  * The changes by which both AIs agree on something third in a reply, which neither of them wrote at first. Whoever brings in
- * its own view names the claim that says it, which is then in dispute too.
+ * its own view names the claim that says it, and upholds that one in its own reply.
  */
 function thirdsIn(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
   const rivals = changesOf(version, otherSlot(slot))
-  const disputed = rivals.flatMap(({ claimIds = [] }) => claimIds)
+  const refused = rivals.filter((rival) => !yieldsOn(rival, rivals))
   const isOwnView = ({ ownClaimIds = [] }: AnswerEdit) =>
-    ownClaimIds.length > 0 && (disputed.length === 0 || ownClaimIds.some((id) => disputed.includes(id)))
+    refused.some(({ claimIds = [] }) =>
+      claimIds.length > 0 ? ownClaimIds.some((id) => claimIds.includes(id)) : ownClaimIds.length > 0,
+    )
   const agreed = editsThatAre('agreed', version, slot).filter((edit) => !isOwnView(edit))
   if (rivals.length === 0 || agreed.length === 0) return []
   const bringsIn = bringingIn(version)
@@ -192,9 +195,12 @@ export function lacksThird(version: VersionState, slot: SeatSlot): boolean {
   return thirdsIn(version, otherSlot(slot)).length > 0 && thirdsIn(version, slot).length === 0
 }
 
-/** Whether the matter of an objection ended with something third, so that nobody upholds the disputed words either. */
-export function endsInThird(version: VersionState, slot: SeatSlot, objection: AnswerEdit): boolean {
-  return oppositionIn(version)(objection, thirdsIn(version, otherSlot(slot))).some(Boolean)
+/** The claims of a seat that it gives up itself, since both AIs agree on something third. */
+export function claimsGivenUp(version: VersionState, slot: SeatSlot): readonly string[] {
+  const [opposed, thirds] = [oppositionIn(version), thirdsIn(version, otherSlot(slot))]
+  return editsThatAre('takenBack', version, slot)
+    .filter((objection) => opposed(objection, thirds).some(Boolean))
+    .flatMap(({ claimIds = [] }) => claimIds)
 }
 
 function beginsWithThird(version: VersionState, slot: SeatSlot): boolean {

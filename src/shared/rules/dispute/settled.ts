@@ -14,7 +14,7 @@ import { leadingReplies, type SeatReply, unheardAuthors } from './conclusions'
 import { speaksOf } from './difference'
 import { DIFFERING } from './edits'
 import { changesOf, hasSpoken, writtenSummary } from './proposed'
-import { editsThatAre, endsInThird, givesWay, otherDecision, turnsOwnReply } from './second-thoughts'
+import { claimsGivenUp, editsThatAre, givesWay, otherDecision, turnsOwnReply } from './second-thoughts'
 import { changesOnWhole, isRefuted, keepsOtherBeginning } from './whole-objections'
 
 export function settledTargets(version: VersionState): SettledTargets {
@@ -103,8 +103,7 @@ function settledClaims(version: VersionState, read: readonly SeatReply[]): Settl
   for (const slot of SEAT_SLOTS) {
     const takenBack = editsThatAre('takenBack', version, slot)
     settle(ownClaimsOf(takenBack), 'dropped')
-    for (const edit of takenBack)
-      settle(claimsOf([edit]), endsInThird(version, slot, edit) ? 'dropped' : 'kept')
+    settle(claimsOf(takenBack), 'kept')
   }
   const refused: AnswerEdit[] = []
   for (const slot of SEAT_SLOTS) {
@@ -120,6 +119,8 @@ function settledClaims(version: VersionState, read: readonly SeatReply[]): Settl
       'kept',
     )
   }
+  for (const id of SEAT_SLOTS.flatMap((slot) => claimsGivenUp(version, slot)))
+    if (settled.get(id) === 'kept') settled.set(id, 'dropped')
   // A claim that says two things may have been put right in one of them.
   for (const id of claimsOf(refused)) settled.delete(id)
   return settled

@@ -9,6 +9,7 @@ import type { VersionState } from '../../../../../shared/question/version-state'
 import type { SeatSlot } from '../../../../../shared/question/vocabulary'
 import { leadingReplies } from '../../../../../shared/rules/dispute/conclusions'
 import { reversalsOf } from '../../../../../shared/rules/dispute/second-thoughts'
+import { settledTargets } from '../../../../../shared/rules/dispute/settled'
 import { sinceRead } from '../../../../../shared/rules/dispute/since-read'
 import { defaultSleep } from '../../runner/waiting'
 
@@ -301,6 +302,39 @@ test.each([
   const pages = lastWords(run).map((call) => call.pages.length)
   expect(pages).toEqual(text === prices.quote ? [1, 1] : [0, 0])
 })
+
+test.each([
+  [
+    'Yes, connect it yourself.',
+    'No, only an electrician may.',
+    'Only with a plug; else an electrician must.',
+  ],
+  ['可以，自己接。', '不行，只能找电工。', '带插头的可以自己插，否则要找电工。'],
+])(
+  'what a page says is read, though its finder rests it on a claim that it is not sure of: %s',
+  async (a, b, third) => {
+    const [ofA, ofB] = [['A.c1.v1'], ['B.c1.v1']]
+    const quote = { sourceId: 'S2', text: prices.quote }
+    const run = correctedQuestion(
+      {
+        says: a,
+        calls: { 'B.c1.v1': 'incorrect' },
+        edits: [{ passage: b, text: a, claimIds: ofB, ownClaimIds: ofA, word: 'unsure' }],
+      },
+      {
+        says: b,
+        calls: { 'A.c1.v1': 'incorrect' },
+        edits: [{ passage: a, text: third, claimIds: ofA, ownClaimIds: ofB, quote }],
+      },
+      { staging: { pages: true } },
+    )
+    await run.engine.run()
+    expect(readOf(run)).toEqual([[third], []])
+    // Nobody has come round to that claim.
+    expect(settledTargets(run.version).get('B.c1.v1')).toBe('dropped')
+    expect(reversalsOf(run.version)).toEqual([])
+  },
+)
 
 test.each(['stop', 'restart'])(
   'after a %s the draft stands as it was written; going on asks the author again, and nobody else',
