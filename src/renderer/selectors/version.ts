@@ -7,7 +7,6 @@ import { SEAT_SLOTS, type SeatPhase, type SeatSlot } from '../../shared/question
 import { standsAsWritten } from '../../shared/rules/deep-answer'
 import type { Settlement } from '../../shared/rules/dispute/check-verdicts'
 import { unheardAuthors } from '../../shared/rules/dispute/conclusions'
-import { claimsGivenUp } from '../../shared/rules/dispute/second-thoughts'
 import { settledTargets } from '../../shared/rules/dispute/settled'
 import { unfinishedWriter } from '../../shared/rules/what-was-read'
 
@@ -78,9 +77,6 @@ export function standingClaims(version: VersionState): CheckedClaim[] {
 
 /** Worked out once, since most parts of a card ask for it. */
 export const settledClaims = once(settledTargets)
-
-/** The claims that both seats have given up, so that the objection to them counts no more either. */
-export const givenUpClaims = once((version) => SEAT_SLOTS.flatMap((slot) => claimsGivenUp(version, slot)))
 
 /** What became of the objection to a seat's conclusion; undefined where none has ended. */
 export function conclusionEnd(version: VersionState, slot: SeatSlot): Settlement | undefined {

@@ -77,7 +77,7 @@ describe('the quick body', () => {
       'Claude Sonnet 5.5: Give him 2.5 ml.',
       'Proposed by Claude Sonnet 5.5',
       'Not in the answer: GPT corrected Claude ›',
-      'At first, GPT-6.1 Sol objected: That is for the newborn.',
+      'GPT-6.1 Sol says this is wrong: That is for the newborn.',
     ])
   })
 

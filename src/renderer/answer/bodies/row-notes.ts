@@ -9,7 +9,7 @@ import { endOf, type MarkGroupItem } from '../../../shared/rules/quick-groups'
 import { belowWords } from '../../../shared/rules/summaries'
 import { citeText } from '../../selectors/sources/links'
 import { fileQuotes } from '../../selectors/sources/located-quotes'
-import { checkedById, givenUpClaims, settledClaims } from '../../selectors/version'
+import { checkedById, settledClaims } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { sourceSeatName } from '../../texts/labels/seat-names'
 import { notAdoptedText } from '../../texts/labels/sources'
@@ -84,12 +84,14 @@ export function checkNotes(
 ): string[] {
   const { qualifier, dispute } = entry
   const seat = templateSeatName(view, version, otherSlot(entry.owner), 'check')
-  const isTakenBack =
-    endOf(entry, settledClaims(version)) === 'kept' || givenUpClaims(version).includes(entry.claimId)
+  const end = endOf(entry, settledClaims(version))
+  const isTakenBack = end === 'kept'
+  // Nothing is left in the answer that it would correct.
+  const objected = dispute && end === 'dropped' ? { ...dispute, proposedCorrection: null } : dispute
   return [
     ...(isTakenBack ? [t('chat.quick.takenBack', { seat, reason: dispute?.reason ?? qualifier ?? '' })] : []),
     ...(qualifier && !isTakenBack ? [t('chat.quick.condition', { text: qualifier })] : []),
-    ...(dispute && !isTakenBack ? objection(t, seat, entry.mark, dispute) : []),
+    ...(objected && !isTakenBack ? objection(t, seat, entry.mark, objected) : []),
     ...refusedCorrections(t, version, entry.claimId),
   ]
 }

@@ -6,7 +6,7 @@ import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, SEAT_SLOTS } from '../../../shared/question/vocabulary'
 import { endOf } from '../../../shared/rules/quick-groups'
 import { citeText, isSourceId } from '../../selectors/sources/links'
-import { givenUpClaims, settledClaims } from '../../selectors/version'
+import { settledClaims } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { verdictText } from '../../texts/labels/checks'
 import { clauses } from '../../texts/labels/dotted'
@@ -41,8 +41,7 @@ function explainClaim(t: Translate, { view, version, entry, pairedWith }: Explai
   const reviewer = templateSeatName(view, version, otherSlot(entry.owner), 'check')
   const judged = { claimId: entry.claim.claimId, mark: entry.mark, owner: entry.owner }
   const verdict = verdictText(t, finding?.verdict, reviewer)
-  const isTakenBack =
-    endOf(judged, settledClaims(version)) === 'kept' || givenUpClaims(version).includes(judged.claimId)
+  const isTakenBack = endOf(judged, settledClaims(version)) === 'kept'
   const objected = (reason: string) =>
     isTakenBack ? t('chat.quick.takenBack', { seat: reviewer, reason }) : said(t, verdict, reason)
   return {
