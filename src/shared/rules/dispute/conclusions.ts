@@ -16,6 +16,7 @@ import {
 } from '../summaries'
 import { firstInSight } from '../what-was-read'
 import { isContested } from './check-verdicts'
+import { givesWay, lacksThird, reversalsOf, turnsOwnReply } from './coming-round'
 import { turnsRound } from './difference'
 import type { Voices } from './disputed-places'
 import { DIFFERING, type EditedReply, editedReply, preferredSlot } from './edits'
@@ -27,15 +28,7 @@ import {
   openingChanges,
   writtenSummary,
 } from './proposed'
-import {
-  editsThatAre,
-  givesWay,
-  lacksThird,
-  reversalsOf,
-  settledMatters,
-  turnsOwnReply,
-  yieldsOn,
-} from './second-thoughts'
+import { editsThatAre, settledMatters, yieldsOn } from './second-thoughts'
 import { isRefuted } from './whole-objections'
 
 /** A seat's reply as it is read. */

@@ -2,8 +2,9 @@
 import type { AnswerEdit, EditQuote, ShownEdit } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../question/vocabulary'
+import { reversalsOf } from './coming-round'
 import { IN_TEXT } from './edits'
-import { reversalsOf, upheldEdits } from './second-thoughts'
+import { upheldEdits } from './second-thoughts'
 
 /** On which the changes in the reply rest. */
 export function quotesBehind(edits: readonly ShownEdit[]): EditQuote[] {

@@ -2,9 +2,9 @@ import { expect, it } from 'vitest'
 import { seededRandom } from '../../../../test/support/mangle'
 import { correctedQuestion, type Part, readOf } from '../../../../test/support/questions/corrected-question'
 import { otherSlot, type SeatSlot } from '../../question/vocabulary'
+import { reversalsOf } from './coming-round'
 import { leadingReplies } from './conclusions'
 import { pointsHeld } from './points'
-import { reversalsOf } from './second-thoughts'
 
 type Row = readonly [what: string, a: Part, b: Part, read: readonly string[], held: readonly string[]]
 

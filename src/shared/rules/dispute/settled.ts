@@ -10,11 +10,12 @@ import { isFact } from '../claim-nature'
 import { correctedClaimIds, organisedAnswer, textClaimIds } from '../deep-answer'
 import { textsOf } from '../summaries'
 import { allFindings, isContested, refutes, type SettledTargets, type Settlement } from './check-verdicts'
+import { claimsGivenUp, givesWay, otherDecision, turnsOwnReply } from './coming-round'
 import { leadingReplies, type SeatReply, unheardAuthors } from './conclusions'
 import { speaksOf } from './difference'
 import { DIFFERING } from './edits'
 import { changesOf, hasSpoken, writtenSummary } from './proposed'
-import { claimsGivenUp, editsThatAre, givesWay, otherDecision, turnsOwnReply } from './second-thoughts'
+import { editsThatAre } from './second-thoughts'
 import { changesOnWhole, isRefuted, keepsOtherBeginning } from './whole-objections'
 
 export function settledTargets(version: VersionState): SettledTargets {

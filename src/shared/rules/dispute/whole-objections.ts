@@ -4,9 +4,10 @@ import type { VersionState } from '../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../question/vocabulary'
 import { textsOf } from '../summaries'
 import { isContested } from './check-verdicts'
+import { givesWay } from './coming-round'
 import { differenceOf, speaksOf } from './difference'
 import { changesOf, isInBeginning, openingChanges, writtenSummary } from './proposed'
-import { editsThatAre, givesWay } from './second-thoughts'
+import { editsThatAre } from './second-thoughts'
 
 /** The changes that the other seat proposes for the answer, and that speak of what it remarks. */
 export function changesOn(version: VersionState, slot: SeatSlot, remark: string): readonly AnswerEdit[] {
