@@ -113,6 +113,31 @@ test('a draft asks to wait, in quiet ink and without bold words or a copy, and s
   expect(await word.boundingBox()).toMatchObject({ x: place?.x, y: place?.y })
 })
 
+test.each([0, 400])(
+  'what was wrong with a draft comes above the reply, and its text stays where it is read, %i px further down',
+  async (distance) => {
+    writeParagraphs(40)
+    const reason = 'It is not so.'
+    const edits = [{ passage: 'Reason 2 of 40.', text: 'Ask first.', reason }]
+    const word = { number: 1, right: 'text', reason: 'I see.', follows: null, settle: null, isRisky: true }
+    script.rewrite({ slot: 'B', phase: 'cross_check' }, (reply) => ({ ...reply, edits }))
+    script.rewrite({ slot: 'A', phase: 'source_confirm' }, () => ({ words: [word] }))
+    const checks = script.hold({ phase: 'cross_check' })
+    await room.ask(storyIn('en').question)
+    await card.getByText('Reason 40 of 40.').waitFor()
+    await scroll(distance)
+    await expect.poll(() => stream.evaluate((element) => element.scrollTop)).toBe(distance)
+    const read = card.getByText('Reason 15 of 40.')
+    const place = async () => Math.round((await read.boundingBox())?.y ?? 0)
+    const before = await place()
+    checks.open()
+    await card.getByText(`The draft was wrong. ${reason}`).waitFor()
+    await card.locator('.answer-page').getByText('Ask first.').waitFor()
+    await room.answered()
+    expect(Math.abs((await place()) - before)).toBeLessThan(2)
+  },
+)
+
 test('after a stop the way on comes into view, also when the answer before was read to its end', async () => {
   writeParagraphs(40)
   const checks = script.hold({ phase: 'cross_check' })
