@@ -63,7 +63,8 @@ test.each([
 ] as const)(
   'after a %s message the calls in flight end %s, and the next version answers',
   async (mode, outcome) => {
-    const gate = script.hold({ phase: 'initial', questionVersion: 1 })
+    // Nobody has read an answer by then.
+    const gate = script.hold({ phase: 'initial', questionVersion: 1 }, 0.05)
     const questionId = await run.ask()
     await expect.poll(() => script.calls.length).toBe(2)
     expect(await run.invoke('chat.interject', { questionId, text: 'We have two children.', mode })).toEqual({

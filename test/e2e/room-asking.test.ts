@@ -61,6 +61,7 @@ test.each(['Quick', 'Single', 'Deep'] as const)(
     firstAnswer.open()
     await room.answered()
     await room.card.locator('.chat-stream-text').waitFor({ state: 'detached' })
+    await room.openDetail()
     const selected = await room.card.evaluate((card) => {
       getSelection()?.selectAllChildren(card)
       const given = { text: '', html: '' }
@@ -73,10 +74,9 @@ test.each(['Quick', 'Single', 'Deep'] as const)(
       return given
     })
     expect(selected.text).toContain('\nHeating\tEfficiency\tkWh bought\n')
-    expect(selected.text).not.toMatch(/Answer|Conclusion/)
+    expect(selected.text).not.toMatch(/Answer|Conclusion|›/)
     expect(selected.html).toMatch(/<table>.*<td>2\.8<\/td>/)
-    expect(selected.html).not.toMatch(/style=|class=|<button/)
-    await room.openDetail()
+    expect(selected.html).not.toMatch(/style=|class=|<button|›/)
 
     const fold = room.card.locator('details').last()
     const closed = await fold.innerText()
@@ -187,6 +187,8 @@ test('a cite of the reply shows its source beside it, in a narrow window in the 
   const cite = (n: number) => reply.getByRole('button', { name: `Open source ${n}` }).first()
   const shown = room.panel.locator('.source.is-focused')
   const height = async () => (await reply.boundingBox())?.y
+  // Hardly wide enough for the panel: its button must not move to a second row.
+  await run.page.setViewportSize({ width: 1300, height: 900 })
   const before = await height()
   await cite(1).click()
   await textOf(shown).toMatch(/^\[1\]/)
@@ -207,6 +209,7 @@ test('a cite of the reply shows its source beside it, in a narrow window in the 
 })
 
 test('a cite of the detail leads to its source there, and from there to the panel', async () => {
+  await room.openDetail()
   const detail = room.card.locator('.answer-page__detail')
   const row = detail.locator('.source.is-focused')
   await detail.getByRole('button', { name: 'Open source 1' }).first().press('Enter')

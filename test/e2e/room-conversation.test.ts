@@ -44,11 +44,9 @@ test('opens at the latest message, and a jump lands on its target though cards a
     await expect.poll(async () => (await finished(questionId)).versions.length).toBe(n + 1)
   }
 
-  const { answered, openDetail } = room
+  const { answered } = room
   const cards = stream.locator('.chat-answer')
-  // The detail that was opened once is open in all of it from the next start on.
-  await page.reload()
-  await openDetail()
+  await invoke('settings.patch', { key: 'appearance', patch: { answerDetail: true } })
   await page.reload()
   await answered()
   await expect.poll(() => heightOf('.said')).toBe(24)
@@ -191,6 +189,26 @@ test('a message comes to the top when it is sent, and stays there while the draf
   await room.answered()
   await room.line.waitFor()
   expect(await isAtTop()).toBe(true)
+})
+
+test('a message that a stop holds back waits below the way on, and comes to the top once it is answered', async () => {
+  writeParagraphs(12)
+  script.hold({ slot: 'B', phase: 'initial', times: 1 })
+  await room.ask(storyIn('en').question)
+  await card.getByText('Reason 12 of 12.').waitFor()
+  await room.send('And in winter?')
+  await room.button('Interrupt now').waitFor()
+  await room.button('Stop').click()
+  const wayOn = room.button('Continue checking')
+  await expect.poll(async () => (await wayOn.boundingBox())?.y ?? 0).toBeGreaterThan(46)
+  expect(await heightOf('.bubble')).toBeGreaterThan(100)
+  await page.reload()
+  await wayOn.waitFor()
+  await expect.poll(() => heightOf('.chat-summary p:first-child')).toBeLessThan(100)
+
+  await wayOn.click()
+  await expect.poll(() => heightOf('.bubble')).toBe(24)
+  await room.answered()
 })
 
 test('a message that waits leaves whoever has scrolled up to read in place when its turn begins', async () => {

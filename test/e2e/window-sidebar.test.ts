@@ -196,7 +196,11 @@ test('all of it is kept over a restart, and an open folder fetches its old quest
 test('deleting the open question opens the newest other one, and deleting a folder keeps its questions', async () => {
   await row('Mortgage').click()
   await choose('Mortgage', 'Delete')
-  await inDialog('Delete').click()
+  await press('Tab', 'Enter')
+  await run.page.getByRole('alertdialog').waitFor({ state: 'detached' })
+  await outline(4).toBe('Folders, House (1), Money (2), - Mortgage')
+  await choose('Mortgage', 'Delete')
+  await press('Tab', 'Tab', 'Enter')
   await outline(4).toBe('Folders, House (1), Money (1), - Old 249')
   await hasRowFocused().toBe(true)
   await expect.poll(() => existsSync(questionFolder('Mortgage'))).toBe(false)

@@ -64,14 +64,14 @@ export function ConsentDialog({ language, context, openLink, ...request }: Conse
 
   const actions = (
     <>
+      <Button disabled={busy} onClick={decline}>
+        {copyText('dialog.notNow', language)}
+      </Button>
       {canAllow && (
         <Button look="primary" disabled={busy} onClick={allow}>
           {copyText('dialog.allow', language)}
         </Button>
       )}
-      <Button disabled={busy} onClick={decline}>
-        {copyText('dialog.notNow', language)}
-      </Button>
     </>
   )
   const failures = (

@@ -8,7 +8,7 @@ import './dialog.css'
 
 type DialogProps = {
   readonly title: string
-  /** The buttons, the confirming one first; it is drawn rightmost. */
+  /** The buttons as they are read, the confirming one last: by Tab too, whoever hurries comes to the way out first. */
   readonly actions: ReactNode
   /** Notices that stay in view with the buttons, however far the text is scrolled. */
   readonly failures?: ReactNode

@@ -3,6 +3,7 @@ import userEvent from '@testing-library/user-event'
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { QuestionRun, sampleView } from '../../../test/support/questions/question-run'
 import { bareView } from '../../../test/support/questions/question-view'
+import { storyIn } from '../../../test/support/scripted/story'
 import { bridgeUnderTest } from '../../../test/support/window/page-bridge'
 import { NO_KEYS } from '../../../test/support/window/window-answers'
 import { tableOf } from '../../shared/basics/tables'
@@ -398,6 +399,19 @@ test.each([
   expect(isShown()).toBe(false)
 })
 
+test('beside the answer too, the basis that a source has opened closes with its question', async () => {
+  vi.spyOn(HTMLElement.prototype, 'clientWidth', 'get').mockReturnValue(1200)
+  const isShown = () => screen.queryByRole('complementary') !== null
+  const { url } = storyIn('en').pages[0]
+  views.set('q2', await sampleView({ questionId: 'q2' }))
+  await showQuestion(await sampleView({ staging: { pages: true }, question: `Is this right? ${url}` }))
+  await click(new URL(url).host)
+  expect(isShown()).toBe(true)
+  await open('q2')
+  expect(isShown()).toBe(false)
+  expect(main.sent('settings.patch')).toEqual([])
+})
+
 test('the basis tells of the answer whose source is followed, else of the newest', async () => {
   vi.spyOn(HTMLElement.prototype, 'clientWidth', 'get').mockReturnValue(1200)
   const run = new QuestionRun({ staging: { pages: true } })
@@ -421,7 +435,7 @@ test('the basis tells of the answer whose source is followed, else of the newest
   ]
 
   await addMessage()
-  await clickIn('.answer-page__line')
+  await clickIn('.answer-page__line button')
   await clickIn('.chat-cite')
   expect(shown()).toBeUndefined()
   await click('Basis ›')

@@ -11,7 +11,7 @@ const PHASE_STATES = Object.freeze({
   initial: { running: 'answering', completed: 'answered' },
   respond: { running: 'answering', completed: 'answered' },
   cross_check: { running: 'checking', completed: 'checked' },
-  evidence: { running: 'checking', completed: 'checked' },
+  evidence: { running: 'searching', completed: 'checked' },
   source_confirm: { running: 'confirming', completed: 'checked' },
   organize: { running: 'organizing', completed: 'organized' },
   incremental_review: { running: 'reviewing', completed: 'reviewed' },

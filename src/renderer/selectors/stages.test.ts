@@ -90,7 +90,7 @@ it('shows each seat by what it still does, else by its last call of this version
     'waiting active',
   ])
   expect(rows(call('A', 'initial', 0, 1), call('A', 'evidence', 1, null), call('B', 'revise', 0, 1))).toEqual(
-    ['checking active', 'organized done'],
+    ['searching active', 'organized done'],
   )
   expect(
     rows(

@@ -47,6 +47,7 @@ const SETTINGS_COPY = {
     en: 'Keys are encrypted and never displayed after saving.',
     zh: '密钥会加密，保存后不再显示。',
   },
+  keyHint: { en: 'The key comes from {{platform}}.', zh: '密钥在 {{platform}} 获取。' },
   compatibleHint: {
     en: '{{product}} runs through its Anthropic-compatible endpoint ({{endpoint}}). The key comes from {{platform}}.',
     zh: '{{product}} 通过其 Anthropic 兼容端点（{{endpoint}}）运行，密钥在 {{platform}} 获取。',

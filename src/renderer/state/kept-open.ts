@@ -1,4 +1,7 @@
-/** What the user opened once and finds open from then on, after a restart too, until it is folded again. */
+/**
+ * What the user finds open in later answers and after a restart, until it is folded: the basis panel that its own button
+ * opened, and every answer's detail for those who once kept that open. Nothing turns the latter on any more.
+ */
 import { create } from 'zustand'
 import { type AppearanceSettings, saveAppearance } from './appearance'
 

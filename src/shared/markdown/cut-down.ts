@@ -4,12 +4,13 @@ import { FIGURE } from './figures'
 /** The part of the passage that goes, and what comes in its place; either may be empty. */
 type CutDown = { readonly start: number; readonly end: number; readonly fresh: string }
 
-/** A figure, a word, a run of the same mark, or a single letter of anything else. */
+/** A figure, a word, a run of the same mark, the three points of "…", or a single letter of anything else. */
 const PIECE = new RegExp(
   [
     FIGURE,
     String.raw`[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\p{M}\p{N}]+(?:['’]\p{Script=Latin}+)*`,
     '([*_~`])\\1*',
+    String.raw`\.{3}`,
     String.raw`[\s\S]`,
   ].join('|'),
   'gu',

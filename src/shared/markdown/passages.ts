@@ -1,36 +1,45 @@
 /** Finds a passage that a model copied out of a Markdown text, whether or not it copied the marks too. */
+import { clusterEnd, foldChar, isCjkUnit } from '../basics/characters'
 import type { Sheet } from './sheet'
 
-/** A text as it is searched. `at` tells where in the text a letter stands. */
-export type Reading = { readonly letters: string; readonly at: (letter: number) => number }
+/** A text as it is searched. In the text, the character of a letter stands from `at` to `past`. */
+export type Reading = {
+  readonly letters: string
+  readonly at: (letter: number) => number
+  readonly past: (letter: number) => number
+}
 
-const CURLY: Readonly<Record<string, string>> = { '“': '"', '”': '"', '„': '"', '‘': "'", '’': "'" }
-/** A model that copies these may write them as on a keyboard, and a dash or a minus as a hyphen. */
-const TYPED = /[“”„‘’\u2010-\u2014\u2212\s]/g
 /** Scripts that part their words. "265" is none in "1,265", and "art" none in "start". */
 const WORD = /[\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\p{Nd}]/u
 
 export function asWritten({ text }: Sheet): Reading {
-  return { letters: text, at: (letter) => letter }
+  return { letters: text, at: (letter) => letter, past: (letter) => letter + 1 }
 }
 
-/** Without marks and doubled blanks, and as typed. */
+/**
+ * Without marks, and as on a keyboard, since a model that copies quotes, dashes or Chinese commas may write them so. Blanks
+ * count as one, and beside Chinese as none.
+ */
 export function inPlainLetters({ text, marks }: Sheet): Reading {
-  const typed = asTyped(text)
+  const letters: string[] = []
   const places: number[] = []
-  let letters = ''
-  for (let index = 0; index < typed.length; index += 1) {
-    const letter = typed[index] ?? ''
-    if (marks.has(index) || (letter === ' ' && letters.endsWith(' '))) continue
-    letters += letter
-    places.push(index)
+  const isBesideCjk = (letter = '') => isCjkUnit(letter.charCodeAt(0))
+  for (let at = 0, past = 0; at < text.length; at = past) {
+    past = clusterEnd(text, at)
+    const folded = marks.has(at) ? '' : foldChar(text.slice(at, past))
+    if (folded === ' ' && (letters.at(-1) === ' ' || isBesideCjk(letters.at(-1)))) continue
+    if (letters.at(-1) === ' ' && isBesideCjk(folded)) {
+      letters.pop()
+      places.pop()
+    }
+    // One character may become three letters.
+    for (let unit = 0; unit < folded.length; unit += 1) {
+      letters.push(folded.charAt(unit))
+      places.push(at)
+    }
   }
-  return { letters, at: (letter) => places[letter] ?? text.length }
-}
-
-/** Letter for letter. */
-export function asTyped(text: string): string {
-  return text.replace(TYPED, (sign) => CURLY[sign] ?? (/\s/.test(sign) ? ' ' : '-'))
+  const placeOf = (letter: number) => places[letter] ?? text.length
+  return { letters: letters.join(''), at: placeOf, past: (letter) => clusterEnd(text, placeOf(letter)) }
 }
 
 /** Words that stand in more places than these are meant in none of them. */

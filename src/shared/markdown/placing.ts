@@ -2,7 +2,7 @@
 import { cutDown, isAddition } from './cut-down'
 import { isFigure } from './figures'
 import { LINE_MARK } from './marks'
-import { asTyped, asWritten, inPlainLetters, placesOf, type Reading } from './passages'
+import { asWritten, inPlainLetters, placesOf, type Reading } from './passages'
 import { liesIn, plainWords, type Sheet, type Span, sheetOf } from './sheet'
 
 /** `fresh` takes the place of what stands between `start` and `end`. */
@@ -56,7 +56,7 @@ function placesIn(sheets: readonly Sheet[], read: Read, passage: string) {
     return placesOf(passage, reading.letters).map((at) => ({ sheet, reading, at }))
   })
   const visible = places.filter(({ sheet, reading, at }) => {
-    return !liesIn(sheet, { start: reading.at(at), end: reading.at(at + passage.length - 1) + 1 }, 'address')
+    return !liesIn(sheet, { start: reading.at(at), end: reading.past(at + passage.length - 1) }, 'address')
   })
   // A figure that stands in an address only is no figure of the answer.
   return visible.length > 0 || isFigure(passage) ? visible : places
@@ -66,22 +66,30 @@ function placed(sheets: readonly Sheet[], read: Read, { passage, text: proposed 
   const [place, ...others] = placesIn(sheets, read, passage)
   if (place === undefined || others.length > 0) return null
   const { sheet, reading, at } = place
-  const ended = endedAlike(passage, proposed, reading.letters.slice(at + passage.length).slice(0, NEAR))
-  const first = reading.at(at)
-  const text = lineStartOf(sheet.text, first) === first ? markedAlike(passage, ended) : ended
-  const cut = cutDown(passage, read === asWritten ? text : asTyped(text))
+  const [first, last] = [reading.at(at), reading.past(at + passage.length - 1)]
+  const old = sheet.text.slice(first, last)
+  const ended = endedAlike(old, proposed, sheet.text.slice(last, last + NEAR))
+  const text = lineStartOf(sheet.text, first) === first ? markedAlike(old, ended) : ended
+  const said = read({ text, marks: new Map(), regions: [] })
+  const cut = cutDown(passage, said.letters)
   const goesOn = isAddition(passage, cut)
-  /** Marks may part letters that stand side by side. */
-  const behind = (letter: number) => (letter === 0 ? reading.at(at) : reading.at(at + letter - 1) + 1)
-  const start = cut.start === cut.end ? behind(cut.start) : reading.at(at + cut.start)
-  const exact = { start, end: behind(cut.end), fresh: text.slice(cut.start, cut.start + cut.fresh.length) }
+  const goesIn = cut.start === cut.end
+  /** Marks and blanks may part letters that stand side by side: what only goes in stands right behind the one before it. */
+  const startIn = ({ at: placeOf, past }: Reading, from: number) =>
+    goesIn && cut.start > 0 ? past(from + cut.start - 1) : placeOf(from + cut.start)
+  const start = startIn(reading, at)
+  const exact = {
+    start,
+    end: goesIn ? start : reading.past(at + cut.end - 1),
+    fresh: cut.fresh && text.slice(startIn(said, 0), said.past(cut.start + cut.fresh.length - 1)),
+  }
   const isInCode = passage.includes('`', cut.end)
   const change = goesOn && !isInCode ? behindCode(sheet, exact) : exact
   const line = withLine(sheet, change)
   const replacement = withoutGap(sheet, read === asWritten ? line : withOtherHalves(sheet, line))
   const whole = {
     start: Math.min(first, replacement.start),
-    end: Math.max(behind(passage.length), change.end, replacement.end),
+    end: Math.max(last, change.end, replacement.end),
   }
   const changed = sheetWith(sheet, replacement)
   return changed && { ...replacement, sheet, changed, whole, isAddition: goesOn }
@@ -89,20 +97,24 @@ function placed(sheets: readonly Sheet[], read: Read, { passage, text: proposed 
 
 const NEAR = 10
 /** The point of "`git add .`" ends nothing, nor does that of "approx. 5 km". */
-const LAST_STOP = /(?<=[\p{L}\p{M}\p{N}%€$)）"”*~`])(?:[.!?…]|[。！？])$/u
-const IS_CLOSED = /[.!?…:;,。！？：；，][*~)）"”]*$/u
+const LAST_STOP = /(?<=[\p{L}\p{M}\p{N}%€$\p{Pe}\p{Pf}"*~`])[.!?…。！？]$/u
+const IS_CLOSED = /[.!?…:;,。！？：；，][*~"\p{Pe}\p{Pf}]*$/u
 const GOES_ON = /^[*~]*\s*[\p{Ll}\p{N}]/u
+const NEXT_STOP = /^[*~"\p{Pe}\p{Pf}]*[.!?。！？]/u
 
-/** The new words end their sentence where the old ones did, and only once. */
-function endedAlike(passage: string, text: string, behind: string): string {
-  const [stop] = LAST_STOP.exec(passage) ?? []
-  if (stop && text !== '' && !IS_CLOSED.test(text) && !GOES_ON.test(behind)) return text + stop
-  return !stop && /^[*~)）"”]*[.!?。！？]/.test(behind) ? text.replace(LAST_STOP, '') : text
+/** The new words end their sentence where the old ones did, and only once. Only "." can belong to an abbreviation. */
+function endedAlike(old: string, text: string, behind: string): string {
+  const [stop] = LAST_STOP.exec(old) ?? []
+  const mayGoOn = stop === '.' && GOES_ON.test(behind)
+  if (stop && text !== '' && !IS_CLOSED.test(text) && !mayGoOn) return text + stop
+  const isInSentence =
+    !IS_CLOSED.test(old) && (/[。！？]$/.test(text) ? /^[^\S\n]*\S/ : NEXT_STOP).test(behind)
+  return isInSentence ? text.replace(LAST_STOP, '') : text
 }
 
 /** The new words of an item keep its number, or the list would fall apart. */
-function markedAlike(passage: string, text: string): string {
-  const [mark = ''] = LINE_MARK.exec(passage) ?? []
+function markedAlike(old: string, text: string): string {
+  const [mark = ''] = LINE_MARK.exec(old) ?? []
   return text === '' || LINE_MARK.test(text) ? text : mark + text
 }
 

@@ -11,19 +11,20 @@ export type SeatVendor = (typeof SEAT_VENDORS)[number]
 /** The vendor as the user agrees to it. The addresses are the vendors' own; nobody has checked them from this build. */
 type ConsentWording = Readonly<Record<Language, string>> & { readonly policyUrl: string }
 
+/** Where the user gets a key, and where the requests go if the vendor speaks another one's dialect. */
+type KeyHint = { readonly platform: string; readonly endpoint?: string }
+
 type VendorRecord = {
   /** The company word names a vendor; the product word names its seat. */
   readonly label: { readonly company: string; readonly product: string }
   /** The name of its colour in the window's tokens. */
   readonly colour: string
-  /** For a vendor that speaks another one's dialect: where the requests go, and where the user gets a key. */
-  readonly keyHint: { readonly endpoint: string; readonly platform: string } | null
   /** The names of the models to choose from by their ids, best choice first. The vendor gets the ids exactly so. */
   readonly models: Readonly<Record<string, string>>
 } & (
-  | { readonly experimental: false; readonly consent: ConsentWording }
+  | { readonly experimental: false; readonly consent: ConsentWording; readonly keyHint: KeyHint }
   /** Offered only on demand. Without wording nothing can be allowed for the vendor. */
-  | { readonly experimental: true; readonly consent: ConsentWording | null }
+  | { readonly experimental: true; readonly consent: ConsentWording | null; readonly keyHint: null }
 )
 
 /** In the order of the fields for their keys. */
@@ -37,7 +38,7 @@ export const VENDORS = Object.freeze({
       zh: 'Anthropic',
       policyUrl: 'https://www.anthropic.com/legal/privacy',
     },
-    keyHint: null,
+    keyHint: { platform: 'console.anthropic.com' },
     models: {
       'claude-sonnet-5-5': 'Claude Sonnet 5.5',
       'claude-fable-5-1': 'Claude Fable 5.1',
@@ -55,7 +56,7 @@ export const VENDORS = Object.freeze({
       zh: 'OpenAI',
       policyUrl: 'https://openai.com/policies/privacy-policy/',
     },
-    keyHint: null,
+    keyHint: { platform: 'platform.openai.com' },
     models: {
       'gpt-6.1-sol': 'GPT-6.1 Sol',
       'gpt-6-astra': 'GPT-6 Astra',

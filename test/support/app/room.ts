@@ -7,8 +7,8 @@ export function roomOf(page: Page) {
   const composer = page.locator('.composer')
   const stream = page.locator('.chat-stream')
   const card = stream.locator('.chat-answer').last()
-  /** Below a finished reply, and no other. */
-  const line = card.locator('.answer-page__line')
+  /** Opens the detail. It stands below a finished reply, and no other. */
+  const line = card.locator('.answer-page__line > [aria-expanded]')
 
   /** Presses Enter in the field as soon as the composer would send. */
   async function submit(): Promise<void> {

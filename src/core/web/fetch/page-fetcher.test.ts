@@ -230,6 +230,12 @@ test.each<[SiteReply, string, string?]>([
   [{ body: `<title>Airport security checks</title>${TEXT}` }, 'fetched'],
   [{ body: `<title>短信验证码</title>${TEXT}` }, 'fetched'],
   [{ body: `${TEXT}<form>Name E-mail I am sure that you are not a robot` }, 'fetched'],
+  [{ body: `Call 030 1234.<form><input type=email>Confirm that you are human. ${TEXT}` }, 'fetched'],
+  [{ body: `You are human. You may make mistakes. ${TEXT}` }, 'fetched'],
+  [
+    { body: `If you don’t have permission to access a folder on this server, ask its owner. ${TEXT}` },
+    'fetched',
+  ],
   [{ body: `We build gates with automated access control. ${TEXT}` }, 'fetched'],
   [{ body: `<title>Security check</title>${TEXT.repeat(4)}<form>Show that you are not a robot` }, 'fetched'],
   [
@@ -239,6 +245,13 @@ test.each<[SiteReply, string, string?]>([
   ],
   [
     { body: `<title>Herald</title>Please confirm that you are human. ${TEXT}` },
+    'blocked_by_site',
+    'challenge page',
+  ],
+  [
+    {
+      body: 'The requested URL was rejected. Please consult with your administrator. Your support ID is: 1234567',
+    },
     'blocked_by_site',
     'challenge page',
   ],

@@ -52,17 +52,22 @@ const CHALLENGE_MARKUP = new RegExp(
 /** What such a page says to a visitor who may be a robot, or who may not come in. */
 const TO_A_ROBOT = new RegExp(
   [
-    String.raw`\byou(?:['’]re| are| were| and) (?:not )?(?:an? )?(?:human|real person|(?:ro)?bot\b|using automation)`,
-    'checking your browser before|your support id is|permission to access .{0,300} on this server',
+    // "You are human" alone may be a word of comfort.
+    "(?:that|verify|verifying|confirm|prove|sure|know|think|thought|believe) you(?:['’]re| are| were) " +
+      String.raw`(?:not )?(?:an? )?(?:human|real person|(?:ro)?bot\b|using automation)`,
+    'checking your browser before|the requested url was rejected|permission to access "?http',
     'we are experiencing unusual traffic|unusual (?:traffic|activity) from your (?:computer|network)',
     // No cookies are kept, so a page that demands them can never be passed.
     'enable (?:javascript and )?cookies (?:for|to continue)|cookies must be enabled to (?:view|access|continue)',
-    '(?:(?:dass|ob|sind|bist) (?:sie|du)|du bist|ich bin) (?:ein mensch|kein (?:ro)?bot)|um einen menschen und nicht',
+    '(?:(?:dass|ob|sind|bist) (?:sie|du)|ich bin) (?:ein mensch|kein (?:ro)?bot)',
+    'um einen menschen und nicht|als roboter identifiziert',
     '[您你]是(?:否[是为]?)?真人|[您你我]不是机器人|不是自动程序|测到[您你]的?网络|异常(?:访问)?请求',
     '访问过于频繁|当前环境异常|下方滑块|网络不给力',
   ].join('|'),
   'i',
 )
+/** Nobody who may be a robot is asked for a message or an address. There the test only guards the form. */
+const FORM_TO_WRITE_IN = /<textarea|type=["']?email/i
 /** No test for humans has as much text as the first says; above the second, its title must name it too. */
 const CHALLENGE_CHARS = 1500
 const SHORT_CHALLENGE_CHARS = 300
@@ -97,6 +102,7 @@ export function isChallengePage({ title, text }: PageExtract, html: string): boo
   const isNamed = isNamedChallenge(title)
   if (isNamed && title?.startsWith(text)) return true
   if (!isNamed && text.length >= SHORT_CHALLENGE_CHARS) return false
+  if (FORM_TO_WRITE_IN.test(html.slice(0, SIGNAL_SCAN_CHARS))) return false
   const at = text.search(TO_A_ROBOT)
   // Behind a text of the page's own, it stands at a form.
   return at >= 0 && at < (isNamed ? SHORT_CHALLENGE_CHARS : MIN_READABLE_CHARS)

@@ -1,6 +1,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { citedAnswer, withAnswer } from '../../../../test/support/questions/cited-answers'
+import { correctedQuestion } from '../../../../test/support/questions/corrected-question'
 import '../../texts/i18n'
 import { DeepBody } from './deep-body'
 import { QuickBody } from './quick-body'
@@ -44,6 +45,40 @@ describe('the quick body', () => {
     expect(textsOf('.note code')).toContain('CI')
     fireEvent.click(document.querySelector('.mark') as Element)
     expect(textsOf('.pop code')).toContain('npm')
+  })
+
+  it('confirms nothing and proposes nothing where both have come to something else', async () => {
+    const run = correctedQuestion(
+      {
+        says: 'Give him 2.5 ml.',
+        calls: { 'B.c1.v1': 'incorrect' },
+        edits: [{ passage: '5 ml', text: '3.5 ml', claimIds: ['B.c1.v1'] }],
+      },
+      {
+        says: 'Give him 5 ml.',
+        calls: { 'A.c1.v1': 'incorrect' },
+        reason: 'That is for the newborn.',
+        corrects: 'He takes 5 ml.',
+        edits: [
+          {
+            passage: '2.5 ml',
+            text: '5 ml',
+            claimIds: ['A.c1.v1'],
+            ownClaimIds: ['B.c1.v1'],
+            word: 'unsure',
+          },
+        ],
+      },
+    )
+    await run.engine.run()
+    render(<QuickBody view={run.view()} version={run.version} onCite={vi.fn()} />)
+    const claim = screen.getByText(/Give him 2\.5 ml\./).closest('li')
+    expect([...(claim?.children ?? [])].map(({ textContent }) => textContent)).toEqual([
+      'Claude Sonnet 5.5: Give him 2.5 ml.',
+      'Proposed by Claude Sonnet 5.5',
+      'Not in the answer: GPT corrected Claude ›',
+      'GPT-6.1 Sol says this is wrong: That is for the newborn.',
+    ])
   })
 
   it('says why a correction from a source was not adopted', async () => {

@@ -84,11 +84,14 @@ export function checkNotes(
 ): string[] {
   const { qualifier, dispute } = entry
   const seat = templateSeatName(view, version, otherSlot(entry.owner), 'check')
-  const isTakenBack = endOf(entry, settledClaims(version)) === 'kept'
+  const end = endOf(entry, settledClaims(version))
+  const isTakenBack = end === 'kept'
+  // Nothing is left in the answer that it would correct.
+  const objected = dispute && end === 'dropped' ? { ...dispute, proposedCorrection: null } : dispute
   return [
     ...(isTakenBack ? [t('chat.quick.takenBack', { seat, reason: dispute?.reason ?? qualifier ?? '' })] : []),
     ...(qualifier && !isTakenBack ? [t('chat.quick.condition', { text: qualifier })] : []),
-    ...(dispute && !isTakenBack ? objection(t, seat, entry.mark, dispute) : []),
+    ...(objected && !isTakenBack ? objection(t, seat, entry.mark, objected) : []),
     ...refusedCorrections(t, version, entry.claimId),
   ]
 }

@@ -15,7 +15,7 @@ import { isRunningVersion, settledClaims } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { dotted } from '../../texts/labels/dotted'
 import { wasReadLive } from '../draft/frame-store'
-import { supportingSites } from './reply-pages'
+import { type Site, supportingSites } from './reply-pages'
 import { seatProduct } from './seats'
 import { heldPoints, isBeingDecided, isUpheld, verdictOf } from './verdict'
 
@@ -25,27 +25,30 @@ type Makers = {
   readonly warn: boolean
 }
 
-type ReplyLine = Makers & {
-  /** The beginning of the text: who wrote the reply, and what the other seat did. */
+type ReplyLine = {
+  /** Who wrote the reply, and what the other seat did. */
   readonly makers: string
+  readonly warn: boolean
+  /** The same, with what became of the draft that was read. */
+  readonly beginning: string
+  /** Only the first ones are named. */
+  readonly sites: readonly Site[]
+  /** How many more there are, in short. */
+  readonly more: string
+  /** All of it. */
+  readonly text: string
 }
 
 const SITES_NAMED = 2
 
 export function replyLine(t: Translate, view: QuestionView, version: VersionState): ReplyLine {
-  const { text, warn } = makersOf(t, view, version)
-  const sites = supportingSites(view, version)
-  const more = sites.length - SITES_NAMED
-  return {
-    text: dotted(t, [
-      text,
-      replacedText(t, view, version),
-      sites.slice(0, SITES_NAMED).join(t('chat.joiner')),
-      more > 0 && t('chat.media.more', { n: more }),
-    ]),
-    makers: text,
-    warn,
-  }
+  const { text: makers, warn } = makersOf(t, view, version)
+  const beginning = dotted(t, [makers, replacedText(t, view, version)])
+  const all = supportingSites(view, version)
+  const sites = all.slice(0, SITES_NAMED)
+  const more = all.length > SITES_NAMED ? t('chat.media.more', { n: all.length - SITES_NAMED }) : ''
+  const names = sites.map(({ host }) => host).join(t('chat.joiner'))
+  return { makers, warn, beginning, sites, more, text: dotted(t, [beginning, names, more]) }
 }
 
 function makersOf(t: Translate, view: QuestionView, version: VersionState): Makers {
@@ -121,5 +124,6 @@ function replacedText(t: Translate, view: QuestionView, version: VersionState): 
   if (!wasReadLive(view, version) || organisedAnswer(version.answer) || isChoice) return null
   const first = prelimOf(version)?.slot
   if (first === undefined || isUpheld(version, first)) return null
+  if (heldPoints(view, version).some((point) => point.isOpen && isWordedByBoth(point))) return null
   return t('chat.reply.replaced', { seat: seatProduct(view, version, first) })
 }

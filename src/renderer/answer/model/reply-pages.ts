@@ -18,12 +18,17 @@ export function supportingPages(view: QuestionView, version: VersionState): Sour
     .filter(({ sourceId, status }) => status === 'fetched' && ids.has(sourceId))
 }
 
-/** Without those on which the reply quotes words that are not there. */
-export function supportingSites(view: QuestionView, version: VersionState): string[] {
-  const hosts = supportingPages(view, version)
+/** A site with the first of its pages. */
+export type Site = { readonly host: string; readonly sourceId: string }
+
+/** Without the pages on which the reply quotes words that are not there. */
+export function supportingSites(view: QuestionView, version: VersionState): Site[] {
+  const sites = supportingPages(view, version)
     .filter(({ sourceId }) => misquotingClaims(version, sourceId).length === 0)
-    .map(({ finalUrl, requestUrl }) => hostOf(finalUrl ?? requestUrl))
-  return [...new Set(hosts.map((host) => host.replace(/^www\./, '')))]
+    .map(({ sourceId, finalUrl, requestUrl }) => {
+      return { sourceId, host: hostOf(finalUrl ?? requestUrl).replace(/^www\./, '') }
+    })
+  return sites.filter(({ host }, place) => sites.findIndex((site) => site.host === host) === place)
 }
 
 /** Of a quick answer's claims, only the leading seat's are what is read at the top. */

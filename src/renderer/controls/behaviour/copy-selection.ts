@@ -4,7 +4,7 @@
  */
 
 /** What no selection shows as selected. */
-const LEFT_OUT = 'button, summary, nav, svg, .spoken, .origin, .tag'
+const LEFT_OUT = 'button, summary, nav, svg, .spoken, .origin, .tag, .answer-page__line'
 /** Words out of an item or a cell are only words. Several of them bring what makes them a list or a table. */
 const AROUND = 'ul, ol, table, thead, tbody, tr, pre, code, a, b, strong, em, s'
 const KEPT_ATTRIBUTES = ['href', 'start', 'value']

@@ -24,3 +24,12 @@ it("counts a running seat's time up, unless the caller gives the clock", async (
   expect(times()).toEqual(['0.0 s', '5.0 s'])
   expect(vi.getTimerCount()).toBe(0)
 })
+
+it('says when a seat looks for further evidence', async () => {
+  const run = new QuestionRun({ tier: 'deep', staging: { disagreement: true } })
+  run.script.hold({ phase: 'evidence' })
+  await run.start()
+  const rows = seatRows(run.view(), run.version)
+  const { container } = render(<SeatRows view={run.view()} rows={rows} now={run.clock.now()} />)
+  expect(container.textContent).toContain('Looking for further evidence')
+})

@@ -36,7 +36,9 @@ export function ChatStream({ interrupt, onInterrupt, ...card }: StreamProps) {
   const lastSent = waiting.at(-1)
   // A message to an answered question begins its turn at once: the run takes a moment to open a version for it.
   const isNext = view.run.status === 'running' && !isRunningVersion(view, versions[last])
-  const newest = useNewestTurn(snapshot.additions.at(-1)?.id)
+  // After a stop the way on stands above what still waits.
+  const isHeld = lastSent !== undefined && view.run.status !== 'running'
+  const newest = useNewestTurn(isHeld ? null : snapshot.additions.at(-1)?.id)
 
   const turns = versions.map((version, index) => {
     const isLast = index === last
@@ -49,7 +51,7 @@ export function ChatStream({ interrupt, onInterrupt, ...card }: StreamProps) {
           view={view}
           messages={messages}
           version={questionVersion}
-          newest={isLast && !lastSent && newest}
+          newest={isLast && (isHeld || !lastSent) && newest}
         >
           <Interjection view={view} version={version} index={index} />
         </Said>
@@ -68,7 +70,7 @@ export function ChatStream({ interrupt, onInterrupt, ...card }: StreamProps) {
   return [
     ...turns,
     <Fragment key={next}>
-      <Said view={view} messages={waiting} version={next} newest={newest}>
+      <Said view={view} messages={waiting} version={next} newest={!isHeld && newest}>
         {!isNext && <Pending view={view} at={lastSent.at} interrupt={interrupt} onInterrupt={onInterrupt} />}
       </Said>
     </Fragment>,

@@ -8,14 +8,17 @@ const MESSAGE_SHARE = 0.4
 /** With less of the view filled, what was being read there is gone. */
 const FILLED_SHARE = 0.25
 
-/** The result belongs to the newest messages; `messageId` names the last of them. */
-export function useNewestTurn(messageId: string | undefined): RefObject<HTMLDivElement | null> {
+/**
+ * The result belongs to the newest messages. `messageId` names the last of them, and is null while it is held back: it comes
+ * to the top once the question goes on.
+ */
+export function useNewestTurn(messageId: string | undefined | null): RefObject<HTMLDivElement | null> {
   const element = useRef<HTMLDivElement>(null)
-  const seen = useRef<{ readonly messageId: string | undefined }>(null)
+  const seen = useRef<{ readonly messageId: string | undefined | null }>(null)
 
   // After every render: each view may have replaced a long draft by a short answer.
   useLayoutEffect(() => {
-    const isSent = seen.current === null || seen.current.messageId !== messageId
+    const isSent = seen.current === null || (messageId !== null && seen.current.messageId !== messageId)
     seen.current = { messageId }
     const newest = element.current
     const stream = newest?.closest('.chat-stream')

@@ -17,7 +17,8 @@ export function ApiKeysPane({ status, onStatus }: ApiKeysPaneProps) {
   const copy = useSettingsCopy()
   const hintOf = (vendor: SeatVendor): string | undefined => {
     const { keyHint, label } = VENDORS[vendor]
-    return keyHint === null ? undefined : copy('compatibleHint', { ...keyHint, product: label.product })
+    if (keyHint === null) return undefined
+    return copy('endpoint' in keyHint ? 'compatibleHint' : 'keyHint', { ...keyHint, product: label.product })
   }
   return (
     <>

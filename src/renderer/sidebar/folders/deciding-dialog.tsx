@@ -32,11 +32,11 @@ export function DecidingDialog(props: DecidingDialogProps) {
       failures={error !== undefined && <Notice tone="bad">{error}</Notice>}
       actions={
         <>
-          <Button look={look} disabled={pending} onClick={onConfirm}>
-            {confirmLabel}
-          </Button>
           <Button disabled={pending} onClick={onCancel}>
             {cancelLabel}
+          </Button>
+          <Button look={look} disabled={pending} onClick={onConfirm}>
+            {confirmLabel}
           </Button>
         </>
       }

@@ -120,6 +120,7 @@ export const PROGRESS_TEXTS = {
       answering: ['Answering independently', '独立作答中'],
       answered: ['First answer given', '已给出初答'],
       checking: ["Checking {{peer}}'s claims ({{n}})", '正在检查 {{peer}} 的 {{n}} 条主张'],
+      searching: ['Looking for further evidence', '正在寻找更多依据'],
       confirming: ['Going over a correction', '正在核对一处更正'],
       checkingAnswer: ["Checking {{peer}}'s answer", '正在检查 {{peer}} 的回答'],
       checked: ["Checked {{peer}}'s claims ({{n}})", '查完 {{peer}} 的 {{n}} 条主张'],

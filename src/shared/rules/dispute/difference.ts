@@ -8,11 +8,13 @@ import { withoutReferences } from '../claim-ids'
 
 export type Difference = { readonly gone: string; readonly fresh: string }
 
-const LAST_FIGURE = new RegExp(String.raw`${FIGURE}\s*$`, 'u')
+/** That of "2月28日" has its month before it. */
+const LAST_FIGURE = new RegExp(String.raw`${FIGURE}\p{Script=Han}?\s*$`, 'u')
 const LAST_WORD = /(?:\p{Script=Han}{1,2}|[\p{L}\p{M}]+)\s*$/u
 /** A currency stands before its figure or behind it. */
 const LAST_SIGN = /[§\p{Sc}]\s*$/u
-const NEXT_WORD = /^\s*(?:\p{Script=Han}{1,2}|[\p{L}\p{M}]+|[%‰°\p{Sc}]\p{L}*)/u
+/** Behind a day a point may stand, as in "28. Februar". */
+const NEXT_WORD = /^\.?\s*(?:\p{Script=Han}{1,2}|[\p{L}\p{M}]+|[%‰°\p{Sc}]\p{L}*)/u
 /** No word is longer, and no pattern looks further. */
 const NEAR = 40
 
@@ -27,7 +29,9 @@ export function changedClauses({ passage, text }: Change): readonly Change[] {
   return old.length === fresh.length && changed.length > 1 ? changed : [{ passage, text }]
 }
 
-/** A figure goes with what it counts, and "not" with what it denies: "3 eggs" are no "3 minutes". */
+/**
+ * A figure goes with what it counts, a day with its month, and "not" with what it denies: "3 eggs" are no "3 minutes".
+ */
 export function differenceOf({ passage, text }: Change): Difference {
   const cut = cutDown(passage, text)
   if (isAddition(passage, cut)) return { gone: '', fresh: cut.fresh.trim() }
@@ -39,7 +43,7 @@ export function differenceOf({ passage, text }: Change): Difference {
   const [last = ''] =
     LAST_FIGURE.exec(before) ??
     LAST_SIGN.exec(before) ??
-    ((isBare && next === '' && LAST_WORD.exec(before)) || [])
+    (((isBare || endsInFigure) && next === '' && LAST_WORD.exec(before)) || [])
   return { gone: (last + gone + next).trim(), fresh: (last + cut.fresh + next).trim() }
 }
 

@@ -201,6 +201,41 @@ it.each<[says: string, edits: readonly Proposed[], read: string, ...kinds: strin
     'corrected',
     'added',
   ],
+  // A model that copies Chinese may write it as on a keyboard, with blanks or without.
+  [
+    '**1 月 21 日前，可以退票。**',
+    [['1月21日前,可以退票', '1月25日前,可以退票']],
+    '**1 月 25 日前，可以退票。**',
+    'corrected',
+  ],
+  [
+    '每天（早上）两片，饭后吃。',
+    [['每天(早上)两片,饭后', '每天(早上)三片,饭后']],
+    '每天（早上）三片，饭后吃。',
+    'corrected',
+  ],
+  ['先洗手！再涂油。', [['洗手!再', '擦干!再']], '先擦干！再涂油。', 'corrected'],
+  ['- 吃 2 片。\n- 休息。', [['- 吃2片', '吃 3 片']], '- 吃 3 片。\n- 休息。', 'corrected'],
+  ['- 休息\n- 睡觉', [['-休息', '散步']], '- 散步\n- 睡觉', 'corrected'],
+  [
+    '用 iPhone 拍「夜景」。',
+    [['用iPhone拍"夜景"', '用 iPhone 15 拍"夜景"']],
+    '用 iPhone 15 拍「夜景」。',
+    'corrected',
+  ],
+  ['等一下……再 走。', [['一下......再走', '一天......再走']], '等一天……再 走。', 'corrected'],
+  ['他说“等等…”。', [['"等等..."', '"等等。"']], '他说“等等。”。', 'corrected'],
+  // Only "." can belong to an abbreviation.
+  [
+    '平台卖得便宜。12 月 31 日前买。',
+    [['平台卖得便宜。', '平台卖得更便宜']],
+    '平台卖得更便宜。12 月 31 日前买。',
+    'corrected',
+  ],
+  ['吃了布洛芬，烧退了。', [['布洛芬', '对乙酰氨基酚。']], '吃了对乙酰氨基酚，烧退了。', 'corrected'],
+  ['吃了布洛芬\n再睡。', [['布洛芬', '对乙酰氨基酚。']], '吃了对乙酰氨基酚。\n再睡。', 'corrected'],
+  ['他说「好。」然后走了。', [['他说「好。」', '他没说话。']], '他没说话。然后走了。', 'corrected'],
+  ['Bring eggs, and go.', [['eggs', 'eggs etc.']], 'Bring eggs etc., and go.', 'corrected'],
   ['He said “go home”.', [['"go home"', '"stay here"']], 'He said “stay here”.', 'corrected'],
   [
     'Turn left, then right.',

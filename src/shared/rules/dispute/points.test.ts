@@ -85,6 +85,23 @@ it.each([
 })
 
 it.each([
+  ['one could do harm', false, true, []],
+  ['both could do harm', true, true, ['rival']],
+  ['neither could do harm', false, false, ['rival']],
+])(
+  'tells the opposite of the reply below it unless that alone could do harm: %s',
+  (_, isRisky, isTextRisky, below) => {
+    const word = (risks: object) => ({ word: { ...keeps(false).word, ...risks } })
+    const [no, yes] = ['No, stay.', 'Yes, go.']
+    const ofNo = [no, yes, 'passage', word({ isRisky, isTextRisky })] as const
+    const ofYes = [yes, no, 'passage', word({ isRisky: isTextRisky, isTextRisky: isRisky })] as const
+    const points = pointsHeld(finished({ says: no, edits: [ofYes] }, { says: yes, edits: [ofNo] }))
+    expect(points.map(({ kind, slot }) => [kind, slot])).toEqual([['rival', 'A']])
+    expect(pointsBelow(points).map(({ kind }) => kind)).toEqual(below)
+  },
+)
+
+it.each([
   ['a warning', 'The command needs a slash.', ['whole']],
   ['no harmful change once more in other words', 'Nobody can read it once you wipe it.', []],
 ])('tells below the reply, beside a matter that could do harm, %s', async (_, reason, below) => {

@@ -22,7 +22,7 @@ import { beginningOf } from './words/wishes'
  * - `premise`: the question takes something for granted that is wrong. No seat says otherwise of the reply itself.
  * - `otherwise`: the reply is sound, but in the user's place the other seat would decide the other way.
  * - `rival`: the other seat's reply says the opposite. That one matter stands for all that they hold against each other, but
- *   for a further step that could do harm.
+ *   for a further step that could do harm. `couldHarm`: whoever follows it could come to harm, and by the reply not.
  * - `whole`: an objection to the reply as a whole that no change of it makes.
  * - `change`: other words for a passage. `consequences` only follow from it and are refused because it is, whatever the
  *   author said of them alone.
@@ -30,7 +30,7 @@ import { beginningOf } from './words/wishes'
  */
 type Held =
   | { readonly kind: 'premise' | 'otherwise'; readonly reason: string }
-  | { readonly kind: 'rival'; readonly summary: Summary }
+  | { readonly kind: 'rival'; readonly summary: Summary; readonly couldHarm: boolean }
   | { readonly kind: 'whole'; readonly finding: CheckFinding }
   | { readonly kind: 'change'; readonly edit: ShownEdit; readonly consequences: readonly ShownEdit[] }
   | { readonly kind: 'claim'; readonly entry: CheckedClaim; readonly replacement: AnswerClaim | null }
@@ -68,7 +68,11 @@ export function pointsHeld(version: VersionState, settled = settledTargets(versi
   if (rival) {
     const isApart = (point: Point) =>
       !point.isOpen || (point.kind === 'change' && isFurtherRisk(version, point, rival.summary))
-    const opposite = { kind: 'rival', slot, isOpen: true, summary: rival.summary } as const
+    const couldHarm = changes.some(
+      ({ edit }) =>
+        edit.word?.isTextRisky === true && !edit.word.isRisky && isInBeginning(version, slot, edit),
+    )
+    const opposite = { kind: 'rival', slot, isOpen: true, summary: rival.summary, couldHarm } as const
     return [opposite, ...[...onWhole, ...changes].filter(isApart)]
   }
   const otherwise = otherDecision(version, otherSlot(slot))
@@ -127,6 +131,8 @@ export function pointsBelow(points: readonly Point[]): readonly Point[] {
   const isHarmful = (point: Point) =>
     point.kind === 'change' && point.isOpen && point.edit.word?.isTextRisky === true
   return points.flatMap((point) => {
+    // It would talk the reader out of the precaution.
+    if (point.kind === 'rival' && point.couldHarm) return []
     // Whoever would have the user do harm may ask for it here again, in words that nobody has judged.
     if (point.kind === 'whole')
       return points.some((other) => isHarmful(other) && isOnSame(point, other)) ? [] : point

@@ -24,6 +24,12 @@ const THIRD_ANSWERS = [
     ['You need a licence for that', 'Not without a licence'],
   ],
   [
+    '. Drink a lot.',
+    'Yes, you can put plants there',
+    "No, you can't put plants there",
+    ['Yes, you can put plants there, with a licence', "No, you can't put plants there without a licence"],
+  ],
+  [
     '. Trink viel.',
     'Ja, das ist erlaubt',
     'Nein, das ist nicht erlaubt',
@@ -32,7 +38,31 @@ const THIRD_ANSWERS = [
   ['。多喝水。', '可以，阳台上能烧烤', '不可以，阳台上不能烧烤', ['只能用电烤炉', '可以，但不能用明火']],
 ] as const
 
+/** The day that each reply names, and the right one, which shares its day with the one and its month with the other. */
+const THIRD_DATES = [
+  ['Cut it until ', 'February 28', 'March 15', 'February 15'],
+  ['Schneide sie bis zum ', '28. Februar', '15. März', '15. Februar'],
+  ['最晚剪到', '2月28日', '3月15日', '2月15日'],
+] as const
+
 it.each<Row>([
+  ...THIRD_DATES.map(
+    ([says, a, b, third]): Row => [
+      `the day on which both AIs agree, though it shares a part with each of theirs (${third})`,
+      {
+        says: says + a,
+        calls: { 'B.c1.v1': 'incorrect' },
+        edits: [{ passage: b, text: a, claimIds: ['B.c1.v1'], ownClaimIds: ['A.c1.v1'], word: 'unsure' }],
+      },
+      {
+        says: says + b,
+        calls: { 'A.c1.v1': 'incorrect' },
+        edits: [{ passage: a, text: third, claimIds: ['A.c1.v1'] }],
+      },
+      [says + third],
+      [],
+    ],
+  ),
   ...THIRD_ANSWERS.flatMap(([said, a, b, third]): Row[] => {
     const [ofA, ofB] = [{ claimIds: ['A.c1.v1'] }, { claimIds: ['B.c1.v1'] }]
     const calls = { A: { 'B.c1.v1': 'incorrect' }, B: { 'A.c1.v1': 'incorrect' } } as const
@@ -40,7 +70,7 @@ it.each<Row>([
     const [own, other] = [{ ownClaimIds: ['A.c1.v1'] }, { ownClaimIds: ['B.c1.v1'] }]
     const part = (says: string, calls: Part['calls'], edit: NonNullable<Part['edits']>[number]): Part => ({
       says: `${says}${said}`,
-      claims: [says],
+      claims: [says, said],
       ...(calls && { calls }),
       edits: [edit],
     })
@@ -52,13 +82,15 @@ it.each<Row>([
         [toA + said],
         [],
       ],
-      [
-        `a third answer that only one of them knew, and the other accepts (${toB})`,
-        part(a, calls.A, { passage: b, text: toB, ...ofB }),
-        part(b, calls.B, { passage: a, text: b, ...ofA, ...other, word: 'unsure' }),
-        [toB + said],
-        [],
-      ],
+      ...[[], ['A.c2.v1']].map(
+        (ownClaimIds): Row => [
+          `a third answer that only one of them knew, and the other accepts (${toB}, ${ownClaimIds.length} more to rest on)`,
+          part(a, calls.A, { passage: b, text: toB, ...ofB, ownClaimIds }),
+          part(b, calls.B, { passage: a, text: b, ...ofA, ...other, word: 'unsure' }),
+          [toB + said],
+          [],
+        ],
+      ),
       [
         `both where each accepts what the other has just given up (${a})`,
         part(a, calls.A, { passage: b, text: a, ...ofB, ...own }),
@@ -68,6 +100,24 @@ it.each<Row>([
       ],
     ]
   }),
+  [
+    'the opposite answer, though its author adds a caution to the first one',
+    {
+      says: 'Yes, cats may fly. Feed it before.',
+      calls: { 'B.c1.v1': 'incorrect' },
+      edits: [
+        { passage: 'No, cats are refused', text: 'Yes, cats may fly', claimIds: ['B.c1.v1'], ...KEEPS },
+      ],
+    },
+    {
+      says: 'No, cats are refused. Buy a crate.',
+      calls: { 'A.conclusion.v1': 'incorrect' },
+      reason: 'Airlines refuse them.',
+      edits: [{ passage: 'cats may fly', text: 'cats may fly, in a small bag', claimIds: ['A.c1.v1'] }],
+    },
+    ['No, cats are refused. Buy a crate.', 'Yes, cats may fly, in a small bag. Feed it before.'],
+    ['Yes, cats may fly, in a small bag. Feed it before.'],
+  ],
   [
     'an objection that no change puts right, beside another that one does',
     { says: 'Wait 4 hours. Drink 1 litre.', claims: ['Wait 4 hours.', 'Drink 1 litre.'] },

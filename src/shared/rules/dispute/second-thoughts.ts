@@ -7,7 +7,7 @@ import type { AnswerEdit, CheckFinding } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
 import { textsOf } from '../summaries'
-import { refutes } from './check-verdicts'
+import { isContested, refutes } from './check-verdicts'
 import { differenceOf, says } from './difference'
 import { altersGround, bringingIn, oppositionIn } from './facts'
 import {
@@ -159,26 +159,42 @@ function agreedOpenings(version: VersionState, slot: SeatSlot): readonly AnswerE
 
 /**
  * The changes by which both AIs agree on something third in a reply, which neither of them wrote at first. Whoever brings in
- * its own view names the claim that says it.
+ * its own view names the claim that says it, which is then in dispute too.
  */
 function thirdsIn(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
   const rivals = changesOf(version, otherSlot(slot))
-  const agreed = editsThatAre('agreed', version, slot).filter(({ ownClaimIds }) => !ownClaimIds?.length)
+  const disputed = rivals.flatMap(({ claimIds = [] }) => claimIds)
+  const isOwnView = ({ ownClaimIds = [] }: AnswerEdit) =>
+    ownClaimIds.length > 0 && (disputed.length === 0 || ownClaimIds.some((id) => disputed.includes(id)))
+  const agreed = editsThatAre('agreed', version, slot).filter((edit) => !isOwnView(edit))
   if (rivals.length === 0 || agreed.length === 0) return []
-  const [own, others] = [openingChanges(version, slot), openingChanges(version, otherSlot(slot))]
   const bringsIn = bringingIn(version)
+  // Both would have the replies begin otherwise, and nothing is left in dispute in how this one begins.
+  const isBeginningAgreed =
+    rivals.some((rival) => isInBeginning(version, otherSlot(slot), rival)) &&
+    !editsThatAre('refused', version, slot).some((edit) => isInBeginning(version, slot, edit))
+  // What is only added decides between opposites, unless the reply is called wrong even with it.
+  const canAdd =
+    openingChanges(version, otherSlot(slot)).length > 0 &&
+    !isContested(version.conclusionChecks?.[slot]?.mark ?? 'agreed')
   const otherReply = textsOf(writtenSummary(version, otherSlot(slot))).join('\n')
   return agreed.filter((edit) => {
     const isOpposed =
-      (own.includes(edit) && others.length > 0) || rivals.some((rival) => bringsIn(rival, edit))
-    const { fresh } = differenceOf(edit)
-    return isOpposed && fresh !== '' && !says(otherReply, fresh)
+      (isBeginningAgreed && isInBeginning(version, slot, edit)) ||
+      rivals.some((rival) => bringsIn(rival, edit))
+    const { gone, fresh } = differenceOf(edit)
+    return isOpposed && (gone !== '' || canAdd) && fresh !== '' && !says(otherReply, fresh)
   })
 }
 
 /** Whether both AIs agree on something third that only the other reply has. */
 export function lacksThird(version: VersionState, slot: SeatSlot): boolean {
   return thirdsIn(version, otherSlot(slot)).length > 0 && thirdsIn(version, slot).length === 0
+}
+
+/** Whether the matter of an objection ended with something third, so that nobody upholds the disputed words either. */
+export function endsInThird(version: VersionState, slot: SeatSlot, objection: AnswerEdit): boolean {
+  return oppositionIn(version)(objection, thirdsIn(version, otherSlot(slot))).some(Boolean)
 }
 
 function beginsWithThird(version: VersionState, slot: SeatSlot): boolean {

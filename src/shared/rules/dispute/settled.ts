@@ -14,7 +14,7 @@ import { leadingReplies, type SeatReply, unheardAuthors } from './conclusions'
 import { speaksOf } from './difference'
 import { DIFFERING } from './edits'
 import { changesOf, hasSpoken, writtenSummary } from './proposed'
-import { editsThatAre, givesWay, otherDecision, turnsOwnReply } from './second-thoughts'
+import { editsThatAre, endsInThird, givesWay, otherDecision, turnsOwnReply } from './second-thoughts'
 import { changesOnWhole, isRefuted, keepsOtherBeginning } from './whole-objections'
 
 export function settledTargets(version: VersionState): SettledTargets {
@@ -103,7 +103,8 @@ function settledClaims(version: VersionState, read: readonly SeatReply[]): Settl
   for (const slot of SEAT_SLOTS) {
     const takenBack = editsThatAre('takenBack', version, slot)
     settle(ownClaimsOf(takenBack), 'dropped')
-    settle(claimsOf(takenBack), 'kept')
+    for (const edit of takenBack)
+      settle(claimsOf([edit]), endsInThird(version, slot, edit) ? 'dropped' : 'kept')
   }
   const refused: AnswerEdit[] = []
   for (const slot of SEAT_SLOTS) {

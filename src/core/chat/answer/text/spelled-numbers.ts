@@ -3,19 +3,29 @@
 /** Each in the place of its value, and behind them others for the same. */
 const DIGITS = '零一二三四五六七八九〇 两'
 const UNITS = Object.entries({ 亿: 1e8, 万: 1e4, 千: 1e3, 百: 100, 十: 10 })
+/** "三四万" are 3 to 4万. More digits in a row are a year, or the like. */
+const RANGE = ((digit) =>
+  new RegExp(`(?<!${digit})(?!零)(${digit})(${digit})(?!${digit})([十百千万亿成]*)`, 'g'))(
+  '[零〇一二两三四五六七八九]',
+)
 /** "十分" is "very". */
 const NUMBER = /(?<![0-9.,])(?:[0-9]+(?:\.[0-9]+)?|十(?!分(?!钟)))[十百千万亿0-9]{0,20}/g
 
-const MONTHS =
-  'january januar,february februar,march märz,april,may mai,june juni,july juli,august,september,october oktober,november,december dezember'
-    .split(',')
-    .map((names) => ` ${names}`)
-const BESIDE_FIGURE = /(?<=[0-9]\S{0,2} )\p{L}{3,9}(?!\p{L})|(?<!\p{L})\p{L}{3,9}(?=\.? [0-9])/gu
+/** An abbreviation is the beginning of a name. */
+const MONTHS = [
+  'january januar janvier enero,february februar février febrero,march märz mars marzo,april avril abril',
+  'may mai mayo,june juni juin junio,july juli juillet julio,august août agosto,september septembre septiembre',
+  'october oktober octobre octubre,november novembre noviembre,december dezember décembre diciembre',
+].flatMap((names) => names.split(',').map((each) => ` ${each}`))
+const BESIDE_FIGURE =
+  /(?<=[0-9]\S{0,2} (?:of |de )?)\p{L}{3,10}(?!\p{L})|(?<!\p{L})\p{L}{3,10}(?=\.? [0-9])/gu
 
 /** In figures. */
-export function spelledNumbers(text: string): string[] {
-  const figures = text
+export function spelledNumbers(written: string): string[] {
+  const text = written
     .replace(/[兩萬億]/g, (character) => '两万亿'.charAt('兩萬億'.indexOf(character)))
+    .replace(RANGE, '$1$3 $2$3')
+  const figures = text
     .replace(/[零〇一二两三四五六七八九]/g, (digit) => String(DIGITS.indexOf(digit) % 10))
     // "四成" are 40 %.
     .replace(/(?<=[1-9])成/g, '十')

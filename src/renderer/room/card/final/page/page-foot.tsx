@@ -1,5 +1,5 @@
 /** What is unsettled about the reply, the line that opens all the rest, and the copy. */
-import { useRef } from 'react'
+import { Fragment, useRef } from 'react'
 import type { VersionAnswer, VersionState } from '../../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../../shared/question/view'
 import { Reservations } from '../../../../answer/bodies/reservations'
@@ -10,7 +10,7 @@ import { doubtsOf } from '../../../../answer/model/doubts'
 import { replyLine } from '../../../../answer/model/reply-line'
 import { inline } from '../../../../answer/prose/inline'
 import { UserUrlNotice } from '../../../../answer/sources/user-url-notice'
-import { Button } from '../../../../controls/button'
+import { LinkButton } from '../../../../controls/button'
 import { classNames } from '../../../../controls/class-names'
 import { inOrder } from '../../../../controls/in-order'
 import { StateText } from '../../../../controls/signs'
@@ -29,27 +29,28 @@ type Props = {
 export function PageFoot({ view, version, answer, detail, open }: Props) {
   const { t } = useTranslation()
   const foot = useRef<HTMLElement>(null)
-  const line = replyLine(t, view, version)
+  const { beginning, warn, sites, more } = replyLine(t, view, version)
   const toggle = () => {
     detail.setOpen(FOLDED_DETAIL, !open)
-    keepOpen('answerDetail', !open)
-    if (!open && foot.current) showBelow(foot.current)
+    if (open) keepOpen('answerDetail', false)
+    else if (foot.current) showBelow(foot.current)
   }
   return (
     <>
       <Doubts view={view} version={version} answer={answer} detail={detail} />
       <footer className="answer-page__foot" ref={foot}>
-        <Button
-          look="quiet"
-          small
-          className={classNames('answer-page__line', line.warn && 'is-warn')}
-          aria-expanded={open}
-          onClick={toggle}
-        >
-          <span>
-            {line.text}&nbsp;<i aria-hidden>›</i>
-          </span>
-        </Button>
+        <p className={classNames('answer-page__line', warn && 'is-warn')}>
+          <button type="button" aria-expanded={open} onClick={toggle}>
+            {beginning}
+          </button>
+          {sites.map(({ host, sourceId }, place) => (
+            <Fragment key={host}>
+              {t(place === 0 ? 'chat.dot' : 'chat.joiner')}
+              <LinkButton onClick={() => detail.panel?.(sourceId)}>{host}</LinkButton>
+            </Fragment>
+          ))}
+          {more && t('chat.dot') + more}&nbsp;<i aria-hidden>›</i>
+        </p>
         <CopyReply view={view} version={version} />
       </footer>
     </>

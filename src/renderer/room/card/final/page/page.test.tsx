@@ -73,7 +73,7 @@ function show(view: QuestionView) {
   const { container } = render(card)
   const text = (part: string) =>
     container.querySelector(`.answer-page${part}`)?.textContent?.replaceAll('\u00a0', ' ')
-  const line = () => container.querySelector<HTMLElement>('.answer-page__line') ?? document.body
+  const line = () => container.querySelector<HTMLElement>('.answer-page__line button') ?? document.body
   return { container, text, line }
 }
 
@@ -359,6 +359,29 @@ it('tells whoever was reading the other answer that this one has taken its place
   expect(show(view).text('__line')).toBe("By GPT, checked by Claude · chosen over Claude's draft ›")
 })
 
+it('does not call a reply chosen over the draft where the versions of both are read', async () => {
+  const view = await quickView(
+    {
+      A: { edits: [edit('you change your tariff', 'you keep your tariff')] },
+      B: { wrong: ['A.conclusion.v1'] },
+    },
+    { staging: { author: ['passage'] } },
+    LEAD,
+    (script) =>
+      script.rewrite({ phase: 'source_confirm' }, ({ words }) => ({
+        words: (words as object[]).map((word) => ({ ...word, isRisky: true, settle: null })),
+      })),
+  )
+  setReveal(revealKey(view.questionId, 1), {
+    shown: 1,
+    text: 'T',
+    arrivals: [],
+    firstCharMs: null,
+    live: true,
+  })
+  expect(show(view).text('__line')).toBe('By GPT and Claude, who disagree on 1 point ›')
+})
+
 it('tells the changes in a reply from those that were only asked for', async () => {
   const edits = [edit('It opens in May.', 'It opens in May. Book a guide.'), edit('330 m', '324 m')]
   const view = await quickView({ B: { edits } }, { staging: { author: ['text', 'passage'] } })
@@ -445,7 +468,7 @@ it('names the site that brought the author of the other reply round', async () =
       words: [{ number: 1, reason: 'It is closed.', right: 'passage', settle: null, follows: null }],
     }))
   const view = await quickView(checks, { pages: { [address]: text } }, LEAD, refuses)
-  expect(show(view).line().textContent?.replaceAll('\u00a0', ' ')).toBe(
+  expect(show(view).text('__line')).toBe(
     'By GPT, checked by Claude, after they first differed · trails.example ›',
   )
 })
@@ -883,18 +906,34 @@ it.each(['single', 'deep'] as const)('opens no basis of a %s reply that claims n
   expect(await detailOf(run)).not.toContain('Basis and sources')
 })
 
-it('opens new answers with their detail once the user has opened it, until it is folded again', async () => {
+it('opens the detail of one answer alone, and those that were kept open until one is folded', async () => {
   const view = await quickView({})
   const first = show(view)
   fireEvent.click(first.line())
-  expect(first.text('__detail')).toContain('Both originals')
-  const next = show(view)
-  expect(next.text('__detail')).toBeDefined()
-  fireEvent.click(next.line())
-  expect([next.text('__detail'), show(view).text('__detail')]).toEqual([undefined, undefined])
-  expect(main.sent('settings.patch')).toEqual(
-    [true, false].map((answerDetail) => ({ key: 'appearance', patch: { answerDetail } })),
-  )
+  expect([first.text('__detail'), show(view).text('__detail')]).toEqual([expect.anything(), undefined])
+  expect(main.sent('settings.patch')).toEqual([])
+
+  useKeptOpen.setState({ answerDetail: true })
+  const kept = show(view)
+  expect(kept.text('__detail')).toBeDefined()
+  fireEvent.click(kept.line())
+  expect([kept.text('__detail'), show(view).text('__detail')]).toEqual([undefined, undefined])
+  expect(main.sent('settings.patch')).toEqual([{ key: 'appearance', patch: { answerDetail: false } }])
+})
+
+it('leads from the name of a site to its source, and opens nothing else', async () => {
+  const onCite = vi.fn()
+  const question = [story.question, ...story.pages.map(({ url }) => url)].join(' ')
+  const view = await sampleView({ staging: { pages: true }, question })
+  const card = <ChatAnswer view={view} index={0} stopCause={null} onCite={onCite} onContinue={() => {}} />
+  const { container } = render(card)
+  const names = [...container.querySelectorAll('.answer-page__line .chat-link')]
+  for (const name of names) fireEvent.click(name)
+  const sourceOf = (name: Element) =>
+    view.sources.find(({ record }) => record.requestUrl.includes(name.textContent ?? ''))?.record.sourceId
+  expect(names.length).toBeGreaterThan(0)
+  expect(onCite.mock.calls).toEqual(names.map((name) => [sourceOf(name), 1, true]))
+  expect(container.querySelector('.answer-page__detail')).toBeNull()
 })
 
 it('draws an answer from before there were such replies as it always was, with nothing folded', async () => {
