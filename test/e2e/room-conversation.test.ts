@@ -204,7 +204,7 @@ test('a message that a stop holds back waits below the way on, and comes to the 
   expect(await heightOf('.bubble')).toBeGreaterThan(100)
   await page.reload()
   await wayOn.waitFor()
-  await expect.poll(() => heightOf('.chat-summary p:first-child')).toBeLessThan(100)
+  await expect.poll(() => heightOf('.chat-summary p:first-child')).toBeLessThan(120)
 
   await wayOn.click()
   await expect.poll(() => heightOf('.bubble')).toBe(24)

@@ -7,7 +7,7 @@ import type { VersionState } from '../../question/version-state'
 import type { SeatSlot } from '../../question/vocabulary'
 import { deepSummary, organisedAnswer, textClaimIds } from '../deep-answer'
 import { textsOf } from '../summaries'
-import { gravestFirst, isContested } from './check-verdicts'
+import { gravestFirst, isContested, type SettledTargets } from './check-verdicts'
 import { leadingReplies } from './conclusions'
 import { speaksOf } from './difference'
 import { DIFFERING, editedReply } from './edits'
@@ -58,7 +58,7 @@ function faultsIn(version: VersionState, slot: SeatSlot): Found[] {
   const onWhole = changesOnWhole(version, slot, edits)
   const says = (edit: ShownEdit, finding: CheckFinding) =>
     finding === whole ? onWhole.includes(edit) : edit.claimIds?.includes(finding.targetClaimId)
-  const refuted = refutedIn(version, slot)
+  const refuted = refutedIn(version, slot, settled)
 
   const changed = edits.flatMap((edit): Found[] => {
     const { kind, reason, word } = edit
@@ -92,8 +92,7 @@ function faultsIn(version: VersionState, slot: SeatSlot): Found[] {
 }
 
 /** What the other seat refutes in the draft and has not taken back: its conclusion, then the claims, the gravest first. */
-function refutedIn(version: VersionState, slot: SeatSlot): CheckFinding[] {
-  const settled = settledTargets(version)
+function refutedIn(version: VersionState, slot: SeatSlot, settled: SettledTargets): CheckFinding[] {
   const isKept = (id: string) => settled.get(id) === 'kept'
   const { mark = 'agreed', finding: whole } = version.conclusionChecks?.[slot] ?? {}
   const like = claimsLikeWhole(version, slot)
