@@ -18,28 +18,39 @@ export function asWritten({ text }: Sheet): Reading {
 
 /**
  * Without marks, and as on a keyboard, since a model that copies quotes, dashes or Chinese commas may write them so. Blanks
- * count as one, and beside Chinese as none.
+ * count as one, and beside Chinese or the bar of a table as none.
  */
-export function inPlainLetters({ text, marks }: Sheet): Reading {
-  const letters: string[] = []
+export function inPlainLetters({ text, marks }: Pick<Sheet, 'text' | 'marks'>): Reading {
   const places: number[] = []
-  const isBesideCjk = (letter = '') => isCjkUnit(letter.charCodeAt(0))
+  let letters = ''
+  let joinsLast = true
+  let blank = -1
   for (let at = 0, past = 0; at < text.length; at = past) {
     past = clusterEnd(text, at)
     const folded = marks.has(at) ? '' : foldChar(text.slice(at, past))
-    if (folded === ' ' && (letters.at(-1) === ' ' || isBesideCjk(letters.at(-1)))) continue
-    if (letters.at(-1) === ' ' && isBesideCjk(folded)) {
-      letters.pop()
-      places.pop()
+    if (folded === '') continue
+    if (folded === ' ') {
+      if (blank === -1) blank = at
+      continue
     }
+    const joins = folded === '|' || isCjkUnit(folded.charCodeAt(0))
+    if (blank !== -1 && !joinsLast && !joins) {
+      letters += ' '
+      places.push(blank)
+    }
+    blank = -1
+    joinsLast = joins
+    letters += folded
     // One character may become three letters.
-    for (let unit = 0; unit < folded.length; unit += 1) {
-      letters.push(folded.charAt(unit))
-      places.push(at)
-    }
+    for (let unit = 0; unit < folded.length; unit += 1) places.push(at)
   }
   const placeOf = (letter: number) => places[letter] ?? text.length
-  return { letters: letters.join(''), at: placeOf, past: (letter) => clusterEnd(text, placeOf(letter)) }
+  return { letters, at: placeOf, past: (letter) => clusterEnd(text, placeOf(letter)) }
+}
+
+/** Of a text without marks. Most English ones are as typed already. */
+export function asTyped(text: string): string {
+  return /[^ -~]|[|]| {2}/.test(text) ? inPlainLetters({ text, marks: new Map() }).letters : text.trim()
 }
 
 /** Words that stand in more places than these are meant in none of them. */

@@ -35,10 +35,13 @@ export function placeFor(sheets: readonly Sheet[], { passage, text }: Change): P
 }
 
 function inPlainWords({ passage, text }: Change): Change {
-  return {
-    passage: inPlainLetters(sheetOf(passage)).letters.trim(),
-    text: plainWords(sheetOf(text)).replaceAll('`', ''),
-  }
+  const [old, fresh] = [sheetOf(passage), sheetOf(text)]
+  // Who copies one half of a pair of marks writes it in the new words too.
+  const isHalved = [...old.marks.values()].includes(null)
+  const words = isHalved
+    ? text.replace(/[*~]/g, (sign, at: number) => (fresh.marks.has(at) ? '' : sign))
+    : plainWords(fresh)
+  return { passage: inPlainLetters(old).letters, text: words.replaceAll('`', '') }
 }
 
 const plainReadings = new WeakMap<Sheet, Reading>()
@@ -112,10 +115,13 @@ function endedAlike(old: string, text: string, behind: string): string {
   return isInSentence ? text.replace(LAST_STOP, '') : text
 }
 
+/** Some write no blank behind the bar of a row, nor before Chinese. */
+const TYPED_MARK = /^(?:\||(?:[-•–]|\d{1,3}[.)、])(?=\p{Script=Han}))/u
+
 /** The new words of an item keep its number, or the list would fall apart. */
 function markedAlike(old: string, text: string): string {
   const [mark = ''] = LINE_MARK.exec(old) ?? []
-  return text === '' || LINE_MARK.test(text) ? text : mark + text
+  return text === '' || LINE_MARK.test(text) || TYPED_MARK.test(text) ? text : mark + text
 }
 
 /** A change that takes one half of a pair of marks takes the other half too. Code keeps its marks. */

@@ -77,7 +77,8 @@ export function withGrounds(
     return {
       ...edit,
       claimIds: claimIds.length > 0 ? claimIds : contested(check, passage, gone),
-      ownClaimIds: ownClaimIds.length > 0 ? ownClaimIds : contested(rival, text, fresh),
+      // What only leaves something out says nothing of its own.
+      ownClaimIds: ownClaimIds.length > 0 || fresh === '' ? ownClaimIds : contested(rival, text, fresh),
     }
   })
   return { ...check, edits }

@@ -326,10 +326,14 @@ it.each<[what: string, yes: AuthorsWord, no: AuthorsWord, read: readonly string[
   expect(leadingReplies({ ...version, answer }).map(leadOf)).toEqual(read)
 })
 
-it('leaves the lead to an answer with which its critic finds no fault, where its own beginning could do harm', () => {
+it.each<[where: string, ofB: Said['edits'], ofA: Said['edits'] & {}]>([
+  ['its critic finds no fault with the other one', [], []],
+  ['both agree on a detail of it', [['11 am', '8 am', 'passage']], [['8 am', '9 am']]],
+])('gives no lead to an answer whose beginning could do harm, where %s', (_, ofB, ofA) => {
   const risky = [...toNo, 'passage', word('passage', true)] as const
-  const version = withMarks(checkedAnswers({ says: YES }, { says: NO, edits: [risky] }), 'agreed', 'agreed')
-  expect(replyToStore(version, NAMES).summaryFrom).toEqual(['B'])
+  const [yes, no] = [`${YES} Leave at 8 am.`, `${NO} Leave at 11 am.`]
+  const replies = checkedAnswers({ says: yes, edits: ofB }, { says: no, edits: [risky, ...ofA] })
+  expect(replyToStore(withMarks(replies, 'agreed', 'agreed'), NAMES).summaryFrom).toEqual(['B'])
 })
 
 it('gives no lead to a refuted reply for a change that only cites the same page or claim', () => {

@@ -1,7 +1,7 @@
 /** What a change is about: the words that go, those that come, and whether they turn the reply round. */
 import { cutDown, isAddition, isStatement } from '../../markdown/cut-down'
 import { FIGURE, isFigure } from '../../markdown/figures'
-import { placesOf } from '../../markdown/passages'
+import { asTyped, placesOf } from '../../markdown/passages'
 import type { Change } from '../../markdown/placing'
 import { plainWords, sheetOf } from '../../markdown/sheet'
 import { withoutReferences } from '../claim-ids'
@@ -18,6 +18,7 @@ const NEXT_WORD = /^\.?\s*(?:\p{Script=Han}{1,2}|[\p{L}\p{M}]+|[%‰°\p{Sc}]\p{
 /** No word is longer, and no pattern looks further. */
 const NEAR = 40
 
+const CLAUSE_MARK = /[.,;!?](?!\p{N})|[。，；！？]/u
 const CLAUSE_END = /(?<=[.,;!?]\s|[。，；！？])/
 
 /** The clauses that change: a change can be about several things. */
@@ -44,16 +45,19 @@ export function differenceOf({ passage, text }: Change): Difference {
     LAST_FIGURE.exec(before) ??
     LAST_SIGN.exec(before) ??
     (((isBare || endsInFigure) && next === '' && LAST_WORD.exec(before)) || [])
-  return { gone: (last + gone + next).trim(), fresh: (last + cut.fresh + next).trim() }
+  const [old, fresh] = [(last + gone + next).trim(), (last + cut.fresh + next).trim()]
+  // Where a whole clause goes, the words that stay bring in nothing.
+  const isLess = CLAUSE_MARK.test(gone) && old.toLowerCase().endsWith(fresh.toLowerCase())
+  return { gone: old, fresh: isLess ? '' : fresh }
 }
 
-/** Whether the words stand in the text, with each figure whole. */
+/** Whether the words stand in the text, with each figure whole. The two AIs may set them differently, as "1 月" and "1月". */
 export function says(text: string, words: string): boolean {
   return timesIn(text, words) > 0
 }
 
 export function timesIn(text: string, words: string): number {
-  return placesOf(words.toLowerCase(), text.toLowerCase()).length
+  return placesOf(asTyped(words.toLowerCase()), asTyped(text.toLowerCase())).length
 }
 
 /** Whether the one would write what the other takes out. A single word or amount may stand there for something else. */
@@ -73,15 +77,15 @@ export function turnsRound(lead: string, change: Change): boolean {
   // A model may leave out the marks of the old words.
   const [passage, text] = [plainWords(sheetOf(change.passage)), plainWords(sheetOf(change.text))]
   // Most changes are further on: no long reply is read as a whole for each of them.
-  if (!firstWordOf(lead).startsWith(firstWordOf(passage))) return false
+  if (firstLetterOf(lead) !== firstLetterOf(passage)) return false
   const cut = cutDown(passage, text)
   const isFigureOnly = isFigure(passage.slice(cut.start, cut.end)) && isFigure(cut.fresh)
   if (isFigureOnly || isAddition(passage, cut) || wordsIn(passage.slice(0, cut.start)) !== '') return false
   return placesOf(wordsIn(passage), wordsIn(lead))[0] === 0
 }
 
-function firstWordOf(text: string): string {
-  return /[\p{L}\p{M}\p{N}]+/u.exec(text)?.[0] ?? ''
+function firstLetterOf(text: string): string {
+  return /[\p{L}\p{N}]/u.exec(text)?.[0] ?? ''
 }
 
 /** What a text speaks of: its figures with what they count, its words, and each three Chinese characters. */
@@ -118,5 +122,5 @@ function termsIn(text: string): ReadonlySet<string> {
 
 /** Without the signs around them, which a model that copies words may write otherwise. */
 export function wordsIn(text: string): string {
-  return text.replace(/[^\p{L}\p{M}\p{N}]+/gu, ' ').trim()
+  return asTyped(text.replace(/[^\p{L}\p{M}\p{N}]+/gu, ' '))
 }

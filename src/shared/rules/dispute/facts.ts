@@ -1,4 +1,5 @@
 /** What the changes of the two replies are about, and which of them are about the same. */
+import { asTyped } from '../../markdown/passages'
 import type { AnswerEdit } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
 import { SEAT_SLOTS } from '../../question/vocabulary'
@@ -116,7 +117,7 @@ function restsOn(version: VersionState, one: Fact, other: Fact): boolean {
   if (gone === '') return false
   return (sharedClaims(one, other) ?? []).some((id) => {
     const { text = '' } = claimById(version, id) ?? {}
-    const rest = text.toLowerCase().replace(gone.toLowerCase(), ' ')
+    const rest = asTyped(text.toLowerCase()).replace(asTyped(gone.toLowerCase()), ' ')
     return !says(text, gone) || !says(rest, one.fresh)
   })
 }

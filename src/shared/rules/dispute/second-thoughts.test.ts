@@ -45,7 +45,49 @@ const THIRD_DATES = [
   ['最晚剪到', '2月28日', '3月15日', '2月15日'],
 ] as const
 
+/** What each reply says first, what both AIs write there, and an advice that falls with it. */
+const FALLEN_ADVICE = [
+  [
+    'It may go in.',
+    'No bicycle may go in.',
+    'Not in the rush hour.',
+    'Avoid the rush hour, go',
+    'Go',
+    ' by lift.',
+  ],
+  [
+    'Es darf mit.',
+    'Kein Rad darf hier mit.',
+    'Nicht früh.',
+    'Fahr besser nicht früh, nimm',
+    'Nimm',
+    ' es zerlegt mit.',
+  ],
+  ['折叠车算行李。', '自行车禁止进站。', '高峰时不行。', '建议避开高峰，进站', '进站', '时走宽门。'],
+] as const
+
 it.each<Row>([
+  ...FALLEN_ADVICE.map(
+    ([a, b, third, advice, rest, end]): Row => [
+      `no advice that both AIs give up beside an answer of which one is not sure (${advice})`,
+      {
+        says: a + advice + end,
+        claims: [a],
+        calls: { 'B.c1.v1': 'incorrect' },
+        edits: [{ passage: b, text: a, claimIds: ['B.c1.v1'], ownClaimIds: ['A.c1.v1'], word: 'unsure' }],
+      },
+      {
+        says: b,
+        calls: { 'A.c1.v1': 'incorrect' },
+        edits: [
+          { passage: a, text: third, claimIds: ['A.c1.v1'] },
+          { passage: advice, text: rest, claimIds: ['A.c1.v1'] },
+        ],
+      },
+      [third + rest + end],
+      [],
+    ],
+  ),
   ...THIRD_DATES.map(
     ([says, a, b, third]): Row => [
       `the day on which both AIs agree, though it shares a part with each of theirs (${third})`,
@@ -170,6 +212,16 @@ it.each<Row>([
     { says: 'Take 3 eggs. Boil them.', edits: [{ passage: '2 minutes', text: '3 minutes', ...KEEPS }] },
     ['Take 2 eggs. Boil them for 2 minutes (GPT: 3 minutes).'],
     ['3 minutes'],
+  ],
+  [
+    'a figure that the other accepts, though it sets its blanks otherwise',
+    { says: '先付款。退票截止1月21日。', edits: [{ passage: '1月25日', text: '1月21日' }] },
+    {
+      says: '不用付款。退票截止 1 月 25 日。',
+      edits: [{ passage: '1 月 21 日', text: '1 月 25 日', ...KEEPS }],
+    },
+    ['先付款。退票截止1月21日。'],
+    [],
   ],
   [
     'the figure by which the other would limit all of it',
@@ -351,6 +403,19 @@ it.each<Row>([
     { says: NO, edits: [{ ...toNo, ...KEEPS }, toShorter] },
     [YES.replace('12', '3'), NO],
     [NO],
+  ],
+  [
+    'both where neither gives up how it begins, though each copies the other without its blanks',
+    {
+      says: '可以，3 天内都能退。',
+      edits: [{ passage: '不可以，3天后就不能退', text: '可以，3天内都能退', ...KEEPS }],
+    },
+    {
+      says: '不可以，3 天后就不能退。',
+      edits: [{ passage: '可以，3天内都能退', text: '不可以，3天后就不能退', ...KEEPS }],
+    },
+    ['可以，3 天内都能退。', '不可以，3 天后就不能退。'],
+    ['不可以，3 天后就不能退。'],
   ],
   [
     'both where the one upholds how it begins only against the other',
