@@ -220,9 +220,9 @@ test('a message that waits leaves whoever has scrolled up to read in place when 
   await answers.reached
   await room.send('And in summer?')
   await room.button('Interrupt now').waitFor()
-  await scroll(-100_000)
   const top = () => stream.evaluate((element) => element.scrollTop)
-  await expect.poll(top).toBe(0)
+  // The draft still grows above the message, and the browser makes up for that.
+  await expect.poll(() => scroll(-100_000).then(top)).toBe(0)
 
   const next = script.hold({ phase: 'respond', questionVersion: 3 })
   answers.open()
