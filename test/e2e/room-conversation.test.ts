@@ -111,6 +111,31 @@ test('a draft asks to wait, in quiet ink and without bold words or a copy, and s
   expect(await word.boundingBox()).toMatchObject({ x: place?.x, y: place?.y })
 })
 
+test.each([0, 400])(
+  'what was wrong with a draft comes above the reply, and its text stays where it is read, %i px further down',
+  async (distance) => {
+    writeParagraphs(40)
+    const reason = 'It is not so.'
+    const edits = [{ passage: 'Reason 2 of 40.', text: 'Ask first.', reason }]
+    const word = { number: 1, right: 'text', reason: 'I see.', follows: null, settle: null, isRisky: true }
+    script.rewrite({ slot: 'B', phase: 'cross_check' }, (reply) => ({ ...reply, edits }))
+    script.rewrite({ slot: 'A', phase: 'source_confirm' }, () => ({ words: [word] }))
+    const checks = script.hold({ phase: 'cross_check' })
+    await room.ask(storyIn('en').question)
+    await card.getByText('Reason 40 of 40.').waitFor()
+    await scroll(distance)
+    await expect.poll(() => stream.evaluate((element) => element.scrollTop)).toBe(distance)
+    const read = card.getByText('Reason 15 of 40.')
+    const place = async () => Math.round((await read.boundingBox())?.y ?? 0)
+    const before = await place()
+    checks.open()
+    await card.getByText(`The draft was wrong. ${reason}`).waitFor()
+    await card.locator('.answer-page').getByText('Ask first.').waitFor()
+    await room.answered()
+    expect(Math.abs((await place()) - before)).toBeLessThan(2)
+  },
+)
+
 test('after a stop the way on comes into view, also when the answer before was read to its end', async () => {
   writeParagraphs(40)
   const checks = script.hold({ phase: 'cross_check' })
@@ -179,7 +204,7 @@ test('a message that a stop holds back waits below the way on, and comes to the 
   expect(await heightOf('.bubble')).toBeGreaterThan(100)
   await page.reload()
   await wayOn.waitFor()
-  await expect.poll(() => heightOf('.chat-summary p:first-child')).toBeLessThan(100)
+  await expect.poll(() => heightOf('.chat-summary p:first-child')).toBeLessThan(120)
 
   await wayOn.click()
   await expect.poll(() => heightOf('.bubble')).toBe(24)
@@ -195,9 +220,9 @@ test('a message that waits leaves whoever has scrolled up to read in place when 
   await answers.reached
   await room.send('And in summer?')
   await room.button('Interrupt now').waitFor()
-  await scroll(-100_000)
   const top = () => stream.evaluate((element) => element.scrollTop)
-  await expect.poll(top).toBe(0)
+  // The draft still grows above the message, and the browser makes up for that.
+  await expect.poll(() => scroll(-100_000).then(top)).toBe(0)
 
   const next = script.hold({ phase: 'respond', questionVersion: 3 })
   answers.open()

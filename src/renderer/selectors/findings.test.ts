@@ -13,7 +13,7 @@ import {
 import { pointsHeld } from '../../shared/rules/dispute/points'
 import { briefCounterCheck, findingRows, keyClaimRelation, stopItems } from './findings'
 import { claimTally } from './marks'
-import { correctionOf, prelimOf } from './preliminary'
+import { prelimOf } from './preliminary'
 import { seatRows } from './seat-rows'
 
 const [a1, a2, b1, statement] = [claim('A1'), claim('A2', { essential: false }), claim('B1'), claim('B.s1')]
@@ -64,28 +64,16 @@ describe('a disputed key claim', () => {
     })
   })
 
-  it('is told to whoever read the preliminary answer, with the correction that both confirmed', () => {
-    const version = disputed('B.s1')
-    expect(correctionOf(version)).toEqual({
-      claim: a1,
-      finding: wrong,
-      reviewer: 'B',
-      confirmedText: 'Text of B.s1',
-    })
-    const readB = { A: { lead: '', points: [] }, B: { lead: 'B', points: [] } }
-    expect(correctionOf({ ...version, summaryStreams: readB })).toBeNull()
-  })
-
   it.each([
-    ['kept', { claimIds: ['A1'] }, 'approved', [], [null, 0, null]],
-    ['corrected', { correctionOf: ['A1'] }, 'approved', [], [null, 0, 'A1']],
-    ['kept', { claimIds: ['A1'] }, 'open_items', [], ['differ', 1, 'A1']],
+    ['kept', { claimIds: ['A1'] }, 'approved', [], [null, 0]],
+    ['corrected', { correctionOf: ['A1'] }, 'approved', [], [null, 0]],
+    ['kept', { claimIds: ['A1'] }, 'open_items', [], ['differ', 1]],
     // Nobody reads it.
-    ['left out', {}, 'approved', [], [null, 0, 'A1']],
-    ['not named', {}, 'open_items', [], ['differ', 0, 'A1']],
-    ['corrected', { correctionOf: ['A1'] }, 'open_items', [], [null, 0, 'A1']],
+    ['left out', {}, 'approved', [], [null, 0]],
+    ['not named', {}, 'open_items', [], ['differ', 0]],
+    ['corrected', { correctionOf: ['A1'] }, 'open_items', [], [null, 0]],
     // It is listed there, and not once more among the claims.
-    ['told as a disagreement', { claimIds: ['A1'] }, 'approved', ['A1'], ['differ', 0, 'A1']],
+    ['told as a disagreement', { claimIds: ['A1'] }, 'approved', ['A1'], ['differ', 0]],
   ] as const)(
     'that a deep answer has %s (%j) and the other seat %s is open or not',
     async (_, item, review, disputedIds, expected) => {
@@ -101,8 +89,7 @@ describe('a disputed key claim', () => {
         ...disputed(),
         answer: { ...answer, review, structure, usedClaimIds, paragraphs: [] },
       }
-      const told = correctionOf(version)?.claim.claimId ?? null
-      expect([keyClaimRelation(version), pointsHeld(version).length, told]).toEqual(expected)
+      expect([keyClaimRelation(version), pointsHeld(version).length]).toEqual(expected)
     },
   )
 })

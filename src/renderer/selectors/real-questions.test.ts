@@ -5,7 +5,6 @@ import type { VersionState } from '../../shared/question/version-state'
 import type { QuestionView } from '../../shared/question/view'
 import { findingRows, keyClaimRelation, stopItems } from './findings'
 import { changeRows, interjectionState, newMessagesOf } from './follow-ups'
-import { correctionOf } from './preliminary'
 import { seatRows } from './seat-rows'
 import { linkResolver } from './sources/links'
 import { lampOf, stageOf, stopKindOf } from './stages'
@@ -87,13 +86,9 @@ async function corrected(tier: 'quick' | 'deep') {
 }
 
 it.each(['quick', 'deep'] as const)(
-  'finds what both confirmed in place of a claim of a %s answer',
+  'links what both confirmed in place of a claim of a %s answer',
   async (tier) => {
-    const { view, version } = await corrected(tier)
-    expect(correctionOf(version)).toMatchObject({
-      reviewer: 'A',
-      confirmedText: expect.stringContaining('3.9 times'),
-    })
+    const { view } = await corrected(tier)
     expect(linkResolver(view)('S1')).toBe(view.sources[0]?.record.finalUrl)
   },
 )

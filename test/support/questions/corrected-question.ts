@@ -12,6 +12,10 @@ type Correction = Pick<AnswerEdit, 'passage' | 'text' | 'claimIds' | 'ownClaimId
   readonly word?: AuthorsWord['right']
   /** The number of the change, from 1, that it follows from. */
   readonly follows?: number
+  /** With which version the author says that the user could come to harm, if the other one is right. */
+  readonly risky?: 'passage' | 'text' | 'both'
+  /** Why the new words are better. */
+  readonly reason?: string
 }
 
 export type Part = {
@@ -65,18 +69,23 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
       ...(corrects && {
         issues: Object.keys(calls).map((id) => ({ targetClaimId: id, proposedCorrection: corrects })),
       }),
-      edits: edits.map(({ word: _, follows: __, ...edit }) => ({ reason: 'I know it so.', ...edit })),
+      edits: edits.map(({ word: _, follows: __, risky: ___, ...edit }) => ({
+        reason: 'I know it so.',
+        ...edit,
+      })),
       better,
       otherwise,
     }))
     const words = parts[otherSlot(slot)].edits ?? []
     run.script.rewrite({ slot, phase: 'source_confirm' }, () => ({
-      words: words.map(({ word = 'text', follows = null }, place) => ({
+      words: words.map(({ word = 'text', follows = null, risky }, place) => ({
         number: place + 1,
         right: word,
         reason: 'I worked it out again.',
         settle: `**Ask first.** “${words[place]?.text}” is in dispute.`,
         follows,
+        isRisky: risky === 'passage' || risky === 'both',
+        isTextRisky: risky === 'text' || risky === 'both',
       })),
     }))
   }

@@ -51,9 +51,7 @@ function draftLines(version: VersionState): ShownLine[] {
   const [old, fresh] = [before, now].map((words) =>
     said(version, words.map((each) => `"${each}"`).join(', ')),
   )
-  return plain(
-    `When the user wrote on, this was still a draft and said ${old}; since then they were told: ${fresh}.`,
-  )
+  return plain(`When the user wrote on, this was still a draft and said ${old}; now it says ${fresh}.`)
 }
 
 function answerLines(

@@ -18,13 +18,7 @@ import { objection } from '../bodies/row-notes'
 import { synthesisLine } from '../model/claim-notes'
 import { objectionToAll } from '../model/objections'
 import { templateSeatName } from '../model/seats'
-import {
-  type ChosenVerdict,
-  heldPoints,
-  replacedConclusion,
-  shownVerdict,
-  type VerdictLead,
-} from '../model/verdict'
+import { type ChosenVerdict, heldPoints, shownVerdict, type VerdictLead } from '../model/verdict'
 import { ConclusionText } from '../prose/conclusion-text'
 import { inline } from '../prose/inline'
 import { ChatDecision } from './decision'
@@ -154,8 +148,6 @@ function RejectedConclusion({ view, version, slot }: SeatProps) {
   const check = version.conclusionChecks?.[slot]
   const answer = version.initial[slot]
   if (!isWarnMark(check?.mark) || answer === undefined) return null
-  // The answer's card tells that the preliminary conclusion was replaced, and why.
-  if (version.answer !== null && replacedConclusion(view, version)?.slot === slot) return null
   const settled = conclusionEnd(version, slot)
   // The author of the reply has come round to it.
   if (settled === 'kept') return null

@@ -6,18 +6,16 @@ import type { DeepAnswer } from '../../../shared/question/answer/deep-synthesis'
 import type { Summary } from '../../../shared/question/answer/first-answer'
 import type { SingleAnswer } from '../../../shared/question/answer/single-answer'
 import type { ClaimMark, ShownEdit } from '../../../shared/question/checks'
-import type { ConclusionCheck, VersionState } from '../../../shared/question/version-state'
+import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
-import { correctedClaimIds, deepSummary, organisedAnswer } from '../../../shared/rules/deep-answer'
+import { deepSummary, organisedAnswer } from '../../../shared/rules/deep-answer'
 import { authorsToHear, leadingReplies } from '../../../shared/rules/dispute/conclusions'
 import { editedReply } from '../../../shared/rules/dispute/edits'
 import { type Point, pointsHeld } from '../../../shared/rules/dispute/points'
 import { carriedOn, summaryOf, userNumbering, withUserNumbers } from '../../../shared/rules/summaries'
 import { unfinishedWriter } from '../../../shared/rules/what-was-read'
-import { isWarnMark } from '../../selectors/marks'
-import { prelimOf } from '../../selectors/preliminary'
-import { conclusionEnd, isRunningVersion, settledClaims } from '../../selectors/version'
+import { isRunningVersion, settledClaims } from '../../selectors/version'
 import { oncePerVersion } from './once-per-version'
 
 type DraftVerdict = { readonly slot: SeatSlot; readonly summary: Summary }
@@ -53,34 +51,9 @@ export function shownVerdict(view: QuestionView, version: VersionState): ShownVe
   return waits ? { kind: 'choicePending' } : { kind: 'shown', verdict }
 }
 
-/** The check that found the preliminary conclusion wrong or without a basis, where another one has taken its place. */
-export function replacedConclusion(view: QuestionView, version: VersionState): ConclusionCheck | null {
-  const prelim = knowsReadFirst(view) ? prelimOf(version) : null
-  const check = prelim && version.conclusionChecks?.[prelim.slot]
-  const verdict = chosenVerdict(view, version)
-  if (!check || !isWarnMark(check.mark) || verdict === null) return null
-  // Whoever found fault with it may have taken that back.
-  if (conclusionEnd(version, prelim.slot) === 'kept') return null
-  const stands = verdict.deep ? !isCorrected(version, prelim.slot) : isUpheld(version, prelim.slot)
-  return stands ? null : check
-}
-
 /** Whether the seat's reply is read, or its author stands by it and another one that says the opposite is. */
 export function isUpheld(version: VersionState, slot: SeatSlot): boolean {
   return leadingReplies(version).some((reply) => reply.slot === slot)
-}
-
-/** Whether a deep answer gives corrected, and no more as it was, what was disputed in the seat's own reply. */
-function isCorrected({ answer, checked }: VersionState, slot: SeatSlot): boolean {
-  if (answer?.tier !== 'deep') return false
-  const corrected = correctedClaimIds(answer)
-  const disputed = (checked ?? [])
-    .filter(({ owner, mark, claim }) => owner === slot && isWarnMark(mark) && claim.essential)
-    .map(({ claim }) => claim.claimId)
-  return (
-    disputed.some((id) => corrected.has(id)) &&
-    disputed.every((id) => corrected.has(id) || !answer.usedClaimIds.includes(id))
-  )
 }
 
 /** Whether a seat would change the other's reply, and nothing is said of that yet: the author has the last word. */
@@ -93,11 +66,6 @@ export const heldPoints = oncePerVersion((view, version): readonly Point[] => {
   const isPending = version.checked === null || isBeingDecided(view, version)
   return isPending && isRunningVersion(view, version) ? [] : pointsHeld(version, settledClaims(version))
 })
-
-/** A copy from another device has lost the order in which the seats began to write. */
-function knowsReadFirst({ run }: QuestionView): boolean {
-  return run.notResumableReason !== 'other_device'
-}
 
 /** Whether the text that is read while the version runs may still change. One seat alone has nobody to change it. */
 export function isDraft(view: QuestionView, version: VersionState): boolean {

@@ -33,7 +33,7 @@ export function wishLines(
       const { kind, ...words } = wishOf(edit)
       // With one change alone, the other seat would seem to say what the next one replaces.
       return another !== undefined || kind === 'wouldWrite'
-        ? reviewer + t('chat.colon') + changedWords(sentence, BEFORE_MAX)
+        ? t('chat.reply.wouldSay', { reviewer, text: changedWords(sentence, BEFORE_MAX) })
         : t(`chat.reply.${kind}`, { reviewer, ...words })
     }),
   ]

@@ -5,7 +5,6 @@
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import type { ShowSource } from '../../answer/detail/detail-state'
-import { Draft } from '../../answer/draft/draft'
 import { ChatStreamText } from '../../answer/draft/stream-text'
 import { asAnswered } from '../../answer/model/as-answered'
 import { isDraft, shownVerdict } from '../../answer/model/verdict'
@@ -16,6 +15,7 @@ import { useTranslation } from '../../texts/i18n'
 import { CopyReply } from '../card/final/copy-reply'
 import { Final } from '../card/final/final'
 import { Settling } from '../card/final/page/reply'
+import { Cautioned } from './cautioned'
 import { CheckedNote } from './checked-note'
 
 type Props = {
@@ -31,13 +31,9 @@ export function ReplySoFar({ view, version, live, onCite }: Props) {
   const { snapshot, checked } = version
   const of = { view, version }
   const organised = asAnswered(view, version)
-  const draft = { ...of, isDraft: live && isDraft(view, version) }
+  const mayChange = live && isDraft(view, version)
   if (organised && (!live || wasOrganisedBefore(view, version))) {
-    return (
-      <Draft {...draft}>
-        <Final {...organised} onCite={onCite} />
-      </Draft>
-    )
+    return <Final {...organised} isDraft={mayChange} onCite={onCite} />
   }
 
   const shown = shownVerdict(view, version)
@@ -52,15 +48,17 @@ export function ReplySoFar({ view, version, live, onCite }: Props) {
   const copy = !live && shown !== null && <CopyReply {...of} />
   const chosen = shown && { ...shown.verdict, checked: shown.verdict.mark === 'agreed' }
   return (
-    <Draft {...draft}>
-      <Settling version={version} />
-      <ChatStreamText {...of} live={live} {...(chosen && { chosen })} />
+    <>
+      <Cautioned {...of} isDraft={mayChange}>
+        <Settling version={version} />
+        <ChatStreamText {...of} live={live} {...(chosen && { chosen })} />
+      </Cautioned>
       {!live && breaksOff(view, version) && <p className="note is-warn">{t('chat.stop.brokenOff')}</p>}
       {checked !== null || isLeft ? (
         <CheckedNote {...of}>{copy}</CheckedNote>
       ) : (
         copy && <div className="chat-behind">{copy}</div>
       )}
-    </Draft>
+    </>
   )
 }

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
-import { act, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import type { ComponentProps } from 'react'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { correctedQuestion } from '../../../../test/support/questions/corrected-question'
 import { QuestionRun, type RunSetup, sampleView } from '../../../../test/support/questions/question-run'
 import { bridgeUnderTest } from '../../../../test/support/window/page-bridge'
 import type { QuestionView } from '../../../shared/question/view'
@@ -288,69 +289,32 @@ describe('with its answer', () => {
     expect(textOf('.passage')).toBeDefined()
   })
 
-  it.each([
-    ['claim', ['A.c1.v1'], 'A point of the preliminary answer was challenged'],
-    ['conclusion', ['A.c1.v1', 'A.conclusion.v1'], "the preliminary answer's conclusion was wrong"],
-  ])('shows one box for a wrong %s, and compares from it', async (_, wrong, words) => {
-    const run = newRun()
-    run.script.rewrite({ slot: 'B', phase: 'cross_check' }, (reply) => ({
-      ...reply,
-      verdicts: (reply['verdicts'] as { targetClaimId: string }[]).map((verdict) =>
-        wrong.includes(verdict.targetClaimId) ? { ...verdict, verdict: 'incorrect' } : verdict,
-      ),
-    }))
-    await run.start()
-    readLive(run)
-    const { textOf } = cardOf(run.view())
-    expect(document.querySelectorAll('.chat-update, .notice')).toHaveLength(1)
-    expect(textOf('.chat-update')).toContain(words)
-    expect(textOf('.chat-prelim')).toBeUndefined()
-    await press('Compare with preliminary ›')
-    expect(textOf('.chat-prelim')).toContain(openingOf(run, 'A'))
-  })
-
-  const CLAIM = 'A.c1.v1'
-  const CONCLUSION = 'A.conclusion.v1'
+  const DOSE = '不要喂 5 ml：那是最大剂量的三倍。如果已经喂了，马上打电话给医生。'
 
   it.each([
-    ['uses the correction', [CLAIM], [CLAIM], "the answer uses GPT-6.1 Sol's correction: By a fifth."],
-    ['has another conclusion', [CLAIM, CONCLUSION], [CLAIM], "the preliminary answer's conclusion was wrong"],
-    ['keeps what was called wrong', [CLAIM, CONCLUSION], [], undefined],
-  ])('says in the box of a deep answer only that it %s', async (_, wrong, corrected, words) => {
-    const run = newRun({ tier: 'deep' })
-    run.script.rewrite({ slot: 'B', phase: 'cross_check' }, (reply) => ({
-      ...reply,
-      verdicts: (reply['verdicts'] as { targetClaimId: string }[]).map((verdict) =>
-        wrong.includes(verdict.targetClaimId) ? { ...verdict, verdict: 'incorrect' } : verdict,
-      ),
-      issues: [
-        {
-          targetClaimId: CLAIM,
-          pointIndex: null,
-          issueType: 'fact',
-          severity: 'material',
-          summary: 'By a fifth',
-          proposedCorrection: 'By a fifth.',
-          requiresNewEvidence: false,
-          evidenceIds: [],
-        },
-      ],
-    }))
-    run.script.rewrite({ phase: 'organize' }, (reply) => {
-      const structure = reply['structure'] as { insights: object[] }
-      const insights = structure.insights.map((item) => ({
-        ...item,
-        claimIds: [CLAIM],
-        correctionOf: corrected,
-      }))
-      return { ...reply, structure: { ...structure, insights } }
-    })
-    await run.start()
-    readLive(run)
-    const box = cardOf(run.view()).textOf('.chat-update')
-    if (words === undefined) expect(box).toBeUndefined()
-    else expect(box).toContain(words)
-  })
+    ['gives up', 'text', '刚才的草稿有误。'],
+    ['upholds', 'passage', '刚才的草稿可能有误。'],
+  ] as const)(
+    'tells whoever read a dangerous draft once, in its language, where its author %s the words, and shows the draft',
+    async (_, word, label) => {
+      const edit = { passage: '5 ml', text: '1.2 ml', reason: DOSE, word, risky: 'passage' } as const
+      const run = correctedQuestion(
+        { says: '一次吃 5 ml。' },
+        { says: '吃 1.2 ml。', edits: [edit] },
+        { questionId: randomUUID() },
+      )
+      await run.start()
+      expect(cardOf(run.view()).textOf('.draft-faults')).toBeUndefined()
+      cleanup()
+      readLive(run)
+      const { textOf } = cardOf(run.view())
+      expect(textOf('.draft-faults')).toBe(`${label}${DOSE} 看草稿 ›`)
+      expect(textOf('.answer-page')?.split(DOSE)).toHaveLength(2)
+      expect(textOf('.answer-page')).toContain('一次吃 1.2 ml。')
+      await press('看草稿 ›')
+      expect(textOf('.draft-read')).toBe('一次吃 5 ml。')
+    },
+  )
 
   it('shows one reply, and how the other one begins, where each was refuted by the other seat', async () => {
     const run = newRun()

@@ -264,7 +264,12 @@ test.each(['was checked', 'was checked after a stop'])(
       {
         says: 'Give it every 6 hours.',
         edits: [
-          { passage: 'every 4 hours', text: 'every 6 hours' },
+          {
+            passage: 'every 4 hours',
+            text: 'every 6 hours',
+            reason: 'More harms her liver.',
+            risky: 'passage',
+          },
           { passage: 'up to six times', text: 'at most four times' },
         ],
       },
@@ -287,7 +292,8 @@ test.each(['was checked', 'was checked after a stop'])(
     checks.open()
     await run.pass(0)
     show(run.view())
-    const told = 'Corrected above: Give it every 6 hours, at most four times a day\u00a0›'
+    const told =
+      'The draft was wrong. More harms her liver. GPT: “Give it every 6 hours, at most four times a day”\u00a0›'
     expect(textOf('.since-read')).toEqual([told])
 
     // Another message takes the line along, since the one before is out of view by then.
@@ -301,20 +307,21 @@ test.each(['was checked', 'was checked after a stop'])(
     stream?.classList.add('chat-stream', 'column')
     const scrollTo = vi.fn()
     Object.assign(stream ?? {}, { scrollTo })
-    await click(/^Corrected above/)
+    await click(/^The draft was wrong/)
     expect(scrollTo).toHaveBeenCalledOnce()
     expect(document.activeElement).toBe(document.querySelector('.said'))
   },
 )
 
 test('until the author of the draft has had the last word, the line tells what the other AI would put right', async () => {
+  const claimIds = ['A.c1.v1']
   const edits = [
-    { passage: 'every 4 hours', text: 'every 6 hours' },
-    { passage: 'six', text: 'four' },
+    { passage: 'every 4 hours', text: 'every 6 hours', claimIds },
+    { passage: 'six', text: 'four', claimIds },
   ]
   const run = correctedQuestion(
     { says: 'Give it every 4 hours, up to six times a day.' },
-    { says: 'Every 6 hours.', edits },
+    { says: 'Every 6 hours.', edits, calls: { 'A.c1.v1': 'incorrect' } },
   )
   run.script.fail({ slot: 'A', phase: 'source_confirm' })
   const checks = run.script.hold({ phase: 'cross_check', questionVersion: 1 })
@@ -325,7 +332,7 @@ test('until the author of the draft has had the last word, the line tells what t
   await run.pass(0)
   show(run.view())
   expect(textOf('.since-read')).toEqual([
-    'On the answer above: GPT: Give it every 6 hours, up to four times a day\u00a0›',
+    'The draft may be wrong. I know it so. GPT: “Give it every 6 hours, up to four times a day”\u00a0›',
   ])
 })
 
@@ -417,8 +424,8 @@ test.each(
     show(run.view())
     const told =
       tier === 'quick'
-        ? 'Corrected above: Give it every 6 hours\u00a0›'
-        : 'On the answer above: “Give it every 4 hours.” GPT says this is wrong: At most every 6 hours.\u00a0›'
+        ? 'The draft was wrong. I know it so. GPT: “Give it every 6 hours”\u00a0›'
+        : 'The draft may be wrong. At most every 6 hours.\u00a0›'
     expect(textOf('.since-read')).toEqual([told])
     expect(textOf('.said').at(-1)).toContain(told)
 
@@ -436,7 +443,11 @@ test('what is known against a stopped draft stays in sight, and nothing is await
   const told = async (held: Cue) => {
     const run = correctedQuestion(
       { says: 'Give it every 4 hours.' },
-      { says: 'Every 6 hours.', edits: [{ passage: '4', text: '6' }] },
+      {
+        says: 'Every 6 hours.',
+        calls: { 'A.c1.v1': 'incorrect' },
+        edits: [{ passage: '4', text: '6', claimIds: ['A.c1.v1'] }],
+      },
     )
     run.script.hold({ questionVersion: 1, phase: 'cross_check', ...held })
     await run.start()
@@ -448,7 +459,9 @@ test('what is known against a stopped draft stays in sight, and nothing is await
     cleanup()
     return lines
   }
-  expect(await told({ slot: 'A' })).toEqual(['On the answer above: GPT: Give it every 6 hours\u00a0›'])
+  expect(await told({ slot: 'A' })).toEqual([
+    'The draft may be wrong. I know it so. GPT: “Give it every 6 hours”\u00a0›',
+  ])
   expect(await told({})).toEqual([])
 })
 
@@ -483,7 +496,11 @@ test('the place of the line is gone at the next opening where there was nothing 
 test('a check that dies after a word of thanks is told of, and what a later one finds stands below the newest message', async () => {
   const run = correctedQuestion(
     { says: 'Give it every 4 hours.' },
-    { says: 'Every 6 hours.', edits: [{ passage: '4', text: '6' }] },
+    {
+      says: 'Every 6 hours.',
+      calls: { 'A.c1.v1': 'incorrect' },
+      edits: [{ passage: '4', text: '6', claimIds: ['A.c1.v1'] }],
+    },
   )
   const ofFirst = { questionVersion: 1, phase: 'cross_check' } as const
   const checks = run.script.hold(ofFirst)
@@ -514,7 +531,7 @@ test('a check that dies after a word of thanks is told of, and what a later one 
   await run.pass(1_000)
   later.open()
   await run.pass(0)
-  const told = 'Corrected above: Give it every 6 hours\u00a0›'
+  const told = 'The draft was wrong. I know it so. GPT: “Give it every 6 hours”\u00a0›'
   expect(lines()).toEqual([undefined, undefined, told])
   await run.pass(60_000)
   await writeOn(run)

@@ -1,20 +1,17 @@
 /** Below a message that came while the answer before it was a draft: what has become of what was read there. */
-import { type MouseEvent, useMemo, useState } from 'react'
+import { type MouseEvent, useState } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import type { Point } from '../../../shared/rules/dispute/points'
-import { areAllHeard, hasSpoken } from '../../../shared/rules/dispute/proposed'
+import { areAllHeard } from '../../../shared/rules/dispute/proposed'
 import { sinceRead } from '../../../shared/rules/dispute/since-read'
 import { isToBeChecked, lacksCheck } from '../../../shared/rules/what-was-read'
 import { scrollWithinStream } from '../../answer/detail/stream-scroll'
-import { pointLines } from '../../answer/model/objections'
-import { heldPoints } from '../../answer/model/verdict'
-import { wishLines } from '../../answer/model/wishes'
+import { faultsBelow, faultsLabel, faultsTold } from '../../answer/model/draft-faults'
 import { inline } from '../../answer/prose/inline'
 import { reducedMotion } from '../../controls/behaviour/reduced-motion'
 import { LinkButton } from '../../controls/button'
 import { phasesOf } from '../../selectors/version'
-import { type Translate, useTranslation } from '../../texts/i18n'
+import { type Translate, useTranslationOf } from '../../texts/i18n'
 
 export function SinceRead({ view, index }: { readonly view: QuestionView; readonly index: number }) {
   return view.versions
@@ -53,13 +50,10 @@ type LineProps = {
  * nothing came of it, the place is gone when the question is next opened.
  */
 function Line({ view, version, place }: LineProps) {
-  const { t } = useTranslation()
-  const settled = useMemo(() => sinceRead(version), [version])
+  const { t, lang } = useTranslationOf(version.initial[version.readFrom ?? 'A']?.conclusion ?? '')
   const isAwaited = version.checked === null || !areAllHeard(version)
   const [hasPlace] = useState(isAwaited && isToBeChecked(version))
-  // A finished answer says itself what is held against it.
-  const open = version.committed ? [] : objections(t, view, version)
-  const since = settled ?? { kind: 'open' as const, now: open }
+  const told = toldOf(t, view, version)
   const showAnswer = ({ currentTarget }: MouseEvent<HTMLElement>) => {
     const messages = currentTarget.closest('.column')?.querySelectorAll<HTMLElement>('.said')
     const message = messages?.[place]
@@ -69,16 +63,15 @@ function Line({ view, version, place }: LineProps) {
     message.tabIndex = -1
     message.focus({ preventScroll: true })
   }
-  const isTold = since.now.length > 0
-  if (!isTold && !hasPlace) return null
+  if (told === null && !hasPlace) return null
   return (
-    <p className="since-read" dir="auto" aria-live="polite">
-      {isTold && (
+    <p className="since-read" dir="auto" lang={lang} aria-live="polite">
+      {told && (
         <LinkButton onClick={showAnswer}>
-          <b>{t(`chat.sinceRead.${since.kind}`)}</b> {inline(since.now.join(' · '), false)}&nbsp;›
+          <b className="is-warn">{told.label}</b> {inline(told.text, false)}&nbsp;›
         </LinkButton>
       )}
-      {!isTold &&
+      {told === null &&
         lacksCheck(version) &&
         t(`chat.sinceRead.${isBeingChecked(view, version) ? 'checking' : 'unchecked'}`)}
     </p>
@@ -91,13 +84,9 @@ function isBeingChecked(view: QuestionView, version: VersionState): boolean {
   return checks.length === 0 ? view.run.status === 'running' : checks.some(({ endedAt }) => endedAt === null)
 }
 
-/** What is known against the draft, until its author has had the last word. That may never come: its call can fail. */
-function objections(t: Translate, view: QuestionView, version: VersionState): string[] {
-  const open = heldPoints(view, version).filter(isUnanswered)
-  const others = open.filter(({ kind }) => kind !== 'rival' && kind !== 'change')
-  return [...wishLines(t, view, version, open), ...pointLines(t, view, version, others)]
-}
-
-function isUnanswered(point: Point): boolean {
-  return point.isOpen && !(point.kind === 'change' && hasSpoken(point.edit))
+function toldOf(t: Translate, view: QuestionView, version: VersionState) {
+  const faults = faultsBelow(version)
+  if (faults.length > 0) return { label: faultsLabel(t, faults), text: faultsTold(t, view, version) }
+  const { now = [] } = (version.snapshot.tier === 'deep' && sinceRead(version)) || {}
+  return now.length > 0 ? { label: t('chat.sinceRead.finished'), text: now.join(' ') } : null
 }

@@ -11,10 +11,7 @@ export const FOLLOW_UP_TEXTS = {
   },
   /** What has become of the draft that was read when the user wrote on. */
   sinceRead: {
-    corrected: ['Corrected above:', '上文已更正：'],
-    changed: ['Changed above:', '上文已改动：'],
     finished: ['Finished above:', '上文已写完：'],
-    open: ['On the answer above:', '关于上面的回答：'],
     checking: ['The answer above is still being checked', '上面的回答还在核查'],
     unchecked: ['The answer above has not been checked', '上面的回答没有核查过'],
   },

@@ -138,10 +138,6 @@ export const CITATION_TEXTS = {
       '采用来源更正 {{a}} 条；补充 {{b}} 条；未采用 {{c}} 条',
     ],
     phase: ['Confirmation', '确认'],
-    updated: [
-      'Both AIs have confirmed from a source: {{text}} (preliminary answer: {{old}})',
-      '两家已对照来源确认：{{text}}（初步回答：{{old}}）',
-    ],
     reason: {
       no_quote: ['No source quotation', '未提供网页原文'],
       source_not_fetched: ['Quoted page was not retrieved', '引用的网页未取回'],

@@ -51,8 +51,7 @@ export type ChangePoint = Extract<Point, { kind: 'change' }>
  */
 export function pointsHeld(version: VersionState, settled = settledTargets(version)): readonly Point[] {
   if (version.checked === null) {
-    const { closedAs } = version
-    const judged = closedAs !== null && closedAs !== 'committed' && judgedByOne(version)
+    const judged = judgedByOne(version)
     return judged ? pointsHeld(judged) : []
   }
   const organised = organisedAnswer(version.answer)
@@ -99,12 +98,17 @@ function isFurtherRisk(
 }
 
 /** Whether somebody could come to harm by the one version or the other. */
-export function canHarm({ word }: ShownEdit): boolean {
+export function canHarm({ word }: Pick<ShownEdit, 'word'>): boolean {
   return word?.isRisky === true || word?.isTextRisky === true
 }
 
-/** The version with nothing but the reply that is read and the other seat's check of it; null without either. */
-function judgedByOne(version: VersionState): VersionState | null {
+/**
+ * One that has ended before both checks were in, with nothing but the reply that is read and the other seat's check of it; null
+ * without either, and while the other check can take back what this one says.
+ */
+export function judgedByOne(version: VersionState): VersionState | null {
+  const { closedAs } = version
+  if (closedAs === null || closedAs === 'committed') return null
   const [reply] = leadingReplies(version)
   const answer = reply && version.initial[reply.slot]
   const check = reply && version.crossChecks[otherSlot(reply.slot)]
@@ -176,7 +180,10 @@ function pointsOnWhole(version: VersionState, { slot }: SeatReply, settled: Sett
 }
 
 /** `settling` is read above the reply, and both versions of a matter in it: neither is told again. */
-export function changePoints({ slot, edits }: SeatReply, settling: string | null): ChangePoint[] {
+export function changePoints(
+  { slot, edits }: Pick<SeatReply, 'slot' | 'edits'>,
+  settling: string | null,
+): ChangePoint[] {
   const toldOnce = (edit: ShownEdit): ShownEdit => {
     const isTold = edit.kind !== 'below' || edit.word?.settle === settling
     return edit.word && isTold ? { ...edit, word: { ...edit.word, settle: null } } : edit

@@ -23,7 +23,11 @@ export function openingChanges(version: VersionState, slot: SeatSlot): readonly 
 }
 
 /** Whether the change is one of the sentence with which the reply begins, and perhaps of those behind it. */
-export function isInBeginning(version: VersionState, slot: SeatSlot, { passage }: AnswerEdit): boolean {
+export function isInBeginning(
+  version: VersionState,
+  slot: SeatSlot,
+  { passage }: Pick<AnswerEdit, 'passage'>,
+): boolean {
   const [first = ''] = splitSentences(writtenSummary(version, slot).lead)
   const [beginning, words] = [wordsIn(first), wordsIn(passage)]
   return says(beginning, words) || says(words, beginning)

@@ -16,14 +16,7 @@ const word = (right: AuthorsWord['right'], isRisky = false) => ({
 })
 
 it.each<[what: string, yes: readonly Proposed[], no: readonly Proposed[], ...since: unknown[]]>([
-  [
-    'words that its author agrees to',
-    [['12 hours', '18 hours']],
-    [],
-    'corrected',
-    ['You need 18 hours'],
-    ['12 hours'],
-  ],
+  ['words that its author agrees to', [['12 hours', '18 hours']], [], ['You need 18 hours'], ['12 hours']],
   [
     'words that go, without those beside them, which are put right too',
     [
@@ -31,7 +24,6 @@ it.each<[what: string, yes: readonly Proposed[], no: readonly Proposed[], ...sin
       ['Yes, go at 8 am. ', ''],
     ],
     [],
-    'corrected',
     ['You need 18 hours', '~~Yes, go at 8 am~~'],
     ['12 hours', 'Yes, go at 8 am. '],
   ],
@@ -39,7 +31,6 @@ it.each<[what: string, yes: readonly Proposed[], no: readonly Proposed[], ...sin
     'the other reply, where its author gives way',
     [toNo],
     [[...toYes, 'passage']],
-    'corrected',
     ['No, go at 11 am. You need 18 hours.'],
     [YES],
   ],
@@ -47,23 +38,15 @@ it.each<[what: string, yes: readonly Proposed[], no: readonly Proposed[], ...sin
     'the careful reply, though its author gives nothing up',
     [[...toNo, 'passage', word('passage', true)]],
     [[...toYes, 'passage', word('passage')]],
-    'changed',
     [NO],
     [YES],
   ],
-  [
-    'nothing but what is in dispute',
-    [['12 hours', '18 hours', 'passage', word('passage')]],
-    [],
-    'open',
-    ['**Go at 11 am.** They disagree.'],
-    [],
-  ],
+  ['nothing that is in dispute', [['12 hours', '18 hours', 'passage', word('passage')]], []],
   ['nothing yet, while its author thinks', [['12 hours', '18 hours', null]], []],
   ['nothing at all', [], []],
-])('tells whoever wrote on of %s', (_, ofYes, ofNo, kind, now, before) => {
+])('tells whoever wrote on of %s', (_, ofYes, ofNo, now, before) => {
   const version = checkedAnswers({ says: YES, edits: ofNo }, { says: NO, edits: ofYes })
-  const expected = kind === undefined ? null : { kind, now, before }
+  const expected = now === undefined ? null : { now, before }
   expect(sinceRead({ ...version, readFrom: 'A' })).toEqual(expected)
   // Whoever had no draft before them has read what stands there.
   expect(sinceRead(version)).toBeNull()
@@ -138,16 +121,15 @@ it('tells of no further step that stayed as it was, though it belongs to a matte
   const reply = replyToStore(version, { authors: names, reviewers: names })
   const answer = { tier: 'quick', ...reply } as VersionState['answer']
   expect(sinceRead({ ...version, answer, readFrom: 'A' })).toEqual({
-    kind: 'changed',
     now: ['Wait 18 hours'],
     before: ['12 hours'],
   })
 })
 
 it.each([
-  ['written since', 'organize', 'finished'],
-  ['refuted since', 'cross_check', 'changed'],
-] as const)('tells of a deep answer that was %s, to whoever wrote on', async (_, phase, kind) => {
+  ['written since', 'organize'],
+  ['refuted since', 'cross_check'],
+] as const)('tells of a deep answer that was %s, to whoever wrote on', async (_, phase) => {
   const run = new QuestionRun({ tier: 'deep', web: 'off' })
   if (phase === 'cross_check')
     run.script.rewrite({ slot: 'B', phase }, (reply) => ({
@@ -163,14 +145,14 @@ it.each([
   expect(since()).toBeNull()
   held.open()
   await run.pass(0)
-  expect(since()?.kind).toBe(kind)
+  expect(since()?.before).toHaveLength(1)
 })
 
 it.each([
-  ['while the whole text of a deep answer is checked', 'deep', 0, 'finished'],
-  ['right after a quick answer was put right', 'quick', 5_000, 'corrected'],
-  ['when a quick answer has stood there for a while', 'quick', 15_000, undefined],
-] as const)('to a message that comes %s', async (_, tier, after, kind) => {
+  ['while the whole text of a deep answer is checked', 'deep', 0, true],
+  ['right after a quick answer was put right', 'quick', 5_000, true],
+  ['when a quick answer has stood there for a while', 'quick', 15_000, false],
+] as const)('to a message that comes %s', async (_, tier, after, isTold) => {
   const run =
     tier === 'deep'
       ? new QuestionRun({ tier, web: 'off' })
@@ -182,23 +164,5 @@ it.each([
   run.engine.interject('And in winter?')
   void run.start()
   await run.pass(0)
-  expect(sinceRead(run.view().versions[0] as VersionState)?.kind).toBe(kind)
-})
-
-it('calls nothing corrected of which the author still says otherwise', async () => {
-  const edits = [
-    { passage: '12 hours', text: '18 hours' },
-    { passage: '8 am', text: '7 am' },
-  ]
-  const run = correctedQuestion({ says: YES }, { says: NO, edits })
-  run.script.rewrite({ slot: 'A', phase: 'source_confirm' }, () => {
-    const told = { reason: 'I know it so.', settle: 'Ask first.', isRisky: true, follows: null }
-    return {
-      words: (['text', 'passage'] as const).map((right, place) => ({ number: place + 1, right, ...told })),
-    }
-  })
-  await run.start()
-  run.engine.interject('And in winter?')
-  const since = sinceRead(run.view().versions[0] as VersionState)
-  expect(since).toMatchObject({ kind: 'changed', before: ['12 hours', '8 am'] })
+  expect(sinceRead(run.view().versions[0] as VersionState) !== null).toBe(isTold)
 })

@@ -10,22 +10,30 @@ import { changesOf, isInBeginning, openingChanges, writtenSummary } from './prop
 import { editsThatAre } from './second-thoughts'
 
 /** The changes that the other seat proposes for the answer, and that speak of what it remarks. */
-export function changesOn(version: VersionState, slot: SeatSlot, remark: string): readonly AnswerEdit[] {
+export function changesOn(
+  version: VersionState,
+  slot: SeatSlot,
+  remark: string,
+  changes = changesOf(version, slot),
+): readonly AnswerEdit[] {
   const reply = textsOf(writtenSummary(version, slot)).join('\n')
-  return changesOf(version, slot).filter(speaksOf(remark, reply))
+  return changes.filter(speaksOf(remark, reply))
 }
 
 /**
  * Those that say the objection to the whole, so that it ends with them. An answer may have been called wrong for what they
  * put right, in whatever words; a condition is another matter unless one of them tells of it.
  */
-export function changesOnWhole(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
+export function changesOnWhole(
+  version: VersionState,
+  slot: SeatSlot,
+  changes = changesOf(version, slot),
+): readonly AnswerEdit[] {
   const { mark = 'agreed', finding } = version.conclusionChecks?.[slot] ?? {}
-  const telling = changesOn(version, slot, [finding?.checkableReason, finding?.proposedCorrection].join('\n'))
+  const remark = [finding?.checkableReason, finding?.proposedCorrection].join('\n')
+  const telling = changesOn(version, slot, remark, changes)
   if (telling.length > 0 || !isContested(mark)) return telling
-  return changesOf(version, slot).filter(
-    (edit) => differenceOf(edit).gone !== '' && isInBeginning(version, slot, edit),
-  )
+  return changes.filter((edit) => differenceOf(edit).gone !== '' && isInBeginning(version, slot, edit))
 }
 
 /** Whether the other seat still calls the whole wrong or without a basis. */

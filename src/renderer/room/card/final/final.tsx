@@ -1,5 +1,4 @@
 /** A version that has its answer: a page of its own, or the conclusion and the detail in its tier's layout. */
-import { useState } from 'react'
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
 import { ChatVerdict } from '../../../answer/conclusion/chat-verdict'
@@ -18,19 +17,19 @@ import { AnswerBody } from './answer-body'
 import { byLine } from './by-line'
 import { FinalLead } from './final-lead'
 import { Foot } from './foot'
-import { PrelimBeforeCheck } from './formed'
 import { AnswerPage } from './page/page'
 import { TypedFirst } from './typed-first'
-import { UpdateBox } from './update-box'
 import './final.css'
 
 type Props = {
   readonly view: QuestionView
   readonly version: VersionState
+  /** Its last check goes on. */
+  readonly isDraft?: boolean
   readonly onCite: ShowSource
 }
 
-export function Final({ view, version, onCite }: Props) {
+export function Final({ view, version, isDraft = false, onCite }: Props) {
   const { t } = useTranslation()
   const { answer } = version
   const deep =
@@ -41,11 +40,11 @@ export function Final({ view, version, onCite }: Props) {
     'basis',
     onCite,
   )
-  const [comparing, setComparing] = useState(false)
   if (answer === null) return null
 
   const of = { view, version }
-  if (answer.page) return <AnswerPage {...of} answer={answer} detail={detail} onCite={onCite} />
+  if (answer.page)
+    return <AnswerPage {...of} answer={answer} isDraft={isDraft} detail={detail} onCite={onCite} />
 
   const lead = (chosen: VerdictLead) =>
     deep === undefined ? (
@@ -67,10 +66,7 @@ export function Final({ view, version, onCite }: Props) {
   return (
     <>
       <p className="note">{byLine(t, view, version)}</p>
-      <ChatVerdict {...of} lead={lead} detail={verdictDetail}>
-        <UpdateBox {...of} comparing={comparing} onCompare={setComparing} />
-      </ChatVerdict>
-      {comparing && <PrelimBeforeCheck {...of} />}
+      <ChatVerdict {...of} lead={lead} detail={verdictDetail} />
       <AnswerBody {...of} answer={answer} detail={detail} onCite={onCite} />
       <Foot {...of} />
     </>

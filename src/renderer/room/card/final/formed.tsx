@@ -55,7 +55,7 @@ function CheckOutcome({ view, version }: Props) {
 }
 
 /** The answer that came first, as it stood before the cross-check. */
-export function PrelimBeforeCheck({ view, version }: Props) {
+function PrelimBeforeCheck({ view, version }: Props) {
   const prelim = prelimOf(version)
   if (prelim === null) return null
   const { slot, answer, points } = prelim

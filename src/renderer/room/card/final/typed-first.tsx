@@ -2,11 +2,11 @@
 import { type ReactNode, useState } from 'react'
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
-import { Draft } from '../../../answer/draft/draft'
 import { revealKey, revealOf } from '../../../answer/draft/frame-store'
 import { backlogOf } from '../../../answer/draft/reveal'
 import { ChatStreamText } from '../../../answer/draft/stream-text'
 import { draftOf } from '../../../answer/model/verdict'
+import { Cautioned } from '../../blocks/cautioned'
 
 type Props = { readonly view: QuestionView; readonly version: VersionState; readonly children: ReactNode }
 
@@ -19,7 +19,7 @@ export function TypedFirst({ view, version, children }: Props) {
   const draft = draftOf(view, version)
   if (draft === null) return children
   return (
-    <Draft view={view} version={version} isDraft={version.snapshot.tier !== 'single'}>
+    <Cautioned view={view} version={version} isDraft={version.snapshot.tier !== 'single'}>
       <ChatStreamText
         view={view}
         version={version}
@@ -28,6 +28,6 @@ export function TypedFirst({ view, version, children }: Props) {
         finishing
         onDone={() => setFinished(true)}
       />
-    </Draft>
+    </Cautioned>
   )
 }

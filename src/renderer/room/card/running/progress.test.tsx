@@ -13,12 +13,12 @@ const DISPUTED = 'The two do not agree yet; each is thinking again'
 const ADDED = 'Both suggest additions; each has the last word on those to its own reply'
 
 it.each([
-  ['Yes, go now.', "No, that's too early.", ['A', 'B'], `${DISPUTED}GPT: No, that's too early`],
-  ['now', 'on Monday', ['A', 'B'], `${DISPUTED}GPT: Yes, go on Monday`],
+  ['Yes, go now.', "No, that's too early.", ['A', 'B'], `${DISPUTED}GPT: “No, that's too early”`],
+  ['now', 'on Monday', ['A', 'B'], `${DISPUTED}GPT: “Yes, go on Monday”`],
   ['Take a hat.', '', ['A', 'B'], `${DISPUTED}GPT would leave out “Take a hat”`],
   ['a hat.', 'a hat. Drink a lot.', ['A', 'B'], `${ADDED}GPT would add “Drink a lot”`],
-  ['now', 'on Monday', ['A'], 'Claude is still thinking it overGPT: Yes, go on Monday'],
-  ['now', 'on Monday', ['B'], 'GPT is still thinking it overGPT: Yes, go on Monday'],
+  ['now', 'on Monday', ['A'], 'Claude is still thinking it overGPT: “Yes, go on Monday”'],
+  ['now', 'on Monday', ['B'], 'GPT is still thinking it overGPT: “Yes, go on Monday”'],
 ] as const)(
   'while %j may become %j, says how the other seat would have the draft, and whose word is missing: %j',
   async (passage, text, silent, told) => {
@@ -61,7 +61,7 @@ it.each([
   const { container } = render(
     <Progress view={view} version={view.versions[0] as VersionState} stage="organizing" />,
   )
-  expect(container.textContent).toBe(`GPT suggests changes; Claude has the last word on themGPT: ${told}`)
+  expect(container.textContent).toBe(`GPT suggests changes; Claude has the last word on themGPT: “${told}”`)
 })
 
 it('calls a deep answer written while its last check and what follows from it go on', async () => {

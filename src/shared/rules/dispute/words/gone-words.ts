@@ -2,10 +2,24 @@
 import { cutDown } from '../../../markdown/cut-down'
 import { endsInCode, shortened } from '../../../markdown/quoting'
 import type { ShownEdit } from '../../../question/checks'
-import { type EditedSentence, newWords } from './edited-sentences'
+import { bySentence, type EditedSentence, newWords } from './edited-sentences'
+
+/** A line in the window has two rows. */
+const BEFORE_MAX = 40
+
+/** The sentence in which a change stands, with all that is changed in it. */
+export function changedSentence(edit: ShownEdit, edits: readonly ShownEdit[]): string {
+  const sentenceOf = ({ around, passage }: ShownEdit) => around?.join(passage)
+  const inSentence = edits.filter(
+    (each) => each === edit || (edit.around && sentenceOf(each) === sentenceOf(edit)),
+  )
+  return bySentence(inSentence)
+    .map((sentence) => changedWords(sentence))
+    .join(' ')
+}
 
 /** The new words of the sentence, with those that are gone struck through. */
-export function changedWords(sentence: EditedSentence, before: number): string {
+export function changedWords(sentence: EditedSentence, before = BEFORE_MAX): string {
   return struck(newWords({ ...sentence, edits: sentence.edits.map(withGone) }, before)).trim()
 }
 

@@ -430,11 +430,11 @@ test('going on after a restart asks only the author that had not spoken', async 
 })
 
 test.each([
-  ['accepts the change', 'text', [TURNED, 'corrected'], 'corrected'],
-  ['refuses it', 'passage', [BESIDE, 'open'], 'open'],
+  ['accepts the change', 'text', [TURNED, 'corrected'], true],
+  ['refuses it', 'passage', [BESIDE, 'open'], false],
 ] as const)(
-  'checks that end after a message ask the author all the same, and tell whoever wrote on where it %s',
-  async (_, right, reply, kind) => {
+  'checks that end after a message ask the author all the same, and tell whoever wrote on of the change where it %s',
+  async (_, right, reply, isChanged) => {
     const run = asked({ edits: [DAYS] }, { staging: { author: [right] } })
     const checks = run.script.hold({ phase: 'cross_check', questionVersion: 1 })
     run.script.hold({ phase: 'organize' })
@@ -448,7 +448,7 @@ test.each([
     await run.pass(0)
     expect(lastWords(run).map(({ questionVersion }) => questionVersion)).toEqual([1])
     expect(replyOf(earlier())).toEqual(reply)
-    expect(sinceRead(earlier())?.kind).toBe(kind)
+    expect(sinceRead(earlier()) !== null).toBe(isChanged)
   },
 )
 

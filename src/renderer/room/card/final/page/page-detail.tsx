@@ -1,5 +1,4 @@
 /** All that stands behind a reply: how it came about, what the other seat made of it, the claims, and the record. */
-import { useState } from 'react'
 import { VerdictNotes } from '../../../../answer/conclusion/chat-verdict'
 import { ChatDecision } from '../../../../answer/conclusion/decision'
 import { answerCopyText } from '../../../../answer/copy/answer-text'
@@ -14,8 +13,6 @@ import { timeText } from '../../head-time'
 import { AnswerBody, type AnswerProps } from '../answer-body'
 import { byLine } from '../by-line'
 import { FormedToggle } from '../foot'
-import { PrelimBeforeCheck } from '../formed'
-import { UpdateBox } from '../update-box'
 import { Edits, FirstViews } from './edits'
 import { RevisedThesis } from './revised-thesis'
 
@@ -24,15 +21,12 @@ const SUMS_UP_DECISION: ReadonlySet<AnswerLayout | null> = new Set(['deep_struct
 
 export function PageDetail({ view, version, answer, detail, onCite }: AnswerProps) {
   const { t } = useTranslation()
-  const [comparing, setComparing] = useState(false)
   const of = { view, version }
   const verdict = verdictOf(view, version)
   const index = view.versions.indexOf(version)
   const time = timeText(t, view, index, 'final', Date.now(), false)
   return (
     <section className="answer-page__detail" aria-label={partName(t, t('chat.tpl.details'), version)}>
-      <UpdateBox {...of} comparing={comparing} onCompare={setComparing} />
-      {comparing && <PrelimBeforeCheck {...of} />}
       <FirstViews {...of} />
       <div className="stack">
         <div className="answer-page__made note">

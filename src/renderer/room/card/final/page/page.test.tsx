@@ -508,8 +508,7 @@ it('says below an original that gave way what was wrong with it, and nothing bel
     B: { wrong: ['A.conclusion.v1'], edits },
     A: { edits: [edit('45 °C', '50 °C')], better: 'other' },
   })
-  const { container, text } = show(view)
-  expect(text('__detail')).toMatch(/^Final conclusion updated.+Measured\./)
+  const { container } = show(view)
   fireEvent.click(within(container).getByText('Both originals'))
   const [claude, gpt] = container.querySelectorAll('.originals > .voice')
   expect(claude?.nextElementSibling?.textContent).toBe(
@@ -743,12 +742,6 @@ const DETAIL_WRONG = {
     { targetClaimId: 'A.c4.v1', issueType: 'fact', severity: 'material', proposedCorrection: 'Half.' },
   ],
 }
-
-it('takes no conclusion for updated of which only a side detail was corrected', async () => {
-  const view = await quickView({ B: DETAIL_WRONG }, { tier: 'deep' }, LEAD, correctsDetail)
-  useKeptOpen.setState({ answerDetail: true })
-  expect(show(view).text('__detail')).not.toContain('Final conclusion updated')
-})
 
 it('judges in the panel the text that is read, after a stop before its last check', async () => {
   const staging = { disagreement: true }

@@ -1,6 +1,7 @@
 /** An answer whose reply stands alone: the reply, one line below it, and behind that line all the rest. */
 import { FOLDED_DETAIL } from '../../../../answer/detail/detail-state'
 import { useTranslation } from '../../../../texts/i18n'
+import { Cautioned } from '../../../blocks/cautioned'
 import type { AnswerProps } from '../answer-body'
 import { TypedFirst } from '../typed-first'
 import { PageDetail } from './page-detail'
@@ -8,7 +9,9 @@ import { PageFoot } from './page-foot'
 import { Reply } from './reply'
 import './page.css'
 
-export function AnswerPage({ onCite, ...of }: AnswerProps) {
+type Props = AnswerProps & { readonly isDraft: boolean }
+
+export function AnswerPage({ onCite, isDraft, ...of }: Props) {
   const { t } = useTranslation()
   const open = of.detail.isOpen(FOLDED_DETAIL)
   return (
@@ -16,7 +19,9 @@ export function AnswerPage({ onCite, ...of }: AnswerProps) {
       <section className="answer-page">
         <h3 className="spoken">{t('chat.tpl.conclusion')}</h3>
         <TypedFirst view={of.view} version={of.version}>
-          <Reply {...of} marked={open} />
+          <Cautioned view={of.view} version={of.version} isDraft={isDraft}>
+            <Reply {...of} marked={open} />
+          </Cautioned>
         </TypedFirst>
       </section>
       <PageFoot {...of} open={open} />

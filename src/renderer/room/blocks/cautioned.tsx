@@ -1,22 +1,28 @@
-/** A reply that may still change looks like it, so that nobody acts on it, and the line above it says so. */
+/**
+ * A reply below what its reader has to know first: that it may still change or, once it no longer does, what was wrong with the
+ * draft that stood there before.
+ */
 import type { ReactNode } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
+import { faultsReadLive } from '../../answer/model/draft-faults'
+import { verdictOf } from '../../answer/model/verdict'
 import { classNames } from '../../controls/class-names'
 import { useTranslationOf } from '../../texts/i18n'
-import { verdictOf } from '../model/verdict'
-import './draft.css'
+import { DraftFaults } from './draft-faults'
+import './cautioned.css'
 
 type Props = {
   readonly view: QuestionView
   readonly version: VersionState
-  /** Without it the text stands as it is, and is not drawn anew. */
+  /** Nobody is to act on it yet: it looks like a draft. */
   readonly isDraft: boolean
   readonly children: ReactNode
 }
 
-export function Draft({ view, version, isDraft, children }: Props) {
+export function Cautioned({ view, version, isDraft, children }: Props) {
   const { t, lang } = useTranslationOf(verdictOf(view, version)?.summary.lead ?? version.snapshot.question)
+  const faults = isDraft ? [] : faultsReadLive(view, version)
   return (
     <div className={classNames('reply', isDraft && 'is-draft')}>
       {isDraft && (
@@ -24,6 +30,7 @@ export function Draft({ view, version, isDraft, children }: Props) {
           {t('chat.reply.isDraft')}
         </p>
       )}
+      {faults.length > 0 && <DraftFaults view={view} version={version} faults={faults} />}
       {children}
     </div>
   )

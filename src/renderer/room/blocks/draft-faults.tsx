@@ -1,0 +1,67 @@
+/** Tells whoever read a draft, above the reply that has taken its place, what in it could have harmed them. */
+import { useLayoutEffect, useRef, useState } from 'react'
+import type { VersionState } from '../../../shared/question/version-state'
+import type { QuestionView } from '../../../shared/question/view'
+import type { DraftFault } from '../../../shared/rules/dispute/draft-faults'
+import { summaryOf } from '../../../shared/rules/summaries'
+import { revealKey } from '../../answer/draft/frame-store'
+import { draftSlot, faultsLabel, reasonsOf } from '../../answer/model/draft-faults'
+import { closeGaps } from '../../answer/prose/blocks'
+import { inline } from '../../answer/prose/inline'
+import { SummaryText } from '../../answer/prose/summary-text'
+import { LinkButton } from '../../controls/button'
+import { currentVersion } from '../../selectors/version'
+import { useTranslationOf } from '../../texts/i18n'
+import { scrollWithGround } from '../stream/ground'
+
+type Props = {
+  readonly view: QuestionView
+  readonly version: VersionState
+  readonly faults: readonly DraftFault[]
+}
+
+/** The versions of which somebody has been told. */
+const told = new Set<string>()
+
+export function DraftFaults({ view, version, faults }: Props) {
+  const reasons = reasonsOf(faults).join(' ')
+  const { t, lang } = useTranslationOf(reasons)
+  const [open, setOpen] = useState(false)
+  const line = useRef<HTMLParagraphElement>(null)
+  const key = revealKey(view.questionId, version.snapshot.questionVersion)
+  // Of what has gone out of view the browser takes care.
+  const isCurrent = version.snapshot.questionVersion === currentVersion(view)?.snapshot.questionVersion
+  useLayoutEffect(() => {
+    if (line.current && isCurrent && !told.has(key)) keepPlaceBelow(line.current)
+    told.add(key)
+  }, [key, isCurrent])
+
+  const draft = version.initial[draftSlot(version) ?? 'A']
+  return (
+    <>
+      <p className="draft-faults" dir="auto" lang={lang} ref={line}>
+        <span className="is-warn">{faultsLabel(t, faults)}</span>
+        {closeGaps(' ', faultsLabel(t, faults))}
+        {inline(reasons)}{' '}
+        <LinkButton aria-expanded={open} onClick={() => setOpen(!open)}>
+          {t(open ? 'chat.draft.hide' : 'chat.draft.see')}
+        </LinkButton>
+      </p>
+      {open && draft && (
+        <div className="draft-read is-draft">
+          <SummaryText summary={summaryOf(draft)} />
+        </div>
+      )}
+    </>
+  )
+}
+
+/** What comes above a text that somebody reads pushes up what stands before it, and not the text down. */
+function keepPlaceBelow(line: Element): void {
+  const [stream, card] = [line.closest('.chat-stream'), line.closest('.chat-answer')]
+  const text = line.nextElementSibling
+  if (stream === null || card === null || text === null) return
+  const { top } = card.getBoundingClientRect()
+  if (top > stream.getBoundingClientRect().bottom) return
+  scrollWithGround(stream, stream.scrollTop + text.getBoundingClientRect().top - top)
+}
