@@ -16,17 +16,11 @@ import { sumOf } from '../../../../../../shared/basics/sum-of'
 import { textByHeight, textInOrder } from '../../../page-layout/aligned-text'
 import { linesInOrder } from '../../../page-layout/lines'
 import type { Placed } from '../../../page-layout/places'
-import {
-  clearPage,
-  clearPages,
-  differingRows,
-  type GreyPicture,
-  levelPage,
-  openPage,
-  scaled,
-} from './clear-page'
+import { clearPage, type GreyPicture, levelPage, openPage, scaled } from './clear-page'
+import { withEvenLines } from './even-lines'
 import { areMostlyLong, type Box, readsAcross } from './reads-across'
 import { sharp } from './sharp'
+import { heightOf, widthOf } from './signs'
 import { trustedLines } from './trusted-lines'
 
 /** In this order: with Chinese first, English words come out with wrong letters and capitals. */
@@ -94,7 +88,7 @@ export async function recognizeText(
     const words = blocks.flat().flatMap((line) => line.words)
     const clear = words.filter(({ confidence }) => confidence >= CLEAR.confidence)
     // The lines of a page that lies on its side are not legible, when they are read as rows.
-    const isLegible = signsIn(clear) > CLEAR.share * signsIn(words)
+    const isLegible = lettersIn(clear) > CLEAR.share * lettersIn(words)
     return {
       length: isLegible ? lengthOf(clear.map(({ bbox }) => bbox)) / picture.info.width : 0,
       sureness: sumOf(words, ({ text, confidence }) => text.length * (confidence - DOUBT)),
@@ -115,16 +109,10 @@ export async function recognizeText(
   const height = (medianHeight(scattered) * page.info.width) / shrunk.info.width
   const times = height < LINE.small ? LINE.clear / height : 1
   const large = times > 1 ? await scaled(page, times) : page
-  const [clear, thick] = await clearPages(large, height * times)
-  // Only the large figures differ, so reading the lines with them tells which page is to be read.
-  const figures = thick && (await differingRows(clear, thick, Math.round(height * times)))
-  const sureness = async (rows: GreyPicture) => (await read(PSM.SINGLE_BLOCK, rows)).sureness
-  const isThickSurer = figures !== null && (await sureness(figures[1])) > (await sureness(figures[0]))
-  const best = thick !== null && isThickSurer ? thick : clear
+  const clear = await withEvenLines(await clearPage(large, height * times), large, height * times)
+  const isAcross = readsAcross(scattered)
   const ways = [
-    ...(readsAcross(scattered) ? [PSM.SINGLE_BLOCK, PSM.SPARSE_TEXT] : [PSM.AUTO]).map(
-      (mode) => () => read(mode, best),
-    ),
+    ...(isAcross ? [PSM.SINGLE_BLOCK, PSM.SPARSE_TEXT] : [PSM.AUTO]).map((mode) => () => read(mode, clear)),
     async () => await read(PSM.AUTO, await levelPage(large)),
   ]
   const seen = lengthOf(scattered) / small.info.width
@@ -188,12 +176,17 @@ async function isWriting(
   return sumOf(await places(), ({ x0, y0, x1, y1 }) => (x1 - x0) * (y1 - y0)) > INK.inLines * ink
 }
 
+/** Half of the text, by its length, stands in lines that are no higher. */
 function medianHeight(lines: readonly Box[]): number {
-  const heights = lines.map(({ y0, y1 }) => y1 - y0).sort((a, b) => a - b)
-  return heights[Math.floor(heights.length / 2)] ?? LINE.usual
+  let rest = sumOf(lines, widthOf) / 2
+  for (const line of lines.toSorted((a, b) => heightOf(a) - heightOf(b))) {
+    rest -= widthOf(line)
+    if (rest <= 0) return heightOf(line)
+  }
+  return LINE.usual
 }
 
-function signsIn(words: readonly Word[]): number {
+function lettersIn(words: readonly Word[]): number {
   return sumOf(words, ({ text }) => text.length)
 }
 
