@@ -12,9 +12,9 @@ import { heightOf, type Sign, signsIn, widthOf } from './signs'
  * Large writing is looked for in a copy in which a line has so many pixels, cleared as if its lines were so many times as high:
  * thick strokes would pass for the ground otherwise.
  */
-const COPY = Object.freeze({ line: 12, times: 5 })
+const COPY = Object.freeze({ line: 12, times: 3 })
 /** In heights of a line: what has a sign of the second is large; the first may belong to it, and more than the last is a picture. */
-const LARGE = Object.freeze({ least: 1.1, sure: 1.5, most: 12 })
+const LARGE = Object.freeze({ least: 1.1, sure: 1.6, most: 12 })
 /** In heights of the larger sign: how much lower its neighbour may be, and how far away. */
 const NEIGHBOUR = Object.freeze({ height: 0.4, distance: 1.2 })
 /** No figure fills more of its box, and none that is as wide as high fills more than the second. */
@@ -36,7 +36,7 @@ export async function withEvenLines(
   return await pngOf(sharp(clear.data).composite(shrunk).toColourspace('b-w'))
 }
 
-/** From left to right. */
+/** Each from left to right. A sign alone may be a piece of a coloured ground with writing on it. */
 function largeRows(signs: readonly Sign[]): readonly (readonly Sign[])[] {
   const written = signs.filter((sign) => heightOf(sign) > COPY.line / 2)
   const large = written
@@ -51,6 +51,7 @@ function largeRows(signs: readonly Sign[]): readonly (readonly Sign[])[] {
   }
   return rows.filter(
     (row) =>
+      row.length > 1 &&
       row.some((sign) => heightOf(sign) >= LARGE.sure * COPY.line) &&
       row.filter(isGround).length < row.length / 2,
   )

@@ -53,13 +53,9 @@ const DIGIT_OR_WORD = /\p{N}|\p{L}{5}/u
 /** What is left of a ruled line or of the edge of a sheet. */
 const STROKES = /^[|_]+$/
 
-/** Per cent of confidence: a sign that is read with less speaks against the reading. */
-const DOUBT = 50
-
-/** `length`: of what was read clearly, in widths of the page. `sureness`: the confidence of all signs, above `DOUBT`. */
+/** `length`: of what was read clearly, in widths of the page. */
 type Reading = {
   readonly length: number
-  readonly sureness: number
   readonly text: () => readonly string[]
 }
 
@@ -88,10 +84,9 @@ export async function recognizeText(
     const words = blocks.flat().flatMap((line) => line.words)
     const clear = words.filter(({ confidence }) => confidence >= CLEAR.confidence)
     // The lines of a page that lies on its side are not legible, when they are read as rows.
-    const isLegible = lettersIn(clear) > CLEAR.share * lettersIn(words)
+    const isLegible = signsIn(clear) > CLEAR.share * signsIn(words)
     return {
       length: isLegible ? lengthOf(clear.map(({ bbox }) => bbox)) / picture.info.width : 0,
-      sureness: sumOf(words, ({ text, confidence }) => text.length * (confidence - DOUBT)),
       text: () =>
         mode === PSM.SPARSE_TEXT ? writtenOut([blocks.flat()], textOfCells) : writtenOut(blocks, textOfRows),
     }
@@ -109,10 +104,12 @@ export async function recognizeText(
   const height = (medianHeight(scattered) * page.info.width) / shrunk.info.width
   const times = height < LINE.small ? LINE.clear / height : 1
   const large = times > 1 ? await scaled(page, times) : page
-  const clear = await withEvenLines(await clearPage(large, height * times), large, height * times)
-  const isAcross = readsAcross(scattered)
+  const lineHeight = (usualHeight(scattered) * large.info.width) / shrunk.info.width
+  const clear = await withEvenLines(await clearPage(large, height * times), large, lineHeight)
   const ways = [
-    ...(isAcross ? [PSM.SINGLE_BLOCK, PSM.SPARSE_TEXT] : [PSM.AUTO]).map((mode) => () => read(mode, clear)),
+    ...(readsAcross(scattered) ? [PSM.SINGLE_BLOCK, PSM.SPARSE_TEXT] : [PSM.AUTO]).map(
+      (mode) => () => read(mode, clear),
+    ),
     async () => await read(PSM.AUTO, await levelPage(large)),
   ]
   const seen = lengthOf(scattered) / small.info.width
@@ -176,17 +173,23 @@ async function isWriting(
   return sumOf(await places(), ({ x0, y0, x1, y1 }) => (x1 - x0) * (y1 - y0)) > INK.inLines * ink
 }
 
-/** Half of the text, by its length, stands in lines that are no higher. */
 function medianHeight(lines: readonly Box[]): number {
-  let rest = sumOf(lines, widthOf) / 2
-  for (const line of lines.toSorted((a, b) => heightOf(a) - heightOf(b))) {
-    rest -= widthOf(line)
-    if (rest <= 0) return heightOf(line)
-  }
-  return LINE.usual
+  const heights = lines.map(heightOf).sort((a, b) => a - b)
+  return heights[Math.floor(heights.length / 2)] ?? LINE.usual
 }
 
-function lettersIn(words: readonly Word[]): number {
+/** Half of the text, by its length, stands in lines that are no higher: pieces of a large figure are short. */
+function usualHeight(lines: readonly Box[]): number {
+  let rest = sumOf(lines, widthOf) / 2
+  const sorted = lines.toSorted((a, b) => heightOf(a) - heightOf(b))
+  const usual = sorted.find((line) => {
+    rest -= widthOf(line)
+    return rest <= 0
+  })
+  return usual ? heightOf(usual) : LINE.usual
+}
+
+function signsIn(words: readonly Word[]): number {
   return sumOf(words, ({ text }) => text.length)
 }
 
