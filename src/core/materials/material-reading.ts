@@ -61,6 +61,14 @@ export function withLimitations(body: string, limitations: readonly string[]): s
   return [body + BLOCK_HEAD, ...limitations].join('\n')
 }
 
+/** Stands for the text of a file that has only pictures. */
+export const NOTHING_RECOGNISED = 'no readable text was recognized'
+
+/** Whether it holds pictures, in which a seat may read what the recognised text lacks. The notes on all of them speak of OCR. */
+export function isRecognised(text: string): boolean {
+  return text.includes(NOTHING_RECOGNISED) || /\bOCR\b/.test(text.slice(bodyOf({ text }).length))
+}
+
 /** The text before its last block of limitations; all of it when it has none. */
 export function bodyOf({ text }: Pick<MaterialReading, 'text'>): string {
   const block = text.lastIndexOf(`${BLOCK_HEAD}\n`)

@@ -164,6 +164,14 @@ test('a remembered reading is judged again, and a changed file is read again', a
   expect(extract).toHaveBeenCalledTimes(2)
 })
 
+test('what was read in part is read again when it is attached again, but not by the send that follows', async () => {
+  const extract = vi.fn(async () => ({ text: 'Rent', tool: 'own', partial: true }))
+  const cache = new MaterialCache()
+  const path = fileOf('a.odt')
+  for (const given of [cache, cache, cache.scope()]) await inspect([path], { extract, cache: given })
+  expect(extract).toHaveBeenCalledTimes(2)
+})
+
 test('a large page is read again only when one of its pictures has changed', async () => {
   const runner = vi.fn(runBounded)
   const tools = async () => chatReaderTools(undefined, undefined, { runner })

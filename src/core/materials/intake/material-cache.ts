@@ -36,7 +36,13 @@ export class MaterialCache implements ReadingCache {
     return this.entries.size
   }
 
+  /** Not what was read in part only: next time there may be time for all of it. */
   get(key: string): MaterialReading | undefined {
+    const reading = this.getAny(key)
+    return reading?.partial === true ? undefined : reading
+  }
+
+  getAny(key: string): MaterialReading | undefined {
     this.expire()
     const entry = this.entries.get(key)
     if (entry === undefined) return undefined
@@ -102,7 +108,7 @@ export class MaterialCache implements ReadingCache {
   }
 }
 
-/** The cache as one send sees it: it notes what the send used. */
+/** The cache as one send sees it: it notes what the send used. A file is sent as it was read when it was attached. */
 export class MaterialCacheScope implements ReadingCache {
   private readonly used = new Set<string>()
 
@@ -114,7 +120,7 @@ export class MaterialCacheScope implements ReadingCache {
 
   get(key: string): MaterialReading | undefined {
     this.used.add(key)
-    return this.base.get(key)
+    return this.base.getAny(key)
   }
 
   set(key: string, reading: MaterialReading): void {

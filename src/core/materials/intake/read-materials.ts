@@ -5,7 +5,7 @@ import { CHAT_MATERIAL_LIMITS } from '../../../shared/material-limits'
 import type { MaterialView } from '../../../shared/question/materials'
 import type { SnapshotMaterial } from '../../../shared/question/snapshot'
 import { ChatMaterialsRefusedError } from '../attachment-errors'
-import { hasText, textLength, textPieces } from '../material-reading'
+import { hasText, NOTHING_RECOGNISED, textLength, textPieces } from '../material-reading'
 import { completeMaterialSeatText } from '../seat-text'
 import { inspectMaterials } from './inspect-materials'
 import {
@@ -152,7 +152,7 @@ function* slicesOf(pieces: readonly string[]): Generator<string> {
 /** A file without text still gets one, so that a seat knows what it is not shown. */
 function storedText({ fileName, reading }: ReadFile): readonly string[] {
   if (hasText(reading)) return textPieces(reading)
-  const noText = `${fileName}: no readable text was recognized. A seat that reads pictures receives`
+  const noText = `${fileName}: ${NOTHING_RECOGNISED}. A seat that reads pictures receives`
   return [
     reading.image === undefined ? `DOCUMENT ${noText} its pictures.` : `IMAGE ${noText} the picture itself.`,
   ]

@@ -215,6 +215,27 @@ test.runIf(process.platform !== 'darwin')('a letter that lies on its side is rea
   expect(bodyOf(reading).split('\n')).toEqual([...LEFT, ...RIGHT])
 })
 
+const DIARY = [
+  'Measured at 07:15, before breakfast.',
+  'Your target is 4.4 to 7.2. Talk to your',
+  'doctor if it is often higher than that.',
+]
+const large = (size: number, figure: string, unit = '') =>
+  `<text x="40" y="190"><tspan font-size="${size}" font-weight="bold" fill="#d32f2f">${figure}</tspan> ${unit}</text>`
+
+test.runIf(process.platform !== 'darwin').each([
+  ['a reading in a diary', large(150, '16.7', 'mmol/L'), '16.7 mmol/L'],
+  ['a smaller one', large(90, '5.6', 'mmol/L'), '5.6 mmol/L'],
+  ['a share', large(150, '76 %'), '76 %'],
+  ['a heading', large(66, 'Garden of 1974'), 'Garden of 1974'],
+])('%s, far higher than the other lines, is read as it stands', async (_, marks, text) => {
+  const lines = DIARY.map((line, row) => `<text x="40" y="${270 + row * 44}">${line}</text>`).join('')
+  const page = `<svg xmlns="http://www.w3.org/2000/svg" width="660" height="400" font-family="sans-serif" font-size="30"><rect width="100%" height="100%" fill="white"/>${marks}${lines}</svg>`
+  const picture = await sharp(Buffer.from(page)).png().toBuffer()
+  const read = bodyOf(await readChatImage(picture, 'png', farDeadline(), tools)).split('\n')
+  expect(read.map((line) => line.trim().replace(/ +/g, ' '))).toEqual([text, ...DIARY])
+})
+
 test('a single line, cut out of a screenshot, is read', async () => {
   const line = await written(330, 24, [[4, 18, 'Paid on Friday: 24550']], { size: 18 })
     .png()

@@ -1,7 +1,9 @@
 /** Tests the quotes of claims: those of pages in the stored pages, those of the user's files in the files' texts. */
 import type { AnswerClaim, ClaimQuote, FirstAnswer } from '../../../../shared/question/answer/first-answer'
 import type { QuoteCheck, QuoteMatch, QuoteMatchStatus } from '../../../../shared/question/sources'
+import { isRecognised } from '../../../materials/material-reading'
 import { FoldedPages } from '../../../web/quotes/folded-pages'
+import type { QuoteLocation } from '../../../web/quotes/locate'
 import { carriesAnItem } from '../../answer/synthesis/seat-quotes'
 import type { Stage } from './stage'
 
@@ -47,7 +49,7 @@ export async function quoteChecks(
     const folded = new FoldedPages(1)
     for (const quote of quotes.filter(({ sourceId }) => sourceId === id)) {
       if (quote.kind === 'paraphrase') inFiles.set(quote, 'paraphrase_declared')
-      else if (file !== null) inFiles.set(quote, (await folded.locate(id, file, quote.text)).status)
+      else if (file !== null) inFiles.set(quote, (await locateInFile(folded, id, file, quote.text)).status)
     }
   }
   return inPages.map((check, place) => {
@@ -81,10 +83,22 @@ export async function locateQuotes(
     matches.push(
       file === null
         ? await registry.locateStatementQuote({ sourceId, text, kind: 'verbatim' }, questionVersion)
-        : { sourceId, snapshotSha256: null, ...(await folded.locate(sourceId, file, text)) },
+        : { sourceId, snapshotSha256: null, ...(await locateInFile(folded, sourceId, file, text)) },
     )
   }
   return matches
+}
+
+/** A seat that saw the picture may have read it better than the recognition did: then nobody can tell. */
+async function locateInFile(
+  folded: FoldedPages,
+  id: string,
+  file: string,
+  quote: string,
+): Promise<QuoteLocation> {
+  const location = await folded.locate(id, file, quote)
+  const isMissed = location.status === 'not_found' && isRecognised(file)
+  return isMissed ? { ...location, status: 'source_unavailable' } : location
 }
 
 function isFile(sourceId: string): boolean {

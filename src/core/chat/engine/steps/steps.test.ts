@@ -2,6 +2,8 @@ import { describe, expect, test } from 'vitest'
 import { QuestionRun, type RunSetup } from '../../../../../test/support/questions/question-run'
 import { storyIn } from '../../../../../test/support/scripted/story'
 import { DEFAULT_CHAT_SEATS } from '../../../../shared/seats/chat-seats'
+import { withLimitations } from '../../../materials/material-reading'
+import { OCR_NOTE } from '../../../materials/pictures/read-image'
 import { DEEP_BUDGET, QUICK_BUDGET } from '../budget'
 import { evidenceTargets, parseEvidence } from './evidence'
 
@@ -303,7 +305,11 @@ describe('after a stop', () => {
 })
 
 test("a quote of the user's file is looked for in the file, and the other seat sees it", async () => {
-  const materialText = async (id: string) => (id === 'M1' ? 'The deposit is two months’ rent.' : null)
+  const texts = new Map([
+    ['M1', 'The deposit is two months’ rent.'],
+    ['M3', withLimitations('Potassium 3.92 人', [OCR_NOTE])],
+  ])
+  const materialText = async (id: string) => texts.get(id) ?? null
   const run = new QuestionRun({ options: { materialText } })
   await run.engine.run()
   const quoted = [
@@ -311,6 +317,8 @@ test("a quote of the user's file is looked for in the file, and the other seat s
     ['M1', 'deposit is three months', 'not_found'],
     ['M2', 'deposit is due today', 'source_unavailable'],
     ['M1', 'deposit comes to two rents', 'paraphrase_declared'],
+    ['M3', 'Potassium 3.92', 'verbatim'],
+    ['M3', 'Potassium 3.92 ↑', 'source_unavailable'],
   ] as const
   run.script.rewrite({ slot: 'A', phase: 'respond' }, (reply) => {
     const { answer } = structuredClone(reply) as { answer: FirstAnswerReply }
@@ -323,6 +331,7 @@ test("a quote of the user's file is looked for in the file, and the other seat s
   run.engine.interject('See the lease.', 'soft', [
     { id: 'M1', title: 'Lease' },
     { id: 'M2', title: 'A file that is gone' },
+    { id: 'M3', title: 'A photo' },
   ])
   await run.engine.run()
   expect(run.version.quoteChecks).toEqual(

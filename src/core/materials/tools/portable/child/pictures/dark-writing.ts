@@ -22,19 +22,8 @@ const CONTRAST = Object.freeze({ grain: 0.15, coloured: 0.7, ink: 0.9 })
 /** Of 255. On a middle grey that way is so long at least. */
 const LEAST_WAY = 128
 
-/** The greys of a page, and what lies below the writing in each of its cells, row by row. */
-export type Grounds = {
-  readonly page: Buffer
-  readonly width: number
-  readonly height: number
-  readonly lineHeight: number
-  /** The sides of a cell in pixels. */
-  readonly step: number
-  readonly columns: number
-  readonly greys: Uint8Array
-}
-
-export async function groundsOf(picture: Buffer, lineHeight: number): Promise<Grounds> {
+/** `isTilted`: a sheet that lies askew in its photo. The wedges between it and the photo's edge end as thin as strokes. */
+export async function darkWriting(picture: Buffer, lineHeight: number, isTilted: boolean): Promise<Sharp> {
   const { data: page, info } = await greysOf(sharp(picture)).toBuffer({ resolveWithObject: true })
   const { width, height } = info
   const step = Math.max(1, Math.round((lineHeight * AROUND.lines) / AROUND.samples))
@@ -48,12 +37,7 @@ export async function groundsOf(picture: Buffer, lineHeight: number): Promise<Gr
   const seen = sharp(await middle(sampled, AROUND.samples), {
     raw: { width: columns, height: rows, channels: 1 },
   })
-  return { page, width, height, lineHeight, step, columns, greys: await middle(seen, SAMPLES_OF_GROUNDS) }
-}
-
-/** `isTilted`: a sheet that lies askew in its photo. The wedges between it and the photo's edge end as thin as strokes. */
-export function darkWriting(grounds: Grounds, isTilted: boolean): Sharp {
-  const { page, width, height, lineHeight, step, columns, greys } = grounds
+  const greys = await middle(seen, SAMPLES_OF_GROUNDS)
   const eachPixel = (at: number, visit: (pixel: number) => void) => {
     const [left, top] = [(at % columns) * step, Math.floor(at / columns) * step]
     const [right, bottom] = [Math.min(width, left + step), Math.min(height, top + step)]
@@ -62,7 +46,6 @@ export function darkWriting(grounds: Grounds, isTilted: boolean): Sharp {
 
   const contrasts = new Uint8ClampedArray(page.length)
   const strongest = new Uint8Array(greys.length)
-  const rows = greys.length / columns
   for (let at = 0; at < greys.length; at++) {
     const [column, row] = [at % columns, Math.floor(at / columns)]
     const toEdge = Math.min(column, row, columns - 1 - column, rows - 1 - row)

@@ -16,17 +16,11 @@ import { sumOf } from '../../../../../../shared/basics/sum-of'
 import { textByHeight, textInOrder } from '../../../page-layout/aligned-text'
 import { linesInOrder } from '../../../page-layout/lines'
 import type { Placed } from '../../../page-layout/places'
-import {
-  clearPage,
-  clearPages,
-  differingRows,
-  type GreyPicture,
-  levelPage,
-  openPage,
-  scaled,
-} from './clear-page'
+import { clearPage, type GreyPicture, levelPage, openPage, scaled } from './clear-page'
+import { withEvenLines } from './even-lines'
 import { areMostlyLong, type Box, readsAcross } from './reads-across'
 import { sharp } from './sharp'
+import { heightOf, widthOf } from './signs'
 import { trustedLines } from './trusted-lines'
 
 /** In this order: with Chinese first, English words come out with wrong letters and capitals. */
@@ -59,13 +53,9 @@ const DIGIT_OR_WORD = /\p{N}|\p{L}{5}/u
 /** What is left of a ruled line or of the edge of a sheet. */
 const STROKES = /^[|_]+$/
 
-/** Per cent of confidence: a sign that is read with less speaks against the reading. */
-const DOUBT = 50
-
-/** `length`: of what was read clearly, in widths of the page. `sureness`: the confidence of all signs, above `DOUBT`. */
+/** `length`: of what was read clearly, in widths of the page. */
 type Reading = {
   readonly length: number
-  readonly sureness: number
   readonly text: () => readonly string[]
 }
 
@@ -97,7 +87,6 @@ export async function recognizeText(
     const isLegible = signsIn(clear) > CLEAR.share * signsIn(words)
     return {
       length: isLegible ? lengthOf(clear.map(({ bbox }) => bbox)) / picture.info.width : 0,
-      sureness: sumOf(words, ({ text, confidence }) => text.length * (confidence - DOUBT)),
       text: () =>
         mode === PSM.SPARSE_TEXT ? writtenOut([blocks.flat()], textOfCells) : writtenOut(blocks, textOfRows),
     }
@@ -115,15 +104,11 @@ export async function recognizeText(
   const height = (medianHeight(scattered) * page.info.width) / shrunk.info.width
   const times = height < LINE.small ? LINE.clear / height : 1
   const large = times > 1 ? await scaled(page, times) : page
-  const [clear, thick] = await clearPages(large, height * times)
-  // Only the large figures differ, so reading the lines with them tells which page is to be read.
-  const figures = thick && (await differingRows(clear, thick, Math.round(height * times)))
-  const sureness = async (rows: GreyPicture) => (await read(PSM.SINGLE_BLOCK, rows)).sureness
-  const isThickSurer = figures !== null && (await sureness(figures[1])) > (await sureness(figures[0]))
-  const best = thick !== null && isThickSurer ? thick : clear
+  const lineHeight = (usualHeight(scattered) * large.info.width) / shrunk.info.width
+  const clear = await withEvenLines(await clearPage(large, height * times), large, lineHeight)
   const ways = [
     ...(readsAcross(scattered) ? [PSM.SINGLE_BLOCK, PSM.SPARSE_TEXT] : [PSM.AUTO]).map(
-      (mode) => () => read(mode, best),
+      (mode) => () => read(mode, clear),
     ),
     async () => await read(PSM.AUTO, await levelPage(large)),
   ]
@@ -189,8 +174,19 @@ async function isWriting(
 }
 
 function medianHeight(lines: readonly Box[]): number {
-  const heights = lines.map(({ y0, y1 }) => y1 - y0).sort((a, b) => a - b)
+  const heights = lines.map(heightOf).sort((a, b) => a - b)
   return heights[Math.floor(heights.length / 2)] ?? LINE.usual
+}
+
+/** Half of the text, by its length, stands in lines that are no higher: pieces of a large figure are short. */
+function usualHeight(lines: readonly Box[]): number {
+  let rest = sumOf(lines, widthOf) / 2
+  const sorted = lines.toSorted((a, b) => heightOf(a) - heightOf(b))
+  const usual = sorted.find((line) => {
+    rest -= widthOf(line)
+    return rest <= 0
+  })
+  return usual ? heightOf(usual) : LINE.usual
 }
 
 function signsIn(words: readonly Word[]): number {

@@ -4,7 +4,7 @@
 const CONFIDENCE = Object.freeze({ convincing: 75, kept: 50 })
 
 /** Two Chinese characters, or a word or number of three: shorter ones turn up by chance. */
-const WORD = /\p{Script=Han}{2}|[\p{L}\p{N}]{3}/u
+const WORD = /\p{Script=Han}{2}|[\p{L}\p{N}](?:[.,:]?[\p{L}\p{N}]){2}/u
 
 type RecognisedLine = { readonly text: string; readonly confidence: number }
 
