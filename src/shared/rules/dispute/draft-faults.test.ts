@@ -109,6 +109,42 @@ const rows: Row[] = [
     { above: ['wrong: Frying leaves the toxin.'] },
   ],
   [
+    'a dangerous advice against which the other reply stands, and whose author upholds it',
+    'Yes, fry the old rice.',
+    {
+      says: 'No, throw it away.',
+      calls: { 'A.c1.v1': 'incorrect', 'A.conclusion.v1': 'incorrect' },
+      reason: 'Frying leaves the toxin.',
+      edits: [
+        {
+          passage: 'Yes, fry the old rice',
+          text: 'No, throw the old rice away',
+          claimIds: ['A.c1.v1'],
+          ownClaimIds: ['B.c1.v1'],
+          reason: 'Frying leaves the toxin.',
+          word: 'passage',
+          risky: 'passage',
+        },
+      ],
+    },
+    { above: ['perhaps: Frying leaves the toxin.'] },
+    {
+      byA: {
+        calls: { 'B.c1.v1': 'incorrect', 'B.conclusion.v1': 'incorrect' },
+        edits: [
+          {
+            passage: 'No, throw it away',
+            text: 'Yes, fry it',
+            claimIds: ['B.c1.v1'],
+            ownClaimIds: ['A.c1.v1'],
+            word: 'passage',
+            risky: 'text',
+          },
+        ],
+      },
+    },
+  ],
+  [
     'a refuted claim whose objection was taken back',
     'Give him 1.2 ml.',
     {

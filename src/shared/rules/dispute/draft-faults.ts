@@ -48,7 +48,9 @@ export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boo
 
 function faultsIn(version: VersionState, slot: SeatSlot): Found[] {
   const organised = organisedAnswer(version.answer)
-  const read = organised ? undefined : leadingReplies(version).find((reply) => reply.slot === slot)
+  // Of a reply that says the opposite only the beginning is told, and where that could do harm, nothing.
+  const [leading] = organised ? [] : leadingReplies(version)
+  const read = leading?.slot === slot ? leading : undefined
   const { edits } = read ?? editedReply(version, slot, null)
   const settled = settledTargets(version)
   const areSettled = (findings: readonly CheckFinding[]) =>
