@@ -189,6 +189,11 @@ test.each([
     organizeRequest(deep, 'A', [], [], [], DEEP_BUDGET, { shape: 'paragraphs' }),
     'summary.points is [], unless the user numbered',
   ],
+  [
+    'one reason for all that hangs on a fault, since equal ones are told once',
+    crossCheckRequest(quick, 'A', bakeryAnswer('B'), [], QUICK_BUDGET, 'full'),
+    'gets an edit too, with the same reason',
+  ],
 ])('the seat is asked for %s', (_what, request, words) => {
   expect(textOf(request)).toContain(words)
 })
