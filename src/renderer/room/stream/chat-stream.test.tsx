@@ -287,7 +287,9 @@ test.each(['was checked', 'was checked after a stop'])(
     await run.pass(0)
     show(run.view())
     // The line has its place from the start on: what is read below it never moves.
-    expect(textOf('.since-read')).toEqual(['The answer above is still being checked'])
+    expect(textOf('.since-read')).toEqual([
+      'Wait before you act on the answer above: it is still being checked',
+    ])
     cleanup()
     checks.open()
     await run.pass(0)
@@ -483,7 +485,9 @@ test('the place of the line is gone at the next opening where there was nothing 
   await run.start()
   await writeOn(run)
   const update = show(run.view())
-  expect(textOf('.since-read')).toEqual(['The answer above is still being checked'])
+  expect(textOf('.since-read')).toEqual([
+    'Wait before you act on the answer above: it is still being checked',
+  ])
   checks.open()
   await run.pass(0)
   update(run.view())
@@ -516,7 +520,7 @@ test('a check that dies after a word of thanks is told of, and what a later one 
       return message?.querySelector('.since-read')?.textContent
     })
   }
-  const checking = 'The answer above is still being checked'
+  const checking = 'Wait before you act on the answer above: it is still being checked'
   expect(run.view().run.status).toBe('committed')
   expect(lines()).toEqual([undefined, checking])
 

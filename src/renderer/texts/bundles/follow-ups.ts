@@ -12,7 +12,10 @@ export const FOLLOW_UP_TEXTS = {
   /** What has become of the draft that was read when the user wrote on. */
   sinceRead: {
     finished: ['Finished above:', '上文已写完：'],
-    checking: ['The answer above is still being checked', '上面的回答还在核查'],
+    checking: [
+      'Wait before you act on the answer above: it is still being checked',
+      '先别照上面的回答做：还在核查',
+    ],
     unchecked: ['The answer above has not been checked', '上面的回答没有核查过'],
   },
   interject: {
