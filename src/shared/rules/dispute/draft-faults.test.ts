@@ -109,6 +109,39 @@ const rows: Row[] = [
     { above: ['wrong: Frying leaves the toxin.'] },
   ],
   [
+    'a dangerous reply that its author upholds, though the opposite and careful one is read',
+    'Yes, fry the old rice.',
+    {
+      says: 'No, throw it away.',
+      calls: { ...wrong, 'A.conclusion.v1': 'incorrect' },
+      edits: [
+        {
+          passage: 'Yes, fry the old rice',
+          text: 'No, throw it away',
+          claimIds: ['A.c1.v1'],
+          reason: 'Frying leaves the toxin.',
+          risky: 'passage',
+          word: 'passage',
+        },
+      ],
+    },
+    { above: ['perhaps: Frying leaves the toxin.'] },
+    {
+      byA: {
+        calls: { 'B.c1.v1': 'incorrect', 'B.conclusion.v1': 'incorrect' },
+        edits: [
+          {
+            passage: 'No, throw it away',
+            text: 'Yes, fry it',
+            claimIds: ['B.c1.v1'],
+            risky: 'text',
+            word: 'passage',
+          },
+        ],
+      },
+    },
+  ],
+  [
     'a refuted claim whose objection was taken back',
     'Give him 1.2 ml.',
     {

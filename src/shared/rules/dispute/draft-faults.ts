@@ -48,7 +48,8 @@ export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boo
 
 function faultsIn(version: VersionState, slot: SeatSlot): Found[] {
   const organised = organisedAnswer(version.answer)
-  const read = organised ? undefined : leadingReplies(version).find((reply) => reply.slot === slot)
+  const [first] = organised ? [] : leadingReplies(version)
+  const read = first?.slot === slot ? first : undefined
   const { edits } = read ?? editedReply(version, slot, null)
   const settled = settledTargets(version)
   const areSettled = (findings: readonly CheckFinding[]) =>
