@@ -172,6 +172,16 @@ const rows: Row[] = [
     { setup: { tier: 'deep', web: 'off' } },
   ],
   [
+    'a deep draft that was refuted with its claim, which both AIs have left out',
+    'Keep the flat.',
+    {
+      calls: { 'A.c2.v1': 'incorrect', 'A.conclusion.v1': 'incorrect' },
+      reason: 'You would lose the deposit.',
+    },
+    { above: ['wrong: You would lose the deposit.'], below: ['perhaps: You would lose the deposit.'] },
+    { setup: { tier: 'deep', web: 'off' }, byA: { claims: ['It is May.', 'Keep the flat.'] } },
+  ],
+  [
     'a refuted claim of which a deep draft said nothing yet',
     'Keep the flat.',
     { calls: { 'A.c2.v1': 'incorrect' }, reason: 'It was built later.' },

@@ -14,7 +14,7 @@ import { DIFFERING, editedReply } from './edits'
 import { judgedByOne } from './points'
 import { isInBeginning, writtenSummary } from './proposed'
 import { matterOf } from './second-thoughts'
-import { claimsLikeWhole, settledTargets } from './settled'
+import { settledTargets } from './settled'
 import { changesOnWhole } from './whole-objections'
 import { changedSentence } from './words/gone-words'
 
@@ -96,8 +96,6 @@ function faultsIn(version: VersionState, slot: SeatSlot): Found[] {
 function refutedIn(version: VersionState, slot: SeatSlot, settled: SettledTargets): CheckFinding[] {
   const isKept = (id: string) => settled.get(id) === 'kept'
   const { mark = 'agreed', finding: whole } = version.conclusionChecks?.[slot] ?? {}
-  const like = claimsLikeWhole(version, slot)
-  const isUpheld = whole && !isKept(whole.targetClaimId) && !(like.length > 0 && like.every(isKept))
   const draft = { passage: '', text: textsOf(writtenSummary(version, slot)).join('\n') }
   const claims = (version.checked ?? []).filter(
     ({ owner, mark: its, claim }) =>
@@ -108,7 +106,7 @@ function refutedIn(version: VersionState, slot: SeatSlot, settled: SettledTarget
       speaksOf(claim.text, '')(draft),
   )
   return [
-    ...(isUpheld && isContested(mark) ? [whole] : []),
+    ...(whole && isContested(mark) && !isKept(whole.targetClaimId) ? [whole] : []),
     ...gravestFirst(claims.flatMap(({ finding }) => finding ?? [])),
   ]
 }
