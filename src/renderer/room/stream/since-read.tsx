@@ -1,5 +1,5 @@
 /** Below a message that came while the answer before it was a draft: what has become of what was read there. */
-import { type MouseEvent, useState } from 'react'
+import { type MouseEvent, useLayoutEffect, useRef, useState } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { areAllHeard } from '../../../shared/rules/dispute/proposed'
@@ -12,6 +12,7 @@ import { reducedMotion } from '../../controls/behaviour/reduced-motion'
 import { LinkButton } from '../../controls/button'
 import { phasesOf } from '../../selectors/version'
 import { type Translate, useTranslationOf } from '../../texts/i18n'
+import { growUpwards } from './ground'
 
 export function SinceRead({ view, index }: { readonly view: QuestionView; readonly index: number }) {
   return view.versions
@@ -54,6 +55,14 @@ function Line({ view, version, place }: LineProps) {
   const isAwaited = version.checked === null || !areAllHeard(version)
   const [hasPlace] = useState(isAwaited && isToBeChecked(version))
   const told = toldOf(t, view, version)
+  const line = useRef<HTMLParagraphElement>(null)
+  const drawn = useRef<{ readonly text: string | undefined; readonly height: number }>(null)
+  useLayoutEffect(() => {
+    const { current: before } = drawn
+    const [text, height] = [told?.text, line.current?.offsetHeight ?? 0]
+    drawn.current = { text, height }
+    if (line.current && before && before.text !== text) growUpwards(line.current, height - before.height)
+  })
   const showAnswer = ({ currentTarget }: MouseEvent<HTMLElement>) => {
     const messages = currentTarget.closest('.column')?.querySelectorAll<HTMLElement>('.said')
     const message = messages?.[place]
@@ -65,7 +74,7 @@ function Line({ view, version, place }: LineProps) {
   }
   if (told === null && !hasPlace) return null
   return (
-    <p className="since-read" dir="auto" lang={lang} aria-live="polite">
+    <p className="since-read" dir="auto" lang={lang} aria-live="polite" ref={line}>
       {told && (
         <LinkButton onClick={showAnswer}>
           <b className="is-warn">{told.label}</b> {inline(told.text, false)}&nbsp;›
