@@ -36,6 +36,14 @@ function writeParagraphs(count: number): void {
   }))
 }
 
+/** Seat A's paragraphs are the draft that is read, since the other seat answers after it. */
+async function askReadingA(): Promise<void> {
+  const other = script.hold({ slot: 'B', phase: 'initial' }, 0)
+  await room.ask(storyIn('en').question)
+  await card.getByText('Reason 40 of 40.').waitFor()
+  other.open()
+}
+
 test('opens at the latest message, and a jump lands on its target though cards are drawn on the way', async () => {
   const questionId = await ask({ tier: 'deep' })
   await finished(questionId)
@@ -121,8 +129,7 @@ test.each([0, 400])(
     script.rewrite({ slot: 'B', phase: 'cross_check' }, (reply) => ({ ...reply, edits }))
     script.rewrite({ slot: 'A', phase: 'source_confirm' }, () => ({ words: [word] }))
     const checks = script.hold({ phase: 'cross_check' })
-    await room.ask(storyIn('en').question)
-    await card.getByText('Reason 40 of 40.').waitFor()
+    await askReadingA()
     await scroll(distance)
     await expect.poll(() => stream.evaluate((element) => element.scrollTop)).toBe(distance)
     const read = card.getByText('Reason 15 of 40.')
@@ -151,8 +158,7 @@ test.each([0, 90, 400])(
       words: edits.map((_, at) => ({ ...word, number: at + 1 })),
     }))
     const checks = script.hold({ phase: 'cross_check' })
-    await room.ask(storyIn('en').question)
-    await card.getByText('Reason 40 of 40.').waitFor()
+    await askReadingA()
     await checks.reached
     await room.send('And then?')
     const line = stream.locator('.since-read')
