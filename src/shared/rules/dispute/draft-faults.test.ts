@@ -14,7 +14,7 @@ type Row = [
   says: string,
   byB: Omit<Part, 'says'> & { readonly says?: string },
   told: { readonly above: readonly string[]; readonly below?: readonly string[] },
-  more?: { readonly byA?: Partial<Part>; readonly setup?: RunSetup },
+  more?: { readonly byA?: Partial<Part>; readonly setup?: RunSetup; readonly isUnheard?: boolean },
 ]
 
 const rows: Row[] = [
@@ -29,6 +29,13 @@ const rows: Row[] = [
     'Give him 5 ml.',
     { calls: wrong, edits: [{ ...toSmall, risky: 'passage', word: 'passage' }] },
     { above: [`perhaps: ${DOSE}`] },
+  ],
+  [
+    'a dose that was called wrong, and of which its author could not be asked',
+    'Give him 5 ml.',
+    { calls: wrong, edits: [toSmall] },
+    { above: [`perhaps: ${DOSE}`] },
+    { isUnheard: true },
   ],
   [
     'a careful dose that the other seat would raise, which its author upholds',
@@ -195,9 +202,10 @@ const rows: Row[] = [
 
 it.each<Row>(rows)(
   'tells whoever read %s',
-  async (_, says, byB, { above, below = above }, { byA, setup } = {}) => {
+  async (_, says, byB, { above, below = above }, { byA, setup, isUnheard } = {}) => {
     const start = async (isOvertaken: boolean) => {
       const run = correctedQuestion({ says, ...byA }, { says, ...byB }, setup)
+      if (isUnheard) run.script.fail({ phase: 'source_confirm' })
       const checks = isOvertaken ? run.script.hold({ phase: 'cross_check', questionVersion: 1 }) : null
       if (isOvertaken) run.script.hold({ phase: 'respond' })
       await run.start()

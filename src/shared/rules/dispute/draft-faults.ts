@@ -12,7 +12,7 @@ import { leadingReplies } from './conclusions'
 import { speaksOf } from './difference'
 import { DIFFERING, editedReply } from './edits'
 import { judgedByOne } from './points'
-import { isInBeginning, writtenSummary } from './proposed'
+import { hasSpoken, isInBeginning, writtenSummary } from './proposed'
 import { matterOf } from './second-thoughts'
 import { settledTargets } from './settled'
 import { changesOnWhole } from './whole-objections'
@@ -71,7 +71,9 @@ function faultsIn(version: VersionState, slot: SeatSlot): Found[] {
     const isWrong = said.length > 0 && !(isOpen && word?.isTextRisky)
     if (matter.length === 0 || !(isGrave || isWrong)) return []
     const isCertain = !isOpen || areSettled(said)
-    const isRead = read !== undefined && !isCertain && kind !== 'careful'
+    // An author that could not be asked has not said whether it could do harm, so the reply does not tell why it may be wrong.
+    const isUnheard = word !== undefined && !hasSpoken(edit)
+    const isRead = read !== undefined && !isCertain && kind !== 'careful' && !isUnheard
     const instead = word?.isTextRisky ? null : changedSentence(edit, edits)
     return [{ reason, isCertain, instead, word: isOpen ? word : undefined, isGrave, isRead }]
   })
