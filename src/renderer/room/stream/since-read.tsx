@@ -7,6 +7,7 @@ import { sinceRead } from '../../../shared/rules/dispute/since-read'
 import { isToBeChecked, lacksCheck } from '../../../shared/rules/what-was-read'
 import { scrollWithinStream } from '../../answer/detail/stream-scroll'
 import { faultsBelow, faultsLabel, faultsTold } from '../../answer/model/draft-faults'
+import { closeGaps } from '../../answer/prose/blocks'
 import { inline } from '../../answer/prose/inline'
 import { reducedMotion } from '../../controls/behaviour/reduced-motion'
 import { LinkButton } from '../../controls/button'
@@ -51,9 +52,10 @@ type LineProps = {
  * nothing came of it, the place is gone when the question is next opened.
  */
 function Line({ view, version, place }: LineProps) {
-  const { t, lang } = useTranslationOf(version.initial[version.readFrom ?? 'A']?.conclusion ?? '')
+  const draft = version.initial[version.readFrom ?? 'A']
+  const { t, lang } = useTranslationOf(draft?.conclusion ?? '')
   const isAwaited = version.checked === null || !areAllHeard(version)
-  const [hasPlace] = useState(isAwaited && isToBeChecked(version))
+  const [hasPlace] = useState((draft && lacksCheck(version)) || (isAwaited && isToBeChecked(version)))
   const told = toldOf(t, view, version)
   const line = useRef<HTMLParagraphElement>(null)
   const drawn = useRef<{ readonly text: string | undefined; readonly height: number }>(null)
@@ -77,7 +79,9 @@ function Line({ view, version, place }: LineProps) {
     <p className="since-read" dir="auto" lang={lang} aria-live="polite" ref={line}>
       {told && (
         <LinkButton onClick={showAnswer}>
-          <b className="is-warn">{told.label}</b> {inline(told.text, false)}&nbsp;›
+          <b className="is-warn">{told.label}</b>
+          {closeGaps(' ', told.label)}
+          {inline(told.text, false)}&nbsp;›
         </LinkButton>
       )}
       {told === null &&
@@ -89,6 +93,7 @@ function Line({ view, version, place }: LineProps) {
 
 /** The first check takes a moment to begin. */
 function isBeingChecked(view: QuestionView, version: VersionState): boolean {
+  if (!isToBeChecked(version)) return false
   const checks = phasesOf(view, version).filter(({ phase }) => phase === 'cross_check')
   return checks.length === 0 ? view.run.status === 'running' : checks.some(({ endedAt }) => endedAt === null)
 }
