@@ -153,7 +153,7 @@ test.each([0, 90, 400])(
     )
     const edits = reasons.map((reason, at) => ({ passage: `Reason ${at + 1} of 40.`, text: 'Ask.', reason }))
     const word = { right: 'text', reason: 'I see.', follows: null, settle: null, isRisky: true }
-    script.rewrite({ slot: 'B', phase: 'cross_check' }, (reply) => ({ ...reply, edits }))
+    script.rewrite({ slot: 'B', phase: 'cross_check', questionVersion: 1 }, (reply) => ({ ...reply, edits }))
     script.rewrite({ slot: 'A', phase: 'source_confirm' }, () => ({
       words: edits.map((_, at) => ({ ...word, number: at + 1 })),
     }))
@@ -176,6 +176,8 @@ test.each([0, 90, 400])(
       [element, ...element.children].some((each) => each.scrollHeight > each.clientHeight + 1),
     )
     expect([isCut, Math.abs((await place()) - before) < 2]).toEqual([false, true])
+    await line.getByRole('button').click()
+    await expect.poll(() => heightOf('.draft-faults')).toBe(12)
   },
 )
 

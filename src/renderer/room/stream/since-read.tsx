@@ -68,8 +68,10 @@ function Line({ view, version, place }: LineProps) {
   const showAnswer = ({ currentTarget }: MouseEvent<HTMLElement>) => {
     const messages = currentTarget.closest('.column')?.querySelectorAll<HTMLElement>('.said')
     const message = messages?.[place]
-    if (!message?.nextElementSibling) return
-    scrollWithinStream(message.nextElementSibling, !reducedMotion())
+    const answer = message?.nextElementSibling
+    if (!answer) return
+    // What was wrong begins above the answer's own edge.
+    scrollWithinStream(answer.querySelector('.draft-faults') ?? answer, !reducedMotion())
     // From here the next Tab goes into the answer, which may not be drawn yet.
     message.tabIndex = -1
     message.focus({ preventScroll: true })
