@@ -36,6 +36,14 @@ function writeParagraphs(count: number): void {
   }))
 }
 
+/** Seat A's paragraphs are the draft that is read, since the other seat answers after it. */
+async function askReadingA(): Promise<void> {
+  const other = script.hold({ slot: 'B', phase: 'initial' }, 0)
+  await room.ask(storyIn('en').question)
+  await card.getByText('Reason 40 of 40.').waitFor()
+  other.open()
+}
+
 test('opens at the latest message, and a jump lands on its target though cards are drawn on the way', async () => {
   const questionId = await ask({ tier: 'deep' })
   await finished(questionId)
@@ -121,8 +129,7 @@ test.each([0, 400])(
     script.rewrite({ slot: 'B', phase: 'cross_check' }, (reply) => ({ ...reply, edits }))
     script.rewrite({ slot: 'A', phase: 'source_confirm' }, () => ({ words: [word] }))
     const checks = script.hold({ phase: 'cross_check' })
-    await room.ask(storyIn('en').question)
-    await card.getByText('Reason 40 of 40.').waitFor()
+    await askReadingA()
     await scroll(distance)
     await expect.poll(() => stream.evaluate((element) => element.scrollTop)).toBe(distance)
     const read = card.getByText('Reason 15 of 40.')
@@ -133,6 +140,44 @@ test.each([0, 400])(
     await card.locator('.answer-page').getByText('Ask first.').waitFor()
     await room.answered()
     expect(Math.abs((await place()) - before)).toBeLessThan(2)
+  },
+)
+
+test.each([0, 90, 400])(
+  'all that was wrong with a draft stands below the message written on it, and the answer to that one stays where it is read, %i px further down',
+  async (distance) => {
+    writeParagraphs(40)
+    const reasons = ['first', 'second'].map(
+      (which) =>
+        `Do not follow the ${which} reason: ${'it is not so, and '.repeat(8)}you could come to harm.`,
+    )
+    const edits = reasons.map((reason, at) => ({ passage: `Reason ${at + 1} of 40.`, text: 'Ask.', reason }))
+    const word = { right: 'text', reason: 'I see.', follows: null, settle: null, isRisky: true }
+    script.rewrite({ slot: 'B', phase: 'cross_check', questionVersion: 1 }, (reply) => ({ ...reply, edits }))
+    script.rewrite({ slot: 'A', phase: 'source_confirm' }, () => ({
+      words: edits.map((_, at) => ({ ...word, number: at + 1 })),
+    }))
+    const checks = script.hold({ phase: 'cross_check' })
+    await askReadingA()
+    await checks.reached
+    await room.send('And then?')
+    const line = stream.locator('.since-read')
+    await line.getByText('The answer above is still being checked').waitFor()
+    await card.getByText('Reason 40 of 40.').waitFor()
+    const start = await stream.evaluate((element) => element.scrollTop)
+    await scroll(distance)
+    await expect.poll(() => stream.evaluate((element) => element.scrollTop)).toBe(start + distance)
+    const read = card.getByText('Reason 15 of 40.')
+    const place = async () => Math.round((await read.boundingBox())?.y ?? 0)
+    const before = await place()
+    checks.open()
+    await line.getByText(reasons.join(' ')).waitFor()
+    const isCut = await line.evaluate((element) =>
+      [element, ...element.children].some((each) => each.scrollHeight > each.clientHeight + 1),
+    )
+    expect([isCut, Math.abs((await place()) - before) < 2]).toEqual([false, true])
+    await line.getByRole('button').click()
+    await expect.poll(() => heightOf('.draft-faults')).toBe(12)
   },
 )
 

@@ -12,7 +12,7 @@ import { SummaryText } from '../../answer/prose/summary-text'
 import { LinkButton } from '../../controls/button'
 import { currentVersion } from '../../selectors/version'
 import { useTranslationOf } from '../../texts/i18n'
-import { scrollWithGround } from '../stream/ground'
+import { growUpwards } from '../stream/ground'
 
 type Props = {
   readonly view: QuestionView
@@ -56,12 +56,7 @@ export function DraftFaults({ view, version, faults }: Props) {
   )
 }
 
-/** What comes above a text that somebody reads pushes up what stands before it, and not the text down. */
 function keepPlaceBelow(line: Element): void {
-  const [stream, card] = [line.closest('.chat-stream'), line.closest('.chat-answer')]
-  const text = line.nextElementSibling
-  if (stream === null || card === null || text === null) return
-  const { top } = card.getBoundingClientRect()
-  if (top > stream.getBoundingClientRect().bottom) return
-  scrollWithGround(stream, stream.scrollTop + text.getBoundingClientRect().top - top)
+  const [card, text] = [line.closest('.chat-answer'), line.nextElementSibling]
+  if (card && text) growUpwards(card, text.getBoundingClientRect().top - card.getBoundingClientRect().top)
 }

@@ -441,8 +441,8 @@ test.each(
   },
 )
 
-test('what is known against a stopped draft stays in sight, and nothing is awaited of one that nobody checks', async () => {
-  const told = async (held: Cue) => {
+test('what is known against a draft whose checks were ended stays in sight, and that nobody has checked it', async () => {
+  const told = async (held: Cue, mode?: 'hard') => {
     const run = correctedQuestion(
       { says: 'Give it every 4 hours.' },
       {
@@ -452,10 +452,11 @@ test('what is known against a stopped draft stays in sight, and nothing is await
       },
     )
     run.script.hold({ questionVersion: 1, phase: 'cross_check', ...held })
+    run.script.hold({ phase: 'respond' })
     await run.start()
-    run.engine.stop()
+    if (mode === undefined) run.engine.stop()
     await run.pass(0)
-    await writeOn(run)
+    await writeOn(run, mode)
     show(run.view())
     const lines = textOf('.since-read')
     cleanup()
@@ -464,7 +465,18 @@ test('what is known against a stopped draft stays in sight, and nothing is await
   expect(await told({ slot: 'A' })).toEqual([
     'The draft may be wrong. I know it so. GPT: “Give it every 6 hours”\u00a0›',
   ])
-  expect(await told({})).toEqual([])
+  const unchecked = ['The answer above has not been checked']
+  expect(await told({})).toEqual(unchecked)
+  expect(await told({ slot: 'B', phase: 'initial' }, 'hard')).toEqual(unchecked)
+})
+
+test('of a Chinese draft the line speaks Chinese, without blanks between its sentences', async () => {
+  const edit = { passage: '5 ml', text: '1.2 ml', reason: '别喂 5 ml。', risky: 'passage' } as const
+  const run = correctedQuestion({ says: '吃 5 ml。' }, { says: '吃 1.2 ml。', edits: [edit] })
+  await run.start()
+  await writeOn(run)
+  show(run.view())
+  expect(textOf('.since-read')).toEqual(['刚才的草稿有误。别喂 5 ml。GPT：“吃 1.2 ml”\u00a0›'])
 })
 
 test('below a message that follows a finished answer, no line says again what that one says itself', async () => {

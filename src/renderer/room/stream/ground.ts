@@ -19,3 +19,15 @@ export function scrollWithGround(stream: Element, top: number): void {
   stream.scrollTop = top
   moveGround(stream, top)
 }
+
+/**
+ * What has grown above a text that somebody reads pushes up what stands before it, and not the text down. Of what was out of
+ * view the browser takes care.
+ */
+export function growUpwards(element: Element, by: number): void {
+  const stream = element.closest('.chat-stream')
+  if (stream === null || by === 0) return
+  const [place, view] = [element.getBoundingClientRect(), stream.getBoundingClientRect()]
+  if (place.top > view.bottom || place.bottom - by <= view.top) return
+  scrollWithGround(stream, stream.scrollTop + by)
+}

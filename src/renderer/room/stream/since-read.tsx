@@ -1,5 +1,5 @@
 /** Below a message that came while the answer before it was a draft: what has become of what was read there. */
-import { type MouseEvent, useState } from 'react'
+import { type MouseEvent, useLayoutEffect, useRef, useState } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import { areAllHeard } from '../../../shared/rules/dispute/proposed'
@@ -7,11 +7,13 @@ import { sinceRead } from '../../../shared/rules/dispute/since-read'
 import { isToBeChecked, lacksCheck } from '../../../shared/rules/what-was-read'
 import { scrollWithinStream } from '../../answer/detail/stream-scroll'
 import { faultsBelow, faultsLabel, faultsTold } from '../../answer/model/draft-faults'
+import { closeGaps } from '../../answer/prose/blocks'
 import { inline } from '../../answer/prose/inline'
 import { reducedMotion } from '../../controls/behaviour/reduced-motion'
 import { LinkButton } from '../../controls/button'
 import { phasesOf } from '../../selectors/version'
 import { type Translate, useTranslationOf } from '../../texts/i18n'
+import { growUpwards } from './ground'
 
 export function SinceRead({ view, index }: { readonly view: QuestionView; readonly index: number }) {
   return view.versions
@@ -50,25 +52,38 @@ type LineProps = {
  * nothing came of it, the place is gone when the question is next opened.
  */
 function Line({ view, version, place }: LineProps) {
-  const { t, lang } = useTranslationOf(version.initial[version.readFrom ?? 'A']?.conclusion ?? '')
+  const draft = version.initial[version.readFrom ?? 'A']
+  const { t, lang } = useTranslationOf(draft?.conclusion ?? '')
   const isAwaited = version.checked === null || !areAllHeard(version)
-  const [hasPlace] = useState(isAwaited && isToBeChecked(version))
+  const [hasPlace] = useState((draft && lacksCheck(version)) || (isAwaited && isToBeChecked(version)))
   const told = toldOf(t, view, version)
+  const line = useRef<HTMLParagraphElement>(null)
+  const drawn = useRef<{ readonly text: string | undefined; readonly height: number }>(null)
+  useLayoutEffect(() => {
+    const { current: before } = drawn
+    const [text, height] = [told?.text, line.current?.offsetHeight ?? 0]
+    drawn.current = { text, height }
+    if (line.current && before && before.text !== text) growUpwards(line.current, height - before.height)
+  })
   const showAnswer = ({ currentTarget }: MouseEvent<HTMLElement>) => {
     const messages = currentTarget.closest('.column')?.querySelectorAll<HTMLElement>('.said')
     const message = messages?.[place]
-    if (!message?.nextElementSibling) return
-    scrollWithinStream(message.nextElementSibling, !reducedMotion())
+    const answer = message?.nextElementSibling
+    if (!answer) return
+    // What was wrong begins above the answer's own edge.
+    scrollWithinStream(answer.querySelector('.draft-faults') ?? answer, !reducedMotion())
     // From here the next Tab goes into the answer, which may not be drawn yet.
     message.tabIndex = -1
     message.focus({ preventScroll: true })
   }
   if (told === null && !hasPlace) return null
   return (
-    <p className="since-read" dir="auto" lang={lang} aria-live="polite">
+    <p className="since-read" dir="auto" lang={lang} aria-live="polite" ref={line}>
       {told && (
         <LinkButton onClick={showAnswer}>
-          <b className="is-warn">{told.label}</b> {inline(told.text, false)}&nbsp;›
+          <b className="is-warn">{told.label}</b>
+          {closeGaps(' ', told.label)}
+          {inline(told.text, false)}&nbsp;›
         </LinkButton>
       )}
       {told === null &&
@@ -80,6 +95,7 @@ function Line({ view, version, place }: LineProps) {
 
 /** The first check takes a moment to begin. */
 function isBeingChecked(view: QuestionView, version: VersionState): boolean {
+  if (!isToBeChecked(version)) return false
   const checks = phasesOf(view, version).filter(({ phase }) => phase === 'cross_check')
   return checks.length === 0 ? view.run.status === 'running' : checks.some(({ endedAt }) => endedAt === null)
 }

@@ -14,7 +14,7 @@ type Row = [
   says: string,
   byB: Omit<Part, 'says'> & { readonly says?: string },
   told: { readonly above: readonly string[]; readonly below?: readonly string[] },
-  more?: { readonly byA?: Partial<Part>; readonly setup?: RunSetup },
+  more?: { readonly byA?: Partial<Part>; readonly setup?: RunSetup; readonly isUnheard?: boolean },
 ]
 
 const rows: Row[] = [
@@ -29,6 +29,13 @@ const rows: Row[] = [
     'Give him 5 ml.',
     { calls: wrong, edits: [{ ...toSmall, risky: 'passage', word: 'passage' }] },
     { above: [`perhaps: ${DOSE}`] },
+  ],
+  [
+    'a dose that was called wrong, and of which its author could not be asked',
+    'Give him 5 ml.',
+    { calls: wrong, edits: [toSmall] },
+    { above: [`perhaps: ${DOSE}`] },
+    { isUnheard: true },
   ],
   [
     'a careful dose that the other seat would raise, which its author upholds',
@@ -109,21 +116,19 @@ const rows: Row[] = [
     { above: ['wrong: Frying leaves the toxin.'] },
   ],
   [
-    'a dangerous advice against which the other reply stands, and whose author upholds it',
+    'a dangerous reply that its author upholds, though the opposite and careful one is read',
     'Yes, fry the old rice.',
     {
       says: 'No, throw it away.',
-      calls: { 'A.c1.v1': 'incorrect', 'A.conclusion.v1': 'incorrect' },
-      reason: 'Frying leaves the toxin.',
+      calls: { ...wrong, 'A.conclusion.v1': 'incorrect' },
       edits: [
         {
           passage: 'Yes, fry the old rice',
-          text: 'No, throw the old rice away',
+          text: 'No, throw it away',
           claimIds: ['A.c1.v1'],
-          ownClaimIds: ['B.c1.v1'],
           reason: 'Frying leaves the toxin.',
-          word: 'passage',
           risky: 'passage',
+          word: 'passage',
         },
       ],
     },
@@ -136,13 +141,44 @@ const rows: Row[] = [
             passage: 'No, throw it away',
             text: 'Yes, fry it',
             claimIds: ['B.c1.v1'],
-            ownClaimIds: ['A.c1.v1'],
-            word: 'passage',
             risky: 'text',
+            word: 'passage',
           },
         ],
       },
     },
+  ],
+  [
+    'a refuted claim that a quick draft puts in other words',
+    'The museum shuts at five in the afternoon.',
+    {
+      calls: wrong,
+      edits: [
+        { passage: 'five', text: 'half past four', claimIds: ['A.c1.v1'], reason: 'That is in summer.' },
+      ],
+    },
+    { above: ['wrong: That is in summer.'] },
+    { byA: { claims: ['Closing time: 17:00'] } },
+  ],
+  [
+    'a draft that its author gives up for the other reply, of which it would limit a detail',
+    'Yes, open it.',
+    {
+      says: 'No, leave it shut. Call them.',
+      claims: ['Leave it shut.', 'Call them.'],
+      calls: { ...wrong, 'A.conclusion.v1': 'incorrect' },
+      edits: [
+        {
+          passage: 'Yes, open it',
+          text: 'No, leave it shut',
+          claimIds: ['A.c1.v1'],
+          ownClaimIds: ['B.c1.v1', 'B.c2.v1'],
+          reason: 'It can kill you.',
+        },
+      ],
+    },
+    { above: ['wrong: It can kill you.'] },
+    { byA: { better: 'other', calls: { 'B.c2.v1': 'conditional' } } },
   ],
   [
     'a refuted claim whose objection was taken back',
@@ -175,6 +211,16 @@ const rows: Row[] = [
     { setup: { tier: 'deep', web: 'off' } },
   ],
   [
+    'a deep draft that was refuted with its claim, which both AIs have left out',
+    'Keep the flat.',
+    {
+      calls: { 'A.c2.v1': 'incorrect', 'A.conclusion.v1': 'incorrect' },
+      reason: 'You would lose the deposit.',
+    },
+    { above: ['wrong: You would lose the deposit.'], below: ['perhaps: You would lose the deposit.'] },
+    { setup: { tier: 'deep', web: 'off' }, byA: { claims: ['It is May.', 'Keep the flat.'] } },
+  ],
+  [
     'a refuted claim of which a deep draft said nothing yet',
     'Keep the flat.',
     { calls: { 'A.c2.v1': 'incorrect' }, reason: 'It was built later.' },
@@ -188,9 +234,10 @@ const rows: Row[] = [
 
 it.each<Row>(rows)(
   'tells whoever read %s',
-  async (_, says, byB, { above, below = above }, { byA, setup } = {}) => {
+  async (_, says, byB, { above, below = above }, { byA, setup, isUnheard } = {}) => {
     const start = async (isOvertaken: boolean) => {
       const run = correctedQuestion({ says, ...byA }, { says, ...byB }, setup)
+      if (isUnheard) run.script.fail({ phase: 'source_confirm' })
       const checks = isOvertaken ? run.script.hold({ phase: 'cross_check', questionVersion: 1 }) : null
       if (isOvertaken) run.script.hold({ phase: 'respond' })
       await run.start()

@@ -12,9 +12,9 @@ import { leadingReplies } from './conclusions'
 import { speaksOf } from './difference'
 import { DIFFERING, editedReply } from './edits'
 import { judgedByOne } from './points'
-import { isInBeginning, writtenSummary } from './proposed'
+import { hasSpoken, isInBeginning, writtenSummary } from './proposed'
 import { matterOf } from './second-thoughts'
-import { claimsLikeWhole, settledTargets } from './settled'
+import { settledTargets } from './settled'
 import { changesOnWhole } from './whole-objections'
 import { changedSentence } from './words/gone-words'
 
@@ -48,9 +48,8 @@ export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boo
 
 function faultsIn(version: VersionState, slot: SeatSlot): Found[] {
   const organised = organisedAnswer(version.answer)
-  // Of a reply that says the opposite only the beginning is told, and where that could do harm, nothing.
-  const [leading] = organised ? [] : leadingReplies(version)
-  const read = leading?.slot === slot ? leading : undefined
+  const [first] = organised ? [] : leadingReplies(version)
+  const read = first?.slot === slot ? first : undefined
   const { edits } = read ?? editedReply(version, slot, null)
   const settled = settledTargets(version)
   const areSettled = (findings: readonly CheckFinding[]) =>
@@ -71,8 +70,10 @@ function faultsIn(version: VersionState, slot: SeatSlot): Found[] {
     // The draft may itself be the careful version.
     const isWrong = said.length > 0 && !(isOpen && word?.isTextRisky)
     if (matter.length === 0 || !(isGrave || isWrong)) return []
-    const isCertain = !isOpen || areSettled(said)
-    const isRead = read !== undefined && !isCertain && kind !== 'careful'
+    const isCertain = !isOpen || areSettled(whole && said.includes(whole) ? [whole] : said)
+    // An author that could not be asked has not said whether it could do harm, so the reply does not tell why it may be wrong.
+    const isUnheard = word !== undefined && !hasSpoken(edit)
+    const isRead = read !== undefined && !isCertain && kind !== 'careful' && !isUnheard
     const instead = word?.isTextRisky ? null : changedSentence(edit, edits)
     return [{ reason, isCertain, instead, word: isOpen ? word : undefined, isGrave, isRead }]
   })
@@ -97,8 +98,6 @@ function faultsIn(version: VersionState, slot: SeatSlot): Found[] {
 function refutedIn(version: VersionState, slot: SeatSlot, settled: SettledTargets): CheckFinding[] {
   const isKept = (id: string) => settled.get(id) === 'kept'
   const { mark = 'agreed', finding: whole } = version.conclusionChecks?.[slot] ?? {}
-  const like = claimsLikeWhole(version, slot)
-  const isUpheld = whole && !isKept(whole.targetClaimId) && !(like.length > 0 && like.every(isKept))
   const draft = { passage: '', text: textsOf(writtenSummary(version, slot)).join('\n') }
   const claims = (version.checked ?? []).filter(
     ({ owner, mark: its, claim }) =>
@@ -106,10 +105,10 @@ function refutedIn(version: VersionState, slot: SeatSlot, settled: SettledTarget
       isContested(its) &&
       !isKept(claim.claimId) &&
       // A deep draft shows only what its author begins with.
-      speaksOf(claim.text, '')(draft),
+      (version.snapshot.tier === 'quick' || speaksOf(claim.text, '')(draft)),
   )
   return [
-    ...(isUpheld && isContested(mark) ? [whole] : []),
+    ...(whole && isContested(mark) && !isKept(whole.targetClaimId) ? [whole] : []),
     ...gravestFirst(claims.flatMap(({ finding }) => finding ?? [])),
   ]
 }

@@ -24,9 +24,11 @@ export function settledTargets(version: VersionState): SettledTargets {
 
 /**
  * The claims of which a deep answer names no disagreement, and the seat that had to give way wrote that very text or has
- * approved it: whoever objected to a claim that stands, or whose claim stands corrected or was left out.
+ * approved it: whoever objected to a claim that stands, or whose claim stands corrected or was left out. What was held against
+ * an answer for its claims ends with them.
  */
-function settledInDeep({ answer, checked }: VersionState): SettledTargets {
+function settledInDeep(version: VersionState): SettledTargets {
+  const { answer, checked, conclusionChecks } = version
   const organised = organisedAnswer(answer)
   if (!organised) return new Map()
   const { structure, review, organizer } = organised
@@ -44,6 +46,11 @@ function settledInDeep({ answer, checked }: VersionState): SettledTargets {
     if (review === 'approved' || gaveWay === organizer) settled.set(claim.claimId, end)
   }
   for (const id of structure?.disagreements.flatMap(({ claimIds }) => claimIds) ?? []) settled.delete(id)
+  for (const slot of SEAT_SLOTS) {
+    const target = conclusionChecks?.[slot]?.finding?.targetClaimId
+    const end = endOfWhole(version, slot, settled)
+    if (target && end) settled.set(target, end)
+  }
   return settled
 }
 
