@@ -15,7 +15,7 @@ type StreamProps = {
 /** The result belongs to the element that scrolls. */
 export function useWayOn({ view, stopCause }: ChatQuestionState): StreamProps {
   const ref = useRef<HTMLDivElement>(null)
-  const last = useRef({ top: 0, isUp: false })
+  const last = useRef({ place: Number.POSITIVE_INFINITY, isUp: false })
 
   const isStopped = stopCause === 'user' && view !== null && view.run.status !== 'running'
   // A damaged question is never stopped, and may lack anything.
@@ -27,9 +27,12 @@ export function useWayOn({ view, stopCause }: ChatQuestionState): StreamProps {
   }, [isStopped, isNew])
 
   const onScroll = ({ currentTarget: stream }: UIEvent) => {
-    const top = stream.scrollTop
-    const isByUser = moveGround(stream, top)
-    last.current = { top, isUp: isByUser && top < last.current.top }
+    // The browser scrolls by itself to make up for what changes above. Then the newest message stays in its place in the view.
+    const newest = stream.querySelector<HTMLElement>('.is-newest')
+    const place = (newest?.offsetTop ?? 0) - stream.scrollTop
+    const moved = place - last.current.place
+    if (!moveGround(stream, stream.scrollTop)) last.current = { place, isUp: false }
+    else if (Math.abs(moved) > 1) last.current = { place, isUp: moved > 0 }
   }
   return { ref, onScroll }
 }
