@@ -166,6 +166,15 @@ test('after a stop the way on comes into view, though the browser has made up fo
   await stopAndSeeWayOn()
 })
 
+test('after a stop the way on comes into view, also when an earlier question was left scrolled up', async () => {
+  await scroll(-300)
+  writeParagraphs(20)
+  const checks = script.hold({ phase: 'cross_check' })
+  await room.ask(storyIn('en').question)
+  await checks.reached
+  await stopAndSeeWayOn()
+})
+
 test('a deep answer that a stop has left is read from its beginning, though the way on is far below', async () => {
   const analysis = Array.from({ length: 40 }, (_, place) => `Step ${place + 1} of 40.`).join('\n\n')
   script.reset()

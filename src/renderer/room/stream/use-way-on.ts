@@ -12,10 +12,18 @@ type StreamProps = {
   readonly onScroll: (event: UIEvent) => void
 }
 
+/** Where the newest message last stood in the view, and whether the user has scrolled up since. */
+const UNMOVED = { place: Number.POSITIVE_INFINITY, isUp: false }
+
 /** The result belongs to the element that scrolls. */
 export function useWayOn({ view, stopCause }: ChatQuestionState): StreamProps {
   const ref = useRef<HTMLDivElement>(null)
-  const last = useRef({ place: Number.POSITIVE_INFINITY, isUp: false })
+  const last = useRef(UNMOVED)
+  const questionId = view?.questionId
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each question has a stream of its own.
+  useLayoutEffect(() => {
+    last.current = UNMOVED
+  }, [questionId])
 
   const isStopped = stopCause === 'user' && view !== null && view.run.status !== 'running'
   // A damaged question is never stopped, and may lack anything.
