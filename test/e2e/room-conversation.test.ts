@@ -24,6 +24,15 @@ async function scroll(distance: number): Promise<void> {
   await page.mouse.wheel(0, distance)
 }
 
+async function stopAndSeeWayOn(): Promise<void> {
+  await room.button('Stop').click()
+  const wayOn = room.button('Continue checking')
+  await wayOn.waitFor()
+  const box = async () => (await wayOn.boundingBox()) ?? { y: 0, height: 0 }
+  const bottom = await stream.evaluate((element) => element.getBoundingClientRect().bottom)
+  await expect.poll(async () => (await box()).y + (await box()).height).toBeLessThan(bottom)
+}
+
 /** Both seats answer with that many paragraphs from now on. */
 function writeParagraphs(count: number): void {
   const lead = Array.from({ length: count }, (_, place) => `Reason ${place + 1} of ${count}.`).join('\n\n')
@@ -186,12 +195,29 @@ test('after a stop the way on comes into view, also when the answer before was r
   const checks = script.hold({ phase: 'cross_check' })
   await room.send('Once more.')
   await checks.reached
-  await room.button('Stop').click()
-  const wayOn = room.button('Continue checking')
-  await wayOn.waitFor()
-  const box = async () => (await wayOn.boundingBox()) ?? { y: 0, height: 0 }
-  const bottom = await stream.evaluate((element) => element.getBoundingClientRect().bottom)
-  await expect.poll(async () => (await box()).y + (await box()).height).toBeLessThan(bottom)
+  await stopAndSeeWayOn()
+})
+
+test('after a stop the way on comes into view, though the browser has made up for what went from above', async () => {
+  writeParagraphs(20)
+  const draft = script.hold({ slot: 'B', phase: 'initial' })
+  const checks = script.hold({ phase: 'cross_check' })
+  await room.ask(storyIn('en').question)
+  await card.getByText('Reason 20 of 20.').waitFor()
+  await room.send('And in winter?')
+  await room.button('Interrupt now').waitFor()
+  draft.open()
+  await checks.reached
+  await stopAndSeeWayOn()
+})
+
+test('after a stop the way on comes into view, also when an earlier question was left scrolled up', async () => {
+  await scroll(-300)
+  writeParagraphs(20)
+  const checks = script.hold({ phase: 'cross_check' })
+  await room.ask(storyIn('en').question)
+  await checks.reached
+  await stopAndSeeWayOn()
 })
 
 test('a deep answer that a stop has left is read from its beginning, though the way on is far below', async () => {

@@ -106,6 +106,8 @@ test('a key that cannot be saved stays in its field; the stored one can be clear
   await button('Clear').click()
   await rowOf(keyField()).getByText('Not set').waitFor()
   expect(stored('credentials.enc.json')).not.toHaveProperty('anthropic')
+  // The button has gone.
+  await hasFocus(keyField()).toBe(true)
 })
 
 test('a vendor is allowed in the dialog, which holds the keyboard, and withdrawn with its switch', async () => {

@@ -81,7 +81,7 @@ export function SettingsPage({ section, onSection }: SectionChoice) {
   return (
     <div className="sheet settings">
       <SectionList section={section} onSection={choose} />
-      <div className="settings__page" key={section}>
+      <div className="settings__page" key={section} data-focus-home="input:enabled">
         <div className="column">
           <SectionHead section={section} />
           <LoadLine load={load} />

@@ -73,6 +73,20 @@ test('a message moves above the version that it opens, and the unfinished ones b
   expect(textOf('.chat-history .chat-answer')).toEqual([expect.stringMatching(/^Cross-check not finished/)])
 })
 
+test('the browser can hold the view by a message while others follow it and their turn begins', async () => {
+  const run = await withWaitingMessage('quick')
+  const next = show(run.view())
+  const [, message] = document.querySelectorAll('.bubble')
+  run.engine.interject('The windows are new.')
+  next(run.view())
+  expect(document.querySelectorAll('.bubble')[1]).toBe(message)
+  run.engine.interruptNow()
+  await run.pass(0)
+  next(run.view())
+  expect(fates()).toEqual([])
+  expect(document.querySelectorAll('.bubble')[1]).toBe(message)
+})
+
 test.each<[ended: string, read: (run: QuestionRun) => Promise<void>]>([
   ['while it is still being checked', (run) => run.start()],
   [

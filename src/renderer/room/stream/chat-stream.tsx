@@ -40,13 +40,16 @@ export function ChatStream({ interrupt, onInterrupt, ...card }: StreamProps) {
   const isHeld = lastSent !== undefined && view.run.status !== 'running'
   const newest = useNewestTurn(isHeld ? null : snapshot.additions.at(-1)?.id)
 
+  // By the version before it, a turn keeps its place in the page from the first message on. Its own number grows with each.
+  const turnKey = (index: number) => versions[index - 1]?.snapshot.questionVersion ?? 0
+
   const turns = versions.map((version, index) => {
     const isLast = index === last
     const { questionVersion, question } = version.snapshot
     const messages = index === 0 ? [{ id: 'question', text: question }] : newMessagesOf(view, index)
     const reading = isLast ? 'read' : readingOf(version, snapshot.additions, view.timing.phases)
     return (
-      <Fragment key={questionVersion}>
+      <Fragment key={turnKey(index)}>
         <Said
           view={view}
           messages={messages}
@@ -65,12 +68,10 @@ export function ChatStream({ interrupt, onInterrupt, ...card }: StreamProps) {
     )
   })
   if (lastSent === undefined) return turns
-  // With the number of the version that will take them in, they keep their place in the page.
-  const { questionVersion: next } = snapshot
   return [
     ...turns,
-    <Fragment key={next}>
-      <Said view={view} messages={waiting} version={next} newest={!isHeld && newest}>
+    <Fragment key={turnKey(versions.length)}>
+      <Said view={view} messages={waiting} version={snapshot.questionVersion} newest={!isHeld && newest}>
         {!isNext && <Pending view={view} at={lastSent.at} interrupt={interrupt} onInterrupt={onInterrupt} />}
       </Said>
     </Fragment>,

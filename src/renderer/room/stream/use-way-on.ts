@@ -12,10 +12,18 @@ type StreamProps = {
   readonly onScroll: (event: UIEvent) => void
 }
 
+/** Where the newest message last stood in the view, and whether the user has scrolled up since. */
+const UNMOVED = { place: Number.POSITIVE_INFINITY, isUp: false }
+
 /** The result belongs to the element that scrolls. */
 export function useWayOn({ view, stopCause }: ChatQuestionState): StreamProps {
   const ref = useRef<HTMLDivElement>(null)
-  const last = useRef({ top: 0, isUp: false })
+  const last = useRef(UNMOVED)
+  const questionId = view?.questionId
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each question has a stream of its own.
+  useLayoutEffect(() => {
+    last.current = UNMOVED
+  }, [questionId])
 
   const isStopped = stopCause === 'user' && view !== null && view.run.status !== 'running'
   // A damaged question is never stopped, and may lack anything.
@@ -27,9 +35,12 @@ export function useWayOn({ view, stopCause }: ChatQuestionState): StreamProps {
   }, [isStopped, isNew])
 
   const onScroll = ({ currentTarget: stream }: UIEvent) => {
-    const top = stream.scrollTop
-    const isByUser = moveGround(stream, top)
-    last.current = { top, isUp: isByUser && top < last.current.top }
+    // The browser scrolls by itself to make up for what changes above. Then the newest message stays in its place in the view.
+    const newest = stream.querySelector<HTMLElement>('.is-newest')
+    const place = (newest?.offsetTop ?? 0) - stream.scrollTop
+    const moved = place - last.current.place
+    if (!moveGround(stream, stream.scrollTop)) last.current = { place, isUp: false }
+    else if (Math.abs(moved) > 1) last.current = { place, isUp: moved > 0 }
   }
   return { ref, onScroll }
 }
