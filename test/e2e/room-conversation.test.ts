@@ -152,7 +152,7 @@ test.each([0, 400])(
   },
 )
 
-test.each([0, 90, 400])(
+test.each([0, 90, 400, -300])(
   'all that was wrong with a draft stands below the message written on it, and the answer to that one stays where it is read, %i px further down',
   async (distance) => {
     writeParagraphs(40)
@@ -176,7 +176,8 @@ test.each([0, 90, 400])(
     const start = await stream.evaluate((element) => element.scrollTop)
     await scroll(distance)
     await expect.poll(() => stream.evaluate((element) => element.scrollTop)).toBe(start + distance)
-    const read = card.getByText('Reason 15 of 40.')
+    const answers = stream.locator('.chat-answer')
+    const read = distance < 0 ? answers.first().getByText('Reason 38 of') : card.getByText('Reason 15 of')
     const place = async () => Math.round((await read.boundingBox())?.y ?? 0)
     const before = await place()
     checks.open()

@@ -10,7 +10,6 @@ import { closeGaps } from '../../answer/prose/blocks'
 import { inline } from '../../answer/prose/inline'
 import { SummaryText } from '../../answer/prose/summary-text'
 import { LinkButton } from '../../controls/button'
-import { currentVersion } from '../../selectors/version'
 import { useTranslationOf } from '../../texts/i18n'
 import { growUpwards } from '../stream/ground'
 
@@ -29,12 +28,18 @@ export function DraftFaults({ view, version, faults }: Props) {
   const [open, setOpen] = useState(false)
   const line = useRef<HTMLParagraphElement>(null)
   const key = revealKey(view.questionId, version.snapshot.questionVersion)
-  // Of what has gone out of view the browser takes care.
-  const isCurrent = version.snapshot.questionVersion === currentVersion(view)?.snapshot.questionVersion
+  const drawn = useRef<number>(null)
   useLayoutEffect(() => {
-    if (line.current && isCurrent && !told.has(key)) keepPlaceBelow(line.current)
+    const { current: element } = line
+    const [card, text] = [element?.closest('.chat-answer'), element?.nextElementSibling]
+    if (!element || !card || !text) return
+    const height = text.getBoundingClientRect().top - card.getBoundingClientRect().top
+    // With the line the text is drawn anew, so that the browser cannot hold it in place, wherever the line is.
+    if (drawn.current !== null) growUpwards(element, height - drawn.current)
+    else if (!told.has(key)) growUpwards(card, height)
+    drawn.current = height
     told.add(key)
-  }, [key, isCurrent])
+  })
 
   const draft = version.initial[draftSlot(version) ?? 'A']
   return (
@@ -54,9 +59,4 @@ export function DraftFaults({ view, version, faults }: Props) {
       )}
     </>
   )
-}
-
-function keepPlaceBelow(line: Element): void {
-  const [card, text] = [line.closest('.chat-answer'), line.nextElementSibling]
-  if (card && text) growUpwards(card, text.getBoundingClientRect().top - card.getBoundingClientRect().top)
 }

@@ -63,7 +63,8 @@ function Line({ view, version, place }: LineProps) {
     const { current: before } = drawn
     const [text, height] = [told?.text, line.current?.offsetHeight ?? 0]
     drawn.current = { text, height }
-    if (line.current && before && before.text !== text) growUpwards(line.current, height - before.height)
+    if (!line.current || !before || before.text === text || isReadBefore(line.current)) return
+    growUpwards(line.current, height - before.height)
   })
   const showAnswer = ({ currentTarget }: MouseEvent<HTMLElement>) => {
     const messages = currentTarget.closest('.column')?.querySelectorAll<HTMLElement>('.said')
@@ -91,6 +92,13 @@ function Line({ view, version, place }: LineProps) {
         t(`chat.sinceRead.${isBeingChecked(view, version) ? 'checking' : 'unchecked'}`)}
     </p>
   )
+}
+
+/** Whoever has scrolled up from the message reads what stands before it, and that stays in place by itself. */
+function isReadBefore(line: Element): boolean {
+  const [stream, answer] = [line.closest('.chat-stream'), line.closest('.said')?.previousElementSibling]
+  if (!stream || !answer) return false
+  return answer.getBoundingClientRect().bottom > stream.getBoundingClientRect().top + line.clientHeight
 }
 
 /** The first check takes a moment to begin. */
