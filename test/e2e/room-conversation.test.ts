@@ -171,7 +171,7 @@ test.each([0, 90, 400, -300])(
     await checks.reached
     await room.send('And then?')
     const line = stream.locator('.since-read')
-    await line.getByText('The answer above is still being checked').waitFor()
+    await line.getByText('it is still being checked').waitFor()
     await card.getByText('Reason 40 of 40.').waitFor()
     const start = await stream.evaluate((element) => element.scrollTop)
     await scroll(distance)
