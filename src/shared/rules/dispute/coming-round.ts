@@ -7,6 +7,7 @@ import { isContested, refutes } from './check-verdicts'
 import { differenceOf, says } from './difference'
 import { bringingIn, oppositionIn } from './facts'
 import { changesOf, isInBeginning, objectionsTo, openingChanges, writtenSummary } from './proposed'
+import { remembered } from './remembered'
 import { editsThatAre, yieldsOn } from './second-thoughts'
 
 /** A seat's objection to what it has accepted since. */
@@ -47,7 +48,7 @@ export function turnsOwnReply(version: VersionState, slot: SeatSlot): boolean {
  * The changes by which both AIs agree on something third in a reply, which neither of them wrote at first. Whoever brings in
  * its own view names the claim that says it, and upholds that one in its own reply.
  */
-function thirdsIn(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
+const thirdsIn = remembered((version, slot): readonly AnswerEdit[] => {
   const rivals = changesOf(version, otherSlot(slot))
   const refused = rivals.filter((rival) => !yieldsOn(rival, rivals))
   const isOwnView = ({ ownClaimIds = [] }: AnswerEdit) =>
@@ -73,7 +74,7 @@ function thirdsIn(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] 
     const { gone, fresh } = differenceOf(edit)
     return isOpposed && (gone !== '' || canAdd) && fresh !== '' && !says(otherReply, fresh)
   })
-}
+})
 
 /** Whether both AIs agree on something third that only the other reply has. */
 export function lacksThird(version: VersionState, slot: SeatSlot): boolean {

@@ -15,6 +15,7 @@ import {
   wordsIn,
 } from './difference'
 import { changesOf, openingChanges, writtenSummary } from './proposed'
+import { remembered } from './remembered'
 
 /** One thing that a change says otherwise. */
 type Fact = Difference &
@@ -52,6 +53,10 @@ function bringsIn(version: VersionState, one: Fact, other: Fact): boolean {
 }
 
 function factsIn(version: VersionState): ReadonlyMap<AnswerEdit, readonly Fact[]> {
+  return new Map(SEAT_SLOTS.flatMap((slot) => factsOf(version, slot)))
+}
+
+const factsOf = remembered((version, slot) => {
   /** A change may name claims for several things: those that say this clause, else its words, if any do. */
   const saying = (clause: string, words: string, ids: readonly string[] = []) => {
     const textOf = (id: string) => claimById(version, id)?.text ?? ''
@@ -59,28 +64,25 @@ function factsIn(version: VersionState): ReadonlyMap<AnswerEdit, readonly Fact[]
     const found = inFull.length > 0 ? inFull : ids.filter((id) => says(textOf(id), words))
     return found.length > 0 ? found : ids
   }
-  const entries = SEAT_SLOTS.flatMap((slot) => {
-    const opening = openingChanges(version, slot)
-    const reply = textsOf(writtenSummary(version, slot)).join('\n')
-    return changesOf(version, slot).map((edit) => {
-      const isOpening = opening.includes(edit)
-      const facts = changedClauses(edit).map((clause) => {
-        const { gone, fresh } = differenceOf(clause)
-        return {
-          edit,
-          gone,
-          fresh,
-          claimIds: saying(clause.passage, gone, edit.claimIds),
-          ownClaimIds: saying(clause.text, fresh, edit.ownClaimIds),
-          isOpening,
-          isRepeated: timesIn(reply, gone) > 1,
-        }
-      })
-      return [edit, facts] as const
+  const opening = openingChanges(version, slot)
+  const reply = textsOf(writtenSummary(version, slot)).join('\n')
+  return changesOf(version, slot).map((edit): readonly [AnswerEdit, readonly Fact[]] => {
+    const isOpening = opening.includes(edit)
+    const facts = changedClauses(edit).map((clause) => {
+      const { gone, fresh } = differenceOf(clause)
+      return {
+        edit,
+        gone,
+        fresh,
+        claimIds: saying(clause.passage, gone, edit.claimIds),
+        ownClaimIds: saying(clause.text, fresh, edit.ownClaimIds),
+        isOpening,
+        isRepeated: timesIn(reply, gone) > 1,
+      }
     })
+    return [edit, facts]
   })
-  return new Map(entries)
-}
+})
 
 /**
  * Whether the second change puts right what the first one, of the other reply, is about. Their claims decide that. Where

@@ -7,6 +7,7 @@ import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
 import { summaryOf } from '../summaries'
 import { allFindings, ISSUE_VERDICTS } from './check-verdicts'
 import { says, turnsRound, wordsIn } from './difference'
+import { remembered } from './remembered'
 
 /**
  * What the other seat would change in the reply. None before both checks are in: a change that the next moment takes back
@@ -28,10 +29,14 @@ export function isInBeginning(
   slot: SeatSlot,
   { passage }: Pick<AnswerEdit, 'passage'>,
 ): boolean {
-  const [first = ''] = splitSentences(writtenSummary(version, slot).lead)
-  const [beginning, words] = [wordsIn(first), wordsIn(passage)]
+  const [beginning, words] = [firstWords(version, slot), wordsIn(passage)]
   return says(beginning, words) || says(words, beginning)
 }
+
+const firstWords = remembered((version, slot) => {
+  const [first = ''] = splitSentences(writtenSummary(version, slot).lead)
+  return wordsIn(first)
+})
 
 export function writtenSummary({ initial }: VersionState, slot: SeatSlot): Summary {
   const answer = initial[slot]

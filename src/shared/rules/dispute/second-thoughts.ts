@@ -8,6 +8,7 @@ import type { VersionState } from '../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../question/vocabulary'
 import { altersGround, bringingIn, oppositionIn } from './facts'
 import { areAllHeard, changesOf, hasSpoken } from './proposed'
+import { remembered } from './remembered'
 
 /** `takenBack`: whoever proposed it has given up what it rests on. */
 type Fate = 'agreed' | 'refused' | 'takenBack'
@@ -82,7 +83,7 @@ export function editsThatAre(fate: Fate, version: VersionState, slot: SeatSlot):
  * changes of the other reply oppose it and no other one does, and else refused. Nothing is decided before all that are
  * asked have spoken.
  */
-function judgedEdits(version: VersionState, slot: SeatSlot): readonly (readonly [AnswerEdit, Fate])[] {
+const judgedEdits = remembered((version, slot): readonly (readonly [AnswerEdit, Fate])[] => {
   const [edits, rivals] = [changesOf(version, slot), changesOf(version, otherSlot(slot))]
   if (!areAllHeard(version)) return edits.map((edit) => [edit, 'refused'])
   const [opposed, bringsIn] = [oppositionIn(version), bringingIn(version)]
@@ -107,7 +108,7 @@ function judgedEdits(version: VersionState, slot: SeatSlot): readonly (readonly 
     )
     return [edit, agreed.includes(edit) ? 'agreed' : isTakenBack ? 'takenBack' : 'refused']
   })
-}
+})
 
 /** Nobody is followed to what it gives up itself, or is not sure of. */
 export function yieldsOn(edit: AnswerEdit, edits: readonly AnswerEdit[]): boolean {
