@@ -4,7 +4,7 @@ import type { VersionState } from '../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
 import { textsOf } from '../summaries'
 import { isContested, refutes } from './check-verdicts'
-import { differenceOf, says } from './difference'
+import { differenceOf, timesIn } from './difference'
 import { bringingIn, oppositionIn } from './facts'
 import { changesOf, isInBeginning, objectionsTo, openingChanges, writtenSummary } from './proposed'
 import { remembered } from './remembered'
@@ -66,13 +66,13 @@ const thirdsIn = remembered((version, slot): readonly AnswerEdit[] => {
   const canAdd =
     openingChanges(version, otherSlot(slot)).length > 0 &&
     !isContested(version.conclusionChecks?.[slot]?.mark ?? 'agreed')
-  const otherReply = textsOf(writtenSummary(version, otherSlot(slot))).join('\n')
+  const timesInOther = timesIn(textsOf(writtenSummary(version, otherSlot(slot))).join('\n'))
   return agreed.filter((edit) => {
     const isOpposed =
       (isBeginningAgreed && isInBeginning(version, slot, edit)) ||
       rivals.some((rival) => bringsIn(rival, edit))
     const { gone, fresh } = differenceOf(edit)
-    return isOpposed && (gone !== '' || canAdd) && fresh !== '' && !says(otherReply, fresh)
+    return isOpposed && (gone !== '' || canAdd) && fresh !== '' && timesInOther(fresh) === 0
   })
 })
 

@@ -53,11 +53,13 @@ export function differenceOf({ passage, text }: Change): Difference {
 
 /** Whether the words stand in the text, with each figure whole. The two AIs may set them differently, as "1 月" and "1月". */
 export function says(text: string, words: string): boolean {
-  return timesIn(text, words) > 0
+  return timesIn(text)(words) > 0
 }
 
-export function timesIn(text: string, words: string): number {
-  return placesOf(asTyped(words.toLowerCase()), asTyped(text.toLowerCase())).length
+/** Of a long text, which is read but once, how often the words stand there. */
+export function timesIn(text: string): (words: string) => number {
+  const letters = asTyped(text.toLowerCase())
+  return (words) => placesOf(asTyped(words.toLowerCase()), letters).length
 }
 
 /** Whether the one would write what the other takes out. A single word or amount may stand there for something else. */

@@ -65,7 +65,7 @@ const factsOf = remembered((version, slot) => {
     return found.length > 0 ? found : ids
   }
   const opening = openingChanges(version, slot)
-  const reply = textsOf(writtenSummary(version, slot)).join('\n')
+  const timesInReply = timesIn(textsOf(writtenSummary(version, slot)).join('\n'))
   return changesOf(version, slot).map((edit): readonly [AnswerEdit, readonly Fact[]] => {
     const isOpening = opening.includes(edit)
     const facts = changedClauses(edit).map((clause) => {
@@ -77,7 +77,7 @@ const factsOf = remembered((version, slot) => {
         claimIds: saying(clause.passage, gone, edit.claimIds),
         ownClaimIds: saying(clause.text, fresh, edit.ownClaimIds),
         isOpening,
-        isRepeated: timesIn(reply, gone) > 1,
+        isRepeated: timesInReply(gone) > 1,
       }
     })
     return [edit, facts]

@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest'
+import { cpuMs } from '../../../../test/support/cpu-time'
 import { seededRandom } from '../../../../test/support/mangle'
+import { checkedAnswers } from '../../../../test/support/questions/checked-answers'
 import { correctedQuestion, type Part, readOf } from '../../../../test/support/questions/corrected-question'
 import { otherSlot, type SeatSlot } from '../../question/vocabulary'
 import { reversalsOf } from './coming-round'
@@ -768,4 +770,16 @@ it('loses nothing that somebody upholds, and reads nothing that its author refus
     }
   }
   expect(faults).toEqual([])
+})
+
+it('settles a long reply with many changes in no time', () => {
+  const steps = Array.from({ length: 60 }, (_, at) => at)
+  const step = (at: number, each: number) => `Step ${at} takes ${at * each + 100} minutes`
+  const says = (each: number) =>
+    steps.map((at) => `${step(at, each)}. ${'It is a long way there and back. '.repeat(50)}`).join('\n\n')
+  const edits = (from: number, to: number) =>
+    steps.map((at) => [step(at, from), step(at, to), at % 3 ? 'text' : 'passage'] as const)
+  const version = checkedAnswers({ says: says(7), edits: edits(9, 7) }, { says: says(9), edits: edits(7, 9) })
+  // Worked out anew for each question that the rules ask, it takes minutes.
+  expect(cpuMs(() => pointsHeld(version))).toBeLessThan(5_000)
 })
