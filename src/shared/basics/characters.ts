@@ -41,7 +41,7 @@ function foldingTo(text: string, codePoints: readonly number[]): (readonly [numb
   return codePoints.map((codePoint) => [codePoint, text])
 }
 
-export function classOf(codePoint: number): number {
+function classOf(codePoint: number): number {
   const known = (codePoint > 0xffff ? ASTRAL_CLASS.get(codePoint) : UNIT_CLASS[codePoint]) ?? 0
   if (known & TESTED) return known
   const character = String.fromCodePoint(codePoint)
@@ -71,7 +71,7 @@ function isMarkAt(text: string, at: number): boolean {
   return codePoint >= 0x300 && (classOf(codePoint) & IS_MARK) !== 0
 }
 
-export function foldCodePoint(codePoint: number, character: string): string {
+function foldCodePoint(codePoint: number, character: string): string {
   return FOLDS.get(codePoint) ?? character
 }
 

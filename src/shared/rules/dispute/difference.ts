@@ -18,7 +18,6 @@ const NEXT_WORD = /^\.?\s*(?:\p{Script=Han}{1,2}|[\p{L}\p{M}]+|[%‰°\p{Sc}]\p{
 /** No word is longer, and no pattern looks further. */
 const NEAR = 40
 
-const CLAUSE_MARK = /[.,;!?](?!\p{N})|[。，；！？]/u
 const CLAUSE_END = /(?<=[.,;!?]\s|[。，；！？])/
 
 /** The clauses that change: a change can be about several things. */
@@ -47,7 +46,7 @@ export function differenceOf({ passage, text }: Change): Difference {
     (((isBare || endsInFigure) && next === '' && LAST_WORD.exec(before)) || [])
   const [old, fresh] = [(last + gone + next).trim(), (last + cut.fresh + next).trim()]
   // Where a whole clause goes, the words that stay bring in nothing.
-  const isLess = CLAUSE_MARK.test(gone) && old.toLowerCase().endsWith(fresh.toLowerCase())
+  const isLess = CLAUSE_END.test(gone) && old.toLowerCase().endsWith(fresh.toLowerCase())
   return { gone: old, fresh: isLess ? '' : fresh }
 }
 
