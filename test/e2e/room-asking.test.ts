@@ -205,7 +205,14 @@ test('a cite of the reply shows its source beside it, in a narrow window in the 
   await run.page.keyboard.press('Escape')
   await room.panel.waitFor({ state: 'detached' })
   await hasFocus(cite(2)).toBe(true)
+
+  // What is being read stays when there is room for both.
+  await cite(2).press('Enter')
+  await textOf(shown).toContain(second.title)
   await run.page.setViewportSize({ width: 1440, height: 900 })
+  await run.page.locator('.chat-room__drawer').waitFor({ state: 'detached' })
+  await textOf(shown).toContain(second.title)
+  await room.button('Basis ›').click()
 })
 
 test('a cite of the detail leads to its source there, and from there to the panel', async () => {

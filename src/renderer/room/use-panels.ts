@@ -41,7 +41,8 @@ type Followed = {
 /**
  * Whoever opens the panel with its own button finds it open beside later questions too, until it is closed. One that a source
  * has opened closes with its question, as a drawer does. Either tells of the newest answer, or of an older one from which a
- * source was followed, until the next begins.
+ * source was followed, until the next begins. A drawer stands beside the answer when the window gets wide enough; what
+ * stood there is not laid over the text when the window gets narrow.
  */
 export function useChatPanels(narrow: boolean, versions: number | undefined) {
   const place = narrow ? 'drawer' : 'beside'
@@ -49,7 +50,7 @@ export function useChatPanels(narrow: boolean, versions: number | undefined) {
   const kept = useKeptOpen(({ basisPanel }) => basisPanel)
   const [followed, setFollowed] = useState<Followed | null>(null)
   const focus = followed?.versions === versions ? followed : null
-  const shown = opened === place || (!narrow && kept)
+  const shown = opened === 'drawer' || (!narrow && (opened === 'beside' || kept))
 
   function setShown(open: boolean): void {
     setOpened(open ? place : null)
