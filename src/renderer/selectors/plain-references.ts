@@ -42,6 +42,12 @@ export function withPlainReferences(saved: QuestionView): QuestionView {
   return view
 }
 
+/** Puts a remark into words that is not saved with the version it speaks of. */
+export function plainRemarks(view: QuestionView): (version: VersionState, remark: string) => string {
+  const sourceIds = sourceIdsOf(view)
+  return (version, remark) => plainWords(version, sourceIds, inOneParagraph(remark))
+}
+
 /** The sources by their ids and addresses. */
 type SourceIds = ReadonlyMap<string, string>
 

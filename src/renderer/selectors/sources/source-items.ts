@@ -13,6 +13,7 @@ import { idsInBody, idsInText } from '../../../shared/rules/chat-answer-media'
 import { claimById, ownerOfClaim } from '../../../shared/rules/claim-ids'
 import { quotesBehind } from '../../../shared/rules/dispute/reply-quotes'
 import { textsOf } from '../../../shared/rules/summaries'
+import { plainRemarks } from '../plain-references'
 import { settledClaims } from '../version'
 import { isSourceId, sourceNumber } from './links'
 import { misquotingClaims } from './located-quotes'
@@ -76,6 +77,7 @@ export function sourceItems(view: QuestionView, version: VersionState): SourceIt
   const cited = new Set([...answerSourceIds(version), ...told])
   const visibleClaims = visibleClaimIds(version)
   const written = userAddressesOf(view, version).read
+  const plainRemark = plainRemarks(view)
   const proposed = { A: proposedAddresses(version, 'A'), B: proposedAddresses(version, 'B') }
 
   return listedSources(view).map((source) => {
@@ -104,7 +106,7 @@ export function sourceItems(view: QuestionView, version: VersionState): SourceIt
         correctionQuote(version, sourceId) ??
         (layers && leadingQuote(maker, layers, visibleClaims)) ??
         changeQuote(view, sourceId),
-      support: layers?.support.map((row) => supportEntry(maker, record, row)) ?? [],
+      support: layers?.support.map((row) => supportEntry(maker, record, row, plainRemark)) ?? [],
     }
   })
 }
@@ -167,7 +169,12 @@ export function isTakenBack(
   return judgement !== 'supports' && settledClaims(version).get(claimId) === 'kept'
 }
 
-function supportEntry(version: VersionState, record: SourceRecord, row: SourceSupport): SupportEntry {
+function supportEntry(
+  version: VersionState,
+  record: SourceRecord,
+  row: SourceSupport,
+  plainRemark: ReturnType<typeof plainRemarks>,
+): SupportEntry {
   const { claimId, judge } = row
   const remark = record.support.find(
     (each) => each.claimId === claimId && each.judgedBy.startsWith(judge),
@@ -178,6 +185,6 @@ function supportEntry(version: VersionState, record: SourceRecord, row: SourceSu
     verdict: isTakenBack(version, row) ? 'taken_back' : row.judgement,
     judge,
     owner: ownerOfClaim(claimId),
-    note: remark ?? null,
+    note: remark ? plainRemark(version, remark) : null,
   }
 }

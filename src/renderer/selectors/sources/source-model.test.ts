@@ -53,6 +53,17 @@ describe('the items of a version', () => {
     expect(answerSourceIds(version)).toEqual(new Set(['S1', 'S2']))
   })
 
+  it('tell what a judge remarked in words that the reader knows', async () => {
+    const [view, version] = shown(await sampleView(WITH_ADDRESS))
+    const note = 'S1 says so.'
+    const sources = view.sources.map((source) => {
+      const support = source.record.support.map((each) => ({ ...each, note }))
+      return { ...source, record: { ...source.record, support } }
+    })
+    const [item] = sourceItems({ ...view, sources }, version)
+    expect(item?.support[0]?.note).toBe('[1] says so.')
+  })
+
   it('fall back on the latest layer where the version has none, which no cite is warned by', async () => {
     const [view, version] = shown(await sampleView(WITH_ADDRESS))
     const fresh = { ...version, sources: [], answer: null, initial: {}, checked: null }
