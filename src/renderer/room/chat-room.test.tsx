@@ -11,6 +11,7 @@ import type { MaterialView } from '../../shared/question/materials'
 import type { QuestionView } from '../../shared/question/view'
 import { type ChatSeatsView, DEFAULT_CHAT_SEATS } from '../../shared/seats/chat-seats'
 import { SEAT_VENDORS } from '../../shared/seats/vendors'
+import { rescueFocus } from '../controls/behaviour/focus-rescue'
 import { loadParts } from '../later/use-parts'
 import { useAppMode } from '../state/app-mode'
 import { announceConsent } from '../state/consent-answer'
@@ -231,6 +232,23 @@ test('a refused file comes first, and Send tells what it waits for', async () =>
   await click('Remove c.txt')
   expect(foot()).toContain('Chat does not modify')
   expect([button('Send').title, button('Send').disabled]).toEqual(['', false])
+})
+
+test('by keyboard one file after the other is removed, and an Enter that is held down sends nothing', async () => {
+  const stopRescue = rescueFocus()
+  const paths = ['/a.txt', '/b.txt']
+  const fileDetails = paths.map((path) => ({ name: path.slice(1), path, size: 1, directory: false }))
+  main.answer('attachments.pick', () => ({ ...PICKED, paths, fileDetails }))
+  await show()
+  await click('Material')
+  await type('text')
+  button('Remove a.txt').focus()
+  await userEvent.keyboard('{Enter}')
+  expect(document.activeElement).toBe(button('Remove b.txt'))
+  await userEvent.keyboard('{Enter}')
+  fireEvent.keyDown(field(), { key: 'Enter', repeat: true })
+  expect([files(), main.sent('chat.ask'), field().value]).toEqual([[], [], 'text'])
+  stopRescue()
 })
 
 test('a batch refused at the send keeps the text, and blocks until the file is removed', async () => {

@@ -78,7 +78,8 @@ export function ChatComposer(props: ComposerProps) {
   function sendOnEnter(event: KeyboardEvent): void {
     if (event.key !== 'Enter' || event.shiftKey || isImeKey(event)) return
     event.preventDefault()
-    send()
+    // One that is held down may have pressed a button before, which has led here.
+    if (!event.repeat) send()
   }
 
   /** Whoever has clicked a button here types on. It may also go away by its click, and take the focus with it. */
@@ -87,12 +88,18 @@ export function ChatComposer(props: ComposerProps) {
   }
 
   return (
-    <div className="composer" data-state={state}>
+    <div
+      className="composer"
+      data-state={state}
+      // By keyboard, the next file's button: here another Enter would send.
+      data-focus-home=".material button, textarea:enabled, [data-state='closed'] .button--primary"
+    >
       <MaterialList
         previews={props.previews}
         onRemove={(path) => {
+          const byMouse = hasClicked()
           props.onRemoveMaterial(path)
-          backToField()
+          if (byMouse) backToField()
         }}
       />
       {dropNote !== null && <DropNotice note={dropNote} />}
