@@ -179,6 +179,17 @@ test('a right click on selected text offers nothing that would change it, as one
   expect([await offered('p'), await offered('#text')]).toEqual([false, true])
 })
 
+test('Escape leads from the menu back to its button, if that has opened it', async () => {
+  await driven.page.focus('#text')
+  for (const key of ['Tab', 'Enter']) await driven.page.keyboard.press(key)
+  await expect.poll(() => driven.driver.shows('About Driven')).toBe(true)
+  for (const key of ['ArrowDown', 'Escape']) await driven.page.keyboard.press(key)
+  await expect.poll(() => driven.driver.shows('About Driven')).toBe(false)
+  await driven.page.keyboard.press('Enter')
+  await expect.poll(() => driven.driver.shows('About Driven')).toBe(true)
+  await driven.page.keyboard.press('Escape')
+})
+
 test('menu items answer to clicks, to the keyboard and to their shortcuts, and follow the page’s language', async () => {
   await driven.page.keyboard.press('ControlOrMeta+,')
   await expect.poll(() => clicked).toEqual(['settings'])

@@ -63,7 +63,8 @@ export function createMenuView(surface: Surface, choose: (place: ItemPlace) => v
   const openPopup = (popup: HTMLElement, onKey: (event: KeyboardEvent) => void) => {
     close()
     surface.attach()
-    const before = document.activeElement
+    // For the document, whatever has the focus in the overlay is the overlay itself, which takes none.
+    const before = opener.matches(':focus') ? opener : document.activeElement
     const release = surface.takeKeys((event) => {
       if (event.key === 'Tab') event.preventDefault()
       if (event.key === 'Escape' || event.key === 'F10') {
