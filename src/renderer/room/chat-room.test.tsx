@@ -394,6 +394,11 @@ test('a shown question locks the other tiers, and the seat menu lists the config
   expect(screen.getByRole('dialog').textContent).toContain('Quick Claude Sonnet 5.5 · Deep GPT-6.1 Sol')
   await userEvent.click(field())
   expect(screen.queryByRole('dialog')).toBeNull()
+  button(/\+/).focus()
+  await userEvent.keyboard('{Enter}{Tab}')
+  expect(document.activeElement).toBe(button('Change in Settings ›'))
+  await userEvent.keyboard('{Tab}')
+  expect(screen.queryByRole('dialog')).toBeNull()
 })
 
 test.each([

@@ -39,7 +39,7 @@ export function SeatPair({ seats: { a, b, lamps }, configured }: SeatPairProps) 
 
 type SeatMenuProps = {
   readonly seats: ChatSeatsView
-  /** Holds the menu and its button; a press anywhere else closes the menu. */
+  /** Holds the menu and its button; a press or the focus anywhere else closes the menu. */
   readonly area: RefObject<HTMLElement | null>
   readonly onClose: () => void
 }
@@ -47,9 +47,11 @@ type SeatMenuProps = {
 /** Lists the seats of questions to come, whatever the shown question has. */
 export function SeatMenu({ seats, area, onClose }: SeatMenuProps) {
   const { t } = useTranslation()
-  useWindowEvent('mousedown', ({ target }) => {
+  const closeIfOutside = ({ target }: Event) => {
     if (!(target instanceof Node && area.current?.contains(target))) onClose()
-  })
+  }
+  useWindowEvent('mousedown', closeIfOutside)
+  useWindowEvent('focusin', closeIfOutside)
   useWindowEvent('keydown', ({ key }) => {
     if (key !== 'Escape') return
     if (area.current?.contains(document.activeElement)) area.current.querySelector('button')?.focus()
