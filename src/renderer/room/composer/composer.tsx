@@ -78,8 +78,7 @@ export function ChatComposer(props: ComposerProps) {
   function sendOnEnter(event: KeyboardEvent): void {
     if (event.key !== 'Enter' || event.shiftKey || isImeKey(event)) return
     event.preventDefault()
-    // One that is held down may have pressed a button before, which has led here.
-    if (!event.repeat) send()
+    send()
   }
 
   /** Whoever has clicked a button here types on. It may also go away by its click, and take the focus with it. */
