@@ -230,6 +230,8 @@ test('a refused file comes first, and Send tells what it waits for', async () =>
   ])
   expect(foot()).toContain('First remove the files that were not taken')
   await click('Remove c.txt')
+  fireEvent.click(button('Remove a.txt'), { detail: 2 })
+  expect(files()).toEqual(['a.txt', 'b.txt'])
   expect(foot()).toContain('Chat does not modify')
   expect([button('Send').title, button('Send').disabled]).toEqual(['', false])
 })

@@ -34,7 +34,8 @@ export function MaterialList({ previews, onRemove }: MaterialListProps) {
             look="quiet"
             small
             aria-label={t('chat.composer.removeMaterial', { name: fileName(path) })}
-            onClick={() => onRemove(path)}
+            // The second click of a double click would meet the next file, which has moved there.
+            onClick={({ detail }) => detail !== 2 && onRemove(path)}
           >
             {t('chat.composer.remove')}
           </Button>
