@@ -90,7 +90,7 @@ export function ChatComposer(props: ComposerProps) {
     <div
       className="composer"
       data-state={state}
-      // By keyboard, the next file's button: here another Enter would send.
+      // Whoever removes files by keyboard goes on to the next one: in the field another Enter would send.
       data-focus-home=".material button, textarea:enabled, [data-state='closed'] .button--primary"
     >
       <MaterialList
