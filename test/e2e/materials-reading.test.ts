@@ -9,6 +9,7 @@ import { askingApplication } from '../support/app/asking'
 import { roomOf } from '../support/app/room'
 import { workbookPackage } from '../support/materials/packages'
 import { pdfOf } from '../support/materials/pdf-maker'
+import { grain } from '../support/materials/pictures'
 import { SAMPLE_WORDS, sampleBytes, sampleFile } from '../support/materials/sample-files'
 import { PATIENCE_MS } from '../support/patience'
 import { storyIn } from '../support/scripted/story'
@@ -21,6 +22,9 @@ const room = roomOf(run.page)
 beforeEach(async () => {
   script.reset()
   await room.newQuestion()
+  // What a test that failed has left there would go along with the next question.
+  const remove = room.composer.locator('.material button')
+  while ((await remove.count()) > 0) await remove.first().click()
 })
 
 function fileOf(name: string, content: string | Buffer): string {
@@ -98,12 +102,9 @@ test('picked scans and pictures are read, and so is the picture that a browser s
 
 test('a photo arrives upright, inside its limit and without its metadata, in both dialects', async () => {
   const secret = 'Taken at 12 Harbour Road'
-  const noise = { type: 'gaussian', mean: 60, sigma: 40 } as const
   const light = { create: { width: 1_000, height: 3_000, channels: 3, background: '#fff' } } as const
   // It lies on its side: its left edge is the top of what was seen.
-  const photo = await sharp({
-    create: { width: 4_000, height: 3_000, channels: 3, background: '#000', noise },
-  })
+  const photo = await grain(4_000, 3_000, 60, 40)
     .composite([{ input: light, left: 0, top: 0 }])
     .withExif({ IFD0: { ImageDescription: secret } })
     .withMetadata({ orientation: 6 })

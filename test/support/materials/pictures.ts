@@ -1,4 +1,5 @@
-/** Small pictures built byte by byte, for tests that need a certain chunk, segment or size. */
+/** Pictures for tests that need a certain chunk, segment or size, built byte by byte, and the grain of a photo. */
+import sharp, { type Sharp } from 'sharp'
 import { PNG_SIGNATURE } from '../../../src/core/materials/pictures/picture-bytes'
 
 export function hex(text: string): Buffer {
@@ -49,4 +50,18 @@ export function exifBlock(orientation: number): Buffer {
 
 export function exifSegment(block: Buffer): Buffer {
   return segment(0xe1, Buffer.concat([Buffer.from('Exif\0\0'), block]))
+}
+
+/** Greys that scatter around the middle one, alike at each call: in some such pictures the engine sees lines, in others none. */
+export function grain(width: number, height: number, middle: number, spread: number): Sharp {
+  let state = 1
+  const next = () => {
+    state = (state * 48_271) % 2_147_483_647
+    return state / 2_147_483_647
+  }
+  const greys = Uint8ClampedArray.from(
+    { length: width * height },
+    () => middle + 2 * spread * (next() + next() + next() - 1.5),
+  )
+  return sharp(greys, { raw: { width, height, channels: 1 } })
 }

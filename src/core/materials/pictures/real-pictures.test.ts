@@ -3,7 +3,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp, { type Sharp } from 'sharp'
 import { expect, test, vi } from 'vitest'
-import { plainPng } from '../../../../test/support/materials/pictures'
+import { grain, plainPng } from '../../../../test/support/materials/pictures'
 import { SAMPLE_WORDS, sampleBytes, sampleFile } from '../../../../test/support/materials/sample-files'
 import { farDeadline } from '../../../../test/support/patience'
 import { scratchFolder } from '../../../../test/support/scratch-folder'
@@ -250,16 +250,11 @@ test('a tall photo stays whole', async () => {
   expect(pictures).toBeUndefined()
 })
 
-test('a photo of gravel, full of what may be letters, is read in its time', async () => {
-  const size = { width: 1_200, height: 900 }
-  const stones = sharp({
-    create: { ...size, channels: 3, noise: { type: 'gaussian', mean: 128, sigma: 60 }, background: 'grey' },
-  })
-  const photo = await sharp(await stones.png().toBuffer())
-    .resize(2 * size.width)
-    .jpeg()
-    .toBuffer()
-  const { text } = await readChatImage(photo, 'jpg', farDeadline(), tools)
+test.each([
+  ['of gravel, full of what may be letters,', () => grain(1_200, 900, 128, 60).resize(2_400)],
+  ['of a white wall, with nothing but faint grain,', () => grain(1_000, 1_400, 230, 30).resize(1_500)],
+])('a photo %s is read in its time', async (_, photo) => {
+  const { text } = await readChatImage(await photo().jpeg().toBuffer(), 'jpg', farDeadline(), tools)
   expect(text).toBe('')
 })
 

@@ -10,6 +10,9 @@ import { tiltOf } from './tilt'
 /** A page at about 250 dpi. More reads no better, and the time that a photo takes grows steeply with it. */
 const MAX_PIXELS = 6_000_000
 
+/** Of 255: what is lighter is no ink in a cleared page. */
+const FAINT = 200
+
 export type GreyPicture = { readonly data: Buffer; readonly info: PictureSize }
 /** `tilt`: by how many degrees it must be turned to be level. */
 export type OpenPage = GreyPicture & { readonly tilt: number }
@@ -30,6 +33,16 @@ export async function clearPage(page: OpenPage, lineHeight: number): Promise<Gre
   const writing = await darkWriting(page.data, lineHeight, page.tilt !== 0)
   const level = await pngOf(levelled(writing, page))
   return await pngOf(await withoutRules(level.data))
+}
+
+/**
+ * Where nothing is darker, the engine takes the faintest grain of a photo for writing, and can look for lines in it for
+ * minutes.
+ */
+export async function withoutGrain({ data, info }: GreyPicture): Promise<GreyPicture> {
+  const greys = await sharp(data).toColourspace('b-w').raw().toBuffer()
+  const dark = greys.map((grey) => (grey < FAINT ? grey : 255))
+  return await pngOf(sharp(dark, { raw: { width: info.width, height: info.height, channels: 1 } }))
 }
 
 /** As it is, only level. */

@@ -16,7 +16,7 @@ import { sumOf } from '../../../../../../shared/basics/sum-of'
 import { textByHeight, textInOrder } from '../../../page-layout/aligned-text'
 import { linesInOrder } from '../../../page-layout/lines'
 import type { Placed } from '../../../page-layout/places'
-import { clearPage, type GreyPicture, levelPage, openPage, scaled } from './clear-page'
+import { clearPage, type GreyPicture, levelPage, openPage, scaled, withoutGrain } from './clear-page'
 import { withEvenLines } from './even-lines'
 import { areMostlyLong, type Box, readsAcross } from './reads-across'
 import { sharp } from './sharp'
@@ -70,9 +70,10 @@ export async function recognizeText(
   }
   const shrunk = await scaled(page, 2, PLACES_PIXELS)
   const small = await clearPage(shrunk, LINE.usual)
+  const inked = await withoutGrain(small)
   /** Far quicker than reading the lines. */
   const placesOfLines = async (mode: PSM) => {
-    const layout = await run(mode, small, { layoutBlocks: true })
+    const layout = await run(mode, inked, { layoutBlocks: true })
     // The engine's published types leave it out.
     const { layoutBlocks } = layout as Page & { readonly layoutBlocks: readonly Block[] | null }
     return (layoutBlocks ?? []).flatMap(linesIn).map(({ bbox }) => bbox)
