@@ -220,6 +220,15 @@ const rows: Row[] = [
     { above: ['wrong: You would lose the deposit.'], below: ['perhaps: You would lose the deposit.'] },
     { setup: { tier: 'deep', web: 'off' }, byA: { claims: ['It is May.', 'Keep the flat.'] } },
   ],
+  ...([false, true] as const).map(
+    (isMinor): Row => [
+      `a sum in a deep draft that was ${isMinor ? 'slightly wrong, which changes nothing for them' : 'wrong'}`,
+      'Keep the flat: it costs 2,020 euros.',
+      { calls: { 'A.c2.v1': 'incorrect' }, isMinor, reason: 'It costs more.' },
+      isMinor ? { above: [] } : { above: ['wrong: It costs more.'], below: ['perhaps: It costs more.'] },
+      { setup: { tier: 'deep', web: 'off' }, byA: { claims: ['Keep the flat.', 'It costs 2,020 euros.'] } },
+    ],
+  ),
   [
     'a refuted claim of which a deep draft said nothing yet',
     'Keep the flat.',

@@ -94,15 +94,19 @@ function faultsIn(version: VersionState, slot: SeatSlot): Found[] {
   return [...changed, ...unchanged]
 }
 
-/** What the other seat refutes in the draft and has not taken back: its conclusion, then the claims, the gravest first. */
+/**
+ * What the other seat refutes in the draft and has not taken back: its conclusion, then the claims, the gravest first. Not a
+ * mistake that changes nothing for the user: that would only frighten them.
+ */
 function refutedIn(version: VersionState, slot: SeatSlot, settled: SettledTargets): CheckFinding[] {
   const isKept = (id: string) => settled.get(id) === 'kept'
   const { mark = 'agreed', finding: whole } = version.conclusionChecks?.[slot] ?? {}
   const draft = { passage: '', text: textsOf(writtenSummary(version, slot)).join('\n') }
   const claims = (version.checked ?? []).filter(
-    ({ owner, mark: its, claim }) =>
+    ({ owner, mark: its, claim, finding }) =>
       owner === slot &&
       isContested(its) &&
+      finding?.severity !== 'minor' &&
       !isKept(claim.claimId) &&
       // A deep draft shows only what its author begins with.
       (version.snapshot.tier === 'quick' || speaksOf(claim.text, '')(draft)),
