@@ -54,7 +54,9 @@ function faultsWith(version: VersionState, withRead: boolean): readonly DraftFau
   return slot === undefined || isHeldBack ? [] : faultsOfDraft(version, slot, withRead)
 }
 
-export function faultsLabel(t: Translate, [worst]: readonly DraftFault[]): string {
+/** `isFirst`: what has taken its place is a draft, too. */
+export function faultsLabel(t: Translate, [worst]: readonly DraftFault[], isFirst = false): string {
+  if (isFirst) return t(`chat.draft.${worst?.isCertain ? 'firstWrong' : 'firstDoubtful'}`)
   return t(`chat.draft.${worst?.isCertain ? 'wrong' : 'doubtful'}`)
 }
 

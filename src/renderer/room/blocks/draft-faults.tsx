@@ -27,7 +27,7 @@ const told = new Set<string>()
 export function DraftFaults({ view, version, faults, isDraft }: Props) {
   const reasons = reasonsOf(faults).join(' ')
   const { t, lang } = useTranslationOf(reasons)
-  const label = isDraft ? t('chat.draft.firstDoubtful') : faultsLabel(t, faults)
+  const label = faultsLabel(t, faults, isDraft)
   const [open, setOpen] = useState(false)
   const line = useRef<HTMLParagraphElement>(null)
   const key = revealKey(view.questionId, version.snapshot.questionVersion)

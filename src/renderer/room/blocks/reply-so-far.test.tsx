@@ -291,9 +291,9 @@ it.each([
 
 it.each([
   [
-    'tells at once why the first draft may be wrong',
+    'tells at once why the first draft was wrong',
     false,
-    'The first draft may be wrong. The two together can kill. See the draft ›',
+    'The first draft was wrong. The two together can kill. See the draft ›',
   ],
   ['says nothing above the other draft where the mistake in the first one changes nothing', true, ''],
 ] as const)('%s, though a deep question goes on', async (_, isMinor, told) => {
@@ -301,7 +301,7 @@ it.each([
     { says: 'Yes, take both.' },
     {
       says: 'No, take one.',
-      calls: { 'A.c1.v1': 'incorrect' },
+      calls: { 'A.c1.v1': 'incorrect', ...(!isMinor && { 'A.conclusion.v1': 'incorrect' }) },
       isMinor,
       reason: 'The two together can kill.',
     },

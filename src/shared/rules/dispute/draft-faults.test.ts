@@ -203,13 +203,19 @@ const rows: Row[] = [
     { above: [] },
     { setup: { tier: 'deep', web: 'off' } },
   ],
-  [
-    'a deep draft whose conclusion was refuted',
-    'Keep the flat.',
-    { calls: { 'A.conclusion.v1': 'incorrect' }, reason: 'You would lose the deposit.' },
-    { above: ['perhaps: You would lose the deposit.'] },
-    { setup: { tier: 'deep', web: 'off' } },
-  ],
+  ...(['supported', 'incorrect'] as const).map(
+    (word): Row => [
+      `a deep draft whose conclusion was refuted, and whose author calls the opposite answer ${word}`,
+      'Keep the flat.',
+      {
+        says: 'Sell the flat.',
+        calls: { 'A.conclusion.v1': 'incorrect' },
+        reason: 'You would lose the deposit.',
+      },
+      { above: [`${word === 'supported' ? 'wrong' : 'perhaps'}: You would lose the deposit.`] },
+      { setup: { tier: 'deep', web: 'off' }, byA: { calls: { 'B.conclusion.v1': word } } },
+    ],
+  ),
   [
     'a deep draft that was refuted with its claim, which both AIs have left out',
     'Keep the flat.',
@@ -217,7 +223,7 @@ const rows: Row[] = [
       calls: { 'A.c2.v1': 'incorrect', 'A.conclusion.v1': 'incorrect' },
       reason: 'You would lose the deposit.',
     },
-    { above: ['wrong: You would lose the deposit.'], below: ['perhaps: You would lose the deposit.'] },
+    { above: ['wrong: You would lose the deposit.'] },
     { setup: { tier: 'deep', web: 'off' }, byA: { claims: ['It is May.', 'Keep the flat.'] } },
   ],
   ...([false, true] as const).map(
