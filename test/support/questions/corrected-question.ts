@@ -31,6 +31,8 @@ export type Part = {
   readonly reason?: string
   /** How the claims should read that it finds fault with. */
   readonly corrects?: string
+  /** The faults that it finds change nothing for the user. */
+  readonly isMinor?: boolean
   /** What it would change in the other seat's reply. */
   readonly edits?: readonly Correction[]
   readonly better?: 'own' | 'other'
@@ -44,7 +46,7 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
   const parts: Readonly<Record<SeatSlot, Part>> = { A: a, B: b }
   for (const slot of SEAT_SLOTS) {
     const { says, claims = [says], asides = [], calls = {}, edits = [] } = parts[slot]
-    const { better = null, otherwise = null, reason = 'So it is.', corrects } = parts[slot]
+    const { better = null, otherwise = null, reason = 'So it is.', corrects, isMinor } = parts[slot]
     run.script.rewrite({ slot, phase: 'initial' }, (reply) => {
       const [sample] = reply['claims'] as readonly object[]
       return {
@@ -66,8 +68,12 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
           reason,
         }),
       ),
-      ...(corrects && {
-        issues: Object.keys(calls).map((id) => ({ targetClaimId: id, proposedCorrection: corrects })),
+      ...((corrects || isMinor) && {
+        issues: Object.keys(calls).map((id) => ({
+          targetClaimId: id,
+          proposedCorrection: corrects ?? null,
+          severity: isMinor ? 'minor' : null,
+        })),
       }),
       edits: edits.map(({ word: _, follows: __, risky: ___, ...edit }) => ({
         reason: 'I know it so.',

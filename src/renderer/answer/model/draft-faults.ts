@@ -13,9 +13,16 @@ import type { Translate } from '../../texts/i18n'
 import { wasReadLive } from '../draft/frame-store'
 import { authorsReply } from './objections'
 import { seatProduct } from './seats'
+import { draftOf, isBeingDecided } from './verdict'
 
 export function draftSlot(version: VersionState): SeatSlot | undefined {
   return version.readFrom ?? firstInSight(version)
+}
+
+/** Whether another draft stands there by now, and nobody is asked any more which of the two is right. */
+export function hasGivenWay(view: QuestionView, version: VersionState): boolean {
+  const isDecided = version.checked !== null && !isBeingDecided(view, version)
+  return isDecided && draftOf(view, version)?.slot !== draftSlot(version)
 }
 
 /** For whoever was there while it was written: until the application closes, nobody else has acted on it. */
@@ -47,7 +54,9 @@ function faultsWith(version: VersionState, withRead: boolean): readonly DraftFau
   return slot === undefined || isHeldBack ? [] : faultsOfDraft(version, slot, withRead)
 }
 
-export function faultsLabel(t: Translate, [worst]: readonly DraftFault[]): string {
+/** `isFirst`: what has taken its place is a draft, too. */
+export function faultsLabel(t: Translate, [worst]: readonly DraftFault[], isFirst = false): string {
+  if (isFirst) return t(`chat.draft.${worst?.isCertain ? 'firstWrong' : 'firstDoubtful'}`)
   return t(`chat.draft.${worst?.isCertain ? 'wrong' : 'doubtful'}`)
 }
 

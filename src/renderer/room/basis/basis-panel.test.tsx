@@ -302,6 +302,13 @@ describe('the sources', () => {
     )
   })
 
+  it('name who proposed a page that was not opened, also where that was after the first answers', async () => {
+    const view = await sampleView({ tier: 'deep' })
+    const detail = 'https://notes.example.org/'
+    view.versions[0]?.diagnostics.push({ code: 'page_not_opened', slot: 'A', detail })
+    expect(panelOf(view).text('sources')).toContain(`${detail}proposed by Claude`)
+  })
+
   it('name a statement that the other seat did not confirm, with its reason', async () => {
     const run = new QuestionRun({ staging: { pages: true, statement: true } })
     run.script.fail({ phase: 'source_confirm' }, 'failed')

@@ -1,11 +1,11 @@
 /**
- * A reply below what its reader has to know first: that it may still change or, once it no longer does, what was wrong with the
- * draft that stood there before.
+ * A reply below what its reader has to know first: that it may still change, and what was wrong with the draft that stood there
+ * before.
  */
 import type { ReactNode } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { faultsReadLive } from '../../answer/model/draft-faults'
+import { faultsReadLive, hasGivenWay } from '../../answer/model/draft-faults'
 import { verdictOf } from '../../answer/model/verdict'
 import { classNames } from '../../controls/class-names'
 import { useTranslationOf } from '../../texts/i18n'
@@ -22,7 +22,8 @@ type Props = {
 
 export function Cautioned({ view, version, isDraft, children }: Props) {
   const { t, lang } = useTranslationOf(verdictOf(view, version)?.summary.lead ?? version.snapshot.question)
-  const faults = isDraft ? [] : faultsReadLive(view, version)
+  // What is held against a draft that still stands there follows it.
+  const faults = isDraft && !hasGivenWay(view, version) ? [] : faultsReadLive(view, version)
   return (
     <div className={classNames('reply', isDraft && 'is-draft')}>
       {isDraft && (
@@ -30,7 +31,7 @@ export function Cautioned({ view, version, isDraft, children }: Props) {
           {t('chat.reply.isDraft')}
         </p>
       )}
-      {faults.length > 0 && <DraftFaults view={view} version={version} faults={faults} />}
+      {faults.length > 0 && <DraftFaults view={view} version={version} faults={faults} isDraft={isDraft} />}
       {children}
     </div>
   )

@@ -1,4 +1,4 @@
-/** Tells whoever read a draft, above the reply that has taken its place, what in it could have harmed them. */
+/** Tells whoever read a draft, above the text that has taken its place, what in it could have harmed them. */
 import { useLayoutEffect, useRef, useState } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
@@ -17,14 +17,17 @@ type Props = {
   readonly view: QuestionView
   readonly version: VersionState
   readonly faults: readonly DraftFault[]
+  /** What has taken its place is a draft, too. */
+  readonly isDraft: boolean
 }
 
 /** The versions of which somebody has been told. */
 const told = new Set<string>()
 
-export function DraftFaults({ view, version, faults }: Props) {
+export function DraftFaults({ view, version, faults, isDraft }: Props) {
   const reasons = reasonsOf(faults).join(' ')
   const { t, lang } = useTranslationOf(reasons)
+  const label = faultsLabel(t, faults, isDraft)
   const [open, setOpen] = useState(false)
   const line = useRef<HTMLParagraphElement>(null)
   const key = revealKey(view.questionId, version.snapshot.questionVersion)
@@ -45,8 +48,8 @@ export function DraftFaults({ view, version, faults }: Props) {
   return (
     <>
       <p className="draft-faults" dir="auto" lang={lang} ref={line}>
-        <span className="is-warn">{faultsLabel(t, faults)}</span>
-        {closeGaps(' ', faultsLabel(t, faults))}
+        <span className="is-warn">{label}</span>
+        {closeGaps(' ', label)}
         {inline(reasons)}{' '}
         <LinkButton aria-expanded={open} onClick={() => setOpen(!open)}>
           {t(open ? 'chat.draft.hide' : 'chat.draft.see')}

@@ -288,3 +288,32 @@ it.each([
   expect(reply(true)).toContain(lead)
   expect(reply(true)).toContain(line)
 })
+
+it.each([
+  [
+    'tells at once why the first draft was wrong',
+    false,
+    'The first draft was wrong. The two together can kill. See the draft ›',
+  ],
+  ['says nothing above the other draft where the mistake in the first one changes nothing', true, ''],
+] as const)('%s, though a deep question goes on', async (_, isMinor, told) => {
+  const run = correctedQuestion(
+    { says: 'Yes, take both.' },
+    {
+      says: 'No, take one.',
+      calls: { 'A.c1.v1': 'incorrect', ...(!isMinor && { 'A.conclusion.v1': 'incorrect' }) },
+      isMinor,
+      reason: 'The two together can kill.',
+    },
+    { questionId: randomUUID(), tier: 'deep' },
+  )
+  run.script.hold({ phase: 'organize' })
+  const checks = run.script.hold({ phase: 'cross_check' })
+  const reply = replyOf(run)
+  await run.start()
+  const sign = 'Draft, being checked: wait before you act on it'
+  expect(reply(true)).toBe(`${sign}Yes, take both.`)
+  checks.open()
+  await run.pass(0)
+  expect(reply(true)).toBe(`${sign}${told}No, take one.${REPLACED}`)
+})

@@ -203,13 +203,19 @@ const rows: Row[] = [
     { above: [] },
     { setup: { tier: 'deep', web: 'off' } },
   ],
-  [
-    'a deep draft whose conclusion was refuted',
-    'Keep the flat.',
-    { calls: { 'A.conclusion.v1': 'incorrect' }, reason: 'You would lose the deposit.' },
-    { above: ['perhaps: You would lose the deposit.'] },
-    { setup: { tier: 'deep', web: 'off' } },
-  ],
+  ...(['supported', 'incorrect'] as const).map(
+    (word): Row => [
+      `a deep draft whose conclusion was refuted, and whose author calls the opposite answer ${word}`,
+      'Keep the flat.',
+      {
+        says: 'Sell the flat.',
+        calls: { 'A.conclusion.v1': 'incorrect' },
+        reason: 'You would lose the deposit.',
+      },
+      { above: [`${word === 'supported' ? 'wrong' : 'perhaps'}: You would lose the deposit.`] },
+      { setup: { tier: 'deep', web: 'off' }, byA: { calls: { 'B.conclusion.v1': word } } },
+    ],
+  ),
   [
     'a deep draft that was refuted with its claim, which both AIs have left out',
     'Keep the flat.',
@@ -217,9 +223,18 @@ const rows: Row[] = [
       calls: { 'A.c2.v1': 'incorrect', 'A.conclusion.v1': 'incorrect' },
       reason: 'You would lose the deposit.',
     },
-    { above: ['wrong: You would lose the deposit.'], below: ['perhaps: You would lose the deposit.'] },
+    { above: ['wrong: You would lose the deposit.'] },
     { setup: { tier: 'deep', web: 'off' }, byA: { claims: ['It is May.', 'Keep the flat.'] } },
   ],
+  ...([false, true] as const).map(
+    (isMinor): Row => [
+      `a sum in a deep draft that was ${isMinor ? 'slightly wrong, which changes nothing for them' : 'wrong'}`,
+      'Keep the flat: it costs 2,020 euros.',
+      { calls: { 'A.c2.v1': 'incorrect' }, isMinor, reason: 'It costs more.' },
+      isMinor ? { above: [] } : { above: ['wrong: It costs more.'], below: ['perhaps: It costs more.'] },
+      { setup: { tier: 'deep', web: 'off' }, byA: { claims: ['Keep the flat.', 'It costs 2,020 euros.'] } },
+    ],
+  ),
   [
     'a refuted claim of which a deep draft said nothing yet',
     'Keep the flat.',

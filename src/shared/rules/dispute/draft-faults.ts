@@ -4,7 +4,7 @@
  */
 import type { AuthorsWord, CheckFinding, ShownEdit } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
-import type { SeatSlot } from '../../question/vocabulary'
+import { otherSlot, type SeatSlot } from '../../question/vocabulary'
 import { deepSummary, organisedAnswer, textClaimIds } from '../deep-answer'
 import { textsOf } from '../summaries'
 import { gravestFirst, isContested, type SettledTargets } from './check-verdicts'
@@ -83,26 +83,34 @@ function faultsIn(version: VersionState, slot: SeatSlot): Found[] {
     if (finding !== whole) return textClaimIds(organised).has(finding.targetClaimId)
     return isInBeginning(version, slot, { passage: deepSummary(version, organised).lead })
   }
+  // Whoever calls the answer right whose author refutes the draft has given the draft up. A quick one is judged as changed.
+  const other = version.conclusionChecks?.[otherSlot(slot)]
+  const isGivenUp = version.snapshot.tier === 'deep' && other?.mark === 'agreed'
   const unchanged = refuted
     .filter((finding) => !edits.some((edit) => says(edit, finding)))
     .map((finding): Found => {
       const { checkableReason: reason, proposedCorrection: instead } = finding
-      const isCertain = areSettled([finding])
-      const isRead = !isCertain && isStillSaid(finding)
+      const isSettled = areSettled([finding])
+      const isCertain = isSettled || (finding === whole && isGivenUp)
+      const isRead = !isSettled && isStillSaid(finding)
       return { reason, isCertain, instead, isGrave: finding === whole, isRead }
     })
   return [...changed, ...unchanged]
 }
 
-/** What the other seat refutes in the draft and has not taken back: its conclusion, then the claims, the gravest first. */
+/**
+ * What the other seat refutes in the draft and has not taken back: its conclusion, then the claims, the gravest first. Not a
+ * mistake that changes nothing for the user: that would only frighten them.
+ */
 function refutedIn(version: VersionState, slot: SeatSlot, settled: SettledTargets): CheckFinding[] {
   const isKept = (id: string) => settled.get(id) === 'kept'
   const { mark = 'agreed', finding: whole } = version.conclusionChecks?.[slot] ?? {}
   const draft = { passage: '', text: textsOf(writtenSummary(version, slot)).join('\n') }
   const claims = (version.checked ?? []).filter(
-    ({ owner, mark: its, claim }) =>
+    ({ owner, mark: its, claim, finding }) =>
       owner === slot &&
       isContested(its) &&
+      finding?.severity !== 'minor' &&
       !isKept(claim.claimId) &&
       // A deep draft shows only what its author begins with.
       (version.snapshot.tier === 'quick' || speaksOf(claim.text, '')(draft)),

@@ -102,7 +102,7 @@ export function verdictLines(peerAnswer: FirstAnswer, budget: ChatBudget): strin
       `verdicts: one for each of ${targets.join(', ')}, with a reason of one short sentence. ${conclusionId} is the answer as a whole: ${whole}`,
       'supported: right as far as you know, with or without a page, and for advice, sound for this user. incorrect: wrong. unsupported: neither what you know nor a page bears it out. conditional: right only under a condition that it leaves out. not_checked: you cannot tell.',
     ].join(' '),
-    `issues: one for each incorrect, unsupported or conditional target (at most ${budget.maxIssuesPerSeat}). summary is the fault in at most ${SUMMARY_MAX_CHARS} characters, proposedCorrection the claim as it should read, or null; requiresNewEvidence is true only where a page could settle it.`,
+    `issues: one for each incorrect, unsupported or conditional target (at most ${budget.maxIssuesPerSeat}). severity is minor where the mistake changes nothing in what this user learns, decides or does, else material. summary is the fault in at most ${SUMMARY_MAX_CHARS} characters, proposedCorrection the claim as it should read, or null; requiresNewEvidence is true only where a page could settle it.`,
     'The user reads your reasons, summaries and corrections: name a claim there by what it says, never by its id, and cite a page as [S1].',
     `premiseIssue: what is right where the question takes something wrong for granted and peerAnswer does not say so, else null.${budget.tier === 'deep' ? '' : ' Where peerAnswer follows it, an edit says so.'}`,
     'sourceSupport: for each fetched source that bears on one of these claims, whether it supports or contradicts it.',

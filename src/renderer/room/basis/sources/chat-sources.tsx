@@ -71,7 +71,9 @@ function NotOpened({ view, version }: VersionProps) {
           <li key={address}>
             <code>{withoutDirectionMarks(address)}</code>
             {slot !== null && (
-              <p className="note">{t('chat.source.linkIn', { seat: seatProduct(view, version, slot) })}</p>
+              <p className="note">
+                {t('chat.source.proposedBy', { seat: seatProduct(view, version, slot) })}
+              </p>
             )}
           </li>
         ))}
