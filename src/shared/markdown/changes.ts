@@ -10,9 +10,11 @@ type Entered = { readonly sheet: Sheet; readonly made: Replacement; readonly spa
 export class Changes {
   readonly #entered: Entered[] = []
 
-  /** Whether the change, or another figure `beside` it, has a place that no earlier one has taken. */
+  /** Whether the change, or another figure `beside` it, has a place that no earlier one has taken, unless for the same. */
   enter(place: Placed, beside?: Replacement): boolean {
     const { sheet } = place
+    if (!beside && this.#entered.some((other) => other.sheet === sheet && areSame(other.made, place)))
+      return true
     const change = { sheet, made: beside ?? place, span: beside ? place.whole : place }
     if (this.#entered.some((other) => overlap(change, other))) return false
     // Another figure is put in when all else is, right behind its passage.
@@ -40,6 +42,10 @@ export class Changes {
     const isLineGone = fresh === '' && sheet.text.slice(start, end).endsWith('\n')
     return Math.max(0, moved + fresh.length - Number(isLineGone))
   }
+}
+
+function areSame(one: Replacement, other: Replacement): boolean {
+  return one.start === other.start && one.end === other.end && one.fresh === other.fresh
 }
 
 function overlap(change: Entered, other: Entered): boolean {

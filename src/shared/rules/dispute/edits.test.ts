@@ -28,6 +28,17 @@ it.each<[says: string, edits: readonly Proposed[], read: string, ...kinds: strin
     'unplaced',
   ],
   ['5 days. Return it in 5 days.', [['5 days', '14 days']], '5 days. Return it in 5 days.', 'unplaced'],
+  // Two changes that put the same right have both been made.
+  [
+    'Wait 5 days, then call.',
+    [
+      ['5 days', '9 days'],
+      ['Wait 5 days', 'Wait 9 days'],
+    ],
+    'Wait 9 days, then call.',
+    'corrected',
+    'corrected',
+  ],
   ['It weighs 1,265 kg.', [['265', '300']], 'It weighs 1,265 kg.', 'unplaced'],
   ['**Yes, you can.**', [['**Yes, you can', '**No, you cannot']], '**No, you cannot.**', 'corrected'],
   [

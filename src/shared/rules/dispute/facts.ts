@@ -46,10 +46,17 @@ export function bringingIn(version: VersionState) {
 
 /** Their claims decide that and, where these don't tell, their words: "not allowed" brings in no "allowed". */
 function bringsIn(version: VersionState, one: Fact, other: Fact): boolean {
+  // Each may name its own claim beside it, but what both would write is no claim that the one gives up for the other's.
+  if (saySame(one.edit.text, other.edit.text) || saySame(one.fresh, other.fresh)) return false
   if (sharedClaims(one, other) !== null) return restsOn(version, one, other)
   // The "No" with which a reply begins says nothing without the words behind it.
   if (one.isOpening && other.isOpening) return says(wordsIn(other.edit.passage), wordsIn(one.edit.text))
   return says(other.gone, one.fresh)
+}
+
+function saySame(...both: readonly [string, string]): boolean {
+  const [one = '', other = ''] = both.map((words) => words.replace(/[.。]$/, ''))
+  return says(one, other) && says(other, one)
 }
 
 function factsIn(version: VersionState): ReadonlyMap<AnswerEdit, readonly Fact[]> {

@@ -60,7 +60,51 @@ const FALLEN_ADVICE = [
   ['折叠车算行李。', '自行车禁止进站。', '高峰时不行。', '建议避开高峰，进站', '进站', '时走宽门。'],
 ] as const
 
+/** A dose, the one that both AIs agree on, and what the reply says, with what its author makes of each place of the dose. */
+const REPEATED = [
+  ['5 ml', '1.2 ml', 'Give 5 ml now.\n\n- Shake it.\n\nIn short: **5 ml**, then wait.', ['text', 'text']],
+  ['5 ml', '1.2 ml', 'Give 5 ml now. Shake it.\n\nGive 5 ml now.', ['text', 'text']],
+  ['5 ml', '1.2 ml', 'Give 5 ml now and 5 ml tonight.', ['text', 'text']],
+  ['5 ml', '1.2 ml', 'Rinse it with 5 ml of water. Give 5 ml now.', ['passage', 'text']],
+  ['Gib ihm 5 ml.', 'Gib ihm 1,2 ml.', 'Gib ihm 5 ml. Dann warte.\n\nGib ihm 5 ml.', ['text', 'text']],
+  ['5毫升', '1.2毫升', '每次喂5毫升，用5毫升水送服。总之：喂5毫升。', ['text', 'passage', 'text']],
+] as const
+
 it.each<Row>([
+  ...REPEATED.map(([passage, text, says, word]): Row => {
+    const places = says.split(passage)
+    return [
+      `the agreed dose in each place that is about it (${says})`,
+      { says },
+      { says: text, edits: [{ passage, text, word }] },
+      [
+        places
+          .map((before, at) => before + (at === word.length ? '' : word[at] === 'text' ? text : passage))
+          .join(''),
+      ],
+      [],
+    ]
+  }),
+  [
+    'a dose that its author upholds, in whatever sense it stands there, with what the other one holds against it',
+    { says: 'Give 5 ml now. Rinse it with 5 ml of water.' },
+    {
+      says: 'Give 1.2 ml.',
+      edits: [{ passage: '5 ml', text: '1.2 ml', word: ['passage', 'passage'], risky: 'passage' }],
+    },
+    ['Give 5 ml now. Rinse it with 5 ml of water.'],
+    ['1.2 ml'],
+  ],
+  [
+    'a caution that both agree to, once',
+    { says: 'Give 5 ml now. Wait. Then give 5 ml.' },
+    {
+      says: 'Give 5 ml.',
+      edits: [{ passage: '5 ml', text: '5 ml, never with juice', word: ['text', 'text'] }],
+    },
+    ['Give 5 ml, never with juice now. Wait. Then give 5 ml.'],
+    [],
+  ],
   ...FALLEN_ADVICE.map(
     ([a, b, third, advice, rest, end]): Row => [
       `no advice that both AIs give up beside an answer of which one is not sure (${advice})`,
@@ -115,6 +159,13 @@ it.each<Row>([
         `what both AIs agree on, though neither wrote it (${toA})`,
         part(a, calls.A, { passage: b, text: toB, ...ofB }),
         part(b, calls.B, { passage: a, text: toA, ...ofA }),
+        [toA + said],
+        [],
+      ],
+      [
+        `the third answer that both would write, though each names its own claim beside it (${toA})`,
+        part(a, calls.A, { passage: b, text: toA, ...ofB, ...own }),
+        part(b, calls.B, { passage: a, text: `${toA}.`, ...ofA, ...other }),
         [toA + said],
         [],
       ],
