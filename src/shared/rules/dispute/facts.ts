@@ -1,4 +1,5 @@
 /** What the changes of the two replies are about, and which of them are about the same. */
+import { FIGURE } from '../../markdown/figures'
 import { asTyped } from '../../markdown/passages'
 import type { AnswerEdit } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
@@ -46,8 +47,9 @@ export function bringingIn(version: VersionState) {
 
 /** Their claims decide that and, where these don't tell, their words: "not allowed" brings in no "allowed". */
 function bringsIn(version: VersionState, one: Fact, other: Fact): boolean {
-  // Each may name its own claim beside it, but what both would write is no claim that the one gives up for the other's.
+  // An AI may name its own claim beside a third answer too. What both would write is one, and so is another amount.
   if (saySame(one.edit.text, other.edit.text) || saySame(one.fresh, other.fresh)) return false
+  if (countOtherwise(one.fresh, other.gone)) return false
   if (sharedClaims(one, other) !== null) return restsOn(version, one, other)
   // The "No" with which a reply begins says nothing without the words behind it.
   if (one.isOpening && other.isOpening) return says(wordsIn(other.edit.passage), wordsIn(one.edit.text))
@@ -57,6 +59,15 @@ function bringsIn(version: VersionState, one: Fact, other: Fact): boolean {
 function saySame(...both: readonly [string, string]): boolean {
   const [one = '', other = ''] = both.map((words) => words.replace(/[.。]$/, ''))
   return says(one, other) && says(other, one)
+}
+
+const FIGURES = new RegExp(FIGURE, 'gu')
+
+/** Whether both count the same thing, and come to something else. In other units they could say the same. */
+function countOtherwise(one: string, other: string): boolean {
+  const [counted, alsoCounted] = [one, other].map((words) => words.replace(FIGURES, '0'))
+  const [digits, others] = [one, other].map((words) => words.replace(/\P{N}/gu, ''))
+  return counted === alsoCounted && digits !== others
 }
 
 function factsIn(version: VersionState): ReadonlyMap<AnswerEdit, readonly Fact[]> {

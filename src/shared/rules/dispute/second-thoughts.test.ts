@@ -44,6 +44,7 @@ const THIRD_ANSWERS = [
 const THIRD_DATES = [
   ['Cut it until ', 'February 28', 'March 15', 'February 15'],
   ['Schneide sie bis zum ', '28. Februar', '15. März', '15. Februar'],
+  ['Schneide sie bis zum ', '30. Juni', '31. Mai', '31. Juli'],
   ['最晚剪到', '2月28日', '3月15日', '2月15日'],
 ] as const
 
@@ -204,6 +205,25 @@ it.each<Row>([
     ['Give him 3 ml. Let him rest.'],
     [],
   ],
+  ...[
+    ['2 ml', '5 ml', '3 ml'],
+    ['2 Wochen', '5 Wochen', '3 Wochen'],
+    ['2毫升', '5毫升', '3毫升'],
+  ].map(
+    ([b = '', a = '', third = '']): Row => [
+      `a third figure that the other one accepts, though whoever knew it names its own claim beside it (${third})`,
+      {
+        says: `Max: ${a}.`,
+        edits: [{ passage: b, text: a, claimIds: ['B.c1.v1'], ownClaimIds: ['A.c1.v1'], word: 'unsure' }],
+      },
+      {
+        says: `Max: ${b}.`,
+        edits: [{ passage: a, text: third, claimIds: ['A.c1.v1'], ownClaimIds: ['B.c1.v1'] }],
+      },
+      [`Max: ${third}.`],
+      [],
+    ],
+  ),
   [
     'the opposite answer, though its author adds a caution to the first one',
     {
