@@ -2,11 +2,11 @@
 import { splitSentences } from '../basics/sentences'
 import { sumOf } from '../basics/sum-of'
 import { placesOf } from './passages'
-import { type Change, type Placed, placesFor } from './placing'
+import { type Change, type Placed, placesFor, wordsStartOf } from './placing'
 import type { Sheet } from './sheet'
 
 /** Words that stand in more places than these say nothing by themselves. */
-const PLACES_MAX = 4
+const PLACES_MAX = 8
 
 /**
  * Where the passage stands in several places, the change for each of them, with as many of the sentences around it as stand
@@ -20,22 +20,23 @@ export function inEachPlace(sheets: readonly Sheet[], change: Change): readonly 
 }
 
 function setApart(sheets: readonly Sheet[], places: readonly Placed[], place: Placed): Change | null {
-  const { sheet, changed, start } = place
+  const { sheet, changed, start, whole } = place
   const { text } = sheet
-  const bounds = boundsIn(
-    text,
-    places.flatMap((each) => (each.sheet === sheet ? each.whole.start : [])),
-  )
-  let first = bounds.findLastIndex((at) => at <= place.whole.start)
-  let last = bounds.findIndex((at) => at >= place.whole.end && at > start)
-  const words = () => text.slice(bounds[first], bounds[last]).trim()
-  while (sumOf(sheets, (each) => placesOf(words(), each.text).length) > 1) {
+  const starts = places.flatMap((each) => (each.sheet === sheet ? each.whole.start : []))
+  const bounds = boundsIn(text, starts)
+  let first = bounds.findLastIndex((at) => at <= whole.start)
+  let last = bounds.findIndex((at) => at >= whole.end && at > start)
+  for (;;) {
+    const [begin = 0, end = text.length] = [bounds[first], bounds[last]]
+    // What makes a line an item says nothing about the change, unless it goes too.
+    const from = Math.min(start, Math.max(begin, wordsStartOf(text, begin)))
+    const passage = text.slice(from, end).trim()
+    if (sumOf(sheets, (each) => placesOf(passage, each.text).length) === 1)
+      return { passage, text: changed.text.slice(from, end + changed.text.length - text.length).trim() }
     if (last < bounds.length - 1) last += 1
     else if (first > 0) first -= 1
     else return null
   }
-  const moved = changed.text.length - text.length
-  return { passage: words(), text: changed.text.slice(bounds[first], (bounds[last] ?? 0) + moved).trim() }
 }
 
 /** Between the sentences, and before each further place in one of them. */

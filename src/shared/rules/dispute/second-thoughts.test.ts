@@ -97,6 +97,20 @@ it.each<Row>([
     ['1.2 ml'],
   ],
   [
+    'an agreed dose, and where its author is not sure, both',
+    { says: 'In all 5 ml a day. Give 5 ml now.' },
+    { says: 'Give 1.2 ml.', edits: [{ passage: '5 ml', text: '1.2 ml', word: ['unsure', 'text'] }] },
+    ['In all 5 (GPT: 1.2) ml a day. Give 1.2 ml now.'],
+    ['In all 1.2 ml a day.'],
+  ],
+  [
+    'the old dose in all places where its author leaves one out',
+    { says: 'Give 5 ml now. Wait. Then give 5 ml.' },
+    { says: 'Give 1.2 ml.', edits: [{ passage: '5 ml', text: '1.2 ml', word: ['text'] }] },
+    ['Give 5 ml now. Wait. Then give 5 ml.'],
+    ['1.2 ml'],
+  ],
+  [
     'a caution that both agree to, once',
     { says: 'Give 5 ml now. Wait. Then give 5 ml.' },
     {

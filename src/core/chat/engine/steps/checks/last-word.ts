@@ -160,7 +160,7 @@ function readWords(
     diagnostics.push({ code: 'source_confirm_invalid', slot: author, detail: JSON.stringify(read.issues) })
     return null
   }
-  return new Map(
+  const words = new Map(
     read.data.words.flatMap(({ number, right, settle, follows, ...word }) => {
       const change = asked[number - 1]
       // Where neither version is right, none falls with the ground of the other.
@@ -171,4 +171,7 @@ function readWords(
         : []
     }),
   )
+  // With words put right in one of their places only, the reply would say both.
+  const isLeft = ({ place }: AskedChange) => asked.some((each) => each.place === place && !words.has(each))
+  return new Map([...words].filter(([change]) => !isLeft(change)))
 }

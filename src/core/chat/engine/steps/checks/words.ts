@@ -43,8 +43,10 @@ export function enterWords(state: VersionState, author: SeatSlot, words: Words):
     )
     const [first] = said
     if (first === undefined || hasSpoken(edit)) return edit
-    const [meant, ...others] = said.filter(({ word }) => word.right === 'text')
-    // Nothing tells which place a refused change is about.
+    // Where only some of the old words are right, these say something else.
+    const [meant, ...others] = (['text', 'unsure'] as const).flatMap((right) =>
+      said.filter(({ word }) => word.right === right),
+    )
     if (meant === undefined) return { ...edit, word: first.word }
     // What is only added need be read but once.
     if (differenceOf(edit).gone !== '')
