@@ -47,8 +47,6 @@ export function bringingIn(version: VersionState) {
 
 /** Their claims decide that and, where these don't tell, their words: "not allowed" brings in no "allowed". */
 function bringsIn(version: VersionState, one: Fact, other: Fact): boolean {
-  // An AI may name its own claim beside a third answer too. What both would write is one, and so is another amount.
-  if (saySame(one.edit.text, other.edit.text) || saySame(one.fresh, other.fresh)) return false
   if (countOtherwise(one.fresh, other.gone)) return false
   if (sharedClaims(one, other) !== null) return restsOn(version, one, other)
   // The "No" with which a reply begins says nothing without the words behind it.
@@ -134,7 +132,7 @@ function sharedClaims({ ownClaimIds }: Fact, { claimIds }: Fact): readonly strin
 /** Ids are no proof: a claim may say two things, and the new words be the one that stays as it is. */
 function restsOn(version: VersionState, one: Fact, other: Fact): boolean {
   const { gone } = other
-  if (gone === '') return false
+  if (gone === '' || saySame(one.edit.text, other.edit.text) || saySame(one.fresh, other.fresh)) return false
   return (sharedClaims(one, other) ?? []).some((id) => {
     const { text = '' } = claimById(version, id) ?? {}
     const rest = asTyped(text.toLowerCase()).replace(asTyped(gone.toLowerCase()), ' ')
