@@ -97,6 +97,18 @@ it.each<Row>([
     ['1.2 ml'],
   ],
   [
+    'the careful dose in all places that are about it, though its author upholds the other one',
+    { says: 'Give 5 ml now. Wait. Then give 5 ml.' },
+    {
+      says: 'Give 1.2 ml.',
+      edits: [
+        { passage: '5 ml', text: '1.2 ml', word: ['passage', 'passage'], risky: 'passage', follows: 1 },
+      ],
+    },
+    ['Give 1.2 ml now. Wait. Then give 1.2 ml.'],
+    ['Give 1.2 ml now.'],
+  ],
+  [
     'an agreed dose, and where its author is not sure, both',
     { says: 'In all 5 ml a day. Give 5 ml now.' },
     { says: 'Give 1.2 ml.', edits: [{ passage: '5 ml', text: '1.2 ml', word: ['unsure', 'text'] }] },

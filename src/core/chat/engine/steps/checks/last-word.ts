@@ -165,10 +165,7 @@ function readWords(
       const change = asked[number - 1]
       // Where neither version is right, none falls with the ground of the other.
       const ground = right === 'unsure' ? undefined : asked[(follows ?? 0) - 1]
-      const isConsequence = ground !== undefined && ground.place !== change?.place
-      return change
-        ? [[change, { ...word, right, settle, follows: isConsequence ? ground.place : null }]]
-        : []
+      return change ? [[change, { ...word, right, settle, follows: ground?.place ?? null }]] : []
     }),
   )
   // With words put right in one of their places only, the reply would say both.

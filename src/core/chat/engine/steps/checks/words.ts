@@ -8,7 +8,7 @@ import { differenceOf } from '../../../../../shared/rules/dispute/difference'
 import { hasSpoken, writtenSummary } from '../../../../../shared/rules/dispute/proposed'
 import { textsOf } from '../../../../../shared/rules/summaries'
 
-/** A change as its author is asked about it; `place` is that of the edit in its list, from 0. */
+/** A change as the author of the reply is asked about it; `place` is that of the edit in its list, from 0. */
 export type AskedChange = AnswerEdit & { readonly place: number }
 
 export type Words = ReadonlyMap<AskedChange, AuthorsWord>
@@ -43,22 +43,32 @@ export function enterWords(state: VersionState, author: SeatSlot, words: Words):
     )
     const [first] = said
     if (first === undefined || hasSpoken(edit)) return edit
-    // Where only some of the old words are right, these say something else.
-    const [meant, ...others] = (['text', 'unsure'] as const).flatMap((right) =>
-      said.filter(({ word }) => word.right === right),
-    )
-    if (meant === undefined) return { ...edit, word: first.word }
+    const [main, ...others] = placesMeant(said, at)
+    if (main === undefined) return { ...edit, word: first.word }
     // What is only added need be read but once.
     if (differenceOf(edit).gone !== '')
-      further.push(
-        ...others.map(({ word, ...change }) => ({ ...edit, ...change, word: { ...word, follows: at } })),
-      )
-    return { ...edit, ...meant }
+      further.push(...others.map((each) => ({ ...edit, ...each, word: { ...each.word, follows: at } })))
+    const { follows } = main.word
+    return { ...edit, ...main, word: { ...main.word, follows: follows === at ? null : follows } }
   })
   const reviewer = otherSlot(author)
   const check = state.crossChecks[reviewer]
   if (check && further.length > 0)
     state.crossChecks[reviewer] = { ...check, edits: [...(check.edits ?? []), ...further] }
+}
+
+/**
+ * Where the author upholds only some of the old words, these say something else. Where it upholds all, they say the same if
+ * each change follows from another one of them; else nothing tells which is meant.
+ */
+function placesMeant<Said extends { readonly word: AuthorsWord }>(
+  said: readonly Said[],
+  at: number,
+): readonly Said[] {
+  const those = (right: AuthorsWord['right']) => said.filter(({ word }) => word.right === right)
+  const meant = [...those('text'), ...those('unsure')]
+  const areOne = said.filter(({ word }) => word.follows === at).length >= said.length - 1
+  return meant.length === 0 && areOne ? said : meant
 }
 
 /** Once the reply is laid out, nobody is asked any more. */
