@@ -47,6 +47,7 @@ export function bringingIn(version: VersionState) {
 
 /** Their claims decide that and, where these don't tell, their words: "not allowed" brings in no "allowed". */
 function bringsIn(version: VersionState, one: Fact, other: Fact): boolean {
+  // An AI may name its own claim beside a third answer too.
   if (countOtherwise(one.fresh, other.gone)) return false
   if (sharedClaims(one, other) !== null) return restsOn(version, one, other)
   // The "No" with which a reply begins says nothing without the words behind it.
@@ -132,6 +133,7 @@ function sharedClaims({ ownClaimIds }: Fact, { claimIds }: Fact): readonly strin
 /** Ids are no proof: a claim may say two things, and the new words be the one that stays as it is. */
 function restsOn(version: VersionState, one: Fact, other: Fact): boolean {
   const { gone } = other
+  // What both would write is neither's own claim.
   if (gone === '' || saySame(one.edit.text, other.edit.text) || saySame(one.fresh, other.fresh)) return false
   return (sharedClaims(one, other) ?? []).some((id) => {
     const { text = '' } = claimById(version, id) ?? {}
