@@ -1,6 +1,7 @@
 /** Changes of one or more texts that are put in all at once, so that every place stays where it was found. */
 import { sumOf } from '../basics/sum-of'
 import { hasSeveralWords } from './cut-down'
+import { placesOf } from './passages'
 import type { Placed, Replacement } from './placing'
 import type { Sheet, Span } from './sheet'
 
@@ -8,15 +9,17 @@ import type { Sheet, Span } from './sheet'
 type Entered = { readonly sheet: Sheet; readonly made: Replacement; readonly span: Span }
 
 export class Changes {
-  readonly #entered: Entered[] = []
+  #entered: readonly Entered[] = []
 
-  /** Whether the change, or another figure `beside` it, has a place that no earlier one has taken. */
+  /** Whether the change, or another figure `beside` it, has a place that no earlier one has taken, unless one says the other. */
   enter(place: Placed, beside?: Replacement): boolean {
     const { sheet } = place
     const change = { sheet, made: beside ?? place, span: beside ? place.whole : place }
-    if (this.#entered.some((other) => overlap(change, other))) return false
+    if (this.#entered.some((other) => saysToo(other, change))) return true
+    const rest = this.#entered.filter((other) => !saysToo(change, other))
+    if (rest.some((other) => overlap(change, other))) return false
     // Another figure is put in when all else is, right behind its passage.
-    this.#entered[beside ? 'unshift' : 'push'](change)
+    this.#entered = beside ? [change, ...rest] : [...rest, change]
     return true
   }
 
@@ -40,6 +43,15 @@ export class Changes {
     const isLineGone = fresh === '' && sheet.text.slice(start, end).endsWith('\n')
     return Math.max(0, moved + fresh.length - Number(isLineGone))
   }
+}
+
+/** Whether the one makes the other change too. */
+function saysToo(one: Entered, other: Entered): boolean {
+  const { start, end, fresh } = other.made
+  const { made } = one
+  if (one.sheet !== other.sheet || start < made.start || made.end < end) return false
+  if (made.start === start && made.end === end) return made.fresh === fresh
+  return /[\p{L}\p{N}]/u.test(fresh) && placesOf(fresh.trim(), made.fresh).length > 0
 }
 
 function overlap(change: Entered, other: Entered): boolean {

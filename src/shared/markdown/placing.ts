@@ -24,14 +24,29 @@ export type Change = { readonly passage: string; readonly text: string }
 type Read = (sheet: Sheet) => Reading
 
 /** Null where the passage is nowhere, or in several places: nothing tells which of them is meant. */
-export function placeFor(sheets: readonly Sheet[], { passage, text }: Change): Placed | null {
-  const isDeletion = text.trim() === ''
-  const words = isDeletion ? { passage, text: '' } : { passage: passage.trim(), text: text.trim() }
+export function placeFor(sheets: readonly Sheet[], change: Change): Placed | null {
+  const words = trimmed(change)
+  const { passage, text } = words
   const exactly = () => placed(sheets, asWritten, words)
   const plainly = () => placed(sheets, inPlain, inPlainWords(words))
   // Only where the exact words have no place, or bold ones would lose their marks, may marks, blanks, quotes and dashes differ.
-  const losesMarks = !isDeletion && passage.includes('**') && !text.includes('**')
+  const losesMarks = text !== '' && passage.includes('**') && !text.includes('**')
   return losesMarks ? (plainly() ?? exactly()) : (exactly() ?? plainly())
+}
+
+/** Those of a passage that stands in several, if these are not too many and the change fits into each. */
+export function placesFor(sheets: readonly Sheet[], change: Change, most: number): readonly Placed[] {
+  const words = trimmed(change)
+  if (placesIn(sheets, asWritten, words.passage).length === 1) return []
+  const plain = inPlainWords(words)
+  const places = placesIn(sheets, inPlain, plain.passage)
+  if (places.length < 2 || places.length > most) return []
+  const fitting = places.flatMap((place) => placedAt(place, inPlain, plain) ?? [])
+  return fitting.length === places.length ? fitting : []
+}
+
+function trimmed({ passage, text }: Change): Change {
+  return text.trim() === '' ? { passage, text: '' } : { passage: passage.trim(), text: text.trim() }
 }
 
 function inPlainWords({ passage, text }: Change): Change {
@@ -53,7 +68,9 @@ function inPlain(sheet: Sheet): Reading {
   return reading
 }
 
-function placesIn(sheets: readonly Sheet[], read: Read, passage: string) {
+type Found = { readonly sheet: Sheet; readonly reading: Reading; readonly at: number }
+
+function placesIn(sheets: readonly Sheet[], read: Read, passage: string): readonly Found[] {
   const places = sheets.flatMap((sheet) => {
     const reading = read(sheet)
     return placesOf(passage, reading.letters).map((at) => ({ sheet, reading, at }))
@@ -65,10 +82,16 @@ function placesIn(sheets: readonly Sheet[], read: Read, passage: string) {
   return visible.length > 0 || isFigure(passage) ? visible : places
 }
 
-function placed(sheets: readonly Sheet[], read: Read, { passage, text: proposed }: Change): Placed | null {
-  const [place, ...others] = placesIn(sheets, read, passage)
-  if (place === undefined || others.length > 0) return null
-  const { sheet, reading, at } = place
+function placed(sheets: readonly Sheet[], read: Read, words: Change): Placed | null {
+  const [place, ...others] = placesIn(sheets, read, words.passage)
+  return place && others.length === 0 ? placedAt(place, read, words) : null
+}
+
+function placedAt(
+  { sheet, reading, at }: Found,
+  read: Read,
+  { passage, text: proposed }: Change,
+): Placed | null {
   const [first, last] = [reading.at(at), reading.past(at + passage.length - 1)]
   const old = sheet.text.slice(first, last)
   const ended = endedAlike(old, proposed, sheet.text.slice(last, last + NEAR))

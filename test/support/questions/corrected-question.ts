@@ -8,8 +8,8 @@ import { beginningOf } from '../../../src/shared/rules/dispute/words/wishes'
 import { QuestionRun, type RunSetup } from './question-run'
 
 type Correction = Pick<AnswerEdit, 'passage' | 'text' | 'claimIds' | 'ownClaimIds' | 'quote'> & {
-  /** What the author of the changed reply says of it; it agrees unless told otherwise. */
-  readonly word?: AuthorsWord['right']
+  /** What the author of the changed reply says of it, in each place of the passage; it agrees unless told otherwise. */
+  readonly word?: AuthorsWord['right'] | readonly AuthorsWord['right'][]
   /** The number of the change, from 1, that it follows from. */
   readonly follows?: number
   /** With which version the author says that the user could come to harm, if the other one is right. */
@@ -82,11 +82,13 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
       better,
       otherwise,
     }))
-    const words = parts[otherSlot(slot)].edits ?? []
+    const words = (parts[otherSlot(slot)].edits ?? []).flatMap(({ word = 'text', ...edit }) =>
+      [word].flat().map((right) => ({ ...edit, right })),
+    )
     run.script.rewrite({ slot, phase: 'source_confirm' }, () => ({
-      words: words.map(({ word = 'text', follows = null, risky }, place) => ({
+      words: words.map(({ right, follows = null, risky }, place) => ({
         number: place + 1,
-        right: word,
+        right,
         reason: 'I worked it out again.',
         settle: `**Ask first.** “${words[place]?.text}” is in dispute.`,
         follows,

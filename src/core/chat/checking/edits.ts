@@ -32,7 +32,7 @@ export function parseEdits(
   const note = (detail: string) => diagnostics.push({ code: 'edits_dropped', slot: reviewer, detail })
   const read = readReply(editsReplySchema, reply)
   if (!read.success) note(read.issues[0]?.path.join('.') ?? 'unusable')
-  const edits = (read.success ? read.data.edits : []).filter(saysSomething)
+  const edits = (read.success ? read.data.edits : []).filter(saysSomething).filter(isNew)
   if (edits.length > EDITS_MAX) note(`${edits.length}; kept ${EDITS_MAX}`)
   const preference = readReply(betterReplySchema, reply)
   const decision = readReply(otherwiseReplySchema, reply)
@@ -86,4 +86,13 @@ export function withGrounds(
 
 function saysSomething({ passage, text, reason }: Pick<AnswerEdit, 'passage' | 'text' | 'reason'>): boolean {
   return passage.trim() !== text.trim() || (passage === '' && reason !== '')
+}
+
+/** Words that stand in several places may be given once for each of them. */
+function isNew(
+  { passage, text }: Pick<AnswerEdit, 'passage' | 'text'>,
+  place: number,
+  edits: readonly Pick<AnswerEdit, 'passage' | 'text'>[],
+): boolean {
+  return passage === '' || edits.findIndex((each) => each.passage === passage && each.text === text) === place
 }

@@ -18,7 +18,8 @@ const NEXT_WORD = /^\.?\s*(?:\p{Script=Han}{1,2}|[\p{L}\p{M}]+|[%‰°\p{Sc}]\p{
 /** No word is longer, and no pattern looks further. */
 const NEAR = 40
 
-const CLAUSE_END = /(?<=[.,;!?]\s|[。，；！？])/
+/** The point of "31. Juli" ends none. */
+const CLAUSE_END = /(?<=(?<!\b\d{1,2})\.\s|[,;!?]\s|[。，；！？])/
 
 /** The clauses that change: a change can be about several things. */
 export function changedClauses({ passage, text }: Change): readonly Change[] {

@@ -28,6 +28,26 @@ it.each<[says: string, edits: readonly Proposed[], read: string, ...kinds: strin
     'unplaced',
   ],
   ['5 days. Return it in 5 days.', [['5 days', '14 days']], '5 days. Return it in 5 days.', 'unplaced'],
+  // Two changes that put the same right have both been made.
+  [
+    'Wait 5 days, then call.',
+    [
+      ['5 days', '9 days'],
+      ['Wait 5 days', 'Wait 9 days'],
+    ],
+    'Wait 9 days, then call.',
+    'corrected',
+    'corrected',
+  ],
+  ...[0, 1].map((first): [string, Proposed[], string, string, string] => {
+    const edits: Proposed[] = [
+      ['10 minutes', '30 minutes'],
+      ['Boil it for 5 minutes, cool it for 10', 'Boil it for 9 minutes, cool it for 30'],
+    ]
+    const said = 'Boil it for 5 minutes, cool it for 10 minutes.'
+    const read = 'Boil it for 9 minutes, cool it for 30 minutes.'
+    return [said, first ? edits.reverse() : edits, read, 'corrected', 'corrected']
+  }),
   ['It weighs 1,265 kg.', [['265', '300']], 'It weighs 1,265 kg.', 'unplaced'],
   ['**Yes, you can.**', [['**Yes, you can', '**No, you cannot']], '**No, you cannot.**', 'corrected'],
   [

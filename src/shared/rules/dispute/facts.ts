@@ -1,4 +1,5 @@
 /** What the changes of the two replies are about, and which of them are about the same. */
+import { FIGURE } from '../../markdown/figures'
 import { asTyped } from '../../markdown/passages'
 import type { AnswerEdit } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
@@ -46,10 +47,26 @@ export function bringingIn(version: VersionState) {
 
 /** Their claims decide that and, where these don't tell, their words: "not allowed" brings in no "allowed". */
 function bringsIn(version: VersionState, one: Fact, other: Fact): boolean {
+  // An AI may name its own claim beside a third answer too.
+  if (countOtherwise(one.fresh, other.gone)) return false
   if (sharedClaims(one, other) !== null) return restsOn(version, one, other)
   // The "No" with which a reply begins says nothing without the words behind it.
   if (one.isOpening && other.isOpening) return says(wordsIn(other.edit.passage), wordsIn(one.edit.text))
   return says(other.gone, one.fresh)
+}
+
+function saySame(...both: readonly [string, string]): boolean {
+  const [one = '', other = ''] = both.map((words) => words.replace(/[.。]$/, ''))
+  return says(one, other) && says(other, one)
+}
+
+const FIGURES = new RegExp(FIGURE, 'gu')
+
+/** Whether both count the same thing, and come to something else. In other units they could say the same. */
+function countOtherwise(one: string, other: string): boolean {
+  const [counted, alsoCounted] = [one, other].map((words) => words.replace(FIGURES, '0'))
+  const [digits, others] = [one, other].map((words) => words.replace(/\P{N}/gu, ''))
+  return counted === alsoCounted && digits !== others
 }
 
 function factsIn(version: VersionState): ReadonlyMap<AnswerEdit, readonly Fact[]> {
@@ -116,7 +133,8 @@ function sharedClaims({ ownClaimIds }: Fact, { claimIds }: Fact): readonly strin
 /** Ids are no proof: a claim may say two things, and the new words be the one that stays as it is. */
 function restsOn(version: VersionState, one: Fact, other: Fact): boolean {
   const { gone } = other
-  if (gone === '') return false
+  // What both would write is neither's own claim.
+  if (gone === '' || saySame(one.edit.text, other.edit.text) || saySame(one.fresh, other.fresh)) return false
   return (sharedClaims(one, other) ?? []).some((id) => {
     const { text = '' } = claimById(version, id) ?? {}
     const rest = asTyped(text.toLowerCase()).replace(asTyped(gone.toLowerCase()), ' ')

@@ -44,6 +44,7 @@ const THIRD_ANSWERS = [
 const THIRD_DATES = [
   ['Cut it until ', 'February 28', 'March 15', 'February 15'],
   ['Schneide sie bis zum ', '28. Februar', '15. März', '15. Februar'],
+  ['Schneide sie bis zum ', '30. Juni', '31. Mai', '31. Juli'],
   ['最晚剪到', '2月28日', '3月15日', '2月15日'],
 ] as const
 
@@ -60,7 +61,77 @@ const FALLEN_ADVICE = [
   ['折叠车算行李。', '自行车禁止进站。', '高峰时不行。', '建议避开高峰，进站', '进站', '时走宽门。'],
 ] as const
 
+/** A dose, the one that both AIs agree on, and what the reply says, with what its author makes of each place of the dose. */
+const REPEATED = [
+  ['5 ml', '1.2 ml', 'Give 5 ml now.\n\n- Shake it.\n\nIn short: **5 ml**, then wait.', ['text', 'text']],
+  ['5 ml', '1.2 ml', 'Give 5 ml now. Shake it.\n\nGive 5 ml now.', ['text', 'text']],
+  ['5 ml', '1.2 ml', 'Give 5 ml now and 5 ml tonight.', ['text', 'text']],
+  ['5 ml', '1.2 ml', 'Rinse it with 5 ml of water. Give 5 ml now.', ['passage', 'text']],
+  ['Gib ihm 5 ml.', 'Gib ihm 1,2 ml.', 'Gib ihm 5 ml. Dann warte.\n\nGib ihm 5 ml.', ['text', 'text']],
+  ['5毫升', '1.2毫升', '每次喂5毫升，用5毫升水送服。总之：喂5毫升。', ['text', 'passage', 'text']],
+] as const
+
 it.each<Row>([
+  ...REPEATED.map(([passage, text, says, word]): Row => {
+    const places = says.split(passage)
+    return [
+      `the agreed dose in each place that is about it (${says})`,
+      { says },
+      { says: text, edits: [{ passage, text, word }] },
+      [
+        places
+          .map((before, at) => before + (at === word.length ? '' : word[at] === 'text' ? text : passage))
+          .join(''),
+      ],
+      [],
+    ]
+  }),
+  [
+    'a dose that its author upholds, in whatever sense it stands there, with what the other one holds against it',
+    { says: 'Give 5 ml now. Rinse it with 5 ml of water.' },
+    {
+      says: 'Give 1.2 ml.',
+      edits: [{ passage: '5 ml', text: '1.2 ml', word: ['passage', 'passage'], risky: 'passage' }],
+    },
+    ['Give 5 ml now. Rinse it with 5 ml of water.'],
+    ['1.2 ml'],
+  ],
+  [
+    'the careful dose in all places that are about it, though its author upholds the other one',
+    { says: 'Give 5 ml now. Wait. Then give 5 ml.' },
+    {
+      says: 'Give 1.2 ml.',
+      edits: [
+        { passage: '5 ml', text: '1.2 ml', word: ['passage', 'passage'], risky: 'passage', follows: 1 },
+      ],
+    },
+    ['Give 1.2 ml now. Wait. Then give 1.2 ml.'],
+    ['Give 1.2 ml now.'],
+  ],
+  [
+    'an agreed dose, and where its author is not sure, both',
+    { says: 'In all 5 ml a day. Give 5 ml now.' },
+    { says: 'Give 1.2 ml.', edits: [{ passage: '5 ml', text: '1.2 ml', word: ['unsure', 'text'] }] },
+    ['In all 5 (GPT: 1.2) ml a day. Give 1.2 ml now.'],
+    ['In all 1.2 ml a day.'],
+  ],
+  [
+    'the old dose in all places where its author leaves one out',
+    { says: 'Give 5 ml now. Wait. Then give 5 ml.' },
+    { says: 'Give 1.2 ml.', edits: [{ passage: '5 ml', text: '1.2 ml', word: ['text'] }] },
+    ['Give 5 ml now. Wait. Then give 5 ml.'],
+    ['1.2 ml'],
+  ],
+  [
+    'a caution that both agree to, once',
+    { says: 'Give 5 ml now. Wait. Then give 5 ml.' },
+    {
+      says: 'Give 5 ml.',
+      edits: [{ passage: '5 ml', text: '5 ml, never with juice', word: ['text', 'text'] }],
+    },
+    ['Give 5 ml, never with juice now. Wait. Then give 5 ml.'],
+    [],
+  ],
   ...FALLEN_ADVICE.map(
     ([a, b, third, advice, rest, end]): Row => [
       `no advice that both AIs give up beside an answer of which one is not sure (${advice})`,
@@ -118,6 +189,13 @@ it.each<Row>([
         [toA + said],
         [],
       ],
+      [
+        `the third answer that both would write, though each names its own claim beside it (${toA})`,
+        part(a, calls.A, { passage: b, text: toA, ...ofB, ...own }),
+        part(b, calls.B, { passage: a, text: `${toA}.`, ...ofA, ...other }),
+        [toA + said],
+        [],
+      ],
       ...[[], ['A.c2.v1']].map(
         (ownClaimIds): Row => [
           `a third answer that only one of them knew, and the other accepts (${toB}, ${ownClaimIds.length} more to rest on)`,
@@ -153,6 +231,25 @@ it.each<Row>([
     ['Give him 3 ml. Let him rest.'],
     [],
   ],
+  ...[
+    ['2 ml', '5 ml', '3 ml'],
+    ['2 Wochen', '5 Wochen', '3 Wochen'],
+    ['2毫升', '5毫升', '3毫升'],
+  ].map(
+    ([b = '', a = '', third = '']): Row => [
+      `a third figure that the other one accepts, though whoever knew it names its own claim beside it (${third})`,
+      {
+        says: `Max: ${a}.`,
+        edits: [{ passage: b, text: a, claimIds: ['B.c1.v1'], ownClaimIds: ['A.c1.v1'], word: 'unsure' }],
+      },
+      {
+        says: `Max: ${b}.`,
+        edits: [{ passage: a, text: third, claimIds: ['A.c1.v1'], ownClaimIds: ['B.c1.v1'] }],
+      },
+      [`Max: ${third}.`],
+      [],
+    ],
+  ),
   [
     'the opposite answer, though its author adds a caution to the first one',
     {

@@ -94,6 +94,12 @@ it.each<[what: string, says: string, edits: readonly Proposed[], now: string]>([
     'Run `rm -rf build/` ~~`~/`~~ or ~~ask the owner to~~ do it',
   ],
   [
+    'that was a step of its own',
+    '- Cover it.\n- Pour water on it.\n- Call for help.',
+    [['- Cover it.\n- Pour water on it.', '- Cover it.']],
+    '~~Pour water on it~~',
+  ],
+  [
     'without the brackets around what is gone',
     '每天（最多六次）服用。',
     [['（最多六次）', '']],

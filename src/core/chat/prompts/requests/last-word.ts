@@ -31,7 +31,7 @@ export function lastWordRequest(
   return { ...base(snapshot, author, 'source_confirm', budget, sources, lines), draft, changes }
 }
 
-/** `place` is that of the edit in its list, from 0. */
+/** `place` is that of the change among those that are asked about, from 0. */
 export function proposedChange(
   { passage, text, reason, quote }: AnswerEdit,
   place: number,

@@ -1,5 +1,6 @@
 /** Shows in a changed sentence what was only taken out of it: "docker system prune -a" hides that "--volumes" went. */
 import { cutDown } from '../../../markdown/cut-down'
+import { LINE_MARK } from '../../../markdown/marks'
 import { endsInCode, shortened } from '../../../markdown/quoting'
 import type { ShownEdit } from '../../../question/checks'
 import { bySentence, type EditedSentence, newWords } from './edited-sentences'
@@ -33,7 +34,10 @@ function withGone(edit: ShownEdit): ShownEdit {
   // In code a sign alone can do harm: the "~/" of a command that deletes.
   const isMissed = endsInCode(passage.slice(0, start)) ? /\S/ : /[\p{L}\p{N}]/u
   if (/[\p{L}\p{N}]/u.test(fresh) || !isMissed.test(gone)) return edit
-  return { ...edit, text: passage.slice(0, start) + GONE + gone + END + fresh + passage.slice(end) }
+  // A whole line goes with its end, or with that of the one before it.
+  const [, ended = '', words = ''] = /^(\n*)([\s\S]*?)\n*$/.exec(gone) ?? []
+  const old = start === 0 || ended ? words.replace(LINE_MARK, '') : words
+  return { ...edit, text: passage.slice(0, start) + ended + GONE + old + END + fresh + passage.slice(end) }
 }
 
 function struck(words: string): string {
