@@ -252,7 +252,7 @@ test('a tall photo stays whole', async () => {
 
 test.each([
   ['of gravel, full of what may be letters,', () => grain(1_200, 900, 128, 60).resize(2_400)],
-  ['of a white wall, with nothing but faint grain,', () => grain(1_000, 1_400, 230, 30).resize(1_500)],
+  ['of a white wall, with nothing but faint grain,', () => grain(750, 1_000, 230, 30).resize(3_000)],
 ])('a photo %s is read in its time', async (_, photo) => {
   const { text } = await readChatImage(await photo().jpeg().toBuffer(), 'jpg', farDeadline(), tools)
   expect(text).toBe('')
