@@ -623,9 +623,19 @@ it('keeps two matters apart where nothing is left of the text', () => {
   const edits = [
     ['Pull it. Wash it.', ''],
     ['Pull it', 'Leave it in', 'passage'],
-    ['Wash it', 'Dry it', 'passage'],
+    ['Wash it', 'Dry it', 'passage', { reason: 'It rusts.' }],
   ] as const
-  expect(read('Pull it. Wash it.', edits)[0]).toBe('▲ GPT: Leave it in. why.\n\n▲ GPT: Dry it. why.')
+  expect(read('Pull it. Wash it.', edits)[0]).toBe('▲ GPT: Leave it in. why.\n\n▲ GPT: Dry it. It rusts.')
+})
+
+it('tells a reason once where several passages hang on it', () => {
+  const edits = [
+    ['Refuse it', 'Offer another day', 'passage'],
+    ['I refuse', 'I can on Monday', 'passage'],
+  ] as const
+  expect(read('Refuse it.\n\nWrite: I refuse.', edits)[0]).toBe(
+    'Refuse it.\n\n▲ GPT: Offer another day. why.\n\nWrite: I refuse.\n\n▲ GPT: Write: I can on Monday.',
+  )
 })
 
 it('never has the other one say again what it has itself put right', () => {
