@@ -123,10 +123,11 @@ function placedAt(
 
 const NEAR = 10
 /** The point of "`git add .`" ends nothing, nor does that of "approx. 5 km". */
-const LAST_STOP = /(?<=[\p{L}\p{M}\p{N}%€$\p{Pe}\p{Pf}"*~`])[.!?…。！？]$/u
-const IS_CLOSED = /[.!?…:;,。！？：；，][*~"\p{Pe}\p{Pf}]*$/u
+const LAST_STOP = /(?<=[\p{L}\p{M}\p{N}%€$\p{Pe}\p{Pf}\p{Pi}"*~`])[.!?…。！？]$/u
+/** The sign that opens an English quote ends a German one. */
+const IS_CLOSED = /[.!?…:;,。！？：；，][*~"\p{Pe}\p{Pf}\p{Pi}]*$/u
 const GOES_ON = /^[*~]*\s*[\p{Ll}\p{N}]/u
-const NEXT_STOP = /^[*~"\p{Pe}\p{Pf}]*[.!?。！？]/u
+const NEXT_STOP = /^[*~"\p{Pe}\p{Pf}\p{Pi}]*[.!?。！？]/u
 
 /** The new words end their sentence where the old ones did, and only once. Only "." can belong to an abbreviation. */
 function endedAlike(old: string, text: string, behind: string): string {

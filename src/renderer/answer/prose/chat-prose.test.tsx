@@ -127,6 +127,12 @@ describe('several lines', () => {
       '<ol><li><p>Take version 2. It runs.</p></li><li><p>Go</p></li></ol>',
     ],
     [
+      'steps that count on right below a heading, but no year',
+      '**Today**\n1. a\n\n**Tomorrow**\n2. b\n3. c\n\nIn\n2027. d',
+      '<p><strong>Today</strong></p><ol><li><p>a</p></li></ol>' +
+        '<p><strong>Tomorrow</strong></p><ol><li><p>b</p></li><li><p>c</p></li></ol><p>In<br/>2027. d</p>',
+    ],
+    [
       'a requested text, with a quote in it, and a rule',
       '> a\n> > b\n\n---',
       '<figure><button>Copy</button><blockquote><p>a</p><blockquote><p>b</p></blockquote></blockquote></figure><hr>',

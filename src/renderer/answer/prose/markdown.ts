@@ -10,6 +10,9 @@ export type MarkdownNode = { readonly token: Token; readonly children: readonly 
 
 const NUMBERED = /^\s*\d{1,2}[.)、]/
 
+/** An item of a list with its number, and not the year with which a line goes on. */
+const ITEM = /^\s*\d{1,2}[.)]\s+\S/
+
 /** The box of an item to tick off, as in "- [ ] Call". */
 const BOX = /^\[([ xX])\](?=\s)/
 
@@ -21,6 +24,7 @@ const FENCE_OR_BULLET =
 const parser = markParser().disable('reference')
 parser.block.ruler.at('table', readTable, { alt: ['paragraph'] })
 parser.block.ruler.before('list', 'items_of_line', readItemsOfLine)
+parser.block.ruler.before('list', 'steps_below_text', endsAboveStep, { alt: ['paragraph'] })
 parser.core.ruler.before('gaps', 'tasks', drawBoxes)
 parser.core.ruler.push('numbers', keepNumbers)
 parser.core.ruler.push('doubts', findDoubts)
@@ -97,6 +101,14 @@ function readItemsOfLine(state: StateBlock, start: number, end: number, onlyLook
   state.push('ordered_list_close', 'ol', -1)
   state.line = start + 1
   return true
+}
+
+/**
+ * By the standard only a first item stands right below text, since in a wrapped text any number can begin a line. Models wrap
+ * none, and count their steps on below each heading.
+ */
+function endsAboveStep(state: StateBlock, start: number, _end: number, onlyLook: boolean): boolean {
+  return onlyLook && ITEM.test(state.getLines(start, start + 1, state.blkIndent, false))
 }
 
 function drawBoxes({ tokens }: StateCore): void {

@@ -147,6 +147,7 @@ const YES = 'Yes, it is a Monday. Go early.'
 const NO = 'No, it is a Sunday. Go early.'
 const toNo = ['Yes, it is a Monday', 'No, it is a Sunday'] as const
 const toYes = ['No, it is a Sunday', 'Yes, it is a Monday'] as const
+const UNHEARD: AuthorsWord = { right: 'unsure', reason: '', follows: null }
 
 it.each<[what: string, a: Said, b: Said, marks: [ClaimMark, ClaimMark], read: readonly string[]]>([
   [
@@ -241,9 +242,16 @@ it.each<[what: string, a: Said, b: Said, marks: [ClaimMark, ClaimMark], read: re
   [
     'both where one author was not heard in time',
     { says: YES, edits: [[...toYes, 'passage']] },
-    { says: NO, edits: [[...toNo, 'unsure', { word: { right: 'unsure', reason: '', follows: null } }]] },
+    { says: NO, edits: [[...toNo, 'unsure', { word: UNHEARD }]] },
     ['agreed', 'agreed'],
     [YES, NO],
+  ],
+  [
+    'one where neither author was heard in time, and each check begins with something third',
+    { says: YES, edits: [['No, it is a Sunday', 'It depends on the country', 'unsure', { word: UNHEARD }]] },
+    { says: NO, edits: [['Yes, it is a Monday', 'Only in Europe, it varies', 'unsure', { word: UNHEARD }]] },
+    ['agreed', 'agreed'],
+    ['Yes, it is a Monday. Go early.'],
   ],
   [
     'one where its author has nothing against how the other begins',

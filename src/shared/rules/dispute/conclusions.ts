@@ -24,6 +24,7 @@ import {
   areAllHeard,
   awaitsAuthor,
   changesOf,
+  hasSpoken,
   isInBeginning,
   openingChanges,
   writtenSummary,
@@ -174,8 +175,17 @@ function asShown({ isRead, ...edit }: StoredEdit): ShownEdit {
 
 /** The second one only where each refutes the other, and its author stands by it. Nothing is decided before both have spoken. */
 function slotsToRead(version: VersionState): SeatSlot[] {
-  const isOpen = areAllHeard(version) && refuteEachOther(version)
+  const isOpen = areAllHeard(version) && refuteEachOther(version) && !hasNewerViews(version)
   return slotsInOrder(version).filter((slot, place) => place === 0 || (isOpen && !leavesLead(version, slot)))
+}
+
+/**
+ * Whether neither author could be asked. What each would have the other one begin with is then its latest word: its own
+ * reply is older, and both may have arrived at something third since.
+ */
+function hasNewerViews(version: VersionState): boolean {
+  const openings = SEAT_SLOTS.map((slot) => openingChanges(version, slot))
+  return openings.every((edits) => edits.length > 0 && !edits.some(hasSpoken))
 }
 
 /**

@@ -79,6 +79,8 @@ it.each<[says: string, edits: readonly Proposed[], read: string, ...kinds: strin
   ['Yes.', [['', 'Ask a doctor.']], 'Yes.', 'unplaced'],
   ['A is in, B is in.', [['in', 'out']], 'A is in, B is in.', 'unplaced'],
   ['他不同意。她同意。', [['同意', '反对']], '他不同意。她同意。', 'unplaced'],
+  ['Sag ab. Geh.', [['Sag ab.', 'Sag: „Heute nicht.“']], 'Sag: „Heute nicht.“ Geh.', 'corrected'],
+  ['Sag „Ja“. Geh.', [['Sag „Ja“.', 'Sag „Nein“']], 'Sag „Nein“. Geh.', 'corrected'],
   [
     'Write him:\n\n> I sleep till seven.',
     [['till seven', 'till six']],
@@ -350,6 +352,7 @@ it.each<[what: string, says: string, passage: string, text: string, line: string
   ['of a word with which a sentence begins', 'Yes. Go.', 'Yes', 'No', 'No. why.'],
   ['of more than a figure', 'Take 2, with tea.', '2, with tea', '3, with milk', 'Take 3, with milk. why.'],
   // In German every noun has a capital letter.
+  ['of a German quote', 'Sag: „Ja, gern.“', 'Ja, gern.', 'Heute nicht.', 'Sag: „Heute nicht.“ why.'],
   ['of a name', 'Steig in Ulm um.', 'Ulm', 'Bad Saulgau', 'Steig in Bad Saulgau um. why.'],
   ['of a noun', 'Gib ihm 50 ml Milch.', 'ml Milch', 'ml Wasser', 'Gib ihm 50 ml Wasser. why.'],
   [
@@ -640,9 +643,19 @@ it('keeps two matters apart where nothing is left of the text', () => {
   const edits = [
     ['Pull it. Wash it.', ''],
     ['Pull it', 'Leave it in', 'passage'],
-    ['Wash it', 'Dry it', 'passage'],
+    ['Wash it', 'Dry it', 'passage', { reason: 'It rusts.' }],
   ] as const
-  expect(read('Pull it. Wash it.', edits)[0]).toBe('▲ GPT: Leave it in. why.\n\n▲ GPT: Dry it. why.')
+  expect(read('Pull it. Wash it.', edits)[0]).toBe('▲ GPT: Leave it in. why.\n\n▲ GPT: Dry it. It rusts.')
+})
+
+it('tells a reason once where several passages hang on it', () => {
+  const edits = [
+    ['Refuse it', 'Offer another day', 'passage'],
+    ['I refuse', 'I can on Monday', 'passage'],
+  ] as const
+  expect(read('Refuse it.\n\nWrite: I refuse.', edits)[0]).toBe(
+    'Refuse it.\n\n▲ GPT: Offer another day. why.\n\nWrite: I refuse.\n\n▲ GPT: Write: I can on Monday.',
+  )
 })
 
 it('never has the other one say again what it has itself put right', () => {

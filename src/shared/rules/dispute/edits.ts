@@ -48,11 +48,17 @@ export function editedReply(version: VersionState, slot: SeatSlot, voices: Voice
   const shown = new Map([...entered, ...disputed].map((each) => [each.edit, shownEdit(slot, each)]))
   const edits = judged.flatMap((edit) => shown.get(edit) ?? [])
 
+  const reasons = new Set<string>()
   const doubts = disputed.flatMap((dispute) => {
     const { place, told } = dispute
     const edit = shown.get(dispute.edit)
     if (!voices || !place || !edit || !told) return []
-    const lines = viewsOn(version, wishedWords(edit, edits), dispute, voices, isChinese)
+    // What hangs on a fault has the same reason, which is told once.
+    const { reason, word } = dispute.matter
+    const isKnown = dispute.kind === 'open' && reasons.has(reason) && !word?.isTextRisky
+    reasons.add(reason)
+    const view = isKnown ? { ...dispute, told: 'words' as const } : dispute
+    const lines = viewsOn(version, wishedWords(edit, edits), view, voices, isChinese)
     const text = sheets.indexOf(place.sheet)
     // What is said of a heading stands under the text below it.
     const isHeading = text % 2 === 1

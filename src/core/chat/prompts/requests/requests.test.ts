@@ -192,7 +192,7 @@ test.each([
   [
     'one reason for all that hangs on a fault, since equal ones are told once',
     crossCheckRequest(quick, 'A', bakeryAnswer('B'), [], QUICK_BUDGET, 'full'),
-    'gets an edit too, with the same reason',
+    'gets an edit too, with the same reason word for word',
   ],
 ])('the seat is asked for %s', (_what, request, words) => {
   expect(textOf(request)).toContain(words)

@@ -14,7 +14,7 @@ import { newWords } from './edited-sentences'
 const BEFORE_MAX = 100
 const WORDS_MAX = 400
 
-const IS_ENDED = /[.!?…:;。！？：；][*~)）"”’」]*$/u
+const IS_ENDED = /[.!?…:;。！？：；][*~)）"”’“‘」]*$/u
 
 /**
  * What the reviewer would do otherwise, and why. Under its careful version only why; where both versions could do harm, why
