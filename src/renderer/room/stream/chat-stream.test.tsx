@@ -329,6 +329,27 @@ test.each(['was checked', 'was checked after a stop'])(
   },
 )
 
+test('the line below a message tells once what is right, however many steps hang on it', async () => {
+  const edits = [
+    { passage: 'Yes, delete the photos', text: 'No, keep the photos', risky: 'passage' as const },
+    { passage: 'Then empty the album', text: 'Then open Settings', risky: 'passage' as const },
+  ]
+  const run = correctedQuestion(
+    { says: 'Yes, delete the photos. Then empty the album.' },
+    { says: 'No.', edits },
+  )
+  const checks = run.script.hold({ phase: 'cross_check', questionVersion: 1 })
+  run.script.hold({ phase: 'respond' })
+  await run.start()
+  run.engine.interject('Done. And now?')
+  checks.open()
+  await run.pass(0)
+  show(run.view())
+  expect(textOf('.since-read')).toEqual([
+    'The draft was wrong. I know it so. GPT: “No, keep the photos”\u00a0›',
+  ])
+})
+
 test('until the author of the draft has had the last word, the line tells what the other AI would put right', async () => {
   const claimIds = ['A.c1.v1']
   const edits = [
