@@ -69,6 +69,7 @@ const REPEATED = [
   ['5 ml', '1.2 ml', 'Rinse it with 5 ml of water. Give 5 ml now.', ['passage', 'text']],
   ['Gib ihm 5 ml.', 'Gib ihm 1,2 ml.', 'Gib ihm 5 ml. Dann warte.\n\nGib ihm 5 ml.', ['text', 'text']],
   ['5毫升', '1.2毫升', '每次喂5毫升，用5毫升水送服。总之：喂5毫升。', ['text', 'passage', 'text']],
+  ['5 ml', '1.2 ml', '| 1 | 2 | 3 |\n|---|---|---|\n| 5 ml | 5 ml | 5 ml |', ['text', 'passage', 'text']],
 ] as const
 
 it.each<Row>([
@@ -106,14 +107,35 @@ it.each<Row>([
       ],
     },
     ['Give 1.2 ml now. Wait. Then give 1.2 ml.'],
-    ['Give 1.2 ml now.'],
+    ['1.2 ml'],
   ],
   [
     'an agreed dose, and where its author is not sure, both',
-    { says: 'In all 5 ml a day. Give 5 ml now.' },
-    { says: 'Give 1.2 ml.', edits: [{ passage: '5 ml', text: '1.2 ml', word: ['unsure', 'text'] }] },
-    ['In all 5 (GPT: 1.2) ml a day. Give 1.2 ml now.'],
-    ['In all 1.2 ml a day.'],
+    { says: 'In all 5 ml by noon. Give 5 ml now.' },
+    {
+      says: 'Give 1.2 ml.',
+      edits: [
+        { passage: '5 ml', text: '1.2 ml', word: ['unsure', 'text'] },
+        { passage: 'noon', text: 'midnight' },
+      ],
+    },
+    ['In all 5 ml (GPT: 1.2 ml) by midnight. Give 1.2 ml now.'],
+    ['1.2 ml'],
+  ],
+  [
+    'both where each stands by how its reply begins, though one gives up the same words further on',
+    {
+      says: 'Yes, you can. And twice? Yes, you can.',
+      calls: { 'B.conclusion.v1': 'incorrect' },
+      edits: [{ passage: 'No, you cannot', text: 'Yes, you can', ...KEEPS }],
+    },
+    {
+      says: 'No, you cannot.',
+      calls: { 'A.conclusion.v1': 'incorrect' },
+      edits: [{ passage: 'Yes, you can', text: 'No, you cannot', word: ['passage', 'text'] }],
+    },
+    ['Yes, you can. And twice? No, you cannot.', 'No, you cannot.'],
+    ['No, you cannot.'],
   ],
   [
     'the old dose in all places where its author leaves one out',
