@@ -62,10 +62,10 @@ function saySame(...both: readonly [string, string]): boolean {
 
 const FIGURES = new RegExp(FIGURE, 'gu')
 
-/** Whether both count the same thing, and come to something else. In other units they could say the same. */
+/** Whether both count the same thing, and come to something else. In other units they could say the same, as 13:00 and 13 do. */
 function countOtherwise(one: string, other: string): boolean {
   const [counted, alsoCounted] = [one, other].map((words) => words.replace(FIGURES, '0'))
-  const [digits, others] = [one, other].map((words) => words.replace(/\P{N}/gu, ''))
+  const [digits, others] = [one, other].map((words) => words.replace(/[.,:]00?(?!\p{N})|\P{N}/gu, ''))
   return counted === alsoCounted && digits !== others
 }
 

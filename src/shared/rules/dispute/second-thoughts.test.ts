@@ -272,6 +272,25 @@ it.each<Row>([
       [],
     ],
   ),
+  ...[
+    ['12 Uhr', '13 Uhr', '12:00 Uhr', '13:00 Uhr'],
+    ['$5', '$7', '$5.00', '$7.00'],
+    ['1000 kg', '3000 kg', '1,000 kg', '3,000 kg'],
+  ].map(
+    ([a = '', b = '', toA = '', toB = '']): Row => [
+      `both figures where each takes over what the other has just given up, written otherwise (${toB})`,
+      {
+        says: `Max: ${a}.`,
+        edits: [{ passage: b, text: toA, claimIds: ['B.c1.v1'], ownClaimIds: ['A.c1.v1'] }],
+      },
+      {
+        says: `Max: ${b}.`,
+        edits: [{ passage: a, text: toB, claimIds: ['A.c1.v1'], ownClaimIds: ['B.c1.v1'] }],
+      },
+      [`Max: ${a} (GPT: ${toB}).`],
+      [toB],
+    ],
+  ),
   [
     'the opposite answer, though its author adds a caution to the first one',
     {
