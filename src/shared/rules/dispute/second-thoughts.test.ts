@@ -16,6 +16,9 @@ const toNo = { passage: 'Yes, they will refuse you', text: 'No, you can still go
 const toYes = { passage: 'No, you can still go', text: 'Yes, they will refuse you' }
 const toShorter = { passage: '12 months', text: '3 months' }
 const KEEPS = { word: 'passage' } as const
+/** On which claims a change rests that puts the only one of the other reply right. */
+const OF_A = { claimIds: ['A.c1.v1'], ownClaimIds: ['B.c1.v1'] }
+const OF_B = { claimIds: ['B.c1.v1'], ownClaimIds: ['A.c1.v1'] }
 
 /** What both replies say further on, what each says first, and what each AI would write for that in the other's reply. */
 const THIRD_ANSWERS = [
@@ -107,6 +110,34 @@ it.each<Row>([
       ],
     },
     ['Give 1.2 ml now. Wait. Then give 1.2 ml.'],
+    ['1.2 ml'],
+  ],
+  [
+    'the dose that its author upholds in all places, and the other one has come round to',
+    {
+      says: 'Give 5 ml now. Then give 5 ml.',
+      edits: [{ passage: '1.2 ml', text: '5 ml', word: ['text', 'text'] }],
+    },
+    {
+      says: 'Give 1.2 ml now. Then give 1.2 ml.',
+      edits: [
+        { passage: '5 ml', text: '1.2 ml', word: ['passage', 'passage'], risky: 'passage', follows: 1 },
+      ],
+    },
+    ['Give 5 ml now. Then give 5 ml.'],
+    [],
+  ],
+  [
+    'both doses in all places where each takes over what the other has just given up',
+    {
+      says: 'Give 5 ml now. Then give 5 ml.',
+      edits: [{ passage: '1.2 ml', text: '5 ml', word: ['text', 'text'], ...OF_B }],
+    },
+    {
+      says: 'Give 1.2 ml now. Then give 1.2 ml.',
+      edits: [{ passage: '5 ml', text: '1.2 ml', word: ['text', 'text'], ...OF_A }],
+    },
+    ['Give 5 ml (GPT: 1.2 ml) now. Then give 5 ml (GPT: 1.2 ml).'],
     ['1.2 ml'],
   ],
   [
@@ -281,11 +312,11 @@ it.each<Row>([
       `both figures where each takes over what the other has just given up, written otherwise (${toB})`,
       {
         says: `Max: ${a}.`,
-        edits: [{ passage: b, text: toA, claimIds: ['B.c1.v1'], ownClaimIds: ['A.c1.v1'] }],
+        edits: [{ passage: b, text: toA, ...OF_B }],
       },
       {
         says: `Max: ${b}.`,
-        edits: [{ passage: a, text: toB, claimIds: ['A.c1.v1'], ownClaimIds: ['B.c1.v1'] }],
+        edits: [{ passage: a, text: toB, ...OF_A }],
       },
       [`Max: ${a} (GPT: ${toB}).`],
       [toB],
