@@ -2,7 +2,7 @@
 import { splitSentences } from '../basics/sentences'
 import { sumOf } from '../basics/sum-of'
 import { placesOf } from './passages'
-import { type Change, type Placed, placesFor, wordsStartOf } from './placing'
+import { type Change, type Placed, placesFor, versionsOf, wordsStartOf } from './placing'
 import type { Sheet } from './sheet'
 
 /** Whoever needs more letters than these to tell the places apart is asked about none of them. */
@@ -26,18 +26,20 @@ export function inEachPlace(sheets: readonly Sheet[], change: Change): readonly 
 }
 
 function setApart(sheets: readonly Sheet[], bounds: readonly number[], place: Placed): Change | null {
-  const { sheet, changed, start, whole } = place
-  const { text } = sheet
+  const { start, whole } = place
+  const { text } = place.sheet
   let first = bounds.findLastIndex((at) => at <= whole.start)
   let last = bounds.findIndex((at) => at >= whole.end && at > start)
   for (;;) {
     const [begin = 0, end = text.length] = [bounds[first], bounds[last]]
     // What makes a line an item says nothing about the change, unless it goes too.
     const from = Math.min(start, Math.max(begin, wordsStartOf(text, begin)))
-    const passage = text.slice(from, end).trim()
-    if (sumOf(sheets, (each) => placesOf(passage, each.text).length) === 1)
-      return { passage, text: changed.text.slice(from, end + changed.text.length - text.length).trim() }
-    if (passage.length > LONGEST) return null
+    const words = text.slice(from, end).trim()
+    if (sumOf(sheets, (each) => placesOf(words, each.text).length) === 1) {
+      const [passage, fresh] = versionsOf(place, { start: from, end })
+      return { passage: passage.trim(), text: fresh.trim() }
+    }
+    if (words.length > LONGEST) return null
     // What a step belongs to stands before it.
     if (first > 0) first -= 1
     else if (last < bounds.length - 1) last += 1

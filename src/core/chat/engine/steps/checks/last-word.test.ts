@@ -139,8 +139,8 @@ const ROUND = `Give 5 ml. ${'Wait an hour. '.repeat(50)}`
 test.each([
   [
     'by what stands before it',
-    'Child:\n- Give 5 ml.\n- Wait.\n\nAdult:\n- Give 5 ml.\n- Wait.',
-    ['Child:\n- Give 5 ml.', 'Adult:\n- Give 5 ml.'],
+    '**Child**\n- Give 5 ml.\n- Wait.\n\n**Adult**\n- Give 5 ml.\n- Wait.',
+    ['Child\n- Give 5 ml.', 'Adult\n- Give 5 ml.'],
   ],
   ['only where few words tell them apart', `${ROUND}Then: ${ROUND}`, ['5 ml']],
 ])('an author is told each place of repeated words, %s', async (_, says, passages) => {
