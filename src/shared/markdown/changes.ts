@@ -1,7 +1,6 @@
 /** Changes of one or more texts that are put in all at once, so that every place stays where it was found. */
 import { sumOf } from '../basics/sum-of'
-import { hasSeveralWords } from './cut-down'
-import { placesOf } from './passages'
+import { hasSeveralWords, wordsOf } from './cut-down'
 import type { Placed, Replacement } from './placing'
 import type { Sheet, Span } from './sheet'
 
@@ -45,13 +44,18 @@ export class Changes {
   }
 }
 
-/** Whether the one makes the other change too. */
+/** Whether the one makes the other change too, and at that place: as many words from its beginning, or from its end. */
 function saysToo(one: Entered, other: Entered): boolean {
   const { start, end, fresh } = other.made
   const { made } = one
   if (one.sheet !== other.sheet || start < made.start || made.end < end) return false
   if (made.start === start && made.end === end) return made.fresh === fresh
-  return /[\p{L}\p{N}]/u.test(fresh) && placesOf(fresh.trim(), made.fresh).length > 0
+  if (!/[\p{L}\p{N}]/u.test(fresh)) return false
+  const { text } = one.sheet
+  const [words, length] = [wordsOf(made.fresh), wordsOf(fresh).length]
+  const first = wordsOf(text.slice(made.start, start)).length
+  const last = words.length - wordsOf(text.slice(end, made.end)).length
+  return [first, last - length].some((at) => words.slice(at, at + length).join('') === fresh)
 }
 
 function overlap(change: Entered, other: Entered): boolean {

@@ -44,7 +44,7 @@ export function isStatement(text: string): boolean {
   return hasSeveralWords(text.replace(COUNTED, ' '))
 }
 
-function wordsOf(text: string): string[] {
+export function wordsOf(text: string): string[] {
   return text.match(PIECE) ?? []
 }
 

@@ -19,12 +19,21 @@ export type Placed = Replacement & {
 }
 
 /** A change of a text: `text` takes the place of `passage`. */
-export type Change = { readonly passage: string; readonly text: string }
+export type Change = {
+  readonly passage: string
+  readonly text: string
+  /** Which place of the passage is meant, from 0, where it stands in several. */
+  readonly nth?: number
+}
+
+/** Words that stand in more places than these say nothing by themselves. */
+const PLACES_MAX = 8
 
 type Read = (sheet: Sheet) => Reading
 
-/** Null where the passage is nowhere, or in several places: nothing tells which of them is meant. */
+/** Null where the passage is nowhere, or in several places and nothing tells which of them is meant. */
 export function placeFor(sheets: readonly Sheet[], change: Change): Placed | null {
+  if (change.nth !== undefined) return severalFor(sheets, change)[change.nth]?.() ?? null
   const words = trimmed(change)
   const { passage, text } = words
   const exactly = () => placed(sheets, asWritten, words)
@@ -35,14 +44,19 @@ export function placeFor(sheets: readonly Sheet[], change: Change): Placed | nul
 }
 
 /** Those of a passage that stands in several, if these are not too many and the change fits into each. */
-export function placesFor(sheets: readonly Sheet[], change: Change, most: number): readonly Placed[] {
+export function placesFor(sheets: readonly Sheet[], change: Change): readonly Placed[] {
+  const places = severalFor(sheets, change)
+  const fitting = places.flatMap((placeIt) => placeIt() ?? [])
+  return fitting.length === places.length ? fitting : []
+}
+
+function severalFor(sheets: readonly Sheet[], change: Change): readonly (() => Placed | null)[] {
   const words = trimmed(change)
   if (placesIn(sheets, asWritten, words.passage).length === 1) return []
   const plain = inPlainWords(words)
   const places = placesIn(sheets, inPlain, plain.passage)
-  if (places.length < 2 || places.length > most) return []
-  const fitting = places.flatMap((place) => placedAt(place, inPlain, plain) ?? [])
-  return fitting.length === places.length ? fitting : []
+  if (places.length < 2 || places.length > PLACES_MAX) return []
+  return places.map((place) => () => placedAt(place, inPlain, plain))
 }
 
 function trimmed({ passage, text }: Change): Change {

@@ -62,6 +62,8 @@ export type AnswerEdit = {
   readonly passage: string
   readonly text: string
   readonly reason: string
+  /** Which place of the passage is meant, from 0, where its author was asked about each of several. */
+  readonly nth?: number
   /** The claims of the changed answer that it puts right. */
   readonly claimIds?: readonly string[]
   /** The claims of the reviewer's own answer that the new words rest on. */

@@ -48,6 +48,17 @@ it.each<[says: string, edits: readonly Proposed[], read: string, ...kinds: strin
     const read = 'Boil it for 9 minutes, cool it for 30 minutes.'
     return [said, first ? edits.reverse() : edits, read, 'corrected', 'corrected']
   }),
+  // The 7 of the second one is another one.
+  [
+    'Boil it for 10 minutes, cool it for 5 hours, add 12 ml.',
+    [
+      ['5 hours', '7 hours'],
+      ['10 minutes, cool it for 5 hours, add 12 ml', '7 minutes, cool it for 5 hours, add 9 ml'],
+    ],
+    'Boil it for 10 minutes, cool it for 7 hours, add 12 ml.',
+    'corrected',
+    'unplaced',
+  ],
   ['It weighs 1,265 kg.', [['265', '300']], 'It weighs 1,265 kg.', 'unplaced'],
   ['**Yes, you can.**', [['**Yes, you can', '**No, you cannot']], '**No, you cannot.**', 'corrected'],
   [

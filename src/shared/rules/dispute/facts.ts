@@ -62,10 +62,10 @@ function saySame(...both: readonly [string, string]): boolean {
 
 const FIGURES = new RegExp(FIGURE, 'gu')
 
-/** Whether both count the same thing, and come to something else. In other units they could say the same. */
+/** Whether both count the same thing, and come to something else. In other units they could say the same, as 13:00 and 13 do. */
 function countOtherwise(one: string, other: string): boolean {
   const [counted, alsoCounted] = [one, other].map((words) => words.replace(FIGURES, '0'))
-  const [digits, others] = [one, other].map((words) => words.replace(/\P{N}/gu, ''))
+  const [digits, others] = [one, other].map((words) => words.replace(/[.,:]00?(?!\p{N})|\P{N}/gu, ''))
   return counted === alsoCounted && digits !== others
 }
 
@@ -83,7 +83,9 @@ const factsOf = remembered((version, slot) => {
   }
   const opening = openingChanges(version, slot)
   const timesInReply = timesIn(textsOf(writtenSummary(version, slot)).join('\n'))
-  return changesOf(version, slot).map((edit): readonly [AnswerEdit, readonly Fact[]] => {
+  const edits = changesOf(version, slot)
+  return edits.map((edit): readonly [AnswerEdit, readonly Fact[]] => {
+    const alike = edits.filter(({ passage, text }) => passage === edit.passage && text === edit.text)
     const isOpening = opening.includes(edit)
     const facts = changedClauses(edit).map((clause) => {
       const { gone, fresh } = differenceOf(clause)
@@ -94,7 +96,7 @@ const factsOf = remembered((version, slot) => {
         claimIds: saying(clause.passage, gone, edit.claimIds),
         ownClaimIds: saying(clause.text, fresh, edit.ownClaimIds),
         isOpening,
-        isRepeated: timesInReply(gone) > 1,
+        isRepeated: timesInReply(gone) > alike.length,
       }
     })
     return [edit, facts]
@@ -137,7 +139,7 @@ function restsOn(version: VersionState, one: Fact, other: Fact): boolean {
   if (gone === '' || saySame(one.edit.text, other.edit.text) || saySame(one.fresh, other.fresh)) return false
   return (sharedClaims(one, other) ?? []).some((id) => {
     const { text = '' } = claimById(version, id) ?? {}
-    const rest = asTyped(text.toLowerCase()).replace(asTyped(gone.toLowerCase()), ' ')
+    const rest = asTyped(text.toLowerCase()).replaceAll(asTyped(gone.toLowerCase()), ' ')
     return !says(text, gone) || !says(rest, one.fresh)
   })
 }

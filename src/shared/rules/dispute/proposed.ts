@@ -27,10 +27,10 @@ export function openingChanges(version: VersionState, slot: SeatSlot): readonly 
 export function isInBeginning(
   version: VersionState,
   slot: SeatSlot,
-  { passage }: Pick<AnswerEdit, 'passage'>,
+  { passage, nth = 0 }: Pick<AnswerEdit, 'passage' | 'nth'>,
 ): boolean {
   const [beginning, words] = [firstWords(version, slot), wordsIn(passage)]
-  return says(beginning, words) || says(words, beginning)
+  return nth === 0 && (says(beginning, words) || says(words, beginning))
 }
 
 const firstWords = remembered((version, slot) => {

@@ -16,6 +16,9 @@ const toNo = { passage: 'Yes, they will refuse you', text: 'No, you can still go
 const toYes = { passage: 'No, you can still go', text: 'Yes, they will refuse you' }
 const toShorter = { passage: '12 months', text: '3 months' }
 const KEEPS = { word: 'passage' } as const
+/** On which claims a change rests that puts the only one of the other reply right. */
+const OF_A = { claimIds: ['A.c1.v1'], ownClaimIds: ['B.c1.v1'] }
+const OF_B = { claimIds: ['B.c1.v1'], ownClaimIds: ['A.c1.v1'] }
 
 /** What both replies say further on, what each says first, and what each AI would write for that in the other's reply. */
 const THIRD_ANSWERS = [
@@ -69,6 +72,7 @@ const REPEATED = [
   ['5 ml', '1.2 ml', 'Rinse it with 5 ml of water. Give 5 ml now.', ['passage', 'text']],
   ['Gib ihm 5 ml.', 'Gib ihm 1,2 ml.', 'Gib ihm 5 ml. Dann warte.\n\nGib ihm 5 ml.', ['text', 'text']],
   ['5毫升', '1.2毫升', '每次喂5毫升，用5毫升水送服。总之：喂5毫升。', ['text', 'passage', 'text']],
+  ['5 ml', '1.2 ml', '| 1 | 2 | 3 |\n|---|---|---|\n| 5 ml | 5 ml | 5 ml |', ['text', 'passage', 'text']],
 ] as const
 
 it.each<Row>([
@@ -106,14 +110,63 @@ it.each<Row>([
       ],
     },
     ['Give 1.2 ml now. Wait. Then give 1.2 ml.'],
-    ['Give 1.2 ml now.'],
+    ['1.2 ml'],
+  ],
+  [
+    'the dose that its author upholds in all places, and the other one has come round to',
+    {
+      says: 'Give 5 ml now. Then give 5 ml.',
+      edits: [{ passage: '1.2 ml', text: '5 ml', word: ['text', 'text'] }],
+    },
+    {
+      says: 'Give 1.2 ml now. Then give 1.2 ml.',
+      edits: [
+        { passage: '5 ml', text: '1.2 ml', word: ['passage', 'passage'], risky: 'passage', follows: 1 },
+      ],
+    },
+    ['Give 5 ml now. Then give 5 ml.'],
+    [],
+  ],
+  [
+    'both doses in all places where each takes over what the other has just given up',
+    {
+      says: 'Give 5 ml now. Then give 5 ml.',
+      edits: [{ passage: '1.2 ml', text: '5 ml', word: ['text', 'text'], ...OF_B }],
+    },
+    {
+      says: 'Give 1.2 ml now. Then give 1.2 ml.',
+      edits: [{ passage: '5 ml', text: '1.2 ml', word: ['text', 'text'], ...OF_A }],
+    },
+    ['Give 5 ml (GPT: 1.2 ml) now. Then give 5 ml (GPT: 1.2 ml).'],
+    ['1.2 ml'],
   ],
   [
     'an agreed dose, and where its author is not sure, both',
-    { says: 'In all 5 ml a day. Give 5 ml now.' },
-    { says: 'Give 1.2 ml.', edits: [{ passage: '5 ml', text: '1.2 ml', word: ['unsure', 'text'] }] },
-    ['In all 5 (GPT: 1.2) ml a day. Give 1.2 ml now.'],
-    ['In all 1.2 ml a day.'],
+    { says: 'In all 5 ml by noon. Give 5 ml now.' },
+    {
+      says: 'Give 1.2 ml.',
+      edits: [
+        { passage: '5 ml', text: '1.2 ml', word: ['unsure', 'text'] },
+        { passage: 'noon', text: 'midnight' },
+      ],
+    },
+    ['In all 5 ml (GPT: 1.2 ml) by midnight. Give 1.2 ml now.'],
+    ['1.2 ml'],
+  ],
+  [
+    'both where each stands by how its reply begins, though one gives up the same words further on',
+    {
+      says: 'Yes, you can. And twice? Yes, you can.',
+      calls: { 'B.conclusion.v1': 'incorrect' },
+      edits: [{ passage: 'No, you cannot', text: 'Yes, you can', ...KEEPS }],
+    },
+    {
+      says: 'No, you cannot.',
+      calls: { 'A.conclusion.v1': 'incorrect' },
+      edits: [{ passage: 'Yes, you can', text: 'No, you cannot', word: ['passage', 'text'] }],
+    },
+    ['Yes, you can. And twice? No, you cannot.', 'No, you cannot.'],
+    ['No, you cannot.'],
   ],
   [
     'the old dose in all places where its author leaves one out',
@@ -248,6 +301,25 @@ it.each<Row>([
       },
       [`Max: ${third}.`],
       [],
+    ],
+  ),
+  ...[
+    ['12 Uhr', '13 Uhr', '12:00 Uhr', '13:00 Uhr'],
+    ['$5', '$7', '$5.00', '$7.00'],
+    ['1000 kg', '3000 kg', '1,000 kg', '3,000 kg'],
+  ].map(
+    ([a = '', b = '', toA = '', toB = '']): Row => [
+      `both figures where each takes over what the other has just given up, written otherwise (${toB})`,
+      {
+        says: `Max: ${a}.`,
+        edits: [{ passage: b, text: toA, ...OF_B }],
+      },
+      {
+        says: `Max: ${b}.`,
+        edits: [{ passage: a, text: toB, ...OF_A }],
+      },
+      [`Max: ${a} (GPT: ${toB}).`],
+      [toB],
     ],
   ),
   [

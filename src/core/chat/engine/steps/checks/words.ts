@@ -8,7 +8,7 @@ import { differenceOf } from '../../../../../shared/rules/dispute/difference'
 import { hasSpoken, writtenSummary } from '../../../../../shared/rules/dispute/proposed'
 import { textsOf } from '../../../../../shared/rules/summaries'
 
-/** A change as the author of the reply is asked about it; `place` is that of the edit in its list, from 0. */
+/** A change as the author of the reply reads it, with the words around it; `place` is that of the edit in its list, from 0. */
 export type AskedChange = AnswerEdit & { readonly place: number }
 
 export type Words = ReadonlyMap<AskedChange, AuthorsWord>
@@ -38,8 +38,8 @@ export function changesToHear(state: VersionState, author: SeatSlot): readonly A
 export function enterWords(state: VersionState, author: SeatSlot, words: Words): void {
   const further: AnswerEdit[] = []
   amendEdits(state, author, (edit, at) => {
-    const said = [...words].flatMap(([{ place, passage, text }, word]) =>
-      place === at ? { passage, text, word } : [],
+    const said = [...words].flatMap(([{ place, nth }, word]) =>
+      place === at ? { word, ...(nth !== undefined && { nth }) } : [],
     )
     const [first] = said
     if (first === undefined || hasSpoken(edit)) return edit
