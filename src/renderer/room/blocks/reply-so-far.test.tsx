@@ -315,5 +315,10 @@ it.each([
   expect(reply(true)).toBe(`${sign}Yes, take both.`)
   checks.open()
   await run.pass(0)
-  expect(reply(true)).toBe(`${sign}${told}No, take one.${REPLACED}`)
+  const replaced = `${sign}${told}No, take one.${REPLACED}`
+  expect(reply(true)).toBe(replaced)
+  // Whoever writes on has the other draft in mind, but may have acted on the first one.
+  run.engine.interject('And tomorrow?')
+  await run.pass(0)
+  expect(reply(true)).toBe(replaced)
 })
