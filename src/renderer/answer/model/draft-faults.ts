@@ -26,10 +26,11 @@ function slotInMind(version: VersionState): SeatSlot | undefined {
   return version.readFrom ?? firstInSight(version)
 }
 
-/** Whether another draft stands there by now, and nobody is asked any more which of the two is right. */
-export function hasGivenWay(view: QuestionView, version: VersionState): boolean {
-  const isDecided = version.checked !== null && !isBeingDecided(view, version)
-  return isDecided && draftOf(view, version)?.slot !== firstDraftSlot(version)
+/** Whether there was a second draft: of a deep question another one is read until the answer is made of both. */
+export function hadSecondDraft(view: QuestionView, version: VersionState): boolean {
+  const { snapshot, checked } = version
+  const isDecided = checked !== null && !isBeingDecided(view, version)
+  return snapshot.tier === 'deep' && isDecided && draftOf(view, version)?.slot !== firstDraftSlot(version)
 }
 
 /** For whoever was there while it was written: until the application closes, nobody else has acted on it. */
@@ -64,7 +65,7 @@ function faultsWith(
   return slot === undefined || isHeldBack ? [] : faultsOfDraft(version, slot, withRead)
 }
 
-/** `isFirst`: what has taken its place is a draft, too. */
+/** `isFirst`: there was a second one. */
 export function faultsLabel(t: Translate, [worst]: readonly DraftFault[], isFirst = false): string {
   if (isFirst) return t(`chat.draft.${worst?.isCertain ? 'firstWrong' : 'firstDoubtful'}`)
   return t(`chat.draft.${worst?.isCertain ? 'wrong' : 'doubtful'}`)

@@ -17,17 +17,17 @@ type Props = {
   readonly view: QuestionView
   readonly version: VersionState
   readonly faults: readonly DraftFault[]
-  /** What has taken its place is a draft, too. */
-  readonly isDraft: boolean
+  /** There was a second draft. */
+  readonly isFirst: boolean
 }
 
 /** The versions of which somebody has been told. */
 const told = new Set<string>()
 
-export function DraftFaults({ view, version, faults, isDraft }: Props) {
+export function DraftFaults({ view, version, faults, isFirst }: Props) {
   const reasons = reasonsOf(faults).join(' ')
   const { t, lang } = useTranslationOf(reasons)
-  const label = faultsLabel(t, faults, isDraft)
+  const label = faultsLabel(t, faults, isFirst)
   const [open, setOpen] = useState(false)
   const line = useRef<HTMLParagraphElement>(null)
   const key = revealKey(view.questionId, version.snapshot.questionVersion)
