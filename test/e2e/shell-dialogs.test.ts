@@ -200,7 +200,13 @@ test('menu items answer to clicks, to the keyboard and to their shortcuts, and f
 
   await driven.page.focus('#text')
   for (const key of ['F10', 'ArrowRight', 'Enter']) await driven.page.keyboard.press(key)
-  await expect.poll(() => driven.page.evaluate(() => String(getSelection()))).toBe('one')
+  const selected = () => driven.page.evaluate(() => String(getSelection()))
+  await expect.poll(selected).toBe('one')
+  // By mouse, too, the items work on the field that has the focus.
+  await driven.page.keyboard.press('End')
+  await expect.poll(selected).toBe('')
+  for (const name of ['Menu', 'Edit', 'Select All']) await driven.driver.click(name)
+  await expect.poll(selected).toBe('one')
 
   await driven.page.evaluate(() => {
     document.documentElement.lang = 'zh-CN'

@@ -230,8 +230,10 @@ test('a refused file comes first, and Send tells what it waits for', async () =>
   ])
   expect(foot()).toContain('First remove the files that were not taken')
   await click('Remove c.txt')
+  // A double click meets the file that has moved there, and whoever types on must not press its button.
+  button('Remove a.txt').focus()
   fireEvent.click(button('Remove a.txt'), { detail: 2 })
-  expect(files()).toEqual(['a.txt', 'b.txt'])
+  expect([files(), document.activeElement]).toEqual([['a.txt', 'b.txt'], field()])
   expect(foot()).toContain('Chat does not modify')
   expect([button('Send').title, button('Send').disabled]).toEqual(['', false])
 })

@@ -50,7 +50,8 @@ export function useChatPanels(narrow: boolean, versions: number | undefined) {
   const kept = useKeptOpen(({ basisPanel }) => basisPanel)
   const [followed, setFollowed] = useState<Followed | null>(null)
   const focus = followed?.versions === versions ? followed : null
-  const shown = opened === 'drawer' || (!narrow && (opened === 'beside' || kept))
+  if (opened === 'drawer' && !narrow) setOpened('beside')
+  const shown = opened === place || (!narrow && kept)
 
   function setShown(open: boolean): void {
     setOpened(open ? place : null)

@@ -45,7 +45,8 @@ export function withPlainReferences(saved: QuestionView): QuestionView {
 /** Puts a remark into words that is not saved with the version it speaks of. */
 export function plainRemarks(view: QuestionView): (version: VersionState, remark: string) => string {
   const sourceIds = sourceIdsOf(view)
-  return (version, remark) => plainWords(version, sourceIds, inOneParagraph(remark))
+  return (version, remark) =>
+    fileNames(version.snapshot)(plainWords(version, sourceIds, inOneParagraph(remark)))
 }
 
 /** The sources by their ids and addresses. */
@@ -76,13 +77,17 @@ function plainView(view: QuestionView): QuestionView {
 function withFileNames(version: VersionState): VersionState {
   const { snapshot, ...written } = version
   if (snapshot.materials.length === 0) return version
-  const titles = new Map(snapshot.materials.map(({ id, title }) => [id, title]))
-  const say = (text: string) =>
+  return { ...mapTexts(written, fileNames(snapshot)), snapshot }
+}
+
+/** Puts the names of files in the place of their cites. */
+function fileNames({ materials }: VersionState['snapshot']): (text: string) => string {
+  const titles = new Map(materials.map(({ id, title }) => [id, title]))
+  return (text) =>
     text.replace(FILE_CITE, (cite) => {
       const names = cite.match(/M\d+/g)?.map((id) => titles.get(id)) ?? []
       return names.includes(undefined) ? cite : `(${names.join(', ')})`
     })
-  return { ...mapTexts(written, say), snapshot }
 }
 
 /** A copy of plain data with each of its texts as `say` words it. */

@@ -15,14 +15,22 @@ import { authorsReply } from './objections'
 import { seatProduct } from './seats'
 import { draftOf, isBeingDecided } from './verdict'
 
-export function draftSlot(version: VersionState): SeatSlot | undefined {
+/** Whose draft stood there first. By the time that its reader writes on, they may have another one in mind. */
+export function firstDraftSlot(version: VersionState): SeatSlot | undefined {
+  const { readFrom, initial } = version
+  const isCut = readFrom !== undefined && initial[readFrom] === undefined
+  return isCut ? readFrom : firstInSight(version)
+}
+
+function slotInMind(version: VersionState): SeatSlot | undefined {
   return version.readFrom ?? firstInSight(version)
 }
 
-/** Whether another draft stands there by now, and nobody is asked any more which of the two is right. */
-export function hasGivenWay(view: QuestionView, version: VersionState): boolean {
-  const isDecided = version.checked !== null && !isBeingDecided(view, version)
-  return isDecided && draftOf(view, version)?.slot !== draftSlot(version)
+/** Whether there was a second draft: of a deep question another one is read until the answer is made of both. */
+export function hadSecondDraft(view: QuestionView, version: VersionState): boolean {
+  const { snapshot, checked } = version
+  const isDecided = checked !== null && !isBeingDecided(view, version)
+  return snapshot.tier === 'deep' && isDecided && draftOf(view, version)?.slot !== firstDraftSlot(version)
 }
 
 /** For whoever was there while it was written: until the application closes, nobody else has acted on it. */
@@ -42,19 +50,22 @@ export function withoutToldDoubts(
   return { lead: read(lead), points: points.map(({ heading, text }) => ({ heading, text: read(text) })) }
 }
 
-const faultsAbove = once((version) => faultsWith(version, false))
+const faultsAbove = once((version) => faultsWith(version, firstDraftSlot(version), false))
 
 /** For whoever has written on. A finished answer says itself what is held against it. */
-export const faultsBelow = once((version) => faultsWith(version, !version.committed))
+export const faultsBelow = once((version) => faultsWith(version, slotInMind(version), !version.committed))
 
-function faultsWith(version: VersionState, withRead: boolean): readonly DraftFault[] {
-  const slot = draftSlot(version)
+function faultsWith(
+  version: VersionState,
+  slot: SeatSlot | undefined,
+  withRead: boolean,
+): readonly DraftFault[] {
   // What to choose is not said before it was checked.
   const isHeldBack = version.snapshot.outputScope.kind === 'choice'
   return slot === undefined || isHeldBack ? [] : faultsOfDraft(version, slot, withRead)
 }
 
-/** `isFirst`: what has taken its place is a draft, too. */
+/** `isFirst`: there was a second one. */
 export function faultsLabel(t: Translate, [worst]: readonly DraftFault[], isFirst = false): string {
   if (isFirst) return t(`chat.draft.${worst?.isCertain ? 'firstWrong' : 'firstDoubtful'}`)
   return t(`chat.draft.${worst?.isCertain ? 'wrong' : 'doubtful'}`)
@@ -63,7 +74,7 @@ export function faultsLabel(t: Translate, [worst]: readonly DraftFault[], isFirs
 /** With what is right: the reply that says so is out of view by then. */
 export function faultsTold(t: Translate, view: QuestionView, version: VersionState): string {
   const faults = faultsBelow(version)
-  const slot = draftSlot(version) ?? 'A'
+  const slot = slotInMind(version) ?? 'A'
   const author = seatProduct(view, version, slot)
   const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
   const said = faults.flatMap(({ reason, instead, word }, place) => {

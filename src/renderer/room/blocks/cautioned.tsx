@@ -5,7 +5,7 @@
 import type { ReactNode } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { faultsReadLive, hasGivenWay } from '../../answer/model/draft-faults'
+import { faultsReadLive, hadSecondDraft } from '../../answer/model/draft-faults'
 import { verdictOf } from '../../answer/model/verdict'
 import { classNames } from '../../controls/class-names'
 import { useTranslationOf } from '../../texts/i18n'
@@ -22,8 +22,9 @@ type Props = {
 
 export function Cautioned({ view, version, isDraft, children }: Props) {
   const { t, lang } = useTranslationOf(verdictOf(view, version)?.summary.lead ?? version.snapshot.question)
+  const isFirst = hadSecondDraft(view, version)
   // What is held against a draft that still stands there follows it.
-  const faults = isDraft && !hasGivenWay(view, version) ? [] : faultsReadLive(view, version)
+  const faults = isDraft && !isFirst ? [] : faultsReadLive(view, version)
   return (
     <div className={classNames('reply', isDraft && 'is-draft')}>
       {isDraft && (
@@ -31,7 +32,7 @@ export function Cautioned({ view, version, isDraft, children }: Props) {
           {t('chat.reply.isDraft')}
         </p>
       )}
-      {faults.length > 0 && <DraftFaults view={view} version={version} faults={faults} isDraft={isDraft} />}
+      {faults.length > 0 && <DraftFaults view={view} version={version} faults={faults} isFirst={isFirst} />}
       {children}
     </div>
   )

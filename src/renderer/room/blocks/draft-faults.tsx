@@ -5,7 +5,7 @@ import type { QuestionView } from '../../../shared/question/view'
 import type { DraftFault } from '../../../shared/rules/dispute/draft-faults'
 import { summaryOf } from '../../../shared/rules/summaries'
 import { revealKey } from '../../answer/draft/frame-store'
-import { draftSlot, faultsLabel, reasonsOf } from '../../answer/model/draft-faults'
+import { faultsLabel, firstDraftSlot, reasonsOf } from '../../answer/model/draft-faults'
 import { closeGaps } from '../../answer/prose/blocks'
 import { inline } from '../../answer/prose/inline'
 import { SummaryText } from '../../answer/prose/summary-text'
@@ -17,17 +17,17 @@ type Props = {
   readonly view: QuestionView
   readonly version: VersionState
   readonly faults: readonly DraftFault[]
-  /** What has taken its place is a draft, too. */
-  readonly isDraft: boolean
+  /** There was a second draft. */
+  readonly isFirst: boolean
 }
 
 /** The versions of which somebody has been told. */
 const told = new Set<string>()
 
-export function DraftFaults({ view, version, faults, isDraft }: Props) {
+export function DraftFaults({ view, version, faults, isFirst }: Props) {
   const reasons = reasonsOf(faults).join(' ')
   const { t, lang } = useTranslationOf(reasons)
-  const label = faultsLabel(t, faults, isDraft)
+  const label = faultsLabel(t, faults, isFirst)
   const [open, setOpen] = useState(false)
   const line = useRef<HTMLParagraphElement>(null)
   const key = revealKey(view.questionId, version.snapshot.questionVersion)
@@ -44,7 +44,7 @@ export function DraftFaults({ view, version, faults, isDraft }: Props) {
     told.add(key)
   })
 
-  const draft = version.initial[draftSlot(version) ?? 'A']
+  const draft = version.initial[firstDraftSlot(version) ?? 'A']
   return (
     <>
       <p className="draft-faults" dir="auto" lang={lang} ref={line}>

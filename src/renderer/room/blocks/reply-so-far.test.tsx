@@ -289,14 +289,8 @@ it.each([
   expect(reply(true)).toContain(line)
 })
 
-it.each([
-  [
-    'tells at once why the first draft was wrong',
-    false,
-    'The first draft was wrong. The two together can kill. See the draft ›',
-  ],
-  ['says nothing above the other draft where the mistake in the first one changes nothing', true, ''],
-] as const)('%s, though a deep question goes on', async (_, isMinor, told) => {
+/** A deep question with two drafts, held before the answer is made of both. */
+async function afterTwoDrafts(isMinor: boolean) {
   const run = correctedQuestion(
     { says: 'Yes, take both.' },
     {
@@ -307,13 +301,41 @@ it.each([
     },
     { questionId: randomUUID(), tier: 'deep' },
   )
-  run.script.hold({ phase: 'organize' })
+  const organize = run.script.hold({ phase: 'organize' })
   const checks = run.script.hold({ phase: 'cross_check' })
   const reply = replyOf(run)
   await run.start()
-  const sign = 'Draft, being checked: wait before you act on it'
-  expect(reply(true)).toBe(`${sign}Yes, take both.`)
+  expect(reply(true)).toBe(`${SIGN}Yes, take both.`)
   checks.open()
   await run.pass(0)
-  expect(reply(true)).toBe(`${sign}${told}No, take one.${REPLACED}`)
+  return { run, reply, organize }
+}
+
+const SIGN = 'Draft, being checked: wait before you act on it'
+
+it.each([
+  [
+    'tells at once why the first draft was wrong',
+    false,
+    'The first draft was wrong. The two together can kill. See the draft ›',
+  ],
+  ['says nothing above the other draft where the mistake in the first one changes nothing', true, ''],
+] as const)('%s, though a deep question goes on', async (_, isMinor, told) => {
+  const { run, reply } = await afterTwoDrafts(isMinor)
+  const replaced = `${SIGN}${told}No, take one.${REPLACED}`
+  expect(reply(true)).toBe(replaced)
+  // Whoever writes on has the other draft in mind, but may have acted on the first one.
+  run.engine.interject('And tomorrow?')
+  await run.pass(0)
+  expect(reply(true)).toBe(replaced)
+})
+
+it('says that it was the first of two drafts also above the answer made of both', async () => {
+  const { run, reply, organize } = await afterTwoDrafts(false)
+  reply(true)
+  run.script.hold({ phase: 'incremental_review' })
+  organize.open()
+  await run.pass(0)
+  await stop(run)
+  expect(reply(false)).toMatch(/^ConclusionThe first draft was wrong\. The two together can kill\./)
 })

@@ -95,10 +95,10 @@ export function ChatComposer(props: ComposerProps) {
     >
       <MaterialList
         previews={props.previews}
-        onRemove={(path) => {
-          const byMouse = hasClicked()
-          props.onRemoveMaterial(path)
-          if (byMouse) backToField()
+        onRemove={(path, clicks) => {
+          // The second click of a double click would meet the next file, which has moved there.
+          if (clicks !== 2) props.onRemoveMaterial(path)
+          if (clicks > 0) backToField()
         }}
       />
       {dropNote !== null && <DropNotice note={dropNote} />}

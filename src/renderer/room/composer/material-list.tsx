@@ -12,7 +12,8 @@ import { fileName } from './screening'
 
 type MaterialListProps = {
   readonly previews: MaterialPreviews
-  readonly onRemove: (path: string) => void
+  /** `clicks` counts those that follow each other in one place; by keyboard there are none. */
+  readonly onRemove: (path: string, clicks: number) => void
 }
 
 export function MaterialList({ previews, onRemove }: MaterialListProps) {
@@ -34,8 +35,7 @@ export function MaterialList({ previews, onRemove }: MaterialListProps) {
             look="quiet"
             small
             aria-label={t('chat.composer.removeMaterial', { name: fileName(path) })}
-            // The second click of a double click would meet the next file, which has moved there.
-            onClick={({ detail }) => detail !== 2 && onRemove(path)}
+            onClick={({ detail }) => onRemove(path, detail)}
           >
             {t('chat.composer.remove')}
           </Button>

@@ -54,14 +54,16 @@ describe('the items of a version', () => {
   })
 
   it('tell what a judge remarked in words that the reader knows', async () => {
-    const [view, version] = shown(await sampleView(WITH_ADDRESS))
-    const note = 'S1 says so.'
+    const [view, read] = shown(await sampleView(WITH_ADDRESS))
+    const materials = [{ id: 'M1', title: 'plan.pdf' }] as typeof read.snapshot.materials
+    const version = { ...read, snapshot: { ...read.snapshot, materials } }
+    const note = 'S1 says so, unlike [M1].'
     const sources = view.sources.map((source) => {
       const support = source.record.support.map((each) => ({ ...each, note }))
       return { ...source, record: { ...source.record, support } }
     })
     const [item] = sourceItems({ ...view, sources }, version)
-    expect(item?.support[0]?.note).toBe('[1] says so.')
+    expect(item?.support[0]?.note).toBe('[1] says so, unlike (plan.pdf).')
   })
 
   it('fall back on the latest layer where the version has none, which no cite is warned by', async () => {

@@ -6,9 +6,9 @@ export const ANSWER_TEXTS = {
   draft: {
     wrong: ['The draft was wrong.', '刚才的草稿有误。'],
     doubtful: ['The draft may be wrong.', '刚才的草稿可能有误。'],
-    /** Another draft stands there by now. */
-    firstWrong: ['The first draft was wrong.', '刚才的草稿有误。'],
-    firstDoubtful: ['The first draft may be wrong.', '刚才的草稿可能有误。'],
+    /** Of two. */
+    firstWrong: ['The first draft was wrong.', '第一份草稿有误。'],
+    firstDoubtful: ['The first draft may be wrong.', '第一份草稿可能有误。'],
     see: ['See the draft ›', '看草稿 ›'],
     hide: ['Hide the draft', '收起草稿'],
   },

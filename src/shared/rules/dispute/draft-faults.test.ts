@@ -272,3 +272,21 @@ it.each<Row>(rows)(
     })
   },
 )
+
+it('tells of two mistakes in one claim the one that changes something', async () => {
+  const says = 'Give him 5 ml, at 8:00.'
+  const run = correctedQuestion({ says }, { says })
+  const targetClaimId = 'A.c1.v1'
+  run.script.rewrite({ slot: 'B', phase: 'cross_check' }, (reply) => ({
+    ...reply,
+    verdicts: ['8:05 would do, too.', DOSE].map((reason) => ({
+      targetClaimId,
+      verdict: 'incorrect',
+      reason,
+    })),
+    issues: ['minor', 'material'].map((severity) => ({ targetClaimId, severity })),
+  }))
+  await run.start()
+  const faults = faultsOfDraft(run.view().versions[0] as VersionState, 'A', true)
+  expect(faults.map(({ reason }) => reason)).toEqual([DOSE])
+})

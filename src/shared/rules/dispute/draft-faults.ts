@@ -7,7 +7,7 @@ import type { VersionState } from '../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../question/vocabulary'
 import { deepSummary, organisedAnswer, textClaimIds } from '../deep-answer'
 import { textsOf } from '../summaries'
-import { gravestFirst, isContested, type SettledTargets } from './check-verdicts'
+import { gravestFirst, isContested, refutes, type SettledTargets } from './check-verdicts'
 import { leadingReplies } from './conclusions'
 import { speaksOf } from './difference'
 import { DIFFERING, editedReply } from './edits'
@@ -105,18 +105,17 @@ function faultsIn(version: VersionState, slot: SeatSlot): Found[] {
 function refutedIn(version: VersionState, slot: SeatSlot, settled: SettledTargets): CheckFinding[] {
   const isKept = (id: string) => settled.get(id) === 'kept'
   const { mark = 'agreed', finding: whole } = version.conclusionChecks?.[slot] ?? {}
+  const changesSomething = (finding: CheckFinding) => refutes(finding) && finding.severity !== 'minor'
   const draft = { passage: '', text: textsOf(writtenSummary(version, slot)).join('\n') }
   const claims = (version.checked ?? []).filter(
-    ({ owner, mark: its, claim, finding }) =>
+    ({ owner, claim }) =>
       owner === slot &&
-      isContested(its) &&
-      finding?.severity !== 'minor' &&
       !isKept(claim.claimId) &&
       // A deep draft shows only what its author begins with.
       (version.snapshot.tier === 'quick' || speaksOf(claim.text, '')(draft)),
   )
   return [
     ...(whole && isContested(mark) && !isKept(whole.targetClaimId) ? [whole] : []),
-    ...gravestFirst(claims.flatMap(({ finding }) => finding ?? [])),
+    ...gravestFirst(claims.flatMap(({ findings }) => findings.find(changesSomething) ?? [])),
   ]
 }

@@ -25,6 +25,8 @@ export function createMenuView(surface: Surface, choose: (place: ItemPlace) => v
     onpointerdown: () => {
       wasOpen = opener.ariaExpanded === 'true'
     },
+    // As in the menu itself, the page keeps the focus.
+    onmousedown: (event) => event.preventDefault(),
     onclick: () => {
       if (wasOpen) close()
       else openBar()
