@@ -50,7 +50,11 @@ export function disputedPlaces(
   /** What follows fits the words that are read first. */
   const kept = new Set<JudgedEdit>()
 
-  return placed.map(({ edit, place }) => {
+  return placed.map(({ edit, place }, at) => {
+    // Whoever changes the same words twice, once with those around them, is told once.
+    const isTold = placed
+      .slice(0, at)
+      .some((other) => place && other.place?.changed.text === place.changed.text)
     const matter = matterOf(edit, edits)
     const first = firsts.get(matter)
     const { isRisky = false, isTextRisky = false } = matter.word ?? {}
@@ -71,7 +75,7 @@ export function disputedPlaces(
     if (beside && changes.enter(place, beside)) return { ...disputed, kind: 'open', told: null }
     if (first === undefined) firsts.set(matter, place)
     // Under the author's own careful version a line would only say it again, or talk the reader out of it.
-    if (isTextRisky && !isRisky) return { ...disputed, kind: 'open', told: null }
+    if (isTold || (isTextRisky && !isRisky)) return { ...disputed, kind: 'open', told: null }
     const isOwnStep = first && (isCareful || (!isTextRisky && isWholeStep(place, first)))
     return { ...disputed, kind: 'open', told: first === undefined ? 'view' : isOwnStep ? 'words' : null }
   })

@@ -475,6 +475,17 @@ it.each<[what: string, says: string, edits: readonly Proposed[], read: string, .
     'careful',
   ],
   [
+    'has its reason told once below its paragraph',
+    'Give 5 ml, at most 20 ml a day.',
+    [
+      ['5 ml', '4 ml', 'passage', RISKY],
+      ['20 ml', '16 ml', 'passage', RISKY],
+    ],
+    `Give 4 ml, at most 16 ml a day.\n\n${REASON}`,
+    'careful',
+    'careful',
+  ],
+  [
     'may be to leave something out',
     'Wash it. Dab it with oil. Pull.',
     [['Dab it with oil. ', '', 'passage', RISKY]],
@@ -645,6 +656,15 @@ it.each<[what: string, says: string, edits: readonly Proposed[], read: string]>(
       ['Fine | 80 Euro', 'Fine | 115 Euro', 'passage', follows(0)],
     ],
     'Pay 80 (GPT: 115) Euro.\n\n| Fine | 80 (GPT: 115) Euro |\n|---|---|',
+  ],
+  [
+    'though its figure is changed with the words around it and without them',
+    'Give 7.5 ml now.',
+    [
+      ['Give 7.5 ml now', 'Give 5 ml now', 'passage'],
+      ['7.5 ml', '5 ml', 'passage'],
+    ],
+    'Give 7.5 (GPT: 5) ml now.',
   ],
 ])('tells of a matter once, %s', (_, says, edits, expected) => {
   expect(read(says, edits)[0]).toBe(expected)
