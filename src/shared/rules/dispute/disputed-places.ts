@@ -66,7 +66,8 @@ export function disputedPlaces(
       if (first === undefined) firsts.set(matter, place)
       return { ...disputed, kind: 'careful', told: first === undefined ? 'view' : null }
     }
-    if (place && !first) kept.add(matter)
+    // Where another change has taken the place, the old words are not read either.
+    if (place && !first && !(canEnter && isCareful)) kept.add(matter)
     const isMissing =
       place === null ? !first || isCareful : !isCareful && (place.isAddition || onlyCounts(place))
     if (voices === null || isMissing) return { ...disputed, kind: 'below', told: null }

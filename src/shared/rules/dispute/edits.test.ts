@@ -486,6 +486,19 @@ it.each<[what: string, says: string, edits: readonly Proposed[], read: string, .
     'careful',
   ],
   [
+    'is read in a further step, though the first place has given way to another change',
+    'Give 5 ml now. Wait.\n\n1. Draw up 5 ml.',
+    [
+      ['Give 5 ml now', 'Ask a doctor first'],
+      ['5 ml', '2 ml', 'passage', { ...RISKY, nth: 0 }],
+      ['5 ml', '2 ml', 'passage', { ...RISKY, ...follows(1), nth: 1 }],
+    ],
+    `Ask a doctor first. Wait.\n\n▲ GPT: 2 ml. why.\n\n1. Draw up 2 ml.`,
+    'corrected',
+    'open',
+    'careful',
+  ],
+  [
     'may be to leave something out',
     'Wash it. Dab it with oil. Pull.',
     [['Dab it with oil. ', '', 'passage', RISKY]],
