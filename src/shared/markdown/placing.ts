@@ -26,8 +26,8 @@ export type Change = {
   readonly nth?: number
 }
 
-/** Words that stand in more places than these say nothing by themselves. */
-const PLACES_MAX = 8
+/** A dose can stand in a plan of a week twice for each day. Words in more places than these say nothing by themselves. */
+const PLACES_MAX = 16
 
 type Read = (sheet: Sheet) => Reading
 

@@ -52,9 +52,7 @@ export function disputedPlaces(
 
   return placed.map(({ edit, place }, at) => {
     // Whoever changes the same words twice, once with those around them, is told once.
-    const isTold = placed
-      .slice(0, at)
-      .some((other) => place && other.place?.changed.text === place.changed.text)
+    const isTold = placed.slice(0, at).some((other) => place && other.place && areSame(place, other.place))
     const matter = matterOf(edit, edits)
     const first = firsts.get(matter)
     const { isRisky = false, isTextRisky = false } = matter.word ?? {}
@@ -80,6 +78,11 @@ export function disputedPlaces(
     const isOwnStep = first && (isCareful || (!isTextRisky && isWholeStep(place, first)))
     return { ...disputed, kind: 'open', told: first === undefined ? 'view' : isOwnStep ? 'words' : null }
   })
+}
+
+function areSame(one: Placed, other: Placed): boolean {
+  const isThere = one.sheet === other.sheet && one.start === other.start && one.end === other.end
+  return isThere && one.fresh === other.fresh
 }
 
 /** Whether nothing but the number of an item changes. */

@@ -72,6 +72,7 @@ const REPEATED = [
   ['5 ml', '1.2 ml', 'Rinse it with 5 ml of water. Give 5 ml now.', ['passage', 'text']],
   ['Gib ihm 5 ml.', 'Gib ihm 1,2 ml.', 'Gib ihm 5 ml. Dann warte.\n\nGib ihm 5 ml.', ['text', 'text']],
   ['5毫升', '1.2毫升', '每次喂5毫升，用5毫升水送服。总之：喂5毫升。', ['text', 'passage', 'text']],
+  ['5 ml', '1.2 ml', `Give 5 ml.\n${'\n| Mon | 5 ml | 5 ml |'.repeat(7)}`, Array(15).fill('text')],
   ['5 ml', '1.2 ml', '| 1 | 2 | 3 |\n|---|---|---|\n| 5 ml | 5 ml | 5 ml |', ['text', 'passage', 'text']],
 ] as const
 
