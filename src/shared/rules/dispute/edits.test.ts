@@ -28,6 +28,12 @@ it.each<[says: string, edits: readonly Proposed[], read: string, ...kinds: strin
     'unplaced',
   ],
   ['5 days. Return it in 5 days.', [['5 days', '14 days']], '5 days. Return it in 5 days.', 'unplaced'],
+  ...['   - Add salt.\n', 'Add salt.'].map((step): [string, Proposed[], string, string] => [
+    '1. Boil it.\n   - Add salt.\n   - Stir.',
+    [[step, '']],
+    '1. Boil it.\n   - Stir.',
+    'corrected',
+  ]),
   // Two changes that put the same right have both been made.
   [
     'Wait 5 days, then call.',
