@@ -23,9 +23,14 @@ export type Doubt = {
 
 export function withDoubts(text: string, doubts: readonly Doubt[]): string {
   const sheet = sheetOf(text)
-  return doubts
+  const placed = doubts
     .filter(({ lines }) => lines.length > 0)
     .map(({ at, lines }) => ({ lines, ...blockAt(sheet, at) }))
+  // Two changes of a paragraph may have the same reason.
+  const isNew = ({ lines, end }: (typeof placed)[number], place: number) =>
+    placed.findIndex((each) => each.end === end && each.lines.join('\n') === lines.join('\n')) === place
+  return placed
+    .filter(isNew)
     .sort((one, other) => one.end - other.end)
     .reduceRight((written, { lines, end, indent }) => {
       // Two blanks end a line for every reader of Markdown.

@@ -26,8 +26,8 @@ export type Change = {
   readonly nth?: number
 }
 
-/** Words that stand in more places than these say nothing by themselves. */
-const PLACES_MAX = 8
+/** A dose can stand in a plan of a week twice for each day. Words in more places than these say nothing by themselves. */
+const PLACES_MAX = 16
 
 type Read = (sheet: Sheet) => Reading
 
@@ -204,7 +204,8 @@ function withoutGap({ text, marks }: Sheet, { start, end, fresh }: Replacement):
   const before = text.slice(lineStartOf(text, first), first).replace(LINE_MARK, '')
   const [parting = ''] = PARTING.exec(before.slice(-NEAR)) ?? []
   const isFirst = /^[\s*~]*$/.test(before)
-  if (isFirst) past += /^[^\S\n]/.test(text.slice(past)) ? 1 : 0
+  // Behind a line that goes as a whole, the blanks move the next one in.
+  if (isFirst) past += /^[^\S\n]/.test(text.slice(past)) && text[past - 1] !== '\n' ? 1 : 0
   else if (/^[,;.!?，；、。！？]/.test(text.slice(past))) first -= parting.length
   else if (/\s$/.test(parting) && /^(?:\s|$)/.test(text.slice(past))) first -= 1
   return { start: first, end: past, fresh }

@@ -7,13 +7,15 @@ import { type Point, pointsHeld } from '../../../src/shared/rules/dispute/points
 import { beginningOf } from '../../../src/shared/rules/dispute/words/wishes'
 import { QuestionRun, type RunSetup } from './question-run'
 
+type Risky = 'passage' | 'text' | 'both' | null
+
 type Correction = Pick<AnswerEdit, 'passage' | 'text' | 'claimIds' | 'ownClaimIds' | 'quote'> & {
   /** What the author of the changed reply says of it, in each place of the passage; it agrees unless told otherwise. */
   readonly word?: AuthorsWord['right'] | readonly AuthorsWord['right'][]
   /** The number of the change, from 1, that it follows from. */
   readonly follows?: number
-  /** With which version the author says that the user could come to harm, if the other one is right. */
-  readonly risky?: 'passage' | 'text' | 'both'
+  /** With which version the author says that the user could come to harm, if the other one is right; of one place, or of each. */
+  readonly risky?: Risky | readonly Risky[]
   /** Why the new words are better. */
   readonly reason?: string
 }
@@ -82,8 +84,11 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
       better,
       otherwise,
     }))
-    const words = (parts[otherSlot(slot)].edits ?? []).flatMap(({ word = 'text', ...edit }) =>
-      [word].flat().map((right) => ({ ...edit, right })),
+    const words = (parts[otherSlot(slot)].edits ?? []).flatMap(({ word = 'text', risky = null, ...edit }) =>
+      [word].flat().map((right, nth) => {
+        const isOfEach = risky !== null && typeof risky === 'object'
+        return { ...edit, right, risky: isOfEach ? risky[nth] : risky }
+      }),
     )
     run.script.rewrite({ slot, phase: 'source_confirm' }, () => ({
       words: words.map(({ right, follows = null, risky }, place) => ({

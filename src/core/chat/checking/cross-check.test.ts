@@ -51,7 +51,7 @@ test('a reply that does not fit its form gives no check', () => {
   })
 })
 
-test('a change is kept once, and with its reason alone when it names no passage; it costs no other change', () => {
+test('a change is kept once with all its claims, and with its reason alone when it names no passage; it costs no other change', () => {
   const none = { claimIds: [], ownClaimIds: [], quote: null }
   const sound = { passage: '260', text: '240', reason: 'Miscounted.' }
   const other = { ...sound, passage: '380' }
@@ -61,14 +61,19 @@ test('a change is kept once, and with its reason alone when it names no passage;
     edits: [
       { passage: null, reason: 'Ask the landlord first.' },
       { ...sound, ...grounds, quote: { sourceId: 'S1', text: 'So.' } },
-      sound,
+      { ...sound, claimIds: ['B.c1.v1', 'B.c2.v1'] },
       { ...other, claimIds: 'B.c1.v1', quote: { sourceId: 'S9', text: 'So.' } },
       { passage: 'As it ', text: 'As it', reason: 'Nothing.' },
     ],
   })
   expect(check.edits).toEqual([
     { passage: '', text: '', reason: 'Ask the landlord first.', ...none },
-    { ...sound, claimIds: ['B.c1.v1'], ownClaimIds: ['A.c1.v1'], quote: { sourceId: 'S1', text: 'So.' } },
+    {
+      ...sound,
+      claimIds: ['B.c1.v1', 'B.c2.v1'],
+      ownClaimIds: ['A.c1.v1'],
+      quote: { sourceId: 'S1', text: 'So.' },
+    },
     { ...other, ...none },
   ])
 })

@@ -1,4 +1,5 @@
 /** What a quick check changes in the other seat's answer, and what its author would rather advise. */
+import type { z } from 'zod'
 import type { FirstAnswer } from '../../../shared/question/answer/first-answer'
 import type { AnswerEdit, CrossCheckRecord, EditQuote } from '../../../shared/question/checks'
 import type { Diagnostic } from '../../../shared/question/diagnostic'
@@ -23,6 +24,8 @@ type EditScope = {
   readonly found: (address: string) => string | null
 }
 
+type ReadEdit = z.infer<typeof editsReplySchema>['edits'][number]
+
 export function parseEdits(
   reply: unknown,
   reviewer: SeatSlot,
@@ -32,7 +35,7 @@ export function parseEdits(
   const note = (detail: string) => diagnostics.push({ code: 'edits_dropped', slot: reviewer, detail })
   const read = readReply(editsReplySchema, reply)
   if (!read.success) note(read.issues[0]?.path.join('.') ?? 'unusable')
-  const edits = (read.success ? read.data.edits : []).filter(saysSomething).filter(isNew)
+  const edits = (read.success ? read.data.edits : []).filter(saysSomething).flatMap(withClaims)
   if (edits.length > EDITS_MAX) note(`${edits.length}; kept ${EDITS_MAX}`)
   const preference = readReply(betterReplySchema, reply)
   const decision = readReply(otherwiseReplySchema, reply)
@@ -88,11 +91,10 @@ function saysSomething({ passage, text, reason }: Pick<AnswerEdit, 'passage' | '
   return passage.trim() !== text.trim() || (passage === '' && reason !== '')
 }
 
-/** Words that stand in several places may be given once for each of them. */
-function isNew(
-  { passage, text }: Pick<AnswerEdit, 'passage' | 'text'>,
-  place: number,
-  edits: readonly Pick<AnswerEdit, 'passage' | 'text'>[],
-): boolean {
-  return passage === '' || edits.findIndex((each) => each.passage === passage && each.text === text) === place
+/** Words that stand in several places may be given once for each of them, with the claims that are made there. */
+function withClaims(edit: ReadEdit, _: number, edits: readonly ReadEdit[]): readonly ReadEdit[] {
+  if (edit.passage === '') return [edit]
+  const alike = edits.filter(({ passage, text }) => passage === edit.passage && text === edit.text)
+  const all = (ids: 'claimIds' | 'ownClaimIds') => [...new Set(alike.flatMap((each) => each[ids]))]
+  return alike[0] === edit ? [{ ...edit, claimIds: all('claimIds'), ownClaimIds: all('ownClaimIds') }] : []
 }

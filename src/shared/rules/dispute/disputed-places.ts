@@ -50,7 +50,9 @@ export function disputedPlaces(
   /** What follows fits the words that are read first. */
   const kept = new Set<JudgedEdit>()
 
-  return placed.map(({ edit, place }) => {
+  return placed.map(({ edit, place }, at) => {
+    // Whoever changes the same words twice, once with those around them, is told once.
+    const isTold = placed.slice(0, at).some((other) => place && other.place && areSame(place, other.place))
     const matter = matterOf(edit, edits)
     const first = firsts.get(matter)
     const { isRisky = false, isTextRisky = false } = matter.word ?? {}
@@ -62,7 +64,8 @@ export function disputedPlaces(
       if (first === undefined) firsts.set(matter, place)
       return { ...disputed, kind: 'careful', told: first === undefined ? 'view' : null }
     }
-    if (place && !first) kept.add(matter)
+    // Where another change has taken the place, the old words are not read either.
+    if (place && !first && !(canEnter && isCareful)) kept.add(matter)
     const isMissing =
       place === null ? !first || isCareful : !isCareful && (place.isAddition || onlyCounts(place))
     if (voices === null || isMissing) return { ...disputed, kind: 'below', told: null }
@@ -71,10 +74,15 @@ export function disputedPlaces(
     if (beside && changes.enter(place, beside)) return { ...disputed, kind: 'open', told: null }
     if (first === undefined) firsts.set(matter, place)
     // Under the author's own careful version a line would only say it again, or talk the reader out of it.
-    if (isTextRisky && !isRisky) return { ...disputed, kind: 'open', told: null }
+    if (isTold || (isTextRisky && !isRisky)) return { ...disputed, kind: 'open', told: null }
     const isOwnStep = first && (isCareful || (!isTextRisky && isWholeStep(place, first)))
     return { ...disputed, kind: 'open', told: first === undefined ? 'view' : isOwnStep ? 'words' : null }
   })
+}
+
+function areSame(one: Placed, other: Placed): boolean {
+  const isThere = one.sheet === other.sheet && one.start === other.start && one.end === other.end
+  return isThere && one.fresh === other.fresh
 }
 
 /** Whether nothing but the number of an item changes. */

@@ -28,6 +28,12 @@ it.each<[says: string, edits: readonly Proposed[], read: string, ...kinds: strin
     'unplaced',
   ],
   ['5 days. Return it in 5 days.', [['5 days', '14 days']], '5 days. Return it in 5 days.', 'unplaced'],
+  ...['   - Add salt.\n', 'Add salt.'].map((step): [string, Proposed[], string, string] => [
+    '1. Boil it.\n   - Add salt.\n   - Stir.',
+    [[step, '']],
+    '1. Boil it.\n   - Stir.',
+    'corrected',
+  ]),
   // Two changes that put the same right have both been made.
   [
     'Wait 5 days, then call.',
@@ -475,6 +481,30 @@ it.each<[what: string, says: string, edits: readonly Proposed[], read: string, .
     'careful',
   ],
   [
+    'has its reason told once below its paragraph',
+    'Give 5 ml, at most 20 ml a day.',
+    [
+      ['5 ml', '4 ml', 'passage', RISKY],
+      ['20 ml', '16 ml', 'passage', RISKY],
+    ],
+    `Give 4 ml, at most 16 ml a day.\n\n${REASON}`,
+    'careful',
+    'careful',
+  ],
+  [
+    'is read in a further step, though the first place has given way to another change',
+    'Give 5 ml now. Wait.\n\n1. Draw up 5 ml.',
+    [
+      ['Give 5 ml now', 'Ask a doctor first'],
+      ['5 ml', '2 ml', 'passage', { ...RISKY, nth: 0 }],
+      ['5 ml', '2 ml', 'passage', { ...RISKY, ...follows(1), nth: 1 }],
+    ],
+    `Ask a doctor first. Wait.\n\n▲ GPT: 2 ml. why.\n\n1. Draw up 2 ml.`,
+    'corrected',
+    'open',
+    'careful',
+  ],
+  [
     'may be to leave something out',
     'Wash it. Dab it with oil. Pull.',
     [['Dab it with oil. ', '', 'passage', RISKY]],
@@ -645,6 +675,15 @@ it.each<[what: string, says: string, edits: readonly Proposed[], read: string]>(
       ['Fine | 80 Euro', 'Fine | 115 Euro', 'passage', follows(0)],
     ],
     'Pay 80 (GPT: 115) Euro.\n\n| Fine | 80 (GPT: 115) Euro |\n|---|---|',
+  ],
+  [
+    'though its figure is changed with the words around it and without them',
+    'Give 7.5 ml now.',
+    [
+      ['Give 7.5 ml now', 'Give 5 ml now', 'passage'],
+      ['7.5 ml', '5 ml', 'passage'],
+    ],
+    'Give 7.5 (GPT: 5) ml now.',
   ],
 ])('tells of a matter once, %s', (_, says, edits, expected) => {
   expect(read(says, edits)[0]).toBe(expected)

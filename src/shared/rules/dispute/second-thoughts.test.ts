@@ -72,6 +72,7 @@ const REPEATED = [
   ['5 ml', '1.2 ml', 'Rinse it with 5 ml of water. Give 5 ml now.', ['passage', 'text']],
   ['Gib ihm 5 ml.', 'Gib ihm 1,2 ml.', 'Gib ihm 5 ml. Dann warte.\n\nGib ihm 5 ml.', ['text', 'text']],
   ['5毫升', '1.2毫升', '每次喂5毫升，用5毫升水送服。总之：喂5毫升。', ['text', 'passage', 'text']],
+  ['5 ml', '1.2 ml', `Give 5 ml.\n${'\n| Mon | 5 ml | 5 ml |'.repeat(7)}`, Array(15).fill('text')],
   ['5 ml', '1.2 ml', '| 1 | 2 | 3 |\n|---|---|---|\n| 5 ml | 5 ml | 5 ml |', ['text', 'passage', 'text']],
 ] as const
 
@@ -91,26 +92,41 @@ it.each<Row>([
     ]
   }),
   [
-    'a dose that its author upholds, in whatever sense it stands there, with what the other one holds against it',
-    { says: 'Give 5 ml now. Rinse it with 5 ml of water.' },
-    {
-      says: 'Give 1.2 ml.',
-      edits: [{ passage: '5 ml', text: '1.2 ml', word: ['passage', 'passage'], risky: 'passage' }],
-    },
-    ['Give 5 ml now. Rinse it with 5 ml of water.'],
+    'a dose that its author upholds, with what the other one holds against it',
+    { says: 'Give 5 ml now. Then give 5 ml.' },
+    { says: 'Give 1.2 ml.', edits: [{ passage: '5 ml', text: '1.2 ml', word: ['passage', 'passage'] }] },
+    ['Give 5 ml now. Then give 5 ml.'],
     ['1.2 ml'],
   ],
   [
     'the careful dose in all places that are about it, though its author upholds the other one',
-    { says: 'Give 5 ml now. Wait. Then give 5 ml.' },
+    { says: 'Give 5 ml now. Rinse it with 5 ml of water. Then give 5 ml.' },
     {
       says: 'Give 1.2 ml.',
       edits: [
+        {
+          passage: '5 ml',
+          text: '1.2 ml',
+          word: ['passage', 'passage', 'passage'],
+          risky: ['passage', null, 'passage'],
+        },
+      ],
+    },
+    ['Give 1.2 ml now. Rinse it with 5 ml of water. Then give 1.2 ml.'],
+    ['1.2 ml'],
+  ],
+  [
+    'the careful dose in each place, though one of them is corrected by itself too',
+    { says: '**Give 5 ml now.** Wait.\n\n1. Draw up 5 ml.' },
+    {
+      says: 'Give 1.2 ml.',
+      edits: [
+        { passage: 'Give 5 ml now', text: 'Give 1.2 ml now', ...KEEPS, risky: 'passage' },
         { passage: '5 ml', text: '1.2 ml', word: ['passage', 'passage'], risky: 'passage', follows: 1 },
       ],
     },
-    ['Give 1.2 ml now. Wait. Then give 1.2 ml.'],
-    ['1.2 ml'],
+    ['**Give 1.2 ml now.** Wait.\n\n1. Draw up 1.2 ml.'],
+    ['Give 1.2 ml now'],
   ],
   [
     'the dose that its author upholds in all places, and the other one has come round to',
@@ -120,9 +136,7 @@ it.each<Row>([
     },
     {
       says: 'Give 1.2 ml now. Then give 1.2 ml.',
-      edits: [
-        { passage: '5 ml', text: '1.2 ml', word: ['passage', 'passage'], risky: 'passage', follows: 1 },
-      ],
+      edits: [{ passage: '5 ml', text: '1.2 ml', word: ['passage', 'passage'], risky: 'passage' }],
     },
     ['Give 5 ml now. Then give 5 ml.'],
     [],

@@ -106,6 +106,15 @@ it.each<[what: string, says: string, edits: readonly Proposed[], now: string]>([
     '每天~~最多六次~~服用',
   ],
   [
+    'once, though it stands in two places',
+    '1. Press 30 times.\n2. Wait.\n3. Press 30 times.',
+    [
+      ['30', '15', 'text', { nth: 0 }],
+      ['30', '15', 'text', { nth: 1 }],
+    ],
+    'Press 15 times',
+  ],
+  [
     'from shortly before the new words on, where it is long',
     'If he has not answered your second letter by the end of the month, you may keep half of the rent.',
     [['half', 'a fifth']],

@@ -25,6 +25,9 @@ export function bySentence(edits: readonly ShownEdit[]): EditedSentence[] {
     const end = start + edit.passage.length
     const words = before + edit.passage + behind
     const others = sentences.get(words)?.placed ?? []
+    const changed = edit.around?.join(edit.text)
+    // The same sentence may stand in several places, or the same change be proposed twice.
+    if (others.some((other) => other.edit.around?.join(other.edit.text) === changed)) continue
     const isFree = others.every((other) => end <= other.start || start >= other.end)
     // Without words around it, nothing tells where it stands.
     const key = edit.around && isFree ? words : `\n${place}`

@@ -43,8 +43,7 @@ export function enterWords(state: VersionState, author: SeatSlot, words: Words):
     )
     const [first] = said
     if (first === undefined || hasSpoken(edit)) return edit
-    const [main, ...others] = placesMeant(said, at)
-    if (main === undefined) return { ...edit, word: first.word }
+    const [main = { word: first.word }, ...others] = placesMeant(said)
     // What is only added need be read but once.
     if (differenceOf(edit).gone !== '')
       further.push(...others.map((each) => ({ ...edit, ...each, word: { ...each.word, follows: at } })))
@@ -58,17 +57,13 @@ export function enterWords(state: VersionState, author: SeatSlot, words: Words):
 }
 
 /**
- * Where the author upholds only some of the old words, these say something else. Where it upholds all, they say the same if
- * each change follows from another one of them; else nothing tells which is meant.
+ * Where the author upholds only some of the old words, these say something else. Where it upholds all, those are meant with
+ * which the user could come to harm: a dose, and not the water that goes with it.
  */
-function placesMeant<Said extends { readonly word: AuthorsWord }>(
-  said: readonly Said[],
-  at: number,
-): readonly Said[] {
+function placesMeant<Said extends { readonly word: AuthorsWord }>(said: readonly Said[]): readonly Said[] {
   const those = (right: AuthorsWord['right']) => said.filter(({ word }) => word.right === right)
   const meant = [...those('text'), ...those('unsure')]
-  const areOne = said.filter(({ word }) => word.follows === at).length >= said.length - 1
-  return meant.length === 0 && areOne ? said : meant
+  return meant.length > 0 ? meant : said.filter(({ word }) => word.isRisky)
 }
 
 /** Once the reply is laid out, nobody is asked any more. */
