@@ -79,8 +79,8 @@ export function faultsTold(t: Translate, view: QuestionView, version: VersionSta
   const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
   const said = faults.flatMap(({ reason, instead, word }, place) => {
     // What hangs on another fault has its reason, and its words alone would be a scrap.
-    const isFirst = faults.findIndex((each) => each.reason === reason) === place
-    const words = instead && isFirst ? t('chat.reply.wouldSay', { reviewer, text: instead }) : ''
+    const isNews = faults.findIndex((each) => each.reason === reason) === place
+    const words = instead && isNews ? t('chat.reply.wouldSay', { reviewer, text: instead }) : ''
     return [words, authorsReply(t, author, word, () => !canHarm({ word }))]
   })
   return [...reasonsOf(faults), [...new Set(said)].filter(Boolean).join(t('chat.dot'))].join(' ').trim()

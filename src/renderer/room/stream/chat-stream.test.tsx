@@ -338,11 +338,8 @@ test('the line below a message tells once what is right, however many steps hang
     { says: 'Yes, delete the photos. Then empty the album.' },
     { says: 'No.', edits },
   )
-  const checks = run.script.hold({ phase: 'cross_check', questionVersion: 1 })
   run.script.hold({ phase: 'respond' })
-  await run.start()
-  run.engine.interject('Done. And now?')
-  checks.open()
+  await meanwhile({ phase: 'cross_check' })(run)
   await run.pass(0)
   show(run.view())
   expect(textOf('.since-read')).toEqual([
@@ -361,11 +358,8 @@ test('until the author of the draft has had the last word, the line tells what t
     { says: 'Every 6 hours.', edits, calls: { 'A.c1.v1': 'incorrect' } },
   )
   run.script.fail({ slot: 'A', phase: 'source_confirm' })
-  const checks = run.script.hold({ phase: 'cross_check', questionVersion: 1 })
   run.script.hold({ phase: 'respond' })
-  await run.start()
-  run.engine.interject('Can she go out tomorrow?')
-  checks.open()
+  await meanwhile({ phase: 'cross_check' })(run)
   await run.pass(0)
   show(run.view())
   expect(textOf('.since-read')).toEqual([

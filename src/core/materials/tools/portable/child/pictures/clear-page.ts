@@ -5,13 +5,11 @@ import { darkWriting } from './dark-writing'
 import { openPicture } from './open-picture'
 import { withoutRules } from './ruled-lines'
 import { sharp } from './sharp'
+import { FAINT } from './signs'
 import { tiltOf } from './tilt'
 
 /** A page at about 250 dpi. More reads no better, and the time that a photo takes grows steeply with it. */
 const MAX_PIXELS = 6_000_000
-
-/** Of 255: what is lighter is no ink in a cleared page. */
-const FAINT = 200
 
 export type GreyPicture = { readonly data: Buffer; readonly info: PictureSize }
 /** `tilt`: by how many degrees it must be turned to be level. */

@@ -4,15 +4,15 @@ import type { Box } from './reads-across'
 /** `fill`: the part of its box that is ink. */
 export type Sign = Box & { readonly fill: number }
 
-/** Of 255. */
-const DARK = 200
+/** Of 255: what is no darker is no ink in a cleared page. */
+export const FAINT = 200
 
 export const widthOf = ({ x0, x1 }: Box) => x1 - x0
 export const heightOf = ({ y0, y1 }: Box) => y1 - y0
 
 /** `greys`: rows of so many pixels. */
 export function signsIn(greys: Uint8Array, width: number): readonly Sign[] {
-  const ink = greys.map((grey) => (grey < DARK ? 1 : 0))
+  const ink = greys.map((grey) => (grey < FAINT ? 1 : 0))
   const signs: Sign[] = []
   for (let start = ink.indexOf(1); start !== -1; start = ink.indexOf(1, start)) {
     let [x0, y0, x1, y1, pixels] = [width, greys.length, 0, 0, 0]
