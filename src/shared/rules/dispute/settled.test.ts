@@ -92,6 +92,27 @@ it.each([
   expect(settledTargets(run.version).get('B.c1.v1')).toBe(end)
 })
 
+it('keeps no claim that its author has agreed to change, though the other reply was put right by it', async () => {
+  const [yes, no, third] = ['Yes, give him the syrup', 'No, leave it', 'Only if he is miserable']
+  const [ofA, ofB] = [['A.c1.v1'], ['B.c1.v1']]
+  const run = correctedQuestion(
+    {
+      says: yes,
+      calls: { 'B.c1.v1': 'incorrect' },
+      edits: [{ passage: no, text: third, claimIds: ofB, ownClaimIds: ofA }],
+    },
+    {
+      says: no,
+      calls: { 'A.c1.v1': 'incorrect' },
+      edits: [{ passage: yes, text: third, claimIds: ofA, ownClaimIds: ofB }],
+    },
+  )
+  await run.engine.run()
+  expect(leadingReplies(run.version).map(({ summary }) => summary.lead)).toEqual([third])
+  const settled = settledTargets(run.version)
+  expect([...ofA, ...ofB].map((id) => settled.get(id))).toEqual(['corrected', 'dropped'])
+})
+
 it.each([
   ['text', 'corrected'],
   ['passage', undefined],

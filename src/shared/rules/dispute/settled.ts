@@ -114,12 +114,13 @@ function settledClaims(version: VersionState, read: readonly SeatReply[]): Settl
     settle(claimsOf(takenBack), 'kept')
   }
   const refused: AnswerEdit[] = []
+  const changed: (readonly [ids: readonly string[], end: Settlement])[] = []
   for (const slot of SEAT_SLOTS) {
     const reply = read.find((each) => each.slot === slot)
     // A change without a place in the text is agreed to all the same.
     const inReply = reply?.edits.filter(({ kind }) => !DIFFERING.has(kind))
     const agreed = inReply ?? agreedEdits(version, slot)
-    settle(claimsOf(agreed), reply ? 'corrected' : 'dropped')
+    changed.push([claimsOf(agreed), reply ? 'corrected' : 'dropped'])
     const judged = reply?.edits ?? editsThatAre('refused', version, slot)
     refused.push(...judged.filter((edit) => !agreed.includes(edit)))
     settle(
@@ -127,6 +128,8 @@ function settledClaims(version: VersionState, read: readonly SeatReply[]): Settl
       'kept',
     )
   }
+  // What its own author agreed to change is not kept, though the other one may have accepted it.
+  for (const [ids, end] of changed) settle(ids, end)
   for (const id of SEAT_SLOTS.flatMap((slot) => claimsGivenUp(version, slot)))
     if (settled.get(id) === 'kept') settled.set(id, 'dropped')
   // A claim that says two things may have been put right in one of them.
