@@ -19,44 +19,33 @@ export type Placed = Replacement & {
 }
 
 /** A change of a text: `text` takes the place of `passage`. */
-export type Change = {
-  readonly passage: string
-  readonly text: string
-  /** Which place of the passage is meant, from 0, where it stands in several. */
-  readonly nth?: number
-}
+export type Change = { readonly passage: string; readonly text: string }
 
 /** A dose can stand in a plan of a week twice for each day. Words in more places than these say nothing by themselves. */
 const PLACES_MAX = 16
 
 type Read = (sheet: Sheet) => Reading
 
-/** Null where the passage is nowhere, or in several places and nothing tells which of them is meant. */
-export function placeFor(sheets: readonly Sheet[], change: Change): Placed | null {
-  if (change.nth !== undefined) return severalFor(sheets, change)[change.nth]?.() ?? null
+/** None where the passage is nowhere, or in several places and the change does not fit them all. */
+export function placesFor(
+  sheets: readonly Sheet[],
+  change: Change,
+  fitsEverywhere = false,
+): readonly Placed[] {
   const words = trimmed(change)
   const { passage, text } = words
   const exactly = () => placed(sheets, asWritten, words)
   const plainly = () => placed(sheets, inPlain, inPlainWords(words))
   // Only where the exact words have no place, or bold ones would lose their marks, may marks, blanks, quotes and dashes differ.
   const losesMarks = text !== '' && passage.includes('**') && !text.includes('**')
-  return losesMarks ? (plainly() ?? exactly()) : (exactly() ?? plainly())
-}
-
-/** Those of a passage that stands in several, if these are not too many and the change fits into each. */
-export function placesFor(sheets: readonly Sheet[], change: Change): readonly Placed[] {
-  const places = severalFor(sheets, change)
-  const fitting = places.flatMap((placeIt) => placeIt() ?? [])
-  return fitting.length === places.length ? fitting : []
-}
-
-function severalFor(sheets: readonly Sheet[], change: Change): readonly (() => Placed | null)[] {
-  const words = trimmed(change)
-  if (placesIn(sheets, asWritten, words.passage).length === 1) return []
+  const only = losesMarks ? (plainly() ?? exactly()) : (exactly() ?? plainly())
+  if (only || !fitsEverywhere) return only ? [only] : []
   const plain = inPlainWords(words)
-  const places = placesIn(sheets, inPlain, plain.passage)
-  if (places.length < 2 || places.length > PLACES_MAX) return []
-  return places.map((place) => () => placedAt(place, inPlain, plain))
+  const found = placesIn(sheets, inPlain, plain.passage)
+  if (found.length > PLACES_MAX) return []
+  const places = found.flatMap((place) => placedAt(place, inPlain, plain) ?? [])
+  // With one of them left out, the text would say both. What is only added need be read but once.
+  return places.length < found.length ? [] : places.slice(0, places[0]?.isAddition ? 1 : undefined)
 }
 
 function trimmed({ passage, text }: Change): Change {

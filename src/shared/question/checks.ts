@@ -50,6 +50,8 @@ export type AuthorsWord = {
   readonly isRisky?: boolean
   /** The same of acting on the new text, if the passage is right. Absent in older files. */
   readonly isTextRisky?: boolean
+  /** Whether the new text, if it is right, is so wherever the passage stands in the reply. Absent in older files. */
+  readonly fitsEverywhere?: boolean
   /** The place, from 0, of the change in the same list without which this one would make no sense. */
   readonly follows: number | null
 }
@@ -62,8 +64,6 @@ export type AnswerEdit = {
   readonly passage: string
   readonly text: string
   readonly reason: string
-  /** Which place of the passage is meant, from 0, where its author was asked about each of several. */
-  readonly nth?: number
   /** The claims of the changed answer that it puts right. */
   readonly claimIds?: readonly string[]
   /** The claims of the reviewer's own answer that the new words rest on. */

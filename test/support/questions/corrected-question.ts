@@ -7,15 +7,15 @@ import { type Point, pointsHeld } from '../../../src/shared/rules/dispute/points
 import { beginningOf } from '../../../src/shared/rules/dispute/words/wishes'
 import { QuestionRun, type RunSetup } from './question-run'
 
-type Risky = 'passage' | 'text' | 'both' | null
-
 type Correction = Pick<AnswerEdit, 'passage' | 'text' | 'claimIds' | 'ownClaimIds' | 'quote'> & {
-  /** What the author of the changed reply says of it, in each place of the passage; it agrees unless told otherwise. */
-  readonly word?: AuthorsWord['right'] | readonly AuthorsWord['right'][]
+  /** What the author of the changed reply says of it; it agrees unless told otherwise. */
+  readonly word?: AuthorsWord['right']
+  /** Whether it is about the passage wherever that stands; it is unless told otherwise. */
+  readonly fitsEverywhere?: boolean
   /** The number of the change, from 1, that it follows from. */
   readonly follows?: number
-  /** With which version the author says that the user could come to harm, if the other one is right; of one place, or of each. */
-  readonly risky?: Risky | readonly Risky[]
+  /** With which version the author says that the user could come to harm, if the other one is right. */
+  readonly risky?: 'passage' | 'text' | 'both'
   /** Why the new words are better. */
   readonly reason?: string
 }
@@ -77,28 +77,24 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
           severity: isMinor ? 'minor' : null,
         })),
       }),
-      edits: edits.map(({ word: _, follows: __, risky: ___, ...edit }) => ({
+      edits: edits.map(({ word: _, follows: __, risky: ___, fitsEverywhere: ____, ...edit }) => ({
         reason: 'I know it so.',
         ...edit,
       })),
       better,
       otherwise,
     }))
-    const words = (parts[otherSlot(slot)].edits ?? []).flatMap(({ word = 'text', risky = null, ...edit }) =>
-      [word].flat().map((right, nth) => {
-        const isOfEach = risky !== null && typeof risky === 'object'
-        return { ...edit, right, risky: isOfEach ? risky[nth] : risky }
-      }),
-    )
+    const changes = parts[otherSlot(slot)].edits ?? []
     run.script.rewrite({ slot, phase: 'source_confirm' }, () => ({
-      words: words.map(({ right, follows = null, risky }, place) => ({
+      words: changes.map(({ text, word = 'text', follows = null, risky, fitsEverywhere = true }, place) => ({
         number: place + 1,
-        right,
+        right: word,
         reason: 'I worked it out again.',
-        settle: `**Ask first.** “${words[place]?.text}” is in dispute.`,
+        settle: `**Ask first.** “${text}” is in dispute.`,
         follows,
         isRisky: risky === 'passage' || risky === 'both',
         isTextRisky: risky === 'text' || risky === 'both',
+        fitsEverywhere,
       })),
     }))
   }

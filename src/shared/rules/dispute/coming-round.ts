@@ -46,7 +46,8 @@ export function turnsOwnReply(version: VersionState, slot: SeatSlot): boolean {
 
 /**
  * The changes by which both AIs agree on something third in a reply, which neither of them wrote at first. Whoever brings in
- * its own view names the claim that says it, and upholds that one in its own reply.
+ * its own view names the claim that says it, and upholds that one in its own reply. Whoever gives nothing up there has come
+ * round to nothing.
  */
 const thirdsIn = remembered((version, slot): readonly AnswerEdit[] => {
   const rivals = changesOf(version, otherSlot(slot))
@@ -56,11 +57,12 @@ const thirdsIn = remembered((version, slot): readonly AnswerEdit[] => {
       claimIds.length > 0 ? ownClaimIds.some((id) => claimIds.includes(id)) : ownClaimIds.length > 0,
     )
   const agreed = editsThatAre('agreed', version, slot).filter((edit) => !isOwnView(edit))
-  if (rivals.length === 0 || agreed.length === 0) return []
+  const givenUp = rivals.filter((rival) => !refused.includes(rival))
+  if (givenUp.length === 0 || agreed.length === 0) return []
   const bringsIn = bringingIn(version)
-  // Both would have the replies begin otherwise, and nothing is left in dispute in how this one begins.
+  // The other one gives up how its reply begins, and nothing is left in dispute in how this one does.
   const isBeginningAgreed =
-    rivals.some((rival) => isInBeginning(version, otherSlot(slot), rival)) &&
+    givenUp.some((rival) => isInBeginning(version, otherSlot(slot), rival)) &&
     !editsThatAre('refused', version, slot).some((edit) => isInBeginning(version, slot, edit))
   // What is only added decides between opposites, unless the reply is called wrong even with it.
   const canAdd =
@@ -70,7 +72,7 @@ const thirdsIn = remembered((version, slot): readonly AnswerEdit[] => {
   return agreed.filter((edit) => {
     const isOpposed =
       (isBeginningAgreed && isInBeginning(version, slot, edit)) ||
-      rivals.some((rival) => bringsIn(rival, edit))
+      givenUp.some((rival) => bringsIn(rival, edit))
     const { gone, fresh } = differenceOf(edit)
     return isOpposed && (gone !== '' || canAdd) && fresh !== '' && timesInOther(fresh) === 0
   })

@@ -76,8 +76,6 @@ export function undoEachOther(one: Difference, other: Difference): boolean {
  * Whether the reply says otherwise from its first word on. Another figure alone does not: it can stand beside the old one.
  */
 export function turnsRound(lead: string, change: Change): boolean {
-  // The same words further on begin nothing.
-  if (change.nth) return false
   // A model may leave out the marks of the old words.
   const [passage, text] = [plainWords(sheetOf(change.passage)), plainWords(sheetOf(change.text))]
   // Most changes are further on: no long reply is read as a whole for each of them.

@@ -496,8 +496,7 @@ it.each<[what: string, says: string, edits: readonly Proposed[], read: string, .
     'Give 5 ml now. Wait.\n\n1. Draw up 5 ml.',
     [
       ['Give 5 ml now', 'Ask a doctor first'],
-      ['5 ml', '2 ml', 'passage', { ...RISKY, nth: 0 }],
-      ['5 ml', '2 ml', 'passage', { ...RISKY, ...follows(1), nth: 1 }],
+      ['5 ml', '2 ml', 'passage', { word: { ...RISKY.word, fitsEverywhere: true } }],
     ],
     `Ask a doctor first. Wait.\n\n▲ GPT: 2 ml. why.\n\n1. Draw up 2 ml.`,
     'corrected',
@@ -727,6 +726,27 @@ it('tells under the text of a point what is said of its heading', () => {
   expect(summary.points.map(({ heading, text }) => [heading, seen(text)])).toEqual([
     ['Leave by car', 'It is near.\n\n▲ GPT: Stay at home. why.'],
   ])
+})
+
+it('puts a figure right in the heading and in the text of the part of the question that it answers', () => {
+  const word = { right: 'text', reason: '', follows: null, fitsEverywhere: true } as const
+  const edits = [['12 days', '16.8 days', 'text', { word }]] as const
+  const version = checkedAnswers({ says: 'Both are wrong.' }, { says: 'Other.', edits })
+  const points = [
+    { heading: 'Leave: 12 days', text: 'You have 12 days of leave a year.' },
+    { heading: 'Notice', text: 'It is a month.' },
+  ]
+  const A = { ...version.initial.A, summary: { lead: 'Both are wrong.', points } } as FirstAnswer
+  const { summary, edits: shown } = editedReply(
+    { ...version, initial: { ...version.initial, A } },
+    'A',
+    VOICES,
+  )
+  expect(summary.points).toEqual([
+    { heading: 'Leave: 16.8 days', text: 'You have 16.8 days of leave a year.' },
+    points[1],
+  ])
+  expect(shown.map(({ around }) => around?.join('…'))).toEqual(['Leave: …', 'You have … of leave a year.'])
 })
 
 it('puts what the other one says right behind its passage, whatever is put right or added there', () => {

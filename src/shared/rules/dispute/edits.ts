@@ -5,7 +5,7 @@
 import { Changes } from '../../markdown/changes'
 import { withDoubts } from '../../markdown/doubt-lines'
 import { inSentence } from '../../markdown/in-sentence'
-import { placeFor } from '../../markdown/placing'
+import { placesFor } from '../../markdown/placing'
 import { type Sheet, sheetOf } from '../../markdown/sheet'
 import type { Summary } from '../../question/answer/first-answer'
 import type { EditKind, ShownEdit } from '../../question/checks'
@@ -16,8 +16,8 @@ import { claimById } from '../claim-ids'
 import { textsOf } from '../summaries'
 import { writtenIn } from '../written-in'
 import { disputedPlaces, type PlacedEdit, type Voices } from './disputed-places'
-import { areAllHeard, writtenSummary } from './proposed'
-import { type JudgedEdit, upheldEdits } from './second-thoughts'
+import { areAllHeard, isInBeginning, writtenSummary } from './proposed'
+import { type JudgedEdit, matterOf, upheldEdits } from './second-thoughts'
 import { viewsOn, wishedWords } from './words/doubt-words'
 
 /** The author agreed, and the reply says so. */
@@ -29,8 +29,16 @@ export const DIFFERING: ReadonlySet<EditKind> = new Set(['open', 'careful', 'bel
 /** A reply as the user reads it, and what the check did to it. */
 export type EditedReply = { readonly summary: Summary; readonly edits: readonly ShownEdit[] }
 
-/** With what its author agreed to and, with the seats' names, what stays in dispute. */
-export function editedReply(version: VersionState, slot: SeatSlot, voices: Voices | null): EditedReply {
+/**
+ * With what its author agreed to and, with the seats' names, what stays in dispute. Beside an opposite reply that is only a
+ * further matter in which the author's words could do harm: the other reply tells the rest.
+ */
+export function editedReply(
+  version: VersionState,
+  slot: SeatSlot,
+  voices: Voices | null,
+  isBesideOther = false,
+): EditedReply {
   const { lead, points } = writtenSummary(version, slot)
   const judged = upheldEdits(version, slot)
   if (judged.length === 0) return { summary: { lead, points }, edits: [] }
@@ -44,9 +52,17 @@ export function editedReply(version: VersionState, slot: SeatSlot, voices: Voice
     if (place === null || !changes.enter(place)) return { edit, place: null, kind: 'unplaced' } as const
     return { edit, place, kind: place.isAddition ? 'added' : 'corrected' } as const
   })
-  const disputed = disputedPlaces(judged, refused, voices, isChinese, changes)
+  const beginning = judged.filter((edit) => isInBeginning(version, slot, edit))
+  const opposed = new Set(beginning.map((edit) => matterOf(edit, judged)))
+  const isTold = ({ edit }: PlacedEdit) =>
+    !isBesideOther || (edit.word?.isRisky === true && !opposed.has(matterOf(edit, judged)))
+  const toldElsewhere = refused.filter((each) => !isTold(each))
+  const disputed = [
+    ...disputedPlaces(judged, refused.filter(isTold), voices, isChinese, changes),
+    ...disputedPlaces(judged, toldElsewhere, null, isChinese, changes),
+  ]
   const shown = new Map([...entered, ...disputed].map((each) => [each.edit, shownEdit(slot, each)]))
-  const edits = judged.flatMap((edit) => shown.get(edit) ?? [])
+  const edits = [...new Set([...judged, ...shown.keys()])].flatMap((edit) => shown.get(edit) ?? [])
 
   const reasons = new Set<string>()
   const doubts = disputed.flatMap((dispute) => {
@@ -101,12 +117,19 @@ function essentialChanges(version: VersionState, slot: SeatSlot): readonly Judge
   )
 }
 
-/** Those in dispute in the order in which they are read, without a place last. */
+/**
+ * Those in dispute in the order in which they are read, without a place last. In each further place of its words a change
+ * is one of its own; in dispute it follows from the first.
+ */
 function placedEdits(judged: readonly JudgedEdit[], sheets: readonly Sheet[]) {
-  const placed = judged.map((edit): PlacedEdit => {
+  const placed = judged.flatMap((edit, at): readonly PlacedEdit[] => {
     // One model alone leads nobody to a page.
     const text = edit.isAgreed ? edit.text : withoutLinks(edit.text)
-    return { edit, place: placeFor(sheets, { ...edit, text }) }
+    const { word } = edit
+    const [first = null, ...further] = placesFor(sheets, { ...edit, text }, word?.fitsEverywhere)
+    const follows = edit.isAgreed ? null : (word?.follows ?? at)
+    const again = () => ({ ...edit, ...(word && { word: { ...word, follows } }) })
+    return [{ edit, place: first }, ...further.map((place) => ({ edit: again(), place }))]
   })
   const textAt = ({ place }: PlacedEdit) => (place ? sheets.indexOf(place.sheet) : sheets.length)
   const startAt = ({ place }: PlacedEdit) => place?.start ?? 0

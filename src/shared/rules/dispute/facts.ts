@@ -85,7 +85,7 @@ const factsOf = remembered((version, slot) => {
   const timesInReply = timesIn(textsOf(writtenSummary(version, slot)).join('\n'))
   const edits = changesOf(version, slot)
   return edits.map((edit): readonly [AnswerEdit, readonly Fact[]] => {
-    const alike = edits.filter(({ passage, text }) => passage === edit.passage && text === edit.text)
+    const times = edit.word?.fitsEverywhere ? timesInReply(edit.passage) : 1
     const isOpening = opening.includes(edit)
     const facts = changedClauses(edit).map((clause) => {
       const { gone, fresh } = differenceOf(clause)
@@ -96,7 +96,7 @@ const factsOf = remembered((version, slot) => {
         claimIds: saying(clause.passage, gone, edit.claimIds),
         ownClaimIds: saying(clause.text, fresh, edit.ownClaimIds),
         isOpening,
-        isRepeated: timesInReply(gone) > alike.length,
+        isRepeated: timesInReply(gone) > Math.max(1, times),
       }
     })
     return [edit, facts]

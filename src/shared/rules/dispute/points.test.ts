@@ -66,9 +66,10 @@ function told(a: Said, b: Said): unknown[] {
 }
 
 it.each([
-  ['tells of a further step that could do harm', 'Yes, go.', ['rival', ['Take 1 tablet', false]]],
-  ['tells of none that it has just told', 'Yes, go. Take 1 tablet.', ['rival']],
-])('beside a reply that says the opposite %s', (_, says, points) => {
+  ['tells of a further step that could do harm', 'Yes, go.', true],
+  ['tells of none that it has just told', 'Yes, go. Take 1 tablet.', false],
+])('beside a reply that says the opposite %s', (_, says, isTold) => {
+  const points = (isInReply: boolean) => ['rival', ...(isTold ? [['Take 1 tablet', isInReply]] : [])]
   const a = {
     says: 'No, stay. Take 2 tablets. Sleep 8 hours.',
     edits: [['Yes, go', 'No, stay', 'passage']],
@@ -78,10 +79,10 @@ it.each([
     ['Take 2 tablets', 'Take 1 tablet', 'passage', keeps(true)],
     ['Sleep 8 hours', 'Sleep 9 hours', 'passage', keeps(false)],
   ] as const
-  expect(told(a, { says, edits })).toEqual(points)
+  expect(told(a, { says, edits })).toEqual(points(true))
   const [turned, [passage, text, right, { word }], slept] = edits
   const either = [passage, text, right, { word: { ...word, isTextRisky: true } }] as const
-  expect(told(a, { says, edits: [turned, either, slept] })).toEqual(points)
+  expect(told(a, { says, edits: [turned, either, slept] })).toEqual(points(false))
 })
 
 it.each([

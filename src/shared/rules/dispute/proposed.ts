@@ -27,10 +27,10 @@ export function openingChanges(version: VersionState, slot: SeatSlot): readonly 
 export function isInBeginning(
   version: VersionState,
   slot: SeatSlot,
-  { passage, nth = 0 }: Pick<AnswerEdit, 'passage' | 'nth'>,
+  { passage }: Pick<AnswerEdit, 'passage'>,
 ): boolean {
   const [beginning, words] = [firstWords(version, slot), wordsIn(passage)]
-  return nth === 0 && (says(beginning, words) || says(words, beginning))
+  return says(beginning, words) || says(words, beginning)
 }
 
 const firstWords = remembered((version, slot) => {

@@ -64,55 +64,49 @@ const FALLEN_ADVICE = [
   ['折叠车算行李。', '自行车禁止进站。', '高峰时不行。', '建议避开高峰，进站', '进站', '时走宽门。'],
 ] as const
 
-/** A dose, the one that both AIs agree on, and what the reply says, with what its author makes of each place of the dose. */
+/** A dose, the one that both AIs agree on, and what the reply says. */
 const REPEATED = [
-  ['5 ml', '1.2 ml', 'Give 5 ml now.\n\n- Shake it.\n\nIn short: **5 ml**, then wait.', ['text', 'text']],
-  ['5 ml', '1.2 ml', 'Give 5 ml now. Shake it.\n\nGive 5 ml now.', ['text', 'text']],
-  ['5 ml', '1.2 ml', 'Give 5 ml now and 5 ml tonight.', ['text', 'text']],
-  ['5 ml', '1.2 ml', 'Rinse it with 5 ml of water. Give 5 ml now.', ['passage', 'text']],
-  ['Gib ihm 5 ml.', 'Gib ihm 1,2 ml.', 'Gib ihm 5 ml. Dann warte.\n\nGib ihm 5 ml.', ['text', 'text']],
-  ['5毫升', '1.2毫升', '每次喂5毫升，用5毫升水送服。总之：喂5毫升。', ['text', 'passage', 'text']],
-  ['5 ml', '1.2 ml', `Give 5 ml.\n${'\n| Mon | 5 ml | 5 ml |'.repeat(7)}`, Array(15).fill('text')],
-  ['5 ml', '1.2 ml', '| 1 | 2 | 3 |\n|---|---|---|\n| 5 ml | 5 ml | 5 ml |', ['text', 'passage', 'text']],
+  ['5 ml', '1.2 ml', 'Give 5 ml now.\n\n- Shake it.\n\nIn short: **5 ml**, then wait.'],
+  ['5 ml', '1.2 ml', 'Give 5 ml now and 5 ml tonight.'],
+  ['Gib ihm 5 ml.', 'Gib ihm 1,2 ml.', 'Gib ihm 5 ml. Dann warte.\n\nGib ihm 5 ml.'],
+  ['5毫升', '1.2毫升', '每次喂5毫升。总之：喂5毫升。'],
+  ['5 ml', '1.2 ml', `Give 5 ml.\n${'\n| Mon | 5 ml | 5 ml |'.repeat(7)}`],
 ] as const
 
 it.each<Row>([
-  ...REPEATED.map(([passage, text, says, word]): Row => {
-    const places = says.split(passage)
-    return [
-      `the agreed dose in each place that is about it (${says})`,
+  ...REPEATED.map(
+    ([passage, text, says]): Row => [
+      `the agreed dose wherever the old one stands (${says})`,
       { says },
-      { says: text, edits: [{ passage, text, word }] },
-      [
-        places
-          .map((before, at) => before + (at === word.length ? '' : word[at] === 'text' ? text : passage))
-          .join(''),
-      ],
+      { says: text, edits: [{ passage, text }] },
+      [says.replaceAll(passage, text)],
       [],
-    ]
-  }),
+    ],
+  ),
+  ...(['text', 'passage'] as const).map(
+    (word): Row => [
+      `the old dose where that also speaks of something else, whether its author calls the ${word} right`,
+      { says: 'Rinse it with 5 ml of water. Give 5 ml now.' },
+      {
+        says: 'Give 1.2 ml.',
+        edits: [{ passage: '5 ml', text: '1.2 ml', word, risky: 'passage', fitsEverywhere: false }],
+      },
+      ['Rinse it with 5 ml of water. Give 5 ml now.'],
+      word === 'text' ? [] : ['1.2 ml'],
+    ],
+  ),
   [
     'a dose that its author upholds, with what the other one holds against it',
     { says: 'Give 5 ml now. Then give 5 ml.' },
-    { says: 'Give 1.2 ml.', edits: [{ passage: '5 ml', text: '1.2 ml', word: ['passage', 'passage'] }] },
-    ['Give 5 ml now. Then give 5 ml.'],
+    { says: 'Give 1.2 ml.', edits: [{ passage: '5 ml', text: '1.2 ml', ...KEEPS }] },
+    ['Give 5 ml (GPT: 1.2 ml) now. Then give 5 ml (GPT: 1.2 ml).'],
     ['1.2 ml'],
   ],
   [
-    'the careful dose in all places that are about it, though its author upholds the other one',
-    { says: 'Give 5 ml now. Rinse it with 5 ml of water. Then give 5 ml.' },
-    {
-      says: 'Give 1.2 ml.',
-      edits: [
-        {
-          passage: '5 ml',
-          text: '1.2 ml',
-          word: ['passage', 'passage', 'passage'],
-          risky: ['passage', null, 'passage'],
-        },
-      ],
-    },
-    ['Give 1.2 ml now. Rinse it with 5 ml of water. Then give 1.2 ml.'],
+    'the careful dose wherever the other one stands, though its author upholds that',
+    { says: 'Give 5 ml now. Then give 5 ml.' },
+    { says: 'Give 1.2 ml.', edits: [{ passage: '5 ml', text: '1.2 ml', ...KEEPS, risky: 'passage' }] },
+    ['Give 1.2 ml now. Then give 1.2 ml.'],
     ['1.2 ml'],
   ],
   [
@@ -122,7 +116,7 @@ it.each<Row>([
       says: 'Give 1.2 ml.',
       edits: [
         { passage: 'Give 5 ml now', text: 'Give 1.2 ml now', ...KEEPS, risky: 'passage' },
-        { passage: '5 ml', text: '1.2 ml', word: ['passage', 'passage'], risky: 'passage', follows: 1 },
+        { passage: '5 ml', text: '1.2 ml', ...KEEPS, risky: 'passage', follows: 1 },
       ],
     },
     ['**Give 1.2 ml now.** Wait.\n\n1. Draw up 1.2 ml.'],
@@ -132,11 +126,11 @@ it.each<Row>([
     'the dose that its author upholds in all places, and the other one has come round to',
     {
       says: 'Give 5 ml now. Then give 5 ml.',
-      edits: [{ passage: '1.2 ml', text: '5 ml', word: ['text', 'text'] }],
+      edits: [{ passage: '1.2 ml', text: '5 ml' }],
     },
     {
       says: 'Give 1.2 ml now. Then give 1.2 ml.',
-      edits: [{ passage: '5 ml', text: '1.2 ml', word: ['passage', 'passage'], risky: 'passage' }],
+      edits: [{ passage: '5 ml', text: '1.2 ml', ...KEEPS, risky: 'passage' }],
     },
     ['Give 5 ml now. Then give 5 ml.'],
     [],
@@ -145,48 +139,13 @@ it.each<Row>([
     'both doses in all places where each takes over what the other has just given up',
     {
       says: 'Give 5 ml now. Then give 5 ml.',
-      edits: [{ passage: '1.2 ml', text: '5 ml', word: ['text', 'text'], ...OF_B }],
+      edits: [{ passage: '1.2 ml', text: '5 ml', ...OF_B }],
     },
     {
       says: 'Give 1.2 ml now. Then give 1.2 ml.',
-      edits: [{ passage: '5 ml', text: '1.2 ml', word: ['text', 'text'], ...OF_A }],
+      edits: [{ passage: '5 ml', text: '1.2 ml', ...OF_A }],
     },
     ['Give 5 ml (GPT: 1.2 ml) now. Then give 5 ml (GPT: 1.2 ml).'],
-    ['1.2 ml'],
-  ],
-  [
-    'an agreed dose, and where its author is not sure, both',
-    { says: 'In all 5 ml by noon. Give 5 ml now.' },
-    {
-      says: 'Give 1.2 ml.',
-      edits: [
-        { passage: '5 ml', text: '1.2 ml', word: ['unsure', 'text'] },
-        { passage: 'noon', text: 'midnight' },
-      ],
-    },
-    ['In all 5 ml (GPT: 1.2 ml) by midnight. Give 1.2 ml now.'],
-    ['1.2 ml'],
-  ],
-  [
-    'both where each stands by how its reply begins, though one gives up the same words further on',
-    {
-      says: 'Yes, you can. And twice? Yes, you can.',
-      calls: { 'B.conclusion.v1': 'incorrect' },
-      edits: [{ passage: 'No, you cannot', text: 'Yes, you can', ...KEEPS }],
-    },
-    {
-      says: 'No, you cannot.',
-      calls: { 'A.conclusion.v1': 'incorrect' },
-      edits: [{ passage: 'Yes, you can', text: 'No, you cannot', word: ['passage', 'text'] }],
-    },
-    ['Yes, you can. And twice? No, you cannot.', 'No, you cannot.'],
-    ['No, you cannot.'],
-  ],
-  [
-    'the old dose in all places where its author leaves one out',
-    { says: 'Give 5 ml now. Wait. Then give 5 ml.' },
-    { says: 'Give 1.2 ml.', edits: [{ passage: '5 ml', text: '1.2 ml', word: ['text'] }] },
-    ['Give 5 ml now. Wait. Then give 5 ml.'],
     ['1.2 ml'],
   ],
   [
@@ -194,10 +153,59 @@ it.each<Row>([
     { says: 'Give 5 ml now. Wait. Then give 5 ml.' },
     {
       says: 'Give 5 ml.',
-      edits: [{ passage: '5 ml', text: '5 ml, never with juice', word: ['text', 'text'] }],
+      edits: [{ passage: '5 ml', text: '5 ml, never with juice' }],
     },
     ['Give 5 ml, never with juice now. Wait. Then give 5 ml.'],
     [],
+  ],
+  [
+    'the answer that its author upholds, though a mistake in the other one was put right',
+    {
+      says: 'Take the train at 8:10. Bring a coat.',
+      edits: [{ passage: 'platform 4', text: 'platform 5', claimIds: ['B.c1.v1'] }],
+    },
+    {
+      says: 'Take the train at 8:40 from platform 4. Bring a hat.',
+      edits: [{ passage: '8:10', text: '8:40', ...OF_A, ...KEEPS }],
+    },
+    ['Take the train at 8:10 (GPT: 8:40). Bring a coat.'],
+    ['8:40'],
+  ],
+  [
+    'the answer that its author upholds, though it puts the other one right in other words',
+    {
+      says: 'Not without a licence. Rest.',
+      edits: [{ passage: 'Yes, you can', text: 'Only with a licence', claimIds: ['B.c1.v1'] }],
+    },
+    {
+      says: 'Yes, you can. Sleep.',
+      edits: [{ passage: 'Not without a licence', text: 'Yes, you can', ...OF_A, ...KEEPS }],
+    },
+    ['Not without a licence. Rest.'],
+    [],
+  ],
+  [
+    'the answer that was read first, though the other author refuses what rests on it',
+    { says: 'Give 1.2 ml. Rest.', edits: [{ passage: '5 ml', text: '1.2 ml', ...OF_B, ...KEEPS }] },
+    { says: 'Give 5 ml. Sleep.', calls: { 'A.c1.v1': 'incorrect' } },
+    ['Give 1.2 ml. Rest.'],
+    ['Give 1.2 ml. Rest.'],
+  ],
+  [
+    'the careful dose in the second part of a question, though both stand by opposite answers to the first',
+    {
+      says: 'Yes, she may. Give 10 ml.',
+      edits: [{ passage: 'No, she may not', text: 'Yes, she may', ...KEEPS }],
+    },
+    {
+      says: 'No, she may not. Give 5 ml.',
+      edits: [
+        { passage: 'Yes, she may', text: 'No, she may not', ...KEEPS },
+        { passage: '10 ml', text: '5 ml', ...KEEPS, risky: 'passage' },
+      ],
+    },
+    ['Yes, she may. Give 5 ml.', 'No, she may not. Give 5 ml.'],
+    ['No, she may not. Give 5 ml.'],
   ],
   ...FALLEN_ADVICE.map(
     ([a, b, third, advice, rest, end]): Row => [

@@ -108,11 +108,14 @@ it.each<[what: string, says: string, edits: readonly Proposed[], now: string]>([
   [
     'once, though it stands in two places',
     '1. Press 30 times.\n2. Wait.\n3. Press 30 times.',
-    [
-      ['30', '15', 'text', { nth: 0 }],
-      ['30', '15', 'text', { nth: 1 }],
-    ],
+    [['30', '15', 'text', { word: { ...word('text').word, fitsEverywhere: true } }]],
     'Press 15 times',
+  ],
+  [
+    'with all its places of the same words',
+    'Give 5 ml now and 5 ml tonight.',
+    [['5 ml', '2 ml', 'text', { word: { ...word('text').word, fitsEverywhere: true } }]],
+    'Give 2 ml now and 2 ml tonight',
   ],
   [
     'from shortly before the new words on, where it is long',

@@ -194,6 +194,7 @@ export const lastWordReplySchema = z.object({
       settle: textOrNull,
       isRisky: z.boolean().default(false),
       isTextRisky: z.boolean().default(false),
+      fitsEverywhere: z.boolean().default(false),
       follows: z.int().nullable().default(null),
     }),
   ),

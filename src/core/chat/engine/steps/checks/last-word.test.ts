@@ -134,21 +134,6 @@ test('authors are asked about their own replies at once, and not told which vers
   expect(lastWords(untouched)).toEqual([])
 })
 
-const ROUND = `Give 5 ml. ${'Wait an hour. '.repeat(50)}`
-
-test.each([
-  [
-    'by what stands before it',
-    '**Child**\n- Give 5 ml.\n- Wait.\n\n**Adult**\n- Give 5 ml.\n- Wait.',
-    ['Child\n- Give 5 ml.', 'Adult\n- Give 5 ml.'],
-  ],
-  ['only where few words tell them apart', `${ROUND}Then: ${ROUND}`, ['5 ml']],
-])('an author is told each place of repeated words, %s', async (_, says, passages) => {
-  const run = correctedQuestion({ says }, { says: 'Wait.', edits: [{ passage: '5 ml', text: '1 ml' }] })
-  await run.engine.run()
-  expect(lastWords(run)[0]?.changes?.map(({ passage }) => passage)).toEqual(passages)
-})
-
 const OIL = { passage: 'out.', text: 'out. Dab it with oil first.', ownClaimIds: ['B.c2.v1'] }
 
 test('whoever has called the ground of a change incorrect is asked again, with its own reason beside the other', async () => {

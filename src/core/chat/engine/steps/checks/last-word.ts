@@ -22,7 +22,7 @@ import { rewriteReply } from '../layout'
 import { locateQuotes } from '../quotes'
 import type { Stage } from '../stage'
 import { fetchFound, nameFound } from './found-pages'
-import { type AskedChange, amendEdits, changesToHear, editsOf, enterWords, type Words } from './words'
+import { amendEdits, editsOf, enterWords, type Words } from './words'
 
 /** Nearly every model has thought by then. The question's pictures are sent again, which takes time of its own. */
 const LONGEST_MS = 90_000
@@ -114,9 +114,10 @@ function callTo(
   matches: readonly QuoteMatch[],
 ): PhaseCall<Words> {
   const { snapshot, diagnostics } = state
-  const asked = changesToHear(state, author)
-  const changes = asked.map((change, place) =>
-    proposedChange(change, place, objectionsTo(state, author, change), confirmedBy(state, author, change)),
+  const changes = editsOf(state, author).flatMap((edit, place) =>
+    hasSpoken(edit)
+      ? []
+      : proposedChange(edit, place, objectionsTo(state, author, edit), confirmedBy(state, author, edit)),
   )
   const reply = state.initial[author]
   const request = lastWordRequest(
@@ -131,7 +132,7 @@ function callTo(
     slot: author,
     phase: 'source_confirm',
     request,
-    parse: (raw) => readWords(raw, author, asked, diagnostics),
+    parse: (raw) => readWords(raw, author, diagnostics),
   }
 }
 
@@ -149,26 +150,17 @@ function confirmedBy(state: VersionState, author: SeatSlot, { ownClaimIds = [] }
     .flatMap(({ targetClaimId }) => claimById(state, targetClaimId)?.text ?? [])
 }
 
-function readWords(
-  reply: unknown,
-  author: SeatSlot,
-  asked: readonly AskedChange[],
-  diagnostics: Diagnostic[],
-): Words | null {
+function readWords(reply: unknown, author: SeatSlot, diagnostics: Diagnostic[]): Words | null {
   const read = readReply(lastWordReplySchema, reply)
   if (!read.success) {
     diagnostics.push({ code: 'source_confirm_invalid', slot: author, detail: JSON.stringify(read.issues) })
     return null
   }
-  const words = new Map(
-    read.data.words.flatMap(({ number, right, settle, follows, ...word }) => {
-      const change = asked[number - 1]
+  return new Map(
+    read.data.words.map(({ number, right, follows, ...word }) => {
       // Where neither version is right, none falls with the ground of the other.
-      const ground = right === 'unsure' ? undefined : asked[(follows ?? 0) - 1]
-      return change ? [[change, { ...word, right, settle, follows: ground?.place ?? null }]] : []
+      const isConsequence = right !== 'unsure' && follows !== null && follows > 0 && follows !== number
+      return [number - 1, { ...word, right, follows: isConsequence ? follows - 1 : null }]
     }),
   )
-  // With words put right in one of their places only, the reply would say both.
-  const isLeft = ({ place }: AskedChange) => asked.some((each) => each.place === place && !words.has(each))
-  return new Map([...words].filter(([change]) => !isLeft(change)))
 }
