@@ -3,8 +3,9 @@
  * leaves the wait for those pages to the organise step.
  */
 import { parseUrl } from '../../../../shared/basics/parse-url'
-import type { CheckedClaim } from '../../../../shared/question/checks'
+import type { CheckedClaim, CheckFinding } from '../../../../shared/question/checks'
 import type { EvidenceProposal, VersionState } from '../../../../shared/question/version-state'
+import { citingRemark } from '../../../../shared/rules/claim-ids'
 import { supportedClaims } from '../../../../shared/rules/dispute/claim-marks'
 import { evidenceReplySchema } from '../../answer/reply/cross-check'
 import { readReply } from '../../answer/reply/read-reply'
@@ -34,7 +35,7 @@ export async function evidenceStep(stage: Stage, state: VersionState): Promise<S
   const materialIds = new Set(snapshot.materials.map((material) => material.id))
   const supported = new Set(present(state.crossChecks).flatMap(supportedClaims))
   const open = checked.filter(({ claim }) => !supported.has(claim.claimId))
-  const targets = evidenceTargets(open, registry.fetchedIds(), materialIds)
+  const targets = evidenceTargets(open, registry.fetchedIds(), materialIds, settledByPage(stage, state))
   if (targets.length === 0) return 'done'
   const hosts = fetchedHosts(stage)
   const calls = stage.seating.slots
@@ -67,21 +68,37 @@ export function evidenceTargets(
   checked: readonly CheckedClaim[],
   fetchedIds: ReadonlySet<string>,
   materialIds: ReadonlySet<string>,
+  isSettled: (row: CheckedClaim) => boolean = () => false,
 ): EvidenceTarget[] {
   // No page settles a sum.
   const live = checked.filter(
     (row) => row.replacedBy === undefined && row.source === undefined && row.claim.kind !== 'calculation',
   )
   const isChallenged = (row: CheckedClaim) => row.findings.some((finding) => finding.requiresNewEvidence)
-  const isUnsourced = ({ claim }: CheckedClaim) =>
-    claim.dimension === 'evidence' &&
-    !claim.evidenceIds.some((id) => fetchedIds.has(id) || materialIds.has(id))
+  const isUnsourced = (row: CheckedClaim) =>
+    row.claim.dimension === 'evidence' &&
+    !row.claim.evidenceIds.some((id) => fetchedIds.has(id) || materialIds.has(id)) &&
+    !isSettled(row)
   const challenged = live.filter(isChallenged)
   const unsourced = live.filter((row) => !isChallenged(row) && isUnsourced(row))
   return [
     ...challenged.map((claim): EvidenceTarget => ({ claim, reason: 'challenged' })),
     ...unsourced.map((claim): EvidenceTarget => ({ claim, reason: 'unsourced' })),
   ].slice(0, EVIDENCE_TARGETS_MAX)
+}
+
+/** Whether a check has judged the claim by a page or a file that is here, which it may name in its words only. */
+function settledByPage({ registry }: Stage, state: VersionState): (row: CheckedClaim) => boolean {
+  const ids = [...registry.citable(state.snapshot.materials)]
+  const idOf = (name: string) => (ids.includes(name) ? name : registry.idOf(name))
+  const cites = ({ evidenceIds, checkableReason, proposedCorrection }: CheckFinding) => {
+    const words = citingRemark(state, `${checkableReason} ${proposedCorrection ?? ''}`, idOf)
+    return ids.some((id) => evidenceIds.includes(id) || words.includes(`[${id}]`))
+  }
+  const support = present(state.crossChecks).flatMap(({ sourceSupport }) => sourceSupport)
+  return ({ claim, findings }) =>
+    support.some(({ claimId, judgement }) => claimId === claim.claimId && judgement === 'contradicts') ||
+    findings.some((finding) => finding.verdict !== 'not_checked' && cites(finding))
 }
 
 export function parseEvidence(reply: unknown): EvidenceProposal | null {

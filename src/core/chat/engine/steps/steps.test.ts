@@ -401,6 +401,48 @@ describe('evidence', () => {
     expect(run.calls).not.toContain('A evidence')
   })
 
+  test.each<[name: string, isSought: boolean, verdict: object, issue?: object, support?: string]>([
+    ['cites no page', true, { verdict: 'incorrect', reason: 'It is 3.5.' }],
+    [
+      'cites it in its evidence',
+      false,
+      { verdict: 'incorrect', reason: 'It is 3.5.' },
+      { evidenceIds: ['S1'] },
+    ],
+    ['cites it by its id in its words', false, { verdict: 'supported', reason: 'S1 says so.' }],
+    ['cites it by its address', false, { verdict: 'conditional', reason: `Only at 45 °C (${trials.url}).` }],
+    ['cites one that nobody has read', true, { verdict: 'supported', reason: `See ${prices.url} and [S2].` }],
+    ['says that it contradicts the claim', false, { verdict: 'incorrect', reason: 'No.' }, {}, 'contradicts'],
+    ['says that it bears out a part', true, { verdict: 'supported', reason: 'Yes.' }, {}, 'partial'],
+    ['could not tell by it', true, { verdict: 'not_checked', reason: '[S1] does not say.' }],
+    [
+      'wants another one',
+      true,
+      { verdict: 'unsupported', reason: '[S1] is too old.' },
+      { evidenceIds: ['S1'], requiresNewEvidence: true },
+      'contradicts',
+    ],
+  ])(
+    'for a claim without a page whose check %s is sought: %s',
+    async (_, isSought, verdict, issue, support) => {
+      const run = new QuestionRun({ tier: 'deep', question: trials.url })
+      run.script.rewrite({ slot: 'B', phase: 'initial' }, (reply) => ({
+        ...reply,
+        claims: (reply.claims as object[]).map((claim) => ({ ...claim, evidenceIds: [], quotes: [] })),
+      }))
+      const targetClaimId = 'B.c1.v1'
+      run.script.rewrite({ slot: 'A', phase: 'cross_check' }, (reply) => ({
+        ...reply,
+        verdicts: [{ targetClaimId, ...verdict }],
+        issues: [{ targetClaimId, issueType: 'fact', severity: 'material', ...issue }],
+        sourceSupport: support ? [{ sourceId: 'S1', claimId: targetClaimId, judgement: support }] : [],
+      }))
+      await run.engine.run()
+      expect(run.calls.includes('A evidence')).toBe(isSought)
+      expect(run.view().run.status).toBe('committed')
+    },
+  )
+
   test('is sought for eight claims at most, the challenged ones first, on four pages a seat', async () => {
     const run = new QuestionRun({ tier: 'deep', staging: { disagreement: true } })
     await run.engine.run()
