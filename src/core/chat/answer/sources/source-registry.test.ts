@@ -327,7 +327,7 @@ test('a version lists the pages that somebody cites or judged', () => {
   ])
 })
 
-test('a confirmer sees the quoted passages of a page in the place of the page', async () => {
+test('a confirmer sees each quoted passage of a page once, in the place of the page', async () => {
   const port = new StandInSources({ 'https://a.example/': 'Prices fell. Rent rose by 4%. Nobody moved out.' })
   const registry = registryOver(port)
   await registry.register(['https://a.example'], 1)
@@ -336,6 +336,7 @@ test('a confirmer sees the quoted passages of a page in the place of the page', 
     await port.locateQuote(null, 'S1', 'Rent rose'),
     await port.locateQuote(null, 'S1', 'Salaries rose'),
     await port.locateQuote(null, 'S1', 'NOBODY'),
+    await port.locateQuote(null, 'S1', 'Rent rose'),
   ]
   const [entry, ...others] = registry.statementExcerptSources([{ ...decision, quotes }], 1)
   expect(entry?.seatText?.split('\n').slice(7, -1)).toEqual([

@@ -365,24 +365,24 @@ export class SourceRegistry {
     return this.#trimmedIn.has(version)
   }
 
-  /** The passages that statements or changes quote, with their surroundings, in the place of whole pages. */
+  /** Each passage that statements or changes quote, once, with its surroundings, in the place of whole pages. */
   statementExcerptSources(
     decisions: readonly Pick<StatementDecision, 'quotes'>[],
     version: number,
   ): SeatSourceEntry[] {
     if (this.#web === 'off') return []
-    const excerpts = new Map<string, string[]>()
+    const excerpts = new Map<string, Set<string>>()
     const located = decisions.flatMap((decision) => decision.quotes)
     for (const { sourceId, before = '', matched = '', after = '' } of located) {
       if (matched === '') continue
       const excerpt = `${before && `…${before}`}${matched}${after && `${after}…`}`
-      excerpts.set(sourceId, [...(excerpts.get(sourceId) ?? []), excerpt])
+      excerpts.set(sourceId, (excerpts.get(sourceId) ?? new Set()).add(excerpt))
     }
     const entries: SeatSourceEntry[] = []
     for (const [sourceId, passages] of excerpts) {
       const record = this.get(sourceId)
       if (record?.status !== 'fetched' || record.registeredAtVersion > version) continue
-      const seatText = this.#fenced(record, passages.join('\n---\n'), SOURCE_TEXT_SHARE_MAX)
+      const seatText = this.#fenced(record, [...passages].join('\n---\n'), SOURCE_TEXT_SHARE_MAX)
       if (seatText !== null) entries.push({ sourceId, status: record.status, seatText })
     }
     return entries
