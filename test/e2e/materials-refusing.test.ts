@@ -84,6 +84,14 @@ test('a Word file is refused for entities that would come to a gigabyte, and onl
   await expectRefusal(FAILED)
 })
 
+test('a folder is called one', async () => {
+  mkdirSync(at('Holiday 2024'))
+  await room.drop(at('Holiday 2024'))
+  await expect
+    .poll(() => room.composer.getByRole('status').allInnerTexts())
+    .toContain("Holiday 2024 (not taken: Folders can't be attached)")
+})
+
 test('a link is not followed, not even one that takes the place of a file that was read', async () => {
   symlinkSync(sampleFile('lease.txt'), at('link.txt'))
   await room.drop(at('link.txt'))

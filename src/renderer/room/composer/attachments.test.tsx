@@ -17,8 +17,10 @@ const read = (fileName: string, chars: number) => ({ status: 'accepted', fileNam
 
 test.each([
   [file('a.exe', { path: '' }), [{ reason: 'path_invalid' }]],
-  [file('folder', { directory: true }), [{ reason: 'unsupported_type' }]],
-  [file('a.Pages', { directory: true }), [{ reason: 'resave_needed' }]],
+  [file('folder', { directory: true, isFolder: true }), [{ reason: 'folder' }]],
+  [file('a.txt', { directory: true, isFolder: true, path: '' }), [{ reason: 'folder' }]],
+  [file('a.Pages', { directory: true, isFolder: true }), [{ reason: 'resave_needed' }]],
+  // A link, or a file that the picker could not examine.
   [file('a.txt', { directory: true, size: 0 }), [{ reason: 'path_invalid' }]],
   [file('a.txt', { size: 30_000_001 }), [{ reason: 'too_large', bytes: 30_000_001 }]],
   [file('a.txt', { size: 0 }), [{ reason: 'empty' }]],

@@ -10,7 +10,10 @@ import {
 } from '../../../shared/material-limits'
 
 /** A file offered by a drop or by the picker. Its path is empty when the window cannot tell it. */
-export type DroppedFile = PickedFile
+export type DroppedFile = PickedFile & {
+  /** Only a drop can tell. */
+  readonly isFolder?: boolean
+}
 
 export type RefusedFile = { readonly name: string; readonly reason: string; readonly bytes?: number }
 
@@ -30,7 +33,8 @@ export function screenDrop(
   return { accepted, rejected }
 }
 
-function faultOf({ name, path, size, directory }: DroppedFile): Omit<RefusedFile, 'name'> | null {
+function faultOf({ name, path, size, directory, isFolder }: DroppedFile): Omit<RefusedFile, 'name'> | null {
+  if (isFolder && !isPackage(name)) return { reason: 'folder' }
   if (path === '') return { reason: 'path_invalid' }
   if (chatMaterialKind(name) === null) return { reason: 'unsupported_type' }
   if (directory) return { reason: isPackage(name) ? 'resave_needed' : 'path_invalid' }
@@ -44,12 +48,10 @@ function isPackage(name: string): boolean {
 
 export function droppedFiles(transfer: DataTransfer, pathOf: (file: File) => string): DroppedFile[] {
   const items = Array.from(transfer.items).filter((item) => item.kind === 'file')
-  return Array.from(transfer.files, (file, place) => ({
-    name: file.name,
-    path: pathOf(file),
-    size: file.size,
-    directory: items[place]?.webkitGetAsEntry()?.isDirectory === true,
-  }))
+  return Array.from(transfer.files, (file, place) => {
+    const isFolder = items[place]?.webkitGetAsEntry()?.isDirectory === true
+    return { name: file.name, path: pathOf(file), size: file.size, directory: isFolder, isFolder }
+  })
 }
 
 export function fileName(path: string): string {

@@ -84,6 +84,7 @@ export const MATERIAL_TEXTS = {
       iwork: ['iWork document', ' iWork 文稿'],
     },
     reason: {
+      folder: ["Folders can't be attached", '不能添加文件夹'],
       pathInvalid: ['invalid path', '路径无效'],
       unsupportedType: [
         'Unsupported format. Text can be attempted from: {{formats}}; you can also paste the relevant text',

@@ -19,6 +19,7 @@ import { seatShort } from './seat-names'
 
 /** The refusals whose text takes no value. */
 const PLAIN_REASON_KEYS = Object.freeze({
+  folder: 'folder',
   path_invalid: 'pathInvalid',
   unreadable: 'unreadable',
   empty: 'empty',
