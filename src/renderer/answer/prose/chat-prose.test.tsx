@@ -71,7 +71,7 @@ describe('a line', () => {
     ['See https://a.example/x?!', 'See <a>https://a.example/x</a>?!'],
     [
       '[a](https://a.example/x_(y)) https://a.example/x_(y)[S1]）**好**',
-      '<a>a</a> <a>https://a.example/x_(y)</a>[1]）<strong>好</strong>',
+      '<a>a</a> <a>https://a.example/x_(y)</a><span>[1]）</span><strong>好</strong>',
     ],
     ['见https://a.example/x。好', '见<a>https://a.example/x</a>。好'],
     ['[go](javascript:alert(1)) ![x](data:text/html,y)', '[go](javascript:alert(1)) ![x](data:text/html,y)'],
@@ -81,6 +81,13 @@ describe('a line', () => {
   it('hands cites to their renderer, also inside bold but not inside code', () => {
     const drawn = inline('[S0] **x[S3]** `[S4]`', true, (id) => <i>{id}</i>)
     expect(shapeOf(drawn)).toBe('<i>S0</i> <strong>x<i>S3</i></strong> <code>[S4]</code>')
+  })
+
+  it('keeps a stop with the cite before it', () => {
+    const drawn = inline('是[S1][S2]。好[S3]”， x[S4] (y)', true, (id) => <i>{id}</i>)
+    expect(shapeOf(drawn)).toBe(
+      '是<i>S1</i><span><i>S2</i>。</span>好<span><i>S3</i>”，</span>x<i>S4</i> (y)',
+    )
   })
 })
 
@@ -155,7 +162,7 @@ describe('several lines', () => {
     [
       'markup, and the words of link definitions',
       '<b>x</b> &lt;\n[S1]: https://a.example',
-      '<p>&lt;b&gt;x&lt;/b&gt; &lt;<br/>[1]: <a>https://a.example</a></p>',
+      '<p>&lt;b&gt;x&lt;/b&gt; &lt;<br/><span>[1]:</span> <a>https://a.example</a></p>',
     ],
     [
       'the lines of a cell',

@@ -70,10 +70,16 @@ function drawMark({ token, children }: MarkdownNode, renderCite: RenderCite): Re
   }
 }
 
+/** A cite with the signs that no line may begin with. Behind a button the browser would end one all the same. */
+const CITE_AND_STOP = /(\[S\d{1,4}\][\p{Po}\p{Pe}\p{Pf}]{1,3})/u
+
 function citesAndAddresses(text: string, renderCite: RenderCite): ReactNode[] {
-  return inOrder(splitCites(text), (part) =>
-    'cite' in part ? renderCite(part.cite) : withAddresses(part.text),
-  )
+  return inOrder(text.split(CITE_AND_STOP), (piece, place) => {
+    const drawn = inOrder(splitCites(piece), (part) =>
+      'cite' in part ? renderCite(part.cite) : withAddresses(part.text),
+    )
+    return place % 2 === 1 ? <span className="chat-prose__cited">{drawn}</span> : drawn
+  })
 }
 
 function withAddresses(text: string): ReactNode {
