@@ -14,7 +14,17 @@ it.each<[asked: string, said: string, isKnown: boolean]>([
   ['首付1万8。', '首付18,000元。', true],
   ['首付1万8千。', '首付18,000元。', true],
   ['房租三千五。', '房租3500元。', true],
+  ['房租三千五。', '房租3,000元。', false],
+  ['房租三千五一个月。', '房租3,000元。', false],
   ['房租两千一个月。', '房租每月2000元。', true],
+  ['等二十五天。', '等20天。', false],
+  ['孩子十五六岁。', '孩子15–16岁。', true],
+  ['利率三点五。', '利率3.5%。', true],
+  ['下午三点五十到。', '要3.5小时。', false],
+  ['要一个半小时。', '要1.5小时。', true],
+  ['合同两年半。', '合同2.5年。', true],
+  ['合同两年半。', '合同2年。', false],
+  ['三天半价。', '优惠3天。', true],
   ['预算一亿两千万零五百。', '预算120,000,500元。', true],
   ['首付要四成。', '首付要40%。', true],
   ['预算三四万。', '预算3–4万元。', true],
@@ -22,6 +32,16 @@ it.each<[asked: string, said: string, isKnown: boolean]>([
   ['等一两个月。', '等1到2个月。', true],
   ['利率十分重要。', '利率超过10%。', false],
   ['万一涨价怎么办？', '涨到10,000元。', false],
+  ['I stay six or seven years.', 'You stay 6–7 years.', true],
+  ['It took a year and a half.', 'It took 1.5 years.', true],
+  ['It took two and a half years.', 'It took 2 years.', false],
+  ['We have two hundred and fifty thousand.', 'You have €250,000.', true],
+  ['We have two hundred and fifty thousand.', 'You have €200,000.', false],
+  ['It costs two to three hundred.', 'It costs 200–300 €.', true],
+  ['It costs between one hundred and two hundred.', 'It costs 100–200 €.', true],
+  ['We have twenty-five people.', 'You have 20 people.', false],
+  ['Several million people live there.', 'There are 1,000,000.', false],
+  ['Which one is better?', 'It is 1 % better.', false],
   ['Rooms: 3\n850 € rent', 'You pay 850 € for 3 rooms.', true],
   ['Rooms: 3\n850 € rent', 'You pay 3850 €.', false],
   ['Am 5. März 2026 ziehe ich um.', 'Der Umzug ist am 05.03.2026.', true],
@@ -43,6 +63,8 @@ it.each<[asked: string, said: string, isKnown: boolean]>([
   ['It weighs 70 kg.', 'It weighs 70,000 g.', false],
 ])('of a question that says "%s", "%s" is known: %s', async (question, text, isKnown) => {
   const run = new QuestionRun({ tier: 'deep', kind: 'choice', question })
+  // What both seats say is known too.
+  run.script.rewrite({ phase: 'initial' }, (reply) => ({ ...reply, claims: [] }))
   run.script.rewrite({ phase: 'organize' }, (reply) => ({
     ...reply,
     decisionConditions: {

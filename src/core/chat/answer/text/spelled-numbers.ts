@@ -1,15 +1,26 @@
-/** Numbers that people write with other characters than figures, as in "二十万", "1万8" and "四成", or as a month's name. */
+/** Numbers that people write with other signs than figures, as in "二十万", "1万8" and "six", or as a month's name. */
+import { englishNumbers } from './english-numbers'
 
 /** Each in the place of its value, and behind them others for the same. */
 const DIGITS = '零一二三四五六七八九〇 两'
 const UNITS = Object.entries({ 亿: 1e8, 万: 1e4, 千: 1e3, 百: 100, 十: 10 })
-/** "三四万" are 3 to 4万. More digits in a row are a year, or the like. */
-const RANGE = ((digit) =>
-  new RegExp(`(?<!${digit})(?!零)(${digit})(${digit})(?!${digit})([十百千万亿成]*)`, 'g'))(
-  '[零〇一二两三四五六七八九]',
+const DIGIT = '[零〇一二两三四五六七八九]'
+/** "三四万" are 3 to 4万, and "二十五六" 25 to 26. More digits in a row are a year, or the like. */
+const RANGE = new RegExp(
+  `(?<!${DIGIT})((?:${DIGIT}?[十百千万亿]){0,6})(?!零)(${DIGIT})(${DIGIT})(?!${DIGIT})([十百千万亿成]*)`,
+  'g',
 )
+/** "三点五十" is a time. */
+const POINT = new RegExp(`(?<=[零〇一二两三四五六七八九十])点(?=${DIGIT}+(?!${DIGIT}|十))`, 'g')
+/** As in "一个半小时" and "两年半". */
+const HALF =
+  /(?<=[0-9零〇一二两三四五六七八九十])([^\P{Script=Han}零〇一二两三四五六七八九十百千万亿点半]{1,2})半/gu
 /** "十分" is "very". */
-const NUMBER = /(?<![0-9.,])(?:[0-9]+(?:\.[0-9]+)?|十(?!分(?!钟)))[十百千万亿0-9]{0,20}/g
+const NUMBER = /(?<![0-9.,])(?:[0-9]+(?:\.[0-9]+)?|十(?!分(?!钟)))(?:[十百千万亿0-9]|\.(?=[0-9])){0,20}/g
+
+const WORDS = new Intl.Segmenter('zh', { granularity: 'word' })
+/** Enough to tell, and quick: the time for a text grows with the square of its length. */
+const WORD_CHARS = 4
 
 /** An abbreviation is the beginning of a name. */
 const MONTHS = [
@@ -23,23 +34,38 @@ const BESIDE_FIGURE =
 /** In figures. */
 export function spelledNumbers(written: string): string[] {
   const text = written
-    .replace(/[兩萬億]/g, (character) => '两万亿'.charAt('兩萬億'.indexOf(character)))
-    .replace(RANGE, '$1$3 $2$3')
+    .replace(/[兩萬億點個時]/g, (character) => '两万亿点个时'.charAt('兩萬億點個時'.indexOf(character)))
+    .replace(RANGE, (_, before: string, low: string, high: string, unit: string) => {
+      const isNext = DIGITS.indexOf(high) % 10 === (DIGITS.indexOf(low) % 10) + 1
+      return `${before}${low}${unit} ${isNext ? before : ''}${high}${unit}`
+    })
+    .replace(POINT, '.')
+    .replace(HALF, (half, unit: string, at: number, all: string) =>
+      beginsWord(all, at + unit.length) && !all.startsWith('个半月', at) ? half : `.五${unit}`,
+    )
   const figures = text
     .replace(/[零〇一二两三四五六七八九]/g, (digit) => String(DIGITS.indexOf(digit) % 10))
     // "四成" are 40 %.
     .replace(/(?<=[1-9])成/g, '十')
-  const numbers = new Set<string>()
+  const numbers = new Set<string>(englishNumbers(written).map(String))
   for (const { 0: number, index } of figures.matchAll(NUMBER)) {
-    if (!text.startsWith(number, index) || /[^0-9.]/.test(number)) numbers.add(number)
+    if (text.startsWith(number, index) && !/[^0-9.]/.test(number)) continue
+    numbers.add(number)
+    // "两千一" are 2100, but "两千一个月" can be 2000 a month.
+    if (/[百千万亿][0-9]$/.test(number) && beginsWord(text, index + number.length - 1))
+      numbers.add(number.slice(0, -1)).add(number.slice(-1))
   }
   const months = [...new Set(text.match(BESIDE_FIGURE))].flatMap((word) => {
     const month = MONTHS.findIndex((names) => names.includes(` ${word.toLowerCase()}`))
     return month === -1 ? [] : String(month + 1)
   })
-  // "两千一" are 2100, but "两千一个月" are 2000 a month.
-  const readings = [...numbers].flatMap((number) => [number, number.replace(/(?<=[^0-9.])[0-9]$/, '')])
-  return [...readings.map((number) => String(worth(number))), ...months]
+  return [...Array.from(numbers, (number) => String(worth(number))), ...months]
+}
+
+/** Whether the character is the first of a longer word. */
+function beginsWord(text: string, at: number): boolean {
+  const [word] = WORDS.segment(text.slice(at, at + WORD_CHARS))
+  return word !== undefined && word.segment.length > 1
 }
 
 function worth(number: string): number {
@@ -49,5 +75,5 @@ function worth(number: string): number {
   const rest = number.slice(at + 1)
   // "1万8" leaves out its last unit.
   const behind = /^[1-9]$/.test(rest) ? (Number(rest) * size) / 10 : worth(rest)
-  return Math.round((at === 0 ? 1 : worth(number.slice(0, at))) * size + behind)
+  return Number(((at === 0 ? 1 : worth(number.slice(0, at))) * size + behind).toPrecision(12))
 }
