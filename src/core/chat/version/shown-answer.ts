@@ -273,15 +273,16 @@ function titled({ title, text }: StructureInsight): string {
 
 function conclusionLines({ snapshot, answer }: VersionState, concluded: Summarised): ShownLine[] {
   const { lead, points } = withUserNumbers(summaryOf(concluded), userNumbering(snapshot))
+  // A doubt is known only where it begins a text or a paragraph, so it goes before anything is put in front.
+  const conclusion = withoutDoubts(lead)
   // A reply that stands alone is no conclusion of something below it.
   return [
-    ...plain(withoutDoubts(answer?.page ? lead : `Conclusion: ${lead}`)),
+    ...plain(answer?.page ? conclusion : `Conclusion: ${conclusion}`),
     // What carries the lead on is no point of a list.
-    ...points.flatMap((point) =>
-      point.heading === ''
-        ? plain(withoutDoubts(point.text))
-        : { text: `- ${withoutDoubts(pointText(point))}` },
-    ),
+    ...points.flatMap(({ heading, text }) => {
+      const point = pointText({ heading, text: withoutDoubts(text) }).trimEnd()
+      return heading === '' ? plain(point) : { text: `- ${point}` }
+    }),
   ]
 }
 

@@ -189,6 +189,20 @@ describe('each kind of answer is told as the window shows it', () => {
     expect(textOf(run.view())).toContain(told)
   })
 
+  test('a quick one whose careful version leaves nothing of a point, which is not given the words under it', async () => {
+    const step = 'Take two aspirins.'
+    const run = correctedQuestion(
+      { says: 'Rest.' },
+      { says: 'Sleep.', edits: [{ passage: step, text: '', word: 'passage', risky: 'passage' }] },
+    )
+    run.script.rewrite({ slot: 'A', phase: 'initial' }, (reply) => ({
+      ...reply,
+      summary: { lead: 'Rest.', points: [{ heading: 'Pain', text: step }] },
+    }))
+    await run.engine.run()
+    expect(textOf(run.view())).toContain('\nRest.\n- Pain:\nGPT left out "Take two aspirins": I know it so.')
+  })
+
   test('one that stopped between its checks, with what the first of them holds against it', async () => {
     const run = correctedQuestion(
       { says: 'Park for 2 hours.' },
