@@ -35,6 +35,7 @@ const HALF_BEHIND = new RegExp(
   `(?<![a-z\\d])(an?|${VALUE}|\\d{1,3}) (?!${VALUE})([a-z]+) and a half(?![a-z])`,
   'g',
 )
+const WEEK_OR_TWO = /(?<![a-z])an? (?=[a-z]+ or two(?![a-z]))/g
 
 export function englishNumbers(written: string): number[] {
   const text = written
@@ -44,6 +45,7 @@ export function englishNumbers(written: string): number[] {
       HALF_BEHIND,
       (_, count: string, unit: string) => `${count.replace(/^an?$/, 'one')} and a half ${unit}`,
     )
+    .replace(WEEK_OR_TWO, 'one ')
     .replace(BETWEEN, ' to ')
     .replace(RANGE, '$1$2 or ')
   return [...text.matchAll(NUMBER)].flatMap(([number]) => valuesOf(number.match(PART) ?? []))

@@ -2,7 +2,7 @@
 import { expect, it } from 'vitest'
 import { QuestionRun } from '../../../../../test/support/questions/question-run'
 
-it.each<[asked: string, said: string, isKnown: boolean]>([
+it.each<readonly [asked: string, said: string, isKnown: boolean]>([
   ['We earn 70k.', 'You earn €70,000.', true],
   ['Die Wohnung kostet 1.1m €.', 'Sie kostet 1.100.000 €.', true],
   ['Das Haus kostet 1,5 Mio.', 'Es kostet 1,500,000 €.', true],
@@ -20,7 +20,9 @@ it.each<[asked: string, said: string, isKnown: boolean]>([
   ['等二十五天。', '等20天。', false],
   ['孩子十五六岁。', '孩子15–16岁。', true],
   ['利率三点五。', '利率3.5%。', true],
+  ['利率三点八五。', '利率3.85%。', true],
   ['下午三点五十到。', '要3.5小时。', false],
+  ...['一起吃饭', '两个人见', '三刻到'].map((rest) => [`下午六点${rest}。`, '6点出发。', true] as const),
   ['要一个半小时。', '要1.5小时。', true],
   ['合同两年半。', '合同2.5年。', true],
   ['合同两年半。', '合同2年。', false],
@@ -33,6 +35,7 @@ it.each<[asked: string, said: string, isKnown: boolean]>([
   ['利率十分重要。', '利率超过10%。', false],
   ['万一涨价怎么办？', '涨到10,000元。', false],
   ['I stay six or seven years.', 'You stay 6–7 years.', true],
+  ['I stay a week or two.', 'You stay 1–2 weeks.', true],
   ['It took a year and a half.', 'It took 1.5 years.', true],
   ['It took two and a half years.', 'It took 2 years.', false],
   ['We have two hundred and fifty thousand.', 'You have €250,000.', true],

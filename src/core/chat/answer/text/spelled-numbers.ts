@@ -7,11 +7,11 @@ const UNITS = Object.entries({ 亿: 1e8, 万: 1e4, 千: 1e3, 百: 100, 十: 10 }
 const DIGIT = '[零〇一二两三四五六七八九]'
 /** "三四万" are 3 to 4万, and "二十五六" 25 to 26. More digits in a row are a year, or the like. */
 const RANGE = new RegExp(
-  `(?<!${DIGIT})((?:${DIGIT}?[十百千万亿]){0,6})(?!零)(${DIGIT})(${DIGIT})(?!${DIGIT})([十百千万亿成]*)`,
+  `(?<!${DIGIT}|\\.)((?:${DIGIT}?[十百千万亿]){0,6})(?!零)(${DIGIT})(${DIGIT})(?!${DIGIT})([十百千万亿成]*)`,
   'g',
 )
-/** "三点五十" is a time. */
-const POINT = new RegExp(`(?<=[零〇一二两三四五六七八九十])点(?=${DIGIT}+(?!${DIGIT}|十))`, 'g')
+/** "三点五十" and "三点三刻" are times, and so is what stands before "两个人". */
+const POINT = new RegExp(`(?<=[零〇一二两三四五六七八九十])点(?!两)(?=${DIGIT}+(?!${DIGIT}|[十刻]))`, 'g')
 /** As in "一个半小时" and "两年半". */
 const HALF =
   /(?<=[0-9零〇一二两三四五六七八九十])([^\P{Script=Han}零〇一二两三四五六七八九十百千万亿点半]{1,2})半/gu
@@ -35,11 +35,14 @@ const BESIDE_FIGURE =
 export function spelledNumbers(written: string): string[] {
   const text = written
     .replace(/[兩萬億點個時]/g, (character) => '两万亿点个时'.charAt('兩萬億點個時'.indexOf(character)))
+    // As "六点一起" does not say 6.1.
+    .replace(POINT, (point, at: number, all: string) =>
+      all[at + 1] === '一' && beginsWord(all, at + 1) ? point : '.',
+    )
     .replace(RANGE, (_, before: string, low: string, high: string, unit: string) => {
       const isNext = DIGITS.indexOf(high) % 10 === (DIGITS.indexOf(low) % 10) + 1
       return `${before}${low}${unit} ${isNext ? before : ''}${high}${unit}`
     })
-    .replace(POINT, '.')
     .replace(HALF, (half, unit: string, at: number, all: string) =>
       beginsWord(all, at + unit.length) && !all.startsWith('个半月', at) ? half : `.五${unit}`,
     )
