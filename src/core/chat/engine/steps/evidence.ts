@@ -3,7 +3,7 @@
  * leaves the wait for those pages to the organise step.
  */
 import { parseUrl } from '../../../../shared/basics/parse-url'
-import type { CheckedClaim, CheckFinding } from '../../../../shared/question/checks'
+import type { CheckedClaim, CheckFinding, CheckVerdict } from '../../../../shared/question/checks'
 import type { EvidenceProposal, VersionState } from '../../../../shared/question/version-state'
 import { citingRemark } from '../../../../shared/rules/claim-ids'
 import { supportedClaims } from '../../../../shared/rules/dispute/claim-marks'
@@ -87,6 +87,9 @@ export function evidenceTargets(
   ].slice(0, EVIDENCE_TARGETS_MAX)
 }
 
+/** The page that such a finding names does not tell. */
+const LEAVES_OPEN: ReadonlySet<CheckVerdict> = new Set(['not_checked', 'unsupported'])
+
 /** Whether a check has judged the claim by a page or a file that is here, which it may name in its words only. */
 function settledByPage({ registry }: Stage, state: VersionState): (row: CheckedClaim) => boolean {
   const ids = [...registry.citable(state.snapshot.materials)]
@@ -98,7 +101,7 @@ function settledByPage({ registry }: Stage, state: VersionState): (row: CheckedC
   const support = present(state.crossChecks).flatMap(({ sourceSupport }) => sourceSupport)
   return ({ claim, findings }) =>
     support.some(({ claimId, judgement }) => claimId === claim.claimId && judgement === 'contradicts') ||
-    findings.some((finding) => finding.verdict !== 'not_checked' && cites(finding))
+    findings.some((finding) => !LEAVES_OPEN.has(finding.verdict) && cites(finding))
 }
 
 export function parseEvidence(reply: unknown): EvidenceProposal | null {

@@ -415,6 +415,7 @@ describe('evidence', () => {
     ['says that it contradicts the claim', false, { verdict: 'incorrect', reason: 'No.' }, {}, 'contradicts'],
     ['says that it bears out a part', true, { verdict: 'supported', reason: 'Yes.' }, {}, 'partial'],
     ['could not tell by it', true, { verdict: 'not_checked', reason: '[S1] does not say.' }],
+    ['does not find it there', true, { verdict: 'unsupported', reason: '[S1] does not name it.' }],
     [
       'wants another one',
       true,
