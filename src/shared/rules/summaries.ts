@@ -64,9 +64,12 @@ export function closedHeading(heading: string, colon = ':'): string {
   return /[.!?:。！？：]$/.test(heading.trimEnd()) ? heading : heading + colon
 }
 
-/** Markdown of several lines, such as a table, is none when words stand before it on its first line. */
+/**
+ * Markdown of several lines, such as a table, is none when words stand before it on its first line. Nor is a doubt known there,
+ * where it is all that is left.
+ */
 export function belowWords(text: string): string {
-  return /[\r\n]/.test(withoutDoubts(text).trim()) ? `\n\n${text}` : text
+  return text !== '' && /^$|[\r\n]/.test(withoutDoubts(text).trim()) ? `\n\n${text}` : text
 }
 
 /** The markers of the user's latest message, else those of the question. */

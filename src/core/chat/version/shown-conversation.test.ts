@@ -203,6 +203,35 @@ describe('each kind of answer is told as the window shows it', () => {
     expect(textOf(run.view())).toContain('\nRest.\n- Pain:\nGPT left out "Take two aspirins": I know it so.')
   })
 
+  test('one beside its opposite, of whose points a careful version leaves nothing', async () => {
+    const [yes, no, step] = ['Yes, go.', 'No, stay.', 'Take two aspirins.']
+    const run = correctedQuestion(
+      { says: yes, edits: [{ passage: no, text: yes, word: 'passage' }] },
+      {
+        says: no,
+        edits: [
+          { passage: yes, text: no, word: 'passage' },
+          { passage: step, text: '', word: 'passage', risky: 'passage' },
+        ],
+      },
+    )
+    run.script.rewrite({ slot: 'A', phase: 'initial' }, (reply) => ({
+      ...reply,
+      summary: { lead: yes, points: [{ heading: 'Pain', text: step }] },
+    }))
+    await run.engine.run()
+    expect(textOf(run.view())).toMatch(/\nYes, go\.\n+\*\*Pain:\*\* *\nGPT says otherwise: No, stay\./)
+  })
+
+  test('one with a dispute about repeated words, which is told once', async () => {
+    const run = correctedQuestion(
+      { says: 'Give 5 ml now. Then give 5 ml.' },
+      { says: 'Rest.', edits: [{ passage: '5 ml', text: '2 ml', word: 'passage' }] },
+    )
+    await run.engine.run()
+    expect(textOf(run.view())).toContain('\nGPT would write "2 ml" for "5 ml": I know it so.')
+  })
+
   test('one that stopped between its checks, with what the first of them holds against it', async () => {
     const run = correctedQuestion(
       { says: 'Park for 2 hours.' },

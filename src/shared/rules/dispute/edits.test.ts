@@ -749,6 +749,19 @@ it('puts a figure right in the heading and in the text of the part of the questi
   expect(shown.map(({ around }) => around?.join('…'))).toEqual(['Leave: …', 'You have … of leave a year.'])
 })
 
+it('leaves out a step that both want gone, though a change of repeated words is about it too', () => {
+  const word = { right: 'text', reason: '', follows: null, fitsEverywhere: true } as const
+  const edits = [
+    ['5 ml', '2 ml', 'text', { word }],
+    ['- Draw up 5 ml.', ''],
+  ] as const
+  expect(read('Give 5 ml.\n\n- Draw up 5 ml.\n- Wait.', edits)).toEqual([
+    'Give 2 ml.\n\n- Wait.',
+    'corrected',
+    'corrected',
+  ])
+})
+
 it('puts what the other one says right behind its passage, whatever is put right or added there', () => {
   const edits = [
     ['7天', '10天', 'passage'],

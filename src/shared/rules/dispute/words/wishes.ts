@@ -19,10 +19,13 @@ export type Wish = {
 
 type Changes = { readonly edit: ShownEdit; readonly consequences: readonly ShownEdit[] }
 
-/** Of a change, and of what would follow from it further on, unless that only counts on. */
+/** Of a change, and of what would follow from it further on, unless that only counts on. The same words are told once. */
 export function wishesOf({ edit, consequences }: Changes): readonly [Wish, ...Wish[]] {
+  const first = wishOf(edit)
   const says = ({ passage, text }: Wish) => text !== '' && uncounted(passage) !== uncounted(text)
-  return [wishOf(edit), ...consequences.map(wishOf).filter(says)]
+  const further = new Map(consequences.map(wishOf).map((wish) => [wish.text, wish]))
+  further.delete(first.text)
+  return [first, ...[...further.values()].filter(says)]
 }
 
 const uncounted = (item: string) => item.replace(/^\d{1,3}(?=[.)、]|$)/, '')
