@@ -132,9 +132,9 @@ test.each([0, 400])(
   'what was wrong with a draft comes above the reply, and its text stays where it is read, %i px further down',
   async (distance) => {
     writeParagraphs(40)
-    const reason = 'It is not so.'
-    const edits = [{ passage: 'Reason 2 of 40.', text: 'Ask first.', reason }]
-    const word = { number: 1, right: 'text', reason: 'I see.', follows: null, settle: null, isRisky: true }
+    const news = 'Ask before you go on.'
+    const edits = [{ passage: 'Reason 2 of 40.', text: 'Ask first.', reason: 'It is not so.', news }]
+    const word = { number: 1, right: 'text', reason: 'I see.', follows: null, settle: null }
     script.rewrite({ slot: 'B', phase: 'cross_check' }, (reply) => ({ ...reply, edits }))
     script.rewrite({ slot: 'A', phase: 'source_confirm' }, () => ({ words: [word] }))
     const checks = script.hold({ phase: 'cross_check' })
@@ -145,7 +145,7 @@ test.each([0, 400])(
     const place = async () => Math.round((await read.boundingBox())?.y ?? 0)
     const before = await place()
     checks.open()
-    await card.getByText(`The draft was wrong. ${reason}`).waitFor()
+    await card.getByText(`The draft was wrong. ${news}`).waitFor()
     await card.locator('.answer-page').getByText('Ask first.').waitFor()
     await room.answered()
     expect(Math.abs((await place()) - before)).toBeLessThan(2)
@@ -156,12 +156,12 @@ test.each([0, 90, 400, -300])(
   'all that was wrong with a draft stands below the message written on it, and the answer to that one stays where it is read, %i px further down',
   async (distance) => {
     writeParagraphs(40)
-    const reasons = ['first', 'second'].map(
+    const news = ['first', 'second'].map(
       (which) =>
         `Do not follow the ${which} reason: ${'it is not so, and '.repeat(8)}you could come to harm.`,
     )
-    const edits = reasons.map((reason, at) => ({ passage: `Reason ${at + 1} of 40.`, text: 'Ask.', reason }))
-    const word = { right: 'text', reason: 'I see.', follows: null, settle: null, isRisky: true }
+    const edits = news.map((each, at) => ({ passage: `Reason ${at + 1} of 40.`, text: 'Ask.', news: each }))
+    const word = { right: 'text', reason: 'I see.', follows: null, settle: null }
     script.rewrite({ slot: 'B', phase: 'cross_check', questionVersion: 1 }, (reply) => ({ ...reply, edits }))
     script.rewrite({ slot: 'A', phase: 'source_confirm' }, () => ({
       words: edits.map((_, at) => ({ ...word, number: at + 1 })),
@@ -181,13 +181,13 @@ test.each([0, 90, 400, -300])(
     const place = async () => Math.round((await read.boundingBox())?.y ?? 0)
     const before = await place()
     checks.open()
-    await line.getByText(reasons.join(' ')).waitFor()
+    await line.getByText(news.join(' ')).waitFor()
     const isCut = await line.evaluate((element) =>
       [element, ...element.children].some((each) => each.scrollHeight > each.clientHeight + 1),
     )
     expect([isCut, Math.abs((await place()) - before) < 2]).toEqual([false, true])
     await line.getByRole('button').click()
-    await expect.poll(() => heightOf('.draft-faults')).toBe(12)
+    await expect.poll(() => heightOf('.chat-answer .draft-faults')).toBe(12)
   },
 )
 

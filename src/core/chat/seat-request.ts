@@ -30,6 +30,8 @@ export type ProposedChange = {
   readonly passage: string
   readonly text: string
   readonly reason: string
+  /** What somebody is told first who has acted on the reply, if the new text is right. */
+  readonly news: string | null
   /** What was said against the claims that the new text rests on. */
   readonly against: readonly string[]
   /** Those of them that were checked and found right, each with the reason. */

@@ -23,8 +23,8 @@ export function registerChatIpc(handle: HandleRequest, services: ChatIpcServices
   handle('chat.get', ({ questionId }) => chat.get(questionId))
   handle('chat.listPage', (input) => chat.listPage(input))
   handle('chat.ask', (input) => refusedAsValue(() => chat.ask(input)))
-  handle('chat.interject', ({ questionId, text, mode = 'soft', materials = [] }) =>
-    refusedAsValue(() => chat.interject(questionId, text, mode, materials)),
+  handle('chat.interject', ({ questionId, text, mode = 'soft', materials = [], begunOn }) =>
+    refusedAsValue(() => chat.interject(questionId, text, mode, materials, begunOn)),
   )
   handle('chat.interruptNow', ({ questionId }) => chat.interruptNow(questionId))
   handle('chat.switchSeat', ({ questionId, slot, seat }) => chat.switchSeat(questionId, slot, seat))

@@ -123,6 +123,25 @@ test('Enter asks with the chosen tier and the files, and leaves an empty compose
   expect([field().value, files(), chosenTier()]).toEqual(['', [], 'Deep'])
 })
 
+test('whoever began to write below a draft tells so, though they send it below the finished answer', async () => {
+  const run = new QuestionRun({ questionId: 'q1' })
+  const checks = run.script.hold({ phase: 'cross_check' })
+  await run.start()
+  main.answer('chat.interject', () => ACCEPTED)
+  await showQuestion(run.view())
+  await type('And')
+  checks.open()
+  await run.pass(0)
+  await main.push('chat.updated', { questionId: 'q1', view: run.view() })
+  expect(run.version.committed).toBe(true)
+  await type(' in winter?{Enter}')
+  await type('Thanks!{Enter}')
+  expect(main.sent('chat.interject')).toEqual([
+    { questionId: 'q1', text: 'And in winter?', mode: 'soft', begunOn: 'A' },
+    { questionId: 'q1', text: 'Thanks!', mode: 'soft' },
+  ])
+})
+
 test('what is typed during a send is the next message; a second send and a drop are not taken meanwhile', async () => {
   const sends = main.hold('chat.interject')
   await showQuestion()

@@ -39,7 +39,7 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
   const panels = useChatPanels(narrow, readable?.versions.length)
   const actions = useChatRoomActions(view)
   const attached = useChatMaterials(draft.attachments)
-  const { sending, send } = useSend({ questionId: view?.questionId, drafts, draft, actions })
+  const { sending, send } = useSend({ view, drafts, draft, actions })
   const { dropping, dragProps } = useFileDrop(draft.attachments, !sending)
 
   useSelectionChange(() => {
@@ -99,6 +99,7 @@ export function ChatRoom({ drafts }: { readonly drafts: ChatDrafts }) {
           <div className="sheet">
             <StreamArea
               question={question}
+              draft={draft}
               single={tier === 'single'}
               hasBegun={() => hasBegun(drafts.of(null))}
               interrupt={actions.interrupt}

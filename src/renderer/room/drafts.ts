@@ -3,11 +3,16 @@
  * question. All of it lives in memory only, and longer than the room, which is gone while the settings are shown.
  */
 import { createStore, type StoreApi } from 'zustand'
-import type { QuestionTier } from '../../shared/question/vocabulary'
+import type { QuestionTier, SeatSlot } from '../../shared/question/vocabulary'
 import type { RoomRefusal } from '../state/question/refusals'
 import { type Attachments, createAttachments } from './composer/attachments'
 
-export type Draft = { readonly text: StoreApi<string>; readonly attachments: Attachments }
+export type Draft = {
+  readonly text: StoreApi<string>
+  readonly attachments: Attachments
+  /** The draft of an answer that was being read when the user began to write, and its version. */
+  readonly begunOn: StoreApi<{ readonly slot: SeatSlot; readonly version: number } | null>
+}
 
 /** One send at a time. `ended` until a room has shown how; without a refusal the draft went out. */
 type Sends = {
@@ -30,7 +35,11 @@ export function createDrafts(): ChatDrafts {
   return {
     of(questionId) {
       const key = questionId || null
-      const draft = drafts.get(key) ?? { text: createStore(() => ''), attachments: createAttachments() }
+      const draft = drafts.get(key) ?? {
+        text: createStore(() => ''),
+        attachments: createAttachments(),
+        begunOn: createStore(() => null),
+      }
       drafts.set(key, draft)
       return draft
     },

@@ -6,6 +6,7 @@
 import { useEffect, useEffectEvent } from 'react'
 import { useStore } from 'zustand'
 import { MESSAGE_MAX_CHARS } from '../../shared/ipc/limits'
+import type { QuestionView } from '../../shared/question/view'
 import { useAppMode } from '../state/app-mode'
 import { invoke } from '../state/bridge'
 import { chatListChanged } from '../state/chat-list'
@@ -16,15 +17,16 @@ import type { ChatDrafts, Draft } from './drafts'
 import type { RoomActions } from './use-room-actions'
 
 type Sender = {
-  /** Undefined while no question is shown. */
-  readonly questionId: string | undefined
+  /** Null while no question is shown. */
+  readonly view: QuestionView | null
   readonly drafts: ChatDrafts
   /** The shown one. */
   readonly draft: Draft
   readonly actions: Pick<RoomActions, 'refuse' | 'setRefusal'>
 }
 
-export function useSend({ questionId, drafts, draft, actions }: Sender) {
+export function useSend({ view, drafts, draft, actions }: Sender) {
+  const questionId = view?.questionId
   const language = useLanguage()
   const { sending, ended } = useStore(drafts.sends)
   const action = questionId === undefined ? 'ask' : 'interject'
@@ -44,11 +46,14 @@ export function useSend({ questionId, drafts, draft, actions }: Sender) {
     const paths = attachments.paths()
     const before = useAppMode.getState()
     const message = { text, ...attachments.payload() }
+    const read = draft.begunOn.getState()
+    const begunOn = read?.version === view?.snapshot.questionVersion ? read?.slot : undefined
     const reply = await (questionId === undefined
       ? invoke('chat.ask', { ...message, tier: drafts.tier.getState(), language })
-      : invoke('chat.interject', { ...message, questionId, mode: 'soft' }))
+      : invoke('chat.interject', { ...message, questionId, mode: 'soft', begunOn }))
     if (isMaterialsRefused(reply)) return attachments.refused(reply.materials, paths)
 
+    draft.begunOn.setState(null, true)
     // What was typed since is the next message. Whoever has changed the sent text itself keeps all of it.
     const typed = draft.text.getState().trimStart()
     if (typed.startsWith(text)) draft.text.setState(typed.slice(text.length).trimStart())

@@ -67,7 +67,8 @@ function plainView(view: QuestionView): QuestionView {
     const known = plainVersions.get(version)
     if (known?.sourceKey === sourceKey) return known.plain
     const say: Say = (text) => text && plainWords(version, sourceIds, text)
-    const plain = withFileNames(plainVersion(version, say))
+    const cite: Say = (text) => text && citedWords(version, sourceIds, inOneParagraph(text))
+    const plain = withFileNames(plainVersion(version, say, cite))
     plainVersions.set(version, { sourceKey, plain })
     return plain
   })
@@ -100,13 +101,17 @@ function mapTexts(data: unknown, say: (text: string) => string): unknown {
 }
 
 function plainWords(version: VersionState, sourceIds: SourceIds, text: string): string {
-  const idOf = (name: string) => sourceIds.get(name) ?? sourceIds.get(comparable(name) ?? '')
-  return citingRemark(version, text, idOf).replace(CITE, (cite, id: string) =>
+  return citedWords(version, sourceIds, text).replace(CITE, (cite, id: string) =>
     sourceIds.has(id) ? citeText(id) : cite,
   )
 }
 
-function plainVersion(version: VersionState, say: Say): VersionState {
+function citedWords(version: VersionState, sourceIds: SourceIds, text: string): string {
+  return citingRemark(version, text, (name) => sourceIds.get(name) ?? sourceIds.get(comparable(name) ?? ''))
+}
+
+/** `cite` leaves the references to sources in a text, where it is drawn with them. */
+function plainVersion(version: VersionState, say: Say, cite: Say): VersionState {
   const { crossChecks, checked, conclusionChecks, answer } = version
   const sayWhy: Say = (reason) => reason && say(inOneParagraph(reason))
   const finding = (each: CheckFinding): CheckFinding => ({
@@ -114,6 +119,7 @@ function plainVersion(version: VersionState, say: Say): VersionState {
     checkableReason: sayWhy(each.checkableReason),
     proposedCorrection: sayWhy(each.proposedCorrection),
     ...(each.summary && { summary: say(each.summary) }),
+    ...(each.news && { news: cite(each.news) }),
   })
   const replied = <Reply extends AuthorsWord | KeptObjection>(each: Reply): Reply => ({
     ...each,
@@ -123,6 +129,7 @@ function plainVersion(version: VersionState, say: Say): VersionState {
   const edit = <Edit extends AnswerEdit>(each: Edit): Edit => ({
     ...each,
     reason: sayWhy(each.reason),
+    ...(each.news && { news: cite(each.news) }),
     ...(each.word && { word: replied(each.word) }),
   })
   const judged = <Judged extends CheckedClaim | ConclusionCheck>(each: Judged): Judged => ({

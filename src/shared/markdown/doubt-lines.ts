@@ -43,11 +43,7 @@ export function withDoubts(text: string, doubts: readonly Doubt[]): string {
 
 /** The text as its author wrote it. */
 export function withoutDoubts(text: string): string {
-  return withoutKnownDoubts(text, () => true)
-}
-
-export function withoutKnownDoubts(text: string, isKnown: (doubt: string) => boolean): string {
-  return text.replace(DOUBT, (doubt) => (isKnown(doubt) ? '' : doubt))
+  return text.replace(DOUBT, '')
 }
 
 /** Where the block ends, and how far whatever belongs to it is moved in. */

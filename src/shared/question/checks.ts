@@ -26,6 +26,8 @@ export type CheckFinding = {
   readonly summary?: string | null
   readonly questionVersion: number
   readonly strengthening?: string
+  /** Of a deep check: see `AnswerEdit`. */
+  readonly news?: string
 }
 
 export type PeerHighlight = { readonly claimId: string | null; readonly text: string; readonly why: string }
@@ -64,6 +66,11 @@ export type AnswerEdit = {
   readonly passage: string
   readonly text: string
   readonly reason: string
+  /**
+   * What somebody is told first who has done all that the answer says: what to do now, or what is right. Null where nobody needs
+   * to be told, and absent in older files.
+   */
+  readonly news?: string | null
   /** The claims of the changed answer that it puts right. */
   readonly claimIds?: readonly string[]
   /** The claims of the reviewer's own answer that the new words rest on. */

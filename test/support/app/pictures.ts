@@ -15,15 +15,17 @@ const LOCALES: Readonly<Record<Language, string>> = { en: 'en_GB.UTF-8', zh: 'zh
 /** The list cuts long questions. */
 const TITLE_START = 12
 
-/** A finished answer, and one that is being checked. */
+/** A draft while it is checked, and the answer that it becomes. */
 export async function takeReadmePictures(): Promise<void> {
   await inDemo('en', async (page, [question = '']) => {
-    await take(page, 'light', join(REPOSITORY, 'docs/answer.png'))
     await page.locator('.sidebar__action--new').click()
     await page.locator('.composer textarea').fill(question)
     await page.locator('.composer__send:enabled').click()
     await page.getByText('Cross-checking').waitFor()
     await take(page, 'light', join(REPOSITORY, 'docs/checking.png'))
+    await page.locator('.draft-faults').waitFor()
+    await page.locator('.answer-page__foot').waitFor()
+    await take(page, 'light', join(REPOSITORY, 'docs/answer.png'))
   })
 }
 

@@ -7,7 +7,7 @@ import { type Point, pointsHeld } from '../../../src/shared/rules/dispute/points
 import { beginningOf } from '../../../src/shared/rules/dispute/words/wishes'
 import { QuestionRun, type RunSetup } from './question-run'
 
-type Correction = Pick<AnswerEdit, 'passage' | 'text' | 'claimIds' | 'ownClaimIds' | 'quote'> & {
+type Correction = Pick<AnswerEdit, 'passage' | 'text' | 'claimIds' | 'ownClaimIds' | 'quote' | 'news'> & {
   /** What the author of the changed reply says of it; it agrees unless told otherwise. */
   readonly word?: AuthorsWord['right']
   /** Whether it is about the passage wherever that stands; it is unless told otherwise. */
@@ -33,8 +33,8 @@ export type Part = {
   readonly reason?: string
   /** How the claims should read that it finds fault with. */
   readonly corrects?: string
-  /** The faults that it finds change nothing for the user. */
-  readonly isMinor?: boolean
+  /** What somebody is told, with each fault of a deep answer, who has acted on it. */
+  readonly news?: string | undefined
   /** What it would change in the other seat's reply. */
   readonly edits?: readonly Correction[]
   readonly better?: 'own' | 'other'
@@ -48,7 +48,7 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
   const parts: Readonly<Record<SeatSlot, Part>> = { A: a, B: b }
   for (const slot of SEAT_SLOTS) {
     const { says, claims = [says], asides = [], calls = {}, edits = [] } = parts[slot]
-    const { better = null, otherwise = null, reason = 'So it is.', corrects, isMinor } = parts[slot]
+    const { better = null, otherwise = null, reason = 'So it is.', corrects, news } = parts[slot]
     run.script.rewrite({ slot, phase: 'initial' }, (reply) => {
       const [sample] = reply['claims'] as readonly object[]
       return {
@@ -70,11 +70,11 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
           reason,
         }),
       ),
-      ...((corrects || isMinor) && {
+      ...((corrects || news) && {
         issues: Object.keys(calls).map((id) => ({
           targetClaimId: id,
           proposedCorrection: corrects ?? null,
-          severity: isMinor ? 'minor' : null,
+          news,
         })),
       }),
       edits: edits.map(({ word: _, follows: __, risky: ___, fitsEverywhere: ____, ...edit }) => ({

@@ -135,6 +135,7 @@ function storedFinding(given: GivenFinding, frame: FindingFrame): CheckFinding {
     summary: clipSummary(given.summary),
     questionVersion: frame.questionVersion,
     ...(strengthening !== undefined && { strengthening }),
+    ...(given.news && { news: given.news }),
   }
 }
 

@@ -17,7 +17,8 @@ const LAST_WORD = / [^ ]{0,30}$/
 export type CrossCheckReply = z.output<typeof crossCheckReplySchema>
 
 /** A finding as the reviewer gave it, before the host has looked at its target and evidence. */
-export type GivenFinding = CrossCheckReply['findings'][number]
+export type GivenFinding = CrossCheckReply['findings'][number] &
+  Pick<Partial<CrossCheckReply['issues'][number]>, 'news'>
 
 /** One finding for each verdict. A verdict that finds fault takes the next unused issue of its target. */
 export function findingsFromVerdicts(
@@ -53,6 +54,7 @@ export function findingsFromVerdicts(
       proposedCorrection: issue?.proposedCorrection ?? null,
       requiresNewEvidence: issue?.requiresNewEvidence ?? false,
       summary: issue?.summary ?? null,
+      news: issue?.news,
     }
   })
 

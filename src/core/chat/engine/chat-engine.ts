@@ -97,9 +97,10 @@ export class ChatEngine {
     text: string,
     mode: InterjectionMode = 'soft',
     materials: readonly SnapshotMaterial[] = [],
+    begunOn?: SeatSlot,
   ): UserMessage {
     const question = this.#question
-    question.noteReading(text, this.#loop.isRunning)
+    question.noteReading(begunOn, this.#loop.isRunning)
     const message = { id: `u${question.snapshot.additions.length + 1}`, text, at: question.now() }
     question.snapshot = nextSnapshot(question.snapshot, message, materials)
     question.waitingMessage = mode

@@ -7,9 +7,7 @@ import type { ChatEngineEvent, EventBody } from '../../../shared/question/events
 import type { QuestionSnapshot } from '../../../shared/question/snapshot'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { InterjectionMode, OutcomeStatus, SeatSlot } from '../../../shared/question/vocabulary'
-import { unfinishedAnswer } from '../../../shared/rules/deep-answer'
-import { leadingSlot } from '../../../shared/rules/dispute/conclusions'
-import { firstInSight, isReadBy, unfinishedWriter } from '../../../shared/rules/what-was-read'
+import { draftReadBy } from '../../../shared/rules/dispute/conclusions'
 import { spendLimitHit } from '../../pricing/spend-limit'
 import { SourceRegistry } from '../answer/sources/source-registry'
 import { waitingOffers } from '../organise/fallback'
@@ -31,8 +29,6 @@ import { defaultSleep, type Sleep } from './runner/waiting'
 import { Seating } from './seating'
 import type { Stage } from './steps/stage'
 
-/** Whoever sends a message so soon after the answer was finished has begun to write it while the draft stood there. */
-const WRITING_MS = Object.freeze({ least: 10_000, perLetter: 300 })
 /** What has stood there so long while a message waited was read. */
 const READING_MS = 5_000
 
@@ -151,34 +147,22 @@ export class RunningQuestion implements Stage {
     this.emit({ type: 'version_opened', questionVersion, at: window.startedAt })
   }
 
-  /** Keeps whose draft the user has in mind who sends this message, or began to write it, before there was a finished reply. */
-  noteReading(message: string, isRunning: boolean): void {
+  /** Keeps whose draft the user has in mind who sends a message: the one in view or, where there is an answer by now, `begunOn`. */
+  noteReading(begunOn: SeatSlot | undefined, isRunning: boolean): void {
     const { current: state } = this
     if (!state || !this.isCurrent(state)) return
-    if (state.answer === null) {
-      this.#noteDraft(state, this.now(), isRunning)
-      return
-    }
-    const begunAt = this.now() - WRITING_MS.least - WRITING_MS.perLetter * message.length
-    const finishedAt = this.timing.latestWindow(state.snapshot.questionVersion)?.finalStableAt ?? null
-    const read = this.seating.isPair && firstInSight(state)
-    if (read && finishedAt !== null && begunAt < finishedAt) state.readFrom = read
+    this.#noteDraft(state, this.now(), isRunning)
+    if (begunOn && state.initial[begunOn] && state.answer !== null) state.readFrom = begunOn
   }
 
-  /** Keeps whose draft it is that was there to read at that time. */
   #noteDraft(state: VersionState, at: number, isRunning: boolean): void {
-    const { phases } = this.timing.report()
-    // After a stop, what was written out of both replies has taken the place of the draft.
-    const isReplaced = !isRunning && unfinishedAnswer(state) !== null
-    if (!this.seating.isPair || isReplaced || !isReadBy(state, phases, at)) return
-    const read = unfinishedWriter(state, phases) ?? leadingSlot(state)
+    const read = draftReadBy(state, this.timing.report().phases, at, isRunning)
     if (read) state.readFrom = read
   }
 
   /** What the version shows stands there until the next one opens, also while the message for that waits. */
   #putAway(state: VersionState): void {
-    if (state.answer === null && state.readFrom === undefined)
-      this.#noteDraft(state, this.now() - READING_MS, false)
+    if (state.readFrom === undefined) this.#noteDraft(state, this.now() - READING_MS, false)
     archive(this.history, state)
   }
 

@@ -78,17 +78,13 @@ test.each([
   expect(prompt?.includes('No answer to question was finished')).toBe(!isRead)
 })
 
-test.each([
-  ['Thanks!', 12_000, 'A'],
-  ['Thanks!', 12_100, undefined],
-  ['Thanks! Then I will order two of them for the bedroom.', 26_000, 'A'],
-])(
-  'who sends "%s" %i ms after the answer was finished has begun to write below the draft of %s',
-  async (message, ms, readFrom) => {
+test.each(['A', undefined] as const)(
+  'who began to write below the draft of %s has that in mind, however late they send it',
+  async (begunOn) => {
     const run = new QuestionRun()
     await run.start()
-    await run.pass(ms)
-    run.engine.interject(message)
-    expect(run.version.readFrom).toBe(readFrom)
+    await run.pass(60_000)
+    run.engine.interject('Thanks!', 'soft', [], begunOn)
+    expect(run.version.readFrom).toBe(begunOn)
   },
 )

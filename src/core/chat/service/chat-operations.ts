@@ -21,6 +21,8 @@ export interface ChatService {
     text: string,
     mode: InterjectionMode,
     materials: readonly MaterialInput[],
+    /** Whose draft the user was reading when they began to write. */
+    begunOn?: SeatSlot,
   ): Promise<{ readonly messageId: string; readonly questionVersion: number }>
   interruptNow(questionId: string): Awaitable<{ readonly escalated: boolean; readonly reason: string | null }>
   switchSeat(

@@ -1,29 +1,25 @@
-/** What was wrong with a draft that this user has read, in words. */
-import { withoutKnownDoubts } from '../../../shared/markdown/doubt-lines'
-import type { Summary } from '../../../shared/question/answer/first-answer'
+/** What this user is told of a draft that they may have acted on, in words. */
+import type { PhaseRow } from '../../../shared/question/timing'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import { otherSlot, type SeatSlot } from '../../../shared/question/vocabulary'
-import { says, wordsIn } from '../../../shared/rules/dispute/difference'
+import { otherSlot, SEAT_SLOTS, type SeatPhase, type SeatSlot } from '../../../shared/question/vocabulary'
+import { authorsToHear } from '../../../shared/rules/dispute/conclusions'
 import { type DraftFault, faultsOfDraft } from '../../../shared/rules/dispute/draft-faults'
-import { canHarm } from '../../../shared/rules/dispute/points'
 import { firstInSight } from '../../../shared/rules/what-was-read'
-import { once } from '../../selectors/version'
+import { once, phasesOf } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
 import { wasReadLive } from '../draft/frame-store'
-import { authorsReply } from './objections'
 import { seatProduct } from './seats'
 import { draftOf, isBeingDecided } from './verdict'
+
+/** How the draft stands, and what to do now. */
+export type Told = { readonly label: string; readonly news: string }
 
 /** Whose draft stood there first. By the time that its reader writes on, they may have another one in mind. */
 export function firstDraftSlot(version: VersionState): SeatSlot | undefined {
   const { readFrom, initial } = version
   const isCut = readFrom !== undefined && initial[readFrom] === undefined
   return isCut ? readFrom : firstInSight(version)
-}
-
-function slotInMind(version: VersionState): SeatSlot | undefined {
-  return version.readFrom ?? firstInSight(version)
 }
 
 /** Whether there was a second draft: of a deep question another one is read until the answer is made of both. */
@@ -34,28 +30,65 @@ export function hadSecondDraft(view: QuestionView, version: VersionState): boole
 }
 
 /** For whoever was there while it was written: until the application closes, nobody else has acted on it. */
-export function faultsReadLive(view: QuestionView, version: VersionState): readonly DraftFault[] {
-  return wasReadLive(view, version) ? faultsAbove(version) : []
+export function faultsAbove(t: Translate, view: QuestionView, version: VersionState): readonly Told[] {
+  const slot = firstDraftSlot(version)
+  if (slot === undefined || !wasReadLive(view, version)) return []
+  if (isBeingAsked(view, version, slot, version.closedAs === 'superseded')) return []
+  return inWords(t, view, version, slot, faultsReadLive(version), hadSecondDraft(view, version))
 }
 
-/** A reason that stands above the reply is not read again in a small line in it. */
-export function withoutToldDoubts(
+const faultsReadLive = once((version) => faultsOf(version, firstDraftSlot(version), false))
+
+/**
+ * For whoever has written on. A finished answer says itself what is held against it. `isAwaited`: the user was there before all
+ * was said of the draft, so that what nobody has begun to ask is about to be asked.
+ */
+export function faultsBelow(
+  t: Translate,
   view: QuestionView,
   version: VersionState,
-  { lead, points }: Summary,
-): Summary {
-  const told = faultsReadLive(view, version).flatMap(({ reason }) => wordsIn(reason) || [])
-  const read = (text: string) =>
-    withoutKnownDoubts(text, (doubt) => told.some((reason) => says(wordsIn(doubt), reason)))
-  return { lead: read(lead), points: points.map(({ heading, text }) => ({ heading, text: read(text) })) }
+  isAwaited: boolean,
+): readonly Told[] {
+  const [first, second] = draftsInMind(version)
+  if (first === undefined || isBeingAsked(view, version, first, isAwaited)) return []
+  const [ofFirst = [], ofSecond = []] = faultsOfBoth(version)
+  return [
+    ...inWords(t, view, version, first, ofFirst, second !== undefined),
+    ...(second ? inWords(t, view, version, second, ofSecond, false) : []),
+  ]
 }
 
-const faultsAbove = once((version) => faultsWith(version, firstDraftSlot(version), false))
+const faultsOfBoth = once((version) =>
+  draftsInMind(version).map((slot) => faultsOf(version, slot, !version.committed)),
+)
 
-/** For whoever has written on. A finished answer says itself what is held against it. */
-export const faultsBelow = once((version) => faultsWith(version, slotInMind(version), !version.committed))
+/** Whoever writes on below a second draft may still follow the first one. */
+function draftsInMind(version: VersionState): readonly SeatSlot[] {
+  const drafts = [firstDraftSlot(version), version.readFrom]
+  return [...new Set(drafts.flatMap((slot) => slot ?? []))]
+}
 
-function faultsWith(
+/** Until its author has spoken, or can't any more, a quick draft may be right in what the other AI calls wrong. */
+function isBeingAsked(
+  view: QuestionView,
+  version: VersionState,
+  author: SeatSlot,
+  isAwaited: boolean,
+): boolean {
+  const { snapshot, checked, crossChecks } = version
+  if (snapshot.tier !== 'quick') return false
+  const callsOf = (phase: SeatPhase) => phasesOf(view, version).filter((call) => call.phase === phase)
+  const isRunning = ({ endedAt }: PhaseRow) => endedAt === null
+  if (checked === null) {
+    const hasBoth = SEAT_SLOTS.every((slot) => crossChecks[slot] !== undefined)
+    return isAwaited && (hasBoth || callsOf('cross_check').some(isRunning))
+  }
+  if (!authorsToHear(version).includes(author)) return false
+  const words = callsOf('source_confirm').filter(({ slot }) => slot === author)
+  return words.length === 0 ? isAwaited : words.some(isRunning)
+}
+
+function faultsOf(
   version: VersionState,
   slot: SeatSlot | undefined,
   withRead: boolean,
@@ -65,28 +98,24 @@ function faultsWith(
   return slot === undefined || isHeldBack ? [] : faultsOfDraft(version, slot, withRead)
 }
 
-/** `isFirst`: there was a second one. */
-export function faultsLabel(t: Translate, [worst]: readonly DraftFault[], isFirst = false): string {
-  if (isFirst) return t(`chat.draft.${worst?.isCertain ? 'firstWrong' : 'firstDoubtful'}`)
-  return t(`chat.draft.${worst?.isCertain ? 'wrong' : 'doubtful'}`)
-}
+const STANDINGS = ['wrong', 'doubtful', 'disputed'] as const satisfies DraftFault['standing'][]
 
-/** With what is right: the reply that says so is out of view by then. */
-export function faultsTold(t: Translate, view: QuestionView, version: VersionState): string {
-  const faults = faultsBelow(version)
-  const slot = slotInMind(version) ?? 'A'
-  const author = seatProduct(view, version, slot)
+/** `isFirst`: there was a second draft. */
+function inWords(
+  t: Translate,
+  view: QuestionView,
+  version: VersionState,
+  slot: SeatSlot,
+  faults: readonly DraftFault[],
+  isFirst: boolean,
+): Told[] {
   const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
-  const said = faults.flatMap(({ reason, instead, word }, place) => {
-    // What hangs on another fault has its reason, and its words alone would be a scrap.
-    const isNews = faults.findIndex((each) => each.reason === reason) === place
-    const words = instead && isNews ? t('chat.reply.wouldSay', { reviewer, text: instead }) : ''
-    return [words, authorsReply(t, author, word, () => !canHarm({ word }))]
+  const told = new Set<string>()
+  return STANDINGS.flatMap((standing) => {
+    const news = faults.filter((fault) => fault.standing === standing && !told.has(fault.news))
+    if (news.length === 0) return []
+    for (const fault of news) told.add(fault.news)
+    const label = t(`chat.draft.${isFirst ? 'first' : 'only'}.${standing}`, { reviewer })
+    return { label, news: [...new Set(news.map((fault) => fault.news))].join(' ') }
   })
-  return [...reasonsOf(faults), [...new Set(said)].filter(Boolean).join(t('chat.dot'))].join(' ').trim()
-}
-
-/** Several changes may have one reason. */
-export function reasonsOf(faults: readonly DraftFault[]): readonly string[] {
-  return [...new Set(faults.map(({ reason }) => reason))]
 }

@@ -10,7 +10,7 @@ import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
 import { deepSummary, organisedAnswer } from '../../../shared/rules/deep-answer'
-import { authorsToHear, leadingReplies } from '../../../shared/rules/dispute/conclusions'
+import { asInView, authorsToHear, leadingReplies } from '../../../shared/rules/dispute/conclusions'
 import { editedReply } from '../../../shared/rules/dispute/edits'
 import { type Point, pointsHeld } from '../../../shared/rules/dispute/points'
 import { carriedOn, summaryOf, userNumbering, withUserNumbers } from '../../../shared/rules/summaries'
@@ -76,7 +76,7 @@ export function isDraft(view: QuestionView, version: VersionState): boolean {
 
 /** The conclusion that stood on screen before the answer was organised. */
 export const draftOf = oncePerVersion((view, version): DraftVerdict | null => {
-  const shown = shownVerdict(view, { ...version, answer: null })
+  const shown = shownVerdict(view, asInView({ ...version, answer: null }))
   return shown?.kind === 'shown' ? { slot: shown.verdict.slot, summary: shown.verdict.summary } : null
 })
 
@@ -98,7 +98,7 @@ const chosenVerdict = oncePerVersion((view, version): ChosenVerdict | null => {
   const writing = answer === null ? unfinishedWriter(version, view.timing.phases) : undefined
   if (writing !== undefined) return streamedVerdict(version, writing)
   const isSingle = version.snapshot.tier === 'single'
-  const [reply] = leadingReplies(version)
+  const [reply] = leadingReplies(isBeingDecided(view, version) ? asInView(version) : version)
   if (reply === undefined) return null
   const { slot, summary } = reply
   const whole = isSingle ? carriedOn(summary, version.initial[slot]?.analysis) : summary

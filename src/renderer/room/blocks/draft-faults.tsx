@@ -1,56 +1,60 @@
-/** Tells whoever read a draft, above the text that has taken its place, what in it could have harmed them. */
+/** Tells whoever has acted on a draft what to do now, above the text that has taken its place. */
 import { useLayoutEffect, useRef, useState } from 'react'
 import type { VersionState } from '../../../shared/question/version-state'
 import type { QuestionView } from '../../../shared/question/view'
-import type { DraftFault } from '../../../shared/rules/dispute/draft-faults'
 import { summaryOf } from '../../../shared/rules/summaries'
+import type { ShowSource } from '../../answer/detail/detail-state'
 import { revealKey } from '../../answer/draft/frame-store'
-import { faultsLabel, firstDraftSlot, reasonsOf } from '../../answer/model/draft-faults'
-import { closeGaps } from '../../answer/prose/blocks'
-import { inline } from '../../answer/prose/inline'
+import { firstDraftSlot, type Told } from '../../answer/model/draft-faults'
+import type { RenderCite } from '../../answer/prose/inline'
 import { SummaryText } from '../../answer/prose/summary-text'
+import { Cite } from '../../answer/sources/cite'
 import { LinkButton } from '../../controls/button'
+import { citeText } from '../../selectors/sources/links'
 import { useTranslationOf } from '../../texts/i18n'
-import { growUpwards } from '../stream/ground'
+import { fitsIntoView, growUpwards } from '../stream/ground'
+import { ToldText } from './told-text'
 
 type Props = {
   readonly view: QuestionView
   readonly version: VersionState
-  readonly faults: readonly DraftFault[]
-  /** There was a second draft. */
-  readonly isFirst: boolean
+  readonly faults: readonly Told[]
+  readonly onCite: ShowSource
 }
 
 /** The versions of which somebody has been told. */
 const told = new Set<string>()
 
-export function DraftFaults({ view, version, faults, isFirst }: Props) {
-  const reasons = reasonsOf(faults).join(' ')
-  const { t, lang } = useTranslationOf(reasons)
-  const label = faultsLabel(t, faults, isFirst)
+export function DraftFaults({ view, version, faults, onCite }: Props) {
+  const { t, lang } = useTranslationOf(faults.map(({ news }) => news).join(' '))
   const [open, setOpen] = useState(false)
-  const line = useRef<HTMLParagraphElement>(null)
+  const box = useRef<HTMLParagraphElement>(null)
   const key = revealKey(view.questionId, version.snapshot.questionVersion)
   const drawn = useRef<number>(null)
   useLayoutEffect(() => {
-    const { current: element } = line
+    const { current: element } = box
     const [card, text] = [element?.closest('.chat-answer'), element?.nextElementSibling]
     if (!element || !card || !text) return
     const height = text.getBoundingClientRect().top - card.getBoundingClientRect().top
-    // With the line the text is drawn anew, so that the browser cannot hold it in place, wherever the line is.
-    if (drawn.current !== null) growUpwards(element, height - drawn.current)
-    else if (!told.has(key)) growUpwards(card, height)
+    const [before, isNews] = [drawn.current, !told.has(key)]
     drawn.current = height
     told.add(key)
+    // A short text makes way, so that its question stays in view.
+    const message = card.previousElementSibling
+    if (message && fitsIntoView(message, text)) return
+    // With the box the text is drawn anew, so that the browser cannot hold it in place, wherever the box is.
+    if (before !== null) growUpwards(element, height - before)
+    else if (isNews) growUpwards(card, height)
   })
 
   const draft = version.initial[firstDraftSlot(version) ?? 'A']
+  const isKnown = (id: string) => view.sources.some(({ record }) => record.sourceId === id)
+  const renderCite: RenderCite = (id) =>
+    isKnown(id) ? <Cite sourceId={id} warn={false} onCite={onCite} /> : citeText(id)
   return (
     <>
-      <p className="draft-faults" dir="auto" lang={lang} ref={line}>
-        <span className="is-warn">{label}</span>
-        {closeGaps(' ', label)}
-        {inline(reasons)}{' '}
+      <p className="draft-faults" dir="auto" lang={lang} ref={box}>
+        <ToldText told={faults} isGrave renderCite={renderCite} />{' '}
         <LinkButton aria-expanded={open} onClick={() => setOpen(!open)}>
           {t(open ? 'chat.draft.hide' : 'chat.draft.see')}
         </LinkButton>

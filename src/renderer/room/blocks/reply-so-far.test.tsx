@@ -290,14 +290,13 @@ it.each([
 })
 
 /** A deep question with two drafts, held before the answer is made of both. */
-async function afterTwoDrafts(isMinor: boolean) {
+async function afterTwoDrafts(news?: string) {
   const run = correctedQuestion(
     { says: 'Yes, take both.' },
     {
       says: 'No, take one.',
-      calls: { 'A.c1.v1': 'incorrect', ...(!isMinor && { 'A.conclusion.v1': 'incorrect' }) },
-      isMinor,
-      reason: 'The two together can kill.',
+      calls: { 'A.c1.v1': 'incorrect', ...(news && { 'A.conclusion.v1': 'incorrect' }) },
+      news,
     },
     { questionId: randomUUID(), tier: 'deep' },
   )
@@ -315,13 +314,13 @@ const SIGN = 'Draft, being checked: wait before you act on it'
 
 it.each([
   [
-    'tells at once why the first draft was wrong',
-    false,
-    'The first draft was wrong. The two together can kill. See the draft ›',
+    'tells at once what to do who has followed the first draft',
+    'Call a doctor: together they can kill.',
+    'The first draft was wrong. Call a doctor: together they can kill. See the draft ›',
   ],
-  ['says nothing above the other draft where the mistake in the first one changes nothing', true, ''],
-] as const)('%s, though a deep question goes on', async (_, isMinor, told) => {
-  const { run, reply } = await afterTwoDrafts(isMinor)
+  ['says nothing above the other draft where the mistake in the first one changes nothing', undefined, ''],
+] as const)('%s, though a deep question goes on', async (_, news, told) => {
+  const { run, reply } = await afterTwoDrafts(news)
   const replaced = `${SIGN}${told}No, take one.${REPLACED}`
   expect(reply(true)).toBe(replaced)
   // Whoever writes on has the other draft in mind, but may have acted on the first one.
@@ -331,11 +330,11 @@ it.each([
 })
 
 it('says that it was the first of two drafts also above the answer made of both', async () => {
-  const { run, reply, organize } = await afterTwoDrafts(false)
+  const { run, reply, organize } = await afterTwoDrafts('Call a doctor.')
   reply(true)
   run.script.hold({ phase: 'incremental_review' })
   organize.open()
   await run.pass(0)
   await stop(run)
-  expect(reply(false)).toMatch(/^ConclusionThe first draft was wrong\. The two together can kill\./)
+  expect(reply(false)).toMatch(/^ConclusionThe first draft was wrong\. Call a doctor\./)
 })

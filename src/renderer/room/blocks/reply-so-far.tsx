@@ -49,7 +49,7 @@ export function ReplySoFar({ view, version, live, onCite }: Props) {
   const chosen = shown && { ...shown.verdict, checked: shown.verdict.mark === 'agreed' }
   return (
     <>
-      <Cautioned {...of} isDraft={mayChange}>
+      <Cautioned {...of} isDraft={mayChange} onCite={onCite}>
         <Settling version={version} />
         <ChatStreamText {...of} live={live} {...(chosen && { chosen })} />
       </Cautioned>

@@ -297,7 +297,8 @@ describe('with its answer', () => {
   ] as const)(
     'tells whoever read a dangerous draft once, in its language, where its author %s the words, and shows the draft',
     async (_, word, label) => {
-      const edit = { passage: '5 ml', text: '1.2 ml', reason: DOSE, word, risky: 'passage' } as const
+      const news = '别再喂了。'
+      const edit = { passage: '5 ml', text: '1.2 ml', reason: DOSE, news, word, risky: 'passage' } as const
       const run = correctedQuestion(
         { says: '一次吃 5 ml。' },
         { says: '吃 1.2 ml。', edits: [edit] },
@@ -308,8 +309,9 @@ describe('with its answer', () => {
       cleanup()
       readLive(run)
       const { textOf } = cardOf(run.view())
-      expect(textOf('.draft-faults')).toBe(`${label}${DOSE} 看草稿 ›`)
-      expect(textOf('.answer-page')?.split(DOSE)).toHaveLength(2)
+      expect(textOf('.draft-faults')).toBe(`${label}${news} 看草稿 ›`)
+      // Beside the careful words stands why they are there.
+      expect(textOf('.answer-page')?.split(DOSE)).toHaveLength(word === 'passage' ? 2 : 1)
       expect(textOf('.answer-page')).toContain('一次吃 1.2 ml。')
       await press('看草稿 ›')
       expect(textOf('.draft-read')).toBe('一次吃 5 ml。')

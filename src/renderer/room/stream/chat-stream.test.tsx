@@ -281,10 +281,9 @@ test.each(['was checked', 'was checked after a stop'])(
           {
             passage: 'every 4 hours',
             text: 'every 6 hours',
-            reason: 'More harms her liver.',
-            risky: 'passage',
+            news: 'Wait 6 hours before the next one.',
           },
-          { passage: 'up to six times', text: 'at most four times' },
+          { passage: 'up to six times', text: 'at most four times', news: null },
         ],
       },
     )
@@ -308,8 +307,7 @@ test.each(['was checked', 'was checked after a stop'])(
     checks.open()
     await run.pass(0)
     show(run.view())
-    const told =
-      'The draft was wrong. More harms her liver. GPT: “Give it every 6 hours, at most four times a day”\u00a0›'
+    const told = 'The draft was wrong. Wait 6 hours before the next one.\u00a0›'
     expect(textOf('.since-read')).toEqual([told])
 
     // Another message takes the line along, since the one before is out of view by then.
@@ -329,42 +327,33 @@ test.each(['was checked', 'was checked after a stop'])(
   },
 )
 
-test('the line below a message tells once what is right, however many steps hang on it', async () => {
+test.each([
+  ['agrees', 'text', 'The draft was wrong. Wait 2 more hours.\u00a0›'],
+  ['refuses', 'passage', ''],
+  ['cannot be asked', null, 'GPT on the draft: Wait 2 more hours.\u00a0›'],
+] as const)('nothing is said against a draft until its author has spoken, who %s', async (_, word, told) => {
   const edits = [
-    { passage: 'Yes, delete the photos', text: 'No, keep the photos', risky: 'passage' as const },
-    { passage: 'Then empty the album', text: 'Then open Settings', risky: 'passage' as const },
+    { passage: 'every 4 hours', text: 'every 6 hours', news: 'Wait 2 more hours.', ...(word && { word }) },
   ]
   const run = correctedQuestion(
-    { says: 'Yes, delete the photos. Then empty the album.' },
-    { says: 'No.', edits },
-  )
-  run.script.hold({ phase: 'respond' })
-  await meanwhile({ phase: 'cross_check' })(run)
-  await run.pass(0)
-  show(run.view())
-  expect(textOf('.since-read')).toEqual([
-    'The draft was wrong. I know it so. GPT: “No, keep the photos”\u00a0›',
-  ])
-})
-
-test('until the author of the draft has had the last word, the line tells what the other AI would put right', async () => {
-  const claimIds = ['A.c1.v1']
-  const edits = [
-    { passage: 'every 4 hours', text: 'every 6 hours', claimIds },
-    { passage: 'six', text: 'four', claimIds },
-  ]
-  const run = correctedQuestion(
-    { says: 'Give it every 4 hours, up to six times a day.' },
+    { says: 'Give it every 4 hours.' },
     { says: 'Every 6 hours.', edits, calls: { 'A.c1.v1': 'incorrect' } },
   )
-  run.script.fail({ slot: 'A', phase: 'source_confirm' })
+  if (word === null) run.script.fail({ slot: 'A', phase: 'source_confirm' })
+  const authors = run.script.hold({ phase: 'source_confirm' })
+  const checks = run.script.hold({ phase: 'cross_check', questionVersion: 1 })
   run.script.hold({ phase: 'respond' })
-  await meanwhile({ phase: 'cross_check' })(run)
+  await run.start()
+  await writeOn(run)
+  const update = show(run.view())
+  checks.open()
   await run.pass(0)
-  show(run.view())
-  expect(textOf('.since-read')).toEqual([
-    'The draft may be wrong. I know it so. GPT: “Give it every 6 hours, up to four times a day”\u00a0›',
-  ])
+  update(run.view())
+  expect(textOf('.since-read')).toEqual([''])
+  authors.open()
+  await run.pass(0)
+  update(run.view())
+  expect(textOf('.since-read')).toEqual([told])
 })
 
 type Moment = readonly [when: string, write: (run: QuestionRun) => Promise<void>]
@@ -444,8 +433,8 @@ test.each(
       {
         says: 'Give it every 6 hours.',
         calls: { 'A.c1.v1': 'incorrect' },
-        reason: 'At most every 6 hours.',
-        edits: [{ passage: '4', text: '6', claimIds: ['A.c1.v1'] }],
+        news: 'Wait 2 more hours.',
+        edits: [{ passage: '4', text: '6', claimIds: ['A.c1.v1'], news: 'Wait 2 more hours.' }],
       },
       { tier, web: 'off' },
     )
@@ -453,10 +442,7 @@ test.each(
     await write(run)
     await run.pass(0)
     show(run.view())
-    const told =
-      tier === 'quick'
-        ? 'The draft was wrong. I know it so. GPT: “Give it every 6 hours”\u00a0›'
-        : 'The draft may be wrong. At most every 6 hours.\u00a0›'
+    const told = `${tier === 'quick' ? 'The draft was wrong.' : 'GPT on the draft:'} Wait 2 more hours.\u00a0›`
     expect(textOf('.since-read')).toEqual([told])
     expect(textOf('.said').at(-1)).toContain(told)
 
@@ -477,7 +463,7 @@ test('what is known against a draft whose checks were ended stays in sight, and 
       {
         says: 'Every 6 hours.',
         calls: { 'A.c1.v1': 'incorrect' },
-        edits: [{ passage: '4', text: '6', claimIds: ['A.c1.v1'] }],
+        edits: [{ passage: '4', text: '6', claimIds: ['A.c1.v1'], news: 'Wait 2 more hours.' }],
       },
     )
     run.script.hold({ questionVersion: 1, phase: 'cross_check', ...held })
@@ -491,21 +477,20 @@ test('what is known against a draft whose checks were ended stays in sight, and 
     cleanup()
     return lines
   }
-  expect(await told({ slot: 'A' })).toEqual([
-    'The draft may be wrong. I know it so. GPT: “Give it every 6 hours”\u00a0›',
-  ])
+  expect(await told({ slot: 'A' })).toEqual(['GPT on the draft: Wait 2 more hours.\u00a0›'])
   const unchecked = ['The answer above has not been checked']
   expect(await told({})).toEqual(unchecked)
   expect(await told({ slot: 'B', phase: 'initial' }, 'hard')).toEqual(unchecked)
 })
 
-test('of a Chinese draft the line speaks Chinese, without blanks between its sentences', async () => {
-  const edit = { passage: '5 ml', text: '1.2 ml', reason: '别喂 5 ml。', risky: 'passage' } as const
+test('of a Chinese draft the line speaks Chinese, without a blank behind its label', async () => {
+  const edit = { passage: '5 ml', text: '1.2 ml', news: '别再喂了。' }
   const run = correctedQuestion({ says: '吃 5 ml。' }, { says: '吃 1.2 ml。', edits: [edit] })
   await run.start()
-  await writeOn(run)
+  run.engine.interject(MESSAGE, 'soft', [], 'A')
+  await run.start()
   show(run.view())
-  expect(textOf('.since-read')).toEqual(['刚才的草稿有误。别喂 5 ml。GPT：“吃 1.2 ml”\u00a0›'])
+  expect(textOf('.since-read')).toEqual(['刚才的草稿有误。别再喂了。\u00a0›'])
 })
 
 test('below a message that follows a finished answer, no line says again what that one says itself', async () => {
@@ -514,7 +499,8 @@ test('below a message that follows a finished answer, no line says again what th
     { says: 'Buy the red one.', otherwise: 'the red one, which lasts longer' },
   )
   await run.start()
-  await writeOn(run)
+  run.engine.interject(MESSAGE, 'soft', [], 'A')
+  await run.start()
   expect(run.view().versions[0]).toMatchObject({ committed: true, readFrom: 'A' })
   show(run.view())
   expect(textOf('.since-read')).toEqual([])
@@ -544,7 +530,7 @@ test('a check that dies after a word of thanks is told of, and what a later one 
     {
       says: 'Every 6 hours.',
       calls: { 'A.c1.v1': 'incorrect' },
-      edits: [{ passage: '4', text: '6', claimIds: ['A.c1.v1'] }],
+      edits: [{ passage: '4', text: '6', claimIds: ['A.c1.v1'], news: 'Wait 2 more hours.' }],
     },
   )
   const ofFirst = { questionVersion: 1, phase: 'cross_check' } as const
@@ -576,7 +562,7 @@ test('a check that dies after a word of thanks is told of, and what a later one 
   await run.pass(1_000)
   later.open()
   await run.pass(0)
-  const told = 'The draft was wrong. I know it so. GPT: “Give it every 6 hours”\u00a0›'
+  const told = 'The draft was wrong. Wait 2 more hours.\u00a0›'
   expect(lines()).toEqual([undefined, undefined, told])
   await run.pass(60_000)
   await writeOn(run)

@@ -20,6 +20,12 @@ export function scrollWithGround(stream: Element, top: number): void {
   moveGround(stream, top)
 }
 
+/** Whether a message and the reply below it can be seen together. */
+export function fitsIntoView(message: Element, reply: Element): boolean {
+  const height = reply.getBoundingClientRect().bottom - message.getBoundingClientRect().top
+  return height <= (reply.closest('.chat-stream')?.clientHeight ?? 0)
+}
+
 /**
  * What has grown above a text that somebody reads pushes up what stands before it, and not the text down. Of what was out of
  * view the browser takes care.

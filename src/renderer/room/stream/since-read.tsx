@@ -6,13 +6,13 @@ import { areAllHeard } from '../../../shared/rules/dispute/proposed'
 import { sinceRead } from '../../../shared/rules/dispute/since-read'
 import { isToBeChecked, lacksCheck } from '../../../shared/rules/what-was-read'
 import { scrollWithinStream } from '../../answer/detail/stream-scroll'
-import { faultsBelow, faultsLabel, faultsTold } from '../../answer/model/draft-faults'
-import { closeGaps } from '../../answer/prose/blocks'
-import { inline } from '../../answer/prose/inline'
+import { faultsBelow, type Told } from '../../answer/model/draft-faults'
 import { reducedMotion } from '../../controls/behaviour/reduced-motion'
 import { LinkButton } from '../../controls/button'
+import { classNames } from '../../controls/class-names'
 import { phasesOf } from '../../selectors/version'
 import { type Translate, useTranslationOf } from '../../texts/i18n'
+import { ToldText } from '../blocks/told-text'
 import { growUpwards } from './ground'
 
 export function SinceRead({ view, index }: { readonly view: QuestionView; readonly index: number }) {
@@ -56,14 +56,16 @@ function Line({ view, version, place }: LineProps) {
   const { t, lang } = useTranslationOf(draft?.conclusion ?? '')
   const isAwaited = version.checked === null || !areAllHeard(version)
   const [hasPlace] = useState((draft && lacksCheck(version)) || (isAwaited && isToBeChecked(version)))
-  const told = toldOf(t, view, version)
+  const faults = faultsBelow(t, view, version, Boolean(hasPlace))
+  const told = faults.length > 0 ? faults : finished(t, version)
+  const text = told.map(({ news }) => news).join(' ')
   const line = useRef<HTMLParagraphElement>(null)
-  const drawn = useRef<{ readonly text: string | undefined; readonly height: number }>(null)
+  const drawn = useRef<{ readonly text: string; readonly height: number }>(null)
   useLayoutEffect(() => {
     const { current: before } = drawn
-    const [text, height] = [told?.text, line.current?.offsetHeight ?? 0]
+    const height = line.current?.offsetHeight ?? 0
     drawn.current = { text, height }
-    if (!line.current || !before || before.text === text || isReadBefore(line.current)) return
+    if (!line.current || !before || before.text === text || isReadBefore(line.current, before.height)) return
     growUpwards(line.current, height - before.height)
   })
   const showAnswer = ({ currentTarget }: MouseEvent<HTMLElement>) => {
@@ -77,28 +79,34 @@ function Line({ view, version, place }: LineProps) {
     message.tabIndex = -1
     message.focus({ preventScroll: true })
   }
-  if (told === null && !hasPlace) return null
+  if (text === '' && !hasPlace) return null
+  const isGrave = faults.length > 0
   return (
-    <p className="since-read" dir="auto" lang={lang} aria-live="polite" ref={line}>
-      {told && (
+    <p
+      className={classNames('since-read', isGrave && 'draft-faults')}
+      dir="auto"
+      lang={lang}
+      aria-live="polite"
+      ref={line}
+    >
+      {text !== '' && (
         <LinkButton onClick={showAnswer}>
-          <b className="is-warn">{told.label}</b>
-          {closeGaps(' ', told.label)}
-          {inline(told.text, false)}&nbsp;›
+          <ToldText told={told} isGrave={isGrave} />
+          &nbsp;›
         </LinkButton>
       )}
-      {told === null &&
+      {text === '' &&
         lacksCheck(version) &&
         t(`chat.sinceRead.${isBeingChecked(view, version) ? 'checking' : 'unchecked'}`)}
     </p>
   )
 }
 
-/** Whoever has scrolled up from the message reads what stands before it, and that stays in place by itself. */
-function isReadBefore(line: Element): boolean {
+/** Whoever has scrolled up from the message, by more than its line, reads what stands before it: that stays in place by itself. */
+function isReadBefore(line: Element, height: number): boolean {
   const [stream, answer] = [line.closest('.chat-stream'), line.closest('.said')?.previousElementSibling]
   if (!stream || !answer) return false
-  return answer.getBoundingClientRect().bottom > stream.getBoundingClientRect().top + line.clientHeight
+  return answer.getBoundingClientRect().bottom > stream.getBoundingClientRect().top + height
 }
 
 /** The first check takes a moment to begin. */
@@ -108,9 +116,8 @@ function isBeingChecked(view: QuestionView, version: VersionState): boolean {
   return checks.length === 0 ? view.run.status === 'running' : checks.some(({ endedAt }) => endedAt === null)
 }
 
-function toldOf(t: Translate, view: QuestionView, version: VersionState) {
-  const faults = faultsBelow(version)
-  if (faults.length > 0) return { label: faultsLabel(t, faults), text: faultsTold(t, view, version) }
+/** What has become of a deep draft that harms nobody. */
+function finished(t: Translate, version: VersionState): readonly Told[] {
   const { now = [] } = (version.snapshot.tier === 'deep' && sinceRead(version)) || {}
-  return now.length > 0 ? { label: t('chat.sinceRead.finished'), text: now.join(' ') } : null
+  return now.length > 0 ? [{ label: t('chat.sinceRead.finished'), news: now.join(' ') }] : []
 }

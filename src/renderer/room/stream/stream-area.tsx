@@ -9,6 +9,7 @@ import type { ChatListState } from '../../state/chat-list-store'
 import type { ChatQuestionState } from '../../state/question/chat-question'
 import { useTranslation } from '../../texts/i18n'
 import { Contained } from '../contained'
+import type { Draft } from '../drafts'
 import { unreadableReason } from '../shown-question'
 import type { StreamProps } from './chat-stream'
 import { EmptyRoom } from './empty-room'
@@ -17,6 +18,8 @@ import './stream.css'
 
 type StreamAreaProps = Omit<StreamProps, 'view' | 'stopCause'> & {
   readonly question: ChatQuestionState
+  /** What is written below it. */
+  readonly draft: Draft
   /** The next question would be of the single tier. */
   readonly single: boolean
   /** Whether the user has typed or attached something for a new question. */

@@ -4,11 +4,17 @@ import type { TextTree } from '../text-tree'
 export const ANSWER_TEXTS = {
   /** Of a draft that was read, and may have been acted on. */
   draft: {
-    wrong: ['The draft was wrong.', '刚才的草稿有误。'],
-    doubtful: ['The draft may be wrong.', '刚才的草稿可能有误。'],
+    only: {
+      wrong: ['The draft was wrong.', '刚才的草稿有误。'],
+      doubtful: ['The draft may be wrong.', '刚才的草稿可能有误。'],
+      disputed: ['{{reviewer}} on the draft:', '{{reviewer}} 对草稿的意见：'],
+    },
     /** Of two. */
-    firstWrong: ['The first draft was wrong.', '第一份草稿有误。'],
-    firstDoubtful: ['The first draft may be wrong.', '第一份草稿可能有误。'],
+    first: {
+      wrong: ['The first draft was wrong.', '第一份草稿有误。'],
+      doubtful: ['The first draft may be wrong.', '第一份草稿可能有误。'],
+      disputed: ['{{reviewer}} on the first draft:', '{{reviewer}} 对第一份草稿的意见：'],
+    },
     see: ['See the draft ›', '看草稿 ›'],
     hide: ['Hide the draft', '收起草稿'],
   },

@@ -53,6 +53,7 @@ export const chatIpcSchemas = {
     text: questionText,
     mode: z.enum(['soft', 'hard']).optional(),
     materials: chatMaterialsInputSchema.optional(),
+    begunOn: z.enum(SEAT_SLOTS).optional(),
   }),
   'chat.interruptNow': questionInput,
   'chat.switchSeat': z.strictObject({

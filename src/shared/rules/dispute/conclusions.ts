@@ -3,9 +3,10 @@ import { foldSpace } from '../../basics/fold-space'
 import type { FirstAnswer } from '../../question/answer/first-answer'
 import type { QuickAnswer } from '../../question/answer/quick-answer'
 import type { ClaimMark, ShownEdit, StoredEdit } from '../../question/checks'
+import type { PhaseRow } from '../../question/timing'
 import type { VersionState } from '../../question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../question/vocabulary'
-import { standsAsWritten } from '../deep-answer'
+import { standsAsWritten, unfinishedAnswer } from '../deep-answer'
 import {
   boldPointText,
   keepsNumbering,
@@ -14,7 +15,7 @@ import {
   wholeReply,
   withUserNumbers,
 } from '../summaries'
-import { firstInSight } from '../what-was-read'
+import { firstInSight, isReadBy, unfinishedWriter } from '../what-was-read'
 import { isContested } from './check-verdicts'
 import { givesWay, lacksThird, reversalsOf, turnsOwnReply } from './coming-round'
 import { turnsRound } from './difference'
@@ -84,6 +85,30 @@ function slotsInOrder(version: VersionState): SeatSlot[] {
 /** The seat whose reply is read first, and whose author has the last word on the changes in it. */
 export function leadingSlot(version: VersionState): SeatSlot | undefined {
   return storedReplies(version)[0]?.slot ?? slotsInOrder(version)[0]
+}
+
+/**
+ * The version with its text as it stands there while it is worked on: a quick draft stays until the answer is finished, since what
+ * a check says of it its author can refute.
+ */
+export function asInView(version: VersionState): VersionState {
+  const { snapshot, answer } = version
+  const isDraft = snapshot.tier === 'quick' && answer === null && authorsToHear(version).length > 0
+  return isDraft ? { ...version, checked: null } : version
+}
+
+/** Whose draft stood there at that time to be read as a whole. */
+export function draftReadBy(
+  version: VersionState,
+  phases: readonly PhaseRow[],
+  at: number,
+  isRunning: boolean,
+): SeatSlot | undefined {
+  // After a stop, what was written out of both replies has taken the place of the draft.
+  const isReplaced = !isRunning && unfinishedAnswer(version) !== null
+  const isDraft = version.answer === null && version.snapshot.tier !== 'single' && !isReplaced
+  if (!isDraft || !isReadBy(version, phases, at)) return undefined
+  return unfinishedWriter(version, phases) ?? leadingSlot(isRunning ? asInView(version) : version)
 }
 
 /** The authors who are asked about the changes in their replies: of both where both have some or could stand, else of the first. */

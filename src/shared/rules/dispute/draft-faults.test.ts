@@ -4,10 +4,10 @@ import type { RunSetup } from '../../../../test/support/questions/question-run'
 import type { VersionState } from '../../question/version-state'
 import { faultsOfDraft } from './draft-faults'
 
-const DOSE = '5 ml is three times the largest dose.'
-const toSmall = { passage: '5 ml', text: '1.2 ml', claimIds: ['A.c1.v1'], reason: DOSE } as const
+const LESS = "If you've given 5 ml, give nothing more today."
+const toSmall = { passage: '5 ml', text: '1.2 ml', claimIds: ['A.c1.v1'], news: LESS } as const
 const wrong = { 'A.c1.v1': 'incorrect' } as const
-const SMALL = 'Give him 1.2 ml.'
+const BOILED = "Don't eat it: frying leaves the toxin."
 
 type Row = [
   what: string,
@@ -22,88 +22,60 @@ const rows: Row[] = [
     'a dangerous dose, which its author gives up',
     'Give him 5 ml.',
     { calls: wrong, edits: [{ ...toSmall, risky: 'passage' }] },
-    { above: [`wrong: ${DOSE}`] },
+    { above: [`wrong: ${LESS}`] },
   ],
   [
-    'a dangerous dose, which its author upholds',
+    'one that its author upholds, though the careful one is read',
     'Give him 5 ml.',
     { calls: wrong, edits: [{ ...toSmall, risky: 'passage', word: 'passage' }] },
-    { above: [`perhaps: ${DOSE}`] },
+    { above: [`doubtful: ${LESS}`] },
   ],
   [
-    'a dose that was called wrong, and of which its author could not be asked',
+    'one of which its author could not be asked, so that it is still read',
     'Give him 5 ml.',
     { calls: wrong, edits: [toSmall] },
-    { above: [`perhaps: ${DOSE}`] },
+    { above: [`disputed: ${LESS}`] },
     { isUnheard: true },
   ],
   [
     'a careful dose that the other seat would raise, which its author upholds',
-    SMALL,
+    'Give him 1.2 ml.',
     {
       calls: wrong,
       edits: [{ ...toSmall, passage: '1.2 ml', text: '5 ml', risky: 'text', word: 'passage' }],
     },
     { above: [] },
   ],
+  ...(['both', undefined] as const).map(
+    (risky): Row => [
+      `a dose that its author upholds, where ${risky ?? 'neither'} could do harm`,
+      'Give him 5 ml.',
+      { calls: wrong, edits: [{ ...toSmall, word: 'passage', ...(risky && { risky }) }] },
+      { above: [] },
+    ],
+  ),
   [
-    'two doses that could both do harm',
-    'Give him 5 ml.',
-    { calls: wrong, edits: [{ ...toSmall, risky: 'both', word: 'passage' }] },
-    { above: [], below: [`perhaps: ${DOSE}`] },
-  ],
-  [
-    'a wrong fact that harms nobody, which its author gives up',
-    'The bridge is 2 km long.',
-    { calls: wrong, edits: [{ ...toSmall, passage: '2 km', text: '3 km', reason: 'It spans the bay.' }] },
-    { above: ['wrong: It spans the bay.'] },
-  ],
-  [
-    'a disputed fact that harms nobody, which the finished reply tells itself',
-    'The bridge is 2 km long.',
+    'a claim called wrong that only lacks something, of which nobody needs to be told',
+    'Be there by 9:00.',
     {
       calls: wrong,
-      edits: [{ ...toSmall, passage: '2 km', text: '3 km', reason: 'It spans the bay.', word: 'passage' }],
+      edits: [
+        { passage: 'by 9:00', text: 'by 9:00; the desk closes at 9:20', claimIds: ['A.c1.v1'], news: null },
+      ],
     },
-    { above: [], below: ['perhaps: It spans the bay.'] },
-  ],
-  [
-    'a better wording',
-    'Kind regards and see you soon.',
-    { edits: [{ passage: 'Kind regards', text: 'All the best' }] },
     { above: [] },
   ],
   [
-    'a caution that is missing, and without which somebody could come to harm',
-    'Take ibuprofen.',
-    {
-      edits: [
-        {
-          passage: 'Take ibuprofen',
-          text: 'Take ibuprofen, but not with ulcers',
-          risky: 'passage',
-          reason: 'They can bleed.',
-        },
-      ],
-    },
-    { above: ['wrong: They can bleed.'] },
-  ],
-  [
-    'the danger before a wrong fact',
-    'It costs 9 euros.\n\n1. Spray.\n2. Wipe, then **add vinegar** to it.',
+    'two wrong steps of one reason, of which only the first has news',
+    'Give him 5 ml now, and 5 ml tonight.',
     {
       calls: wrong,
       edits: [
-        { ...toSmall, passage: '9 euros', text: '12 euros', reason: 'It went up.' },
-        {
-          passage: 'then **add vinegar** to it',
-          text: 'then rinse it',
-          risky: 'passage',
-          reason: 'Chlorine and vinegar make a toxic gas.',
-        },
+        { ...toSmall, passage: '5 ml now', text: '1.2 ml now' },
+        { ...toSmall, passage: '5 ml tonight', text: '1.2 ml tonight', news: null },
       ],
     },
-    { above: ['wrong: Chlorine and vinegar make a toxic gas.'] },
+    { above: [`wrong: ${LESS}`] },
   ],
   [
     'a conclusion that was refuted, and whose author finds no fault with the other reply',
@@ -126,13 +98,13 @@ const rows: Row[] = [
           passage: 'Yes, fry the old rice',
           text: 'No, throw it away',
           claimIds: ['A.c1.v1'],
-          reason: 'Frying leaves the toxin.',
+          news: BOILED,
           risky: 'passage',
           word: 'passage',
         },
       ],
     },
-    { above: ['perhaps: Frying leaves the toxin.'] },
+    { above: [`doubtful: ${BOILED}`] },
     {
       byA: {
         calls: { 'B.c1.v1': 'incorrect', 'B.conclusion.v1': 'incorrect' },
@@ -149,16 +121,24 @@ const rows: Row[] = [
     },
   ],
   [
-    'a refuted claim that a quick draft puts in other words',
-    'The museum shuts at five in the afternoon.',
+    'a right reply that its author upholds, and whose refuted conclusion says no more than that',
+    'Yes, he can have the yolk.',
     {
-      calls: wrong,
+      says: 'No, give him none.',
+      calls: { ...wrong, 'A.conclusion.v1': 'incorrect' },
+      reason: 'It has salmonella.',
       edits: [
-        { passage: 'five', text: 'half past four', claimIds: ['A.c1.v1'], reason: 'That is in summer.' },
+        {
+          passage: 'Yes, he can have the yolk',
+          text: 'No, give him none',
+          claimIds: ['A.c1.v1'],
+          news: 'Call the doctor.',
+          word: 'passage',
+        },
       ],
     },
-    { above: ['wrong: That is in summer.'] },
-    { byA: { claims: ['Closing time: 17:00'] } },
+    { above: [] },
+    { byA: { calls: { 'B.c1.v1': 'incorrect', 'B.conclusion.v1': 'incorrect' } } },
   ],
   [
     'a draft that its author gives up for the other reply, of which it would limit a detail',
@@ -173,11 +153,11 @@ const rows: Row[] = [
           text: 'No, leave it shut',
           claimIds: ['A.c1.v1'],
           ownClaimIds: ['B.c1.v1', 'B.c2.v1'],
-          reason: 'It can kill you.',
+          news: 'Leave the room.',
         },
       ],
     },
-    { above: ['wrong: It can kill you.'] },
+    { above: ['wrong: Leave the room.'] },
     { byA: { better: 'other', calls: { 'B.c2.v1': 'conditional' } } },
   ],
   [
@@ -196,13 +176,15 @@ const rows: Row[] = [
       },
     },
   ],
-  [
-    'a claim that a deep check calls right only on a condition',
-    'Keep the flat.',
-    { calls: { 'A.c1.v1': 'conditional', 'A.conclusion.v1': 'conditional' } },
-    { above: [] },
-    { setup: { tier: 'deep', web: 'off' } },
-  ],
+  ...([undefined, LESS] as const).map(
+    (news): Row => [
+      `a claim that a deep check calls right only on a condition, ${news ? 'which could harm them' : 'and no more'}`,
+      'Keep the flat.',
+      { calls: { 'A.c1.v1': 'conditional' }, news },
+      { above: news ? [`wrong: ${news}`] : [], below: news ? [`disputed: ${news}`] : [] },
+      { setup: { tier: 'deep', web: 'off' } },
+    ],
+  ),
   ...(['supported', 'incorrect'] as const).map(
     (word): Row => [
       `a deep draft whose conclusion was refuted, and whose author calls the opposite answer ${word}`,
@@ -212,43 +194,26 @@ const rows: Row[] = [
         calls: { 'A.conclusion.v1': 'incorrect' },
         reason: 'You would lose the deposit.',
       },
-      { above: [`${word === 'supported' ? 'wrong' : 'perhaps'}: You would lose the deposit.`] },
+      word === 'supported'
+        ? { above: ['wrong: You would lose the deposit.'] }
+        : {
+            above: ['doubtful: You would lose the deposit.'],
+            below: ['disputed: You would lose the deposit.'],
+          },
       { setup: { tier: 'deep', web: 'off' }, byA: { calls: { 'B.conclusion.v1': word } } },
     ],
   ),
   [
-    'a deep draft that was refuted with its claim, which both AIs have left out',
-    'Keep the flat.',
-    {
-      calls: { 'A.c2.v1': 'incorrect', 'A.conclusion.v1': 'incorrect' },
-      reason: 'You would lose the deposit.',
-    },
-    { above: ['wrong: You would lose the deposit.'] },
-    { setup: { tier: 'deep', web: 'off' }, byA: { claims: ['It is May.', 'Keep the flat.'] } },
-  ],
-  ...([false, true] as const).map(
-    (isMinor): Row => [
-      `a sum in a deep draft that was ${isMinor ? 'slightly wrong, which changes nothing for them' : 'wrong'}`,
-      'Keep the flat: it costs 2,020 euros.',
-      { calls: { 'A.c2.v1': 'incorrect' }, isMinor, reason: 'It costs more.' },
-      isMinor ? { above: [] } : { above: ['wrong: It costs more.'], below: ['perhaps: It costs more.'] },
-      { setup: { tier: 'deep', web: 'off' }, byA: { claims: ['Keep the flat.', 'It costs 2,020 euros.'] } },
-    ],
-  ),
-  [
-    'a refuted claim of which a deep draft said nothing yet',
-    'Keep the flat.',
-    { calls: { 'A.c2.v1': 'incorrect' }, reason: 'It was built later.' },
-    { above: [] },
-    {
-      setup: { tier: 'deep', web: 'off' },
-      byA: { claims: ['Keep the flat.', 'The house dates from 1920.'] },
-    },
+    'a sum in a deep draft that was wrong, which both AIs have left out',
+    'Keep the flat: it costs 2,020 euros.',
+    { calls: { 'A.c2.v1': 'incorrect' }, news: 'It costs 2,200 euros.' },
+    { above: ['wrong: It costs 2,200 euros.'], below: ['disputed: It costs 2,200 euros.'] },
+    { setup: { tier: 'deep', web: 'off' }, byA: { claims: ['Keep the flat.', 'It costs 2,020 euros.'] } },
   ],
 ]
 
 it.each<Row>(rows)(
-  'tells whoever read %s',
+  'tells whoever acted on %s',
   async (_, says, byB, { above, below = above }, { byA, setup, isUnheard } = {}) => {
     const start = async (isOvertaken: boolean) => {
       const run = correctedQuestion({ says, ...byA }, { says, ...byB }, setup)
@@ -264,7 +229,7 @@ it.each<Row>(rows)(
     }
     const told = (version: VersionState, isOvertaken: boolean) =>
       faultsOfDraft(version, version.readFrom ?? 'A', isOvertaken).map(
-        ({ isCertain, reason }) => `${isCertain ? 'wrong' : 'perhaps'}: ${reason}`,
+        ({ standing, news }) => `${standing}: ${news}`,
       )
     expect({ above: told(await start(false), false), below: told(await start(true), true) }).toEqual({
       above,
@@ -273,20 +238,12 @@ it.each<Row>(rows)(
   },
 )
 
-it('tells of two mistakes in one claim the one that changes something', async () => {
-  const says = 'Give him 5 ml, at 8:00.'
-  const run = correctedQuestion({ says }, { says })
-  const targetClaimId = 'A.c1.v1'
-  run.script.rewrite({ slot: 'B', phase: 'cross_check' }, (reply) => ({
-    ...reply,
-    verdicts: ['8:05 would do, too.', DOSE].map((reason) => ({
-      targetClaimId,
-      verdict: 'incorrect',
-      reason,
-    })),
-    issues: ['minor', 'material'].map((severity) => ({ targetClaimId, severity })),
-  }))
+it('tells of an older draft why it could do harm, since nobody was asked what to do then', async () => {
+  const says = 'Give him 5 ml.'
+  const { news: _, ...older } = toSmall
+  const edits = [{ ...older, risky: 'passage', reason: 'That is three times the largest dose.' }] as const
+  const run = correctedQuestion({ says }, { says, calls: wrong, edits })
   await run.start()
   const faults = faultsOfDraft(run.view().versions[0] as VersionState, 'A', true)
-  expect(faults.map(({ reason }) => reason)).toEqual([DOSE])
+  expect(faults).toEqual([{ standing: 'wrong', news: 'That is three times the largest dose.' }])
 })

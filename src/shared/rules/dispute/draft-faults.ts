@@ -1,121 +1,90 @@
 /**
- * What in a text that stood there as an answer could have harmed whoever had it before them. They may have acted on it, so they
- * are told: above the finished reply or, where they have written on, below their message. Of a better wording nobody is.
+ * What somebody is told first who has acted on a draft: what to do now, or else what is right. Whoever checked the draft says so
+ * itself, since no verdict tells whether its reader would come to harm. It stands above the text that has taken the draft's
+ * place or, where they have written on, below their message.
  */
-import type { AuthorsWord, CheckFinding, ShownEdit } from '../../question/checks'
+import type { CheckFinding, ShownEdit } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../question/vocabulary'
 import { deepSummary, organisedAnswer, textClaimIds } from '../deep-answer'
-import { textsOf } from '../summaries'
-import { gravestFirst, isContested, refutes, type SettledTargets } from './check-verdicts'
+import { isContested } from './check-verdicts'
 import { leadingReplies } from './conclusions'
-import { speaksOf } from './difference'
 import { DIFFERING, editedReply } from './edits'
 import { judgedByOne } from './points'
-import { hasSpoken, isInBeginning, writtenSummary } from './proposed'
-import { matterOf } from './second-thoughts'
+import { hasSpoken, isInBeginning } from './proposed'
 import { settledTargets } from './settled'
 import { changesOnWhole } from './whole-objections'
-import { changedSentence } from './words/gone-words'
 
 export type DraftFault = {
-  /** In the words of whoever found it. */
-  readonly reason: string
-  /** Nobody upholds the draft in this. */
-  readonly isCertain: boolean
-  /** What they would write; null where that could do harm itself. */
-  readonly instead: string | null
-  /** What the author of the draft says of it, where it was asked and does not agree. */
-  readonly word?: AuthorsWord | undefined
+  readonly news: string
+  /**
+   * - `wrong`: nobody upholds the draft in this.
+   * - `doubtful`: somebody does, but its words are read no more.
+   * - `disputed`: they still are.
+   */
+  readonly standing: 'wrong' | 'doubtful' | 'disputed'
 }
 
-type Found = DraftFault & {
-  readonly isGrave: boolean
-  /** The reply that is read still says it, and what is held against it. */
-  readonly isRead: boolean
-}
-
-/**
- * What is grave or, where nothing is, all. `withRead`: also what the reply still says. It tells that itself, but not to somebody
- * who has written on.
- */
+/** `withRead`: also what the reply tells itself, but not to somebody who has written on. */
 export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boolean): readonly DraftFault[] {
   const version = given.checked === null ? judgedByOne(given) : given
-  const faults = version ? faultsIn(version, slot).filter(({ isRead }) => withRead || !isRead) : []
-  const grave = faults.filter(({ isGrave }) => isGrave)
-  return grave.length > 0 ? grave : faults
-}
-
-function faultsIn(version: VersionState, slot: SeatSlot): Found[] {
+  if (!version) return []
   const organised = organisedAnswer(version.answer)
   const [first] = organised ? [] : leadingReplies(version)
   const read = first?.slot === slot ? first : undefined
   const { edits } = read ?? editedReply(version, slot, null)
   const settled = settledTargets(version)
-  const areSettled = (findings: readonly CheckFinding[]) =>
-    findings.length > 0 && findings.every(({ targetClaimId }) => settled.has(targetClaimId))
+  const { mark = 'agreed', finding: whole, findings = [] } = version.conclusionChecks?.[slot] ?? {}
 
-  const whole = version.conclusionChecks?.[slot]?.finding
   const onWhole = changesOnWhole(version, slot, edits)
-  const says = (edit: ShownEdit, finding: CheckFinding) =>
-    finding === whole ? onWhole.includes(edit) : edit.claimIds?.includes(finding.targetClaimId)
-  const refuted = refutedIn(version, slot, settled)
+  const isOpen = (edit: ShownEdit) => {
+    const targets = whole && onWhole.includes(edit) ? [whole.targetClaimId] : (edit.claimIds ?? [])
+    return DIFFERING.has(edit.kind) && !(targets.length > 0 && targets.every((id) => settled.has(id)))
+  }
+  const ofEdit = (edit: ShownEdit): readonly DraftFault[] => {
+    // Before there was news, the reason of what could do harm told what to do.
+    const { news = edit.word?.isRisky ? edit.reason : null, kind } = edit
+    if (!news) return []
+    if (!isOpen(edit)) return [{ news, standing: 'wrong' }]
+    return isHeeded(edit) ? [{ news, standing: read && kind !== 'careful' ? 'disputed' : 'doubtful' }] : []
+  }
 
-  const changed = edits.flatMap((edit): Found[] => {
-    const { kind, reason, word } = edit
-    const matter = edits.filter((each) => matterOf(each, edits) === edit)
-    const said = refuted.filter((finding) => matter.some((each) => says(each, finding)))
-    const isOpen = DIFFERING.has(kind)
-    const isGrave = word?.isRisky === true
-    // The draft may itself be the careful version.
-    const isWrong = said.length > 0 && !(isOpen && word?.isTextRisky)
-    if (matter.length === 0 || !(isGrave || isWrong)) return []
-    const isCertain = !isOpen || areSettled(whole && said.includes(whole) ? [whole] : said)
-    // An author that could not be asked has not said whether it could do harm, so the reply does not tell why it may be wrong.
-    const isUnheard = word !== undefined && !hasSpoken(edit)
-    const isRead = read !== undefined && !isCertain && kind !== 'careful' && !isUnheard
-    const instead = word?.isTextRisky ? null : changedSentence(edit, edits)
-    return [{ reason, isCertain, instead, word: isOpen ? word : undefined, isGrave, isRead }]
-  })
-
-  const isStillSaid = (finding: CheckFinding) => {
+  const isStillSaid = ({ targetClaimId }: CheckFinding) => {
     if (organised === null) return read !== undefined
-    if (finding !== whole) return textClaimIds(organised).has(finding.targetClaimId)
+    if (targetClaimId !== whole?.targetClaimId) return textClaimIds(organised).has(targetClaimId)
     return isInBeginning(version, slot, { passage: deepSummary(version, organised).lead })
   }
   // Whoever calls the answer right whose author refutes the draft has given the draft up. A quick one is judged as changed.
-  const other = version.conclusionChecks?.[otherSlot(slot)]
-  const isGivenUp = version.snapshot.tier === 'deep' && other?.mark === 'agreed'
-  const unchanged = refuted
-    .filter((finding) => !edits.some((edit) => says(edit, finding)))
-    .map((finding): Found => {
-      const { checkableReason: reason, proposedCorrection: instead } = finding
-      const isSettled = areSettled([finding])
-      const isCertain = isSettled || (finding === whole && isGivenUp)
-      const isRead = !isSettled && isStillSaid(finding)
-      return { reason, isCertain, instead, isGrave: finding === whole, isRead }
-    })
-  return [...changed, ...unchanged]
+  const isLeft =
+    version.snapshot.tier === 'deep' && version.conclusionChecks?.[otherSlot(slot)]?.mark === 'agreed'
+  const ofFinding = (finding: CheckFinding, news = finding.news): readonly DraftFault[] => {
+    const end = settled.get(finding.targetClaimId)
+    if (!news || end === 'kept') return []
+    // A reply that both approve of says a condition that the draft had left out.
+    const isMet = finding.verdict === 'conditional' && organised?.review === 'approved'
+    if (end || isMet || (isLeft && finding.targetClaimId === whole?.targetClaimId))
+      return [{ news, standing: 'wrong' }]
+    if (!isStillSaid(finding)) return [{ news, standing: 'doubtful' }]
+    return withRead ? [{ news, standing: 'disputed' }] : []
+  }
+
+  const ofClaims = (version.checked ?? []).flatMap((entry) => (entry.owner === slot ? entry.findings : []))
+  const faults = [
+    ...edits.flatMap(ofEdit),
+    ...[...findings, ...ofClaims].flatMap((finding) => ofFinding(finding)),
+  ]
+  if (
+    faults.length > 0 ||
+    !whole ||
+    !isContested(mark) ||
+    edits.some((edit) => onWhole.includes(edit) && isOpen(edit))
+  )
+    return faults
+  return ofFinding(whole, whole.checkableReason)
 }
 
-/**
- * What the other seat refutes in the draft and has not taken back: its conclusion, then the claims, the gravest first. Not a
- * mistake that changes nothing for the user: that would only frighten them.
- */
-function refutedIn(version: VersionState, slot: SeatSlot, settled: SettledTargets): CheckFinding[] {
-  const isKept = (id: string) => settled.get(id) === 'kept'
-  const { mark = 'agreed', finding: whole } = version.conclusionChecks?.[slot] ?? {}
-  const changesSomething = (finding: CheckFinding) => refutes(finding) && finding.severity !== 'minor'
-  const draft = { passage: '', text: textsOf(writtenSummary(version, slot)).join('\n') }
-  const claims = (version.checked ?? []).filter(
-    ({ owner, claim }) =>
-      owner === slot &&
-      !isKept(claim.claimId) &&
-      // A deep draft shows only what its author begins with.
-      (version.snapshot.tier === 'quick' || speaksOf(claim.text, '')(draft)),
-  )
-  return [
-    ...(whole && isContested(mark) && !isKept(whole.targetClaimId) ? [whole] : []),
-    ...gravestFirst(claims.flatMap(({ findings }) => findings.find(changesSomething) ?? [])),
-  ]
+/** Whether the draft's author gives it up in this, could not be asked, or says that only the old words could do harm. */
+function isHeeded({ word }: ShownEdit): boolean {
+  const isCareful = word?.isRisky === true && !word.isTextRisky
+  return isCareful || word?.right === 'text' || !hasSpoken({ word })
 }

@@ -167,19 +167,18 @@ it.each([
 })
 
 it.each([
-  ['while the whole text of a deep answer is checked', 'deep', 0, true],
-  ['right after a quick answer was put right', 'quick', 5_000, true],
-  ['when a quick answer has stood there for a while', 'quick', 15_000, false],
-] as const)('to a message that comes %s', async (_, tier, after, isTold) => {
+  ['while the whole text of a deep answer is checked', 'deep', undefined, true],
+  ['after a quick answer was put right, but was begun before', 'quick', 'A', true],
+  ['after a quick answer was put right', 'quick', undefined, false],
+] as const)('to a message that comes %s', async (_, tier, begunOn, isTold) => {
   const run =
     tier === 'deep'
       ? new QuestionRun({ tier, web: 'off' })
       : correctedQuestion({ says: YES }, { says: NO, edits: [{ passage: '12 hours', text: '18 hours' }] })
   run.script.hold({ phase: 'incremental_review' })
   await run.start()
-  await run.pass(after)
   run.script.hold({ phase: 'respond' })
-  run.engine.interject('And in winter?')
+  run.engine.interject('And in winter?', 'soft', [], begunOn)
   void run.start()
   await run.pass(0)
   expect(sinceRead(run.view().versions[0] as VersionState) !== null).toBe(isTold)

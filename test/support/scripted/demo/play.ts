@@ -129,10 +129,11 @@ function crossCheck({ peerAnswer, pages, tier, questionVersion }: Asked, scene: 
     ...(tier === 'deep'
       ? { strongestInsight: null, weakestArgument: null, missedAngles: [], mergeable: [] }
       : {
-          edits: (checked.edits ?? []).map(([passage, text, reason]) => ({
+          edits: (checked.edits ?? []).map(([passage, text, reason], place) => ({
             passage,
             text,
             reason,
+            news: place === 0 ? (checked.news ?? null) : null,
             claimIds: refuted.map(({ claimId }) => claimId),
             ownClaimIds: [],
             quote: proof && quoted ? { sourceId: proof.sourceId, text: quoted } : null,

@@ -33,6 +33,8 @@ export type Voice = {
   readonly claims: readonly SceneClaim[]
   /** What the other model changes in it, why, and how the user can settle it where its author would change that back. */
   readonly edits?: readonly (readonly [passage: string, text: string, reason: string, settle?: string])[]
+  /** What the other model tells somebody who has followed it before it was put right. */
+  readonly news?: string
   /** Why the other model finds all of it wrong. */
   readonly refuted?: string
   /** The other model would rather give the user this answer than its own. */

@@ -18,8 +18,8 @@ const REVIEW_LINE =
 
 /** The user reads one of the two quick answers, with what the other seat changed in it and its author agreed to. */
 const EDITS = [
-  'edits change the answer itself: text takes the place of passage. passage is copied character for character from peerAnswer.summary: the fewest words that stand there only once, a figure with its unit and a date whole. text fits in there in form and tone, with no word about the change, and is short and clear by itself too: where the author keeps the passage, the user reads what you would write and then reason, behind your name, in a small line below it; reason tells the user why, not what to do, in one short sentence, with the figure, the rule or the cause by which they could see it for themselves, and names what it speaks of: they may have read no other word of it. Where a link or [S1] behind the old words leads to a page that says those, passage takes it in, and text names the page that says the new ones, or none.',
-  'Each edit puts one fact right, with the words that hang on it, such as the "Yes" before it; what stands further on and no longer fits gets an edit too, with the same reason word for word. Two wrong facts in a sentence get an edit each, in parts of their own, and it reads well whichever of them its author takes.',
+  'edits change the answer itself: text takes the place of passage. passage is copied character for character from peerAnswer.summary: the fewest words that stand there only once, a figure with its unit and a date whole. text fits in there in form and tone, with no word about the change, and is short and clear by itself too: where the author keeps the passage, the user reads what you would write, and then reason, in a small line below it. reason tells the user why, not what to do, in one short sentence, with the figure, rule or cause by which they can see it for themselves, and names what it speaks of: they may have read no other word of it. Where a link or [S1] behind the old words leads to a page that says those, passage takes it in, and text names the page that says the new ones, or none.',
+  'Each edit puts one fact right, with the words that hang on it, such as the "Yes" before it; what stands further on and no longer fits gets an edit too, with the same reason word for word. Two wrong facts in a sentence get an edit each, in parts of their own, and it reads well whichever of them its author takes. An amount that may be taken or paid in part by now is given in all ("7 units in all").',
   'Correct what is wrong and would mislead this user, with an edit for each claim that you call incorrect or unsupported and that the answer repeats; a figure that is near enough for what they do stays as it is.',
   'Add what is missing only where it would change what this user does, at most two things: a caution, a better way with its reason, or what others advise where experts differ on what is safe. passage is then the words that it belongs behind, and text repeats them and goes on.',
   'Most answers need no edit. Where their advice is sound and you would only decide otherwise, leave it as it is: that belongs in otherwise.',
@@ -30,11 +30,11 @@ const BETTER =
   'better: which of the two answers you would give this user if you had written neither: "own" (ownAnswer), "other" (peerAnswer, with your edits in it), or null if they are equally good. The better one is right, says first what this user needs, and leaves out nothing that matters and little else.'
 
 const OTHERWISE =
-  'otherwise: where the user has to choose between ways that exclude each other, peerAnswer advises a sound one, and in their place you would choose another: which one, for whom it is the better way, and by which fact that they have told or can look up, in one short sentence without a new sum, which they read behind "would decide otherwise:". null where you would choose the same one, where the choice matters little to them, and where there is none to make.'
+  'otherwise: where the user has to choose between ways that exclude each other, peerAnswer advises a sound one, and in their place you would choose another: which one, for whom it is the better way, and by which fact that they have told or can look up, in one short sentence without a new sum, which they read behind "would decide otherwise:". null where you would choose the same one, or where the choice matters little to them.'
 
-/** The user may have acted on the draft by now, and whoever objects to it can be mistaken. */
-const harmLine = (wrong: string) =>
-  `Where somebody who has already followed ${wrong} or an answer that you call incorrect could come to harm, its reason is two short sentences instead, safe to follow even if you are mistaken: what not to do, and why; then what to do now if it is done.`
+/** The user reads a draft while it is checked, and may have acted on it by now. */
+const newsLine = (where: string, read: string) =>
+  `${where} has news: null, unless somebody who has read ${read} and reads no further would come to harm or be left with a wrong answer. Then it is one short sentence, read before all else, to a user who has by now done all that the answer says: what to do, undo or stop, with amounts that are right after it ("If you've given 3.5 ml, give only 1.5 ml more."), or else what is right. Of several with one reason only the first has any.`
 
 type CheckExtras = {
   /** Null while the reviewer is still writing its own. */
@@ -63,7 +63,7 @@ export function crossCheckRequest(
       `The host did not find the words that these claims quote in the source that they name: ${misquoting.join(', ')}. Look there whether a figure or a word differs.`,
     ),
     ...when(!deep, EDITS, BETTER, OTHERWISE),
-    harmLine(deep ? 'a claim' : 'a passage that you correct'),
+    deep ? newsLine('Each issue', 'peerAnswer.summary') : newsLine('Each edit', 'passage'),
     ...when(
       deep && shape !== 'legacy',
       DEPTH_LINES.strengthening,

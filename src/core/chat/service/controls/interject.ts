@@ -1,5 +1,5 @@
 /** A further message of the user: it opens the question's next version, whether the last one runs or has ended. */
-import type { InterjectionMode } from '../../../../shared/question/vocabulary'
+import type { InterjectionMode, SeatSlot } from '../../../../shared/question/vocabulary'
 import type { MaterialInput } from '../../../materials/intake/reading'
 import { isEnding, startRun } from '../live/run'
 import { refreshLive } from '../live/write'
@@ -13,6 +13,7 @@ export function interject(
   text: string,
   mode: InterjectionMode = 'soft',
   inputs: readonly MaterialInput[] = [],
+  begunOn?: SeatSlot,
 ): Promise<{ readonly messageId: string; readonly questionVersion: number }> {
   return service.action(questionId, async () => {
     const live = await revive(service, questionId)
@@ -33,7 +34,7 @@ export function interject(
     live.materialCount += accepted.length
     // Started first, so that no write shows the message beside the end of the version before it.
     if (live.running === null) startRun(service, live, () => engine.run())
-    const message = engine.interject(text, mode, accepted)
+    const message = engine.interject(text, mode, accepted, begunOn)
 
     await refreshLive(service, live)
     if (live.persistenceError) throw new Error(NOT_SAVED)

@@ -23,6 +23,7 @@ const finding = (questionVersion: unknown): Rule =>
     requiresNewEvidence: boolean,
     summary: optional(nullable(text)),
     pointIndex: optional(nullable(integer)),
+    news: optional(text),
   })
 
 /** Every finding on a claim or a conclusion, and the one that decided its mark. */

@@ -19,6 +19,7 @@ export const edit: Shape<AnswerEdit> = {
   passage: text,
   text,
   reason: text,
+  news: optional(nullable(text)),
   claimIds: optional(texts),
   ownClaimIds: optional(texts),
   quote: optional(nullable(shaped<EditQuote>({ sourceId: text, text, found: optional(boolean) }))),

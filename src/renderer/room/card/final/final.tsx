@@ -48,13 +48,13 @@ export function Final({ view, version, isDraft = false, onCite }: Props) {
 
   const lead = (chosen: VerdictLead) =>
     deep === undefined ? (
-      <TypedFirst {...of}>
+      <TypedFirst {...of} onCite={onCite}>
         <FinalLead {...of} chosen={chosen} />
       </TypedFirst>
     ) : (
       <>
         <div className="chat-thesis stack">
-          <TypedFirst {...of}>
+          <TypedFirst {...of} onCite={onCite}>
             <FinalLead {...of} chosen={chosen} leadOnly />
           </TypedFirst>
         </div>

@@ -2,15 +2,21 @@
 import { type ReactNode, useState } from 'react'
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
+import type { ShowSource } from '../../../answer/detail/detail-state'
 import { revealKey, revealOf } from '../../../answer/draft/frame-store'
 import { backlogOf } from '../../../answer/draft/reveal'
 import { ChatStreamText } from '../../../answer/draft/stream-text'
 import { draftOf } from '../../../answer/model/verdict'
 import { Cautioned } from '../../blocks/cautioned'
 
-type Props = { readonly view: QuestionView; readonly version: VersionState; readonly children: ReactNode }
+type Props = {
+  readonly view: QuestionView
+  readonly version: VersionState
+  readonly onCite: ShowSource
+  readonly children: ReactNode
+}
 
-export function TypedFirst({ view, version, children }: Props) {
+export function TypedFirst({ view, version, onCite, children }: Props) {
   const [finished, setFinished] = useState(false)
   const reveal = revealOf(revealKey(view.questionId, version.snapshot.questionVersion))
   // What still grew would push a message that was sent since down.
@@ -19,7 +25,7 @@ export function TypedFirst({ view, version, children }: Props) {
   const draft = draftOf(view, version)
   if (draft === null) return children
   return (
-    <Cautioned view={view} version={version} isDraft={version.snapshot.tier !== 'single'}>
+    <Cautioned view={view} version={version} isDraft={version.snapshot.tier !== 'single'} onCite={onCite}>
       <ChatStreamText
         view={view}
         version={version}

@@ -42,6 +42,7 @@ Toss the pasta with a spoonful or two and a little of its cooking water.`,
           'Whoever follows the steps alone needs to know it too.',
         ],
       ],
+      news: 'If a jar already stands in the cupboard, throw the oil away.',
       preferred: true,
     },
     B: {
@@ -91,6 +92,7 @@ It keeps for 4 days in the fridge, and longer only in the freezer. Never store i
         ],
         ['装进干净的瓶子。', '装进干净的瓶子。马上放进冰箱冷藏。', '只照步骤做的人也要知道这一点。'],
       ],
+      news: '已经放进橱柜的蒜油，请倒掉。',
       preferred: true,
     },
     B: {

@@ -29,6 +29,7 @@ That’s close enough for the next bolt to strike where you are. Go into a house
         ['6 km', '2 km', 'Sound takes about 3 seconds for each kilometre.'],
         ['for each second', 'for every 3 seconds', 'This is the rule that gives 2 km.'],
       ],
+      news: 'The storm is only 2 km away: if you’re still outside, go in now.',
       preferred: true,
     },
     B: {
@@ -60,6 +61,7 @@ That’s close enough for the next bolt to strike where you are. Go into a house
         ['6 公里', '2 公里', '声音每走 1 公里大约要 3 秒。'],
         ['隔几秒就是几公里', '把隔的秒数除以 3 就是公里数', '按这个算法才是 2 公里。'],
       ],
+      news: '雷雨离你只有 2 公里：人还在外面的话，马上进屋。',
       preferred: true,
     },
     B: {

@@ -71,6 +71,18 @@ test.each([
   },
 )
 
+test.each([
+  ['who agrees puts right what is told of it', 'text', 'Wait 2 hours.', 'Wait 2 hours.'],
+  ['who agrees leaves a right sentence as it is', 'text', null, 'Wait 4 hours.'],
+  ['who refuses says nothing of it', 'passage', 'There is nothing to do.', 'Wait 4 hours.'],
+] as const)('of a change with news, an author %s', async (_, right, news, told) => {
+  const run = asked({ edits: [{ ...DAYS, news: 'Wait 4 hours.' }] }, { web: 'off' })
+  run.script.rewrite({ phase: 'source_confirm' }, () => ({ words: [{ number: 1, right, news }] }))
+  await run.engine.run()
+  expect(lastWords(run)[0]?.changes).toMatchObject([{ news: 'Wait 4 hours.' }])
+  expect(run.version.crossChecks.B?.edits).toMatchObject([{ news: told, word: { right } }])
+})
+
 test.each<[string, (run: QuestionRun) => void]>([
   ['fails', (run) => run.script.fail({ phase: 'source_confirm' })],
   [
@@ -117,7 +129,7 @@ test('authors are asked about their own replies at once, and not told which vers
   expect(calls.map(({ slot }) => slot)).toEqual(['A', 'B'])
   expect(calls.map(({ changes }) => changes)).toEqual(
     [DAYS, STORY_LEAD].map((change) => [
-      { number: 1, ...change, reason: 'I know it so.', against: [], confirmed: [], quote: null },
+      { number: 1, ...change, reason: 'I know it so.', news: null, against: [], confirmed: [], quote: null },
     ]),
   )
   const [call] = calls

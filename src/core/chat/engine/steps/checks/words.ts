@@ -4,8 +4,8 @@ import type { VersionState } from '../../../../../shared/question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../../../shared/question/vocabulary'
 import { hasSpoken } from '../../../../../shared/rules/dispute/proposed'
 
-/** By the place of each change in its list, from 0. */
-export type Words = ReadonlyMap<number, AuthorsWord>
+/** By the place of each change in its list, from 0. `news` is the change's own, put right. */
+export type Words = ReadonlyMap<number, AuthorsWord & Pick<AnswerEdit, 'news'>>
 
 export function editsOf({ crossChecks }: VersionState, author: SeatSlot): readonly AnswerEdit[] {
   return crossChecks[otherSlot(author)]?.edits ?? []
@@ -23,8 +23,11 @@ export function amendEdits(
 
 export function enterWords(state: VersionState, author: SeatSlot, words: Words): void {
   amendEdits(state, author, (edit, place) => {
-    const word = hasSpoken(edit) ? undefined : words.get(place)
-    return word ? { ...edit, word } : edit
+    const said = hasSpoken(edit) ? undefined : words.get(place)
+    if (said === undefined) return edit
+    const { news, ...word } = said
+    // Whoever refuses the change has nothing to tell somebody who has acted on the old words.
+    return { ...edit, ...(edit.news && news && word.right === 'text' && { news }), word }
   })
 }
 

@@ -18,8 +18,8 @@ export function AnswerPage({ onCite, isDraft, ...of }: Props) {
     <>
       <section className="answer-page">
         <h3 className="spoken">{t('chat.tpl.conclusion')}</h3>
-        <TypedFirst view={of.view} version={of.version}>
-          <Cautioned view={of.view} version={of.version} isDraft={isDraft}>
+        <TypedFirst view={of.view} version={of.version} onCite={onCite}>
+          <Cautioned view={of.view} version={of.version} isDraft={isDraft} onCite={onCite}>
             <Reply {...of} marked={open} />
           </Cautioned>
         </TypedFirst>

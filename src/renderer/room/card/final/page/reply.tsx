@@ -6,7 +6,6 @@ import { citedInReply } from '../../../../answer/detail/cited'
 import { opensWithLetter } from '../../../../answer/detail/deep/outline'
 import { Passages } from '../../../../answer/detail/deep/passages'
 import type { DetailState } from '../../../../answer/detail/detail-state'
-import { withoutToldDoubts } from '../../../../answer/model/draft-faults'
 import { putRightLines } from '../../../../answer/model/put-right'
 import { verdictOf } from '../../../../answer/model/verdict'
 import { ChatProse } from '../../../../answer/prose/chat-prose'
@@ -58,11 +57,7 @@ export function Reply({ answer, marked, ...of }: ReplyProps) {
   return (
     <>
       <Settling version={of.version} />
-      <SummaryText
-        summary={withoutToldDoubts(of.view, of.version, summary)}
-        checked={checked}
-        renderCite={renderCite}
-      />
+      <SummaryText summary={summary} checked={checked} renderCite={renderCite} />
       {putRight}
     </>
   )

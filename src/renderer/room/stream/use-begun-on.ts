@@ -1,0 +1,22 @@
+/** Keeps with what the user writes whose draft they were reading when they began. The answer may be finished before they send it. */
+import { useEffect, useEffectEvent } from 'react'
+import type { QuestionView } from '../../../shared/question/view'
+import { draftReadBy } from '../../../shared/rules/dispute/conclusions'
+import { currentVersion } from '../../selectors/version'
+import type { Draft } from '../drafts'
+
+export function useBegunOn(view: QuestionView, { text, begunOn }: Draft): void {
+  const noteReading = useEffectEvent(() => {
+    const version = currentVersion(view)
+    const isRunning = view.run.status === 'running'
+    const slot = version && draftReadBy(version, view.timing.phases, Date.now(), isRunning)
+    begunOn.setState(slot ? { slot, version: version.snapshot.questionVersion } : null, true)
+  })
+  useEffect(
+    () =>
+      text.subscribe((_, before) => {
+        if (before === '') noteReading()
+      }),
+    [text],
+  )
+}
