@@ -114,10 +114,12 @@ test('a refused batch of files is an answer; any other failure of a send stays o
   register({ chat: { interject } })
   const message = { ...QUESTION, text: ' more ' }
   const materials = [{ path: '/a.txt' }]
-  await expect(ask('chat.interject', { ...message, mode: 'hard', materials, begunOn: 'A' })).resolves.toEqual({
-    status: 'materials_rejected',
-    materials: [],
-  })
+  await expect(ask('chat.interject', { ...message, mode: 'hard', materials, begunOn: 'A' })).resolves.toEqual(
+    {
+      status: 'materials_rejected',
+      materials: [],
+    },
+  )
   await expect(ask('chat.interject', message)).rejects.toThrow('foreign_owned')
   expect(interject.mock.calls).toEqual([
     ['q1', 'more', 'hard', materials, 'A'],
