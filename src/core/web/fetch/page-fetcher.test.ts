@@ -203,6 +203,9 @@ test('an answer from another address than the pinned one is not read', async () 
 
 const encoded = (encoding: string, body: Buffer) => ({ headers: { 'content-encoding': encoding }, body })
 const typed = (type: string | undefined, body: string) => ({ headers: { 'content-type': type }, body })
+/** As a test for humans puts them into its page, with and without scripts. */
+const RESULT_FIELDS =
+  '<textarea name=token hidden></textarea><noscript><textarea name="captcha-response"></textarea></noscript>'
 const BOMB = Buffer.alloc(50_000_000)
 
 test.each<[SiteReply, string, string?]>([
@@ -231,6 +234,12 @@ test.each<[SiteReply, string, string?]>([
   [{ body: `<title>短信验证码</title>${TEXT}` }, 'fetched'],
   [{ body: `${TEXT}<form>Name E-mail I am sure that you are not a robot` }, 'fetched'],
   [{ body: `Call 030 1234.<form><input type=email>Confirm that you are human. ${TEXT}` }, 'fetched'],
+  [
+    {
+      body: `Call 030 1234.<textarea style="overflow: hidden"></textarea>${RESULT_FIELDS}Are you sure you are human? ${TEXT}`,
+    },
+    'fetched',
+  ],
   [{ body: `You are human. You may make mistakes. ${TEXT}` }, 'fetched'],
   [
     { body: `If you don’t have permission to access a folder on this server, ask its owner. ${TEXT}` },
@@ -252,6 +261,11 @@ test.each<[SiteReply, string, string?]>([
     {
       body: 'The requested URL was rejected. Please consult with your administrator. Your support ID is: 1234567',
     },
+    'blocked_by_site',
+    'challenge page',
+  ],
+  [
+    { body: `Please confirm that you are human.${RESULT_FIELDS}${TEXT}` },
     'blocked_by_site',
     'challenge page',
   ],

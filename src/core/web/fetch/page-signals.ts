@@ -66,8 +66,11 @@ const TO_A_ROBOT = new RegExp(
   ].join('|'),
   'i',
 )
-/** Nobody who may be a robot is asked for a message or an address. There the test only guards the form. */
-const FORM_TO_WRITE_IN = /<textarea|type=["']?email/i
+/**
+ * Nobody who may be a robot is asked for a message or an address. There the test only guards the form. A field for the
+ * test's own result is hidden, or named after the test where it is shown to visitors without scripts.
+ */
+const FORM_TO_WRITE_IN = /<textarea(?![^<>]*(?:\shidden[\s=>]|display: ?none|captcha))|type=["']?email/i
 /** No test for humans has as much text as the first says; above the second, its title must name it too. */
 const CHALLENGE_CHARS = 1500
 const SHORT_CHALLENGE_CHARS = 300
