@@ -13,6 +13,8 @@ export type MaterialReading = {
   readonly tool: string
   readonly limitations?: readonly string[]
   readonly partial?: boolean
+  /** Whether nothing but its length made it partial, so that another reading would end at the same place. */
+  readonly cutForLength?: boolean
   /** The picture of a material that is one: PNG or JPEG bytes. */
   readonly image?: Uint8Array
   /** In the document's order; beside an `image`, its parts. */

@@ -80,7 +80,13 @@ test('a long text is decoded across its pieces, and cut once however often it is
     const [file] = await inspect([path], { cache })
     if (file?.status !== 'read') throw new Error('refused')
     const { text: _, further, ...rest } = file.reading
-    expect(rest).toEqual({ tool: '', partial: true, sourceChars: 4_000_000, limitations: [line] })
+    expect(rest).toEqual({
+      tool: '',
+      partial: true,
+      cutForLength: true,
+      sourceChars: 4_000_000,
+      limitations: [line],
+    })
     expect(
       textPieces(file.reading).join('') === `😀${'字'.repeat(3_999_998)}\n\nEXTRACTION LIMITATIONS\n${line}`,
     ).toBe(true)
@@ -170,6 +176,20 @@ test('what was read in part is read again when it is attached again, but not by 
   const path = fileOf('a.odt')
   for (const given of [cache, cache, cache.scope()]) await inspect([path], { extract, cache: given })
   expect(extract).toHaveBeenCalledTimes(2)
+})
+
+test.each([
+  ['a page', 'a.html', `<p>${'x'.repeat(4_000_001)}`],
+  ['a workbook', 'a.xlsx', workbookPackage(['<c><v>1</v></c>'.repeat(50_001)])],
+])('%s that was cut for its length is not read again when it is attached again', async (_, name, content) => {
+  const cache = new MaterialCache()
+  const path = fileOf(name, content)
+  const readings = []
+  for (const _ of ['attached', 'again']) {
+    const [file] = await inspect([path], { cache })
+    readings.push(file?.status === 'read' ? file.reading : null)
+  }
+  expect([readings[0]?.partial, readings[0] === readings[1]]).toEqual([true, true])
 })
 
 test('a large page is read again only when one of its pictures has changed', async () => {

@@ -36,10 +36,10 @@ export class MaterialCache implements ReadingCache {
     return this.entries.size
   }
 
-  /** Not what was read in part only: next time there may be time for all of it. */
+  /** Not what lacks a part that there may be time for next time. What was too long would be cut again. */
   get(key: string): MaterialReading | undefined {
     const reading = this.getAny(key)
-    return reading?.partial === true ? undefined : reading
+    return reading?.partial && !reading.cutForLength ? undefined : reading
   }
 
   getAny(key: string): MaterialReading | undefined {

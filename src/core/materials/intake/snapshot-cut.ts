@@ -54,7 +54,8 @@ function cut(reading: MaterialReading, sourceUnits: number, sourceChars: number)
   }
   const [text = '', ...further] = [...kept, withLimitations('', limitations)]
   // Of a file that its reader left before the end, nobody knows the length.
-  return { ...reading, text, further, limitations, partial: true, ...(!reading.partial && { sourceChars }) }
+  const ofWhole = !reading.partial && { sourceChars, cutForLength: true }
+  return { ...reading, text, further, limitations, partial: true, ...ofWhole }
 }
 
 export function* codePointSteps(pieces: readonly string[]): Steps<number> {

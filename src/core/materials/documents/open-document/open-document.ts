@@ -17,7 +17,8 @@ export async function readOdf(bytes: Uint8Array, format: string, deadline: numbe
   if (ODF_KINDS.get(format) === 'spreadsheet') {
     const { body, notes, truncated } = await spreadsheet(content, deadline)
     if (!body) throw new ExtractionError('ATTACHMENT_NO_TEXT')
-    return { ...readingOf(body, [NOTES.spreadsheet, ...notes]), partial: truncated }
+    const reading = readingOf(body, [NOTES.spreadsheet, ...notes])
+    return { ...reading, partial: truncated, cutForLength: truncated }
   }
   const { lines, hasText } = await presentation(content, deadline)
   if (!hasText) throw new ExtractionError('ATTACHMENT_NO_TEXT')

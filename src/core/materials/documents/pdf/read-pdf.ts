@@ -44,12 +44,15 @@ export async function readPdf(
 
   const body = pdf.texts.map((text, at) => pageBlock(at + 1, text, pdf)).join('\n\n')
   const limitations = limitationsOf(pdf, tools)
+  const cutForLength = pdf.texts.length < pdf.count
+  const lacksPages = pdf.unread.length > 0 || pdf.ocr.limitations.length > 0
   const pictures = [...(pdf.pictures ?? [])].map(([page, png]) => ({ label: `page ${page}`, png }))
   return {
     text: pdf.hasText ? withLimitations(body, limitations) : '',
     tool: pdf.ocr.texts.size > 0 ? `${tools.pdfWords.tool}+${tools.ocrTool}` : tools.pdfWords.tool,
     limitations,
-    partial: pdf.texts.length < pdf.count || pdf.unread.length > 0 || pdf.ocr.limitations.length > 0,
+    partial: cutForLength || lacksPages,
+    cutForLength: cutForLength && !lacksPages,
     ...(pictures.length > 0 && { pictures }),
   }
 }

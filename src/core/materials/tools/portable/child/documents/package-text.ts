@@ -9,12 +9,8 @@ import { ooxmlVariant } from '../../../../office-variants'
 /** The text is put beside the file, so that nobody has to parse it. The asking side watches the time. */
 export async function readPackage({ path, format }: { readonly path: string; readonly format: string }) {
   const read = format === 'xls' ? readXmlWorkbook : ooxmlVariant(format) === null ? readOdf : officeText
-  const { text, tool, limitations, partial } = await read(
-    readFileSync(path),
-    format,
-    Number.POSITIVE_INFINITY,
-  )
+  const { text, ...reading } = await read(readFileSync(path), format, Number.POSITIVE_INFINITY)
   const textPath = join(dirname(path), 'text')
   writeFileSync(textPath, text, { mode: 0o600 })
-  return { textPath, tool, limitations, partial }
+  return { textPath, ...reading }
 }
