@@ -85,7 +85,7 @@ export function findingRows(view: QuestionView, version: VersionState): FindingR
 export function bothFoundNothing(version: VersionState): boolean {
   return SEAT_SLOTS.every((slot) => {
     const check = checkOf(version, slot)
-    if (check === undefined || check.premiseIssue || check.otherwise || check.edits?.length) return false
+    if (check === undefined || check.premiseIssue || check.otherwise || proposesEdits(check)) return false
     const verdicts = allFindings(check).map(({ verdict }) => verdict)
     return verdicts.includes('supported') && !verdicts.some((verdict) => ISSUE_VERDICTS.has(verdict))
   })
@@ -98,10 +98,14 @@ export function bothFoundNothing(version: VersionState): boolean {
 export function keyClaimRelation(version: VersionState): 'differ' | 'agree' | null {
   const checks = checksOf(version)
   if (checks.some((check) => refutesKeyClaim(version, check))) return 'differ'
-  if (checks.some((check) => check.edits?.length || check.otherwise || check.findings.some(isRefutal)))
+  if (checks.some((check) => proposesEdits(check) || check.otherwise || check.findings.some(isRefutal)))
     return null
   const keyClaims = standingClaims(version).filter((entry) => entry.claim.essential)
   return keyClaims.length > 0 && keyClaims.every((entry) => entry.mark === 'agreed') ? 'agree' : null
+}
+
+function proposesEdits({ edits = [], ownEdits = [] }: CrossCheckRecord): boolean {
+  return edits.length + ownEdits.length > 0
 }
 
 /** Once both checks are in, the reply itself says what is open in it. */

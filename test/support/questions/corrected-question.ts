@@ -37,6 +37,8 @@ export type Part = {
   readonly news?: string | undefined
   /** What it would change in the other seat's reply. */
   readonly edits?: readonly Correction[]
+  /** What it puts right in its own. */
+  readonly ownEdits?: readonly Correction[]
   readonly better?: 'own' | 'other'
   /** What it would do in the user's place, other than the other seat advises. */
   readonly otherwise?: string
@@ -47,7 +49,7 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
   const run = new QuestionRun(setup)
   const parts: Readonly<Record<SeatSlot, Part>> = { A: a, B: b }
   for (const slot of SEAT_SLOTS) {
-    const { says, claims = [says], asides = [], calls = {}, edits = [] } = parts[slot]
+    const { says, claims = [says], asides = [], calls = {}, edits = [], ownEdits = [] } = parts[slot]
     const { better = null, otherwise = null, reason = 'So it is.', corrects, news } = parts[slot]
     run.script.rewrite({ slot, phase: 'initial' }, (reply) => {
       const [sample] = reply['claims'] as readonly object[]
@@ -77,14 +79,14 @@ export function correctedQuestion(a: Part, b: Part, setup: RunSetup = { web: 'of
           news,
         })),
       }),
-      edits: edits.map(({ word: _, follows: __, risky: ___, fitsEverywhere: ____, ...edit }) => ({
-        reason: 'I know it so.',
-        ...edit,
-      })),
+      edits: [...edits, ...ownEdits].map((edit) => {
+        const { word: _, follows: __, risky: ___, fitsEverywhere: ____, ...wire } = edit
+        return { reason: 'I know it so.', isOwn: ownEdits.includes(edit), ...wire }
+      }),
       better,
       otherwise,
     }))
-    const changes = parts[otherSlot(slot)].edits ?? []
+    const changes = [...(parts[otherSlot(slot)].edits ?? []), ...ownEdits]
     run.script.rewrite({ slot, phase: 'source_confirm' }, () => ({
       words: changes.map(({ text, word = 'text', follows = null, risky, fitsEverywhere = true }, place) => ({
         number: place + 1,

@@ -82,7 +82,7 @@ export function parseCrossCheck(
     unjudgedEssential,
     cappedTargets,
     conclusionFindings: gravestFirst(kept.filter((finding) => finding.targetClaimId === conclusionId)),
-    ...(!isDeep && parseEdits(reply, reviewer, { claimIds, ownIds, citable, found }, diagnostics)),
+    ...(!isDeep && parseEdits(reply, reviewer, { peerIds: claimIds, ownIds, citable, found }, diagnostics)),
     ...(isDeep && parseChallenge(reply, reviewer, peerClaims, ownIds, diagnostics)),
   }
   return { check, diagnostics }

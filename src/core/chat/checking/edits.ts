@@ -1,4 +1,4 @@
-/** What a quick check changes in the other seat's answer, and what its author would rather advise. */
+/** What a quick check changes in the two answers, and what its author would rather advise. */
 import type { z } from 'zod'
 import type { FirstAnswer } from '../../../shared/question/answer/first-answer'
 import type { AnswerEdit, CrossCheckRecord, EditQuote } from '../../../shared/question/checks'
@@ -15,7 +15,7 @@ const EDITS_MAX = 8
 /** What an edit may name as its ground. */
 type EditScope = {
   /** The claims of the answer that was checked. */
-  readonly claimIds: ReadonlySet<string>
+  readonly peerIds: ReadonlySet<string>
   /** The reviewer's own. */
   readonly ownIds: ReadonlySet<string>
   /** The files and the fetched pages. */
@@ -31,21 +31,35 @@ export function parseEdits(
   reviewer: SeatSlot,
   scope: EditScope,
   diagnostics: Diagnostic[],
-): Pick<CrossCheckRecord, 'edits' | 'better' | 'otherwise'> {
+): Pick<CrossCheckRecord, 'edits' | 'ownEdits' | 'better' | 'otherwise'> {
   const note = (detail: string) => diagnostics.push({ code: 'edits_dropped', slot: reviewer, detail })
   const read = readReply(editsReplySchema, reply)
   if (!read.success) note(read.issues[0]?.path.join('.') ?? 'unusable')
-  const edits = (read.success ? read.data.edits : []).filter(saysSomething).flatMap(withClaims)
-  if (edits.length > EDITS_MAX) note(`${edits.length}; kept ${EDITS_MAX}`)
+  const given = (read.success ? read.data.edits : []).filter(saysSomething)
+  const editsOf = (isOwn: boolean): AnswerEdit[] => {
+    const edits = given.filter((edit) => edit.isOwn === isOwn).flatMap(withClaims)
+    if (edits.length > EDITS_MAX) note(`${edits.length}; kept ${EDITS_MAX}`)
+    return edits.slice(0, EDITS_MAX).map(({ isOwn: _, claimIds, ownClaimIds, quote, ...edit }) => {
+      // Whoever corrects itself may name the corrected claims as its own ones.
+      const both = [...claimIds, ...ownClaimIds]
+      return {
+        ...edit,
+        claimIds: isOwn
+          ? both.filter((id) => scope.ownIds.has(id))
+          : claimIds.filter((id) => scope.peerIds.has(id)),
+        ownClaimIds: isOwn
+          ? both.filter((id) => scope.peerIds.has(id))
+          : ownClaimIds.filter((id) => scope.ownIds.has(id)),
+        quote: quote && quoteIn(quote, scope),
+      }
+    })
+  }
+  const ownEdits = editsOf(true)
   const preference = readReply(betterReplySchema, reply)
   const decision = readReply(otherwiseReplySchema, reply)
   return {
-    edits: edits.slice(0, EDITS_MAX).map(({ claimIds, ownClaimIds, quote, ...edit }) => ({
-      ...edit,
-      claimIds: claimIds.filter((id) => scope.claimIds.has(id)),
-      ownClaimIds: ownClaimIds.filter((id) => scope.ownIds.has(id)),
-      quote: quote && quoteIn(quote, scope),
-    })),
+    edits: editsOf(false),
+    ...(ownEdits.length > 0 && { ownEdits }),
     better: preference.success ? preference.data.better : null,
     ...(decision.success && decision.data),
   }

@@ -91,7 +91,9 @@ function checkTexts(check: CrossCheckRecord): MaybeText[] {
       finding.strengthening,
     ]),
     // Of a change that its author refuses, no address is shown.
-    ...(check.edits ?? []).map(({ text, word }) => (word?.right === 'text' ? text : null)),
+    ...[...(check.edits ?? []), ...(check.ownEdits ?? [])].map(({ text, word }) =>
+      word?.right === 'text' ? text : null,
+    ),
     ...challengeTexts(check),
   ]
 }

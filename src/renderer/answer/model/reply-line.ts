@@ -84,7 +84,7 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
     const isUnjudged = presentMark({ claimId, mark }, settledClaims(version)) === 'one_sided'
     return by === slot && essential && kind !== 'assumption' && isUnjudged
   })
-  const isCorrected = edits.some(({ kind }) => kind === 'corrected')
+  const isCorrected = edits.some(({ kind, isOwn }) => kind === 'corrected' && !isOwn)
   const key = isCorrected ? 'corrected' : isPartly ? 'partly' : 'checked'
   const text = t(`chat.reply.${key}`, { owner, reviewer })
   return { text: reversalsOf(version).length > 0 ? t('chat.reply.settled', { text }) : text, warn: false }

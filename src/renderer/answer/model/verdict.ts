@@ -87,7 +87,8 @@ export function editsOfUnread(
   slot: SeatSlot,
 ): readonly ShownEdit[] {
   const isRead = chosenVerdict(view, version)?.slot === slot
-  return version.answer?.tier !== 'quick' || isRead ? [] : editedReply(version, slot, null).edits
+  if (version.answer?.tier !== 'quick' || isRead) return []
+  return editedReply(version, slot, null).edits.filter(({ isOwn }) => !isOwn)
 }
 
 const chosenVerdict = oncePerVersion((view, version): ChosenVerdict | null => {

@@ -87,10 +87,10 @@ function notesOn(
   t: Translate,
   view: QuestionView,
   version: VersionState,
-  { slot, kind, reason, word, quote }: ShownEdit,
+  { slot, isOwn, kind, reason, word, quote }: ShownEdit,
 ): string[] {
   const file = version.snapshot.materials.find(({ id }) => id === quote?.sourceId)
-  const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
+  const reviewer = seatProduct(view, version, isOwn ? slot : otherSlot(slot), 'check')
   const proof = withoutAddresses(foldSpace(quote?.text ?? ''))
   const notes = [
     reason && reviewer + t('chat.colon') + reason,

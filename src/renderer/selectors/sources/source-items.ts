@@ -137,7 +137,10 @@ function correctionQuote({ answer }: VersionState, sourceId: string): SourceItem
 /** What stands for a change that the reply does not have, or an earlier one has: no claim need quote that page. */
 function changeQuote({ versions }: QuestionView, sourceId: string): SourceItem['quote'] {
   const quotes = versions.flatMap(({ crossChecks }) =>
-    SEAT_SLOTS.flatMap((slot) => crossChecks[slot]?.edits?.flatMap(({ quote }) => quote ?? []) ?? []),
+    SEAT_SLOTS.flatMap((slot) => {
+      const { edits = [], ownEdits = [] } = crossChecks[slot] ?? {}
+      return [...edits, ...ownEdits].flatMap(({ quote }) => quote ?? [])
+    }),
   )
   const quote = quotes.findLast((each) => each.sourceId === sourceId && each.found !== undefined)
   if (quote === undefined) return null

@@ -123,6 +123,7 @@ export const DETAIL_TEXTS = {
     quick: {
       both: ['Both say so', '两家都这么说'],
       corrected: ['Corrected by {{reviewer}}', '{{reviewer}} 已更正'],
+      amended: ['Corrected by {{seat}}', '{{seat}} 已更正'],
       correctedGroup: ['Corrected', '已更正'],
       droppedGroup: ['Not in the answer', '未写进回答'],
       dropped: [

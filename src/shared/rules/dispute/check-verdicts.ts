@@ -19,9 +19,10 @@ export const GRAVITY: Readonly<Record<CheckVerdict, number>> = Object.freeze({
  * What became of something that a check held against an answer, where nobody upholds it any more:
  * - `kept`: the claim stands in the answer after all.
  * - `corrected`: it stands there as the other seat corrected it.
+ * - `amended`: its author has put it right itself, whatever the check said of it.
  * - `dropped`: it is not in the answer, whose writer had corrected it.
  */
-export type Settlement = 'kept' | 'corrected' | 'dropped'
+export type Settlement = 'kept' | 'corrected' | 'amended' | 'dropped'
 
 /** By the ids of the targets, conclusions included. */
 export type SettledTargets = ReadonlyMap<string, Settlement>

@@ -17,6 +17,11 @@ export function changesOf({ checked, crossChecks }: VersionState, slot: SeatSlot
   return (checked !== null && crossChecks[otherSlot(slot)]?.edits) || []
 }
 
+/** What its author has put right in the reply since. */
+export function ownChangesOf({ checked, crossChecks }: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
+  return (checked !== null && crossChecks[slot]?.ownEdits) || []
+}
+
 /** The changes that turn the reply round from its first word on. */
 export function openingChanges(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
   const { lead } = writtenSummary(version, slot)
@@ -45,7 +50,8 @@ export function writtenSummary({ initial }: VersionState, slot: SeatSlot): Summa
 
 /** Whether the author of a reply still has to say what it makes of a change in it. */
 export function awaitsAuthor(version: VersionState, slot: SeatSlot): boolean {
-  return changesOf(version, slot).some(({ word }) => word === undefined)
+  const changes = [...changesOf(version, slot), ...ownChangesOf(version, slot)]
+  return changes.some(({ word }) => word === undefined)
 }
 
 /** Whether both authors have spoken of every change in their replies. */

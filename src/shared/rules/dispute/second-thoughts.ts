@@ -117,7 +117,7 @@ export function yieldsOn(edit: AnswerEdit, edits: readonly AnswerEdit[]): boolea
 }
 
 /** The change, and those that it only follows from. */
-function groundsOf(edit: AnswerEdit, edits: readonly AnswerEdit[]): readonly AnswerEdit[] {
+export function groundsOf(edit: AnswerEdit, edits: readonly AnswerEdit[]): readonly AnswerEdit[] {
   const grounds = [edit]
   for (;;) {
     const next = edits[grounds.at(-1)?.word?.follows ?? -1]

@@ -14,6 +14,7 @@ import { claimsGivenUp, givesWay, otherDecision, turnsOwnReply } from './coming-
 import { leadingReplies, type SeatReply, unheardAuthors } from './conclusions'
 import { speaksOf } from './difference'
 import { DIFFERING } from './edits'
+import { ownCorrections } from './own-corrections'
 import { changesOf, hasSpoken, writtenSummary } from './proposed'
 import { editsThatAre } from './second-thoughts'
 import { changesOnWhole, isRefuted, keepsOtherBeginning } from './whole-objections'
@@ -87,7 +88,7 @@ function leftBehind(version: VersionState, read: SeatReply, settled: SettledTarg
   const kept = refused.filter(
     (edit) => hasSpoken(edit) || ownClaimsOf([edit]).some((id) => limited.includes(id)),
   )
-  const changing = read.edits.filter(({ kind }) => kind !== 'added')
+  const changing = read.edits.filter(({ kind, isOwn }) => kind !== 'added' && !isOwn)
   const upheld = [
     ...kept.map(({ claimIds = [] }) => claimIds),
     ...changing.map(({ ownClaimIds = [] }) => ownClaimIds),
@@ -117,11 +118,16 @@ function settledClaims(version: VersionState, read: readonly SeatReply[]): Settl
   const changed: (readonly [ids: readonly string[], end: Settlement])[] = []
   for (const slot of SEAT_SLOTS) {
     const reply = read.find((each) => each.slot === slot)
+    const edits = reply?.edits.filter(({ isOwn }) => !isOwn)
+    const own = reply
+      ? reply.edits.filter(({ isOwn }) => isOwn)
+      : ownCorrections(version, slot).map(({ edit }) => edit)
+    changed.push([claimsOf(own), 'amended'])
     // A change without a place in the text is agreed to all the same.
-    const inReply = reply?.edits.filter(({ kind }) => !DIFFERING.has(kind))
+    const inReply = edits?.filter(({ kind }) => !DIFFERING.has(kind))
     const agreed = inReply ?? agreedEdits(version, slot)
     changed.push([claimsOf(agreed), reply ? 'corrected' : 'dropped'])
-    const judged = reply?.edits ?? editsThatAre('refused', version, slot)
+    const judged = edits ?? editsThatAre('refused', version, slot)
     refused.push(...judged.filter((edit) => !agreed.includes(edit)))
     settle(
       agreed.flatMap((edit) => acceptedBy(version, edit)),

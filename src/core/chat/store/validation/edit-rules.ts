@@ -40,6 +40,7 @@ export const storedEdit: Shape<StoredEdit> = {
   ...edit,
   slot,
   kind: oneOf('corrected', 'added', 'unplaced', 'open', 'careful', 'below'),
+  isOwn: optional(boolean),
   isRead: optional(boolean),
   around: optional(both(listOf(text, 2), (words) => Array.isArray(words) && words.length === 2)),
 }

@@ -16,7 +16,10 @@ import { defaultSleep } from '../../runner/waiting'
 const LEAD = 'Pull the tick straight out. It takes 4 days to fall off by itself.'
 const [, prices] = storyIn('en').pages
 
-type Check = { readonly edits?: readonly Partial<AnswerEdit>[]; readonly refutes?: readonly string[] }
+type Check = {
+  readonly edits?: readonly (Partial<AnswerEdit> & { readonly isOwn?: boolean })[]
+  readonly refutes?: readonly string[]
+}
 
 /** Seat A's reply is read. What is given of a check takes the place of the scripted one. */
 function asked(byB: Check, setup: RunSetup = {}, byA: Check = {}): QuestionRun {
@@ -121,6 +124,18 @@ function says(run: QuestionRun, slot: SeatSlot, right: AuthorsWord['right']): vo
     words: (words as object[]).map((word) => ({ ...word, right })),
   }))
 }
+
+test('an author that would put its own reply right hears what the other AI found right in it', async () => {
+  const claimIds = ['A.c1.v1']
+  const run = asked({ edits: [OIL] }, {}, { edits: [{ ...DAYS, claimIds, isOwn: true }] })
+  await run.engine.run()
+  const [call, ...others] = lastWords(run)
+  expect(others).toEqual([])
+  expect(call?.changes).toMatchObject([
+    { text: OIL.text, against: [] },
+    { text: DAYS.text, against: [run.version.crossChecks.B?.findings[0]?.checkableReason] },
+  ])
+})
 
 test('authors are asked about their own replies at once, and not told which version is their own', async () => {
   const run = asked({ edits: [DAYS] }, {}, { edits: [STORY_LEAD] })

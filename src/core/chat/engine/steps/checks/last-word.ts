@@ -2,14 +2,15 @@
  * Before a change of the other seat's enters a reply, the author of that reply says what it makes of it. One short call
  * for each author, from the moment that both checks are in. What is left unsaid is asked again after a stop.
  */
-import type { AnswerEdit, EditQuote } from '../../../../../shared/question/checks'
+import type { AnswerEdit, CheckFinding, EditQuote } from '../../../../../shared/question/checks'
 import type { Diagnostic } from '../../../../../shared/question/diagnostic'
 import type { QuoteMatch, QuoteMatchStatus } from '../../../../../shared/question/sources'
 import type { VersionState } from '../../../../../shared/question/version-state'
 import { SEAT_SLOTS, type SeatSlot } from '../../../../../shared/question/vocabulary'
 import { claimById } from '../../../../../shared/rules/claim-ids'
 import { authorsToHear } from '../../../../../shared/rules/dispute/conclusions'
-import { hasSpoken, objectionsTo } from '../../../../../shared/rules/dispute/proposed'
+import { oldWordsFoundRight } from '../../../../../shared/rules/dispute/own-corrections'
+import { hasSpoken, objectionsTo, ownChangesOf } from '../../../../../shared/rules/dispute/proposed'
 import { summaryOf } from '../../../../../shared/rules/summaries'
 import { SEAT_VENDOR_LABELS } from '../../../../../shared/seats/seat-providers'
 import { pictureUploadMs } from '../../../../seats/pictures/upload-time'
@@ -117,7 +118,7 @@ function callTo(
   const changes = editsOf(state, author).flatMap((edit, place) =>
     hasSpoken(edit)
       ? []
-      : proposedChange(edit, place, objectionsTo(state, author, edit), confirmedBy(state, author, edit)),
+      : proposedChange(edit, place, saidAgainst(state, author, edit), confirmedBy(state, author, edit)),
   )
   const reply = state.initial[author]
   const request = lastWordRequest(
@@ -134,6 +135,12 @@ function callTo(
     request,
     parse: (raw) => readWords(raw, author, diagnostics),
   }
+}
+
+/** Of what it would put right itself, its author hears what the other seat found right in the old words. */
+function saidAgainst(state: VersionState, author: SeatSlot, edit: AnswerEdit): readonly CheckFinding[] {
+  const isOwn = ownChangesOf(state, author).includes(edit)
+  return [...objectionsTo(state, author, edit), ...(isOwn ? oldWordsFoundRight(state, author, edit) : [])]
 }
 
 function lookedUp(quote: EditQuote, matches: readonly QuoteMatch[]): EditQuote {

@@ -4,11 +4,12 @@ import type { VersionState } from '../../../../../shared/question/version-state'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../../../shared/question/vocabulary'
 import { hasSpoken } from '../../../../../shared/rules/dispute/proposed'
 
-/** By the place of each change in its list, from 0. `news` is the change's own, put right. */
+/** By the place of each change in `editsOf`, from 0. `news` is the change's own, put right. */
 export type Words = ReadonlyMap<number, AuthorsWord & Pick<AnswerEdit, 'news'>>
 
+/** The changes in the author's reply: those of the other seat, then its own. */
 export function editsOf({ crossChecks }: VersionState, author: SeatSlot): readonly AnswerEdit[] {
-  return crossChecks[otherSlot(author)]?.edits ?? []
+  return [...(crossChecks[otherSlot(author)]?.edits ?? []), ...(crossChecks[author]?.ownEdits ?? [])]
 }
 
 export function amendEdits(
@@ -17,8 +18,11 @@ export function amendEdits(
   amend: (edit: AnswerEdit, place: number) => AnswerEdit,
 ): void {
   const reviewer = otherSlot(author)
-  const check = state.crossChecks[reviewer]
-  if (check?.edits) state.crossChecks[reviewer] = { ...check, edits: check.edits.map(amend) }
+  const { [reviewer]: check, [author]: own } = state.crossChecks
+  const edits = editsOf(state, author).map(amend)
+  const ownFrom = check?.edits?.length ?? 0
+  if (check?.edits) state.crossChecks[reviewer] = { ...check, edits: edits.slice(0, ownFrom) }
+  if (own?.ownEdits) state.crossChecks[author] = { ...own, ownEdits: edits.slice(ownFrom) }
 }
 
 export function enterWords(state: VersionState, author: SeatSlot, words: Words): void {

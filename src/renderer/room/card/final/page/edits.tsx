@@ -1,4 +1,4 @@
-/** What the other seat changed in the reply, and what it would change, with the old words and its reason. */
+/** What the two seats changed in the reply, and what the other one would change, with the old words and its reason. */
 import type { VersionState } from '../../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../../shared/question/view'
 import { otherSlot } from '../../../../../shared/question/vocabulary'
@@ -19,12 +19,18 @@ export function Edits({ view, version }: Props) {
   const { t } = useTranslation()
   const [reply] = leadingReplies(version)
   if (reply === undefined) return null
+  const author = seatProduct(view, version, reply.slot, 'check')
   const reviewer = seatProduct(view, version, otherSlot(reply.slot), 'check')
   const points = changePoints(reply, null)
   const editsOf = (those: readonly ChangePoint[]) =>
     those.flatMap(({ edit, consequences }) => [edit, ...consequences])
   const lists = [
-    { heading: t('chat.reply.edits', { reviewer }), edits: editsOf(points.filter(bringsItsWords)) },
+    ...[reviewer, author].map((seat) => ({
+      heading: t('chat.reply.edits', { reviewer: seat }),
+      edits: editsOf(points.filter(bringsItsWords)).filter(
+        ({ isOwn = false }) => isOwn === (seat === author),
+      ),
+    })),
     {
       heading: t('chat.reply.wishes', { reviewer }),
       edits: editsOf(points.filter((point) => !bringsItsWords(point))),

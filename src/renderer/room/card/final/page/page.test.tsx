@@ -26,7 +26,7 @@ const story = storyIn('en')
 const LEAD = 'Take the **330 m** route. It opens in May.'
 
 type Check = {
-  readonly edits?: readonly AnswerEdit[]
+  readonly edits?: readonly (AnswerEdit & { readonly isOwn?: boolean })[]
   readonly better?: string
   readonly wrong?: readonly string[]
   readonly judgesNothing?: true
@@ -113,6 +113,13 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string, RunSe
     { B: { edits: [edit('in May', 'in June')] } },
     'Take the 330 m route. It opens in June.',
     'By Claude, corrected by GPT ›',
+    '',
+  ],
+  [
+    'a mistake that its author has seen itself',
+    { A: { edits: [{ ...edit('in May', 'in June'), isOwn: true }] } },
+    'Take the 330 m route. It opens in June.',
+    'By Claude, checked by GPT ›',
     '',
   ],
   [
@@ -547,6 +554,16 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, RunSetup, RegExp, RegExp]>([
     {},
     /By Claude, corrected by GPT(?!.*(?:key claim|disagree on)).+changes proposed 1.+Open disagreements None/,
     /Corrected by GPT(?!.*(?:Still disputed|Neither found))/,
+  ],
+  [
+    'the author saw its mistake itself',
+    {
+      A: { edits: [{ ...edit('330 m', '324 m', [CLAIM]), isOwn: true }] },
+      B: { wrong: [CLAIM], better: 'other' },
+    },
+    {},
+    /By Claude, checked by GPT(?!.*(?:key claim|disagree on)).+Open disagreements None/,
+    /What Claude changed in the answer.+Claude: I know it so.+Corrected by Claude(?!.*(?:Still disputed|Neither found))/,
   ],
   [
     'the author refused',
