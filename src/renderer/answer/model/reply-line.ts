@@ -122,6 +122,8 @@ function deepMakers(
 function replacedText(t: Translate, view: QuestionView, version: VersionState): string | null {
   const isChoice = version.snapshot.outputScope.kind === 'choice'
   if (!wasReadLive(view, version) || organisedAnswer(version.answer) || isChoice) return null
+  // The draft is still what is read.
+  if (isBeingDecided(view, version)) return null
   const first = prelimOf(version)?.slot
   if (first === undefined || isUpheld(version, first)) return null
   if (heldPoints(view, version).some((point) => point.isOpen && isWordedByBoth(point))) return null

@@ -349,7 +349,9 @@ test.each([
   checks.open()
   await run.pass(0)
   update(run.view())
-  expect(textOf('.since-read')).toEqual([''])
+  expect(textOf('.since-read')).toEqual([
+    'Wait before you act on the answer above: it is still being checked',
+  ])
   authors.open()
   await run.pass(0)
   update(run.view())

@@ -6,7 +6,7 @@ import { areAllHeard } from '../../../shared/rules/dispute/proposed'
 import { sinceRead } from '../../../shared/rules/dispute/since-read'
 import { isToBeChecked, lacksCheck } from '../../../shared/rules/what-was-read'
 import { scrollWithinStream } from '../../answer/detail/stream-scroll'
-import { faultsBelow, type Told } from '../../answer/model/draft-faults'
+import { faultsBelow, isNewsAwaited, type Told } from '../../answer/model/draft-faults'
 import { reducedMotion } from '../../controls/behaviour/reduced-motion'
 import { LinkButton } from '../../controls/button'
 import { classNames } from '../../controls/class-names'
@@ -81,6 +81,9 @@ function Line({ view, version, place }: LineProps) {
   }
   if (text === '' && !hasPlace) return null
   const isGrave = faults.length > 0
+  const isChecking = lacksCheck(version)
+    ? isBeingChecked(view, version)
+    : isNewsAwaited(view, version, Boolean(hasPlace))
   return (
     <p
       className={classNames('since-read', isGrave && 'draft-faults')}
@@ -96,8 +99,8 @@ function Line({ view, version, place }: LineProps) {
         </LinkButton>
       )}
       {text === '' &&
-        lacksCheck(version) &&
-        t(`chat.sinceRead.${isBeingChecked(view, version) ? 'checking' : 'unchecked'}`)}
+        (isChecking || lacksCheck(version)) &&
+        t(`chat.sinceRead.${isChecking ? 'checking' : 'unchecked'}`)}
     </p>
   )
 }

@@ -8,7 +8,7 @@ import { differenceOf, timesIn } from './difference'
 import { bringingIn, oppositionIn } from './facts'
 import { changesOf, isInBeginning, objectionsTo, openingChanges, writtenSummary } from './proposed'
 import { remembered } from './remembered'
-import { editsThatAre, yieldsOn } from './second-thoughts'
+import { editsThatAre, upheldEdits, yieldsOn } from './second-thoughts'
 
 /** A seat's objection to what it has accepted since. */
 type Reversal = {
@@ -97,11 +97,12 @@ function beginsWithThird(version: VersionState, slot: SeatSlot): boolean {
 
 /**
  * What the reviewer would do in the user's place, against the other seat's advice. Null once it has turned its own round: a
- * fact that it gives up is no decision.
+ * fact that it gives up is no decision. Null, too, where whoever followed its own answer could come to harm.
  */
 export function otherDecision(version: VersionState, reviewer: SeatSlot): string | null {
   const { otherwise = null } = version.crossChecks[reviewer] ?? {}
-  return otherwise === null || turnsOwnReply(version, reviewer) ? null : otherwise
+  const isHarmful = upheldEdits(version, reviewer).some(({ news }) => news)
+  return isHarmful || turnsOwnReply(version, reviewer) ? null : otherwise
 }
 
 /**

@@ -14,7 +14,13 @@ type Row = [
   says: string,
   byB: Omit<Part, 'says'> & { readonly says?: string },
   told: { readonly above: readonly string[]; readonly below?: readonly string[] },
-  more?: { readonly byA?: Partial<Part>; readonly setup?: RunSetup; readonly isUnheard?: boolean },
+  more?: {
+    readonly byA?: Partial<Part>
+    readonly setup?: RunSetup
+    readonly isUnheard?: boolean
+    /** The claims that the writer of a deep reply names as put right. */
+    readonly putRight?: readonly string[]
+  },
 ]
 
 const rows: Row[] = [
@@ -203,21 +209,43 @@ const rows: Row[] = [
       { setup: { tier: 'deep', web: 'off' }, byA: { calls: { 'B.conclusion.v1': word } } },
     ],
   ),
-  [
-    'a sum in a deep draft that was wrong, which both AIs have left out',
-    'Keep the flat: it costs 2,020 euros.',
-    { calls: { 'A.c2.v1': 'incorrect' }, news: 'It costs 2,200 euros.' },
-    { above: ['wrong: It costs 2,200 euros.'], below: ['disputed: It costs 2,200 euros.'] },
-    { setup: { tier: 'deep', web: 'off' }, byA: { claims: ['Keep the flat.', 'It costs 2,020 euros.'] } },
-  ],
+  ...([['A.c2.v1'], []] as const).map(
+    (putRight): Row => [
+      `a sum in a deep draft that was called wrong, which the reply ${putRight.length > 0 ? 'puts right' : 'leaves out'}`,
+      'Keep the flat: it costs 2,020 euros.',
+      {
+        calls: { 'A.c2.v1': 'incorrect' },
+        corrects: 'It costs 2,200 euros.',
+        news: 'It costs 2,200 euros.',
+      },
+      {
+        above: [`${putRight.length > 0 ? 'wrong' : 'doubtful'}: It costs 2,200 euros.`],
+        below: ['disputed: It costs 2,200 euros.'],
+      },
+      {
+        setup: { tier: 'deep', web: 'off' },
+        byA: { claims: ['Keep the flat.', 'It costs 2,020 euros.'] },
+        putRight,
+      },
+    ],
+  ),
 ]
+
+type Written = { readonly structure?: { readonly insights: readonly object[] } }
+
+function withPutRight({ structure, ...reply }: Written, correctionOf: readonly string[] = []) {
+  if (!structure) return reply
+  const [first, ...insights] = structure.insights
+  return { ...reply, structure: { ...structure, insights: [{ ...first, correctionOf }, ...insights] } }
+}
 
 it.each<Row>(rows)(
   'tells whoever acted on %s',
-  async (_, says, byB, { above, below = above }, { byA, setup, isUnheard } = {}) => {
+  async (_, says, byB, { above, below = above }, { byA, setup, isUnheard, putRight } = {}) => {
     const start = async (isOvertaken: boolean) => {
       const run = correctedQuestion({ says, ...byA }, { says, ...byB }, setup)
       if (isUnheard) run.script.fail({ phase: 'source_confirm' })
+      run.script.rewrite({ phase: 'organize' }, (reply) => withPutRight(reply, putRight))
       const checks = isOvertaken ? run.script.hold({ phase: 'cross_check', questionVersion: 1 }) : null
       if (isOvertaken) run.script.hold({ phase: 'respond' })
       await run.start()

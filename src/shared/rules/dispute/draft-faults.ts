@@ -6,13 +6,13 @@
 import type { CheckFinding, ShownEdit } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../question/vocabulary'
-import { deepSummary, organisedAnswer, textClaimIds } from '../deep-answer'
+import { correctedClaimIds, deepSummary, organisedAnswer, textClaimIds } from '../deep-answer'
 import { isContested } from './check-verdicts'
 import { leadingReplies } from './conclusions'
 import { DIFFERING, editedReply } from './edits'
 import { judgedByOne } from './points'
 import { hasSpoken, isInBeginning } from './proposed'
-import { settledTargets } from './settled'
+import { claimsLikeWhole, settledTargets } from './settled'
 import { changesOnWhole } from './whole-objections'
 
 export type DraftFault = {
@@ -54,15 +54,21 @@ export function faultsOfDraft(given: VersionState, slot: SeatSlot, withRead: boo
     if (targetClaimId !== whole?.targetClaimId) return textClaimIds(organised).has(targetClaimId)
     return isInBeginning(version, slot, { passage: deepSummary(version, organised).lead })
   }
+  /** What a deep answer only leaves out need not have been wrong: whoever wrote it names what it has put right. */
+  const isPutRight = ({ targetClaimId: id }: CheckFinding) => {
+    if (!settled.has(id) || !organised) return settled.has(id)
+    const corrected = correctedClaimIds(organised)
+    const ids = id === whole?.targetClaimId ? claimsLikeWhole(version, slot) : [id]
+    return ids.some((each) => corrected.has(each))
+  }
   // Whoever calls the answer right whose author refutes the draft has given the draft up. A quick one is judged as changed.
   const isLeft =
     version.snapshot.tier === 'deep' && version.conclusionChecks?.[otherSlot(slot)]?.mark === 'agreed'
   const ofFinding = (finding: CheckFinding, news = finding.news): readonly DraftFault[] => {
-    const end = settled.get(finding.targetClaimId)
-    if (!news || end === 'kept') return []
+    if (!news || settled.get(finding.targetClaimId) === 'kept') return []
     // A reply that both approve of says a condition that the draft had left out.
     const isMet = finding.verdict === 'conditional' && organised?.review === 'approved'
-    if (end || isMet || (isLeft && finding.targetClaimId === whole?.targetClaimId))
+    if (isPutRight(finding) || isMet || (isLeft && finding.targetClaimId === whole?.targetClaimId))
       return [{ news, standing: 'wrong' }]
     if (!isStillSaid(finding)) return [{ news, standing: 'doubtful' }]
     return withRead ? [{ news, standing: 'disputed' }] : []

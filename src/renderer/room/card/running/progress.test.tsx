@@ -64,6 +64,20 @@ it.each([
   expect(container.textContent).toBe(`GPT suggests changes; Claude has the last word on themGPT: “${told}”`)
 })
 
+it('says how the other seat would have the draft in view, though both would rather give the other reply', async () => {
+  const run = correctedQuestion(
+    { says: 'Go now.', edits: [{ passage: 'Tuesday', text: 'Friday' }], better: 'other' },
+    { says: 'Go on Tuesday.', edits: [{ passage: 'now', text: 'on Monday' }], better: 'own' },
+  )
+  run.script.hold({ phase: 'source_confirm' })
+  await run.start()
+  const view = run.view()
+  const { container } = render(
+    <Progress view={view} version={view.versions[0] as VersionState} stage="organizing" />,
+  )
+  expect(container.textContent).toBe(`${DISPUTED}GPT: “Go on Monday”`)
+})
+
 it('calls a deep answer written while its last check and what follows from it go on', async () => {
   const run = new QuestionRun({ tier: 'deep', staging: { revision: true } })
   const told = () => {

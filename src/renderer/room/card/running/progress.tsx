@@ -1,14 +1,15 @@
 /** How far a running version has come: its step track, what that means for the text above, and when it takes long. */
 import type { VersionState } from '../../../../shared/question/version-state'
 import type { QuestionView } from '../../../../shared/question/view'
-import { otherSlot, SEAT_SLOTS } from '../../../../shared/question/vocabulary'
+import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../../../shared/question/vocabulary'
 import { authorsToHear, unheardAuthors } from '../../../../shared/rules/dispute/conclusions'
 import { differenceOf } from '../../../../shared/rules/dispute/difference'
-import { pointsHeld } from '../../../../shared/rules/dispute/points'
+import { editedReply } from '../../../../shared/rules/dispute/edits'
+import { type ChangePoint, changePoints } from '../../../../shared/rules/dispute/points'
 import { changesOf } from '../../../../shared/rules/dispute/proposed'
 import { writersInOrder } from '../../../../shared/rules/what-was-read'
 import { seatProduct } from '../../../answer/model/seats'
-import { isBeingDecided } from '../../../answer/model/verdict'
+import { draftOf, isBeingDecided } from '../../../answer/model/verdict'
 import { wishLines } from '../../../answer/model/wishes'
 import { classNames } from '../../../controls/class-names'
 import { inOrder } from '../../../controls/in-order'
@@ -29,7 +30,8 @@ export function Progress({ view, version, stage }: Props & { readonly stage: Ans
   // For whoever acts on the draft before its author has spoken.
   const isAwaited = isBeingDecided(view, version) && unheardAuthors(version).length > 0
   const standing = standingText(t, view, version, stage)
-  const wishes = isAwaited ? wishLines(t, view, version, pointsHeld(version)) : []
+  const draft = isAwaited ? draftOf(view, version) : null
+  const wishes = draft ? wishLines(t, view, version, changesOfDraft(version, draft.slot)) : []
   return (
     <>
       <div className="chat-steps" aria-hidden>
@@ -50,6 +52,11 @@ export function Progress({ view, version, stage }: Props & { readonly stage: Ans
       {differsSoFar(version) && <p className="note is-warn">{t('chat.prelim.second.diff')}</p>}
     </>
   )
+}
+
+/** What the other seat would change in the reply that is in view, whichever will be read in the end. */
+function changesOfDraft(version: VersionState, slot: SeatSlot): readonly ChangePoint[] {
+  return changePoints({ slot, edits: editedReply(version, slot, null).edits }, null)
 }
 
 /** Whether a seat would change what the other one said, and not only add to it. */

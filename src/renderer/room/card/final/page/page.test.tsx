@@ -206,6 +206,16 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, string, string, string, RunSe
     'GPT would decide otherwise: take the bus.',
   ],
   [
+    'another decision of whoever gave an answer that could harm them',
+    {
+      A: { edits: [{ ...edit('Replace it', 'Keep it'), news: 'Put it back.' }] },
+      B: { otherwise: 'take the bus.' },
+    },
+    'Take the 330 m route. It opens in May.',
+    'By Claude, checked by GPT ›',
+    '',
+  ],
+  [
     'a wrong premise that it was changed for',
     { B: { premiseIssue: 'The route is closed.', edits: [edit('opens in May', 'stays closed')] } },
     'Take the 330 m route. It stays closed.',
