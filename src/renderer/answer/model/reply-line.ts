@@ -79,9 +79,11 @@ function makersOf(t: Translate, view: QuestionView, version: VersionState): Make
     return { text: t(`chat.reply.${key}`, { owner, reviewer, n }), warn: true }
   }
   if (version.checked === null) return { text: t('chat.reply.draft', { owner }), warn: false }
+  const settled = settledClaims(version)
   // What the author takes for granted about the user, the other seat cannot know either.
   const isPartly = version.checked.some(({ owner: by, mark, claim: { claimId, essential, kind } }) => {
-    const isUnjudged = presentMark({ claimId, mark }, settledClaims(version)) === 'one_sided'
+    const isUnjudged =
+      presentMark({ claimId, mark }, settled) === 'one_sided' && settled.get(claimId) !== 'amended'
     return by === slot && essential && kind !== 'assumption' && isUnjudged
   })
   const isCorrected = edits.some(({ kind, isOwn }) => kind === 'corrected' && !isOwn)

@@ -9,6 +9,7 @@ import { authorsTextsOf } from '../../../shared/rules/summaries'
 import { misquotingClaims } from '../../selectors/sources/located-quotes'
 import { hostOf } from '../../selectors/sources/source-addresses'
 import { answerSourceIds } from '../../selectors/sources/source-items'
+import { settledClaims } from '../../selectors/version'
 import { verdictOf } from './verdict'
 
 export function supportingPages(view: QuestionView, version: VersionState): SourceRecord[] {
@@ -36,10 +37,14 @@ function quickSourceIds(view: QuestionView, version: VersionState): Set<string> 
   const verdict = verdictOf(view, version)
   if (verdict === null) return new Set()
   const { slot, summary, edits } = verdict
+  const settled = settledClaims(version)
   return new Set([
     ...authorsTextsOf(summary).flatMap(idsInText),
     ...(version.crossChecks[otherSlot(slot)]?.sourceSupport ?? [])
-      .filter(({ judgement }) => judgement === 'supports')
+      // A page can bear out what has been corrected since.
+      .filter(
+        ({ judgement, claimId }) => judgement === 'supports' && (settled.get(claimId) ?? 'kept') === 'kept',
+      )
       .map(({ sourceId }) => sourceId),
     ...quotesFor(version, slot, edits).map(({ sourceId }) => sourceId),
   ])

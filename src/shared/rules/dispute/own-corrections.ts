@@ -56,8 +56,9 @@ export function oldWordsFoundRight(
   )
 }
 
-/** Whether the same quote proves both, or both write the same in the place of the same. */
+/** Whether both have the same reason or quote, or write the same in the place of the same. */
 function saysSame(one: AnswerEdit, other: AnswerEdit): boolean {
+  if (one.reason !== '' && one.reason === other.reason) return true
   if (one.quote && one.quote.text === other.quote?.text) return true
   const [a, b] = [differenceOf(one), differenceOf(other)]
   return a.gone.toLowerCase() === b.gone.toLowerCase() && a.fresh.toLowerCase() === b.fresh.toLowerCase()

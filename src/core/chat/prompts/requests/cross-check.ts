@@ -23,7 +23,7 @@ const EDITS = [
   'Correct what is wrong and would mislead this user, with an edit for each claim that you call incorrect or unsupported and that the answer repeats; a figure that is near enough for what they do stays as it is. Where you now see that ownAnswer is wrong, correct it in the same way, with isOwn true and passage from ownAnswer.summary.',
   'Add what is missing only where it would change what this user does, at most two things: a caution, a better way with its reason, or what others advise where experts differ on what is safe. passage is then the words that it belongs behind, and text repeats them and goes on.',
   'Most answers need no edit: where you would only decide otherwise, sound advice stays as it is.',
-  'Each edit says what it rests on: claimIds are the claims of peerAnswer that it puts right, ownClaimIds those of ownAnswer that say its new words or that these rest on, and quote is the sentence or the row of a fetched page or a file that proves them, whole and copied character for character ({sourceId, text}), or null.',
+  'Each edit says what it rests on: claimIds are the claims that it puts right, ownClaimIds those of ownAnswer that say its new words or that these rest on, and quote is the sentence or the row of a fetched page or a file that proves them, whole and copied character for character ({sourceId, text}), or null.',
 ].join(' ')
 
 const BETTER =
@@ -34,7 +34,7 @@ const OTHERWISE =
 
 /** The user reads a draft while it is checked, and may have acted on it by now. */
 const newsLine = (where: string, read: string) =>
-  `${where} has news: null, unless somebody who has read ${read} and reads no further would come to harm or be left with a wrong answer. Then one short sentence, read before all else, to a user who has by now done all that the answer says: what to do, undo or stop, with amounts that are right after it ("If you've given 3.5 ml, give only 1.5 ml more."), or else what is right. Of several with one reason only the first has any.`
+  `${where} has news: null, unless somebody who has read ${read} and reads no further would come to harm or be left with a wrong answer. Then one short sentence, read before all else, to a user who has by now done all that the answer says: what to do, undo or stop, with amounts that are right after it ("If you've given 3.5 ml, give only 1.5 ml more."), or else what is right. Of several in one answer with the same reason only the first has any.`
 
 type CheckExtras = {
   /** Null while the reviewer is still writing its own. */

@@ -567,10 +567,7 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, RunSetup, RegExp, RegExp]>([
   ],
   [
     'the author saw its mistake itself',
-    {
-      A: { edits: [{ ...edit('330 m', '324 m', [CLAIM]), isOwn: true }] },
-      B: { wrong: [CLAIM], better: 'other' },
-    },
+    { A: { edits: [edit('Replace it', 'Keep it'), { ...edit('330 m', '324 m', [CLAIM]), isOwn: true }] } },
     {},
     /By Claude, checked by GPT(?!.*(?:key claim|disagree on)).+Open disagreements None/,
     /What Claude changed in the answer.+Claude: I know it so.+Corrected by Claude(?!.*(?:Still disputed|Neither found))/,
