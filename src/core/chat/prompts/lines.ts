@@ -13,7 +13,7 @@ const settle = [
   'settle: what this user reads before all else if the two AIs stay apart, so that it is clear by itself.',
   'First, in bold, one order: what they can do that is right whichever side is. It answers what they asked, and not only what is in dispute, fits all that they said and moves their matter on ("Move to a flight that leaves after 10 am."), and is neither their own question nor "don\'t … until you know". Where it may turn out needless, it sounds like a precaution and not like a fact, and what can\'t be undone is kept for later ("To be safe, cook something else today, and keep the piece in the fridge.").',
   'Then one short sentence: what the two AIs disagree about, and who or which paper can tell them in time, by name and without an address.',
-  'It repeats nothing else of the reply. null where that begins with an answer that neither side disputes, where only a detail hangs on the dispute, and where the settle of another one says the same.',
+  'It repeats nothing else of the reply. null where the reply begins with what neither side disputes, where only a detail hangs on the dispute, and where the settle of another one says the same.',
 ].join(' ')
 
 export const LINES = Object.freeze({

@@ -16,6 +16,7 @@ import { otherSlot } from '../../../shared/question/vocabulary'
 import { remarkText } from '../../../shared/rules/claim-ids'
 import { deepSummary, isReviewed, itemText, unfinishedAnswer } from '../../../shared/rules/deep-answer'
 import { leadingReplies, settlingOf } from '../../../shared/rules/dispute/conclusions'
+import { faultsOfDraft } from '../../../shared/rules/dispute/draft-faults'
 import { isBesideText, type Point, pointsHeld } from '../../../shared/rules/dispute/points'
 import { sinceRead } from '../../../shared/rules/dispute/since-read'
 import { beginningOf, type Wish, wishesOf } from '../../../shared/rules/dispute/words/wishes'
@@ -27,7 +28,7 @@ import {
   userNumbering,
   withUserNumbers,
 } from '../../../shared/rules/summaries'
-import { unfinishedWriter } from '../../../shared/rules/what-was-read'
+import { firstInSight, unfinishedWriter } from '../../../shared/rules/what-was-read'
 import type { Voices } from './voices'
 
 /** A detail belongs to the line above it, and is the first to go where an old answer is shortened. */
@@ -36,12 +37,22 @@ export type ShownLine = { readonly text: string; readonly isDetail?: true }
 export function shownAnswer(version: VersionState, voices: Voices, phases: readonly PhaseRow[]): ShownLine[] {
   const { answer, responses } = version
   return [
-    ...(answer === null ? unfinishedLines(version, voices, phases) : answerLines(version, answer, voices)),
+    ...(answer === null
+      ? unfinishedLines(version, voices, phases)
+      : [...newsLines(version), ...answerLines(version, answer, voices)]),
     ...responses.flatMap(({ slot, unresolved }) =>
       unresolved?.trim() ? plain(`${voices.authors[slot]} asked the user: ${unresolved}`) : [],
     ),
     ...draftLines(version),
   ].filter(({ text }) => text.trim() !== '')
+}
+
+/** What stands above the answer for whoever has acted on its first draft. */
+function newsLines(version: VersionState): ShownLine[] {
+  const slot = version.readFrom ?? firstInSight(version)
+  const faults = slot === undefined ? [] : faultsOfDraft(version, slot, false)
+  const news = [...new Set(faults.map((fault) => fault.news))].join(' ')
+  return news === '' ? [] : [{ text: `To whoever had followed the first draft: ${said(version, news)}` }]
 }
 
 /** The user has the earlier words in mind, whatever stands there now. */

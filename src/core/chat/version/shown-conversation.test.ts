@@ -83,6 +83,18 @@ describe('each kind of answer is told as the window shows it', () => {
     )
   })
 
+  test('one whose first draft was wrong, with what stands above it for whoever had followed that', async () => {
+    const [passage, text, news] = ['2 g', '1 g', 'Take no more today.']
+    const run = correctedQuestion(
+      { says: 'Take 2 g.' },
+      { says: 'Take 1 g.', edits: [{ passage, text, news }] },
+    )
+    await run.engine.run()
+    expect(textOf(run.view())).toMatch(
+      /===\nTo whoever had followed the first draft: Take no more today\.\nTake 1 g\./,
+    )
+  })
+
   test('a quick one as it is read, corrections included, without the claims below it', async () => {
     const run = new QuestionRun({ staging })
     const edits = [{ passage: 'no more to run', text: 'a little less to run', reason: 'It is cheaper.' }]

@@ -35,7 +35,8 @@ export function faultsAbove(t: Translate, view: QuestionView, version: VersionSt
   const slot = firstDraftSlot(version)
   if (slot === undefined || !wasReadLive(view, version)) return []
   if (isBeingAsked(view, version, slot, version.closedAs === 'superseded')) return []
-  return inWords(t, view, version, slot, faultsReadLive(version), hadSecondDraft(view, version))
+  const draft = hadSecondDraft(view, version) ? 'first' : 'only'
+  return inWords(t, view, version, slot, faultsReadLive(version), draft)
 }
 
 const faultsReadLive = once((version) => faultsOf(version, firstDraftSlot(version), false))
@@ -54,8 +55,8 @@ export function faultsBelow(
   if (first === undefined || isBeingAsked(view, version, first, isAwaited)) return []
   const [ofFirst = [], ofSecond = []] = faultsOfBoth(version)
   return [
-    ...inWords(t, view, version, first, ofFirst, second !== undefined),
-    ...(second ? inWords(t, view, version, second, ofSecond, false) : []),
+    ...inWords(t, view, version, first, ofFirst, second ? 'first' : 'earlier'),
+    ...(second ? inWords(t, view, version, second, ofSecond, 'earlier') : []),
   ]
 }
 
@@ -108,14 +109,14 @@ function faultsOf(
 
 const STANDINGS = ['wrong', 'doubtful', 'disputed'] as const satisfies DraftFault['standing'][]
 
-/** `isFirst`: there was a second draft. */
+/** `draft`: what it is called, of those that the user has in mind. */
 function inWords(
   t: Translate,
   view: QuestionView,
   version: VersionState,
   slot: SeatSlot,
   faults: readonly DraftFault[],
-  isFirst: boolean,
+  draft: 'only' | 'first' | 'earlier',
 ): Told[] {
   const reviewer = seatProduct(view, version, otherSlot(slot), 'check')
   const told = new Set<string>()
@@ -123,7 +124,7 @@ function inWords(
     const news = faults.filter((fault) => fault.standing === standing && !told.has(fault.news))
     if (news.length === 0) return []
     for (const fault of news) told.add(fault.news)
-    const label = t(`chat.draft.${isFirst ? 'first' : 'only'}.${standing}`, { reviewer })
+    const label = t(`chat.draft.${draft}.${standing}`, { reviewer })
     return { label, news: [...new Set(news.map((fault) => fault.news))].join(' ') }
   })
 }

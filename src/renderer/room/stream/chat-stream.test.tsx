@@ -307,7 +307,7 @@ test.each(['was checked', 'was checked after a stop'])(
     checks.open()
     await run.pass(0)
     show(run.view())
-    const told = 'The draft was wrong. Wait 6 hours before the next one.\u00a0›'
+    const told = 'The earlier draft was wrong. Wait 6 hours before the next one.\u00a0›'
     expect(textOf('.since-read')).toEqual([told])
 
     // Another message takes the line along, since the one before is out of view by then.
@@ -321,16 +321,16 @@ test.each(['was checked', 'was checked after a stop'])(
     stream?.classList.add('chat-stream', 'column')
     const scrollTo = vi.fn()
     Object.assign(stream ?? {}, { scrollTo })
-    await click(/^The draft was wrong/)
+    await click(/^The earlier draft was wrong/)
     expect(scrollTo).toHaveBeenCalledOnce()
     expect(document.activeElement).toBe(document.querySelector('.said'))
   },
 )
 
 test.each([
-  ['agrees', 'text', 'The draft was wrong. Wait 2 more hours.\u00a0›'],
+  ['agrees', 'text', 'The earlier draft was wrong. Wait 2 more hours.\u00a0›'],
   ['refuses', 'passage', ''],
-  ['cannot be asked', null, 'GPT on the draft: Wait 2 more hours.\u00a0›'],
+  ['cannot be asked', null, 'GPT on the earlier draft: Wait 2 more hours.\u00a0›'],
 ] as const)('nothing is said against a draft until its author has spoken, who %s', async (_, word, told) => {
   const edits = [
     { passage: 'every 4 hours', text: 'every 6 hours', news: 'Wait 2 more hours.', ...(word && { word }) },
@@ -444,7 +444,7 @@ test.each(
     await write(run)
     await run.pass(0)
     show(run.view())
-    const told = `${tier === 'quick' ? 'The draft was wrong.' : 'GPT on the draft:'} Wait 2 more hours.\u00a0›`
+    const told = `${tier === 'quick' ? 'The earlier draft was wrong.' : 'GPT on the earlier draft:'} Wait 2 more hours.\u00a0›`
     expect(textOf('.since-read')).toEqual([told])
     expect(textOf('.said').at(-1)).toContain(told)
 
@@ -479,7 +479,7 @@ test('what is known against a draft whose checks were ended stays in sight, and 
     cleanup()
     return lines
   }
-  expect(await told({ slot: 'A' })).toEqual(['GPT on the draft: Wait 2 more hours.\u00a0›'])
+  expect(await told({ slot: 'A' })).toEqual(['GPT on the earlier draft: Wait 2 more hours.\u00a0›'])
   const unchecked = ['The answer above has not been checked']
   expect(await told({})).toEqual(unchecked)
   expect(await told({ slot: 'B', phase: 'initial' }, 'hard')).toEqual(unchecked)
@@ -492,7 +492,7 @@ test('of a Chinese draft the line speaks Chinese, without a blank behind its lab
   run.engine.interject(MESSAGE, 'soft', [], 'A')
   await run.start()
   show(run.view())
-  expect(textOf('.since-read')).toEqual(['刚才的草稿有误。别再喂了。\u00a0›'])
+  expect(textOf('.since-read')).toEqual(['先前的草稿有误。别再喂了。\u00a0›'])
 })
 
 test('below a message that follows a finished answer, no line says again what that one says itself', async () => {
@@ -564,7 +564,7 @@ test('a check that dies after a word of thanks is told of, and what a later one 
   await run.pass(1_000)
   later.open()
   await run.pass(0)
-  const told = 'The draft was wrong. Wait 2 more hours.\u00a0›'
+  const told = 'The earlier draft was wrong. Wait 2 more hours.\u00a0›'
   expect(lines()).toEqual([undefined, undefined, told])
   await run.pass(60_000)
   await writeOn(run)

@@ -15,6 +15,12 @@ export const ANSWER_TEXTS = {
       doubtful: ['The first draft may be wrong.', '第一份草稿可能有误。'],
       disputed: ['{{reviewer}} on the first draft:', '{{reviewer}} 对第一份草稿的意见：'],
     },
+    /** Below a later message, which may have a draft of its own. */
+    earlier: {
+      wrong: ['The earlier draft was wrong.', '先前的草稿有误。'],
+      doubtful: ['The earlier draft may be wrong.', '先前的草稿可能有误。'],
+      disputed: ['{{reviewer}} on the earlier draft:', '{{reviewer}} 对先前草稿的意见：'],
+    },
     see: ['See the draft ›', '看草稿 ›'],
     hide: ['Hide the draft', '收起草稿'],
   },

@@ -34,7 +34,7 @@ const OTHERWISE =
 
 /** The user reads a draft while it is checked, and may have acted on it by now. */
 const newsLine = (where: string, read: string) =>
-  `${where} has news: null, unless somebody who has read ${read} and reads no further would come to harm or be left with a wrong answer. Then one short sentence, read before all else, to a user who has by now done all that the answer says: what to do, undo or stop, with amounts that are right after it ("If you've given 3.5 ml, give only 1.5 ml more."), or else what is right. Of several in one answer with the same reason only the first has any.`
+  `${where} has news: null, unless this user, having read ${read} and no further, would come to harm or be left with a wrong answer. Then one short sentence, read before all else, to a user who has by now done all that the answer says: what to do, undo or stop, with amounts that are right after it ("If you've given 3.5 ml, give only 1.5 ml more."), or else what is right. Of several in one answer with the same reason only the first has any.`
 
 type CheckExtras = {
   /** Null while the reviewer is still writing its own. */

@@ -17,7 +17,7 @@ const LAST_WORD_LINES = Object.freeze([
   'words: one for each change, with its number. First reason: one short sentence that tells the user why, not what to do, with no word about a draft, a change or a passage; it names what it speaks of, since they may read only one of the two versions. Then right: "text" if the user is better served by the new words, "passage" if by the old ones, "unsure" if you cannot tell or if each says something wrong that matters to this user and that no other change puts right. follows: the number of the change that this one only follows from, so that it is wrong where that one is, or null.',
   LINES.settle,
   'The other AI may decide otherwise, so write settle whatever you decide. isRisky: whether this user could come to harm, be fined or lose much by going by passage if text were right after all, however sure you are. isTextRisky: the same of going by text if passage were right. fitsEverywhere: whether text, if right at all, is right wherever passage stands in draft; false if it is about something else in one of these places, such as the water beside a dose.',
-  'news, where a change has any, is read before all else by somebody who has by now done all that draft says, if text is right. In words, news is null where that sentence is right and safe for them, else the sentence as it should read.',
+  'news, where a change has any, is read before all else by somebody who has by now done all that draft says, if text is right. In words, whatever you decide, news is null to keep that sentence, else the sentence as it should read.',
 ])
 
 export function lastWordRequest(
