@@ -1,6 +1,6 @@
 /** What a quick check changes in the two answers, and what its author would rather advise. */
 import type { z } from 'zod'
-import type { FirstAnswer } from '../../../shared/question/answer/first-answer'
+import type { AnswerClaim, FirstAnswer } from '../../../shared/question/answer/first-answer'
 import type { AnswerEdit, CrossCheckRecord, EditQuote } from '../../../shared/question/checks'
 import type { Diagnostic } from '../../../shared/question/diagnostic'
 import type { SeatSlot } from '../../../shared/question/vocabulary'
@@ -88,17 +88,45 @@ export function withGrounds(
     return only && wrong.has(only.claimId) ? [only.claimId] : []
   }
   const edits = (check.edits ?? []).map((edit) => {
+    const twin = rival.ownEdits?.find((own) => areOne(own, edit))
+    const given = { ...edit, ...(twin && { quote: edit.quote ?? twin.quote, news: edit.news ?? twin.news }) }
     const { gone, fresh } = differenceOf(edit)
-    if (gone === '') return edit
+    if (gone === '') return given
     const { claimIds = [], ownClaimIds = [], passage, text } = edit
     return {
-      ...edit,
+      ...given,
       claimIds: claimIds.length > 0 ? claimIds : contested(check, passage, gone),
       // What only leaves something out says nothing of its own.
       ownClaimIds: ownClaimIds.length > 0 || fresh === '' ? ownClaimIds : contested(rival, text, fresh),
     }
   })
-  return { ...check, edits }
+  // What both put right is told once, as the other seat's.
+  const ownEdits = (check.ownEdits ?? [])
+    .filter((own) => !rival.edits?.some((edit) => areOne(own, edit)))
+    .map((own) => ({ ...own, claimIds: correctedBy(own, answers[check.reviewer].claims) }))
+  return { ...check, edits, ...(check.ownEdits && { ownEdits }) }
+}
+
+/** Whether both change the same words of a reply alike, the one perhaps with more words around them. */
+function areOne(one: AnswerEdit, other: AnswerEdit): boolean {
+  const makes = (more: AnswerEdit, { passage, text }: AnswerEdit) =>
+    more.passage.replace(passage, () => text) === more.text
+  return makes(one, other) || makes(other, one)
+}
+
+/**
+ * The claims that say the words that go, of those that a seat has named for its correction, or else of all of its own. What is
+ * only added corrects none.
+ */
+function correctedBy(
+  { claimIds = [], ...edit }: AnswerEdit,
+  claims: readonly AnswerClaim[],
+): readonly string[] {
+  const { gone } = differenceOf(edit)
+  if (gone === '') return []
+  const named = claims.filter(({ claimId }) => claimIds.length === 0 || claimIds.includes(claimId))
+  const found = [edit.passage, gone].map((words) => named.filter(({ text }) => says(text, words)))
+  return found.find((saying) => saying.length > 0)?.map(({ claimId }) => claimId) ?? claimIds
 }
 
 function saysSomething({ passage, text, reason }: Pick<AnswerEdit, 'passage' | 'text' | 'reason'>): boolean {

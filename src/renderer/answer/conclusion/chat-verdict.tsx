@@ -126,7 +126,7 @@ function standOf(
   const isClaim = (point: Point) => point.kind === 'claim' && point.slot === slot && point.isOpen
   if (edits.some(({ kind }) => !IN_TEXT.has(kind)) || points.some(isClaim))
     return { status: t('chat.tpl.agreesInPart'), warn: true }
-  const isChanged = stand === 'agreed' && edits.length > 0
+  const isChanged = stand === 'agreed' && edits.some(({ isOwn }) => !isOwn)
   return { status: isChanged ? t('chat.tpl.agreesWithChanges') : standText(t, stand), warn: false }
 }
 

@@ -5,7 +5,7 @@
 import type { AnswerEdit, CheckFinding } from '../../question/checks'
 import type { VersionState } from '../../question/version-state'
 import { otherSlot, type SeatSlot } from '../../question/vocabulary'
-import { differenceOf, says } from './difference'
+import { type Difference, differenceOf, says } from './difference'
 import { areAllHeard, changesOf, hasSpoken, ownChangesOf } from './proposed'
 import { editsThatAre, groundsOf } from './second-thoughts'
 
@@ -13,23 +13,29 @@ import { editsThatAre, groundsOf } from './second-thoughts'
 export type OwnCorrection = { readonly edit: AnswerEdit; readonly grounds: readonly AnswerEdit[] }
 
 /**
- * Those by which the author stands. One goes, with what hangs on it, where the other AI has found the old words right and was
- * not convinced since.
+ * Those by which the author stands. One goes, with what hangs on it, where the other AI upholds the old words: it has found them
+ * right, or refuses the same change in its own reply, and was not convinced since.
  */
 export function ownCorrections(version: VersionState, slot: SeatSlot): readonly OwnCorrection[] {
   const own = ownChangesOf(version, slot)
   if (own.length === 0 || !areAllHeard(version)) return []
+  const other = otherSlot(slot)
   const others = changesOf(version, slot)
-  const agreed = [slot, otherSlot(slot)].map((each) => editsThatAre('agreed', version, each))
-  const [inReply = [], inOther = []] = agreed
+  const agreed = editsThatAre('agreed', version, slot)
+  const refused = changesOf(version, other).filter(isRefused)
+  // Whoever would have taken over the old words, and gives that up, has come back to the new ones.
+  const givenUp = ownChangesOf(version, other).filter(isRefused)
+  const accepted = [
+    ...editsThatAre('agreed', version, other),
+    ...givenUp.map(({ passage, text }) => ({ passage: text, text: passage })),
+  ]
   const isRight = (edit: AnswerEdit) => {
-    if (others.includes(edit)) return inReply.includes(edit)
+    if (others.includes(edit)) return agreed.includes(edit)
     // Whoever could not be asked again has said so last.
-    const isUpheld = edit.word?.right === 'text' || !hasSpoken(edit)
-    return (
-      isUpheld &&
-      (oldWordsFoundRight(version, slot, edit).length === 0 || inOther.some((each) => saysSame(each, edit)))
-    )
+    if (edit.word?.right !== 'text' && hasSpoken(edit)) return false
+    const isAmong = (changes: readonly Proposal[]) => changes.some((each) => saySame(each, edit))
+    const isOpposed = isAmong(refused) || oldWordsFoundRight(version, slot, edit).length > 0
+    return isAmong(accepted) || !isOpposed
   }
   return own.flatMap((edit) => {
     const grounds = groundsOf(edit, [...others, ...own])
@@ -37,29 +43,30 @@ export function ownCorrections(version: VersionState, slot: SeatSlot): readonly 
   })
 }
 
+function isRefused({ word }: AnswerEdit): boolean {
+  return word?.right === 'passage'
+}
+
 /** What the other AI's check says for the words that would go. */
 export function oldWordsFoundRight(
   version: VersionState,
   slot: SeatSlot,
-  { claimIds = [], ...change }: AnswerEdit,
+  { claimIds = [] }: AnswerEdit,
 ): readonly CheckFinding[] {
-  const { gone } = differenceOf(change)
-  if (gone === '') return []
-  const claims = version.initial[slot]?.claims ?? []
-  const named = claims.filter(({ claimId, text }) =>
-    claimIds.length > 0 ? claimIds.includes(claimId) : says(text, gone),
-  )
   const { findings = [] } = version.crossChecks[otherSlot(slot)] ?? {}
   return findings.filter(
-    ({ targetClaimId, verdict }) =>
-      verdict === 'supported' && named.some(({ claimId }) => claimId === targetClaimId),
+    ({ targetClaimId, verdict }) => verdict === 'supported' && claimIds.includes(targetClaimId),
   )
 }
 
-/** Whether both have the same reason or quote, or write the same in the place of the same. */
-function saysSame(one: AnswerEdit, other: AnswerEdit): boolean {
-  if (one.reason !== '' && one.reason === other.reason) return true
+type Proposal = Pick<AnswerEdit, 'passage' | 'text' | 'quote'> & Partial<Pick<AnswerEdit, 'reason'>>
+
+/** Whether both have the same reason or quote, or write the same in the place of the same, as "2026" and "January 2026". */
+function saySame(one: Proposal, other: Proposal): boolean {
+  if (one.reason && one.reason === other.reason) return true
   if (one.quote && one.quote.text === other.quote?.text) return true
   const [a, b] = [differenceOf(one), differenceOf(other)]
-  return a.gone.toLowerCase() === b.gone.toLowerCase() && a.fresh.toLowerCase() === b.fresh.toLowerCase()
+  const isIn = (less: Difference, more: Difference) =>
+    says(more.gone, less.gone) && says(more.fresh, less.fresh)
+  return isIn(a, b) || isIn(b, a)
 }

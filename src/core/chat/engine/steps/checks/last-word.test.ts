@@ -137,6 +137,16 @@ test('an author that would put its own reply right hears what the other AI found
   ])
 })
 
+test('what both AIs would put right is asked about once, with the proof and the news that either has', async () => {
+  const quote = { sourceId: 'S2', text: 'A tick falls off by itself.' }
+  const own = { passage: 'takes 4 days', text: 'takes 4 weeks', isOwn: true, quote, news: 'Pull it out.' }
+  const run = asked({ edits: [DAYS] }, { staging: { pages: true } }, { edits: [own] })
+  await run.engine.run()
+  expect(lastWords(run).map(({ changes }) => changes)).toMatchObject([
+    [{ ...DAYS, quote: { text: quote.text }, news: own.news }],
+  ])
+})
+
 test('authors are asked about their own replies at once, and not told which version is their own', async () => {
   const run = asked({ edits: [DAYS] }, {}, { edits: [STORY_LEAD] })
   await run.engine.run()

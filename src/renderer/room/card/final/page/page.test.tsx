@@ -570,7 +570,17 @@ it.each<[string, Partial<Record<SeatSlot, Check>>, RunSetup, RegExp, RegExp]>([
     { A: { edits: [edit('Replace it', 'Keep it'), { ...edit('330 m', '324 m', [CLAIM]), isOwn: true }] } },
     {},
     /By Claude, checked by GPT(?!.*(?:key claim|disagree on)).+Open disagreements None/,
-    /What Claude changed in the answer.+Claude: I know it so.+Corrected by Claude(?!.*(?:Still disputed|Neither found))/,
+    /GPT-6\.1 Sol agreesWhat Claude changed in the answer.+Claude: I know it so.+Corrected by Claude(?!.*(?:Still disputed|Neither found))/,
+  ],
+  [
+    'both saw the same mistake',
+    {
+      A: { edits: [{ ...edit('330 m', '324 m', [CLAIM]), isOwn: true }] },
+      B: { wrong: [CLAIM], edits: [edit('the **330 m**', 'the **324 m**', [CLAIM])] },
+    },
+    {},
+    /By Claude, corrected by GPT.+changes proposed 1.+Open disagreements None/,
+    /What GPT changed in the answer(?!.*What Claude changed).+Corrected by GPT/,
   ],
   [
     'the author refused',
