@@ -6,6 +6,7 @@ import type { QuestionView } from '../../shared/question/view'
 import { otherSlot, SEAT_SLOTS, type SeatSlot } from '../../shared/question/vocabulary'
 import { allFindings, ISSUE_VERDICTS } from '../../shared/rules/dispute/check-verdicts'
 import { conclusionsCoincide, unheardAuthors } from '../../shared/rules/dispute/conclusions'
+import { changesOf } from '../../shared/rules/dispute/proposed'
 import { isWarnMark } from './marks'
 import { checkedById, checkOf, landedSlots, phasesOf, settledClaims, standingClaims } from './version'
 
@@ -163,7 +164,8 @@ export function stopItems(version: VersionState): {
   }
 
   for (const target of unheardAuthors(version)) {
-    add({ kind: 'decision', reviewer: otherSlot(target), target }, false)
+    const reviewer = changesOf(version, target).length > 0 ? otherSlot(target) : target
+    add({ kind: 'decision', reviewer, target }, false)
   }
 
   add({ kind: 'organize' }, answer !== null || version.synthesis !== null)

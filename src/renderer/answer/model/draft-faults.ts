@@ -5,7 +5,7 @@ import type { QuestionView } from '../../../shared/question/view'
 import { otherSlot, SEAT_SLOTS, type SeatPhase, type SeatSlot } from '../../../shared/question/vocabulary'
 import { authorsToHear } from '../../../shared/rules/dispute/conclusions'
 import { type DraftFault, faultsOfDraft } from '../../../shared/rules/dispute/draft-faults'
-import { changesOf } from '../../../shared/rules/dispute/proposed'
+import { changesToHear } from '../../../shared/rules/dispute/proposed'
 import { firstInSight } from '../../../shared/rules/what-was-read'
 import { once, phasesOf } from '../../selectors/version'
 import type { Translate } from '../../texts/i18n'
@@ -63,7 +63,7 @@ export function faultsBelow(
 /** Whether its author is still being asked about what somebody who has acted on the draft would have to be told. */
 export function isNewsAwaited(view: QuestionView, version: VersionState, isAwaited: boolean): boolean {
   const [first] = draftsInMind(version)
-  if (first === undefined || !changesOf(version, first).some(({ news }) => news)) return false
+  if (first === undefined || !changesToHear(version, first).some(({ news }) => news)) return false
   return isBeingAsked(view, version, first, isAwaited)
 }
 

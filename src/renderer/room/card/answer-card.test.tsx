@@ -227,17 +227,20 @@ describe('while a version runs', () => {
 })
 
 it.each([
-  [true, /^Cross-check not finished.+Here is the analysis.+Not doneClaude's decision on GPT's changes · Org/],
-  [false, /^Details not arranged yet.+The answer stands as it was checked.+Not doneOrganising/],
-])(
-  'after a stop says how far the reply was checked; its author has yet to decide: %s',
-  async (isOpen, words) => {
+  ['B', /^Cross-check not finished.+Here is the analysis.+Not doneClaude's decision on GPT's changes · Org/],
+  ['A', /^Cross-check not finished.+Not doneClaude's decision on Claude's changes · Org/],
+  [null, /^Details not arranged yet.+The answer stands as it was checked.+Not doneOrganising/],
+] as const)(
+  'after a stop says how far the reply was checked; its author has yet to decide on changes by %s',
+  async (by, words) => {
     const run = newRun({ staging: { pages: true } })
-    run.script.rewrite({ slot: 'B', phase: 'cross_check' }, (reply) => ({
+    run.script.rewrite({ slot: by ?? 'B', phase: 'cross_check' }, (reply) => ({
       ...reply,
-      edits: isOpen ? [{ passage: openingOf(run, 'A'), text: 'Keep it.', reason: 'It works.' }] : [],
+      edits: by
+        ? [{ isOwn: by === 'A', passage: openingOf(run, 'A'), text: 'Keep it.', reason: 'It works.' }]
+        : [],
     }))
-    if (isOpen) run.script.hold({ phase: 'source_confirm' })
+    if (by) run.script.hold({ phase: 'source_confirm' })
     else run.sources.hold()
     await run.start()
     await run.pass(20_000)

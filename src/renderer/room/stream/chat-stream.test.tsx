@@ -328,16 +328,21 @@ test.each(['was checked', 'was checked after a stop'])(
 )
 
 test.each([
-  ['agrees', 'text', 'The earlier draft was wrong. Wait 2 more hours.\u00a0›'],
-  ['refuses', 'passage', ''],
-  ['cannot be asked', null, 'GPT on the earlier draft: Wait 2 more hours.\u00a0›'],
-] as const)('nothing is said against a draft until its author has spoken, who %s', async (_, word, told) => {
-  const edits = [
+  ['agrees', 'text', 'edits', 'The earlier draft was wrong. Wait 2 more hours.\u00a0›'],
+  ['refuses', 'passage', 'edits', ''],
+  ['cannot be asked', null, 'edits', 'GPT on the earlier draft: Wait 2 more hours.\u00a0›'],
+  ['would put it right itself', 'text', 'ownEdits', 'The earlier draft was wrong. Wait 2 more hours.\u00a0›'],
+] as const)('nothing is said against a draft before its author speaks, who %s', async (_, word, by, told) => {
+  const changes = [
     { passage: 'every 4 hours', text: 'every 6 hours', news: 'Wait 2 more hours.', ...(word && { word }) },
   ]
   const run = correctedQuestion(
-    { says: 'Give it every 4 hours.' },
-    { says: 'Every 6 hours.', edits, calls: { 'A.c1.v1': 'incorrect' } },
+    { says: 'Give it every 4 hours.', ...(by === 'ownEdits' && { ownEdits: changes }) },
+    {
+      says: 'Every 6 hours.',
+      calls: { 'A.c1.v1': 'incorrect' },
+      ...(by === 'edits' && { edits: changes }),
+    },
   )
   if (word === null) run.script.fail({ slot: 'A', phase: 'source_confirm' })
   const authors = run.script.hold({ phase: 'source_confirm' })

@@ -22,6 +22,11 @@ export function ownChangesOf({ checked, crossChecks }: VersionState, slot: SeatS
   return (checked !== null && crossChecks[slot]?.ownEdits) || []
 }
 
+/** All that its author is asked about. */
+export function changesToHear(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
+  return [...changesOf(version, slot), ...ownChangesOf(version, slot)]
+}
+
 /** The changes that turn the reply round from its first word on. */
 export function openingChanges(version: VersionState, slot: SeatSlot): readonly AnswerEdit[] {
   const { lead } = writtenSummary(version, slot)
@@ -50,8 +55,7 @@ export function writtenSummary({ initial }: VersionState, slot: SeatSlot): Summa
 
 /** Whether the author of a reply still has to say what it makes of a change in it. */
 export function awaitsAuthor(version: VersionState, slot: SeatSlot): boolean {
-  const changes = [...changesOf(version, slot), ...ownChangesOf(version, slot)]
-  return changes.some(({ word }) => word === undefined)
+  return changesToHear(version, slot).some(({ word }) => word === undefined)
 }
 
 /** Whether both authors have spoken of every change in their replies. */

@@ -498,6 +498,16 @@ describe('a source statement', () => {
     expect([run.calls.includes('B source_confirm'), run.version.sourceDecisions]).toEqual([false, undefined])
   })
 
+  test('about a claim that its author puts right itself is not confirmed', async () => {
+    const run = new QuestionRun({ staging })
+    run.script.rewrite({ slot: 'B', phase: 'cross_check' }, (reply) => ({
+      ...reply,
+      edits: [{ isOwn: true, passage: 'x', text: 'y', claimIds: ['B.c2.v1'] }],
+    }))
+    await run.engine.run()
+    expect([run.version.sourceStatements?.length, run.version.sourceDecisions]).toEqual([1, undefined])
+  })
+
   test.each([
     ['quick', 12_000],
     ['deep', 90_000],

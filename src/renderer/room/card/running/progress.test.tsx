@@ -34,6 +34,23 @@ it.each([
   },
 )
 
+it.each([{ ownEdits: [] }, { ownEdits: [{ passage: 'now', text: 'soon' }] }])(
+  'names nobody as suggesting what an AI would put right in its own reply, beside %j',
+  async (byB) => {
+    const says = 'Yes, go now. Take a hat.'
+    const run = correctedQuestion(
+      { says, ownEdits: [{ passage: 'now', text: 'on Monday' }] },
+      { says, ...byB },
+    )
+    run.script.hold({ phase: 'source_confirm' })
+    await run.start()
+    const view = run.view()
+    const version = view.versions[0] as VersionState
+    const { container } = render(<Progress view={view} version={version} stage="organizing" />)
+    expect(container.textContent).toBe('Claude is still thinking it over')
+  },
+)
+
 const CLAMPS =
   'Switch off both engines, then red to plus on your battery, then red to plus on the other one, then black to minus on the other one, and last the clamp onto your minus pole.'
 

@@ -72,11 +72,15 @@ function standingText(
   stage: AnswerStage,
 ): string | null {
   const { checked, snapshot } = version
-  const [awaited, other] = unheardAuthors(version)
+  const unheard = unheardAuthors(version)
+  const [awaited, other] = unheard
   if (isBeingDecided(view, version) && awaited !== undefined) {
-    if (other !== undefined) return t(differ(version) ? 'chat.run.secondThoughts' : 'chat.run.lastWords')
+    if (other !== undefined && differ(version)) return t('chat.run.secondThoughts')
+    // An author may only be asked about what it would put right itself.
+    const areSuggested = unheard.every((slot) => changesOf(version, slot).length > 0)
+    if (other !== undefined && areSuggested) return t('chat.run.lastWords')
     const author = seatProduct(view, version, awaited)
-    if (authorsToHear(version).length > 1) return t('chat.run.thinking', { author })
+    if (authorsToHear(version).length > 1 || !areSuggested) return t('chat.run.thinking', { author })
     const reviewer = seatProduct(view, version, otherSlot(awaited), 'check')
     return t('chat.run.lastWord', { author, reviewer })
   }

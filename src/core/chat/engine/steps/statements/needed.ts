@@ -15,8 +15,8 @@ export function neededStatements(state: VersionState): readonly SourceStatement[
   if (state.snapshot.tier !== 'quick' || statements.length === 0) return statements
   const settled = settledTargets(state)
   const read = leadingReplies(state).map(({ slot }) => slot)
-  const changed = present(state.crossChecks).flatMap(({ edits = [] }) =>
-    edits.flatMap(({ claimIds = [] }) => claimIds),
+  const changed = present(state.crossChecks).flatMap(({ edits = [], ownEdits = [] }) =>
+    [...edits, ...ownEdits].flatMap(({ claimIds = [] }) => claimIds),
   )
   return statements.filter(
     ({ replaces }) =>
