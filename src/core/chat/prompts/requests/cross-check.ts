@@ -27,7 +27,7 @@ const EDITS = [
 ].join(' ')
 
 const BETTER =
-  'better: which of the two answers you would give this user if you had written neither: "own" (ownAnswer) or "other" (peerAnswer), each with your edits in it, or null if they are equally good. The better one is right, says first what this user needs, and leaves out nothing else that matters.'
+  'better: which of the two answers you would give this user if you had written neither: "own" (ownAnswer) or "other" (peerAnswer), each with your edits in it, or null if they are equally good. The better one is right, says first what this user needs, then all that matters and little else.'
 
 const OTHERWISE =
   'otherwise: where the user has to choose between ways that exclude each other, peerAnswer advises a sound one, and in their place you would choose another: which one, for whom it is better, and by which fact that they have told or can look up, in one short sentence without a new sum, read behind "would decide otherwise:". null where you would choose the same one, or where the choice matters little to them.'
