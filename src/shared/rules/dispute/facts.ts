@@ -135,9 +135,11 @@ function sharedClaims({ ownClaimIds }: Fact, { claimIds }: Fact): readonly strin
 /** Ids are no proof: a claim may say two things, and the new words be the one that stays as it is. */
 function restsOn(version: VersionState, one: Fact, other: Fact): boolean {
   const { gone } = other
+  const shared = sharedClaims(one, other) ?? []
+  if (gone === '' || shared.length === 0) return false
   // What both would write is neither's own claim.
-  if (gone === '' || saySame(one.edit.text, other.edit.text) || saySame(one.fresh, other.fresh)) return false
-  return (sharedClaims(one, other) ?? []).some((id) => {
+  if (saySame(one.edit.text, other.edit.text) || saySame(one.fresh, other.fresh)) return false
+  return shared.some((id) => {
     const { text = '' } = claimById(version, id) ?? {}
     const rest = asTyped(text.toLowerCase()).replaceAll(asTyped(gone.toLowerCase()), ' ')
     return !says(text, gone) || !says(rest, one.fresh)

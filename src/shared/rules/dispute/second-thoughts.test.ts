@@ -974,3 +974,10 @@ it('settles a long reply with many changes in no time', () => {
   // Worked out anew for each question that the rules ask, it takes minutes.
   expect(cpuMs(() => pointsHeld(version))).toBeLessThan(5_000)
 })
+
+it('settles in no time long replies that both AIs would write anew', () => {
+  const says = (what: string) => Array.from({ length: 240 }, (_, at) => `Take ${at} ${what}`).join('. ')
+  const rewriting = (what: string) => ({ says: says('eggs'), edits: [[says('eggs'), says(what)] as const] })
+  const version = checkedAnswers(rewriting('figs'), rewriting('nuts'))
+  expect(cpuMs(() => pointsHeld(version))).toBeLessThan(3_000)
+})
