@@ -3,7 +3,6 @@ import type { ChatBudget } from '../../shared/question/budget'
 import type { TimingReport } from '../../shared/question/timing'
 import type { SpendHold } from '../../shared/question/version-state'
 import { SEAT_SLOTS, type SeatSlot } from '../../shared/question/vocabulary'
-import { SEAT_OUTPUT_TOKEN_CAP } from '../chat/engine/budget'
 import { billedPerToken, identityOf, seatMeteringOf } from './seat-metering'
 import {
   DEFAULT_SPEND_LINE_USD,
@@ -13,6 +12,8 @@ import {
   type UserLines,
   userLineBase,
 } from './spend-line'
+
+const SEAT_OUTPUT_TOKEN_CAP = 600_000
 
 export type SpendLimit =
   | {

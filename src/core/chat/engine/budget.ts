@@ -3,7 +3,6 @@ import { ownValue } from '../../../shared/basics/own-value'
 import type { ChatBudget, OrganizerShares } from '../../../shared/question/budget'
 import type { QuestionTier } from '../../../shared/question/vocabulary'
 
-export const SEAT_OUTPUT_TOKEN_CAP = 600_000
 export const ORGANIZER_SHARES: OrganizerShares = Object.freeze({ first: 0.5, retry: 0.2 })
 export const ORGANIZER_MIN_ATTEMPT_MS = 60_000
 
