@@ -4,7 +4,7 @@
  */
 import { ApiSeat } from '../../src/core/seats/api-seat'
 import { createDirectTransport } from '../../src/core/seats/transport/direct-transport'
-import { DEFAULT_ENDPOINTS } from '../../src/core/seats/vendors/vendor-catalogue'
+import { DEFAULT_ENDPOINTS } from '../../src/core/vendors/vendor-catalogue'
 import { recordedMarks, seatRequest } from '../support/questions/seat-request'
 import { answerEvents } from '../support/servers/vendor-streams'
 import { measuredOnce } from './measured'

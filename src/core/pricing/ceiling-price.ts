@@ -4,7 +4,7 @@
  */
 import { keysOf } from '../../shared/basics/tables'
 import { VENDORS } from '../../shared/seats/vendors'
-import { VENDOR_APIS } from '../seats/vendors/vendor-apis'
+import { VENDOR_APIS } from '../vendors/vendor-apis'
 import { isSnapshotOf, type PricedTokens, TOKENS_PER_PRICE } from './listed-price'
 
 /** US dollars for 1,000,000 tokens. */

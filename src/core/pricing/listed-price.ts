@@ -1,6 +1,6 @@
 /** Finds a model in the price table, and applies a listed price to the tokens of one turn. */
 import { ownValue } from '../../shared/basics/own-value'
-import type { ModelPrice, Rates } from '../seats/vendors/vendor-api'
+import type { ModelPrice, Rates } from '../vendors/vendor-api'
 import { LISTED_PRICES_BY_VENDOR } from './price-table'
 
 /** The tokens of one turn. */

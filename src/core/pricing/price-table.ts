@@ -1,7 +1,7 @@
 /** What the vendors charge for their models, out of the vendors' records. */
 import { keysOf, tableOf } from '../../shared/basics/tables'
-import type { ModelPrice } from '../seats/vendors/vendor-api'
-import { modelRecordsOf, VENDOR_APIS } from '../seats/vendors/vendor-apis'
+import type { ModelPrice } from '../vendors/vendor-api'
+import { modelRecordsOf, VENDOR_APIS } from '../vendors/vendor-apis'
 
 /** By vendor and model id; of a vendor's prices the first that fits counts. */
 export const LISTED_PRICES_BY_VENDOR = tableOf(

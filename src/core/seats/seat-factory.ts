@@ -13,6 +13,9 @@ import {
 import type { SeatSearchLimits } from '../../shared/seats/seat-search'
 import { SearchLedgers } from '../chat/engine/search-ledger'
 import type { MaterialSource } from '../materials/material-source'
+import type { VendorEndpoint } from '../vendors/vendor-api'
+import { VENDOR_APIS } from '../vendors/vendor-apis'
+import { DEFAULT_ENDPOINTS } from '../vendors/vendor-catalogue'
 import type { ApiSeatConfig } from './api-seat'
 import type { SeatFactory } from './chat-seat'
 import type { ManagedSearchState } from './managed-search'
@@ -20,9 +23,6 @@ import { PictureApiSeat, type PictureSeatOptions, type PictureTools } from './pi
 import { type ConsentGate, consentFailureOf, gateFetch, readKeyWhenConsented } from './transport/consent-gate'
 import { createDirectTransport, type DirectTransportDeps } from './transport/direct-transport'
 import { loggedVendorFetch, type VendorFetch } from './transport/vendor-network'
-import type { VendorEndpoint } from './vendors/vendor-api'
-import { VENDOR_APIS } from './vendors/vendor-apis'
-import { DEFAULT_ENDPOINTS } from './vendors/vendor-catalogue'
 
 type SeatFactoryDeps = {
   readonly credentials: {

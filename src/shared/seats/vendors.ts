@@ -1,6 +1,6 @@
 /**
  * What the window and the core both know of each vendor. How a vendor is reached, and what its models cost and take in,
- * only the core knows (`core/seats/vendors/vendor-apis.ts`). Whatever lists or names vendors is made from these records.
+ * only the core knows (`core/vendors/vendor-apis.ts`). Whatever lists or names vendors is made from these records.
  */
 import type { Language } from '../question/vocabulary'
 

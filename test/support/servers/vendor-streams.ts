@@ -1,5 +1,5 @@
 /** The events in which the two dialects stream one answer. */
-import type { VendorDialect } from '../../../src/core/seats/vendors/vendor-api'
+import type { VendorDialect } from '../../../src/core/vendors/vendor-api'
 
 export type Answer = {
   /** The answer's text, or a value that is written as JSON. */

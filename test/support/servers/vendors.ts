@@ -12,7 +12,7 @@ import { createServer, type IncomingHttpHeaders, type IncomingMessage, type Serv
 import type { AddressInfo } from 'node:net'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { VendorNetwork } from '../../../src/core/seats/transport/vendor-network'
-import { DEFAULT_ENDPOINTS } from '../../../src/core/seats/vendors/vendor-catalogue'
+import { DEFAULT_ENDPOINTS } from '../../../src/core/vendors/vendor-catalogue'
 import { isRecord } from '../../../src/shared/basics/is-record'
 import { SEAT_VENDORS, type SeatVendor } from '../../../src/shared/seats/seat-providers'
 import { createNetwork } from '../../../src/shell/chromium/network/network'

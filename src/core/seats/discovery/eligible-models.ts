@@ -4,7 +4,7 @@ import { seatCatalogModels } from '../../../shared/seats/static-models'
 import { SEAT_VENDORS, type SeatVendor } from '../../../shared/seats/vendors'
 import { CEILING_VENDORS } from '../../pricing/ceiling-price'
 import { LISTED_PRICES_BY_VENDOR } from '../../pricing/price-table'
-import { VENDOR_APIS } from '../vendors/vendor-apis'
+import { VENDOR_APIS } from '../../vendors/vendor-apis'
 
 /** Who is asked for models. A new model of any other vendor would have no price. */
 export const DISCOVERY_VENDORS = CEILING_VENDORS

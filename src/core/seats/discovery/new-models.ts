@@ -1,8 +1,8 @@
 /** Reads the new models out of a vendor's list reply, and out of what an earlier run kept of one. */
 import { isRecord } from '../../../shared/basics/is-record'
 import type { SeatVendor } from '../../../shared/seats/vendors'
-import type { ListEntry } from '../vendors/vendor-api'
-import { VENDOR_APIS } from '../vendors/vendor-apis'
+import type { ListEntry } from '../../vendors/vendor-api'
+import { VENDOR_APIS } from '../../vendors/vendor-apis'
 import { eligible } from './eligible-models'
 
 export type NewModel = { readonly id: string; readonly name: string }

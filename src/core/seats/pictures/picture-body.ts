@@ -4,9 +4,9 @@ import { randomUUID } from 'node:crypto'
 import { isRecord } from '../../../shared/basics/is-record'
 import { parseJson } from '../../../shared/basics/parse-json'
 import type { OutgoingPicture, PicturePlan, SkippedPicture } from '../../materials/picture-plan-types'
+import type { VendorDialect } from '../../vendors/vendor-api'
 import { picturesLines } from '../prompt/render-request'
 import { DIRECT_MAX_BODY_BYTES, type RequestBody, SeatBridgeError } from '../transport/seat-transport'
-import type { VendorDialect } from '../vendors/vendor-api'
 
 /** A picture whose data is put in later. */
 type PlacedPicture = Pick<OutgoingPicture, 'mediaType'> & { readonly data: string }

@@ -1,7 +1,7 @@
 /** Which models are sent pictures: every model of some vendors, unless it refused them a short while ago. */
 import { ownValue } from '../../../shared/basics/own-value'
 import { SEAT_VENDORS } from '../../../shared/seats/vendors'
-import { modelRecordsOf, VENDOR_APIS } from '../vendors/vendor-apis'
+import { modelRecordsOf, VENDOR_APIS } from '../../vendors/vendor-apis'
 
 /** The models that are known to read pictures. Any other model of these vendors is on trial. */
 export const PICTURE_MODELS: Readonly<Record<string, readonly string[]>> = Object.freeze(

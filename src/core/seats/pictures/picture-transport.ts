@@ -1,9 +1,9 @@
 /** Sends the pictures of one call with its requests, and the text alone once the vendor has refused them. */
 import type { PicturePlan } from '../../materials/picture-plan-types'
 import type { After } from '../../tasks/after'
+import type { VendorDialect } from '../../vendors/vendor-api'
 import { boundedRefusalText } from '../call/refusal-text'
 import type { SeatTransport } from '../transport/seat-transport'
-import type { VendorDialect } from '../vendors/vendor-api'
 import { picturesNote, withPicturesInBody } from './picture-body'
 import { rememberNoImages } from './picture-models'
 import { imageRefusalCandidate } from './picture-refusal'

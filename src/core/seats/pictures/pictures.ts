@@ -10,8 +10,8 @@ import { SEAT_VENDORS } from '../../../shared/seats/vendors'
 import { onlyOrdersClaims, type SeatRequest } from '../../chat/seat-request'
 import type { MaterialSource } from '../../materials/material-source'
 import type { PictureCandidate } from '../../materials/picture-plan-types'
-import type { ImageReading } from '../vendors/vendor-api'
-import { modelRecordsOf, VENDOR_APIS } from '../vendors/vendor-apis'
+import type { ImageReading } from '../../vendors/vendor-api'
+import { modelRecordsOf, VENDOR_APIS } from '../../vendors/vendor-apis'
 
 /** Candidates of one call at most, unless more materials than that are pictures themselves. */
 const MAX_PICTURES_PER_REQUEST = 20

@@ -3,7 +3,7 @@
  * reading it, and each later reading a tenth or less.
  */
 import type { QuestionTier } from '../../../shared/question/vocabulary'
-import type { VendorEndpoint } from '../vendors/vendor-api'
+import type { VendorEndpoint } from '../../vendors/vendor-api'
 import type { SeatPrompt } from './render-request'
 
 /** The mark stands at its end. */

@@ -2,7 +2,7 @@
  * The request bodies of the two dialects. The prompt holds everything, the form of the reply included, so that
  * every vendor is asked in the same way.
  */
-import type { VendorDialect } from '../vendors/vendor-api'
+import type { VendorDialect } from '../../vendors/vendor-api'
 import type { MarkedPart } from './cache-mark'
 import type { SeatPrompt } from './render-request'
 

@@ -3,9 +3,9 @@
  * are the consent service's; here they are put in front of the seats' two ways out.
  */
 import { parseUrl } from '../../../shared/basics/parse-url'
+import type { VendorEndpoint } from '../../vendors/vendor-api'
+import { DEFAULT_ENDPOINTS } from '../../vendors/vendor-catalogue'
 import { SeatFailure } from '../seat-failure'
-import type { VendorEndpoint } from '../vendors/vendor-api'
-import { DEFAULT_ENDPOINTS } from '../vendors/vendor-catalogue'
 import type { VendorFetch } from './vendor-network'
 
 /**

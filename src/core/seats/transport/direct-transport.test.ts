@@ -1,6 +1,6 @@
 import { Blob } from 'node:buffer'
 import { expect, test } from 'vitest'
-import type { VendorEndpoint } from '../vendors/vendor-api'
+import type { VendorEndpoint } from '../../vendors/vendor-api'
 import {
   createDirectTransport,
   type DirectTransportDeps,

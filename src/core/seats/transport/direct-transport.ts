@@ -6,10 +6,10 @@ import { Blob } from 'node:buffer'
 import { ownValue } from '../../../shared/basics/own-value'
 import { parseUrl } from '../../../shared/basics/parse-url'
 import { LOOPBACK_HOSTS } from '../../../shared/web-addresses'
+import type { VendorEndpoint } from '../../vendors/vendor-api'
 import { abortError, isAbort } from '../call/abort'
 import { SeatFailure } from '../seat-failure'
 import { boundedText, decoded } from '../stream/reply-body'
-import type { VendorEndpoint } from '../vendors/vendor-api'
 import { createLeakGuard } from './leak-guard'
 import {
   bodyBytes,

@@ -2,7 +2,7 @@
  * How each vendor is reached, and what its models cost, take in and see. What the window knows too stands in
  * `shared/seats/vendors.ts`.
  */
-import type { SeatVendor } from '../../../shared/seats/vendors'
+import type { SeatVendor } from '../../shared/seats/vendors'
 import type { ModelRecord, VendorApi } from './vendor-api'
 
 export const VENDOR_APIS: { readonly [Vendor in SeatVendor]: VendorApi<Vendor> } = {

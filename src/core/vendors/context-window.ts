@@ -1,5 +1,5 @@
 /** How many tokens a model takes in, and the parts of them that a question's materials may use. */
-import { SEAT_VENDORS } from '../../../shared/seats/vendors'
+import { SEAT_VENDORS } from '../../shared/seats/vendors'
 import { modelRecordsOf } from './vendor-apis'
 
 const DEFAULT_CONTEXT_WINDOW_TOKENS = 200_000

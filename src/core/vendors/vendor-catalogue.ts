@@ -3,9 +3,9 @@
  * program loads, so that a wrong entry stops it before any key can leave the machine.
  */
 import { z } from 'zod'
-import { parseUrl } from '../../../shared/basics/parse-url'
-import { keysOf, tableOf } from '../../../shared/basics/tables'
-import { type SeatVendor, VENDORS } from '../../../shared/seats/vendors'
+import { parseUrl } from '../../shared/basics/parse-url'
+import { keysOf, tableOf } from '../../shared/basics/tables'
+import { type SeatVendor, VENDORS } from '../../shared/seats/vendors'
 import { VENDOR_AUTHS, VENDOR_DIALECTS, type VendorEndpoint } from './vendor-api'
 import { modelRecordsOf, VENDOR_APIS } from './vendor-apis'
 

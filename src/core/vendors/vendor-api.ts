@@ -1,5 +1,5 @@
 /** The form of what the core knows of a vendor's API and of its models; the records stand in vendor-apis.ts. */
-import type { SeatVendor, VENDORS } from '../../../shared/seats/vendors'
+import type { SeatVendor, VENDORS } from '../../shared/seats/vendors'
 
 export const VENDOR_DIALECTS = ['anthropic-messages', 'openai-responses'] as const
 export type VendorDialect = (typeof VENDOR_DIALECTS)[number]
