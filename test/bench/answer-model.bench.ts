@@ -2,8 +2,8 @@
  * How long a deep synthesis takes to read and web pages take to fence, for ordinary text and for text made to be
  * slow, and whether the time grows with the length only.
  */
-import { sourceTextForSeat } from '../../src/core/chat/answer/sources/source-fence'
 import { parseSynthesis } from '../../src/core/chat/answer/synthesis/structured-synthesis'
+import { sourceTextForSeat } from '../../src/core/materials/fence/source-fence'
 import { CHECKED, SYNTHESIS_CONTEXT } from '../support/questions/checked-version'
 import { REPLIES } from '../support/questions/sample-replies'
 import { measured } from './measured'

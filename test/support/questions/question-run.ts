@@ -10,7 +10,6 @@
  *     run.view()                                            // a running question
  */
 import { setImmediate } from 'node:timers/promises'
-import { sourceTextForSeat } from '../../../src/core/chat/answer/sources/source-fence'
 import { budgetFor } from '../../../src/core/chat/engine/budget'
 import { ChatEngine } from '../../../src/core/chat/engine/chat-engine'
 import type { ChatEngineOptions, RestoredQuestion } from '../../../src/core/chat/engine/engine-options'
@@ -20,6 +19,7 @@ import { waitingOffers } from '../../../src/core/chat/organise/fallback'
 import { validateCommonSaved } from '../../../src/core/chat/store/validation/saved-question'
 import { buildView } from '../../../src/core/chat/store/view/build-view'
 import { createSnapshot } from '../../../src/core/chat/version/snapshot'
+import { sourceTextForSeat } from '../../../src/core/materials/fence/source-fence'
 import type { ChatEngineEvent } from '../../../src/shared/question/events'
 import type { VersionState } from '../../../src/shared/question/version-state'
 import type { QuestionSeat, SavedQuestion } from '../../../src/shared/question/view'

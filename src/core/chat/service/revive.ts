@@ -1,8 +1,8 @@
 /** Brings a stored question back into memory when the user acts on it. Starts nothing and writes nothing. */
 import type { SourceRecord } from '../../../shared/question/sources'
 import type { QuestionView } from '../../../shared/question/view'
+import { newSourceFenceNonce } from '../../materials/fence/source-fence'
 import { assertSwitchable, namedSeat } from '../../seats/seat-choices'
-import { newSourceFenceNonce } from '../answer/sources/source-fence'
 import { asResumable } from '../store/restore/assess-stored'
 import { validateLocalSnapshots } from '../store/restore/local-files'
 import { asPriced } from '../store/restore/priced-question'

@@ -18,9 +18,14 @@ import type { StatementDecision, StatementQuote } from '../../../../shared/quest
 import type { SeatSlot, WebAccess } from '../../../../shared/question/vocabulary'
 import { pageAddressOf } from '../../../../shared/rules/chat-answer-media'
 import { extractUrls, normalizeUrl } from '../../../../shared/web-addresses'
+import {
+  clipTitle,
+  newSourceFenceNonce,
+  SOURCE_TEXT_SHARE_MAX,
+  sourceTextShare,
+} from '../../../materials/fence/source-fence'
 import type { SourcePort, SourceQuestionRef } from '../../../web/source-record'
 import { AskedAddresses, type Reservation } from './asked-addresses'
-import { clipTitle, newSourceFenceNonce, SOURCE_TEXT_SHARE_MAX, sourceTextShare } from './source-fence'
 
 /** One page as a seat request carries it. */
 export type SeatSourceEntry = {

@@ -1,5 +1,5 @@
 /** The one-line titles of questions and of web pages. */
-import { defuseFenceLike } from '../../answer/sources/fence-defusing'
+import { defuseFenceLike } from '../../../materials/fence/fence-defusing'
 
 const TITLE_MAX_CHARS = 40
 const PAGE_TITLE_MAX_CHARS = 300

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { seededRandom } from '../../../../../test/support/mangle'
+import { seededRandom } from '../../../../test/support/mangle'
 import { defuseFenceLike, FENCE_LIKE_REPLACEMENT } from './fence-defusing'
 
 // "#" stands for the marker.

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { sourceRecord } from '../../../../../test/support/questions/stand-in-sources'
+import { sourceRecord } from '../../../../test/support/questions/stand-in-sources'
 import { FENCE_LIKE_REPLACEMENT } from './fence-defusing'
 import { clipTitle, newSourceFenceNonce, sourceFenceLine, sourceTextForSeat } from './source-fence'
 

@@ -3,8 +3,8 @@
  * page can know, and a notice says that what stands between them is data.
  */
 import { randomBytes } from 'node:crypto'
-import { foldSpace } from '../../../../shared/basics/fold-space'
-import type { SourceRecord } from '../../../../shared/question/sources'
+import { foldSpace } from '../../../shared/basics/fold-space'
+import type { SourceRecord } from '../../../shared/question/sources'
 import { defuseFenceLike } from './fence-defusing'
 
 const SOURCE_BOUNDARY_NOTICE_EN =
