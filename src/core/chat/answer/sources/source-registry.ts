@@ -9,7 +9,6 @@ import {
   NOT_READ_YET,
   type QuoteCheck,
   type QuoteMatch,
-  type SourceFetchStatus,
   type SourceRecord,
   type SourceSupport,
   type SupportVerdict,
@@ -25,21 +24,8 @@ import {
   sourceTextShare,
 } from '../../../materials/fence/source-fence'
 import type { SourcePort, SourceQuestionRef } from '../../../web/source-record'
+import type { SeatSourceEntry } from '../../seat-request'
 import { AskedAddresses, type Reservation } from './asked-addresses'
-
-/** One page as a seat request carries it. */
-export type SeatSourceEntry = {
-  readonly sourceId: string
-  readonly status: SourceFetchStatus
-  /** The page's text, or passages of it, inside the question's fence. */
-  readonly seatText: string | null
-  /** Only where the page was read and its text is not shown. */
-  readonly address?: string
-  /** Characters shown and characters there are, when the page had to give way to others. */
-  readonly trimmed?: { readonly shown: number; readonly total: number }
-  /** The user wrote the page's address. */
-  readonly fromUser?: true
-}
 
 /** What became of the addresses that were asked for. */
 export type SourceRegistration = {

@@ -2,7 +2,7 @@
 import type { ChatBudget } from '../../../../shared/question/budget'
 import type { QuestionSnapshot } from '../../../../shared/question/snapshot'
 import type { SeatPhase, SeatSlot } from '../../../../shared/question/vocabulary'
-import type { SeatSourceEntry } from '../../answer/sources/source-registry'
+import type { SeatSourceEntry } from '../../seat-request'
 import { onlyOrdersClaims, type SeatRequest } from '../../seat-request'
 import { latestUserMessage } from '../../version/snapshot'
 import { LINES } from '../lines'
